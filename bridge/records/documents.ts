@@ -1,0 +1,94 @@
+export type DocumentKind = "docs" | "sheets" | "slides" | "pdf" | "markdown" | "threed";
+
+export interface DocTabInfo {
+  /** "home", or "t" and a number. */
+  id: string;
+  kind: "home" | DocumentKind;
+  title: string;
+  filePath?: string;
+  active: boolean;
+  closable: boolean;
+  dead?: "crash" | "hang";
+}
+
+/** The page's place for documents, in its own CSS pixels. */
+export interface HostRect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface RecentFile {
+  path: string;
+  kind: DocumentKind;
+  at: number;
+  name: string;
+}
+
+export interface LibraryEntry {
+  path: string;
+  name: string;
+  kind: DocumentKind;
+  size: number;
+  at: number;
+  /** Below the scanned folder; "" at its top. */
+  folder: string;
+}
+
+export interface TemplateEntry {
+  path: string;
+  name: string;
+  kind: DocumentKind;
+  builtin: boolean;
+}
+
+export interface AttachmentMeta {
+  path: string;
+  name: string;
+  ext: string;
+  sizeBytes: number;
+}
+export interface AttachmentPick {
+  accepted: AttachmentMeta[];
+  rejected: string[];
+}
+
+declare module "../define.ts" {
+  interface Requests {
+    "doctabs:list": () => DocTabInfo[];
+    "doctabs:open": (kind?: DocumentKind, path?: string) => string | null;
+    "doctabs:pick": (kind?: DocumentKind) => string[];
+    "doctabs:activate": (id: string) => void;
+    "doctabs:close": (id: string) => boolean;
+    "doctabs:reload": (id: string) => boolean;
+    "doctabs:moi": (kind: DocumentKind, name?: string) => string | null;
+    "doctabs:ask": (
+      requestId: string,
+      text: string,
+      conversationId: string,
+      attachments: AttachmentMeta[],
+      history: { role: "user" | "assistant"; content: string }[],
+    ) => { kind: DocumentKind; accepted: true } | null;
+    "doctabs:cancel": (requestId: string) => boolean;
+    "doctabs:navigate": (target: number | string) => boolean;
+    "recent:list": () => RecentFile[];
+    "sheets:sidecar-missing": () => boolean;
+    "library:personal": () => LibraryEntry[];
+    "templates:list": (kind: DocumentKind) => TemplateEntry[];
+    "templates:new": (kind: DocumentKind, templatePath: string) => string | null;
+    "templates:folder": (kind: DocumentKind) => string;
+    "files:pick": () => AttachmentPick | null;
+    "files:add-pasted-image": (bytes: Uint8Array, ext: string) => AttachmentPick;
+    "files:read-image": (
+      path: string,
+    ) => { ok: true; base64: string; mime: string } | { ok: false; error: string };
+  }
+  interface Sends {
+    "doctabs:an-tai-lieu": (hide: boolean, reason?: string) => void;
+    "doctabs:host": (rect: HostRect | null, viewportWidth: number) => void;
+  }
+  interface Events {
+    "doctabs:changed": (tabs: DocTabInfo[]) => void;
+  }
+}

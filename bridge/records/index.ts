@@ -1,0 +1,8 @@
+/** The records that cross between pages and the main process, and with them every channel's types. */
+export type * from "./account.ts";
+export type * from "./chat.ts";
+export type * from "./conversation.ts";
+export type * from "./documents.ts";
+export type * from "./shell.ts";
+export type * from "./topics.ts";
+export type * from "./work.ts";

@@ -1,0 +1,120 @@
+import { chmod, mkdir, open, readlink, rename, stat, unlink, writeFile } from "node:fs/promises";
+import { basename, dirname, isAbsolute, join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+
+export interface AtomicWriteOptions {
+  /**
+   * What follows when the system keeps refusing the rename (another program holds the file): "direct" writes
+   * over the target itself, "fail" leaves it as it was and throws.
+   */
+  readonly whenRefused?: "direct" | "fail";
+  /** Milliseconds to wait before each further try of a refused rename. */
+  readonly retryAfter?: readonly number[];
+  /** Readable by the user alone, and on the disk, not only in its cache, when the promise resolves. */
+  readonly durable?: boolean;
+}
+
+const refusals = new Set(["EPERM", "EACCES", "EBUSY"]);
+const queues = new Map<string, Promise<unknown>>();
+let counter = 0;
+
+/** Runs work on a file after all earlier work on the same path. */
+export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
+  const turn = (queues.get(path) ?? Promise.resolve()).then(work, work);
+  const settled = turn
+    .catch(() => {})
+    .then(() => {
+      if (queues.get(path) === settled) queues.delete(path);
+    });
+  queues.set(path, settled);
+  return turn;
+}
+
+/**
+ * Writes a whole file so that a reader, a crash or a full disk meets either the old content or the new one.
+ * Writes to one path happen one after the other. Missing folders are made; a link is followed; the file keeps
+ * its rights.
+ */
+export function writeFileAtomic(
+  path: string,
+  data: string | Uint8Array,
+  options: AtomicWriteOptions = {},
+): Promise<void> {
+  return inTurn(path, async () => {
+    const target = await behindLinks(path);
+    await mkdir(dirname(target), { recursive: true });
+    const temporary = join(dirname(target), `.${basename(target)}.${process.pid}-${++counter}.tmp`);
+    try {
+      await writeTemporary(temporary, data, options.durable === true);
+      const mode = await stat(target).then(
+        found => found.mode,
+        () => undefined,
+      );
+      if (mode !== undefined && !options.durable) await chmod(temporary, mode);
+    } catch (error) {
+      await unlink(temporary).catch(() => {});
+      throw error;
+    }
+    await moveInto(temporary, target, data, options);
+    if (options.durable) await flushFolder(dirname(target));
+  });
+}
+
+async function moveInto(
+  temporary: string,
+  target: string,
+  data: string | Uint8Array,
+  { whenRefused = "direct", retryAfter = [50, 100, 200, 400] }: AtomicWriteOptions,
+): Promise<void> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await rename(temporary, target);
+    } catch (error) {
+      const refused = refusals.has((error as NodeJS.ErrnoException).code ?? "");
+      const delay = retryAfter[attempt];
+      if (refused && delay !== undefined) {
+        await wait(delay);
+        continue;
+      }
+      if (!refused || whenRefused === "fail") {
+        await unlink(temporary).catch(() => {});
+        throw error;
+      }
+      break;
+    }
+  }
+  try {
+    await writeFile(target, data);
+  } catch (error) {
+    // The target may be half written now: the temporary file is the only whole copy.
+    throw new Error(`${(error as Error).message}. The new content was kept in ${temporary}`, {
+      cause: error,
+    });
+  }
+  await unlink(temporary).catch(() => {});
+}
+
+async function writeTemporary(path: string, data: string | Uint8Array, durable: boolean) {
+  if (!durable) return writeFile(path, data, { flag: "wx" });
+  const file = await open(path, "wx", 0o600);
+  try {
+    await file.writeFile(data);
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+}
+
+async function flushFolder(path: string): Promise<void> {
+  // Windows does not open folders.
+  const folder = await open(path, "r").catch(() => undefined);
+  if (!folder) return;
+  await folder.sync().catch(() => {});
+  await folder.close();
+}
+
+async function behindLinks(path: string, depth = 0): Promise<string> {
+  const link = await readlink(path).catch(() => undefined);
+  if (link === undefined || depth === 8) return path;
+  return behindLinks(isAbsolute(link) ? link : join(dirname(path), link), depth + 1);
+}

@@ -1,0 +1,40 @@
+import type { DocumentKind } from "../../bridge/records/documents.ts";
+import type { ChildView, Page, Window } from "../../platform/index.ts";
+import type { DriveBridge } from "./drive-bridge.ts";
+
+/** Where a module's page comes from. */
+export interface ModulePage {
+  /** A development server's address; wins over the file. */
+  readonly address?: string;
+  readonly file: string;
+}
+
+/** What the shell does for the document modules. */
+export interface ShellHooks {
+  /** The page now shows the file at this path: opened, renamed, or saved elsewhere. */
+  fileChanged(page: Page, path: string): void;
+  /** After every successful write of an open document. The title, the recent files and Drive follow. */
+  saved(page: Page, path: string): void;
+  /** Opens a file the module has made in a tab of its own; false when no module takes it. */
+  openFile(path: string): Promise<boolean>;
+  /** The page entered or left its full-window presentation. */
+  presenting(on: boolean): void;
+}
+
+/** One kind of document, as the document tabs know it. */
+export interface DocumentModule {
+  readonly kind: DocumentKind;
+  /** During load, before any view exists. */
+  configure(page: ModulePage, hooks: ShellHooks): void;
+  /** Registers the module's channels, once. */
+  register(): void;
+  /** Returned at once and loading; without a path the document is blank. */
+  createView(path: string | undefined): ChildView;
+  /** True when the tab may close; asks the user when there is unsaved work. */
+  confirmClose(page: Page, window: Window | undefined): Promise<boolean>;
+  setDriveBridge(bridge: DriveBridge): void;
+  /** The page that menu commands go to, or none. */
+  onActivated?(page: Page | undefined): void;
+  /** The tab closed with the user's agreement; never for a page that crashed. */
+  onClosed?(page: Page): void;
+}

@@ -1,0 +1,25 @@
+/** Drive as the document modules use it. Implemented by the work services. */
+export interface DriveBridge {
+  /** Whether the signed-in account reaches its Drive site. May fail, which counts as no. */
+  san(): Promise<{ san: boolean }>;
+  duyet(query: { tab: "kho" | "chia-se" | "gan-day"; thuMucId: string | null }): Promise<{
+    hang: { id: string; ten: string; loai: string }[];
+    duong: { id: string; ten: string }[];
+  }>;
+  /** Uploads a new file and keeps a local copy, whose path it answers. */
+  luuBytes(file: {
+    ten: string;
+    bytes: Uint8Array;
+    chaId: string | null;
+    dacBiet?: "tai-lieu";
+  }): Promise<
+    { ok: true; path: string; entity: string; fileModified?: string } | { ok: false; error: string }
+  >;
+  /** From now on saves of this local copy go to Drive as new versions. */
+  dangKyMo(path: string, entity: string, fileModified: string | undefined): void;
+}
+
+/** The place that a page chose for a save. */
+export type SaveTarget =
+  | { loai: "may"; may: "documents" | "desktop" | "downloads" }
+  | { loai: "drive"; thuMucId: string | null; dacBiet?: "tai-lieu" };

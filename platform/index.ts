@@ -1,0 +1,538 @@
+/**
+ * The desktop shell as the rest of the application sees it: windows, pages, channels, dialogs, menus and
+ * the services of the operating system. One implementation drives the user's Chromium (`chromium/`), one
+ * lives in memory and is driven by tests (`memory/`).
+ *
+ * Sizes and places are in device-independent pixels.
+ */
+import type { PageBridge } from "../bridge/define.ts";
+import type { Refusable, Signal, Unsubscribe } from "./signal.ts";
+
+export type { Refusable, Signal, Unsubscribe } from "./signal.ts";
+
+export interface Platform {
+  readonly app: Application;
+  readonly windows: Windows;
+  readonly pages: Pages;
+  readonly channels: Channels;
+  readonly dialogs: Dialogs;
+  readonly menus: Menus;
+  readonly clipboard: Clipboard;
+  readonly images: Images;
+  readonly schemes: Schemes;
+  readonly partitions: Partitions;
+  readonly screens: Screens;
+  readonly system: SystemServices;
+  readonly secrets: SecretStore;
+}
+
+/* ------------------------------------------------------------------ the application and its life */
+
+export type KnownFolder =
+  | "application"
+  | "main"
+  | "resources"
+  | "userData"
+  | "documents"
+  | "desktop"
+  | "downloads"
+  | "temporary"
+  | "home";
+
+export interface Application {
+  readonly name: string;
+  readonly version: string;
+  readonly packaged: boolean;
+  /** Path of the running executable. */
+  readonly executable: string;
+  /** The command line; item 0 is the program. */
+  readonly argv: readonly string[];
+  /** The system's regional locale, not the language of the interface. */
+  readonly locale: string;
+  /** `resources` need not exist. */
+  folder(which: KnownFolder): string;
+
+  /** Resolves once, after the load sequence, when windows can be made. */
+  readonly ready: Promise<void>;
+  /** Asked for once, during load. False: another instance runs and has been handed the command line. */
+  takeSingleInstance(): boolean;
+  releaseSingleInstance(): void;
+  readonly secondInstance: Signal<readonly string[]>;
+  readonly openUrl: Signal<string>;
+  readonly activate: Signal;
+
+  /**
+   * Asks `beforeQuit` (refusable; a later quit may pass), then each window's `closing` (a refusal gives the
+   * quit up), then tells `willQuit` and ends the process. Nothing started in `willQuit` is waited for.
+   */
+  quit(): void;
+  readonly beforeQuit: Signal<Refusable>;
+  readonly quitGivenUp: Signal;
+  readonly willQuit: Signal;
+  /** The application goes on without windows unless a listener quits. */
+  readonly allWindowsClosed: Signal;
+}
+
+/* ------------------------------------------------------------------------------------------ pages */
+
+export interface PageSettings {
+  /** The channels the page may use, and the object its bridge script shows it; none for foreign pages. */
+  readonly bridge?: PageBridge;
+  /** False: no script of the page runs. */
+  readonly scripts?: boolean;
+  /** Storage partition; the default one when absent. */
+  readonly partition?: string;
+  /** Whether the page may embed the maker's sites. */
+  readonly embedsSites?: boolean;
+}
+
+export interface LoadOptions {
+  /** Joined to the address with "?" or "&". */
+  readonly query?: Readonly<Record<string, string>>;
+  /** The fragment, without "#". */
+  readonly fragment?: string;
+}
+
+export interface PageGone {
+  readonly reason: "crashed" | "killed" | "out-of-memory";
+  readonly exitCode: number;
+}
+
+export interface LoadFailure {
+  readonly code: number;
+  readonly description: string;
+  readonly address: string;
+}
+
+export interface ConsoleLine {
+  readonly level: 0 | 1 | 2 | 3;
+  readonly text: string;
+  readonly line: number;
+  readonly source: string;
+}
+
+/** What a window or child view shows. Exists, with its id, before anything is loaded. */
+export interface Page {
+  /** Never reused in a run; unchanged by reloads and crashes; readable after the end. */
+  readonly id: number;
+  isDestroyed(): boolean;
+  /** Once per page, whatever ends it; never for a reload or a crash. */
+  readonly destroyed: Signal;
+
+  /**
+   * These three resolve when the page and its pictures have loaded and reject when it failed to load.
+   * The caller may ignore the promise.
+   */
+  loadAddress(address: string, options?: LoadOptions): Promise<void>;
+  loadFile(path: string, options?: LoadOptions): Promise<void>;
+  loadHtml(html: string): Promise<void>;
+  /** The page's own document begins to load, again too; never for frames or moves within it. */
+  readonly loadStarted: Signal;
+  readonly loaded: Signal;
+  readonly loadFailed: Signal<LoadFailure>;
+  readonly consoleLine: Signal<ConsoleLine>;
+
+  /** The page wants to open a window. It is always refused; the listener may open the address outside. */
+  readonly windowRefused: Signal<string>;
+  /** The page itself is about to go to another address. */
+  readonly navigating: Signal<Refusable & { readonly address: string }>;
+  /** An embedded site is about to attach. Its isolation is fixed: no bridge, no Node, sandboxed. */
+  readonly embedding: Signal<Refusable & { readonly address: string; readonly partition: string }>;
+
+  /** In order, to this page only; lost when nobody listens. False when the page is destroyed. */
+  send(channel: string, ...values: unknown[]): boolean;
+  /** The value of a script run in the page, as a plain record. */
+  run<T>(script: string): Promise<T>;
+  focus(): void;
+  edit(command: "cut" | "copy" | "paste"): void;
+  /** Ends the page at once, without a question. */
+  close(): void;
+
+  readonly gone: Signal<PageGone>;
+  /** May repeat while the page hangs. */
+  readonly unresponsive: Signal;
+  readonly responsive: Signal;
+  /** Ends the page's process and loads it again: same page, same id. */
+  restart(): Promise<void>;
+  /** Undefined when unknown. */
+  processId(): number | undefined;
+
+  readonly devTools: { isOpen(): boolean; open(): void; close(): void };
+
+  printToPdf(options?: PdfOptions): Promise<Uint8Array>;
+  /** Shows the system's print dialog; a cancelled one gives the reason "Print job canceled". */
+  print(options?: { readonly margins?: "default" | "none" }): Promise<PrintOutcome>;
+}
+
+export type PrintOutcome = { readonly ok: true } | { readonly ok: false; readonly reason: string };
+
+export type PaperSize =
+  | "A3"
+  | "A4"
+  | "A5"
+  | "Legal"
+  | "Letter"
+  | "Tabloid"
+  /** In inches. */
+  | { readonly width: number; readonly height: number };
+
+export interface PdfOptions {
+  readonly backgrounds?: boolean;
+  /** Wins over the page's own size rule. */
+  readonly paper?: PaperSize;
+  readonly landscape?: boolean;
+  /** In inches. */
+  readonly margins?: {
+    readonly top: number;
+    readonly bottom: number;
+    readonly left: number;
+    readonly right: number;
+  };
+  /** 0.1 to 2. */
+  readonly scale?: number;
+  /** HTML templates; page numbers are filled in although page scripts are off. */
+  readonly header?: string;
+  readonly footer?: string;
+}
+
+export interface Pages {
+  /** All pages of all windows and child views. */
+  all(): Page[];
+  byId(id: number): Page | undefined;
+  /** The page with the keyboard focus. */
+  focused(): Page | undefined;
+  /** The window that shows the page, also when the page sits in a child view. */
+  windowOf(page: Page): Window | undefined;
+  /**
+   * Makes a child view without a window. Nothing is loaded yet.
+   * Background colours are written "#rrggbb" or "#aarrggbb".
+   */
+  createView(settings: PageSettings & { readonly background?: string }): ChildView;
+  /**
+   * Prints a text or file that is never shown, with its scripts off. `allows` judges every address the
+   * page asks for; without it only the text or file itself and data addresses load.
+   */
+  printHidden(
+    source: { readonly html: string } | { readonly file: string },
+    options?: PdfOptions & { readonly allows?: (address: string) => boolean },
+  ): Promise<Uint8Array>;
+}
+
+/* ---------------------------------------------------------------------------------------- windows */
+
+export interface Rectangle {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface WindowSettings extends PageSettings {
+  readonly width?: number;
+  readonly height?: number;
+  readonly minWidth?: number;
+  readonly minHeight?: number;
+  /** Wins over width and height. */
+  readonly bounds?: Rectangle;
+  readonly title: string;
+  readonly background?: string;
+  readonly icon?: string;
+  readonly parent?: Window;
+  /** False: shown when `readyToShow` comes or `show` is called. */
+  readonly show?: boolean;
+  readonly frame?: "system" | "none" | "hidden-title" | "overlay-controls";
+  readonly closable?: boolean;
+  readonly inTaskbar?: boolean;
+}
+
+export interface Window {
+  readonly id: number;
+  readonly page: Page;
+  isDestroyed(): boolean;
+
+  title: string;
+  show(): void;
+  focus(): void;
+  minimize(): void;
+  maximize(): void;
+  restore(): void;
+  isMinimized(): boolean;
+  isMaximized(): boolean;
+  isFocused(): boolean;
+  bounds(): Rectangle;
+  setBounds(bounds: Rectangle): void;
+  /** Width of the page area. */
+  contentWidth(): number;
+  isFullScreen(): boolean;
+  setFullScreen(on: boolean): void;
+
+  /** For the user's button, the menu and `close()` alike. A refused close may be asked for again. */
+  readonly closing: Signal<Refusable>;
+  /** Once, by any cause, when the window is gone. */
+  readonly closed: Signal;
+  close(): void;
+  /** Asks nobody. */
+  destroy(): void;
+  /** Once. */
+  readonly readyToShow: Signal;
+  readonly resized: Signal;
+  readonly leftFullScreen: Signal;
+
+  /** Puts a view on top of the window's page, above the views already there. */
+  addView(view: ChildView): void;
+  removeView(view: ChildView): void;
+}
+
+/** A page of its own placed inside a window. Only the document tabs host places them. */
+export interface ChildView {
+  readonly page: Page;
+  /** Whole numbers, from the top left corner of the window's content. */
+  setBounds(bounds: Rectangle): void;
+  /** A hidden view keeps running at full speed. */
+  setVisible(visible: boolean): void;
+  setBackground(colour: string): void;
+}
+
+export interface Windows {
+  create(settings: WindowSettings): Window;
+  /** Open windows in the order in which they were made. */
+  all(): Window[];
+  byId(id: number): Window | undefined;
+  focused(): Window | undefined;
+}
+
+/* --------------------------------------------------------------------------------------- channels */
+
+/**
+ * Values travel as structured copies: bytes arrive as `Uint8Array`, undefined, null, NaN and absent keys as
+ * they were sent. A page whose kind does not declare a channel is refused before any handler runs.
+ */
+export interface Channels {
+  /** One handler per channel: a second one throws. A thrown error reaches the page word for word. */
+  handle(channel: string, handler: (sender: Page, ...args: never[]) => unknown): void;
+  /** Silent when there is none. */
+  removeHandler(channel: string): void;
+  /** One-way messages, in sending order for each page. */
+  listen(channel: string, listener: (sender: Page, ...args: never[]) => void): Unsubscribe;
+}
+
+/* ---------------------------------------------------------------------------------------- dialogs */
+
+export interface MessageBox {
+  readonly kind: "info" | "warning" | "question" | "error";
+  readonly title?: string;
+  readonly message: string;
+  readonly detail?: string;
+  readonly buttons: readonly string[];
+  readonly defaultIndex?: number;
+  /** Also the answer when the box is closed or left with Escape. */
+  readonly cancelIndex?: number;
+}
+
+export interface FileFilter {
+  readonly name: string;
+  /** Without the dot; "*" stands for any file. */
+  readonly extensions: readonly string[];
+}
+
+export interface FileDialog {
+  readonly title?: string;
+  readonly message?: string;
+  readonly buttonLabel?: string;
+  /** A folder, a file, or for saving a bare name. */
+  readonly defaultPath?: string;
+  readonly filters?: readonly FileFilter[];
+}
+
+export interface OpenDialog extends FileDialog {
+  readonly select?: "files" | "folders";
+  readonly multiple?: boolean;
+  readonly createFolder?: boolean;
+}
+
+/** A destroyed parent counts as none. Other requests are served while a dialog is open. */
+export interface Dialogs {
+  message(parent: Window | undefined, box: MessageBox): Promise<number>;
+  open(
+    parent: Window | undefined,
+    dialog: OpenDialog,
+  ): Promise<{ canceled: boolean; filePaths: string[] }>;
+  /** Asks by itself before an existing file is replaced. */
+  save(
+    parent: Window | undefined,
+    dialog: FileDialog,
+  ): Promise<{ canceled: boolean; filePath?: string }>;
+}
+
+/* ------------------------------------------------------------------------------------------ menus */
+
+export type MenuRole =
+  | "about"
+  | "services"
+  | "hide"
+  | "hideOthers"
+  | "showAll"
+  | "quit"
+  | "cut"
+  | "copy"
+  | "paste"
+  | "pasteAndMatchStyle"
+  | "selectAll"
+  | "toggleFullScreen"
+  | "closeWindow"
+  | "help"
+  | "window";
+
+export interface MenuItem {
+  readonly type?: "command" | "checkbox" | "separator" | "submenu";
+  readonly id?: string;
+  readonly label?: string;
+  readonly secondLine?: string;
+  readonly tooltip?: string;
+  readonly role?: MenuRole;
+  /** Like "CmdOrCtrl+Shift+S"; works whichever window of the application has the focus. */
+  readonly accelerator?: string;
+  readonly enabled?: boolean;
+  readonly checked?: boolean;
+  readonly items?: readonly MenuItem[];
+  /** Gets the window that the menu acts on. */
+  readonly click?: (window: Window | undefined) => void;
+}
+
+export interface Menus {
+  /** Undefined until the first `set`: the platform's default menu stands. */
+  current(): readonly MenuItem[] | undefined;
+  set(menu: readonly MenuItem[]): void;
+  setChecked(id: string, checked: boolean): void;
+}
+
+/* --------------------------------------------------------------------------- clipboard and pictures */
+
+export interface Clipboard {
+  write(content: {
+    readonly png?: Uint8Array;
+    readonly html?: string;
+    readonly text?: string;
+  }): Promise<void>;
+  /** Replaces the whole clipboard with bytes under a format name of our own. */
+  writeFormat(format: string, bytes: Uint8Array): Promise<void>;
+  /** "image/…" tells a picture. */
+  formats(): Promise<string[]>;
+  readPng(): Promise<Uint8Array | undefined>;
+  readText(): Promise<string>;
+  readFormat(format: string): Promise<Uint8Array | undefined>;
+}
+
+export interface Picture {
+  readonly width: number;
+  readonly height: number;
+  png(): Promise<Uint8Array>;
+  resize(width: number): Promise<Picture>;
+}
+
+export interface Images {
+  /** PNG, JPEG, GIF, WebP or BMP; undefined when it cannot be decoded. */
+  decode(source: Uint8Array | string): Promise<Picture | undefined>;
+  /** A PNG of at most the given size; undefined where the system has none. */
+  thumbnail(path: string, width: number, height: number): Promise<Uint8Array | undefined>;
+}
+
+/* ------------------------------------------------------------------- schemes, partitions, permissions */
+
+export interface SchemeRequest {
+  readonly method: "GET" | "HEAD";
+  /** As the page wrote it: letter case kept, no slash added. */
+  readonly address: string;
+  readonly headers: Readonly<Record<string, string>>;
+}
+
+export interface SchemeReply {
+  readonly status: number;
+  readonly headers?: Readonly<Record<string, string>>;
+  /** Read as the page pulls; cancelled when the page stops. */
+  readonly body?: Uint8Array | ReadableStream<Uint8Array>;
+}
+
+export interface Schemes {
+  /** During load. `privileged`: standard addresses, usable by the page's `fetch`, read across origins. */
+  declare(scheme: string, options: { readonly privileged: boolean }): void;
+  handle(scheme: string, handler: (request: SchemeRequest) => Promise<SchemeReply>): void;
+  /** A file as a streamed reply whose type follows its extension. */
+  file(path: string): Promise<SchemeReply>;
+}
+
+/** Details of a media request as the browser gives them; their shape tells camera from screen. */
+export type PermissionDetails = unknown;
+
+export type PermissionRule = (
+  page: Page | undefined,
+  permission: string,
+  details: PermissionDetails,
+) => boolean;
+
+export interface Partition {
+  /** "" for the default one. */
+  readonly name: string;
+  readonly storagePath: string | undefined;
+  userAgent: string;
+  /** Judges requests and checks alike. */
+  setPermissionRule(rule: PermissionRule): void;
+  /** Like `fetch`, with this partition's cookies, which are kept on disk. */
+  fetch(address: string, init?: RequestInit): Promise<Response>;
+  readonly spellChecker: {
+    languages(): readonly string[];
+    use(languages: readonly string[]): void;
+    disable(): void;
+  };
+}
+
+export interface Partitions {
+  readonly default: Partition;
+  byName(name: string): Partition;
+  /** For each new partition except the default one. */
+  readonly created: Signal<Partition>;
+}
+
+/* ------------------------------------------------------------------------------ the operating system */
+
+export interface Display {
+  readonly id: number;
+  readonly bounds: Rectangle;
+  readonly workArea: Rectangle;
+  readonly scaleFactor: number;
+}
+
+export interface Screens {
+  all(): Promise<Display[]>;
+  primary(): Promise<Display>;
+  matching(bounds: Rectangle): Promise<Display>;
+}
+
+export interface SystemServices {
+  /** Resolves when the system has taken the address, rejects with its error. */
+  openExternal(address: string): Promise<void>;
+  /** Never fails the caller. */
+  showInFolder(path: string): void;
+  /** Empty on success, else the reason. */
+  openFolder(path: string): Promise<string>;
+  /** The program that opens addresses of a scheme; empty when there is none. */
+  programFor(address: string): Promise<string>;
+  registerScheme(scheme: string): void;
+  readonly notifications: {
+    supported(): boolean;
+    show(title: string, body: string): void;
+  };
+  readonly theme: {
+    source: "light" | "dark" | "system";
+    isDark(): boolean;
+    readonly changed: Signal;
+  };
+}
+
+/** Small secrets, kept by the operating system's own secure storage. Usable from `ready` on. */
+export interface SecretStore {
+  available(): boolean;
+  encrypt(text: string): Uint8Array;
+  /** Throws on bytes that `encrypt` did not make. */
+  decrypt(bytes: Uint8Array): string;
+}

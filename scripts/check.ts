@@ -1,0 +1,51 @@
+/**
+ * Everything that has to hold before a change lands: form, types, the tests of the units and of the running
+ * application. Ends with one line that counts them.
+ */
+import { spawnSync } from "node:child_process";
+import { mkdtempSync, readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+
+const folder = mkdtempSync(join(tmpdir(), "tavri-check-"));
+let passed = 0;
+let failed = 0;
+
+step("form", ["biome", "check"]);
+step("types of the main process", ["tsc", "-p", "tsconfig.node.json"]);
+step("types of the pages", ["tsc", "-p", "tsconfig.page.json"]);
+tests("units", []);
+
+console.log(`\n${passed} passed, ${failed} failed`);
+process.exit(failed === 0 ? 0 : 1);
+
+function run(command: string[]): boolean {
+  return spawnSync("npx", ["--no-install", ...command], { stdio: "inherit" }).status === 0;
+}
+
+function step(name: string, command: string[]): void {
+  console.log(`\n— ${name}`);
+  if (run(command)) passed++;
+  else failed++;
+}
+
+/** Counts each test; a run that ends without a report counts as one failure. */
+function tests(name: string, args: string[]): void {
+  console.log(`\n— ${name}`);
+  const report = join(folder, `${name}.json`);
+  const ok = run([
+    "vitest",
+    "run",
+    "--reporter=default",
+    "--reporter=json",
+    `--outputFile.json=${report}`,
+    ...args,
+  ]);
+  try {
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
+    passed += numPassedTests;
+    failed += numFailedTests === 0 && !ok ? 1 : numFailedTests;
+  } catch {
+    failed++;
+  }
+}

@@ -1,0 +1,7 @@
+/** The pages of the application. Each is built into a folder of its own that holds everything it needs. */
+export const pages = [
+  { name: "main", root: "renderer" },
+  { name: "shell", root: "platform/chromium/page" },
+  { name: "gallery", root: "ui/gallery" },
+  { name: "modules/markdown", root: "resources/modules/markdown" },
+] as const;
