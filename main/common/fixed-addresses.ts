@@ -1,0 +1,17 @@
+/**
+ * Addresses that no setting of the user changes. Development runs and tests point them at servers on this
+ * computer before anything asks for them.
+ */
+export const fixedAddresses = {
+  /** Answers the chat when the gateway cannot be reached. */
+  completions: "https://api.korvo.example/v1/chat/completions",
+  /** Sign-in of pupils for Learn. */
+  learn: "https://learn.korvo.example",
+  /** Hosts that installers may come from, over HTTPS only. */
+  downloadHosts: ["download.korvo.example", "cdn.korvo.example"] as readonly string[],
+};
+
+/** Points fixed addresses elsewhere. Only unpackaged runs may call it. */
+export function redirectFixedAddresses(addresses: Partial<typeof fixedAddresses>): void {
+  Object.assign(fixedAddresses, addresses);
+}

@@ -1,0 +1,25 @@
+/**
+ * Small servers that answer on this computer where the maker's services answer in production. They check what
+ * those must check and give every error that a caller has to handle.
+ */
+export interface LocalAccount {
+  readonly user: string;
+  readonly fullName: string;
+  readonly email: string;
+  readonly school: string | null;
+}
+
+export interface ServiceSettings {
+  /** Keeps the service's data between runs. */
+  readonly folder: string;
+  /** A free one when absent. */
+  readonly port?: number;
+  /** Whose access token this is; undefined for one that the account server does not know (any more). */
+  readonly accountOf: (token: string) => LocalAccount | undefined;
+}
+
+export interface RunningService {
+  /** Without a trailing slash. */
+  readonly url: string;
+  close(): Promise<void>;
+}
