@@ -15,7 +15,9 @@ export const brand = {
   telvoDownloadUrl: "https://www.korvo.example/telvo",
   gatewayUrl: "https://gateway.korvo.example",
   accountUrl: "https://account.korvo.example",
-  learnApiUrl: fixedAddresses.learn,
+  get learnApiUrl() {
+    return fixedAddresses.learn;
+  },
   driveSite: "https://drive.korvo.example",
   updateFeed: "https://www.korvo.example/tavri/",
   homepage: "https://www.korvo.example/tavri",
