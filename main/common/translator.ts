@@ -1,0 +1,43 @@
+import { nameShortcutKeys } from "./shortcut-keys.ts";
+
+/** Texts by language code and key. A language may lack keys; English and Chinese stand in for them. */
+export interface MessageTables<Key extends string = string> {
+  readonly en: Readonly<Record<Key, string>>;
+  readonly zh: Readonly<Partial<Record<Key, string>>>;
+  readonly [language: string]: Readonly<Partial<Record<Key, string>>>;
+}
+
+/** The text of a key in a language, its `{name}` places filled with the values of those names. */
+export type Translate<Key extends string = string> = (
+  language: string,
+  key: Key,
+  values?: Readonly<Record<string, unknown>>,
+) => string;
+
+let language = "zh";
+const writesKeyNames = process.platform !== "darwin";
+
+/** The language of everything that the main process says. */
+export function currentLanguage(): string {
+  return language;
+}
+
+/** Holds from the next text on. */
+export function setLanguage(code: string): void {
+  language = code;
+}
+
+/** Makes the translate function of one module's tables. */
+export function makeTranslator<Key extends string>(tables: MessageTables<Key>): Translate<Key> {
+  return (code, key, values) => {
+    const text = tables[code]?.[key] ?? tables.en[key] ?? tables.zh[key] ?? key;
+    const filled = values ? fill(text, values) : text;
+    return writesKeyNames ? nameShortcutKeys(filled) : filled;
+  };
+}
+
+function fill(text: string, values: Readonly<Record<string, unknown>>): string {
+  return text.replace(/\{(\w+)\}/g, (place, name: string) =>
+    Object.hasOwn(values, name) && values[name] !== undefined ? String(values[name]) : place,
+  );
+}
