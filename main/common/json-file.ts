@@ -54,11 +54,13 @@ function parsesAsJson(text: string): boolean {
 export class JsonRecord<T> {
   readonly #path: () => string;
   readonly #read: (value: unknown) => T;
+  readonly #indent: number | undefined;
 
   /** `read` makes the record from whatever the file holds; it gets undefined when there is nothing usable. */
-  constructor(path: () => string, read: (value: unknown) => T) {
+  constructor(path: () => string, read: (value: unknown) => T, indent?: number) {
     this.#path = path;
     this.#read = read;
+    this.#indent = indent;
   }
 
   read(): T {
@@ -78,7 +80,7 @@ export class JsonRecord<T> {
       renameSync(path, asideName(path));
     }
     const temporary = `${path}.tmp`;
-    writeFileSync(temporary, JSON.stringify(value));
+    writeFileSync(temporary, JSON.stringify(value, null, this.#indent));
     renameSync(temporary, path);
   }
 }

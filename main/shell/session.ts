@@ -1,4 +1,7 @@
+import { join } from "node:path";
 import type { AccountMode, AccountType, SessionKind } from "../../bridge/records/account.ts";
+import { platform } from "../../platform/current.ts";
+import { SecretRecord } from "../common/secret-file.ts";
 
 /** The stored sign-in, "auth.bin" in the per-user folder. */
 export interface AccountSession {
@@ -14,4 +17,45 @@ export interface AccountSession {
   kind: SessionKind;
   accessToken: string;
   expiresAt?: number;
+}
+
+const stored = new SecretRecord<AccountSession>(
+  () => join(platform.app.folder("userData"), "auth.bin"),
+  value => {
+    const session = value as AccountSession | null;
+    return typeof session?.accessToken === "string" ? session : null;
+  },
+);
+
+/** Who is signed in, or null. Read anew at each call, so a sign-in made anywhere is seen everywhere. */
+export function readSession(): AccountSession | null {
+  return stored.read();
+}
+
+/** The session when it is a real account's and not the demo's. */
+export function readAccountSession(): AccountSession | null {
+  const session = readSession();
+  return session?.kind === "korvo-session" && session.accessToken ? session : null;
+}
+
+/** Replaces the stored session. */
+export function writeSession(session: AccountSession): void {
+  stored.write(session);
+}
+
+/** Forgets the stored session. A file that cannot be deleted is left to the next try. */
+export function deleteSession(): void {
+  try {
+    stored.remove();
+  } catch {}
+}
+
+/** Whether this session is still the one in use: replies that arrive after a sign-out change nothing. */
+export function isCurrentSession(session: AccountSession): boolean {
+  return readSession()?.accessToken === session.accessToken;
+}
+
+/** The headers that the gateway, Drive and other services of the maker know an account by. */
+export function authHeaders(session: AccountSession): Record<string, string> {
+  return { Authorization: `Bearer ${session.accessToken}`, "X-Korvo-Site": session.siteUrl };
 }
