@@ -1,0 +1,2 @@
+/** A table of texts by key, each in Vietnamese and English, so that neither language can lack one. */
+export type Texts = Record<string, readonly [vi: string, en: string]>;
