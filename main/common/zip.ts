@@ -1,0 +1,134 @@
+import type { Readable } from "node:stream";
+import { buffer } from "node:stream/consumers";
+import { promisify } from "node:util";
+import { crc32, inflateRaw, inflateRawSync } from "node:zlib";
+
+/** What an archive may cost before any of it is inflated; sizes in bytes. */
+export interface ZipLimits {
+  readonly entries: number;
+  readonly entrySize: number;
+  readonly totalSize: number;
+}
+
+/** An archive beyond a limit; `limit` names which one, so that a caller can say it in its own words. */
+export class ZipLimitError extends Error {
+  readonly limit: keyof ZipLimits;
+  constructor(limit: keyof ZipLimits, message: string) {
+    super(message);
+    this.limit = limit;
+  }
+}
+
+const defaultLimits: ZipLimits = { entries: 65_535, entrySize: 2 ** 30, totalSize: 2 ** 31 };
+
+/** DEFLATE cannot shrink data further than about 1 : 1032; an entry that claims more is forged. */
+const greatestRatio = 1_100;
+
+/** Below this size a trip to another thread costs more than the inflating. */
+const smallEntry = 64 * 1024;
+
+const stored = 0;
+const deflated = 8;
+const inflateElsewhere = promisify(inflateRaw) as unknown as (
+  data: Uint8Array,
+  options: { maxOutputLength: number },
+) => Promise<Buffer>;
+
+interface PackedEntry {
+  readonly path: string;
+  readonly method: number;
+  readonly data: Uint8Array;
+  readonly size: number;
+  readonly crc: number;
+}
+
+/**
+ * The files of a zip archive by path, in the order of its directory; folders are left out. Fails on bytes that
+ * are no archive, on damaged, encrypted or unsafely named entries, and beyond the limits. Entries stored without
+ * compression are views of `bytes`.
+ */
+export async function readZip(
+  bytes: Uint8Array,
+  limits: Partial<ZipLimits> = {},
+): Promise<Map<string, Uint8Array>> {
+  const packed = await readDirectory(bytes, { ...defaultLimits, ...limits });
+  const contents = await Promise.all(packed.map(unpack));
+  return new Map(packed.map((entry, i) => [entry.path, contents[i] as Uint8Array]));
+}
+
+async function readDirectory(bytes: Uint8Array, limits: ZipLimits): Promise<PackedEntry[]> {
+  const { fromBufferPromise } = await import("yauzl");
+  const archive = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const zip = await fromBufferPromise(archive, { lazyEntries: true });
+  const packed: PackedEntry[] = [];
+  let total = 0;
+  for await (const entry of zip.eachEntry()) {
+    const path = entry.fileName;
+    if (path.endsWith("/")) continue;
+    const size = entry.uncompressedSize;
+    total += size;
+    if (packed.length >= limits.entries)
+      throw new ZipLimitError("entries", `The archive holds more than ${limits.entries} files.`);
+    if (size > limits.entrySize || size > entry.compressedSize * greatestRatio + smallEntry)
+      throw new ZipLimitError("entrySize", `"${path}" in the archive is too large.`);
+    if (total > limits.totalSize)
+      throw new ZipLimitError("totalSize", "The archive is too large when unpacked.");
+    if (entry.isEncrypted()) throw new Error(`"${path}" in the archive is encrypted.`);
+    const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true });
+    packed.push({
+      path,
+      method: entry.compressionMethod,
+      data: archive.subarray(fileDataStart, fileDataStart + entry.compressedSize),
+      size,
+      crc: entry.crc32,
+    });
+  }
+  return packed;
+}
+
+async function unpack({ path, method, data, size, crc }: PackedEntry): Promise<Uint8Array> {
+  const content = method === deflated ? await inflate(path, data, size) : data;
+  if (method !== deflated && method !== stored)
+    throw new Error(`"${path}" in the archive uses an unknown compression (${method}).`);
+  if (content.length !== size || crc32(content) !== crc)
+    throw new Error(`"${path}" in the archive is damaged.`);
+  return content;
+}
+
+async function inflate(path: string, data: Uint8Array, size: number): Promise<Uint8Array> {
+  // One byte more than declared: an entry that goes on is told apart from one that ends there.
+  const options = { maxOutputLength: size + 1 };
+  try {
+    return size < smallEntry
+      ? inflateRawSync(data, options)
+      : await inflateElsewhere(data, options);
+  } catch (error) {
+    throw new Error(`"${path}" in the archive is damaged.`, { cause: error });
+  }
+}
+
+/**
+ * A zip archive of the given files, in the given order, as a stream. `compress` says which paths are deflated;
+ * the others, such as pictures that are compressed already, are stored as they are.
+ */
+export async function zipStream(
+  files: Iterable<readonly [path: string, data: Uint8Array]>,
+  compress: (path: string) => boolean = () => true,
+): Promise<Readable> {
+  const { ZipFile } = await import("yazl");
+  const zip = new ZipFile();
+  for (const [path, data] of files)
+    zip.addBuffer(Buffer.from(data.buffer, data.byteOffset, data.byteLength), path, {
+      compress: compress(path),
+    });
+  zip.end();
+  return zip.outputStream as Readable;
+}
+
+/** The archive of `zipStream` as bytes. */
+export async function writeZip(
+  files: Iterable<readonly [path: string, data: Uint8Array]>,
+  compress?: (path: string) => boolean,
+): Promise<Uint8Array> {
+  return buffer(await zipStream(files, compress));
+}
