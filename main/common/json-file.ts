@@ -23,7 +23,7 @@ export async function ensureDir(path: string): Promise<void> {
 }
 
 /** A name beside a damaged file under which nothing lies yet. */
-function asideName(path: string): string {
+export function asideName(path: string): string {
   let name = `${path}.hong`;
   for (let n = 2; existsSync(name); n++) name = `${path}.hong-${n}`;
   return name;
