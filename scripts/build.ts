@@ -1,23 +1,52 @@
-/** Builds the pages into `dist/`. Names given on the command line build only those. */
-import { existsSync } from "node:fs";
+/**
+ * Builds the pages into `dist/`. Names given on the command line build only those; `--stale` leaves out pages
+ * that are newer than everything they are made from.
+ */
+import { existsSync, globSync, statSync } from "node:fs";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import react from "@vitejs/plugin-react";
-import { build } from "vite";
 import { pages } from "./pages.ts";
 
 const top = fileURLToPath(new URL("..", import.meta.url));
-const wanted = process.argv.slice(2);
 
-for (const { name, root } of pages) {
-  if (wanted.length && !wanted.includes(name)) continue;
-  if (!existsSync(`${top}/${root}/index.html`)) continue;
-  await build({
-    configFile: false,
-    root: `${top}/${root}`,
-    // Relative addresses: the page is served from the top of its own site.
-    base: "./",
-    plugins: [react()],
-    build: { outDir: `${top}/dist/${name}`, emptyOutDir: true, target: "es2024" },
-    logLevel: "warn",
+/** Builds the named pages, or all. */
+export async function buildPages(options: { only?: readonly string[]; stale?: boolean } = {}) {
+  const { only = [], stale = false } = options;
+  const due = pages.filter(
+    ({ name, root }) => (!only.length || only.includes(name)) && !(stale && isFresh(name, root)),
+  );
+  if (!due.length) return;
+  const [{ build }, { default: react }] = await Promise.all([
+    import("vite"),
+    import("@vitejs/plugin-react"),
+  ]);
+  for (const { name, root } of due) {
+    await build({
+      configFile: false,
+      root: join(top, root),
+      // Relative addresses: the page is served from the top of its own site.
+      base: "./",
+      plugins: [react()],
+      build: { outDir: join(top, "dist", name), emptyOutDir: true, target: "es2024" },
+      logLevel: "warn",
+    });
+  }
+}
+
+function isFresh(name: string, root: string): boolean {
+  const built = join(top, "dist", name, "index.html");
+  if (!existsSync(built)) return false;
+  const sources = ["package-lock.json", `{${root},ui,bridge,renderer}/**/*.*`];
+  const newest = Math.max(
+    ...globSync(sources, { cwd: top }).map(file => statSync(join(top, file)).mtimeMs),
+  );
+  return statSync(built).mtimeMs > newest;
+}
+
+if (import.meta.main) {
+  const words = process.argv.slice(2);
+  await buildPages({
+    only: words.filter(word => !word.startsWith("--")),
+    stale: words.includes("--stale"),
   });
 }

@@ -1,0 +1,67 @@
+import { type ReactNode, useId, useLayoutEffect, useRef } from "react";
+import { classNames } from "./class-names.ts";
+
+export interface DialogProps {
+  title: ReactNode;
+  lead?: ReactNode;
+  /** Buttons at the foot. */
+  actions?: ReactNode;
+  /** Escape, and a press outside the card. */
+  onClose: () => void;
+  /** Closing has to wait. */
+  busy?: boolean;
+  className?: string;
+  children?: ReactNode;
+}
+
+/**
+ * A card above the page, which is out of reach meanwhile. The focus starts on the element marked
+ * `data-autofocus`, else on the card, and goes back to where it was.
+ */
+export function Dialog({ title, lead, actions, onClose, busy, className, children }: DialogProps) {
+  const id = useId();
+  const ref = useRef<HTMLDialogElement>(null);
+
+  useLayoutEffect(() => {
+    const dialog = ref.current;
+    if (!dialog) return;
+    dialog.showModal?.();
+    (dialog.querySelector<HTMLElement>("[data-autofocus]") ?? dialog).focus();
+    return () => dialog.close?.();
+  }, []);
+
+  const close = () => {
+    if (!busy) onClose();
+  };
+  return (
+    <dialog
+      ref={ref}
+      tabIndex={-1}
+      className={classNames("dialog", className)}
+      aria-labelledby={id}
+      onKeyDown={event => {
+        if (event.key !== "Escape" || event.defaultPrevented) return;
+        event.preventDefault();
+        event.stopPropagation();
+        close();
+      }}
+      onCancel={event => {
+        event.preventDefault();
+        close();
+      }}
+      onMouseDown={event => {
+        // The content fills the card: a press on the dialog itself is one on the backdrop.
+        if (event.target === event.currentTarget) close();
+      }}
+    >
+      <header className="dialog-head">
+        <h2 id={id} className="dialog-title">
+          {title}
+        </h2>
+        {lead && <p className="dialog-lead">{lead}</p>}
+      </header>
+      <div className="dialog-body">{children}</div>
+      {actions && <footer className="dialog-actions">{actions}</footer>}
+    </dialog>
+  );
+}

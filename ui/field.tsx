@@ -1,0 +1,49 @@
+import { type ComponentProps, type ReactNode, useId } from "react";
+import { classNames } from "./class-names.ts";
+import { Icon } from "./icon.tsx";
+
+export interface TextFieldProps extends ComponentProps<"input"> {
+  label: ReactNode;
+  hint?: ReactNode;
+  error?: ReactNode;
+}
+
+/** A line of text with its label above, and below it a hint or what is wrong. */
+export function TextField({ label, hint, error, className, ...rest }: TextFieldProps) {
+  const id = useId();
+  const note = error ?? hint;
+  return (
+    <div className={classNames("field", className)}>
+      <label className="field-label" htmlFor={id}>
+        {label}
+      </label>
+      <input
+        type="text"
+        {...rest}
+        id={id}
+        className="input"
+        aria-invalid={error ? true : undefined}
+        aria-describedby={note ? `${id}-note` : undefined}
+      />
+      {note && (
+        <span id={`${id}-note`} className={error ? "field-error" : "field-hint"}>
+          {note}
+        </span>
+      )}
+    </div>
+  );
+}
+
+export interface SearchFieldProps extends ComponentProps<"input"> {
+  label: string;
+}
+
+/** A field that narrows down what is shown; its label is its placeholder. */
+export function SearchField({ label, className, ...rest }: SearchFieldProps) {
+  return (
+    <div className={classNames("search", className)}>
+      <Icon name="search" size={16} />
+      <input type="search" placeholder={label} {...rest} aria-label={label} className="input" />
+    </div>
+  );
+}

@@ -1,0 +1,11 @@
+/** The controls of every page drawn with React. Their looks stand in `controls.css`, which the page imports once. */
+export { Button, type ButtonProps, IconButton, type IconButtonProps } from "./button.tsx";
+export { Checkbox, type Option, Segments, Select, Switch } from "./choice.tsx";
+export { classNames } from "./class-names.ts";
+export { Dialog, type DialogProps } from "./dialog.tsx";
+export { Badge, Empty, Notice, Spinner, type Tone } from "./feedback.tsx";
+export { SearchField, type SearchFieldProps, TextField, type TextFieldProps } from "./field.tsx";
+export { Icon } from "./icon.tsx";
+export { type IconName, icons } from "./icons.ts";
+export { MenuButton, type MenuButtonProps, MenuItem, type MenuItemProps } from "./menu.tsx";
+export { Tabs, type TabsProps } from "./tabs.tsx";

@@ -1,0 +1,181 @@
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { classNames } from "./class-names.ts";
+import { Icon } from "./icon.tsx";
+import type { IconName } from "./icons.ts";
+
+const gap = 6;
+const edge = 8;
+
+/** Below the button and inside the window; above it where there is more room. */
+function place(menu: HTMLElement, button: HTMLElement): void {
+  const { left, top, bottom } = button.getBoundingClientRect();
+  const { offsetWidth: width, offsetHeight: height } = menu;
+  const fitsBelow = bottom + gap + height + edge <= innerHeight;
+  const y = fitsBelow || top < innerHeight - bottom ? bottom + gap : top - gap - height;
+  menu.style.left = `${Math.max(edge, Math.min(left, innerWidth - width - edge))}px`;
+  menu.style.top = `${Math.max(edge, Math.min(y, innerHeight - height - edge))}px`;
+}
+
+function itemsOf(menu: HTMLElement): HTMLElement[] {
+  return [...menu.querySelectorAll<HTMLElement>('[role^="menuitem"]:not(:disabled)')];
+}
+
+/** Where the focus goes for a key, or undefined when the key is not the menu's. */
+function nextItem(menu: HTMLElement, key: string): HTMLElement | undefined {
+  const items = itemsOf(menu);
+  const now = items.indexOf(document.activeElement as HTMLElement);
+  if (key === "ArrowDown") return items[(now + 1) % items.length];
+  if (key === "ArrowUp") return items.at(now <= 0 ? -1 : now - 1);
+  if (key === "Home") return items[0];
+  if (key === "End") return items.at(-1);
+  if (key.length !== 1 || key === " ") return undefined;
+  const later = [...items.slice(now + 1), ...items.slice(0, now + 1)];
+  return later.find(item => item.textContent?.toLowerCase().startsWith(key.toLowerCase()));
+}
+
+interface MenuProps {
+  label: string;
+  button: RefObject<HTMLButtonElement | null>;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+function Menu({ label, button, onClose, children }: MenuProps) {
+  const ref = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    const menu = ref.current;
+    const opener = button.current;
+    if (!menu || !opener) return;
+    menu.showPopover?.();
+    place(menu, opener);
+    const chosen = menu.querySelector<HTMLElement>('[aria-checked="true"]');
+    (chosen ?? itemsOf(menu)[0])?.focus();
+    return () => opener.focus();
+  }, [button]);
+
+  useEffect(() => {
+    const pressed = (event: PointerEvent) => {
+      const target = event.target as Node;
+      if (!ref.current?.contains(target) && !button.current?.contains(target)) onClose();
+    };
+    document.addEventListener("pointerdown", pressed, true);
+    window.addEventListener("resize", onClose);
+    return () => {
+      document.removeEventListener("pointerdown", pressed, true);
+      window.removeEventListener("resize", onClose);
+    };
+  }, [button, onClose]);
+
+  const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    if (event.key === "Escape" || event.key === "Tab") {
+      event.preventDefault();
+      event.stopPropagation();
+      onClose();
+      return;
+    }
+    const next = nextItem(event.currentTarget, event.key);
+    if (!next) return;
+    event.preventDefault();
+    next.focus();
+  };
+
+  return (
+    <div
+      ref={ref}
+      role="menu"
+      tabIndex={-1}
+      aria-label={label}
+      className="menu"
+      popover="manual"
+      onKeyDown={onKeyDown}
+      onClick={event => {
+        if ((event.target as Element).closest('[role^="menuitem"]')) onClose();
+      }}
+    >
+      {children}
+    </div>
+  );
+}
+
+export interface MenuButtonProps extends Omit<ComponentProps<"button">, "children"> {
+  /** Names the button and its menu. */
+  label: string;
+  /** What the button shows. */
+  face: ReactNode;
+  onOpenChange?: (open: boolean) => void;
+  children: ReactNode;
+}
+
+/** A button that opens a menu of `MenuItem`s below it. */
+export function MenuButton({ label, face, onOpenChange, children, ...rest }: MenuButtonProps) {
+  const [open, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const change = (value: boolean) => {
+    setOpen(value);
+    onOpenChange?.(value);
+  };
+  return (
+    <>
+      <button
+        type="button"
+        className="icon-button"
+        title={label}
+        {...rest}
+        ref={button}
+        aria-label={label}
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={() => change(!open)}
+      >
+        {face}
+      </button>
+      {open && (
+        <Menu label={label} button={button} onClose={() => change(false)}>
+          {children}
+        </Menu>
+      )}
+    </>
+  );
+}
+
+export interface MenuItemProps extends ComponentProps<"button"> {
+  icon?: IconName;
+  /** Small text at the end of the line. */
+  note?: ReactNode;
+  /** Set for items of which one holds. */
+  chosen?: boolean;
+}
+
+export function MenuItem({ icon, note, chosen, className, children, ...rest }: MenuItemProps) {
+  const role =
+    chosen === undefined ? { role: "menuitem" } : { role: "menuitemradio", "aria-checked": chosen };
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      {...rest}
+      {...role}
+      className={classNames("menu-item", className)}
+    >
+      {icon && <Icon name={icon} size={18} />}
+      {children}
+      {note && <span className="menu-item-note">{note}</span>}
+      {chosen && (
+        <span className="menu-item-note">
+          <Icon name="check" size={16} />
+        </span>
+      )}
+    </button>
+  );
+}
