@@ -33,6 +33,10 @@ export interface DocumentModule {
   /** True when the tab may close; asks the user when there is unsaved work. */
   confirmClose(page: Page, window: Window | undefined): Promise<boolean>;
   setDriveBridge(bridge: DriveBridge): void;
+  /** A tab has opened without a file; not called again when a dead tab is rebuilt. */
+  onBlankTab?(page: Page): void;
+  /** The file at this path was made a moment ago under a stopgap name: the first save may rename it. */
+  onUntitledFile?(path: string): void;
   /** The page that menu commands go to, or none. */
   onActivated?(page: Page | undefined): void;
   /** The tab closed with the user's agreement; never for a page that crashed. */

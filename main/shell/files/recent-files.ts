@@ -1,0 +1,59 @@
+import { existsSync } from "node:fs";
+import { stat } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type { DocumentKind, RecentFile } from "../../../bridge/records/documents.ts";
+import { platform } from "../../../platform/current.ts";
+import { JsonRecord } from "../../common/json-file.ts";
+
+const MAX_RECENT = 200;
+const inUserData = (name: string) => join(platform.app.folder("userData"), name);
+const recentFile = new JsonRecord(() => inUserData("telvo-recent.json"), readList);
+/** Earlier versions wrote this one. It is only read. */
+const olderFile = new JsonRecord(() => inUserData("dunmo-recent.json"), readList);
+
+let files: RecentFile[] | undefined;
+
+/** The remembered documents, most recently opened first. The file is read once in a run. */
+export function loadRecentFiles(): RecentFile[] {
+  files ??= (existsSync(inUserData("telvo-recent.json")) ? recentFile : olderFile).read();
+  return files;
+}
+
+/** Puts a document that was opened or saved first. */
+export function addRecentFile(kind: DocumentKind, path: string): void {
+  const others = loadRecentFiles().filter(file => file.path !== path);
+  const added = { path, kind, at: Date.now(), name: basename(path) };
+  store([added, ...others].slice(0, MAX_RECENT));
+}
+
+/** The remembered documents that still exist, with their modification times, newest first. */
+export async function listRecentFiles(): Promise<RecentFile[]> {
+  const found = await Promise.all(
+    loadRecentFiles().map(async file => {
+      const at = await stat(file.path).then(
+        ({ mtimeMs }) => mtimeMs,
+        () => undefined,
+      );
+      return { file, at };
+    }),
+  );
+  const gone = new Set(found.filter(({ at }) => at === undefined).map(({ file }) => file));
+  if (gone.size) store(loadRecentFiles().filter(file => !gone.has(file)));
+  return found
+    .flatMap(({ file, at }) => (at === undefined ? [] : [{ ...file, at }]))
+    .sort((a, b) => b.at - a.at);
+}
+
+function store(list: RecentFile[]): void {
+  files = list;
+  try {
+    recentFile.write(list);
+  } catch {
+    // The list still holds for this run.
+  }
+}
+
+function readList(value: unknown): RecentFile[] {
+  if (!Array.isArray(value)) return [];
+  return value.filter(entry => typeof entry?.path === "string" && typeof entry.kind === "string");
+}

@@ -1,0 +1,243 @@
+import { basename } from "node:path";
+import type { DocTabInfo, DocumentKind, HostRect } from "../../../bridge/records/documents.ts";
+import type { ChildView, Page, Window } from "../../../platform/index.ts";
+import type { DocumentModule } from "../../common/document-module.ts";
+import { documentModules, moduleFor } from "../../modules.ts";
+import type { DocumentTabs } from "../document-tabs.ts";
+import { addRecentFile } from "../files/recent-files.ts";
+import { type Health, logTroubles, watchHealth } from "./health.ts";
+import { inWindowUnits } from "./placement.ts";
+
+/** The tab of the main window's own page. */
+const HOME_TAB_ID = "home";
+const DEFAULT_HIDE_REASON = "lop-phu";
+const DEFAULT_TAB_TITLES: Readonly<Record<DocumentKind, string>> = {
+  docs: "Văn bản mới",
+  sheets: "Bảng tính mới",
+  slides: "Trình chiếu mới",
+  pdf: "PDF mới",
+  markdown: "Ghi chú mới",
+  threed: "Zunda mới",
+};
+
+interface Tab {
+  readonly id: string;
+  readonly module: DocumentModule;
+  view: ChildView;
+  filePath: string | undefined;
+  dead: Health;
+}
+
+export interface TabHooks {
+  /** After every change that the page must see. */
+  onChanged(): void;
+  onTabClosed?(filePath: string | undefined): void;
+}
+
+/** Shows the documents of one window as child views over the place that the window's page keeps for them. */
+export class DocTabManager implements DocumentTabs {
+  readonly #window: Window;
+  readonly #hooks: TabHooks;
+  readonly #hideReasons = new Set<string>();
+  /** Questions that a module is asking its user, by the id of the page they are about. */
+  readonly #asking = new Map<number, Promise<boolean>>();
+  #tabs: Tab[] = [];
+  #activeId = HOME_TAB_ID;
+  #lastNumber = 0;
+  #host: HostRect | undefined;
+  #viewportWidth = 0;
+
+  constructor(window: Window, hooks: TabHooks) {
+    this.#window = window;
+    this.#hooks = hooks;
+    window.resized.on(() => {
+      this.#layOut();
+      // The window may report its old width until the resize is over.
+      setImmediate(() => this.#layOut());
+    });
+  }
+
+  open(kind: DocumentKind, path?: string): string | null {
+    const open = path ? this.#tabs.find(tab => tab.filePath === path) : undefined;
+    if (open) {
+      this.activate(open.id);
+      return open.id;
+    }
+    const module = moduleFor(kind);
+    if (!module) return null;
+    const filePath = path || undefined;
+    const view = module.createView(filePath);
+    const tab: Tab = { id: `t${++this.#lastNumber}`, module, view, filePath, dead: undefined };
+    this.#tabs.push(tab);
+    this.#show(tab);
+    if (filePath) addRecentFile(kind, filePath);
+    else if (!view.page.isDestroyed()) module.onBlankTab?.(view.page);
+    this.activate(tab.id);
+    return tab.id;
+  }
+
+  list(): DocTabInfo[] {
+    const home: DocTabInfo = {
+      id: HOME_TAB_ID,
+      kind: "home",
+      title: "Tavri",
+      active: this.#activeId === HOME_TAB_ID,
+      closable: false,
+    };
+    const documents = this.#tabs.map(({ id, module, filePath, dead }) => ({
+      id,
+      kind: module.kind,
+      title: filePath ? basename(filePath) : DEFAULT_TAB_TITLES[module.kind],
+      ...(filePath && { filePath }),
+      active: id === this.#activeId,
+      closable: true,
+      ...(dead && { dead }),
+    }));
+    return [home, ...documents];
+  }
+
+  activate(id: string): void {
+    if (id !== HOME_TAB_ID && !this.#find(id)) return;
+    this.#activeId = id;
+    this.#applyVisibility();
+    this.#layOut();
+    const active = this.#find(id);
+    for (const module of documentModules) {
+      module.onActivated?.(module === active?.module ? active.view.page : undefined);
+    }
+    this.#hooks.onChanged();
+  }
+
+  async close(id: string): Promise<boolean> {
+    const tab = this.#find(id);
+    if (!tab || !(await this.#mayClose(tab))) return false;
+    const place = this.#tabs.indexOf(tab);
+    if (place < 0) return true;
+    this.#tabs.splice(place, 1);
+    this.#hooks.onTabClosed?.(tab.filePath);
+    const { view, module } = tab;
+    // A crashed page has left recovery copies, and these are all that remains of the unsaved work.
+    if (tab.dead !== "crash") module.onClosed?.(view.page);
+    this.#remove(view);
+    if (this.#activeId === id) {
+      this.activate((this.#tabs[place] ?? this.#tabs[place - 1])?.id ?? HOME_TAB_ID);
+    } else {
+      this.#hooks.onChanged();
+    }
+    return true;
+  }
+
+  async closeActive(): Promise<boolean> {
+    return this.close(this.#activeId);
+  }
+
+  reload(id: string): boolean {
+    const tab = this.#find(id);
+    if (!tab?.dead) return false;
+    const old = tab.view;
+    tab.view = tab.module.createView(tab.filePath);
+    tab.dead = undefined;
+    this.#show(tab);
+    this.#remove(old);
+    this.activate(this.#activeId);
+    return true;
+  }
+
+  setHost(rect: HostRect | null, viewportWidth = 0): void {
+    this.#host = rect && rect.width > 0 && rect.height > 0 ? rect : undefined;
+    this.#viewportWidth = viewportWidth;
+    this.#applyVisibility();
+    this.#layOut();
+  }
+
+  anView(hide: boolean, reason?: string): void {
+    if (hide) this.#hideReasons.add(reason || DEFAULT_HIDE_REASON);
+    else this.#hideReasons.delete(reason || DEFAULT_HIDE_REASON);
+    this.#applyVisibility();
+  }
+
+  async confirmCloseAll(): Promise<boolean> {
+    for (const tab of [...this.#tabs]) {
+      if (!this.#tabs.includes(tab)) continue;
+      // The question is about the document that the user sees.
+      if (tab.id !== this.#activeId) this.activate(tab.id);
+      if (!(await this.#mayClose(tab))) return false;
+    }
+    return true;
+  }
+
+  hasDocTabs(): boolean {
+    return this.#tabs.length > 0;
+  }
+
+  activeDoc(): { kind: DocumentKind; page: Page } | null {
+    const tab = this.#find(this.#activeId);
+    return tab ? { kind: tab.module.kind, page: tab.view.page } : null;
+  }
+
+  pageOf(id: string): Page | null {
+    return this.#find(id)?.view.page ?? null;
+  }
+
+  setFileFor(pageId: number, path: string): void {
+    const tab = this.#tabs.find(({ view }) => view.page.id === pageId);
+    if (!tab) return;
+    tab.filePath = path;
+    addRecentFile(tab.module.kind, path);
+    this.#hooks.onChanged();
+  }
+
+  #find(id: string): Tab | undefined {
+    return this.#tabs.find(tab => tab.id === id);
+  }
+
+  /** Puts a tab's new view into the window, hidden until the tab is active. */
+  #show(tab: Tab): void {
+    const { id, module, view } = tab;
+    view.setVisible(false);
+    this.#window.addView(view);
+    logTroubles(view.page, id, module.kind);
+    watchHealth(view.page, (health, why) => {
+      if (tab.view !== view || tab.dead === health || !this.#tabs.includes(tab)) return;
+      tab.dead = health;
+      console.error(`[doc-tabs] tab ${id} (${module.kind}) ${health ?? "hồi phục"} — ${why}`);
+      this.#hooks.onChanged();
+    });
+  }
+
+  #remove(view: ChildView): void {
+    this.#window.removeView(view);
+    if (!view.page.isDestroyed()) view.page.close();
+  }
+
+  #applyVisibility(): void {
+    const shown = this.#hideReasons.size === 0 && this.#host !== undefined;
+    for (const { id, view } of this.#tabs) view.setVisible(shown && id === this.#activeId);
+  }
+
+  #layOut(): void {
+    const view = this.#find(this.#activeId)?.view;
+    if (!view || !this.#host || this.#window.isDestroyed()) return;
+    view.setBounds(inWindowUnits(this.#host, this.#viewportWidth, this.#window.contentWidth()));
+  }
+
+  /** Asks the document's module, which asks the user when there is unsaved work. */
+  async #mayClose({ module, view: { page }, dead, id }: Tab): Promise<boolean> {
+    // A crashed page cannot answer. One that hangs may still hold unsaved work.
+    if (page.isDestroyed() || dead === "crash") return true;
+    const asking =
+      this.#asking.get(page.id) ??
+      module
+        .confirmClose(page, this.#window)
+        .catch(error => {
+          console.error(
+            `[doc-tabs] tab ${id} (${module.kind}) could not be asked to close:`,
+            error,
+          );
+          return false;
+        })
+        .finally(() => this.#asking.delete(page.id));
+    this.#asking.set(page.id, asking);
+    return asking;
+  }
+}

@@ -1,0 +1,23 @@
+import type { Page } from "../../../platform/index.ts";
+
+export type Health = "crash" | "hang" | undefined;
+
+/** Reports a page's crashes, hangs and recoveries, each with the reason as a text for the log. */
+export function watchHealth(page: Page, report: (health: Health, why: string) => void): void {
+  page.gone.on(({ reason, exitCode }) =>
+    report("crash", exitCode === 0 ? reason : `${reason} (mã ${exitCode})`),
+  );
+  page.unresponsive.on(() => report("hang", "luồng chính không phản hồi"));
+  page.responsive.on(() => report(undefined, "phản hồi trở lại"));
+}
+
+/** Writes what goes wrong inside a page to the log: its warnings and errors, and loads that fail. */
+export function logTroubles(page: Page, id: string, kind: string): void {
+  page.consoleLine.on(({ level, text, line, source }) => {
+    if (level < 2) return;
+    console.error(`[doc-tabs] tab ${id} (${kind}) [L${level}] ${source}:${line} - ${text}`);
+  });
+  page.loadFailed.on(({ code, description, address }) => {
+    console.error(`[doc-tabs] tab ${id} did-fail-load: ${code} ${description} (${address})`);
+  });
+}
