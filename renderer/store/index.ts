@@ -1,0 +1,17 @@
+/**
+ * What the main window's page knows and its components share: one state, changed only by actions.
+ *
+ *     const { state, dispatch } = useApp();
+ *     const online = useAppValue(state => state.online);
+ */
+export type { AppAction } from "./actions.ts";
+export { AppProvider, useApp, useAppStore, useAppValue } from "./provider.tsx";
+export {
+  type AppState,
+  initialAppState,
+  type LearnTab,
+  type RillaTab,
+  type Route,
+  trayAppIds,
+} from "./state.ts";
+export type { AppStore } from "./store.ts";

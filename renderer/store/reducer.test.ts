@@ -1,0 +1,127 @@
+// @vitest-environment jsdom
+import { expect, test } from "vitest";
+import type { ChatAttachment, ChatMessage } from "../../bridge/records/index.ts";
+import type { AppAction } from "./actions.ts";
+import { appReducer } from "./reducer.ts";
+import { type AppState, initialAppState } from "./state.ts";
+
+const after = (actions: AppAction[], state: Partial<AppState> = {}) =>
+  actions.reduce(appReducer, { ...initialAppState, ...state });
+const file = (id: string): ChatAttachment => ({ type: "local_upload_entity", id });
+const message = (id: string, fields: Partial<ChatMessage> = {}): ChatMessage => ({
+  id,
+  role: "user",
+  content: id,
+  citations: [],
+  tables: [],
+  charts: [],
+  ...fields,
+});
+const ask = (conversationId?: string, content = "Chào Pirro"): AppAction => ({
+  type: "user",
+  content,
+  requestId: "req_1",
+  conversationId,
+});
+const sse = (event: string, data: unknown, conversationId?: string): AppAction => ({
+  type: "sse",
+  event,
+  data,
+  conversationId,
+});
+const done = (id: string) => ({ message_id: "m_1", conversation_id: id, title: "Tên" });
+const texts = (messages?: ChatMessage[]) => messages?.map(({ content }) => content);
+
+test("at most five attachments, each once", () => {
+  const attach = ["a", "b", "a", "c", "d", "e", "f"].map(id => ({
+    type: "attach" as const,
+    item: file(id),
+  }));
+  expect(after(attach).attachments.map(({ id }) => id)).toEqual(["a", "b", "c", "d", "e"]);
+});
+
+test("a sent message takes the draft's place, opens its conversation and begins a turn", () => {
+  const state = after([ask("c_1", "  Xin chào  ")], {
+    draft: "Xin chào",
+    attachments: [file("a")],
+    conversations: [{ id: "c_0", title: "Cũ", pinned: false, last_message_at: 1 }],
+  });
+  expect(state).toMatchObject({
+    draft: "",
+    attachments: [],
+    streaming: true,
+    requestId: "req_1",
+    activeId: "c_1",
+    route: { name: "chat", id: "c_1" },
+  });
+  expect(state.messages[0]).toMatchObject({ role: "user", attachments: [file("a")] });
+  expect(state.messagesByConv.c_1).toBe(state.messages);
+  expect(state.conversations.map(({ title }) => title)).toEqual(["Xin chào", "Cũ"]);
+});
+
+test.each([
+  ["the first 48 letters", "x".repeat(60), "x".repeat(48)],
+  ["dots for a message of files alone", "  ", "…"],
+])("a new conversation is called by %s", (_, content, title) => {
+  expect(after([ask("c_1", content)]).conversations[0]?.title).toBe(title);
+});
+
+test("older messages come first, each once, and may be the last there are", () => {
+  const state = after(
+    [{ type: "ginLichSu", messages: [message("1"), message("2")], conThem: false }],
+    { messages: [message("2"), message("3")] },
+  );
+  expect(texts(state.messages)).toEqual(["1", "2", "3"]);
+  expect(state.hetLichSu).toBe(true);
+  expect(after([{ type: "open" }], state).hetLichSu).toBeFalsy();
+});
+
+test("the way home begins only on a pane", () => {
+  expect(after([{ type: "veTrangChu" }]).veTrangChu).toBe(false);
+  expect(after([{ type: "veTrangChu" }], { route: { name: "telvo" } }).veTrangChu).toBe(true);
+});
+
+test("a link to a conversation opens its thread, even one that is read later", () => {
+  const messagesByConv = { c_1: [message("Chào")] };
+  const open: AppAction = { type: "route", route: { name: "chat", id: "c_1" } };
+  expect(texts(after([open], { messagesByConv }).messages)).toEqual(["Chào"]);
+  const read: AppAction = { type: "conversations", list: [], messagesByConv };
+  expect(texts(after([open, read]).messages)).toEqual(["Chào"]);
+});
+
+test("a turn goes on in its own thread while another one is open", () => {
+  const away = after([
+    ask("c_1"),
+    sse("delta", { text: "Một " }, "c_1"),
+    { type: "open" },
+    sse("delta", { text: "hai" }, "c_1"),
+  ]);
+  expect(away.messages).toEqual([]);
+  expect(away.messagesByConv.c_1).toHaveLength(1);
+
+  const back = after([{ type: "route", route: { name: "chat", id: "c_1" } }], away);
+  expect(texts(back.messages)).toEqual(["Chào Pirro", "Một hai"]);
+  expect(back.parked).toBeUndefined();
+
+  const ended = after([sse("done", done("c_1"), "c_1")], away);
+  expect(ended).toMatchObject({ streaming: false, messages: [], activeId: undefined });
+  expect(texts(ended.messagesByConv.c_1)).toEqual(["Chào Pirro", "Một hai"]);
+
+  const placed = { chu_de_id: "cd_1", tai_luc: 5, tin_user_id: "x" };
+  const late = after([sse("chu_de", placed, "c_1")], ended);
+  expect(late.messagesByConv.c_1?.map(({ tai_luc }) => tai_luc)).toEqual([5, 5]);
+});
+
+test.each<[string, AppAction]>([
+  ["stopped", { type: "stop" }],
+  ["followed by a message elsewhere", ask("c_2")],
+])("a turn that is %s keeps what it had written to its thread", (_, action) => {
+  const state = after([
+    ask("c_1"),
+    sse("delta", { text: "Một" }, "c_1"),
+    { type: "open" },
+    sse("error", { code: "model_error", message_vi: "Hỏng" }, "c_1"),
+    action,
+  ]);
+  expect(texts(state.messagesByConv.c_1)).toEqual(["Chào Pirro", "Một"]);
+});

@@ -1,0 +1,127 @@
+import type { AppAction } from "./actions.ts";
+import type { AppState } from "./state.ts";
+import { applyStreamEvent } from "./stream.ts";
+import { keptThreads, openThread, upsertConversation } from "./threads.ts";
+
+const mostAttachments = 5;
+
+/** The next state of the page. */
+export function appReducer(state: AppState, action: AppAction): AppState {
+  switch (action.type) {
+    case "ready":
+      return { ...state, ready: true, auth: action.auth };
+    case "route": {
+      const { route } = action;
+      const opens = route.name === "chat" && route.id && route.id !== state.activeId;
+      const next = opens
+        ? openThread(state, route.id, state.messagesByConv[route.id ?? ""])
+        : state;
+      return { ...next, route, veTrangChu: false };
+    }
+    case "veTrangChu":
+      return state.route.name === "chat" || state.veTrangChu
+        ? state
+        : { ...state, veTrangChu: true };
+    case "conversations": {
+      const { list, messagesByConv = state.messagesByConv } = action;
+      const next = { ...state, conversations: list, messagesByConv };
+      // A link may have opened a conversation before its thread was read.
+      const late = state.activeId && !state.messages.length && messagesByConv[state.activeId];
+      return late ? openThread(next, state.activeId, late) : next;
+    }
+    case "open":
+      return {
+        ...openThread(state, action.id, action.messages),
+        route: { name: "chat", id: action.id },
+        veTrangChu: false,
+      };
+    case "attach": {
+      const { attachments } = state;
+      const refused =
+        attachments.length >= mostAttachments ||
+        attachments.some(({ id }) => id === action.item.id);
+      return refused ? state : { ...state, attachments: [...attachments, action.item] };
+    }
+    case "detach":
+      return { ...state, attachments: state.attachments.filter(({ id }) => id !== action.id) };
+    case "model":
+      return { ...state, model: action.model };
+    case "sourcesOpen":
+    case "manageApps":
+    case "telvoMissing":
+    case "settingsOpen":
+      return { ...state, [action.type]: action.open };
+    case "windowOpen":
+      return { ...state, windowAppId: action.appId };
+    case "draft":
+      return { ...state, draft: action.text };
+    case "appsVisible":
+      return { ...state, appsVisible: { ...state.appsVisible, ...action.value } };
+    case "toggleApp": {
+      const { appsVisible } = state;
+      return { ...state, appsVisible: { ...appsVisible, [action.id]: !appsVisible[action.id] } };
+    }
+    case "online":
+      return { ...state, online: action.online };
+    case "ginLichSu": {
+      const shown = new Set(state.messages.map(({ id }) => id));
+      const older = action.messages.filter(({ id }) => !shown.has(id));
+      return {
+        ...state,
+        messages: [...older, ...state.messages],
+        hetLichSu: !action.conThem,
+      };
+    }
+    case "user":
+      return sendMessage(state, action);
+    case "sse":
+      return applyStreamEvent(state, action.event, action.data, action.conversationId);
+    case "stop":
+      return {
+        ...state,
+        messagesByConv: keptThreads(state),
+        parked: undefined,
+        streaming: false,
+        status: undefined,
+        requestId: undefined,
+      };
+    default:
+      return state;
+  }
+}
+
+function sendMessage(
+  state: AppState,
+  { content, requestId, conversationId }: Extract<AppAction, { type: "user" }>,
+): AppState {
+  const now = Date.now();
+  const id = conversationId ?? state.activeId ?? `c_${now.toString(36)}`;
+  const known = state.conversations.find(conversation => conversation.id === id);
+  const title = known?.title || content.trim().slice(0, 48) || "…";
+  const messages = [
+    ...state.messages,
+    {
+      id: `u_${now}`,
+      role: "user" as const,
+      content,
+      citations: [],
+      tables: [],
+      charts: [],
+      attachments: state.attachments,
+    },
+  ];
+  return {
+    ...state,
+    messages,
+    messagesByConv: { ...keptThreads(state), [id]: messages },
+    parked: undefined,
+    conversations: upsertConversation(state.conversations, id, title),
+    activeId: id,
+    route: state.route.name === "chat" ? { name: "chat", id } : state.route,
+    streaming: true,
+    status: undefined,
+    requestId,
+    draft: "",
+    attachments: [],
+  };
+}

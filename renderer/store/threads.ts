@@ -1,0 +1,47 @@
+import type { ChatMessage, Conversation } from "../../bridge/records/index.ts";
+import type { AppState } from "./state.ts";
+
+/** The list with this conversation first, as active just now under this title. */
+export function upsertConversation(
+  conversations: Conversation[],
+  id: string,
+  title: string,
+): Conversation[] {
+  const known = conversations.find(conversation => conversation.id === id);
+  return [
+    { id, pinned: false, ...known, title, last_message_at: Date.now() },
+    ...conversations.filter(conversation => conversation !== known),
+  ];
+}
+
+/**
+ * The state with another thread open. A thread whose turn is under way is parked, so that the turn goes on
+ * writing to it, and comes back as it then is.
+ */
+export function openThread(
+  state: AppState,
+  id: string | undefined,
+  messages: ChatMessage[] = [],
+): AppState {
+  const { activeId, status, parked } = state;
+  const leaving =
+    state.streaming && !parked && activeId
+      ? { id: activeId, messages: state.messages, status }
+      : parked;
+  const returning = leaving?.id === id ? leaving : undefined;
+  const thread = returning?.messages ?? messages;
+  return {
+    ...state,
+    activeId: id,
+    messages: thread,
+    status: returning?.status,
+    parked: returning ? undefined : leaving,
+    sources: thread.flatMap(message => message.citations),
+    sourcesOpen: false,
+    hetLichSu: undefined,
+  };
+}
+
+/** The kept threads, with a parked one among them as far as it has come. */
+export const keptThreads = ({ messagesByConv, parked }: AppState) =>
+  parked ? { ...messagesByConv, [parked.id]: parked.messages } : messagesByConv;
