@@ -14,7 +14,10 @@ export interface ServiceSettings {
   readonly folder: string;
   /** A free one when absent. */
   readonly port?: number;
-  /** Whose access token this is; undefined for one that the account server does not know (any more). */
+  /**
+   * Whose access token, device key or site ticket this is; undefined for one that the account server does not
+   * know (any more).
+   */
   readonly accountOf: (token: string) => LocalAccount | undefined;
 }
 

@@ -1,0 +1,90 @@
+import { createServer, type IncomingMessage } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { RunningService } from "../service.ts";
+
+export interface JsonRequest {
+  readonly query: URLSearchParams;
+  /** The token of the Authorization header; empty without one. */
+  readonly bearer: string;
+  /** An empty record when the request has no body. */
+  readonly body: Readonly<Record<string, unknown>>;
+}
+
+/** Answers a request with a value that travels as JSON, or throws a `Refusal`. */
+export type Route = (request: JsonRequest) => unknown;
+
+/** An error reply in the form that callers read. */
+export class Refusal extends Error {
+  readonly status: number;
+  readonly code: string;
+  constructor(status: number, code: string, message: string) {
+    super(message);
+    this.status = status;
+    this.code = code;
+  }
+}
+
+const MAX_BODY_BYTES = 1_000_000;
+
+/** Serves routes named "METHOD /path" on this computer alone. */
+export async function serveJson(
+  routes: Readonly<Record<string, Route>>,
+  port = 0,
+): Promise<RunningService> {
+  const server = createServer(async (request, response) => {
+    const { status, value } = await answerTo(request, routes);
+    response.writeHead(status, { "Content-Type": "application/json; charset=utf-8" });
+    response.end(JSON.stringify(value));
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(port, "127.0.0.1", resolve);
+  });
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close: () =>
+      new Promise(resolve => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+async function answerTo(
+  request: IncomingMessage,
+  routes: Readonly<Record<string, Route>>,
+): Promise<{ status: number; value: unknown }> {
+  try {
+    const address = new URL(request.url ?? "/", "http://local");
+    const route = routes[`${request.method} ${address.pathname}`];
+    if (!route) throw new Refusal(404, "khong_co_duong", "Máy chủ không có đường này.");
+    const value = await route({
+      query: address.searchParams,
+      bearer: /^Bearer (.+)$/.exec(request.headers.authorization ?? "")?.[1] ?? "",
+      body: await bodyOf(request),
+    });
+    return { status: 200, value: value ?? {} };
+  } catch (error) {
+    if (error instanceof Refusal) {
+      return { status: error.status, value: { error: error.code, message: error.message } };
+    }
+    console.error("[account]", error);
+    return { status: 500, value: { error: "loi_may_chu" } };
+  }
+}
+
+async function bodyOf(request: IncomingMessage): Promise<Record<string, unknown>> {
+  const chunks: Buffer[] = [];
+  let length = 0;
+  for await (const chunk of request) {
+    length += chunk.length;
+    if (length > MAX_BODY_BYTES) throw new Refusal(413, "qua_lon", "Yêu cầu quá lớn.");
+    chunks.push(chunk);
+  }
+  if (!length) return {};
+  try {
+    const body = JSON.parse(Buffer.concat(chunks).toString("utf8"));
+    if (body && typeof body === "object") return body;
+  } catch {}
+  throw new Refusal(400, "khong_hieu", "Máy chủ không hiểu yêu cầu.");
+}

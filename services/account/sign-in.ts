@@ -1,0 +1,64 @@
+import { randomBytes, randomUUID } from "node:crypto";
+import { Codes } from "./codes.ts";
+import { Refusal, type Route } from "./json-server.ts";
+import { profileOf, type Server, text } from "./server.ts";
+import { type Account, isPassword } from "./store.ts";
+
+const MAX_WRONG_PASSWORDS = 10;
+const PAUSE_MS = 60_000;
+
+/** Password, second factor, the session's own state, and signing out. */
+export function signInRoutes(server: Server): Record<string, Route> {
+  const secondFactor = new Codes<Account>();
+  const recoveryCodes = new Map<string, string>();
+  const wrongPasswords = new Map<string, { count: number; since: number }>();
+
+  return {
+    "POST /v1/auth/login": async ({ body }) => {
+      const identity = text(body.username).trim().toLowerCase();
+      const wrong = wrongPasswords.get(identity);
+      const paused = wrong && Date.now() - wrong.since < PAUSE_MS ? wrong : { count: 0, since: 0 };
+      if (paused.count >= MAX_WRONG_PASSWORDS) {
+        throw new Refusal(429, "thu_lai_sau", "Sai quá nhiều lần. Hãy thử lại sau một phút.");
+      }
+      const account = server.store.find(identity);
+      if (!account || !(await isPassword(text(body.password), account.password))) {
+        wrongPasswords.set(identity, { count: paused.count + 1, since: Date.now() });
+        throw new Refusal(401, "sai_mat_khau", "Tên đăng nhập hoặc mật khẩu không đúng.");
+      }
+      wrongPasswords.delete(identity);
+      if (!account.secondFactor) return server.welcome(account);
+
+      const challenge = randomUUID();
+      const recovery = randomBytes(5).toString("hex");
+      recoveryCodes.set(challenge, recovery);
+      const to = account.email;
+      server.deliver({ to, code: secondFactor.issue(challenge, account), about: "sign-in code" });
+      server.deliver({ to, code: recovery, about: "recovery code" });
+      return { mfaRequired: true, challenge };
+    },
+
+    "POST /v1/auth/login/mfa": ({ body }) => {
+      const challenge = text(body.challenge);
+      const recovered =
+        text(body.recoveryCode) && recoveryCodes.get(challenge) === body.recoveryCode;
+      const account = recovered
+        ? secondFactor.take(challenge)
+        : secondFactor.redeem(challenge, body.code);
+      recoveryCodes.delete(challenge);
+      return server.welcome(account);
+    },
+
+    "GET /v1/me": request => {
+      const account = server.signedIn(request);
+      const { expiresAt = 0 } = server.store.session(request.bearer) ?? {};
+      return { user: profileOf(account), expiresAt: new Date(expiresAt).toISOString() };
+    },
+
+    "POST /v1/auth/logout": async request => {
+      server.signedIn(request);
+      server.store.endSession(request.bearer);
+      await server.store.save();
+    },
+  };
+}
