@@ -1,0 +1,56 @@
+import { beforeEach, expect, test } from "vitest";
+import { mainBridge } from "../../bridge/main.ts";
+import { usePlatform } from "../../platform/current.ts";
+import {
+  type MemoryPlatform,
+  type MemoryWindow,
+  memoryPlatform,
+} from "../../platform/memory/index.ts";
+import { registerPageServices } from "./page-services.ts";
+import { shell } from "./state.ts";
+import { registerWindowChannels } from "./window-channels.ts";
+
+let platform: MemoryPlatform;
+let main: MemoryWindow;
+const ask = (channel: string, ...args: unknown[]) =>
+  platform.channels.ask(main.page, channel, ...args);
+beforeEach(() => {
+  platform = memoryPlatform();
+  usePlatform(platform);
+  registerPageServices();
+  registerWindowChannels();
+  main = platform.windows.create({ title: "", bridge: mainBridge });
+  shell.mainWindow = main;
+});
+
+test.each([
+  ["https://korvo.example", true],
+  ["mailto:a@b.example", false],
+  ["file:///etc/passwd", false],
+  ["javascript:alert(1)", false],
+  ["telvo://open?x", true],
+  ["dunmo://open?x", false],
+])("opening %s outside: %s", async (address, ok) => {
+  platform.system.programs.set("telvo", "/opt/telvo");
+  expect(await ask("open:external", address)).toEqual({ ok });
+  expect(platform.system.opened).toEqual(ok ? [address] : []);
+});
+
+test("the conversation cache comes back as it was written", async () => {
+  expect(await ask("cache:read")).toBeNull();
+  await ask("cache:write", { conversations: [{ id: "luong_chinh", title: "Ghi chú" }] });
+  expect(await ask("cache:read")).toEqual({
+    conversations: [{ id: "luong_chinh", title: "Ghi chú" }],
+  });
+});
+
+test("a page works the window that holds it", async () => {
+  const other = platform.windows.create({ title: "" });
+  await ask("window:maximize");
+  expect([await ask("window:isMaximized"), other.state]).toEqual([true, "normal"]);
+  await ask("window:maximize");
+  expect(main.state).toBe("normal");
+  main.closing.once(close => close.refuse());
+  await ask("window:close");
+  expect(main.isDestroyed()).toBe(false);
+});

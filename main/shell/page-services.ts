@@ -1,0 +1,44 @@
+import { join } from "node:path";
+import type { ConversationCache } from "../../bridge/records/conversation.ts";
+import { platform } from "../../platform/current.ts";
+import { writeFileAtomic } from "../common/atomic-write.ts";
+import { answer } from "../common/channels.ts";
+import { readJsonOrNull } from "../common/json-file.ts";
+import { brand } from "./brand.ts";
+import { readSession } from "./session.ts";
+import { sitePartitionWithUserAgent } from "./sites.ts";
+
+/** Small things that pages ask of the system: the conversation cache, notifications, links, the language. */
+export function registerPageServices(): void {
+  const cache = () => join(platform.app.folder("userData"), "conversations.json");
+  answer("cache:read", () => readJsonOrNull(cache()) as Promise<ConversationCache | null>);
+  answer("cache:write", (_, conversations) =>
+    writeFileAtomic(cache(), JSON.stringify(conversations)),
+  );
+
+  answer("site:partition", () => {
+    const session = readSession();
+    return session && sitePartitionWithUserAgent(session.siteUrl);
+  });
+  answer("notify:toast", (_, { title, body }) => {
+    const { notifications } = platform.system;
+    if (notifications.supported()) notifications.show(title, body);
+  });
+  answer("app:get-language", () => "vi");
+  answer("open:external", async (_, address) => ({ ok: await openOutside(address) }));
+}
+
+/** Only web pages and documents for a partner application that is installed leave this way. */
+async function openOutside(address: string): Promise<boolean> {
+  const starts = (...schemes: string[]) =>
+    schemes.some(scheme => String(address).startsWith(`${scheme}://`));
+  try {
+    const allowed = starts(brand.telvoProtocol, "dunmo")
+      ? await platform.system.programFor(address)
+      : starts("https", "http");
+    if (allowed) await platform.system.openExternal(address);
+    return Boolean(allowed);
+  } catch {
+    return false;
+  }
+}
