@@ -39,6 +39,9 @@ export class KhoJson implements TopicStore {
   tinChuDe(topicId: string): TopicMessage[] {
     return this.#where(message => message.chuDeId === topicId).sort(byTime);
   }
+  cuoiChuDe(topicId: string, n: number): TopicMessage[] {
+    return this.tinChuDe(topicId).slice(-n);
+  }
   tinCuoiThread(threadId: string): TopicMessage | null {
     return this.tinThreadTruoc(threadId, Number.POSITIVE_INFINITY, 1)[0] ?? null;
   }

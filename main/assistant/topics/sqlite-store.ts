@@ -20,6 +20,8 @@ const schema = `
   );
   CREATE INDEX IF NOT EXISTS idx_thread_time ON messages (thread_id, tai_luc);
   CREATE INDEX IF NOT EXISTS idx_chude ON messages (chu_de_id);
+  -- The end of a long topic is read before every question.
+  CREATE INDEX IF NOT EXISTS idx_chude_time ON messages (chu_de_id, tai_luc);
   CREATE TABLE IF NOT EXISTS chu_de (
     chu_de_id TEXT PRIMARY KEY,
     ten TEXT,
@@ -40,6 +42,7 @@ const statements = {
     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   messageById: "SELECT * FROM messages WHERE id = ?",
   messagesOfTopic: "SELECT * FROM messages WHERE chu_de_id = ? ORDER BY tai_luc, id",
+  endOfTopic: "SELECT * FROM messages WHERE chu_de_id = ? ORDER BY tai_luc DESC, id DESC LIMIT ?",
   lastOfThread: "SELECT * FROM messages WHERE thread_id = ? ORDER BY tai_luc DESC, id DESC LIMIT 1",
   countOfTopic: "SELECT count(*) AS n FROM messages WHERE chu_de_id = ?",
   countOfThread: "SELECT count(*) AS n FROM messages WHERE thread_id = ?",
@@ -116,6 +119,9 @@ export class KhoSqlite implements TopicStore {
   }
   tinChuDe(topicId: string): TopicMessage[] {
     return this.#run("messagesOfTopic").all(topicId).map(messageOf);
+  }
+  cuoiChuDe(topicId: string, n: number): TopicMessage[] {
+    return this.#run("endOfTopic").all(topicId, n).map(messageOf).reverse();
   }
   tinCuoiThread(threadId: string): TopicMessage | null {
     const row = this.#run("lastOfThread").get(threadId);

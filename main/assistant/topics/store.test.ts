@@ -7,8 +7,9 @@ import type { TopicMessage, TopicRecord } from "../../../bridge/records/topics.t
 import { readDeviceId } from "./device-id.ts";
 import { importConversationCache } from "./import-cache.ts";
 import { KhoJson } from "./json-store.ts";
+import { openTopicStore } from "./open-store.ts";
 import { moKhoSqlite } from "./sqlite-store.ts";
-import { MAIN_THREAD_ID, openTopicStore, type TopicStore } from "./store.ts";
+import { MAIN_THREAD_ID, type TopicStore } from "./store.ts";
 
 const root = mkdtempSync(join(tmpdir(), "tavri-topics-"));
 afterAll(() => rmSync(root, { recursive: true, force: true }));
@@ -45,6 +46,7 @@ describe.each([
       expect(reader.tinTheoId("unknown")).toBeNull();
       expect(ids(reader.tinChuDe("cd_1"))).toBe("a b c");
       expect(ids(reader.tinThreadTruoc(MAIN_THREAD_ID, 30, 2))).toBe("c b");
+      expect(ids(reader.cuoiChuDe("cd_1", 2))).toBe("b c");
       expect(reader.tinCuoiThread(MAIN_THREAD_ID)?.id).toBe("x");
       expect([reader.demTinChuDe("cd_2"), reader.soTinThread(MAIN_THREAD_ID)]).toEqual([1, 4]);
     }

@@ -1,6 +1,4 @@
 import type { TopicMessage, TopicRecord } from "../../../bridge/records/topics.ts";
-import { KhoJson } from "./json-store.ts";
-import { moKhoSqlite } from "./sqlite-store.ts";
 
 /** The one thread that all messages with Pirro belong to. */
 export const MAIN_THREAD_ID = "luong_chinh";
@@ -12,6 +10,8 @@ export interface TopicStore {
   tinTheoId(id: string): TopicMessage | null;
   /** By time, then id. */
   tinChuDe(topicId: string): TopicMessage[];
+  /** The latest messages of a topic, by time. */
+  cuoiChuDe(topicId: string, n: number): TopicMessage[];
   tinCuoiThread(threadId: string): TopicMessage | null;
   demTinChuDe(topicId: string): number;
   soTinThread(threadId: string): number;
@@ -28,14 +28,4 @@ export interface TopicStore {
   chuDeDangMo(threadId: string): TopicRecord | null;
   /** Stores several changes with one write. */
   cungLuc<T>(changes: () => T): T;
-}
-
-/** Opens the database, or the file that stands in for it where the database does not open. */
-export function openTopicStore(path: string): TopicStore {
-  try {
-    return moKhoSqlite(path);
-  } catch (error) {
-    console.warn("[chu-de] SQLite không mở được, rơi kho JSON:", error);
-    return new KhoJson(path.replace(/\.(sqlite|db)$/, ".json"));
-  }
 }
