@@ -5,6 +5,8 @@ export interface HttpRequest {
   readonly json?: unknown;
   readonly timeoutMs?: number;
   readonly signal?: AbortSignal;
+  /** "manual" gives a redirect as the reply instead of following it. */
+  readonly redirect?: "follow" | "manual";
 }
 
 export interface HttpReply {
@@ -39,6 +41,7 @@ export async function httpOpen(address: string, request: HttpRequest = {}): Prom
     method,
     headers: { ...(json === undefined ? {} : { "Content-Type": "application/json" }), ...headers },
     ...(json === undefined ? {} : { body: JSON.stringify(json) }),
+    ...(request.redirect ? { redirect: request.redirect } : {}),
     ...(limits.length ? { signal: AbortSignal.any(limits) } : {}),
   });
 }
