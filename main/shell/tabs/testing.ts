@@ -1,8 +1,9 @@
 /** A main window with document modules whose pages are in memory, for tests of what stands on the tabs. */
+import { mainBridge } from "../../../bridge/main.ts";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
 import { usePlatform } from "../../../platform/current.ts";
 import { memoryPlatform } from "../../../platform/memory/index.ts";
-import type { MemoryPage, MemoryView } from "../../../platform/memory/pages.ts";
+import type { MemoryView } from "../../../platform/memory/pages.ts";
 import type { DocumentModule } from "../../common/document-module.ts";
 import { documentModules } from "../../modules.ts";
 import { shell } from "../state.ts";
@@ -14,7 +15,12 @@ export function memoryWindow(
 ) {
   const platform = memoryPlatform();
   usePlatform(platform);
-  const window = platform.windows.create({ title: "Tavri", width: 1000, height: 600 });
+  const window = platform.windows.create({
+    title: "Tavri",
+    width: 1000,
+    height: 600,
+    bridge: mainBridge,
+  });
   /** What the modules were told, and what they answer when they are asked to close. */
   const told: string[] = [];
   const answers = new Map<string, () => Promise<boolean>>();
@@ -49,5 +55,3 @@ export function memoryWindow(
   Object.assign(shell, { mainWindow: window, tabs });
   return { platform, window, tabs, views, told, answers };
 }
-
-export type { MemoryPage };

@@ -1,0 +1,60 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import type { DocumentKind } from "../../../bridge/records/documents.ts";
+import { platform } from "../../../platform/current.ts";
+import { moduleFor } from "../../modules.ts";
+import { fileTypeOf, kindOfFile } from "../files/file-types.ts";
+import { shell } from "../state.ts";
+import { showNotice } from "./notices.ts";
+
+/** Opens a document, or a blank one, in the main window and gives its tab; tells the user when that cannot be. */
+export function openDocument(kind: DocumentKind, path?: string): string | null {
+  if (!canOpen(kind, path !== undefined)) return null;
+  return shell.tabs?.open(kind, path) ?? null;
+}
+
+/** Opens a file in the tab of its kind. False when its extension is unknown or it cannot be opened. */
+export function openPathInTab(path: string): boolean {
+  const kind = kindOfFile(path);
+  return kind !== undefined && openDocument(kind, path) !== null;
+}
+
+/** Whether this build opens documents of the kind. The user is told when it does not. */
+export function canOpen(kind: DocumentKind, withFile: boolean): boolean {
+  if (!moduleFor(kind)) {
+    showNotice({
+      kind: "warning",
+      title: "Chưa mở được tài liệu",
+      message: `Tavri chưa mở được tài liệu ${fileTypeOf(kind)?.name ?? kind}`,
+      detail:
+        "Bản này chưa có phần soạn thảo cho loại tài liệu đó. Tệp của bạn vẫn nguyên vẹn và mở được bằng ứng dụng khác.",
+      button: "Đã hiểu",
+    });
+    return false;
+  }
+  if (kind === "sheets" && withFile && sidecarMissing()) {
+    showSidecarMissing();
+    return false;
+  }
+  return true;
+}
+
+/** Whether the program that reads and writes workbooks is missing. */
+export function sidecarMissing(): boolean {
+  return !existsSync(sidecarPath());
+}
+
+/** The program that reads and writes workbooks; it has this name on every system. */
+export function sidecarPath(): string {
+  return join(platform.app.folder("resources"), "native", "xlsx-sidecar.exe");
+}
+
+function showSidecarMissing(): void {
+  showNotice({
+    kind: "warning",
+    title: "Chưa mở được bảng tính",
+    message: "Bản dựng này thiếu xlsx-sidecar.exe",
+    detail: `Phần bảng tính đọc và ghi tệp .xlsx qua một chương trình phụ mà bản dựng này không có. Bảng tính trắng vẫn dùng được; chỉ chưa mở được tệp .xlsx có sẵn.\n\nĐã tìm ở: ${sidecarPath()}`,
+    button: "Đã hiểu",
+  });
+}

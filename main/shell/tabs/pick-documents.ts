@@ -1,0 +1,28 @@
+import type { DocumentKind } from "../../../bridge/records/documents.ts";
+import type { FileFilter } from "../../../platform/index.ts";
+import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { allFileTypes, FILE_KIND_BY_EXT, fileTypeOf, kindOfFile } from "../files/file-types.ts";
+import { shell } from "../state.ts";
+import { openDocument } from "./open-document.ts";
+
+/** Lets the user choose documents, of one kind or of all, and opens them. Gives the paths that opened. */
+export async function pickDocuments(kind: DocumentKind | undefined): Promise<string[]> {
+  const { filePaths } = await showOpenDialogRemembered(shell.mainWindow, {
+    title: "Mở tài liệu",
+    filters: filtersFor(kind),
+    multiple: true,
+  });
+  return filePaths.filter(path => {
+    const kindOfPath = kind ?? kindOfFile(path);
+    return kindOfPath !== undefined && openDocument(kindOfPath, path) !== null;
+  });
+}
+
+function filtersFor(kind: DocumentKind | undefined): FileFilter[] {
+  const chosen = kind && fileTypeOf(kind);
+  if (chosen) return [{ name: chosen.name, extensions: chosen.offers }];
+  return [
+    { name: "Tài liệu Telvo", extensions: [...FILE_KIND_BY_EXT.keys()] },
+    ...allFileTypes.map(({ name, offers }) => ({ name, extensions: offers })),
+  ];
+}
