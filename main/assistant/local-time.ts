@@ -1,0 +1,46 @@
+/** Dates and times as the user's clock shows them, written so that a model cannot misread them. */
+
+const WEEKDAY_NAMES = [
+  "Chủ nhật",
+  "thứ Hai",
+  "thứ Ba",
+  "thứ Tư",
+  "thứ Năm",
+  "thứ Sáu",
+  "thứ Bảy",
+] as const;
+
+type Time = Date | number;
+
+export function pad2(value: number): string {
+  return String(value).padStart(2, "0");
+}
+
+/** Like 2026-12-21. */
+export function localDate(time: Time): string {
+  const date = new Date(time);
+  return `${date.getFullYear()}-${pad2(date.getMonth() + 1)}-${pad2(date.getDate())}`;
+}
+
+/** Like +07:00. */
+export function utcOffsetText(time: Time): string {
+  const minutes = -new Date(time).getTimezoneOffset();
+  const size = Math.abs(minutes);
+  return `${minutes < 0 ? "-" : "+"}${pad2(Math.floor(size / 60))}:${pad2(size % 60)}`;
+}
+
+/** Like 2026-12-21 18:40 +07:00. */
+export function localDateTime(time: Time): string {
+  const date = new Date(time);
+  const clock = `${pad2(date.getHours())}:${pad2(date.getMinutes())}`;
+  return `${localDate(date)} ${clock} ${utcOffsetText(date)}`;
+}
+
+/** The weekday of the local date. */
+export function thuTrongTuan(time: Time): string {
+  return WEEKDAY_NAMES[new Date(time).getDay()] ?? "";
+}
+
+export function weekdayDateTime(time: Time): string {
+  return `${thuTrongTuan(time)}, ${localDateTime(time)}`;
+}
