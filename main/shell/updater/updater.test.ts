@@ -1,7 +1,16 @@
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { mainBridge } from "../../../bridge/main.ts";
 import { usePlatform } from "../../../platform/current.ts";
@@ -13,7 +22,11 @@ import {
 import { type AccountServer, startAccountServer } from "../../../services/account/index.ts";
 import { shell } from "../state.ts";
 import { registerUpdateChannels } from "./index.ts";
-import { installerLaunchCommand, pendingInstallerReady } from "./installer.ts";
+import {
+  installerLaunchCommand,
+  installPendingUpdate,
+  pendingInstallerReady,
+} from "./installer.ts";
 import { siblingInstallNewer } from "./sibling.ts";
 import { compareVersions } from "./versions.ts";
 
@@ -150,6 +163,29 @@ test("a portable build never updates itself", async () => {
   offer("2.4.0");
   expect(await ask("tai-ban")).toEqual({ trangThai: "ok" });
   expect(existsSync(updates())).toBe(false);
+});
+
+test("only the installer that was checked is started", async () => {
+  const programs = mkdtempSync(join(tmpdir(), "tavri-programs-"));
+  const started = join(programs, "started");
+  writeFileSync(join(programs, "powershell.exe"), `#!/bin/sh\necho "$5" >> '${started}'\n`);
+  chmodSync(join(programs, "powershell.exe"), 0o755);
+  vi.stubEnv("PATH", `${programs}${delimiter}${process.env.PATH}`);
+  Object.assign(platform.app, { executable: join(programs, "Tavri.exe") });
+  offer("2.4.0");
+  downloads.set(url, () => new Response(installer));
+  await ask("tai-ban");
+
+  expect(await installPendingUpdate()).toBe(true);
+  const path = join(updates(), "Tavri-2.4.0.exe");
+  expect(readFileSync(started, "utf8")).toBe(
+    `Start-Process -FilePath '${path}' -ArgumentList @('/S','/updated','/D=${programs}')\n`,
+  );
+
+  rmSync(started);
+  writeFileSync(path, installer.toReversed());
+  expect(await installPendingUpdate()).toBe(false);
+  expect([existsSync(started), existsSync(path)]).toEqual([false, false]);
 });
 
 test("no folder name gets out of its quotes in the installer's command", () => {

@@ -1,0 +1,79 @@
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { delimiter, join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { platform, usePlatform } from "../../../platform/current.ts";
+import { memoryPlatform } from "../../../platform/memory/index.ts";
+import { registerFileAssociations } from "./index.ts";
+
+const ownPlatform = Object.getOwnPropertyDescriptor(process, "platform") ?? {};
+let programs: string;
+
+/** Puts a program of this name on the path; it keeps what it was given. */
+function standIn(name: string, exitCode = 0): void {
+  const script = `#!/bin/sh\n[ -f "$2" ] && cat "$2" > '${programs}/imported'\nexit ${exitCode}\n`;
+  writeFileSync(join(programs, name), script);
+  chmodSync(join(programs, name), 0o755);
+}
+
+beforeEach(() => {
+  programs = mkdtempSync(join(tmpdir(), "tavri-programs-"));
+  standIn("powershell.exe");
+  vi.stubEnv("PATH", `${programs}${delimiter}${process.env.PATH}`);
+  vi.stubEnv("PORTABLE_EXECUTABLE_DIR", undefined);
+  Object.defineProperty(process, "platform", { ...ownPlatform, value: "win32" });
+  const windows = memoryPlatform({ packaged: true });
+  Object.assign(windows.app, { executable: "C:\\Program Files\\Tavri\\Tavri.exe" });
+  mkdirSync(windows.app.folder("temporary"), { recursive: true });
+  usePlatform(windows);
+});
+afterEach(() => {
+  Object.defineProperty(process, "platform", ownPlatform);
+  vi.unstubAllEnvs();
+});
+
+test("the registry program gets every association in one file", async () => {
+  standIn("reg.exe");
+  expect(await registerFileAssociations()).toBe(true);
+  const bytes = readFileSync(join(programs, "imported"));
+  expect([...bytes.subarray(0, 2)]).toEqual([0xff, 0xfe]);
+  const lines = bytes.toString("utf16le").slice(1).split("\r\n");
+  expect(lines.join("")).not.toContain("\n");
+  expect(lines.slice(0, 4)).toEqual([
+    "Windows Registry Editor Version 5.00",
+    "",
+    "[HKEY_CURRENT_USER\\Software\\Classes\\Applications\\Tavri.exe\\shell\\open\\command]",
+    '@="\\"C:\\\\Program Files\\\\Tavri\\\\Tavri.exe\\" \\"%1\\""',
+  ]);
+
+  const valuesOf = (key: string) => {
+    const start = lines.indexOf(`[HKEY_CURRENT_USER\\Software\\${key}]`);
+    expect(lines.lastIndexOf(lines[start] ?? "")).toBe(start);
+    return lines.slice(start + 1, lines.indexOf("", start));
+  };
+  expect(valuesOf("Tavri\\Capabilities\\FileAssociations")).toHaveLength(13);
+  expect(valuesOf("Tavri\\Capabilities")).toHaveLength(2);
+  expect(valuesOf("Classes\\.markdown")).toEqual(['@="Tavri.Markdown"']);
+  expect(valuesOf("Classes\\.markdown\\OpenWithProgids")).toEqual(['"Tavri.Markdown"=""']);
+  expect(valuesOf("RegisteredApplications")).toEqual([
+    '"Tavri"="Software\\\\Tavri\\\\Capabilities"',
+  ]);
+});
+
+test("a refused import is an error and leaves no file", async () => {
+  standIn("reg.exe", 5);
+  await expect(registerFileAssociations()).rejects.toThrow("reg.exe thoat 5");
+  expect(readdirSync(platform.app.folder("temporary"))).toEqual([]);
+});
+
+test("a portable build leaves the registry alone", async () => {
+  vi.stubEnv("PORTABLE_EXECUTABLE_DIR", "D:\\");
+  expect(await registerFileAssociations()).toBe(false);
+});
