@@ -4,16 +4,9 @@ import type { DocumentTabs } from "./document-tabs.ts";
 
 /** What the shell's parts share while the application runs. Nothing of it outlives the process. */
 export const shell: {
-  mainWindow?: Window;
+  mainWindow?: Window | undefined;
   /** The document tabs of the main window. */
-  tabs?: DocumentTabs;
-  /** The main page has finished loading since its window was made. */
-  mainPageLoaded: boolean;
-  /** A "tavri://" link kept until the page asks for it. */
-  pendingDeepLink?: string;
-  /** Launch files were opened before the page could be told which screen to show. */
-  pendingTelvoRoute: boolean;
-  pendingZundaRoute: boolean;
+  tabs?: DocumentTabs | undefined;
   /** Absent while it starts and after it failed: the chat then runs without topics. */
-  topicService?: TopicService;
-} = { mainPageLoaded: false, pendingTelvoRoute: false, pendingZundaRoute: false };
+  topicService?: TopicService | undefined;
+} = {};
