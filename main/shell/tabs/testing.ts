@@ -1,4 +1,5 @@
 /** A main window with document modules whose pages are in memory, for tests of what stands on the tabs. */
+import type { PageBridge } from "../../../bridge/define.ts";
 import { mainBridge } from "../../../bridge/main.ts";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
 import { usePlatform } from "../../../platform/current.ts";
@@ -12,6 +13,7 @@ import { DocTabManager, type TabHooks } from "./doc-tab-manager.ts";
 export function memoryWindow(
   kinds: readonly DocumentKind[] = ["docs", "sheets", "slides", "pdf", "markdown", "threed"],
   hooks: Partial<TabHooks> = {},
+  bridge?: PageBridge,
 ) {
   const platform = memoryPlatform();
   usePlatform(platform);
@@ -35,7 +37,7 @@ export function memoryWindow(
       register: () => {},
       setDriveBridge: () => {},
       createView: path => {
-        const view = platform.pages.createView({});
+        const view = platform.pages.createView(bridge ? { bridge } : {});
         views.push(view);
         ids.set(view.page.id, path ?? `blank ${kind}`);
         return view;

@@ -1,0 +1,25 @@
+import { event, send } from "./define.ts";
+import type { ChatEvent, DocAgentAsk } from "./records/chat.ts";
+
+declare module "./define.ts" {
+  interface Sends {
+    "dunmo:agent-event": (event: ChatEvent) => void;
+  }
+  interface Events {
+    "dunmo:agent-ask": (ask: DocAgentAsk) => void;
+    "dunmo:agent-cancel": (requestId: string) => void;
+    "dunmo:agent-navigate": (target: number | string) => void;
+  }
+}
+
+/**
+ * The area `agent` of every document page. Asked a question, the page answers with events of the chat: the first
+ * within 3 seconds, "done" or "error" at the end; an "error" with the code "not_ready", "no_agent" or "busy" while
+ * it cannot take the question. `onNavigate` brings a place into view: a block or page number, or a whole link.
+ */
+export const documentAgentMembers = {
+  onAsk: event("dunmo:agent-ask"),
+  onCancel: event("dunmo:agent-cancel"),
+  onNavigate: event("dunmo:agent-navigate"),
+  answer: send("dunmo:agent-event"),
+};

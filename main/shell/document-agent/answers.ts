@@ -1,0 +1,59 @@
+import type { ChatEvent } from "../../../bridge/records/chat.ts";
+import { shell } from "../state.ts";
+
+/** The time that a document's agent has for its first event. */
+const AGENT_ANSWER_TIMEOUT_MS = 3000;
+
+const timers = new Map<string, NodeJS.Timeout>();
+const waiters = new Map<string, Set<(event: ChatEvent) => void>>();
+
+/** Reports the agent missing unless it answers the request in time. */
+export function armAgentAnswerTimer(requestId: string): void {
+  stopAgentAnswerTimer(requestId);
+  const timer = setTimeout(() => {
+    timers.delete(requestId);
+    if (!shell.mainWindow) return;
+    const event: ChatEvent = {
+      requestId,
+      event: "error",
+      data: {
+        code: "no_agent",
+        message_vi: "Tài liệu chưa mở xong nên chưa nhận được yêu cầu. Thử lại sau giây lát.",
+      },
+    };
+    shell.mainWindow.page.send("pirro:event", event);
+    notifyAgentWaiters(event);
+  }, AGENT_ANSWER_TIMEOUT_MS);
+  timers.set(requestId, timer);
+}
+
+export function stopAgentAnswerTimer(requestId: string): void {
+  clearTimeout(timers.get(requestId));
+  timers.delete(requestId);
+}
+
+/** Wakes everybody who waits for this request's next event. */
+export function notifyAgentWaiters(event: ChatEvent): void {
+  const waiting = waiters.get(event.requestId);
+  waiters.delete(event.requestId);
+  for (const wake of waiting ?? []) wake(event);
+}
+
+/** The next event of a request's agent; null when none comes in time. */
+export function waitForAgentEvent(
+  requestId: string,
+  milliseconds: number,
+): Promise<ChatEvent | null> {
+  return new Promise(resolve => {
+    const waiting = waiters.get(requestId) ?? new Set();
+    waiters.set(requestId, waiting);
+    const settle = (event: ChatEvent | null) => {
+      clearTimeout(timer);
+      waiting.delete(settle);
+      if (!waiting.size && waiters.get(requestId) === waiting) waiters.delete(requestId);
+      resolve(event);
+    };
+    const timer = setTimeout(settle, milliseconds, null);
+    waiting.add(settle);
+  });
+}

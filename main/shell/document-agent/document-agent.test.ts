@@ -1,0 +1,114 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { documentAgentMembers } from "../../../bridge/document-agent.ts";
+import type { MemoryPage } from "../../../platform/memory/pages.ts";
+import { memoryWindow } from "../tabs/testing.ts";
+import { handedOffRequests, registerDocumentAgent, waitForAgentEvent } from "./index.ts";
+
+let main: ReturnType<typeof memoryWindow>;
+beforeEach(() => {
+  vi.useFakeTimers();
+  main = memoryWindow(undefined, {}, { kind: "test", members: { agent: documentAgentMembers } });
+  registerDocumentAgent();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const ask = (channel: string, ...args: unknown[]) =>
+  main.platform.channels.ask(main.window.page, channel, ...args);
+const question = (id = "req_1") => ask("doctabs:ask", id, "Tóm tắt", "c1", [], []);
+/** What the main page has been sent since the last call. */
+const heard = () => main.window.page.sent.splice(0).map(({ values: [value] }) => value);
+function openDocument(): MemoryPage {
+  main.tabs.open("docs");
+  return main.views.at(-1)?.page as MemoryPage;
+}
+const says = (page: MemoryPage, event: string, data: unknown = {}) =>
+  main.platform.channels.tell(page, "dunmo:agent-event", { requestId: "req_1", event, data });
+
+test("without an open document nothing is asked", async () => {
+  expect([await question(), await ask("doctabs:cancel", "req_1")]).toEqual([null, false]);
+  expect(await ask("doctabs:navigate", 1)).toBe(false);
+});
+
+test("the question reaches the active document with what belongs to it", async () => {
+  const page = openDocument();
+  const file = (path: string) => ({ path, name: "a.md", ext: "md", sizeBytes: 3 });
+  const files = [{ name: "no path" }, { path: "C:\\x\\b.md" }, ..."12345".split("").map(file)];
+  const history = [{ role: "user", content: [{ type: "text", text: "Chào" }, { type: "image" }] }];
+  expect(await ask("doctabs:ask", "req_1", "Hỏi", "c1", files, history)).toEqual({
+    kind: "docs",
+    accepted: true,
+  });
+  expect(page.sent).toEqual([
+    {
+      channel: "dunmo:agent-ask",
+      values: [
+        {
+          requestId: "req_1",
+          text: "Hỏi",
+          conversationId: "c1",
+          attachments: [
+            { path: "C:\\x\\b.md", name: "b.md", ext: "", sizeBytes: 0 },
+            ..."1234".split("").map(file),
+          ],
+          history: [{ role: "user", content: "Chào" }],
+        },
+      ],
+    },
+  ]);
+});
+
+test("an agent that stays silent for 3 seconds is reported once, also after a cancel", async () => {
+  openDocument();
+  await question();
+  await vi.advanceTimersByTimeAsync(2000);
+  await question();
+  expect(await ask("doctabs:cancel", "req_1")).toBe(true);
+  await vi.advanceTimersByTimeAsync(2999);
+  expect(heard()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(heard()).toMatchObject([
+    { requestId: "req_1", event: "error", data: { code: "no_agent" } },
+  ]);
+});
+
+test("the agent's events reach the main page as they are, from open documents only", async () => {
+  const page = openDocument();
+  await question();
+  says(page, "delta", { text: "a" });
+  says(page, "error", { code: "not_ready" });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(heard()).toMatchObject([{ event: "delta", data: { text: "a" } }, { event: "error" }]);
+  const stranger = main.platform.pages.createView(page.settings).page;
+  says(stranger, "delta");
+  expect(heard()).toEqual([]);
+});
+
+test("a request handed over by the assistant waits unseen until the agent is ready", async () => {
+  const page = openDocument();
+  handedOffRequests.add("req_1");
+  const waits = [waitForAgentEvent("req_1", 900), waitForAgentEvent("req_1", 900)];
+  says(page, "error", { code: "busy" });
+  expect(await Promise.all(waits)).toMatchObject([{ event: "error" }, { event: "error" }]);
+  const late = waitForAgentEvent("req_1", 900);
+  await vi.advanceTimersByTimeAsync(900);
+  expect(await late).toBeNull();
+  expect(heard()).toEqual([]);
+  says(page, "done");
+  expect(heard()).toMatchObject([{ event: "done" }]);
+  expect(handedOffRequests.size).toBe(0);
+});
+
+test.each([
+  [0, true],
+  [-1, false],
+  [2.5, false],
+  [" ", false],
+  ["sheetnav://Sheet1!A1", true],
+  [null, false],
+])("a document goes to %j: %s", async (place, accepted) => {
+  const page = openDocument();
+  expect(await ask("doctabs:navigate", place)).toBe(accepted);
+  expect(page.sent).toEqual(accepted ? [{ channel: "dunmo:agent-navigate", values: [place] }] : []);
+});

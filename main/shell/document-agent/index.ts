@@ -1,0 +1,77 @@
+/** The active document's own agent: questions go to its page, its events to the main page as the chat's. */
+import type {} from "../../../bridge/document-agent.ts";
+import type { DocAgentAsk } from "../../../bridge/records/chat.ts";
+import type { Page } from "../../../platform/index.ts";
+import { agentHistory, baseNameOf, isAgentNotReady } from "../../assistant/agent-messages.ts";
+import { answer, listen } from "../../common/channels.ts";
+import { shell } from "../state.ts";
+import { armAgentAnswerTimer, notifyAgentWaiters, stopAgentAnswerTimer } from "./answers.ts";
+
+export { waitForAgentEvent } from "./answers.ts";
+
+/**
+ * Requests that the assistant itself has handed to a document it made. While that document's agent is not ready
+ * the question is asked again, so the page does not hear of it.
+ */
+export const handedOffRequests = new Set<string>();
+
+export function registerDocumentAgent(): void {
+  answer("doctabs:ask", (_, requestId, text, conversationId, attachments, history) => {
+    const active = shell.tabs?.activeDoc();
+    if (!active) return null;
+    const ask: DocAgentAsk = {
+      requestId,
+      text,
+      conversationId,
+      attachments: attachmentsOf(attachments),
+      history: agentHistory(history),
+    };
+    active.page.send("dunmo:agent-ask", ask);
+    armAgentAnswerTimer(requestId);
+    return { kind: active.kind, accepted: true as const };
+  });
+  answer("doctabs:cancel", (_, requestId) => sendToAgent("dunmo:agent-cancel", requestId));
+  answer("doctabs:navigate", (_, target) =>
+    isPlace(target) ? sendToAgent("dunmo:agent-navigate", target) : false,
+  );
+
+  listen("dunmo:agent-event", (sender, event) => {
+    if (!isOpenDocument(sender) || typeof event?.requestId !== "string") return;
+    const { requestId } = event;
+    stopAgentAnswerTimer(requestId);
+    notifyAgentWaiters(event);
+    if (handedOffRequests.has(requestId)) {
+      const code = (event.data as { code?: unknown } | null)?.code;
+      if (isAgentNotReady(event.event, String(code ?? ""))) return;
+      if (event.event === "done" || event.event === "error") handedOffRequests.delete(requestId);
+    }
+    shell.mainWindow?.page.send("pirro:event", event);
+  });
+}
+
+function sendToAgent(channel: string, value: unknown): boolean {
+  return shell.tabs?.activeDoc()?.page.send(channel, value) ?? false;
+}
+
+function isOpenDocument(page: Page): boolean {
+  return shell.tabs?.list().some(tab => shell.tabs?.pageOf(tab.id) === page) === true;
+}
+
+/** A block or page number, or a link that the agent wrote into its answer. */
+function isPlace(target: unknown): boolean {
+  if (typeof target === "number") return Number.isInteger(target) && target >= 0;
+  return typeof target === "string" && target.trim() !== "";
+}
+
+function attachmentsOf(attachments: unknown): DocAgentAsk["attachments"] {
+  if (!Array.isArray(attachments)) return [];
+  return attachments
+    .filter(file => typeof file?.path === "string" && file.path)
+    .slice(0, 5)
+    .map(({ path, name, ext, sizeBytes }) => ({
+      path,
+      name: typeof name === "string" ? name : baseNameOf(path),
+      ext: typeof ext === "string" ? ext : "",
+      sizeBytes: typeof sizeBytes === "number" ? sizeBytes : 0,
+    }));
+}
