@@ -43,3 +43,15 @@ export interface Refusable {
   /** Only a call made before the listener returns counts. */
   refuse(): void;
 }
+
+/** Asks all listeners and tells whether one refused. */
+export function refused<T extends object>(signal: Emitter<T & Refusable>, details: T): boolean {
+  let answer = false;
+  signal.emit({
+    ...details,
+    refuse: () => {
+      answer = true;
+    },
+  });
+  return answer;
+}

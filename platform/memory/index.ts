@@ -28,9 +28,9 @@ import type {
   SystemServices,
   Window,
 } from "../index.ts";
-import { Emitter } from "../signal.ts";
+import { Emitter, refused } from "../signal.ts";
 import { MemoryChannels } from "./channels.ts";
-import { MemoryPages, MemoryWindows, refused } from "./pages.ts";
+import { MemoryPages, MemoryWindows } from "./pages.ts";
 
 export { MemoryPage, MemoryView, MemoryWindow } from "./pages.ts";
 

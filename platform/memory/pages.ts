@@ -16,19 +16,7 @@ import type {
   WindowSettings,
   Windows,
 } from "../index.ts";
-import { Emitter } from "../signal.ts";
-
-/** Asks listeners and tells whether one refused. */
-export function refused<T extends object>(signal: Emitter<T & Refusable>, details: T): boolean {
-  let answer = false;
-  signal.emit({
-    ...details,
-    refuse: () => {
-      answer = true;
-    },
-  });
-  return answer;
-}
+import { Emitter, refused } from "../signal.ts";
 
 let lastId = 0;
 

@@ -1,0 +1,99 @@
+import { homedir, tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Application, KnownFolder } from "../index.ts";
+import { Emitter, type Refusable, refused } from "../signal.ts";
+import type { Core } from "./core.ts";
+import { SingleInstance } from "./single-instance.ts";
+
+export interface ApplicationSettings {
+  readonly name: string;
+  readonly version: string;
+  /** The command line; item 0 is the program. */
+  readonly argv: readonly string[];
+  readonly packaged?: boolean;
+  /** Folders of the user that are not named stand in the home folder. */
+  readonly folders: Readonly<
+    Record<"application" | "main" | "resources" | "userData", string> &
+      Partial<Record<KnownFolder, string>>
+  >;
+}
+
+export class ChromiumApplication implements Application {
+  readonly name: string;
+  readonly version: string;
+  readonly packaged: boolean;
+  readonly executable = process.execPath;
+  readonly argv: readonly string[];
+  readonly locale = Intl.DateTimeFormat().resolvedOptions().locale;
+  readonly ready: Promise<void>;
+  readonly secondInstance: Emitter<readonly string[]>;
+  readonly openUrl = new Emitter<string>();
+  readonly activate = new Emitter();
+  readonly beforeQuit = new Emitter<Refusable>();
+  readonly quitGivenUp = new Emitter();
+  readonly willQuit = new Emitter();
+  readonly allWindowsClosed = new Emitter();
+
+  #core: Core;
+  #folders: Readonly<Record<KnownFolder, string>>;
+  #instance: SingleInstance;
+  #quitting = false;
+
+  constructor(core: Core, settings: ApplicationSettings) {
+    this.#core = core;
+    this.name = settings.name;
+    this.version = settings.version;
+    this.argv = settings.argv;
+    this.packaged = settings.packaged === true;
+    const home = settings.folders.home ?? homedir();
+    this.#folders = {
+      documents: join(home, "Documents"),
+      desktop: join(home, "Desktop"),
+      downloads: join(home, "Downloads"),
+      temporary: tmpdir(),
+      home,
+      ...settings.folders,
+    };
+    this.#instance = new SingleInstance(this.#folders.userData);
+    this.secondInstance = this.#instance.second;
+    this.ready = core.sites.start();
+    for (const signal of ["SIGTERM", "SIGINT"]) process.on(signal, () => this.quit());
+  }
+
+  folder(which: KnownFolder): string {
+    return this.#folders[which];
+  }
+
+  takeSingleInstance(): boolean {
+    return this.#instance.take(this.argv);
+  }
+
+  releaseSingleInstance(): void {
+    this.#instance.release();
+  }
+
+  quit(): void {
+    if (this.#quitting) return;
+    this.#quitting = true;
+    if (refused(this.beforeQuit, {}) || !this.#closeWindows()) {
+      this.#quitting = false;
+      this.quitGivenUp.emit();
+      return;
+    }
+    this.willQuit.emit();
+    void this.#end();
+  }
+
+  #closeWindows(): boolean {
+    for (const window of this.#core.windows.values()) {
+      window.close();
+      if (!window.isDestroyed()) return false;
+    }
+    return true;
+  }
+
+  async #end(): Promise<void> {
+    await this.#core.browser.close();
+    process.exit(0);
+  }
+}

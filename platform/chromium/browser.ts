@@ -1,0 +1,222 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { DevTools, type Session, type Target } from "./devtools.ts";
+
+export interface BrowserSettings {
+  readonly program: string;
+  /** Where the browser keeps its own files. */
+  readonly profile: string;
+  readonly headless: boolean;
+  /** Chromium's own debugging port beside the pipe. */
+  readonly debugPort?: number;
+}
+
+export type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
+
+/** A window as the browser describes it. */
+export interface WindowBounds {
+  readonly left?: number;
+  readonly top?: number;
+  readonly width?: number;
+  readonly height?: number;
+  readonly windowState?: WindowState;
+}
+
+export interface WindowPlace {
+  readonly width: number;
+  readonly height: number;
+  readonly x?: number;
+  readonly y?: number;
+}
+
+const commonFlags = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-sync",
+  "--disable-quic",
+  "--disable-background-timer-throttling",
+  "--disable-renderer-backgrounding",
+  "--disable-backgrounding-occluded-windows",
+  "--hide-crash-restore-bubble",
+  "--password-store=basic",
+  "--use-mock-keychain",
+  "--autoplay-policy=no-user-gesture-required",
+];
+
+/** What a new profile starts with: the browser must not offer to keep passwords or to translate the page. */
+const preferences = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  translate: { enabled: false },
+  browser: { has_seen_welcome_page: true },
+};
+
+/** Only windows are followed; the browser's own surfaces are none of ours. */
+const windowsOnly = {
+  autoAttach: true,
+  waitForDebuggerOnStart: true,
+  flatten: true,
+  filter: [{ type: "page" }],
+};
+
+/** A window of the browser, with the page that fills it. */
+export interface OpenedWindow {
+  readonly session: Session;
+  readonly targetId: string;
+  readonly windowId: number;
+}
+
+interface Running {
+  readonly process: ChildProcess;
+  readonly root: Session;
+  readonly ready: Promise<unknown>;
+  readonly ended: Promise<void>;
+  readonly windows: Set<Session>;
+  /** The last window has closed: it takes no new one. */
+  leaving: boolean;
+}
+
+/**
+ * The browser program. It runs while a window is open, and ends with the pipe: nothing of it is left when this
+ * process dies.
+ */
+export class Browser {
+  #settings: BrowserSettings;
+  #running: Running | undefined;
+  #expected = new Map<string, (session: Session, target: Target) => void>();
+
+  constructor(settings: BrowserSettings) {
+    this.#settings = settings;
+  }
+
+  /** Shows an address, which must be unlike that of any other window, in a window of its own. */
+  async openWindow(address: string, place: WindowPlace): Promise<OpenedWindow> {
+    if (this.#running?.leaving) await this.#running.ended;
+    const { headless, program, profile } = this.#settings;
+    const appWindow = [
+      `--app=${address}`,
+      `--window-size=${place.width},${place.height}`,
+      ...(place.x === undefined ? [] : [`--window-position=${place.x},${place.y}`]),
+    ];
+    const first = !this.#running;
+    this.#running ??= this.#start(headless ? ["--no-startup-window"] : appWindow);
+    const { root, ready, ended } = this.#running;
+
+    const attached = new Promise<[Session, Target]>((resolve, reject) => {
+      this.#expected.set(address, (session, target) => resolve([session, target]));
+      ended.then(() => reject(new Error("The browser ended before its window was open.")));
+    });
+    attached.catch(() => {});
+    await ready;
+    if (headless) {
+      const { width, height } = place;
+      await root.send("Target.createTarget", { url: address, newWindow: true, width, height });
+    } else if (!first) {
+      // Started again, the program hands the window over to the browser that runs already, and ends.
+      spawn(program, [...flags(), `--user-data-dir=${profile}`, ...appWindow], {
+        stdio: "ignore",
+      }).on("error", () => {});
+    }
+    const [session, { targetId }] = await attached;
+    const { windowId } = await root.send("Browser.getWindowForTarget", { targetId });
+    return { session, targetId, windowId };
+  }
+
+  async arrange({ windowId }: OpenedWindow, bounds: WindowBounds): Promise<void> {
+    await this.#running?.root.send("Browser.setWindowBounds", { windowId, bounds });
+  }
+
+  async boundsOf({ windowId }: OpenedWindow): Promise<Required<WindowBounds> | undefined> {
+    const answer = await this.#running?.root.send("Browser.getWindowBounds", { windowId });
+    return answer?.bounds;
+  }
+
+  closeWindow({ targetId }: OpenedWindow): void {
+    this.#running?.root.tell("Target.closeTarget", { targetId });
+  }
+
+  /** Ends the browser with all its windows, and waits until it is gone. */
+  async close(): Promise<void> {
+    const running = this.#running;
+    if (!running) return;
+    running.leaving = true;
+    running.root.tell("Browser.close");
+    const late = setTimeout(() => running.process.kill("SIGKILL"), 3000);
+    await running.ended;
+    clearTimeout(late);
+  }
+
+  #start(opening: string[]): Running {
+    const { program, profile, headless, debugPort } = this.#settings;
+    prepareProfile(profile);
+    const args = [
+      ...flags(),
+      "--remote-debugging-pipe",
+      `--user-data-dir=${profile}`,
+      ...(headless ? ["--headless=new"] : []),
+      ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
+      ...opening,
+    ];
+    const child = spawn(program, args, { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] });
+    const devTools = new DevTools(child.stdio[4] as Readable, child.stdio[3] as Writable);
+    const ended = Promise.withResolvers<void>();
+    const over = () => {
+      this.#running = undefined;
+      devTools.end();
+      ended.resolve();
+    };
+    child.once("exit", over);
+    child.once("error", error => {
+      console.error(`[tavri] ${program} does not start: ${error.message}`);
+      over();
+    });
+    devTools.root.attached.on(({ session, target }) => this.#attached(session, target));
+    const ready = devTools.root.send("Target.setAutoAttach", windowsOnly);
+    ready.catch(() => {});
+    return {
+      process: child,
+      root: devTools.root,
+      ready,
+      ended: ended.promise,
+      windows: new Set(),
+      leaving: false,
+    };
+  }
+
+  /** Nobody but us opens windows: what the browser opens by itself is closed again. */
+  #attached(session: Session, target: Target): void {
+    const expected = this.#expected.get(target.url);
+    this.#expected.delete(target.url);
+    if (!expected) {
+      this.#running?.root.tell("Target.closeTarget", { targetId: target.targetId });
+      return;
+    }
+    this.#running?.windows.add(session);
+    session.detached.once(() => {
+      this.#running?.windows.delete(session);
+      if (!this.#running?.windows.size) void this.close();
+    });
+    expected(session, target);
+  }
+}
+
+/** The browser refuses its own sandbox to root. */
+function flags(): string[] {
+  return [...commonFlags, ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [])];
+}
+
+function prepareProfile(profile: string): void {
+  const file = join(profile, "Default", "Preferences");
+  if (existsSync(file)) return;
+  mkdirSync(join(profile, "Default"), { recursive: true });
+  writeFileSync(file, JSON.stringify(preferences));
+}
+
+export function secretName(): string {
+  return randomUUID().replaceAll("-", "");
+}

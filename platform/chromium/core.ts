@@ -1,0 +1,20 @@
+import type { Browser } from "./browser.ts";
+import type { ChromiumChannels } from "./channels.ts";
+import type { ChromiumPage } from "./page.ts";
+import type { ChromiumSchemes } from "./schemes.ts";
+import type { SiteServer } from "./site-server.ts";
+import type { ChromiumWindow } from "./window.ts";
+
+/** What the parts of one running platform share. */
+export interface Core {
+  readonly sites: SiteServer;
+  readonly browser: Browser;
+  readonly channels: ChromiumChannels;
+  readonly schemes: ChromiumSchemes;
+  /** The pages that exist, in the order in which they were made. */
+  readonly pages: Map<number, ChromiumPage>;
+  /** The open windows, likewise. */
+  readonly windows: Map<number, ChromiumWindow>;
+  /** The built page that every window shows around its pages. */
+  readonly shellFolder: string;
+}

@@ -1,0 +1,61 @@
+/** The desktop shell on the user's own Chrome, Edge or Chromium, driven over its debugging pipe. */
+import { join } from "node:path";
+import type { Platform } from "../index.ts";
+import { type ApplicationSettings, ChromiumApplication } from "./application.ts";
+import { Browser } from "./browser.ts";
+import { ChromiumChannels } from "./channels.ts";
+import type { Core } from "./core.ts";
+import { ChromiumDialogs } from "./dialogs.ts";
+import { ChromiumMenus } from "./menus.ts";
+import { ChromiumPages } from "./pages.ts";
+import { ChromiumPartitions } from "./partitions.ts";
+import { ChromiumSchemes } from "./schemes.ts";
+import { KeyringSecrets } from "./secret-store.ts";
+import { SiteServer } from "./site-server.ts";
+import { ChromiumSystem } from "./system.ts";
+import { noClipboard, noImages, noScreens } from "./unavailable.ts";
+import { ChromiumWindows } from "./windows.ts";
+
+export interface ChromiumOptions extends ApplicationSettings {
+  /** The program of Chrome, Edge or Chromium. */
+  readonly browser: string;
+  /** Without windows on a screen. */
+  readonly headless?: boolean;
+  /** Opens Chromium's own debugging port, so that a developer's or a test's tool can attach. */
+  readonly debugPort?: number;
+}
+
+export function chromiumPlatform(options: ChromiumOptions): Platform {
+  const { userData, application } = options.folders;
+  const core: Core = {
+    sites: new SiteServer(),
+    browser: new Browser({
+      program: options.browser,
+      profile: join(userData, "browser"),
+      headless: options.headless === true,
+      debugPort: options.debugPort,
+    }),
+    channels: new ChromiumChannels(),
+    schemes: new ChromiumSchemes(),
+    pages: new Map(),
+    windows: new Map(),
+    shellFolder: join(application, "dist", "shell"),
+  };
+  const app = new ChromiumApplication(core, options);
+  const secrets = new KeyringSecrets(options.name);
+  return {
+    app,
+    windows: new ChromiumWindows(core, app.allWindowsClosed),
+    pages: new ChromiumPages(core),
+    channels: core.channels,
+    dialogs: new ChromiumDialogs(core),
+    menus: new ChromiumMenus(),
+    clipboard: noClipboard,
+    images: noImages,
+    schemes: core.schemes,
+    partitions: new ChromiumPartitions(userData, `${options.name}/${options.version}`, secrets),
+    screens: noScreens,
+    system: new ChromiumSystem(core, options),
+    secrets,
+  };
+}

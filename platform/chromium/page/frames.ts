@@ -1,0 +1,63 @@
+import type { Rectangle } from "../../index.ts";
+import type { FrameLook } from "./contract.ts";
+
+/** A link in a page must never replace the window, and no page opens windows of its own. */
+const sandbox = [
+  "allow-scripts",
+  "allow-same-origin",
+  "allow-forms",
+  "allow-modals",
+  "allow-downloads",
+  "allow-pointer-lock",
+  "allow-presentation",
+].join(" ");
+
+const all = new Map<number, HTMLIFrameElement>();
+
+/** The pages of this window, each in a frame. A frame that moves within the document loads anew: none does. */
+export const frames = {
+  addFrame(id: number, look: FrameLook): HTMLIFrameElement {
+    const frame = document.createElement("iframe");
+    frame.setAttribute("sandbox", sandbox);
+    frame.className = look.fills ? "page page-filling" : "page";
+    if (look.minWidth) frame.style.minWidth = `${look.minWidth}px`;
+    if (look.minHeight) frame.style.minHeight = `${look.minHeight}px`;
+    all.set(id, frame);
+    if (look.background) frames.paintFrame(id, look.background);
+    document.body.append(frame);
+    return frame;
+  },
+  removeFrame(id: number): void {
+    all.get(id)?.remove();
+    all.delete(id);
+  },
+  placeFrame(id: number, place: Rectangle): void {
+    const style = all.get(id)?.style;
+    if (!style) return;
+    style.left = `${place.x}px`;
+    style.top = `${place.y}px`;
+    style.width = `${place.width}px`;
+    style.height = `${place.height}px`;
+  },
+  /** A frame that is taken out of the layout slows down: hidden ones are only transparent. */
+  showFrame(id: number, visible: boolean): void {
+    all.get(id)?.toggleAttribute("inert", !visible);
+  },
+  paintFrame(id: number, background: string): void {
+    const frame = all.get(id);
+    // "#aarrggbb" is "#rrggbbaa" here.
+    const colour = background.replace(/^#(..)(......)$/, "#$2$1");
+    if (frame) frame.style.backgroundColor = colour;
+  },
+  focusFrame(id: number): void {
+    all.get(id)?.focus();
+  },
+  allowFrame(id: number, features: string): void {
+    const frame = all.get(id);
+    if (frame) frame.allow = features;
+  },
+  /** Width of the area that the pages share: wider than a window below its least size. */
+  width(): number {
+    return document.querySelector<HTMLElement>(".page-filling")?.offsetWidth ?? innerWidth;
+  },
+};

@@ -1,0 +1,32 @@
+import type { PageSettings, Pages } from "../index.ts";
+import type { Core } from "./core.ts";
+import type { ChromiumPage } from "./page.ts";
+import { unavailable } from "./unavailable.ts";
+import { ChromiumView } from "./view.ts";
+import type { ChromiumWindow } from "./window.ts";
+
+export class ChromiumPages implements Pages {
+  #core: Core;
+
+  constructor(core: Core) {
+    this.#core = core;
+  }
+  all(): ChromiumPage[] {
+    return [...this.#core.pages.values()];
+  }
+  byId(id: number): ChromiumPage | undefined {
+    return this.#core.pages.get(id);
+  }
+  focused(): ChromiumPage | undefined {
+    return undefined;
+  }
+  windowOf(page: ChromiumPage): ChromiumWindow | undefined {
+    return [...this.#core.windows.values()].find(window => window.shows(page));
+  }
+  createView(settings: PageSettings & { readonly background?: string }): ChromiumView {
+    return new ChromiumView(this.#core, settings);
+  }
+  async printHidden(): Promise<Uint8Array> {
+    throw unavailable("Printing");
+  }
+}

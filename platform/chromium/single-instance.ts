@@ -1,0 +1,76 @@
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  watch,
+  writeFileSync,
+} from "node:fs";
+import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
+import { Emitter } from "../signal.ts";
+
+/**
+ * One running instance for each folder of user data. The lock is one of the operating system's, taken through
+ * SQLite: it is free the moment its process is gone, however it ended. An instance that comes too late leaves
+ * its command line as a file, which the first one picks up.
+ */
+export class SingleInstance {
+  /** The command line of an instance that came later. */
+  readonly second = new Emitter<readonly string[]>();
+  #folder: string;
+  #lock: DatabaseSync | undefined;
+  #stopWatching = () => {};
+
+  constructor(userData: string) {
+    this.#folder = join(userData, "instances");
+  }
+
+  /** True when this instance is the one that runs; else the one that does gets the command line. */
+  take(commandLine: readonly string[]): boolean {
+    if (this.#lock) return true;
+    mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
+    const lock = new DatabaseSync(join(this.#folder, "lock"));
+    try {
+      lock.exec("BEGIN EXCLUSIVE");
+    } catch {
+      lock.close();
+      this.#handOver(commandLine);
+      return false;
+    }
+    this.#lock = lock;
+    for (const file of this.#waiting()) rmSync(file, { force: true });
+    const watcher = watch(this.#folder, () => this.#pickUp());
+    watcher.unref();
+    this.#stopWatching = () => watcher.close();
+    return true;
+  }
+
+  release(): void {
+    this.#stopWatching();
+    this.#lock?.close();
+    this.#lock = undefined;
+  }
+
+  #waiting(): string[] {
+    return readdirSync(this.#folder)
+      .filter(name => name.endsWith(".json"))
+      .sort()
+      .map(name => join(this.#folder, name));
+  }
+
+  #handOver(commandLine: readonly string[]): void {
+    const file = join(this.#folder, `${Date.now()}-${process.pid}`);
+    writeFileSync(file, JSON.stringify(commandLine), { mode: 0o600 });
+    renameSync(file, `${file}.json`);
+  }
+
+  #pickUp(): void {
+    for (const file of this.#waiting()) {
+      const commandLine = JSON.parse(readFileSync(file, "utf8"));
+      rmSync(file, { force: true });
+      this.second.emit(commandLine);
+    }
+  }
+}

@@ -1,0 +1,105 @@
+import { createReadStream } from "node:fs";
+import { realpath, stat } from "node:fs/promises";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { extname, join, sep } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { type WebSocket, WebSocketServer } from "ws";
+import { mediaTypes } from "./media-types.ts";
+
+/** What answers under one host name. */
+export interface Site {
+  answer(path: string, request: IncomingMessage, response: ServerResponse): Promise<void>;
+  /** Opens the page's channels to whoever brings the secret. */
+  readonly secret?: string;
+  connect?(socket: WebSocket): void;
+}
+
+/** Large enough for 512 MiB of bytes and for 64 million characters in one message. */
+const largestMessage = 1024 ** 3;
+
+/**
+ * Serves the pages to this computer's browser alone. Each page has a host name of its own that nobody can
+ * guess: it gives the page a process and an origin to itself, and other programs no answer.
+ */
+export class SiteServer {
+  port = 0;
+  #sites = new Map<string, Site>();
+  #server = createServer((request, response) => this.#answer(request, response));
+  #sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: largestMessage,
+    perMessageDeflate: false,
+  });
+
+  async start(): Promise<void> {
+    this.#server.on("upgrade", (request, socket, head) => {
+      const site = this.#siteOf(request);
+      const from = URL.parse(request.headers.origin ?? "");
+      const allowed =
+        site?.connect && request.url === `/${site.secret}` && this.#sites.get(from?.hostname ?? "");
+      if (!site || allowed !== site) return socket.destroy();
+      this.#sockets.handleUpgrade(request, socket, head, opened => site.connect?.(opened));
+    });
+    this.#server.keepAliveTimeout = 60_000;
+    await new Promise<void>((resolve, reject) => {
+      this.#server.once("error", reject).listen(0, "127.0.0.1", resolve);
+    });
+    this.port = (this.#server.address() as AddressInfo).port;
+  }
+
+  add(host: string, site: Site): void {
+    this.#sites.set(host, site);
+  }
+
+  remove(host: string): void {
+    this.#sites.delete(host);
+  }
+
+  stop(): void {
+    this.#server.close();
+    this.#server.closeAllConnections();
+    for (const socket of this.#sockets.clients) socket.terminate();
+  }
+
+  #siteOf(request: IncomingMessage): Site | undefined {
+    const [host, port] = (request.headers.host ?? "").split(":");
+    return port === String(this.port) ? this.#sites.get(host ?? "") : undefined;
+  }
+
+  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const site = this.#siteOf(request);
+    if (!site) return void response.socket?.destroy();
+    response.setHeader("Cache-Control", "no-store");
+    response.setHeader("Referrer-Policy", "no-referrer");
+    response.setHeader("X-Content-Type-Options", "nosniff");
+    response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
+    try {
+      const { pathname } = new URL(request.url ?? "/", "http://page");
+      await site.answer(decodeURIComponent(pathname), request, response);
+    } catch (error) {
+      if (response.headersSent) response.destroy();
+      else response.writeHead(500).end(error instanceof Error ? error.message : String(error));
+    }
+  }
+}
+
+/** Answers with a file of the folder; what lies outside it does not exist. */
+export async function answerFile(
+  folder: string,
+  path: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const top = await realpath(folder);
+  const file = await realpath(join(top, path)).catch(() => "");
+  const inside = file.startsWith(top.endsWith(sep) ? top : top + sep);
+  const facts = inside ? await stat(file) : undefined;
+  if (!facts?.isFile()) return void response.writeHead(404).end();
+  response.writeHead(200, {
+    "Content-Type": mediaTypes[extname(file).toLowerCase()] ?? "application/octet-stream",
+    "Content-Length": facts.size,
+  });
+  if (request.method === "HEAD") return void response.end();
+  await pipeline(createReadStream(file), response);
+}

@@ -1,0 +1,250 @@
+import type { ChildView, Rectangle, Window, WindowSettings } from "../index.ts";
+import { Emitter, type Refusable, refused } from "../signal.ts";
+import { type OpenedWindow, secretName, type WindowBounds, type WindowState } from "./browser.ts";
+import type { Core } from "./core.ts";
+import type { DevToolsEvent, Session } from "./devtools.ts";
+import type { FrameLook, Shell, ShellReport } from "./page/contract.ts";
+import { ChromiumPage } from "./page.ts";
+import { shellCall } from "./shell-call.ts";
+import { answerFile } from "./site-server.ts";
+import type { ChromiumView } from "./view.ts";
+
+const framesOnly = {
+  autoAttach: true,
+  waitForDebuggerOnStart: true,
+  flatten: true,
+  filter: [{ type: "iframe" }],
+};
+
+let lastId = 0;
+
+/** A window of the browser. Its own page holds the window's page and the child views as frames. */
+export class ChromiumWindow implements Window {
+  readonly id = ++lastId;
+  readonly page: ChromiumPage;
+  readonly closing = new Emitter<Refusable>();
+  readonly closed = new Emitter();
+  readonly readyToShow = new Emitter();
+  readonly resized = new Emitter();
+  readonly leftFullScreen = new Emitter();
+
+  #core: Core;
+  #opened: Promise<OpenedWindow>;
+  /** The pages in this window, by the browser's name for their frames. */
+  #frames = new Map<string, ChromiumPage>();
+  #pages = new Set<ChromiumPage>();
+  #title: string;
+  #bounds: Rectangle;
+  #width: number;
+  #state: WindowState = "normal";
+  #destroyed = false;
+
+  constructor(core: Core, settings: WindowSettings) {
+    const { width = 800, height = 600, bounds } = settings;
+    this.#core = core;
+    this.#title = settings.title;
+    this.#bounds = bounds ?? { x: 0, y: 0, width, height };
+    this.#width = this.#bounds.width;
+    this.page = new ChromiumPage(core, settings);
+    this.page.loaded.once(() => this.readyToShow.emit());
+    core.windows.set(this.id, this);
+    this.#opened = this.#open(bounds ?? { width, height });
+    this.#opened.catch(error => {
+      if (!this.#destroyed) console.error("[tavri] a window does not open:", error);
+      this.#gone();
+    });
+    const { minWidth, minHeight, background } = settings;
+    void this.addFrame(this.page, { fills: true, minWidth, minHeight, background });
+  }
+
+  async #open(place: Partial<Rectangle> & { width: number; height: number }) {
+    const { sites, browser, shellFolder } = this.#core;
+    const host = `window-${secretName()}.localhost`;
+    sites.add(host, { answer: (path, ask, reply) => answerFile(shellFolder, path, ask, reply) });
+    this.closed.once(() => sites.remove(host));
+
+    const opened = await browser.openWindow(`http://${host}:${sites.port}/index.html`, place);
+    const { session } = opened;
+    const loaded = Promise.withResolvers<void>();
+    session.detached.once(() => this.#gone());
+    session.events.on(event => {
+      if (event.method === "Page.lifecycleEvent" && event.params.name === "load") loaded.resolve();
+      else this.#hear(event, session);
+    });
+    session.attached.on(({ session: frame, target }) => {
+      this.#frames.get(target.targetId)?.attach(frame, target.targetId);
+    });
+    session.tell("Page.enable");
+    session.tell("Page.setLifecycleEventsEnabled", { enabled: true });
+    session.tell("Target.setAutoAttach", framesOnly);
+    session.tell("Runtime.addBinding", { name: "tavriReport" });
+    session.tell("Runtime.runIfWaitingForDebugger");
+    await loaded.promise;
+    // Without a gesture the browser closes a window and asks nobody.
+    await session.run(shellCall("setTitle", this.#title), { userGesture: true });
+    void this.#look(opened);
+    return opened;
+  }
+
+  #hear({ method, params }: DevToolsEvent, session: Session): void {
+    if (method === "Page.javascriptDialogOpening" && params.type === "beforeunload") {
+      // The user's close button. The browser may close the window only when we have.
+      if (!this.#destroyed) this.close();
+      session.tell("Page.handleJavaScriptDialog", { accept: this.#destroyed });
+    } else if (method === "Runtime.bindingCalled") {
+      this.#report(JSON.parse(params.payload));
+    }
+  }
+
+  #report(report: ShellReport): void {
+    if (report.is !== "resized") return;
+    this.#width = report.width;
+    this.resized.emit();
+    void this.#opened.then(opened => this.#look(opened));
+  }
+
+  /* ----------------------------------------------------------------------------- life and title */
+
+  isDestroyed(): boolean {
+    return this.#destroyed;
+  }
+
+  get title(): string {
+    return this.#title;
+  }
+  set title(title: string) {
+    this.#title = title;
+    this.tell("setTitle", title);
+  }
+
+  close(): void {
+    if (!this.#destroyed && !refused(this.closing, {})) this.destroy();
+  }
+
+  destroy(): void {
+    if (this.#destroyed) return;
+    this.#opened.then(
+      opened => this.#core.browser.closeWindow(opened),
+      () => {},
+    );
+    this.#gone();
+  }
+
+  #gone(): void {
+    if (this.#destroyed) return;
+    this.#destroyed = true;
+    this.#core.windows.delete(this.id);
+    for (const page of this.#pages) page.close();
+    this.closed.emit();
+  }
+
+  /* ----------------------------------------------------------------------------- size and state */
+
+  show(): void {
+    this.focus();
+  }
+  focus(): void {
+    if (this.#state === "minimized") this.restore();
+    this.#opened.then(({ session }) => session.tell("Page.bringToFront")).catch(() => {});
+  }
+  minimize(): void {
+    this.#arrange({ windowState: "minimized" });
+  }
+  maximize(): void {
+    this.#arrange({ windowState: "maximized" });
+  }
+  restore(): void {
+    this.#arrange({ windowState: "normal" });
+  }
+  setFullScreen(on: boolean): void {
+    this.#arrange({ windowState: on ? "fullscreen" : "normal" });
+  }
+  isMinimized(): boolean {
+    return this.#state === "minimized";
+  }
+  isMaximized(): boolean {
+    return this.#state === "maximized";
+  }
+  isFullScreen(): boolean {
+    return this.#state === "fullscreen";
+  }
+  isFocused(): boolean {
+    return false;
+  }
+  bounds(): Rectangle {
+    return this.#bounds;
+  }
+  setBounds(bounds: Rectangle): void {
+    const { x, y, width, height } = bounds;
+    this.#bounds = bounds;
+    this.#arrange({ windowState: "normal" }, { left: x, top: y, width, height });
+  }
+  contentWidth(): number {
+    return this.#width;
+  }
+
+  #arrange(state: { windowState: WindowState }, bounds?: WindowBounds): void {
+    this.#enter(state.windowState);
+    // The browser goes from one special state to another only over the normal one.
+    const steps = [{ windowState: "normal" as const }, state, bounds].filter(step => !!step);
+    this.#opened
+      .then(async opened => {
+        for (const step of steps) await this.#core.browser.arrange(opened, step);
+        await this.#look(opened);
+      })
+      .catch(() => {});
+  }
+
+  /** Learns what the user and the window manager have made of the window. */
+  async #look(opened: OpenedWindow): Promise<void> {
+    const seen = await this.#core.browser.boundsOf(opened).catch(() => undefined);
+    if (!seen) return;
+    const { left: x, top: y, width, height, windowState } = seen;
+    if (windowState !== "minimized") this.#bounds = { x, y, width, height };
+    this.#enter(windowState);
+  }
+
+  #enter(state: WindowState): void {
+    const leaves = this.#state === "fullscreen" && state !== "fullscreen";
+    this.#state = state;
+    if (leaves) this.leftFullScreen.emit();
+  }
+
+  /* ---------------------------------------------------------------------------- pages and views */
+
+  addView(view: ChildView): void {
+    (view as ChromiumView).enter(this);
+  }
+
+  removeView(view: ChildView): void {
+    (view as ChromiumView).leave();
+  }
+
+  shows(page: ChromiumPage): boolean {
+    return this.#pages.has(page);
+  }
+
+  /** Makes a frame for the page; it loads from then on. */
+  async addFrame(page: ChromiumPage, look: FrameLook): Promise<void> {
+    this.#pages.add(page);
+    page.destroyed.once(() => void this.#pages.delete(page));
+    try {
+      const { session } = await this.#opened;
+      if (page.isDestroyed()) return;
+      const expression = shellCall("addFrame", page.id, look);
+      const { result } = await session.send("Runtime.evaluate", { expression });
+      const { node } = await session.send("DOM.describeNode", { objectId: result.objectId });
+      this.#frames.set(node.frameId, page);
+      page.destroyed.once(() => void this.#frames.delete(node.frameId));
+      page.place({ shell: session, frameId: node.frameId });
+    } catch {
+      // The window closed before it could show the page, and closes the page too.
+      page.close();
+    }
+  }
+
+  /** Makes the window's own page do something, in the order of the calls. */
+  tell<K extends keyof Shell>(name: K, ...args: Parameters<Shell[K]>): void {
+    this.#opened.then(({ session }) => session.run(shellCall(name, ...args))).catch(() => {});
+  }
+}
