@@ -4,4 +4,5 @@ export const pages = [
   { name: "shell", root: "platform/chromium/page" },
   { name: "gallery", root: "ui/gallery" },
   { name: "modules/markdown", root: "resources/modules/markdown" },
+  { name: "modules/parlo", root: "resources/modules/parlo" },
 ] as const;

@@ -29,7 +29,7 @@ export function meetingRoutes(server: Server): Record<string, Route> {
         nguoi: [{ user, ten: displayName }],
       };
       rooms.set(room.ma, room);
-      return { phong: room };
+      return { phong: room, toi: user };
     },
 
     "POST /v1/parlo/phong/vao": request => {
@@ -38,7 +38,7 @@ export function meetingRoutes(server: Server): Record<string, Route> {
       if (!room.nguoi.some(person => person.user === user)) {
         room.nguoi.push({ user, ten: displayName });
       }
-      return { phong: room };
+      return { phong: room, toi: user };
     },
 
     "POST /v1/parlo/phong/dong": request => {

@@ -1,0 +1,33 @@
+import { StrictMode, useCallback, useState } from "react";
+import { createRoot } from "react-dom/client";
+import "../../../ui/controls.css";
+import "./parlo.css";
+import { Lobby } from "./lobby.tsx";
+import { Meeting } from "./meeting.tsx";
+import type { Visit } from "./service.ts";
+import { language } from "./texts.ts";
+
+/** The meeting window's page: the lobby, or the room that was entered from it. */
+function Parlo() {
+  const [visit, setVisit] = useState<Visit>();
+  const [notice, setNotice] = useState<string>();
+  const leave = useCallback((reason?: string) => {
+    setNotice(reason);
+    setVisit(undefined);
+  }, []);
+  return visit ? (
+    <Meeting visit={visit} onLeave={leave} />
+  ) : (
+    <Lobby notice={notice} onEnter={setVisit} />
+  );
+}
+
+document.documentElement.lang = language;
+const root = document.getElementById("root");
+if (root) {
+  createRoot(root).render(
+    <StrictMode>
+      <Parlo />
+    </StrictMode>,
+  );
+}
