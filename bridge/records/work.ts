@@ -14,6 +14,8 @@ export interface DriveItem {
   vaoThungLuc: number | null;
   khoaBoi: string | null;
   quyen: null;
+  /** How far the site has read the file for summaries; null for folders. */
+  tongHop: "pending" | "done" | "failed" | "skip" | null;
 }
 export interface DriveBrowseQuery {
   tab: string;

@@ -1,6 +1,20 @@
-import { chmod, mkdir, open, readlink, rename, stat, unlink, writeFile } from "node:fs/promises";
+import { randomBytes } from "node:crypto";
+import {
+  chmod,
+  copyFile,
+  mkdir,
+  open,
+  readlink,
+  rename,
+  stat,
+  unlink,
+  writeFile,
+} from "node:fs/promises";
 import { basename, dirname, isAbsolute, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+
+/** What a file can be written from: at once, or piece by piece while it arrives. */
+export type FileContent = string | Uint8Array | AsyncIterable<Uint8Array>;
 
 export interface AtomicWriteOptions {
   /**
@@ -16,7 +30,6 @@ export interface AtomicWriteOptions {
 
 const refusals = new Set(["EPERM", "EACCES", "EBUSY"]);
 const queues = new Map<string, Promise<unknown>>();
-let counter = 0;
 
 /** Runs work on a file after all earlier work on the same path. */
 export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
@@ -37,13 +50,16 @@ export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
  */
 export function writeFileAtomic(
   path: string,
-  data: string | Uint8Array,
+  data: FileContent,
   options: AtomicWriteOptions = {},
 ): Promise<void> {
   return inTurn(path, async () => {
     const target = await behindLinks(path);
     await mkdir(dirname(target), { recursive: true });
-    const temporary = join(dirname(target), `.${basename(target)}.${process.pid}-${++counter}.tmp`);
+    const temporary = join(
+      dirname(target),
+      `.${basename(target)}.${randomBytes(6).toString("hex")}.tmp`,
+    );
     try {
       await writeTemporary(temporary, data, options.durable === true);
       const mode = await stat(target).then(
@@ -55,7 +71,7 @@ export function writeFileAtomic(
       await unlink(temporary).catch(() => {});
       throw error;
     }
-    await moveInto(temporary, target, data, options);
+    await moveInto(temporary, target, options);
     if (options.durable) await flushFolder(dirname(target));
   });
 }
@@ -63,7 +79,6 @@ export function writeFileAtomic(
 async function moveInto(
   temporary: string,
   target: string,
-  data: string | Uint8Array,
   { whenRefused = "direct", retryAfter = [50, 100, 200, 400] }: AtomicWriteOptions,
 ): Promise<void> {
   for (let attempt = 0; ; attempt++) {
@@ -84,7 +99,7 @@ async function moveInto(
     }
   }
   try {
-    await writeFile(target, data);
+    await copyFile(temporary, target);
   } catch (error) {
     // The target may be half written now: the temporary file is the only whole copy.
     throw new Error(`${(error as Error).message}. The new content was kept in ${temporary}`, {
@@ -94,7 +109,7 @@ async function moveInto(
   await unlink(temporary).catch(() => {});
 }
 
-async function writeTemporary(path: string, data: string | Uint8Array, durable: boolean) {
+async function writeTemporary(path: string, data: FileContent, durable: boolean) {
   if (!durable) return writeFile(path, data, { flag: "wx" });
   const file = await open(path, "wx", 0o600);
   try {

@@ -1,0 +1,91 @@
+import type { DriveBrowseQuery, DriveItem, DriveListing } from "../../../bridge/records/work.ts";
+import { isRecord } from "./client/errors.ts";
+import type { DriveClient } from "./client/index.ts";
+
+/** Tabs whose rows come from a method of their own; "kho" and "nhom" list folders and search. */
+const methods: Readonly<Record<string, string>> = {
+  "chia-se": "korvo_drive.api.browse.shared",
+  "gan-day": "korvo_drive.api.browse.recents",
+  "yeu-thich": "korvo_drive.api.browse.favourites",
+  "thung-rac": "korvo_drive.api.browse.trash",
+};
+
+/** The rows of one tab of the Drive pane. A tab that the site knows nothing of is empty. */
+export async function browseDrive(
+  client: DriveClient,
+  { tab, thuMucId, tim }: DriveBrowseQuery,
+): Promise<DriveListing> {
+  const method = methods[tab];
+  const isStore = tab === "kho" || tab === "nhom";
+  if (!method && !isStore) return { duong: [], hang: [], tong: 0 };
+  const team = (await pickDriveTeam(client, tab)) ?? undefined;
+  if (isStore && !team) return { duong: [], hang: [], tong: 0 };
+
+  const wanted = tim.trim();
+  const reply = method
+    ? await client.request(method, { team })
+    : wanted
+      ? await client.search(wanted, { team })
+      : await client.listFolder({ team, parent: thuMucId || undefined });
+  const rows = isRecord(reply) ? reply.rows : reply;
+  const hang = Array.isArray(rows) ? rows.filter(isRecord).map(toDriveItem) : [];
+  return { duong: thuMucId ? [{ id: thuMucId, ten: "…" }] : [], hang, tong: hang.length };
+}
+
+/** The store that a tab works in: the personal one for "kho", a shared one for the others where there is one. */
+export async function pickDriveTeam(client: DriveClient, tab: string): Promise<string | null> {
+  const { teams } = await client.home();
+  const personal = teams.find(team => team.personal === true || team.personal === 1);
+  const shared = teams.find(team => team.personal === false || team.personal === 0);
+  if (tab === "kho") return personal?.name ?? null;
+  if (tab === "nhom") return shared?.name ?? null;
+  return (shared ?? personal)?.name ?? null;
+}
+
+const text = (value: unknown) => (typeof value === "string" ? value : "");
+const textOrNull = (value: unknown) => text(value) || null;
+const numberOr = (value: unknown, fallback: number) =>
+  typeof value === "number" ? value : fallback;
+
+/** A row of the site as the panes and the assistant get it. */
+export function toDriveItem(row: Record<string, unknown>): DriveItem {
+  const id = text(row.name);
+  const isFolder = row.is_folder === true || (typeof row.is_folder === "number" && !!row.is_folder);
+  const owner = text(row.owner).trim();
+  const modified = parseServerTime(text(row.modified));
+  return {
+    id,
+    ten: (text(row.title) || text(row.file_name) || id).trim() || id,
+    loai: isFolder ? "thu-muc" : "tep",
+    chuSoHuuId: owner,
+    chuSoHuu: owner,
+    suaLuc: modified,
+    kichThuoc: isFolder ? null : numberOr(row.file_size, 0),
+    soBan: isFolder ? null : numberOr(row.korvo_version_count, 1),
+    yeuThich: !!row.is_favourite,
+    nhom: textOrNull(row.team),
+    vaoThungLuc: row.trashed ? modified : null,
+    khoaBoi: textOrNull(row.korvo_locked_by),
+    quyen: null,
+    tongHop: isFolder ? null : driveIndexState(row.korvo_index_status),
+  };
+}
+
+/** Milliseconds since 1970; a time without a zone is UTC, and one that cannot be read is 0. */
+export function parseServerTime(time: string | null | undefined): number {
+  if (!time) return 0;
+  return Date.parse(time.includes("T") ? time : `${time.replace(" ", "T")}Z`) || 0;
+}
+
+const indexStates: Readonly<Record<string, DriveItem["tongHop"]>> = {
+  pending: "pending",
+  done: "done",
+  failed: "failed",
+  skip: "skip",
+  indexed: "done",
+  unsupported: "skip",
+};
+
+function driveIndexState(status: unknown): DriveItem["tongHop"] {
+  return indexStates[text(status)] ?? null;
+}

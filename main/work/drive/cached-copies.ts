@@ -1,0 +1,133 @@
+import { readdir, stat } from "node:fs/promises";
+import { basename, dirname, join, relative, sep } from "node:path";
+import { z } from "zod";
+import { platform } from "../../../platform/current.ts";
+import { readJsonOrNull, writeJsonAtomic } from "../../common/json-file.ts";
+import { DriveError } from "./client/errors.ts";
+import { sha256Of, withFileSource } from "./client/upload.ts";
+
+/**
+ * The copy of a Drive file on this computer, as it was when it was last in step with the site. Its record lies
+ * beside it, so that edits find their way to Drive also after a crash or from the list of recent files.
+ */
+export interface CachedCopy {
+  readonly entity: string;
+  /** The copy's file name in the entity's folder. */
+  readonly name: string;
+  /** The Drive user who opened it. */
+  readonly user: string;
+  readonly version: number;
+  readonly fileModified: string | null;
+  readonly sha256: string | null;
+  readonly size: number;
+  readonly mtimeMs: number;
+  /** Contents that were sent as versions and for which no answer came. */
+  readonly unconfirmed: readonly string[];
+}
+
+const storedCopy = z.object({
+  entity: z.string(),
+  name: z.string(),
+  user: z.string(),
+  version: z.number(),
+  fileModified: z.string().nullable(),
+  sha256: z.string().nullable(),
+  size: z.number(),
+  mtimeMs: z.number(),
+  unconfirmed: z.array(z.string()),
+});
+
+const recordName = ".tavri-drive.json";
+
+function cacheFolder(): string {
+  return join(platform.app.folder("userData"), "drive-cache");
+}
+
+/** Names that Windows keeps for devices. */
+const deviceName = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i;
+
+/**
+ * The name of a Drive file or folder as one path component on any system; fails for a name that is none, so
+ * that nothing is written outside its folder.
+ */
+export function localName(name: string): string {
+  const last = name.split(/[/\\]/).at(-1)?.trim() ?? "";
+  if (last === "" || last === "." || last === "..") {
+    throw new DriveError(`Drive gửi một tên tệp không dùng được: "${name}"`, 403);
+  }
+  const allowed = last
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them in names
+    .replace(/[\x00-\x1f:*?"<>|]/g, "_")
+    .replace(/\.$/, "_");
+  return deviceName.test(allowed) ? `_${allowed}` : allowed;
+}
+
+/** Where the copy of an entity lies, or will lie. */
+export function copyPath(entity: string, name: string): string {
+  return join(cacheFolder(), localName(entity), localName(name));
+}
+
+/** The record of an entity's copy, if there is one. */
+export async function readCopy(entity: string): Promise<CachedCopy | undefined> {
+  const stored = await readJsonOrNull(join(cacheFolder(), localName(entity), recordName));
+  return storedCopy.safeParse(stored).data;
+}
+
+export async function writeCopy(copy: CachedCopy): Promise<void> {
+  await writeJsonAtomic(join(cacheFolder(), localName(copy.entity), recordName), copy);
+}
+
+/** The record of the copy at this path; undefined for every file that did not come from Drive. */
+export async function copyAt(path: string): Promise<CachedCopy | undefined> {
+  const [entity, name, ...deeper] = relative(cacheFolder(), path).split(sep);
+  if (!entity || entity === ".." || !name || deeper.length) return undefined;
+  const copy = await readCopy(entity);
+  return copy?.name === name ? copy : undefined;
+}
+
+export async function allCopies(): Promise<CachedCopy[]> {
+  const folders = await readdir(cacheFolder()).catch(() => []);
+  const copies = await Promise.all(folders.map(readCopy));
+  return copies.filter(copy => copy !== undefined);
+}
+
+/** Notes that the file at this path is what the site holds. */
+export async function rememberInStep(
+  path: string,
+  site: Pick<CachedCopy, "entity" | "user" | "version" | "fileModified" | "sha256">,
+  file?: { size: number; mtimeMs: number },
+): Promise<CachedCopy> {
+  const { size, mtimeMs } = file ?? (await stat(path));
+  const { entity, user, version, fileModified, sha256 } = site;
+  const name = basename(path);
+  const copy = {
+    entity,
+    name,
+    user,
+    version,
+    fileModified,
+    sha256,
+    size,
+    mtimeMs,
+    unconfirmed: [],
+  };
+  await writeCopy(copy);
+  return copy;
+}
+
+/** Whether the copy was changed since it was last in step. */
+export async function hasUnsentChanges(copy: CachedCopy): Promise<boolean> {
+  const path = copyPath(copy.entity, copy.name);
+  const file = await stat(path).catch(() => undefined);
+  if (!file || (file.size === copy.size && file.mtimeMs === copy.mtimeMs)) return false;
+  return (await withFileSource(path, sha256Of)) !== copy.sha256;
+}
+
+/** What lies beside the copy: a document's pictures. */
+export async function companionsOf(copy: CachedCopy): Promise<string[]> {
+  const folder = dirname(copyPath(copy.entity, copy.name));
+  const names = await readdir(folder);
+  return names
+    .filter(name => name !== copy.name && name !== recordName && !name.endsWith(".tmp"))
+    .map(name => join(folder, name));
+}

@@ -1,0 +1,63 @@
+import {
+  conflictInfo,
+  type DriveConflictInfo,
+  type DriveLockedInfo,
+  lockedInfo,
+} from "./records.ts";
+
+/** The Drive site refused a call. `status` is the reply's, or the one that the reply names inside. */
+export class DriveError extends Error {
+  override readonly name: string = "DriveError";
+  readonly status: number;
+  readonly payload: Readonly<Record<string, unknown>>;
+
+  constructor(message: string, status: number, payload: Readonly<Record<string, unknown>> = {}) {
+    super(message);
+    this.status = status;
+    this.payload = payload;
+  }
+}
+
+/** Somebody wrote the file since this computer last saw it. */
+export class ConflictError extends DriveError {
+  override readonly name = "ConflictError";
+  readonly info: DriveConflictInfo;
+  constructor(info: DriveConflictInfo) {
+    super(info._error, 409, info);
+    this.info = info;
+  }
+}
+
+/** Another client holds the edit lock. */
+export class LockedError extends DriveError {
+  override readonly name = "LockedError";
+  readonly info: DriveLockedInfo;
+  constructor(info: DriveLockedInfo) {
+    super(info._error, 423, info);
+    this.info = info;
+  }
+}
+
+/** No reply came. */
+export class OfflineError extends DriveError {
+  override readonly name = "OfflineError";
+  constructor(message = "Không kết nối được máy chủ") {
+    super(message, 0);
+  }
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** The error that an error reply stands for. */
+export function errorOf(status: number, reply: unknown, fallback: string): DriveError {
+  const payload = isRecord(reply) ? reply : {};
+  const conflict = status === 409 ? conflictInfo.safeParse(payload) : undefined;
+  if (conflict?.success) return new ConflictError(conflict.data);
+  const locked = status === 423 ? lockedInfo.safeParse(payload) : undefined;
+  if (locked?.success) return new LockedError(locked.data);
+  const texts = [payload._error, payload.message, payload.exception];
+  const message = texts.find(text => typeof text === "string" && text !== "") as string | undefined;
+  return new DriveError(message ?? fallback, status, payload);
+}

@@ -1,0 +1,87 @@
+import { randomUUID } from "node:crypto";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
+import type { DriveBridge } from "../../common/drive-bridge.ts";
+import { browseDrive } from "./browse.ts";
+import { copyPath, rememberInStep } from "./cached-copies.ts";
+import { DriveError, isRecord } from "./client/errors.ts";
+import type { DriveClient } from "./client/index.ts";
+import { bytesSource, sha256Of } from "./client/upload.ts";
+import { findOrCreateFolder, personalTeam } from "./folders.ts";
+import { registerOpenFile } from "./open-files.ts";
+import { ensureDriveSession, signedInDrive, withDrive } from "./session.ts";
+import { driveClientId } from "./sign-in.ts";
+
+/** The folder that new documents go to when nobody chose a place. */
+const documentsFolder = "Tài liệu";
+
+/** Drive as the document modules use it. */
+export function createDriveBridge(): DriveBridge {
+  return {
+    san: async () => ({ san: (await ensureDriveSession()).san }),
+    duyet: async query => {
+      const { hang, duong } = await withDrive(client => browseDrive(client, { ...query, tim: "" }));
+      return { hang: hang.map(({ id, ten, loai }) => ({ id, ten, loai })), duong };
+    },
+    luuBytes: async file => {
+      try {
+        return { ok: true, ...(await saveNewFile(file)) };
+      } catch (error) {
+        return { ok: false, error: (error as Error).message };
+      }
+    },
+    dangKyMo: (path, entity) => {
+      const user = signedInDrive()?.session.user;
+      if (user) registerOpenFile(path, entity, user);
+    },
+  };
+}
+
+type NewFile = Parameters<DriveBridge["luuBytes"]>[0];
+
+async function saveNewFile({ ten, bytes, chaId, dacBiet }: NewFile) {
+  const source = bytesSource(bytes);
+  const uuid = randomUUID();
+  // Only up to the accepted upload: repeating it afterwards would make a second file.
+  const reply = await withDrive(async client => {
+    const parent = dacBiet === "tai-lieu" ? await documentsFolderId(client) : chaId;
+    const team = await personalTeam(client);
+    return client.uploadNew({
+      team,
+      parent: parent ?? undefined,
+      file: source,
+      fileName: ten,
+      uuid,
+    });
+  });
+  const entity = entityIdOfUpload(reply);
+  if (!entity) throw new DriveError("Drive không trả id tệp", 403);
+
+  const opened = await withDrive(client =>
+    client.openEntity(entity, driveClientId(), "write"),
+  ).catch(() => undefined);
+  const path = copyPath(entity, ten);
+  await writeFileAtomic(path, bytes);
+  const fileModified = opened?.file_modified ?? undefined;
+  await rememberInStep(path, {
+    entity,
+    user: signedInDrive()?.session.user ?? "",
+    version: opened?.version_count ?? 1,
+    fileModified: fileModified ?? null,
+    sha256: opened?.sha256 ?? (await sha256Of(source)),
+  });
+  return { path, entity, ...(fileModified === undefined ? {} : { fileModified }) };
+}
+
+async function documentsFolderId(client: DriveClient): Promise<string> {
+  const id = await findOrCreateFolder(client, documentsFolder, null).catch(() => null);
+  if (!id) throw new DriveError("Không tạo được thư mục Tài liệu trên Drive", 403);
+  return id;
+}
+
+function entityIdOfUpload(reply: unknown): string | undefined {
+  if (!isRecord(reply)) return undefined;
+  const inner = isRecord(reply.message) ? reply.message.name : undefined;
+  return [reply.name, reply.entity, inner].find(
+    (id): id is string => typeof id === "string" && id !== "",
+  );
+}

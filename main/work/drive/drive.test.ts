@@ -1,0 +1,278 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { mainBridge } from "../../../bridge/main.ts";
+import type { DriveItem, DriveResult } from "../../../bridge/records/work.ts";
+import { Refusal } from "../../../services/drive/index.ts";
+import { setLanguage } from "../../common/translator.ts";
+import { registerDriveIpc } from "./channels.ts";
+import type { DriveClient } from "./client/index.ts";
+import {
+  createDriveBridge,
+  driveEntityOfPath,
+  keepOpenFiles,
+  releaseAllDriveLocks,
+  releaseDriveLock,
+  saveBackToDrive,
+} from "./index.ts";
+import { startServices } from "./testing.ts";
+import { sendLeftOver, sendWaiting } from "./unsent.ts";
+
+type Services = Awaited<ReturnType<typeof startServices>>;
+let services: Services;
+let ask: <T = unknown>(channel: string, ...args: unknown[]) => Promise<T>;
+
+beforeEach(async () => {
+  setLanguage("vi");
+  services = await startServices();
+  await services.signIn();
+  registerDriveIpc();
+  const { platform } = services;
+  const { page } = platform.windows.create({ title: "Tavri", bridge: mainBridge });
+  ask = (channel, ...args) => platform.channels.ask(page, channel, ...args);
+});
+afterEach(async () => {
+  await releaseAllDriveLocks();
+  await services.close();
+});
+
+const list = async (tab = "kho", thuMucId: string | null = null, tim = "") =>
+  (await ask<{ hang: DriveItem[] }>("drive:duyet", { tab, thuMucId, tim })).hang;
+
+/** A new document on Drive, open on this computer. */
+async function newDocument(name = "ghi chú.md", text = "một") {
+  const bridge = createDriveBridge();
+  const saved = await bridge.luuBytes({
+    ten: name,
+    bytes: Buffer.from(text),
+    chaId: null,
+    dacBiet: "tai-lieu",
+  });
+  if (!saved.ok) throw new Error(saved.error);
+  bridge.dangKyMo(saved.path, saved.entity, saved.fileModified);
+  return saved;
+}
+
+async function contentOf(client: DriveClient, entity: string): Promise<string> {
+  return new Response(await client.download(entity)).text();
+}
+
+/** A colleague who may write the file. */
+async function colleagueOf(entity: string): Promise<DriveClient> {
+  const share = { mucId: entity, loai: "nguoi", id: "minh.tran@saomai.example", muc: "sua" };
+  expect(await ask("drive:chia-se", share)).toEqual({ ok: true, giaTri: null });
+  return services.elsewhere();
+}
+
+async function write(client: DriveClient, entity: string, text: string): Promise<void> {
+  const bytes = Buffer.from(text);
+  const source = { size: bytes.length, read: async (piece: Uint8Array) => piece.set(bytes) };
+  const uploadUuid = await client.uploadStaged(crypto.randomUUID(), source, "x");
+  await client.save({ entity, uploadUuid });
+}
+
+test("new documents share one folder on Drive, and a save makes a version", async () => {
+  const { path, entity } = await newDocument();
+  await newDocument("khác.md");
+  const [folder, ...others] = await list();
+  expect([folder?.ten, others.length]).toEqual(["Tài liệu", 0]);
+  expect((await list("kho", folder?.id)).map(row => row.ten)).toEqual(["ghi chú.md", "khác.md"]);
+
+  writeFileSync(path, "hai");
+  await saveBackToDrive(path);
+  await saveBackToDrive(path);
+  const me = await services.elsewhere("lan.nguyen");
+  expect(await contentOf(me, entity)).toBe("hai");
+  expect((await me.versions(entity)).versions).toHaveLength(2);
+  expect(services.platform.system.toasts).toEqual([]);
+});
+
+test("an upload that was accepted is never repeated", async () => {
+  const { site } = services;
+  site.disturb("korvo_drive.api.files.open", new Refusal(403, "Không được mở"));
+  const { fileModified, entity, path } = await newDocument();
+  expect(fileModified).toBeDefined();
+  expect(site.calls.filter(name => name === "drive.api.files.upload_file")).toHaveLength(1);
+
+  // The version arrives but its answer does not: the next try recognises it.
+  writeFileSync(path, "hai");
+  site.disturb("korvo_drive.api.files.save", "lost-reply");
+  await saveBackToDrive(path);
+  await sendWaiting();
+  const me = await services.elsewhere("lan.nguyen");
+  expect((await me.versions(entity)).versions).toHaveLength(2);
+  expect(services.platform.dialogs.shown).toEqual([]);
+});
+
+test("without a network a save stays on this computer, and reaches Drive after a restart", async () => {
+  const { path, entity } = await newDocument();
+  await services.cutNetwork();
+  writeFileSync(path, "trên tàu");
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  const saved = saveBackToDrive(path);
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(8000);
+    expect(services.platform.system.toasts).toHaveLength(1);
+  });
+  await saved;
+  vi.useRealTimers();
+  expect(services.platform.system.toasts[0]?.title).toBe("Chưa gửi được lên Drive");
+
+  await services.mendNetwork();
+  await sendLeftOver();
+  expect(await contentOf(await services.elsewhere("lan.nguyen"), entity)).toBe("trên tàu");
+});
+
+test.each([
+  ["overwrites", 0, "của Lan", 3],
+  ["leaves it", 1, "của Minh", 2],
+])("a colleague wrote meanwhile, and the user %s", async (_choice, press, newest, versions) => {
+  const { path, entity } = await newDocument();
+  await releaseDriveLock(path);
+  const colleague = await colleagueOf(entity);
+  await write(colleague, entity, "của Minh");
+  const { dialogs } = services.platform;
+  dialogs.presses.push(press);
+  writeFileSync(path, "của Lan");
+  await saveBackToDrive(path);
+  expect(dialogs.shown).toMatchObject([
+    {
+      message: "Trần Văn Minh đã ghi bản 2 trong lúc bạn đang sửa. Bản của bạn dựa trên bản 1.",
+      detail: expect.stringContaining("bản của bạn thành bản 3"),
+    },
+  ]);
+  await sendWaiting();
+  expect(await contentOf(colleague, entity)).toBe(newest);
+  expect((await colleague.versions(entity)).versions).toHaveLength(versions);
+  expect(readFileSync(path, "utf8")).toBe("của Lan");
+});
+
+test("opening again sends unsent changes first, or keeps them with their pictures", async () => {
+  const { path, entity } = await newDocument();
+  const open = () => ask<DriveResult<{ path: string }>>("drive:mo-tep", entity, "write");
+  writeFileSync(path, "chưa gửi");
+  expect(await open()).toMatchObject({ ok: true, giaTri: { path } });
+  const me = await services.elsewhere("lan.nguyen");
+  expect(await contentOf(me, entity)).toBe("chưa gửi");
+
+  await write(me, entity, "từ máy khác");
+  writeFileSync(path, "sửa dở");
+  mkdirSync(join(dirname(path), "assets"));
+  writeFileSync(join(dirname(path), "assets", "a.png"), "ảnh");
+  expect(await open()).toMatchObject({ ok: true });
+  expect(readFileSync(path, "utf8")).toBe("từ máy khác");
+  const kept = join(services.platform.app.folder("documents"), "Dunmo", "ghi chú");
+  expect(readFileSync(join(kept, "ghi chú.md"), "utf8")).toBe("sửa dở");
+  expect(readdirSync(kept).sort()).toEqual(["assets", "ghi chú.md"]);
+  expect(services.platform.system.toasts.at(-1)?.body).toContain(kept);
+});
+
+test("another user's edits are not written in this user's name", async () => {
+  const { path, entity } = await newDocument();
+  await colleagueOf(entity);
+  await services.signIn("minh.tran");
+  writeFileSync(path, "của Lan");
+  await saveBackToDrive(path);
+  expect(services.platform.system.toasts[0]?.body).toContain("tài khoản khác");
+  await services.signIn("lan.nguyen");
+  await sendWaiting();
+  expect(await contentOf(await services.elsewhere("lan.nguyen"), entity)).toBe("của Lan");
+});
+
+test("the edit lock lasts as long as the document is open, also from the recent files", async () => {
+  const { path, entity } = await newDocument();
+  const colleague = await colleagueOf(entity);
+  const open = () => colleague.openEntity(entity, "b", "write");
+  await expect(open()).rejects.toMatchObject({ status: 423 });
+  await releaseDriveLock(path);
+  expect((await open()).lock?.client_id).toBe("b");
+  expect(await ask("drive:mo-tep", entity, "write")).toEqual({
+    ok: false,
+    loi: { ma: 423, nguoiGiu: "Trần Văn Minh", giuTu: 0, hetLuc: 0 },
+    ten: "Trần Văn Minh",
+  });
+  await colleague.release(entity, "b");
+  await keepOpenFiles([path, "/elsewhere/a.md"]);
+  expect(driveEntityOfPath(path)).toBe(entity);
+  await expect(open()).rejects.toMatchObject({ status: 423 });
+});
+
+test("a session that the site has forgotten is renewed once, for all calls that notice", async () => {
+  await list();
+  await services.cutNetwork();
+  await services.mendNetwork();
+  expect(await Promise.all([list(), list("gan-day")])).toEqual([[], []]);
+  const entries = services.site.calls.filter(name => name.endsWith("ve_drive.vao"));
+  expect(entries).toHaveLength(1);
+});
+
+test("the pane's calls change what it lists", async () => {
+  const { platform } = services;
+  const made = await ask<DriveResult<{ id: string }>>("drive:tao-thu-muc", {
+    ten: "Lớp 9A",
+    chaId: null,
+  });
+  const folder = made.ok ? made.giaTri.id : "";
+  const local = join(platform.app.folder("home"), "bài: 1?.md");
+  mkdirSync(dirname(local), { recursive: true });
+  writeFileSync(local, "bài");
+  platform.dialogs.choices.push([local]);
+  const [picked] = (await ask<{ ten: string; duongDan: string }[] | null>("drive:chon-tep")) ?? [];
+  expect(picked).toEqual({ ten: "bài: 1?.md", soByte: 4, duongDan: local });
+  expect(await ask("drive:tai-len", { chaId: folder, ...picked })).toMatchObject({ ok: true });
+  const [file] = await list("kho", folder);
+  const id = file?.id ?? "";
+
+  // Names that Windows refuses change on this computer only.
+  const opened = await ask<DriveResult<{ path: string }>>("drive:mo-tep", id, "read");
+  expect(opened.ok && basename(opened.giaTri.path)).toBe("bài_ 1_.md");
+  expect(await ask("drive:yeu-thich", { mucId: id, bat: true })).toEqual({ ok: true });
+  expect((await list("yeu-thich")).map(row => row.ten)).toEqual(["bài: 1?.md"]);
+  await ask("drive:doi-ten", { mucId: id, ten: "bài 2.md" });
+  expect((await list("kho", null, "BAI 2")).map(row => row.yeuThich)).toEqual([true]);
+
+  const saved = join(platform.app.folder("home"), "tải về.md");
+  platform.dialogs.choices.push(saved, undefined);
+  expect(await ask("drive:tai-xuong", id)).toEqual({ ok: true, giaTri: saved });
+  expect(platform.dialogs.shown.at(-1)).toEqual({ defaultPath: "bài 2.md" });
+  expect(readFileSync(saved, "utf8")).toBe("bài");
+  expect(await ask("drive:tai-xuong", id)).toEqual({ ok: true, giaTri: null });
+
+  await ask("drive:vao-thung-rac", id);
+  expect([await list("kho", folder), (await list("thung-rac")).length]).toEqual([[], 1]);
+  await ask("drive:khoi-phuc", id);
+  await ask("drive:vao-thung-rac", id);
+  expect(await ask("drive:xoa-han", id)).toEqual({ ok: true, giaTri: null });
+  expect(await list("thung-rac")).toEqual([]);
+});
+
+test("versions: listed, restored, written over, and the conflict told", async () => {
+  const { path, entity } = await newDocument();
+  const me = await services.elsewhere("lan.nguyen");
+  await me.drive.move([entity]);
+  writeFileSync(path, "hai");
+  expect(await ask("drive:ghi-ban", { mucId: entity, expectedModified: "cũ" })).toEqual({
+    ok: false,
+    loi: { ma: 409, nguoiGiuBan: "Nguyễn Thị Lan", banTrenMay: 1, banTrongKho: 1 },
+    ten: "Nguyễn Thị Lan",
+  });
+  expect(await ask("drive:ghi-ban", { mucId: entity })).toEqual({ ok: true, giaTri: null });
+  expect(await ask("drive:ghi-ban", { mucId: "unknown" })).toMatchObject({ loi: { ma: 403 } });
+  await ask("drive:khoi-phuc-ban", { mucId: entity, so: 1 });
+  const details = await ask<{ phienBan: { so: number }[] }>("drive:chi-tiet", entity);
+  expect(details.phienBan.map(({ so }) => so)).toEqual([3, 2, 1]);
+  expect(await contentOf(me, entity)).toBe("một");
+});
+
+test("signed out, Drive says so", async () => {
+  services.signOut();
+  const message = "Đăng nhập KORVO rồi mở Drive.";
+  expect(await ask("drive:trang-thai")).toEqual({
+    san: false,
+    lyDo: "chua-dang-nhap",
+    thongDiep: message,
+  });
+  await expect(list()).rejects.toThrow(message);
+  expect(await createDriveBridge().san()).toEqual({ san: false });
+  expect(existsSync(join(services.platform.app.folder("userData"), "drive-cache"))).toBe(false);
+});

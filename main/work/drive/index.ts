@@ -1,0 +1,12 @@
+/** The user's Drive: its channels, the bridges for documents and the assistant, and the files open from it. */
+export { createAssistantDriveBridge } from "./assistant-bridge.ts";
+export { registerDriveIpc } from "./channels.ts";
+export { createDriveBridge } from "./document-bridge.ts";
+export {
+  driveEntityOfPath,
+  keepOpenFiles,
+  releaseAllDriveLocks,
+  releaseDriveLock,
+} from "./open-files.ts";
+export { shareForCowork } from "./sharing.ts";
+export { saveBackToDrive } from "./unsent.ts";

@@ -1,0 +1,87 @@
+import { platform } from "../../../platform/current.ts";
+import { currentLanguage, makeTranslator } from "../../common/translator.ts";
+import { shell } from "../../shell/state.ts";
+import type { ConflictError } from "./client/errors.ts";
+
+const translate = makeTranslator({
+  vi: {
+    unsentTitle: "Chưa gửi được lên Drive",
+    unsentLater: "“{name}” đã lưu trên máy này. Tavri sẽ gửi lại khi nối được Drive.",
+    unsentSignedOut: "“{name}” đã lưu trên máy này. Đăng nhập KORVO để gửi lên Drive.",
+    unsentLocked:
+      "{who} đang mở “{name}” nên bạn chưa ghi vào được. Bản của bạn đã lưu trên máy này và sẽ được gửi khi tệp hết khoá.",
+    unsentRefused: "“{name}” đã lưu trên máy này, nhưng Drive không nhận: {reason}",
+    otherUser: "Tệp này được mở bằng tài khoản khác ({user}).",
+    sentTitle: "Đã gửi lên Drive",
+    sentBody: "Bản mới của “{name}” đã có trên Drive.",
+    keptTitle: "Đã giữ bản của bạn",
+    keptBody: "“{name}” có thay đổi mà Drive không nhận. Bản đó nay nằm ở {path}",
+    conflictTitle: "Xung đột khi lưu (409)",
+    conflictBody:
+      "{ten} đã ghi bản {ban} trong lúc bạn đang sửa. Bản của bạn dựa trên bản {cuaBan}.",
+    conflictAfter:
+      "Ghi đè sẽ giữ CẢ HAI: bản {tu} vẫn nằm trong lịch sử, bản của bạn thành bản {den}.",
+    overwrite: "Ghi đè (tạo phiên bản)",
+    cancel: "Huỷ",
+    understood: "Đã hiểu",
+  },
+  en: {
+    unsentTitle: "Not on Drive yet",
+    unsentLater:
+      "“{name}” is saved on this computer. Tavri will send it again when Drive can be reached.",
+    unsentSignedOut: "“{name}” is saved on this computer. Sign in to KORVO to send it to Drive.",
+    unsentLocked:
+      "{who} has “{name}” open, so you cannot write to it yet. Your version is saved on this computer and will be sent when the file is unlocked.",
+    unsentRefused: "“{name}” is saved on this computer, but Drive did not take it: {reason}",
+    otherUser: "This file was opened with another account ({user}).",
+    sentTitle: "Sent to Drive",
+    sentBody: "The new version of “{name}” is on Drive.",
+    keptTitle: "Your version was kept",
+    keptBody: "“{name}” has changes that Drive did not take. That version is now in {path}",
+    conflictTitle: "Save conflict (409)",
+    conflictBody:
+      "{ten} wrote version {ban} while you were editing. Yours is based on version {cuaBan}.",
+    conflictAfter:
+      "Overwriting keeps BOTH: version {tu} stays in history, yours becomes version {den}.",
+    overwrite: "Overwrite (new version)",
+    cancel: "Cancel",
+    understood: "Got it",
+  },
+  zh: {},
+});
+
+export type NoticeKey = Parameters<typeof translate>[1];
+
+export function text(key: NoticeKey, values?: Record<string, unknown>): string {
+  return translate(currentLanguage(), key, values);
+}
+
+/** Tells the user something that asks for no answer. */
+export function tell(title: NoticeKey, body: NoticeKey, values: Record<string, unknown>): void {
+  const { notifications } = platform.system;
+  if (notifications.supported()) {
+    notifications.show(text(title), text(body, values));
+  } else {
+    void platform.dialogs.message(shell.mainWindow, {
+      kind: "info",
+      title: text(title),
+      message: text(body, values),
+      buttons: [text("understood")],
+    });
+  }
+}
+
+/** Asks whether the user's version shall go on top of the one that somebody wrote meanwhile. */
+export async function asksToOverwrite({ info }: ConflictError, basedOn: number): Promise<boolean> {
+  const newest = info.latest_version ?? basedOn + 1;
+  const pressed = await platform.dialogs.message(shell.mainWindow, {
+    kind: "warning",
+    title: text("conflictTitle"),
+    message: text("conflictBody", { ten: info.modified_by, ban: newest, cuaBan: basedOn }),
+    detail: text("conflictAfter", { tu: newest, den: newest + 1 }),
+    buttons: [text("overwrite"), text("cancel")],
+    defaultIndex: 1,
+    cancelIndex: 1,
+  });
+  return pressed === 0;
+}

@@ -1,0 +1,156 @@
+import { constants, copyFile, cp, rename } from "node:fs/promises";
+import { basename, dirname, extname, join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
+import { createUnique, resolveDefaultSaveDir, uniquePath } from "../../common/save-locations.ts";
+import { shell } from "../../shell/state.ts";
+import {
+  type CachedCopy,
+  companionsOf,
+  copyAt,
+  copyPath,
+  hasUnsentChanges,
+  readCopy,
+  rememberInStep,
+} from "./cached-copies.ts";
+import type { DriveOpenReply } from "./client/records.ts";
+import { tell } from "./notices.ts";
+import { signedInDrive, withDrive } from "./session.ts";
+import { driveClientId } from "./sign-in.ts";
+import { inCopyTurn, sendCopy } from "./versions.ts";
+
+/** A local copy whose edit lock this computer keeps alive. */
+interface OpenDriveFile {
+  readonly entity: string;
+  readonly user: string;
+}
+
+const openDriveFiles = new Map<string, OpenDriveFile>();
+
+/** How long closing a tab and quitting wait for a version that is on its way. */
+const sendLimitMs = 8000;
+
+/** The Drive file that this open copy belongs to. */
+export function driveEntityOfPath(path: string): string | null {
+  return openDriveFiles.get(path)?.entity ?? null;
+}
+
+export function openPathOfEntity(entity: string): string | undefined {
+  return [...openDriveFiles].find(([, file]) => file.entity === entity)?.[0];
+}
+
+/** From now on the lock of this copy's file is kept. */
+export function registerOpenFile(path: string, entity: string, user: string): void {
+  openDriveFiles.set(path, { entity, user });
+}
+
+/**
+ * Fetches a Drive file into its local copy, with the edit lock unless it is only read. Changes in an earlier
+ * copy that Drive does not have are sent first, or kept under another name.
+ */
+export async function openIntoCache(
+  entity: string,
+  intent: "read" | "write",
+): Promise<{ path: string; fileModified: string | null }> {
+  const info = await withDrive(client => client.openEntity(entity, driveClientId(), intent));
+  const copy = await inCopyTurn(entity, () => refreshCopy(info));
+  const path = copyPath(copy.entity, copy.name);
+  registerOpenFile(path, entity, copy.user);
+  return { path, fileModified: copy.fileModified };
+}
+
+async function refreshCopy(info: DriveOpenReply): Promise<CachedCopy> {
+  const { entity, file_name, file_modified, sha256, version_count, download_token } = info;
+  const path = copyPath(entity, file_name || entity);
+  const earlier = await readCopy(entity);
+  if (earlier) {
+    const earlierPath = copyPath(entity, earlier.name);
+    // The user is working on it: what the tab shows must stay what its next save is based on.
+    if (shell.tabs?.list().some(tab => tab.filePath === earlierPath)) return earlier;
+    if (await hasUnsentChanges(earlier)) {
+      const sent = await sendCopy(earlier).catch(() => undefined);
+      if (sent && earlierPath === path) return sent;
+      if (!sent) await keepAside(earlier);
+    }
+    if (earlierPath !== path) await rename(earlierPath, path).catch(() => {});
+  }
+  await writeFileAtomic(path, await withDrive(client => client.download(entity, download_token)));
+  return rememberInStep(path, {
+    entity,
+    user: signedInDrive()?.session.user ?? "",
+    version: version_count,
+    fileModified: file_modified ?? null,
+    sha256: sha256 ?? null,
+  });
+}
+
+/** Puts a copy that Drive does not take among the user's documents, with the pictures it refers to. */
+async function keepAside(copy: CachedCopy): Promise<void> {
+  const { entity, name } = copy;
+  const path = copyPath(entity, name);
+  const companions = await companionsOf(copy);
+  let folder = await resolveDefaultSaveDir();
+  if (companions.length) folder = await uniquePath(folder, basename(name, extname(name)));
+  for (const companion of companions) {
+    await cp(companion, join(folder, basename(companion)), { recursive: true });
+  }
+  const kept = await createUnique(folder, name, target =>
+    copyFile(path, target, constants.COPYFILE_EXCL),
+  );
+  tell("keptTitle", "keptBody", { name, path: companions.length ? dirname(kept) : kept });
+}
+
+/**
+ * Takes the documents that tabs show. A copy that was opened without the Drive pane, from the recent files or
+ * after a restart, gets its edit lock back.
+ */
+export async function keepOpenFiles(paths: readonly string[]): Promise<void> {
+  for (const path of paths) {
+    if (openDriveFiles.has(path)) continue;
+    const copy = await copyAt(path);
+    if (!copy) continue;
+    registerOpenFile(path, copy.entity, copy.user);
+    await withDrive(client => client.openEntity(copy.entity, driveClientId(), "write")).catch(
+      () => {},
+    );
+  }
+}
+
+/** The signed-in client, when it is of the user who opened the file. */
+function clientOf(file: OpenDriveFile) {
+  const drive = signedInDrive();
+  return drive?.session.user === file.user ? drive.client : undefined;
+}
+
+/** Renews the edit lock of every open file. Waits for nothing. */
+export function renewLocks(): void {
+  for (const file of openDriveFiles.values()) {
+    clientOf(file)
+      ?.heartbeat(file.entity, driveClientId())
+      .catch(() => {});
+  }
+}
+
+/** Gives the edit lock back when a document's tab has closed, after the version that is on its way. */
+export async function releaseDriveLock(path: string): Promise<void> {
+  const file = openDriveFiles.get(path);
+  if (!file || !signedInDrive()) return;
+  openDriveFiles.delete(path);
+  await release(path, file);
+}
+
+/** Gives all edit locks back before the application ends. */
+export async function releaseAllDriveLocks(): Promise<void> {
+  const files = [...openDriveFiles];
+  openDriveFiles.clear();
+  await Promise.all(files.map(([path, file]) => release(path, file)));
+}
+
+async function release(path: string, file: OpenDriveFile): Promise<void> {
+  const released = inCopyTurn(file.entity, async () => {
+    // Opened again while it waited: the lock is in use.
+    if (openDriveFiles.has(path)) return;
+    await clientOf(file)?.release(file.entity, driveClientId());
+  });
+  await Promise.race([released.catch(() => {}), wait(sendLimitMs, undefined, { ref: false })]);
+}

@@ -1,0 +1,90 @@
+import { hostname } from "node:os";
+import { platform } from "../../../platform/current.ts";
+import { httpRequest } from "../../common/http.ts";
+import { accountUrl, driveSiteUrl } from "../../shell/brand.ts";
+import type { AccountSession } from "../../shell/session.ts";
+import { isRecord } from "./client/errors.ts";
+
+export type NotReadyReason = "demo" | "chua-dang-nhap" | "ve-loi" | "vao-loi";
+
+/** The outcome of a sign-in at the Drive site. */
+export type DriveSession =
+  | { readonly san: true; readonly user: string; readonly csrf: string }
+  | { readonly san: false; readonly lyDo: NotReadyReason; readonly thongDiep: string };
+
+/** Keeps the Drive site's cookies. */
+export const DRIVE_PARTITION = "persist:tavri-drive";
+
+/** A dead network must not hold up a save, which waits for this answer. */
+const limitMs = 10_000;
+
+/** What the Drive site calls this computer. */
+export function driveClientId(): string {
+  return (hostname() || "May-Tavri").slice(0, 40);
+}
+
+/** Swaps the account's session for one at the Drive site. Never fails: the answer tells why it is not ready. */
+export async function exchangeDriveTicket(account: AccountSession | null): Promise<DriveSession> {
+  if (account?.kind === "demo") {
+    return notReady("demo", "Drive mạng cần tài khoản KORVO. Bản demo không nối máy chủ trường.");
+  }
+  if (account?.kind !== "korvo-session" || !account.accessToken) {
+    return notReady("chua-dang-nhap", "Đăng nhập KORVO rồi mở Drive.");
+  }
+
+  const ticket = await httpRequest(`${accountUrl()}/v1/ve-drive`, {
+    headers: { Authorization: `Bearer ${account.accessToken}` },
+    json: { may: driveClientId() },
+    timeoutMs: limitMs,
+  }).catch(() => undefined);
+  if (!ticket) {
+    return notReady("ve-loi", "Không gọi được máy chủ tài khoản. Kiểm tra mạng rồi thử lại.");
+  }
+  const { veDayDu, message_vi, message, thongDiep } = innerRecord(ticket.text);
+  if (!ticket.ok) {
+    return notReady(
+      "ve-loi",
+      firstText(message_vi, message, thongDiep) ?? "Không xin được vé vào Drive.",
+    );
+  }
+  const ve = firstText(veDayDu);
+  if (!ve) return notReady("ve-loi", "Máy chủ cấp vé nhưng thiếu mã vé.");
+
+  const query = new URLSearchParams({ ve, dinh_dang: "json" });
+  const entry = await platform.partitions
+    .byName(DRIVE_PARTITION)
+    .fetch(`${driveSiteUrl()}/api/method/korvo_drive.api.ve_drive.vao?${query}`, {
+      signal: AbortSignal.timeout(limitMs),
+    })
+    .then(async response => ({ ok: response.ok, text: await response.text() }))
+    .catch(() => undefined);
+  if (!entry) return notReady("vao-loi", "Không gọi được máy chủ Drive. Thử lại sau.");
+  const reply = innerRecord(entry.text);
+  if (!entry.ok || !entry.text || reply.ok === false) {
+    const reason = firstText(reply.thong_diep, reply.thongDiep, reply.loi);
+    return notReady("vao-loi", reason ?? "Không vào được Drive.");
+  }
+  const user = firstText(reply.user);
+  if (!user) return notReady("vao-loi", "Drive không trả về tài khoản sau khi đổi vé.");
+  return { san: true, user, csrf: firstText(reply.csrf_token) ?? "" };
+}
+
+function notReady(lyDo: NotReadyReason, thongDiep: string): DriveSession {
+  return { san: false, lyDo, thongDiep };
+}
+
+function firstText(...candidates: unknown[]): string | undefined {
+  return candidates.find((value): value is string => typeof value === "string" && value !== "");
+}
+
+/** The record in a reply's "message", else the reply; a text that is not JSON counts as the message. */
+function innerRecord(text: string): Record<string, unknown> {
+  let body: unknown;
+  try {
+    body = JSON.parse(text);
+  } catch {
+    body = { message: text };
+  }
+  if (!isRecord(body)) return {};
+  return isRecord(body.message) ? body.message : body;
+}

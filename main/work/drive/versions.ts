@@ -1,0 +1,106 @@
+import { randomUUID } from "node:crypto";
+import { basename } from "node:path";
+import { inTurn } from "../../common/atomic-write.ts";
+import {
+  type CachedCopy,
+  copyAt,
+  copyPath,
+  hasUnsentChanges,
+  readCopy,
+  rememberInStep,
+  writeCopy,
+} from "./cached-copies.ts";
+import { ConflictError, DriveError } from "./client/errors.ts";
+import type { DriveSaveReply } from "./client/records.ts";
+import { sha256Of, type UploadSource, withFileSource } from "./client/upload.ts";
+import { text } from "./notices.ts";
+import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
+import { driveClientId } from "./sign-in.ts";
+
+/** Runs work on an entity's copy when all earlier work on it is done. */
+export function inCopyTurn<T>(entity: string, work: () => Promise<T>): Promise<T> {
+  return inTurn(`drive entity ${entity}`, work);
+}
+
+/**
+ * Makes a local file the newest version of a Drive file. Without a time the version goes on top of whatever is
+ * there.
+ */
+export async function saveOpenCopy(
+  path: string,
+  entity: string,
+  expectedModified: string | null,
+): Promise<void> {
+  await inCopyTurn(entity, () =>
+    withFileSource(path, async source => {
+      const saved = await saveAsVersion(source, path, entity, expectedModified);
+      const copy = await copyAt(path);
+      if (copy?.entity !== entity) return;
+      const { version_no: version, file_modified: fileModified, sha256 } = saved;
+      await rememberInStep(path, { ...copy, version, fileModified, sha256 }, source);
+    }),
+  );
+}
+
+/** Uploads a content as the newest version of a Drive file; 409 when the file is not the one last seen. */
+async function saveAsVersion(
+  source: UploadSource,
+  path: string,
+  entity: string,
+  expectedModified: string | null,
+): Promise<DriveSaveReply> {
+  const uploadUuid = randomUUID();
+  await withDrive(client => client.uploadStaged(uploadUuid, source, basename(path)));
+  return withDrive(client =>
+    client.save({ entity, uploadUuid, expectedModified, clientId: driveClientId() }),
+  );
+}
+
+/** Sends the copy's changes, if it has any. Fails with the reason when Drive does not have them afterwards. */
+export function sendChanges(entity: string, options: { overwrite?: boolean } = {}): Promise<void> {
+  return inCopyTurn(entity, async () => {
+    const copy = await readCopy(entity);
+    if (copy && (await hasUnsentChanges(copy))) await sendCopy(copy, options.overwrite);
+  });
+}
+
+/** For callers that have the copy's turn. Gives the copy's new record. */
+export async function sendCopy(copy: CachedCopy, overwrite = false): Promise<CachedCopy> {
+  await requireOwner(copy);
+  const path = copyPath(copy.entity, copy.name);
+  return withFileSource(path, async source => {
+    const sha256 = await sha256Of(source);
+    // An answer that gets lost leaves a version on the site which looks like somebody else's.
+    const sending = { ...copy, unconfirmed: [...copy.unconfirmed, sha256] };
+    await writeCopy(sending);
+    const base = overwrite ? null : (copy.fileModified ?? (await ownNewest(copy))?.fileModified);
+    const send = (expected: string | null) => saveAsVersion(source, path, copy.entity, expected);
+    const saved = await send(base ?? null).catch(async error => {
+      const own = error instanceof ConflictError ? await ownNewest(sending) : undefined;
+      if (!own) throw error;
+      if (own.sha256 !== sha256) return send(own.fileModified);
+      return { version_no: own.version, file_modified: own.fileModified };
+    });
+    const { version_no: version, file_modified: fileModified } = saved;
+    return rememberInStep(path, { ...copy, version, fileModified, sha256 }, source);
+  });
+}
+
+/** The newest version on the site, when its content came from this copy. */
+async function ownNewest({ entity, sha256, unconfirmed }: CachedCopy) {
+  const { current, versions } = await withDrive(client => client.versions(entity));
+  if (!current.sha256 || !current.file_modified) return undefined;
+  if (current.sha256 !== sha256 && !unconfirmed.includes(current.sha256)) return undefined;
+  return {
+    sha256: current.sha256,
+    fileModified: current.file_modified,
+    version: versions[0]?.version_no ?? 0,
+  };
+}
+
+/** What one user has edited is never written in another's name. */
+async function requireOwner({ user }: CachedCopy): Promise<void> {
+  const session = await ensureDriveSession();
+  if (!session.san) throw new NotReadyError(session.thongDiep, session.lyDo);
+  if (session.user !== user) throw new DriveError(text("otherUser", { user }), 403);
+}
