@@ -7,6 +7,8 @@ export const fixedAddresses = {
   completions: "https://api.korvo.example/v1/chat/completions",
   /** Sign-in of pupils for Learn. */
   learn: "https://learn.korvo.example",
+  /** The maker's web domain. */
+  makerDomain: "korvo.example",
   /** Hosts that installers may come from, over HTTPS only. */
   downloadHosts: ["download.korvo.example", "cdn.korvo.example"] as readonly string[],
 };
