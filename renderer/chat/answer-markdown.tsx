@@ -1,0 +1,58 @@
+import { memo, useRef } from "react";
+import Markdown, { type Components, defaultUrlTransform } from "react-markdown";
+import remarkGfm from "remark-gfm";
+import type { ChatCitation } from "../../bridge/records/index.ts";
+import { answerSyntax, citeScheme } from "./answer-syntax.ts";
+import { Citations, CiteBadge } from "./cite-badge.tsx";
+import { NavLink } from "./nav-link.tsx";
+import { isNavLink } from "./nav-target.ts";
+import { type Blocks, splitBlocks } from "./split-blocks.ts";
+
+/** Keeps the addresses that mean something here, and of the others those that are safe. */
+export const answerUrlTransform = (url: string) =>
+  url.startsWith(citeScheme) || isNavLink(url) ? url : defaultUrlTransform(url);
+
+const plugins = [remarkGfm, answerSyntax];
+const components: Components = {
+  a({ href = "", children }) {
+    const number = href.startsWith(citeScheme) ? href.slice(citeScheme.length) : "";
+    return /^\d+$/.test(number) ? (
+      <CiteBadge number={Number(number)} />
+    ) : (
+      <NavLink address={href}>{children}</NavLink>
+    );
+  },
+  table: ({ children }) => (
+    <div className="answer-table">
+      <table>{children}</table>
+    </div>
+  ),
+};
+
+const Block = memo(function Block({ text }: { text: string }) {
+  return (
+    <Markdown remarkPlugins={plugins} urlTransform={answerUrlTransform} components={components}>
+      {text}
+    </Markdown>
+  );
+});
+
+/** The text of an answer. While it grows, only its last block is parsed again. */
+export default function AnswerMarkdown({
+  text,
+  citations,
+}: {
+  text: string;
+  citations: readonly ChatCitation[];
+}) {
+  const blocks = useRef<Blocks>(undefined);
+  blocks.current = splitBlocks(text, blocks.current);
+  return (
+    <Citations value={citations}>
+      {blocks.current.parts.map((part, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
+        <Block key={index} text={part} />
+      ))}
+    </Citations>
+  );
+}

@@ -1,0 +1,52 @@
+/**
+ * What an answer's Markdown means here, worked on the parsed text so that code and links stay as they were
+ * written: numbers in brackets are citations, and pictures are links, since nothing is loaded for an answer.
+ */
+
+/** The part of a Markdown tree's nodes that matters here. */
+interface Node {
+  type: string;
+  value?: string;
+  url?: string;
+  alt?: string | null;
+  children?: Node[];
+}
+
+/** The start of a citation's address; its number follows. */
+export const citeScheme = "cite://";
+
+const text = (value: string): Node => ({ type: "text", value });
+const link = (url: string, label: string): Node => ({ type: "link", url, children: [text(label)] });
+
+function citations(value: string): Node[] {
+  return value
+    .split(/(\[\d+\])/)
+    .filter(Boolean)
+    .map(part => {
+      const number = /^\[(\d+)\]$/.exec(part)?.[1];
+      return number ? link(citeScheme + number, part) : text(part);
+    });
+}
+
+function rewrite(node: Node, inLink: boolean): Node[] {
+  const { type, value = "", url = "", alt, children } = node;
+  if (type === "text") return inLink ? [node] : citations(value);
+  if (type === "image") return [inLink ? text(alt || url) : link(url, alt || url)];
+  if (type === "html" && /^<br\s*\/?>$/i.test(value)) return [{ type: "break" }];
+  if (children)
+    node.children = children.flatMap(child => rewrite(child, inLink || type === "link"));
+  return [node];
+}
+
+interface Processor {
+  data(): { micromarkExtensions?: unknown[] };
+}
+
+/** The plugin for the Markdown parser. */
+export function answerSyntax(this: unknown) {
+  const data = (this as Processor).data();
+  // An answer is parsed in pieces, in which a definition would take its text away and reach no other piece.
+  data.micromarkExtensions ??= [];
+  data.micromarkExtensions.push({ disable: { null: ["definition", "gfmFootnoteDefinition"] } });
+  return (tree: unknown) => void rewrite(tree as Node, false);
+}

@@ -1,0 +1,39 @@
+import { useEffect, useState } from "react";
+import type { DocTabInfo } from "../../bridge/records/index.ts";
+import { tavri } from "../bridge.ts";
+import { useAppValue } from "../store/index.ts";
+
+/** The title of the document whose assistant gets the next message; none when Pirro does. */
+export function useActiveDocument(): string | undefined {
+  const [tabs, setTabs] = useState<DocTabInfo[]>([]);
+  useEffect(() => {
+    const bridge = tavri()?.docTabs;
+    bridge?.list().then(setTabs, () => {});
+    return bridge?.onChanged(setTabs);
+  }, []);
+  return tabs.find(({ active, kind }) => active && kind !== "home")?.title;
+}
+
+/** The name of the topic that the next message falls into, when it has one. */
+export function useOpenTopic(): string | undefined {
+  const [name, setName] = useState<string>();
+  const streaming = useAppValue(state => state.streaming);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a turn that begins or ends may change the topic
+  useEffect(() => {
+    let latest = 0;
+    const read = async () => {
+      const mine = ++latest;
+      const topic = await tavri()
+        ?.chuDe.dangMo()
+        .catch(() => null);
+      if (mine === latest) setName(topic?.ten || undefined);
+    };
+    void read();
+    window.addEventListener("tavri-chu-de", read);
+    return () => {
+      latest = -1;
+      window.removeEventListener("tavri-chu-de", read);
+    };
+  }, [streaming]);
+  return name;
+}

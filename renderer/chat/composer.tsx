@@ -1,0 +1,206 @@
+import {
+  type ClipboardEvent,
+  type FormEvent,
+  type KeyboardEvent,
+  useEffect,
+  useRef,
+  useState,
+} from "react";
+import type { AttachmentPick } from "../../bridge/records/index.ts";
+import { Icon, IconButton, MenuButton, MenuItem, Notice } from "../../ui/index.ts";
+import { tavri } from "../bridge.ts";
+import { fillPlaceholder, type MessageKey, useI18n } from "../i18n/index.ts";
+import { useAppStore, useAppValue } from "../store/index.ts";
+import { useActiveDocument, useOpenTopic } from "./around-the-message.ts";
+import { Chip } from "./attachments.tsx";
+import { canSend, sendMessage, stopTurn } from "./turn.ts";
+import "./composer.css";
+
+const models = [
+  { alias: "pirro", label: "modelPirro" },
+  { alias: "pirro-pro", label: "modelPro" },
+] as const satisfies { alias: string; label: MessageKey }[];
+
+const pastedKinds: Record<string, string> = {
+  "image/png": "png",
+  "image/jpeg": "jpg",
+  "image/gif": "gif",
+  "image/webp": "webp",
+};
+
+/** The element id of the field for the message. */
+export const composerId = "composer-text";
+
+/** Where a message is written, given its files and sent. */
+export function Composer() {
+  const { t } = useI18n();
+  const store = useAppStore();
+  const draft = useAppValue(state => state.draft);
+  const attachments = useAppValue(state => state.attachments);
+  const online = useAppValue(state => state.online);
+  const streaming = useAppValue(state => state.streaming);
+  const sendable = useAppValue(canSend);
+  const document = useActiveDocument();
+  const topic = useOpenTopic();
+  const [refused, setRefused] = useState<string[]>([]);
+  const writing = useRef<HTMLTextAreaElement>(null);
+  const newChat = useAppValue(({ route, activeId }) => route.name === "chat" && !activeId);
+  useEffect(() => {
+    if (newChat) writing.current?.focus();
+  }, [newChat]);
+
+  const send = () => {
+    setRefused([]);
+    void sendMessage(store, t("composerAttachOnlyAsk"));
+  };
+  const take = ({ accepted, rejected }: AttachmentPick) => {
+    for (const { path, name, ext, sizeBytes } of accepted) {
+      const item = {
+        type: "local_upload_entity" as const,
+        id: path,
+        title: name,
+        path,
+        ext,
+        sizeBytes,
+      };
+      store.dispatch({ type: "attach", item });
+    }
+    if (rejected.length) setRefused(before => [...before, ...rejected]);
+  };
+  const pick = async () => {
+    setRefused([]);
+    const picked = await tavri()
+      ?.docTabs.pickFiles()
+      .catch(() => null);
+    if (picked) take(picked);
+  };
+
+  const onSubmit = (event: FormEvent) => {
+    event.preventDefault();
+    send();
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    // While an input method composes, Enter belongs to it.
+    if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    send();
+  };
+  const onPaste = async (event: ClipboardEvent) => {
+    const images = [...event.clipboardData.files].filter(({ type }) => type in pastedKinds);
+    if (!images.length) return;
+    event.preventDefault();
+    setRefused([]);
+    for (const image of images) {
+      const bytes = new Uint8Array(await image.arrayBuffer());
+      const added = await tavri()
+        ?.docTabs.addPastedImage(bytes, pastedKinds[image.type] ?? "")
+        .catch(() => undefined);
+      if (added) take(added);
+    }
+  };
+
+  return (
+    <form className="composer" onSubmit={onSubmit}>
+      {!online && <Notice tone="warning">{t("needNetwork")}</Notice>}
+      {refused.length > 0 && (
+        <Notice
+          tone="danger"
+          action={
+            <IconButton small icon="close" label={t("dismiss")} onClick={() => setRefused([])} />
+          }
+        >
+          {refused.map(reason => (
+            <span key={reason} className="composer-refused">
+              {reason}
+            </span>
+          ))}
+        </Notice>
+      )}
+      {topic && (
+        <span className="composer-topic" title={topic}>
+          → {topic}
+        </span>
+      )}
+      <div className="composer-box">
+        {attachments.length > 0 && (
+          <ul className="chips">
+            {attachments.map(attachment => (
+              <Chip
+                key={attachment.id}
+                attachment={attachment}
+                onRemove={() => store.dispatch({ type: "detach", id: attachment.id })}
+              />
+            ))}
+          </ul>
+        )}
+        <textarea
+          ref={writing}
+          id={composerId}
+          rows={1}
+          value={draft}
+          disabled={!online}
+          placeholder={
+            document
+              ? fillPlaceholder(t("composerPlaceholderDoc"), "{ten}", document)
+              : t("composerPlaceholder")
+          }
+          aria-label={t("composerPlaceholder")}
+          onChange={event => store.dispatch({ type: "draft", text: event.target.value })}
+          onKeyDown={onKeyDown}
+          onPaste={event => void onPaste(event)}
+        />
+        <div className="composer-tools">
+          <IconButton icon="plus" label={t("attachFromDisk")} onClick={() => void pick()} />
+          <ModelMenu />
+          {streaming ? (
+            <IconButton
+              className="composer-send"
+              icon="close"
+              label={t("tmHuy")}
+              onClick={() => stopTurn(store)}
+            />
+          ) : (
+            <button
+              type="submit"
+              className="icon-button composer-send"
+              aria-label={t("send")}
+              title={t("send")}
+              disabled={!sendable}
+            >
+              <Icon name="arrowUp" />
+            </button>
+          )}
+        </div>
+      </div>
+    </form>
+  );
+}
+
+function ModelMenu() {
+  const { t } = useI18n();
+  const { dispatch } = useAppStore();
+  const model = useAppValue(state => state.model);
+  const chosen = models.find(({ alias }) => alias === model) ?? models[0];
+  return (
+    <MenuButton
+      label={t("models")}
+      className="button button-small composer-model"
+      face={
+        <>
+          {t(chosen.label)}
+          <Icon name="chevronDown" size={14} />
+        </>
+      }
+    >
+      {models.map(({ alias, label }) => (
+        <MenuItem
+          key={alias}
+          chosen={alias === model}
+          onClick={() => dispatch({ type: "model", model: alias })}
+        >
+          {t(label)}
+        </MenuItem>
+      ))}
+    </MenuButton>
+  );
+}

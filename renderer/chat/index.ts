@@ -1,0 +1,2 @@
+/** The conversation with Pirro, as a pane of the main window. */
+export { ChatPane, type ChatPaneProps } from "./chat-pane.tsx";

@@ -1,0 +1,60 @@
+import { lazy, Suspense, useRef } from "react";
+import type { ChatMessage } from "../../bridge/records/index.ts";
+import { useAppValue } from "../store/index.ts";
+import { CopyButton, DislikeButton } from "./answer-actions.tsx";
+import { AttachmentList } from "./attachments.tsx";
+import { ChartView } from "./chart-view.tsx";
+import { TableView } from "./table-view.tsx";
+import "./answer.css";
+
+// The parser of answers is not needed until there is one.
+const loadAnswerMarkdown = () => import("./answer-markdown.tsx");
+const AnswerMarkdown = lazy(loadAnswerMarkdown);
+
+/** Has the parser of answers at hand before the first one arrives. */
+export const prepareAnswers = () => void loadAnswerMarkdown();
+
+/** One message of the thread. */
+export function MessageView({ message }: { message: ChatMessage }) {
+  return message.role === "user" ? <Question message={message} /> : <Answer message={message} />;
+}
+
+function Question({ message: { content, attachments } }: { message: ChatMessage }) {
+  return (
+    <div className="message message-user">
+      <AttachmentList attachments={attachments} />
+      {content && <p className="bubble">{content}</p>}
+    </div>
+  );
+}
+
+function Answer({ message }: { message: ChatMessage }) {
+  const { id, content, citations, tables, charts } = message;
+  const text = useRef<HTMLDivElement>(null);
+  const writing = useAppValue(state => state.streaming) && id.startsWith("a_live");
+  return (
+    <div className="message message-answer">
+      <div className="answer">
+        <div className="answer-text" ref={text}>
+          <Suspense fallback={<p className="answer-plain">{content}</p>}>
+            <AnswerMarkdown text={content} citations={citations} />
+          </Suspense>
+        </div>
+        {tables.map((table, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: tables are only added at the end
+          <TableView key={index} table={table} />
+        ))}
+        {charts.map((chart, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: charts are only added at the end
+          <ChartView key={index} chart={chart} />
+        ))}
+        {content && !writing && (
+          <div className="answer-actions">
+            <CopyButton text={content} shown={text} />
+            <DislikeButton message={message} />
+          </div>
+        )}
+      </div>
+    </div>
+  );
+}

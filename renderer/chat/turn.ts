@@ -1,0 +1,128 @@
+import type { ChatAttachment, ChatEvent, ChatMessage } from "../../bridge/records/index.ts";
+import { tavri } from "../bridge.ts";
+import type { AppStore } from "../store/index.ts";
+import { checkChatRequest } from "../store/schemas.ts";
+import { joinDeltas } from "./join-deltas.ts";
+
+const lateEventsMs = 15_000;
+const broken = "Câu trả lời bị ngắt giữa chừng. Vui lòng hỏi lại.";
+
+interface Turn {
+  requestId: string;
+  /** A document's own assistant took it. */
+  byDocument?: true;
+  /** From then on nothing of the turn reaches the page. */
+  leave(): void;
+}
+
+/** The last turn that was begun. It outlives the composer, which the library takes off the screen. */
+let turn: Turn | undefined;
+
+/** Whether the message being written may be sent now. */
+export const canSend = (state: ReturnType<AppStore["state"]>) =>
+  !state.streaming && state.online && Boolean(state.draft.trim() || state.attachments.length);
+
+/**
+ * Sends the message being written: to the assistant of the active document, else to Pirro. `fileQuestion` is what
+ * a message of files alone asks.
+ */
+export async function sendMessage(store: AppStore, fileQuestion: string): Promise<void> {
+  const state = store.state();
+  if (!canSend(state)) return;
+  const text = state.draft.trim();
+  const now = Date.now();
+  const conversationId = state.activeId ?? `c_${now.toString(36)}`;
+  const request = checkChatRequest({
+    conversation_id: conversationId,
+    message: text || fileQuestion,
+    attachments: state.attachments.map(({ type, id }) => ({ type, id })),
+    model_alias: state.model,
+  });
+  if (!request) return;
+
+  const requestId = `req_${now}`;
+  store.dispatch({ type: "user", content: text, requestId, conversationId });
+  const bridge = tavri();
+  if (!bridge) return store.dispatch({ type: "stop" });
+  const { fail, begun } = follow(store, requestId, conversationId);
+  turn = begun;
+
+  try {
+    const offer = await bridge.docTabs.ask(
+      requestId,
+      request.message,
+      conversationId,
+      agentAttachments(state.attachments),
+      agentHistory(state.messages),
+    );
+    if (offer?.accepted) {
+      begun.byDocument = true;
+      return;
+    }
+    const end = await bridge.pirro.chat(requestId, request);
+    if (end.broken) fail("stream_broken", broken);
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error);
+    fail("ipc_error", `Không gửi được yêu cầu: ${reason}`);
+  }
+}
+
+/** Ends the turn under way, wherever it is answered. */
+export function stopTurn(store: AppStore): void {
+  const id = store.state().requestId ?? "";
+  const byDocument = id && turn?.requestId === id && turn.byDocument;
+  const asked = byDocument ? tavri()?.docTabs.cancelAsk(id) : tavri()?.pirro.cancel(id);
+  asked?.catch(() => {});
+  if (turn?.requestId === id) turn.leave();
+  store.dispatch({ type: "stop" });
+}
+
+/** Brings the turn's events to the store, until the last one it can have. */
+function follow(store: AppStore, requestId: string, startedIn: string) {
+  let conversationId = startedIn;
+  let stage: "answering" | "done" | "left" = "answering";
+
+  const apply = (event: string, data: unknown) =>
+    store.dispatch({ type: "sse", event, data, conversationId });
+  const pieces = joinDeltas(text => apply("delta", { text }));
+  const leave = () => {
+    stage = "left";
+    pieces.drop();
+    unsubscribe?.();
+  };
+  const receive = ({ event, data }: Pick<ChatEvent, "event" | "data">) => {
+    if (event === "delta" && pieces.add(data)) return;
+    pieces.flush();
+    apply(event, data);
+    if (event === "error" || (event === "chu_de" && stage === "done")) leave();
+    if (event === "done" && stage === "answering") {
+      stage = "done";
+      // The gateway may have given the conversation a name of its own.
+      conversationId =
+        (data as { conversation_id?: string } | null)?.conversation_id ?? conversationId;
+      setTimeout(leave, lateEventsMs);
+    }
+  };
+  const unsubscribe = tavri()?.pirro.onEvent(event => {
+    if (event.requestId === requestId) receive(event);
+  });
+
+  return {
+    begun: { requestId, leave } as Turn,
+    /** Ends a turn that cannot end by itself any more. */
+    fail(code: string, message_vi: string) {
+      if (stage === "answering") receive({ event: "error", data: { code, message_vi } });
+    },
+  };
+}
+
+const agentAttachments = (attachments: ChatAttachment[]) =>
+  attachments.flatMap(({ type, path, title, ext = "", sizeBytes = 0 }) =>
+    type === "local_upload_entity" && path ? [{ path, name: title || path, ext, sizeBytes }] : [],
+  );
+
+const agentHistory = (messages: ChatMessage[]) =>
+  messages
+    .filter(({ content }) => content.trim())
+    .slice(-8)
+    .map(({ role, content }) => ({ role, content: content.slice(0, 20_000) }));
