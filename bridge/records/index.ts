@@ -2,6 +2,7 @@
 export type * from "./account.ts";
 export type * from "./chat.ts";
 export type * from "./conversation.ts";
+export type * from "./cowork.ts";
 export type * from "./documents.ts";
 export type * from "./meeting.ts";
 export type * from "./shell.ts";

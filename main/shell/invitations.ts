@@ -1,0 +1,32 @@
+import type { CoworkInvite } from "../../bridge/records/shell.ts";
+import { answer } from "../common/channels.ts";
+import { gatewayFetch } from "../work/cowork/gateway.ts";
+import { driveEntityOfPath } from "../work/drive/index.ts";
+
+const INVITATIONS = "/v1/cowork/moi";
+
+/** Answers the channels about the files that others have invited the user to. */
+export function registerInvitationChannels(): void {
+  answer("cowork:loi-moi", async () => {
+    const invitations = await readInvitations();
+    return { ok: invitations !== undefined, moi: invitations ?? [] };
+  });
+  answer("cowork:co-moi", async (_, path) => {
+    const entity = typeof path === "string" && path ? driveEntityOfPath(path) : null;
+    const invitations = entity ? await readInvitations() : [];
+    return { vao: invitations?.some(invitation => invitation.entity === entity) ?? false };
+  });
+  answer("cowork:bo-moi", async (_, id) => {
+    if (typeof id !== "string" || !id) return { ok: false };
+    const { ok } = await gatewayFetch("DELETE", `${INVITATIONS}?id=${encodeURIComponent(id)}`);
+    return { ok };
+  });
+}
+
+/** Undefined when the gateway gives no list. */
+async function readInvitations(): Promise<CoworkInvite[] | undefined> {
+  const { ok, data } = await gatewayFetch("GET", INVITATIONS);
+  if (!ok) return undefined;
+  const { moi } = (data ?? {}) as { moi?: unknown };
+  return Array.isArray(moi) ? moi : [];
+}
