@@ -1,0 +1,74 @@
+import type { DefaultTreeAdapterTypes as Tree } from "parse5";
+
+/** Nothing that the page names can load; only its inline style applies. */
+const PRINT_CSP =
+  "default-src 'none'; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'; frame-src 'none'; object-src 'none'; connect-src 'none'";
+
+const PRINT_STYLE = `
+body { font: 11pt/1.5 'Helvetica Neue', Helvetica, Arial, 'PingFang SC', 'Hiragino Sans GB', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif; color: #1a1a1a; margin: 0 }
+h1 { font-size: 20pt; line-height: 1.3; margin: 0 0 12pt }
+h2 { font-size: 16pt; line-height: 1.3; margin: 16pt 0 8pt }
+h3 { font-size: 13pt; line-height: 1.3; margin: 14pt 0 6pt }
+h4, h5, h6 { font-size: 11pt; margin: 12pt 0 4pt }
+p { margin: 0 0 8pt }
+ul, ol { margin: 0 0 8pt; padding-left: 22pt }
+li { margin: 0 0 3pt }
+table { border-collapse: collapse; margin: 0 0 10pt; width: 100% }
+th, td { border: 1pt solid #999; padding: 3pt 6pt; text-align: left; vertical-align: top }
+th { background: #f0f0f0 }
+pre { font-family: Consolas, Menlo, monospace; font-size: 9.5pt; background: #f5f5f5; border: 1pt solid #ddd; padding: 6pt 8pt; white-space: pre-wrap; overflow-wrap: break-word; margin: 0 0 8pt }
+blockquote { border-left: 3pt solid #ccc; color: #555; margin: 0 0 8pt; padding-left: 10pt }
+`;
+
+const words = (text: string) => new Set(text.split(" "));
+
+/** Gone with everything in them. */
+const DROPPED_PRINT_ELEMENTS = words(
+  "script style iframe frame frameset object embed link meta base form template noscript svg math",
+);
+
+/** Stay without their attributes. Any other element gives way to what it holds. */
+const KEPT_PRINT_ELEMENTS = words(
+  "h1 h2 h3 h4 h5 h6 p div section article figure figcaption blockquote pre ul ol li dl dt dd hr br " +
+    "table caption thead tbody tfoot tr th td b strong i em u s del ins sub sup small mark code kbd",
+);
+
+/** A whole page for printing, made from HTML that may come from anywhere. */
+export async function printDocumentHtml(title: string, body: string): Promise<string> {
+  return [
+    "<!doctype html>",
+    "<html>",
+    "<head>",
+    '<meta charset="utf-8">',
+    `<meta http-equiv="Content-Security-Policy" content="${PRINT_CSP}">`,
+    `<title>${escapeHtml(title)}</title>`,
+    `<style>${PRINT_STYLE}</style>`,
+    "</head>",
+    `<body>${await sanitizePrintBody(body)}</body>`,
+    "</html>",
+  ].join("\n");
+}
+
+async function sanitizePrintBody(body: string): Promise<string> {
+  const { parseFragment, serialize } = await import("parse5");
+  const fragment = parseFragment(body);
+  filterPrintNodes(fragment);
+  return serialize(fragment);
+}
+
+function filterPrintNodes(parent: Tree.ParentNode): void {
+  parent.childNodes = parent.childNodes.flatMap((node): Tree.ChildNode[] => {
+    if (node.nodeName === "#text") return [node];
+    if (!("tagName" in node) || DROPPED_PRINT_ELEMENTS.has(node.tagName)) return [];
+    filterPrintNodes(node);
+    if (!KEPT_PRINT_ELEMENTS.has(node.tagName)) return node.childNodes;
+    node.attrs = [];
+    return [node];
+  });
+  // Text is escaped by what it stands in: text out of <xmp> would still be written as markup.
+  for (const child of parent.childNodes) child.parentNode = parent;
+}
+
+function escapeHtml(text: string): string {
+  return text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`);
+}

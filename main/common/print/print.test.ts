@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import { usePlatform } from "../../../platform/current.ts";
+import { memoryPlatform } from "../../../platform/memory/index.ts";
+import { printDocumentHtml, printHtmlToPdf } from "./index.ts";
+
+test.each([
+  ['<p onclick="x()" style="a">A<script>alert(1)</script></p>', "<p>A</p>"],
+  ['<a href="https://a.test">link</a> <img src="b.png" onerror="x()">', "link "],
+  ["<my-box><b>in</b> a box</my-box>", "<b>in</b> a box"],
+  ["<form><p>all gone</p></form><!-- secret --><svg><text>x</text></svg>", ""],
+  ["<xmp><script>x()</script></xmp>", "&lt;script&gt;x()&lt;/script&gt;"],
+  ["<textarea><script>x()</script></textarea>", "&lt;script&gt;x()&lt;/script&gt;"],
+  ["<table><tr><td colspan=2>1", "<table><tbody><tr><td>1</td></tr></tbody></table>"],
+])("%s prints as %s", async (body, printed) => {
+  expect(await printDocumentHtml("a", body)).toContain(`<body>${printed}</body>`);
+});
+
+test("a title stays a text", async () => {
+  expect(await printDocumentHtml('</title><script>"&', "")).toContain(
+    "<title>&#60;/title&#62;&#60;script&#62;&#34;&#38;</title>",
+  );
+});
+
+test("the page is printed on A4 without a window", async () => {
+  const platform = memoryPlatform();
+  usePlatform(platform);
+  expect(new TextDecoder().decode(await printHtmlToPdf("<p>"))).toMatch("%PDF");
+  expect(platform.pages.printed).toMatchObject([
+    { source: { html: "<p>" }, options: { paper: "A4", backgrounds: true, margins: { top: 0.6 } } },
+  ]);
+});
