@@ -67,9 +67,9 @@ test("the registry program gets every association in one file", async () => {
   ]);
 });
 
-test("a refused import is an error and leaves no file", async () => {
+test("a refused import leaves no file", async () => {
   standIn("reg.exe", 5);
-  await expect(registerFileAssociations()).rejects.toThrow("reg.exe thoat 5");
+  expect(await registerFileAssociations()).toBe(false);
   expect(readdirSync(platform.app.folder("temporary"))).toEqual([]);
 });
 

@@ -6,7 +6,8 @@ import { buildAssociationEntries, regFileText } from "./entries.ts";
 
 /**
  * Registers the application as a program for its files, on Windows and when it is installed. Repeated at each
- * start, so that a moved installation corrects its entries. False when this build does not register.
+ * start, so that a moved installation corrects its entries. False when this build does not register, and when the
+ * registry refuses: the application runs as well without.
  */
 export async function registerFileAssociations(): Promise<boolean> {
   const { app } = platform;
@@ -19,6 +20,9 @@ export async function registerFileAssociations(): Promise<boolean> {
     // The registry program takes UTF-16 with a byte-order mark.
     await writeFile(file, `\ufeff${text}`, "utf16le");
     await importRegistryFile(file);
+  } catch (error) {
+    console.warn("[tavri] Windows was not told which files the application opens:", error);
+    return false;
   } finally {
     await rm(file, { force: true }).catch(() => {});
   }
