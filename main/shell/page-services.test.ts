@@ -1,3 +1,5 @@
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { mainBridge } from "../../bridge/main.ts";
 import { usePlatform } from "../../platform/current.ts";
@@ -42,6 +44,15 @@ test("the conversation cache comes back as it was written", async () => {
   expect(await ask("cache:read")).toEqual({
     conversations: [{ id: "luong_chinh", title: "Ghi chú" }],
   });
+});
+
+test("a damaged cache is kept beside the new one", async () => {
+  const path = join(platform.app.folder("userData"), "conversations.json");
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, '{"conversations": [{');
+  expect(await ask("cache:read")).toBeNull();
+  await ask("cache:write", { conversations: [] });
+  expect(readFileSync(`${path}.hong`, "utf8")).toBe('{"conversations": [{');
 });
 
 test("a page works the window that holds it", async () => {

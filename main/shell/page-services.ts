@@ -3,7 +3,7 @@ import type { ConversationCache } from "../../bridge/records/conversation.ts";
 import { platform } from "../../platform/current.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
 import { answer } from "../common/channels.ts";
-import { readJsonOrNull } from "../common/json-file.ts";
+import { readJsonOrNull, setAsideIfDamaged } from "../common/json-file.ts";
 import { brand } from "./brand.ts";
 import { readSession } from "./session.ts";
 import { sitePartitionWithUserAgent } from "./sites.ts";
@@ -11,7 +11,12 @@ import { sitePartitionWithUserAgent } from "./sites.ts";
 /** Small things that pages ask of the system: the conversation cache, notifications, links, the language. */
 export function registerPageServices(): void {
   const cache = () => join(platform.app.folder("userData"), "conversations.json");
-  answer("cache:read", () => readJsonOrNull(cache()) as Promise<ConversationCache | null>);
+  answer("cache:read", async () => {
+    const stored = (await readJsonOrNull(cache())) as ConversationCache | null;
+    // The page writes after it has read: a damaged cache has to be out of the way by then.
+    if (!stored) await setAsideIfDamaged(cache());
+    return stored;
+  });
   answer("cache:write", (_, conversations) =>
     writeFileAtomic(cache(), JSON.stringify(conversations)),
   );

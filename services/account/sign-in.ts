@@ -11,22 +11,23 @@ const PAUSE_MS = 60_000;
 export function signInRoutes(server: Server): Record<string, Route> {
   const secondFactor = new Codes<Account>();
   const recoveryCodes = new Map<string, string>();
-  const wrongPasswords = new Map<string, { count: number; since: number }>();
+  const tries = new Map<string, { count: number; at: number }>();
 
   return {
     "POST /v1/auth/login": async ({ body }) => {
       const identity = text(body.username).trim().toLowerCase();
-      const wrong = wrongPasswords.get(identity);
-      const paused = wrong && Date.now() - wrong.since < PAUSE_MS ? wrong : { count: 0, since: 0 };
-      if (paused.count >= MAX_WRONG_PASSWORDS) {
+      const last = tries.get(identity);
+      const count = last && Date.now() - last.at < PAUSE_MS ? last.count : 0;
+      if (count >= MAX_WRONG_PASSWORDS) {
         throw new Refusal(429, "thu_lai_sau", "Sai quá nhiều lần. Hãy thử lại sau một phút.");
       }
+      // Counted before the password is looked at: guesses may come side by side.
+      tries.set(identity, { count: count + 1, at: Date.now() });
       const account = server.store.find(identity);
       if (!account || !(await isPassword(text(body.password), account.password))) {
-        wrongPasswords.set(identity, { count: paused.count + 1, since: Date.now() });
         throw new Refusal(401, "sai_mat_khau", "Tên đăng nhập hoặc mật khẩu không đúng.");
       }
-      wrongPasswords.delete(identity);
+      tries.delete(identity);
       if (!account.secondFactor) return server.welcome(account);
 
       const challenge = randomUUID();

@@ -15,7 +15,7 @@ import {
 import { type AccountServer, startAccountServer } from "../../../services/account/index.ts";
 import { type AccountSession, readSession, writeSession } from "../session.ts";
 import { readAccountApiKey } from "./ai-settings.ts";
-import { registerAccountChannels } from "./index.ts";
+import { createAccountAdapter, registerAccountChannels } from "./index.ts";
 
 let server: AccountServer;
 let platform: MemoryPlatform;
@@ -187,6 +187,15 @@ const session: AccountSession = {
   kind: "korvo-session",
   accessToken: "stored",
 };
+
+test("document modules see who is signed in at the moment they ask", async () => {
+  const account = createAccountAdapter();
+  expect([account.hasAccount(), account.currentUser()]).toEqual([false, null]);
+  await expect(account.getAccessToken()).rejects.toThrow("chưa đăng nhập tài khoản Telvo");
+  writeSession(session);
+  expect(account.currentUser()).toEqual({ name: "lan", full_name: "Lan", email: null });
+  expect(await account.getAccessToken()).toBe("stored");
+});
 
 test.each([
   [29_000, { loggedIn: false, expired: true }],
