@@ -1,0 +1,10 @@
+/** The fonts installed on this computer: found by name, compared by style, measured. */
+export type { FontFaceEntry, FontIndex } from "./build-index.ts";
+export { foldFontName, fontStyleTokens, scoreFontStyle } from "./names.ts";
+export { readSfntDirectory, readSfntTable, SFNT_OTTO, SFNT_TTCF } from "./sfnt.ts";
+export { systemFontIndex } from "./system-index.ts";
+export {
+  fontVerticalMetrics,
+  setFontMetricsCachePath,
+  type VerticalMetrics,
+} from "./vertical-metrics.ts";
