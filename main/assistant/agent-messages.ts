@@ -37,3 +37,8 @@ export function isAgentNotReady(event: string, code: string): boolean {
 export function baseNameOf(path: string): string {
   return path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1);
 }
+
+/** What follows the last dot of a file's name; "" for a name without one. */
+export function extensionOf(name: string): string {
+  return name.includes(".") ? name.slice(name.lastIndexOf(".") + 1) : "";
+}

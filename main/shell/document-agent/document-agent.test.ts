@@ -87,7 +87,7 @@ test("the agent's events reach the main page as they are, from open documents on
 
 test("a request handed over by the assistant waits unseen until the agent is ready", async () => {
   const page = openDocument();
-  handedOffRequests.add("req_1");
+  handedOffRequests.set("req_1", page);
   const waits = [waitForAgentEvent("req_1", 900), waitForAgentEvent("req_1", 900)];
   says(page, "error", { code: "busy" });
   expect(await Promise.all(waits)).toMatchObject([{ event: "error" }, { event: "error" }]);

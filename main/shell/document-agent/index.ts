@@ -10,10 +10,10 @@ import { armAgentAnswerTimer, notifyAgentWaiters, stopAgentAnswerTimer } from ".
 export { waitForAgentEvent } from "./answers.ts";
 
 /**
- * Requests that the assistant itself has handed to a document it made. While that document's agent is not ready
- * the question is asked again, so the page does not hear of it.
+ * Requests that the assistant itself has handed to a document it made, with that document's page. While its
+ * agent is not ready the question is asked again, so the main page does not hear of it.
  */
-export const handedOffRequests = new Set<string>();
+export const handedOffRequests = new Map<string, Page>();
 
 export function registerDocumentAgent(): void {
   answer("doctabs:ask", (_, requestId, text, conversationId, attachments, history) => {

@@ -1,0 +1,30 @@
+import { platform } from "../../../platform/current.ts";
+import { type HttpReply, type HttpRequest, httpOpen, httpRequest } from "../../common/http.ts";
+import { gatewayBaseUrl, userAgentFor } from "../../shell/brand.ts";
+import { type AccountSession, authHeaders } from "../../shell/session.ts";
+
+function signed(session: AccountSession, request: HttpRequest): HttpRequest {
+  const userAgent = userAgentFor(platform.app.version);
+  return {
+    ...request,
+    headers: { ...authHeaders(session), "User-Agent": userAgent, ...request.headers },
+  };
+}
+
+/** Asks the assistant gateway in the name of an account. Rejects only when there is no reply. */
+export function askGateway(
+  session: AccountSession,
+  path: string,
+  request: HttpRequest = {},
+): Promise<HttpReply> {
+  return httpRequest(gatewayBaseUrl() + path, signed(session, request));
+}
+
+/** Like `askGateway`, for a reply that is read as it streams. */
+export function openGateway(
+  session: AccountSession,
+  path: string,
+  request: HttpRequest,
+): Promise<Response> {
+  return httpOpen(gatewayBaseUrl() + path, signed(session, request));
+}

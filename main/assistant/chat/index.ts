@@ -1,0 +1,75 @@
+/** The chat's own channels: one turn, its stop, and the small requests around it. */
+import { answer } from "../../common/channels.ts";
+import { failureText } from "../../common/http.ts";
+import { gatewayBaseUrl } from "../../shell/brand.ts";
+import { handedOffRequests } from "../../shell/document-agent/index.ts";
+import { readSession } from "../../shell/session.ts";
+import { shell } from "../../shell/state.ts";
+import { askGateway } from "./gateway.ts";
+import { answerTurn, chatAbortControllers } from "./relay.ts";
+
+export function registerChat(): void {
+  answer("pirro:chat", (page, { requestId, body }) => answerTurn(page, requestId, body));
+  answer("pirro:cancel", (_, requestId) => cancelTurn(requestId));
+  answer("pirro:feedback", (_, report) => sendFeedback(report));
+  answer("pirro:delete-conversation", (_, id) => deleteConversation(id));
+  answer("pirro:get", (_, path) => getFromGateway(path));
+}
+
+/** Ends everything that a turn has started: here, at the gateway and in the documents. Returns at once. */
+function cancelTurn(requestId: string): void {
+  chatAbortControllers.get(requestId)?.abort();
+  const documents = new Set([shell.tabs?.activeDoc()?.page, handedOffRequests.get(requestId)]);
+  for (const page of documents) page?.send("dunmo:agent-cancel", requestId);
+  handedOffRequests.delete(requestId);
+  const session = readSession();
+  if (!session) return;
+  askGateway(session, "/v1/pirro/cancel", { json: { run_id: requestId } }).catch(() => {});
+}
+
+async function sendFeedback(
+  report: Record<string, unknown>,
+): Promise<{ ok: true; id?: string } | { ok: false; error: string }> {
+  const session = readSession();
+  if (!session) return { ok: false, error: "Chưa đăng nhập nên chưa gửi được phản hồi." };
+  const gateway = gatewayBaseUrl();
+  try {
+    const reply = await askGateway(session, "/v1/pirro/feedback", { json: report });
+    const { id, detail } = (reply.json ?? {}) as {
+      id?: unknown;
+      detail?: { message_vi?: unknown };
+    };
+    if (reply.ok) return { ok: true, ...(typeof id === "string" ? { id } : {}) };
+    const reason = detail?.message_vi;
+    const error = typeof reason === "string" ? reason : `Gateway ${gateway} trả ${reply.status}.`;
+    return { ok: false, error };
+  } catch (error) {
+    return { ok: false, error: `Không gọi được Gateway ${gateway}: ${failureText(error)}` };
+  }
+}
+
+async function deleteConversation(
+  id: string,
+): Promise<{ ok: true } | { ok: false; error: string }> {
+  const session = readSession();
+  if (!session) return { ok: false, error: "Chưa đăng nhập." };
+  try {
+    const path = `/v1/pirro/conversations/${encodeURIComponent(id)}`;
+    const { ok, status } = await askGateway(session, path, { method: "DELETE" });
+    return ok ? { ok } : { ok, error: `Gateway trả ${status}.` };
+  } catch (error) {
+    const reason = failureText(error);
+    return { ok: false, error: `Không gọi được Gateway ${gatewayBaseUrl()}: ${reason}` };
+  }
+}
+
+async function getFromGateway(path: unknown): Promise<unknown> {
+  const session = readSession();
+  if (!session) throw new Error("not_logged_in");
+  if (typeof path !== "string" || !path.startsWith("/")) {
+    throw new Error("The path has to begin with a slash.");
+  }
+  const { json } = await askGateway(session, path);
+  if (json === undefined) throw new Error("The gateway's reply is not JSON.");
+  return json;
+}

@@ -1,0 +1,94 @@
+import { setTimeout as pause } from "node:timers/promises";
+import type { ChatEvent, DocAgentAsk } from "../../../bridge/records/chat.ts";
+import { handedOffRequests, waitForAgentEvent } from "../../shell/document-agent/index.ts";
+import { shell } from "../../shell/state.ts";
+import { baseNameOf, extensionOf } from "../agent-messages.ts";
+import type { Turn } from "../turn.ts";
+
+/** How long a new document may take until its agent answers. */
+const readyWithinMs = 20_000;
+const listenMs = 500;
+const pauseMs = 400;
+
+/**
+ * Gives a question to the agent of the document that was just opened. The agent's events then reach the page by
+ * themselves. False: there is no document. Rejects when the user stops the turn.
+ */
+export async function handOver(
+  turn: Turn,
+  question: Omit<DocAgentAsk, "requestId">,
+): Promise<boolean> {
+  const { requestId, signal } = turn;
+  turn.send("status", { text: "Đã mở tài liệu, đang ghi…" });
+  const page = shell.tabs?.activeDoc()?.page;
+  if (!page) {
+    turn.sendError("no_agent", "Đã tạo tệp nhưng không mở được tab tài liệu.");
+    return false;
+  }
+  handedOffRequests.set(requestId, page);
+  const outcome = await waitForDocAgent({
+    gui() {
+      signal.throwIfAborted();
+      page.send("dunmo:agent-ask", { requestId, ...question } satisfies DocAgentAsk);
+    },
+    doiSuKien: milliseconds => waitForAgentEvent(requestId, milliseconds),
+    ngu: milliseconds => pause(milliseconds, undefined, { signal }),
+    hetGioMs: readyWithinMs,
+  });
+  if (outcome === "het_gio") {
+    handedOffRequests.delete(requestId);
+    turn.sendError(
+      "no_agent",
+      "Tài liệu chưa mở xong nên chưa nhận được yêu cầu. Thử lại sau giây lát.",
+    );
+  }
+  return true;
+}
+
+interface AgentWait {
+  /** Sends the question. */
+  readonly gui: () => void;
+  readonly doiSuKien: (milliseconds: number) => Promise<ChatEvent | null>;
+  readonly ngu: (milliseconds: number) => Promise<unknown>;
+  readonly hetGioMs: number;
+}
+
+/** Asks again and again until the agent takes the question or the time is up. */
+export async function waitForDocAgent({
+  gui,
+  doiSuKien,
+  ngu,
+  hetGioMs,
+}: AgentWait): Promise<"ok" | "het_gio"> {
+  const start = performance.now();
+  while (performance.now() - start < hetGioMs) {
+    const next = doiSuKien(listenMs);
+    gui();
+    const event = await next;
+    if (event && !isOpening(event)) return "ok";
+    await ngu(pauseMs);
+  }
+  return "het_gio";
+}
+
+/** The document is still opening; a busy agent has at least taken note. */
+function isOpening({ event, data }: ChatEvent): boolean {
+  const code = (data as { code?: unknown } | null)?.code;
+  return event === "error" && (code === "not_ready" || code === "no_agent");
+}
+
+/** The files of a chat request as a document's agent takes them. */
+export function agentAttachments(attachments: unknown): DocAgentAsk["attachments"] {
+  if (!Array.isArray(attachments)) return [];
+  return attachments.slice(0, 5).flatMap(attachment => {
+    const local = attachment?.type === "local_upload_entity" ? text(attachment.id) : "";
+    const path = text(attachment?.path) || local;
+    if (!path) return [];
+    const name = text(attachment.name) || baseNameOf(path);
+    const ext = text(attachment.ext).replace(/^\./, "") || extensionOf(name);
+    const sizeBytes = typeof attachment.sizeBytes === "number" ? attachment.sizeBytes : 0;
+    return [{ path, name, ext: ext.toLowerCase(), sizeBytes }];
+  });
+}
+
+const text = (value: unknown) => (typeof value === "string" ? value : "");

@@ -1,0 +1,75 @@
+import { createHash } from "node:crypto";
+import { join } from "node:path";
+import { platform } from "../../../platform/current.ts";
+import { JsonRecord } from "../../common/json-file.ts";
+import { gatewayBaseUrl, userAgentFor } from "../../shell/brand.ts";
+import { type AccountSession, authHeaders, readSession } from "../../shell/session.ts";
+import { shell } from "../../shell/state.ts";
+import type { TopicService } from "../topic-service.ts";
+import { createTopicService } from "./service.ts";
+
+/** Services opened in this run. They stay, so that a turn under way ends where it began. */
+const opened = new Map<string, Promise<TopicService | undefined>>();
+
+/**
+ * The topics of whoever is signed in; nobody sees or sends another's. Undefined without a session, and when they
+ * could not be opened: the chat then runs without topics.
+ */
+export async function accountTopics(): Promise<TopicService | undefined> {
+  const session = readSession();
+  if (!session) return undefined;
+  const account = accountOf(session);
+  let service = opened.get(account);
+  if (!service) {
+    service = open(session).catch(error => {
+      console.warn("[chu-de] khởi tạo hỏng, chat chạy như cũ:", error);
+      return undefined;
+    });
+    opened.set(account, service);
+  }
+  shell.topicService = await service;
+  return shell.topicService;
+}
+
+const accountOf = ({ user, siteUrl }: AccountSession) => `${user} ${siteUrl}`;
+
+async function open(session: AccountSession): Promise<TopicService> {
+  const account = accountOf(session);
+  const userData = platform.app.folder("userData");
+  const first = ownsFirstStore(session);
+  return createTopicService({
+    docGatewayUrl: gatewayBaseUrl,
+    authHeader() {
+      const current = readSession();
+      if (!current || accountOf(current) !== account) throw new Error("not signed in");
+      return authHeaders(current);
+    },
+    userAgent: () => userAgentFor(platform.app.version),
+    // The page's conversations are from before topics had owners: they go to the first one.
+    ...(first
+      ? { duongDanUserData: userData, duongDanConversations: join(userData, "conversations.json") }
+      : { duongDanUserData: join(userData, "chu-de", digest(account)) }),
+  });
+}
+
+type Owner = Pick<AccountSession, "user" | "siteUrl">;
+const firstOwner = new JsonRecord<Owner | undefined>(
+  () => join(platform.app.folder("userData"), "chu-de", "chu-nhan.json"),
+  value => value as Owner | undefined,
+);
+
+/**
+ * The first account of this device keeps the store at the top of the folder, which may be older than this rule;
+ * the demo is nobody's and never claims it.
+ */
+function ownsFirstStore({ user, siteUrl, kind }: AccountSession): boolean {
+  const owner = firstOwner.read();
+  if (owner) return owner.user === user && owner.siteUrl === siteUrl;
+  if (kind === "demo") return false;
+  firstOwner.write({ user, siteUrl });
+  return true;
+}
+
+function digest(text: string): string {
+  return createHash("sha256").update(text).digest("hex").slice(0, 16);
+}
