@@ -36,8 +36,9 @@ declare module "../define.ts" {
     "auth:login": (login: { username: string; password: string; mode: AccountMode }) => LoginResult;
     "auth:loginMfa": (login: {
       challenge: string;
-      code: string;
-      recoveryCode: string;
+      /** One of the two codes. */
+      code?: string;
+      recoveryCode?: string;
       mode: AccountMode;
     }) => LoginResult;
     "auth:changePassword": (change: {

@@ -28,14 +28,37 @@ const components: Components = {
     </div>
   ),
 };
+const headAndRows: Components = { ...components, table: ({ children }) => children };
+const rowsAlone: Components = { ...headAndRows, thead: () => null };
 
-const Block = memo(function Block({ text }: { text: string }) {
+const Block = memo(function Block({ text, as = components }: { text: string; as?: Components }) {
   return (
-    <Markdown remarkPlugins={plugins} urlTransform={answerUrlTransform} components={components}>
+    <Markdown remarkPlugins={plugins} urlTransform={answerUrlTransform} components={as}>
       {text}
     </Markdown>
   );
 });
+
+const longTable = /^(\|.*\n){30}(\|.*\n?)+\s*$/;
+const rowsAtOnce = 20;
+
+/** A table that is drawn in groups of rows, so that a new row has only its own group parsed again. */
+function LongTable({ text }: { text: string }) {
+  const [names, rule, ...rows] = text.trimEnd().split("\n");
+  const groups = Array.from({ length: Math.ceil(rows.length / rowsAtOnce) }, (_, index) =>
+    [names, rule, ...rows.slice(index * rowsAtOnce, (index + 1) * rowsAtOnce)].join("\n"),
+  );
+  return (
+    <div className="answer-table">
+      <table>
+        {groups.map((group, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows are only added at the end
+          <Block key={index} text={group} as={index ? rowsAlone : headAndRows} />
+        ))}
+      </table>
+    </div>
+  );
+}
 
 /** The text of an answer. While it grows, only its last block is parsed again. */
 export default function AnswerMarkdown({
@@ -49,10 +72,11 @@ export default function AnswerMarkdown({
   blocks.current = splitBlocks(text, blocks.current);
   return (
     <Citations value={citations}>
-      {blocks.current.parts.map((part, index) => (
+      {blocks.current.parts.map((part, index) => {
+        const Part = longTable.test(part) ? LongTable : Block;
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
-        <Block key={index} text={part} />
-      ))}
+        return <Part key={index} text={part} />;
+      })}
     </Citations>
   );
 }

@@ -1,0 +1,32 @@
+import type { DocumentKind, RecentFile, TemplateEntry } from "../../bridge/records/index.ts";
+
+export type SortOrder = "moi" | "cu" | "ten";
+export type FormatFilter = "all" | DocumentKind;
+
+const orders: Record<SortOrder, (a: RecentFile, b: RecentFile) => number> = {
+  moi: (a, b) => b.at - a.at,
+  cu: (a, b) => a.at - b.at,
+  ten: (a, b) => a.name.localeCompare(b.name, "vi"),
+};
+
+const plain = (text: string) => text.trim().toLowerCase();
+
+/** The recent files that a search and a format leave, in the chosen order. */
+export function findRecent(
+  files: readonly RecentFile[],
+  search: string,
+  format: FormatFilter,
+  order: SortOrder,
+): RecentFile[] {
+  const wanted = plain(search);
+  return files
+    .filter(({ kind }) => format === "all" || kind === format)
+    .filter(({ name }) => name.toLowerCase().includes(wanted))
+    .sort(orders[order]);
+}
+
+/** Templates show only when they are searched for. */
+export function findTemplates(templates: readonly TemplateEntry[], search: string) {
+  const wanted = plain(search);
+  return wanted ? templates.filter(({ name }) => name.toLowerCase().includes(wanted)) : [];
+}

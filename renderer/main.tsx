@@ -1,0 +1,19 @@
+import { StrictMode } from "react";
+import { createRoot } from "react-dom/client";
+import "../ui/controls.css";
+import { I18nProvider } from "./i18n/index.ts";
+import { AppRoot } from "./root/app-root.tsx";
+import { AppProvider } from "./store/index.ts";
+
+const root = document.getElementById("root");
+if (root) {
+  createRoot(root).render(
+    <StrictMode>
+      <I18nProvider>
+        <AppProvider>
+          <AppRoot />
+        </AppProvider>
+      </I18nProvider>
+    </StrictMode>,
+  );
+}

@@ -1,0 +1,121 @@
+import { type ReactNode, useEffect, useLayoutEffect, useState } from "react";
+import { classNames } from "../../ui/index.ts";
+import { AppWindow } from "../apps/app-window.tsx";
+import { AppsDialog } from "../apps/apps-dialog.tsx";
+import { TelvoMissingDialog } from "../apps/telvo-missing-dialog.tsx";
+import { tavri } from "../bridge.ts";
+import { ChatPane } from "../chat/index.ts";
+import { DocumentsHome } from "../documents/documents-home.tsx";
+import { ZundaPane } from "../documents/zunda-pane.tsx";
+import { LibraryPane } from "../library/library-pane.tsx";
+import { PaneToCome } from "../panes/pane-to-come.tsx";
+import { SettingsDialog } from "../settings/settings-dialog.tsx";
+import { Sidebar } from "../sidebar/sidebar.tsx";
+import { type Route, useAppValue } from "../store/index.ts";
+import { TitleBar } from "../title-bar/title-bar.tsx";
+import { Banners } from "./banners.tsx";
+import "./shell.css";
+import { useReturnHome } from "./use-return-home.ts";
+import { useMainProcessRoutes, useShortcuts } from "./use-shell-events.ts";
+
+/** Too narrow for a pane and the chat together; `shell.css` shows one of them. */
+const narrow = "(max-width: 45rem)";
+
+/** What stands beside the chat on each route; the chat has the workspace to itself on its own. */
+const panes: { [R in Route["name"]]?: () => ReactNode } = {
+  telvo: () => <DocumentsHome />,
+  zunda: () => <ZundaPane />,
+  drive: () => <PaneToCome appId="drive" />,
+  rilla: () => <PaneToCome appId="rilla" />,
+  learn: () => <PaneToCome appId="learn" />,
+};
+
+/** The window of a signed-in user. */
+export function Shell() {
+  const route = useAppValue(state => state.route.name);
+  const returning = useReturnHome();
+  const presenting = usePresenting(route);
+  const [collapsed, setCollapsed] = useState(() => matchMedia(narrow).matches);
+  useMainProcessRoutes();
+  useShortcuts();
+  useDocumentViews((route === "telvo" || route === "zunda") && !returning);
+
+  return (
+    <div className={classNames("shell", presenting && "shell-presenting")}>
+      <TitleBar />
+      <Banners />
+      <div className={classNames("workspace", returning && "workspace-returning")}>
+        <Sidebar />
+        {route === "library" ? (
+          <LibraryPane />
+        ) : (
+          <Panes
+            route={route}
+            collapsed={collapsed}
+            onToggleRail={() => setCollapsed(!collapsed)}
+          />
+        )}
+      </div>
+      <Dialogs />
+    </div>
+  );
+}
+
+/** The pane of the route and the chat, which keeps its state while panes come and go. */
+function Panes({
+  route,
+  collapsed,
+  onToggleRail,
+}: {
+  route: Route["name"];
+  collapsed: boolean;
+  onToggleRail: () => void;
+}) {
+  const pane = panes[route]?.();
+  const rail = !!pane;
+  return (
+    <>
+      {pane && <div className="pane-column">{pane}</div>}
+      <div
+        key="chat"
+        className={classNames(
+          "chat-column",
+          rail && "chat-rail",
+          rail && collapsed && "chat-rail-collapsed",
+        )}
+      >
+        <ChatPane sideRail={rail} railGon={collapsed} onToggleRail={onToggleRail} />
+      </div>
+    </>
+  );
+}
+
+function Dialogs() {
+  const settings = useAppValue(state => state.settingsOpen);
+  const appId = useAppValue(state => state.windowAppId);
+  const apps = useAppValue(state => state.manageApps);
+  const telvoMissing = useAppValue(state => state.telvoMissing);
+  return (
+    <>
+      {settings && <SettingsDialog />}
+      {appId && <AppWindow appId={appId} />}
+      {apps && <AppsDialog />}
+      {telvoMissing && <TelvoMissingDialog />}
+    </>
+  );
+}
+
+/** The 3D view has asked for the whole window; it loses it with its pane. */
+function usePresenting(route: Route["name"]): boolean {
+  const [presenting, setPresenting] = useState(false);
+  useEffect(() => tavri()?.zunda.onPresenting(setPresenting), []);
+  useEffect(() => {
+    if (route !== "zunda") setPresenting(false);
+  }, [route]);
+  return presenting;
+}
+
+/** Lets the documents' own views show, or hides them before the page is drawn without their place. */
+function useDocumentViews(shown: boolean): void {
+  useLayoutEffect(() => tavri()?.docTabs.anTaiLieu(!shown, "ve-trang-chu"), [shown]);
+}

@@ -1,0 +1,59 @@
+import { useState } from "react";
+import type { PublicSession } from "../../bridge/records/index.ts";
+import { Button } from "../../ui/index.ts";
+import { roleLabelFor } from "../account/person.ts";
+import { tavri } from "../bridge.ts";
+import { useI18n } from "../i18n/index.ts";
+import { PasswordForm } from "./password-form.tsx";
+import { SettingRow } from "./setting-row.tsx";
+
+/** The messages about a missing key name this button by exactly this text. */
+const newKeyText = "Cấp lại khoá";
+
+export function AccountRow({ auth, hasAccount }: { auth: PublicSession; hasAccount: boolean }) {
+  const { t } = useI18n();
+  const [formOpen, setFormOpen] = useState(false);
+  const [note, setNote] = useState("");
+  const [askingKey, setAskingKey] = useState(false);
+
+  const renewKey = async () => {
+    setAskingKey(true);
+    setNote("");
+    const reply = await tavri()
+      ?.auth.mintKey()
+      .catch(() => undefined);
+    setAskingKey(false);
+    if (reply) setNote(reply.status === "ok" ? t("saved") : reply.message);
+  };
+
+  return (
+    <SettingRow
+      title={t("account")}
+      note={[auth.user, roleLabelFor(auth)].filter(Boolean).join(" · ")}
+      below={
+        hasAccount &&
+        (formOpen ? (
+          <PasswordForm
+            onDone={message => {
+              setFormOpen(false);
+              setNote(message);
+            }}
+          />
+        ) : (
+          note && <p role="status">{note}</p>
+        ))
+      }
+    >
+      {hasAccount && (
+        <>
+          <Button disabled={askingKey} onClick={renewKey}>
+            {newKeyText}
+          </Button>
+          <Button aria-expanded={formOpen} onClick={() => setFormOpen(!formOpen)}>
+            {t("changePassword")}
+          </Button>
+        </>
+      )}
+    </SettingRow>
+  );
+}

@@ -1,0 +1,57 @@
+import { useEffect, useState } from "react";
+import type { ThemeMode } from "../../bridge/records/index.ts";
+import { announceAvatar } from "../account/use-avatar.ts";
+import { tavri } from "../bridge.ts";
+import { applyTheme } from "../theme.ts";
+
+export interface Appearance {
+  theme: ThemeMode;
+  chooseTheme(theme: ThemeMode): Promise<void>;
+  avatar: string | undefined;
+  chooseAvatar(): Promise<void>;
+}
+
+/** The theme and picture that the main process keeps for a user. */
+export function useAppearance(user: string): Appearance {
+  const [theme, setTheme] = useState<ThemeMode>("light");
+  const [avatar, setAvatar] = useState<string>();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another user has another picture
+  useEffect(() => {
+    let wanted = true;
+    tavri()
+      ?.giaoDien.doc()
+      .then(
+        ({ cheDo, hien, avatar }) => {
+          if (!wanted) return;
+          setTheme(cheDo);
+          setAvatar(avatar ?? undefined);
+          applyTheme(hien);
+        },
+        () => {},
+      );
+    return () => {
+      wanted = false;
+    };
+  }, [user]);
+
+  return {
+    theme,
+    async chooseTheme(choice) {
+      setTheme(choice);
+      const answer = await tavri()
+        ?.giaoDien.dat(choice)
+        .catch(() => undefined);
+      applyTheme(answer?.hien ?? (choice === "dark" ? "dark" : "light"));
+    },
+    avatar,
+    async chooseAvatar() {
+      const picture = await tavri()
+        ?.giaoDien.chonAvatar()
+        .catch(() => null);
+      if (!picture) return;
+      setAvatar(picture);
+      announceAvatar();
+    },
+  };
+}

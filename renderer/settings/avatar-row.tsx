@@ -1,0 +1,33 @@
+import { Button } from "../../ui/index.ts";
+import { useI18n } from "../i18n/index.ts";
+import { SettingRow } from "./setting-row.tsx";
+
+export function AvatarRow({
+  fullName,
+  avatar,
+  onChange,
+}: {
+  fullName: string;
+  avatar: string | undefined;
+  onChange: () => void;
+}) {
+  const { t } = useI18n();
+  const [initial = "?"] = fullName.trim().toLocaleUpperCase("vi");
+  return (
+    <SettingRow
+      title={t("avatarTitle")}
+      note={t("avatarHint")}
+      picture={
+        avatar ? (
+          <img className="setting-avatar" src={avatar} alt="" />
+        ) : (
+          <span className="setting-avatar" aria-hidden="true">
+            {initial}
+          </span>
+        )
+      }
+    >
+      <Button onClick={onChange}>{t("avatarChange")}</Button>
+    </SettingRow>
+  );
+}

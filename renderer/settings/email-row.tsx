@@ -1,0 +1,89 @@
+import { useState } from "react";
+import { Button } from "../../ui/index.ts";
+import { tavri } from "../bridge.ts";
+import { useI18n } from "../i18n/index.ts";
+import { SettingRow } from "./setting-row.tsx";
+
+/** The e-mail address for a forgotten password, changed by a code that is sent to the new one. */
+export function EmailRow({ email }: { email: string | null }) {
+  const { t } = useI18n();
+  /** What is being typed; none while the form is closed. */
+  const [address, setAddress] = useState<string>();
+  const [code, setCode] = useState("");
+  const [sent, setSent] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState("");
+  const [done, setDone] = useState(false);
+  const ready = !busy && (sent ? code.trim() !== "" : !!address?.includes("@"));
+
+  const submit = async () => {
+    const auth = tavri()?.auth;
+    if (!auth || !address || !ready) return;
+    setBusy(true);
+    setError("");
+    const reply = await (sent
+      ? auth.emailVerify(address.trim(), code.trim())
+      : auth.emailStart(address.trim())
+    ).catch(() => undefined);
+    setBusy(false);
+    if (reply?.status === "error") setError(reply.message);
+    if (reply?.status !== "ok") return;
+    setCode("");
+    setSent(!sent);
+    if (sent) {
+      setDone(true);
+      setAddress(undefined);
+    }
+  };
+
+  return (
+    <SettingRow
+      title={t("emailTitle")}
+      note={<span role="status">{done ? t("emailDone") : (email ?? t("emailNone"))}</span>}
+      below={
+        address !== undefined && (
+          <form
+            className="setting-form"
+            onSubmit={event => {
+              event.preventDefault();
+              void submit();
+            }}
+          >
+            <input
+              className="input"
+              type="email"
+              autoComplete="email"
+              placeholder="ten@truong.example"
+              aria-label={t("emailTitle")}
+              value={address}
+              disabled={busy || sent}
+              onChange={event => setAddress(event.target.value)}
+            />
+            {sent && (
+              <input
+                className="input"
+                inputMode="numeric"
+                autoComplete="one-time-code"
+                placeholder={t("emailCode")}
+                aria-label={t("emailCode")}
+                value={code}
+                disabled={busy}
+                onChange={event => setCode(event.target.value)}
+              />
+            )}
+            <Button look="primary" type="submit" disabled={!ready}>
+              {t(busy ? "emailSending" : sent ? "emailConfirm" : "emailAdd")}
+            </Button>
+            {error && (
+              <p role="alert" className="field-error">
+                {error}
+              </p>
+            )}
+          </form>
+        )
+      }
+    >
+      {address === undefined && <Button onClick={() => setAddress("")}>{t("emailAdd")}</Button>}
+    </SettingRow>
+  );
+}

@@ -1,0 +1,66 @@
+import { useState } from "react";
+import { Button } from "../../ui/index.ts";
+import { tavri } from "../bridge.ts";
+import { useI18n } from "../i18n/index.ts";
+import { shortestPassword } from "../sign-in/steps.ts";
+
+/** Takes the old and a new password; `onDone` gets what to tell the user when it has been changed. */
+export function PasswordForm({ onDone }: { onDone: (message: string) => void }) {
+  const { t } = useI18n();
+  const [current, setCurrent] = useState("");
+  const [next, setNext] = useState("");
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState("");
+  const ready = !busy && current !== "" && next.length >= shortestPassword;
+
+  const change = async () => {
+    if (!ready) return;
+    setBusy(true);
+    setError("");
+    const reply = await tavri()
+      ?.auth.changePassword(current, next)
+      .catch(() => undefined);
+    setBusy(false);
+    if (reply?.status === "error") setError(reply.message);
+    else if (reply) onDone(reply.message || t("passwordChanged"));
+  };
+
+  return (
+    <form
+      className="setting-form"
+      onSubmit={event => {
+        event.preventDefault();
+        void change();
+      }}
+    >
+      <input
+        className="input"
+        type="password"
+        autoComplete="current-password"
+        placeholder={t("passwordCurrent")}
+        aria-label={t("passwordCurrent")}
+        value={current}
+        disabled={busy}
+        onChange={event => setCurrent(event.target.value)}
+      />
+      <input
+        className="input"
+        type="password"
+        autoComplete="new-password"
+        placeholder={t("forgotNewPassword")}
+        aria-label={t("forgotNewPassword")}
+        value={next}
+        disabled={busy}
+        onChange={event => setNext(event.target.value)}
+      />
+      <Button look="primary" type="submit" disabled={!ready}>
+        {t(busy ? "emailSending" : "emailConfirm")}
+      </Button>
+      {error && (
+        <p role="alert" className="field-error">
+          {error}
+        </p>
+      )}
+    </form>
+  );
+}

@@ -1,0 +1,63 @@
+import { IconButton } from "../../ui/index.ts";
+import { Logo } from "../apps/app-logo.tsx";
+import { brandConfig } from "../apps/catalogue.ts";
+import { tavri } from "../bridge.ts";
+import { useI18n } from "../i18n/index.ts";
+import { useAppStore } from "../store/index.ts";
+import "./title-bar.css";
+import { UpdateBadge } from "./update-badge.tsx";
+
+/** The window's upper edge, by which it is dragged. */
+export function TitleBar() {
+  const { t } = useI18n();
+  const { dispatch } = useAppStore();
+  return (
+    <header className="title-bar">
+      <Logo name="tavri" size={24} />
+      <span className="title-name">{brandConfig.productName}</span>
+      <span className="title-tagline">{t("tagline")}</span>
+      <span className="title-space" />
+      <UpdateBadge />
+      <span role="status" className="title-saved">
+        <span className="title-dot" />
+        {t("saved")}
+      </span>
+      <IconButton
+        small
+        icon="gear"
+        label={t("settings")}
+        onClick={() => dispatch({ type: "settingsOpen", open: true })}
+      />
+      <WindowButtons />
+    </header>
+  );
+}
+
+const windowButtons = [
+  { action: "minimize", drawing: "M0 5.5h10" },
+  { action: "maximize", drawing: "M.5.5h9v9h-9z" },
+  { action: "close", drawing: "M.5.5l9 9M9.5.5l-9 9" },
+] as const;
+
+/** Where the system draws a frame around the window, that one has them. */
+function WindowButtons() {
+  const { t } = useI18n();
+  if (new URLSearchParams(location.search).get("frame") === "system") return null;
+  return (
+    <fieldset className="window-buttons" aria-label={t("windowControls")}>
+      {windowButtons.map(({ action, drawing }) => (
+        <button
+          key={action}
+          type="button"
+          data-action={action}
+          aria-label={t(action)}
+          onClick={() => tavri()?.window[action]()}
+        >
+          <svg aria-hidden="true" width="10" height="10" viewBox="0 0 10 10">
+            <path d={drawing} />
+          </svg>
+        </button>
+      ))}
+    </fieldset>
+  );
+}
