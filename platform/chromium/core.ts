@@ -1,5 +1,7 @@
 import type { Browser } from "./browser.ts";
 import type { ChromiumChannels } from "./channels.ts";
+import type { FrameGuards } from "./frame-guard.ts";
+import type { ChromiumMenus } from "./menus.ts";
 import type { ChromiumPage } from "./page.ts";
 import type { ChromiumSchemes } from "./schemes.ts";
 import type { SiteServer } from "./site-server.ts";
@@ -10,11 +12,15 @@ export interface Core {
   readonly sites: SiteServer;
   readonly browser: Browser;
   readonly channels: ChromiumChannels;
+  readonly guards: FrameGuards;
+  readonly menus: ChromiumMenus;
   readonly schemes: ChromiumSchemes;
   /** The pages that exist, in the order in which they were made. */
   readonly pages: Map<number, ChromiumPage>;
   /** The open windows, likewise. */
   readonly windows: Map<number, ChromiumWindow>;
+  /** What has the keyboard: a window, and in it a page unless a dialog or menu of the window has it. */
+  focus: { readonly window: ChromiumWindow; readonly page?: ChromiumPage } | undefined;
   /** The built page that every window shows around its pages. */
   readonly shellFolder: string;
 }

@@ -2,6 +2,14 @@ import type { Readable, Writable } from "node:stream";
 import { StringDecoder } from "node:string_decoder";
 import { Emitter } from "../signal.ts";
 
+/** Frames with a process of their own wait, when they begin, for what belongs before their first script. */
+export const framesOnly = {
+  autoAttach: true,
+  waitForDebuggerOnStart: true,
+  flatten: true,
+  filter: [{ type: "iframe" }],
+};
+
 /** Something the browser reports of one session. */
 export interface DevToolsEvent {
   readonly method: string;

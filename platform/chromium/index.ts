@@ -6,6 +6,7 @@ import { Browser } from "./browser.ts";
 import { ChromiumChannels } from "./channels.ts";
 import type { Core } from "./core.ts";
 import { ChromiumDialogs } from "./dialogs.ts";
+import { FrameGuards } from "./frame-guard.ts";
 import { ChromiumMenus } from "./menus.ts";
 import { ChromiumPages } from "./pages.ts";
 import { ChromiumPartitions } from "./partitions.ts";
@@ -27,6 +28,7 @@ export interface ChromiumOptions extends ApplicationSettings {
 
 export function chromiumPlatform(options: ChromiumOptions): Platform {
   const { userData, application } = options.folders;
+  const guards = new FrameGuards();
   const core: Core = {
     sites: new SiteServer(),
     browser: new Browser({
@@ -36,9 +38,12 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
       debugPort: options.debugPort,
     }),
     channels: new ChromiumChannels(),
+    guards,
+    menus: new ChromiumMenus(guards),
     schemes: new ChromiumSchemes(),
     pages: new Map(),
     windows: new Map(),
+    focus: undefined,
     shellFolder: join(application, "dist", "shell"),
   };
   const app = new ChromiumApplication(core, options);
@@ -49,7 +54,7 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
     pages: new ChromiumPages(core),
     channels: core.channels,
     dialogs: new ChromiumDialogs(core),
-    menus: new ChromiumMenus(),
+    menus: core.menus,
     clipboard: noClipboard,
     images: noImages,
     schemes: core.schemes,

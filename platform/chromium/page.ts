@@ -11,21 +11,25 @@ import type {
   PdfOptions,
   PrintOutcome,
 } from "../index.ts";
-import { Emitter, type Refusable } from "../signal.ts";
+import { Emitter, type Refusable, refused } from "../signal.ts";
 import { bridgeScript, declaredChannels } from "./bridge-script.ts";
 import { secretName } from "./browser.ts";
 import { PageLink } from "./channels.ts";
 import { consoleLine } from "./console-lines.ts";
 import type { Core } from "./core.ts";
-import type { DevToolsEvent, Session } from "./devtools.ts";
+import { type DevToolsEvent, framesOnly, type Session } from "./devtools.ts";
+import type { FrameReport } from "./frame-guard.ts";
+import { watchHealth } from "./health.ts";
 import type { Shell } from "./page/contract.ts";
 import { ChromiumSchemes } from "./schemes.ts";
 import { shellCall } from "./shell-call.ts";
 import { answerFile } from "./site-server.ts";
 import { unavailable } from "./unavailable.ts";
+import type { ChromiumWindow } from "./window.ts";
 
 /** The frame in a window that shows a page. */
 export interface Place {
+  readonly window: ChromiumWindow;
   /** The window's own page. */
   readonly shell: Session;
   readonly frameId: string;
@@ -56,6 +60,7 @@ export class ChromiumPage implements Page {
   #secret = secretName();
   #link: PageLink;
   #source: { folder: string } | { html: string } | undefined;
+  #address: string | undefined;
   #placed = Promise.withResolvers<Place>();
   #session: Session | undefined;
   #destroyed = false;
@@ -100,6 +105,7 @@ export class ChromiumPage implements Page {
   }
 
   #load(address: string, check?: () => Promise<void>): Promise<void> {
+    this.#address = address;
     const loading = this.#navigate(address, check);
     loading.catch(() => {});
     return loading;
@@ -159,6 +165,13 @@ export class ChromiumPage implements Page {
   attach(session: Session, frameId: string): void {
     this.#session = session;
     session.events.on(event => this.#hear(event, frameId));
+    this.#core.guards.add(session, report => this.#hearFrame(report));
+    // Sites that the page embeds have processes of their own too.
+    session.attached.on(({ session: inner }) => {
+      this.#core.guards.add(inner, report => this.#hearFrame(report));
+      inner.tell("Runtime.runIfWaitingForDebugger");
+    });
+    session.tell("Target.setAutoAttach", framesOnly);
     session.tell("Page.enable");
     session.tell("Runtime.enable");
     const { bridge } = this.#settings;
@@ -171,6 +184,10 @@ export class ChromiumPage implements Page {
       session.tell("Page.addScriptToEvaluateOnNewDocument", { source });
     }
     session.tell("Runtime.runIfWaitingForDebugger");
+    watchHealth(session, {
+      unresponsive: () => this.unresponsive.emit(),
+      responsive: () => this.responsive.emit(),
+    });
   }
 
   #hear({ method, params }: DevToolsEvent, frameId: string): void {
@@ -191,6 +208,12 @@ export class ChromiumPage implements Page {
         this.consoleLine.emit(consoleLine(method, params));
         break;
     }
+  }
+
+  async #hearFrame(report: FrameReport): Promise<void> {
+    if (report.is === "opening") this.windowRefused.emit(report.address);
+    else if (report.is !== "navigating") (await this.#placed.promise).window.hear(report, this);
+    else if (!refused(this.navigating, { address: report.address })) this.#load(report.address);
   }
 
   /* -------------------------------------------------------------------------------- using the page */
@@ -235,8 +258,13 @@ export class ChromiumPage implements Page {
   }
 
   async restart(): Promise<void> {
-    throw unavailable("Restarting a page");
+    if (!this.#session || !this.#address) throw new Error("The page has not loaded yet.");
+    const gone = new Promise<unknown>(resolve => this.gone.once(resolve));
+    this.#session.tell("Page.crash");
+    await gone;
+    await this.#load(this.#address);
   }
+
   processId(): number | undefined {
     return undefined;
   }

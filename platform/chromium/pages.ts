@@ -18,7 +18,7 @@ export class ChromiumPages implements Pages {
     return this.#core.pages.get(id);
   }
   focused(): ChromiumPage | undefined {
-    return undefined;
+    return this.#core.focus?.page;
   }
   windowOf(page: ChromiumPage): ChromiumWindow | undefined {
     return [...this.#core.windows.values()].find(window => window.shows(page));

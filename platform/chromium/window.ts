@@ -2,19 +2,13 @@ import type { ChildView, Rectangle, Window, WindowSettings } from "../index.ts";
 import { Emitter, type Refusable, refused } from "../signal.ts";
 import { type OpenedWindow, secretName, type WindowBounds, type WindowState } from "./browser.ts";
 import type { Core } from "./core.ts";
-import type { DevToolsEvent, Session } from "./devtools.ts";
+import { type DevToolsEvent, framesOnly, type Session } from "./devtools.ts";
+import type { FrameReport } from "./frame-guard.ts";
 import type { FrameLook, Shell, ShellReport } from "./page/contract.ts";
 import { ChromiumPage } from "./page.ts";
 import { shellCall } from "./shell-call.ts";
 import { answerFile } from "./site-server.ts";
 import type { ChromiumView } from "./view.ts";
-
-const framesOnly = {
-  autoAttach: true,
-  waitForDebuggerOnStart: true,
-  flatten: true,
-  filter: [{ type: "iframe" }],
-};
 
 let lastId = 0;
 
@@ -58,7 +52,7 @@ export class ChromiumWindow implements Window {
   }
 
   async #open(place: Partial<Rectangle> & { width: number; height: number }) {
-    const { sites, browser, shellFolder } = this.#core;
+    const { sites, browser, guards, shellFolder } = this.#core;
     const host = `window-${secretName()}.localhost`;
     sites.add(host, { answer: (path, ask, reply) => answerFile(shellFolder, path, ask, reply) });
     this.closed.once(() => sites.remove(host));
@@ -74,6 +68,7 @@ export class ChromiumWindow implements Window {
     session.attached.on(({ session: frame, target }) => {
       this.#frames.get(target.targetId)?.attach(frame, target.targetId);
     });
+    guards.add(session, report => this.hear(report));
     session.tell("Page.enable");
     session.tell("Page.setLifecycleEventsEnabled", { enabled: true });
     session.tell("Target.setAutoAttach", framesOnly);
@@ -91,7 +86,7 @@ export class ChromiumWindow implements Window {
       // The user's close button. The browser may close the window only when we have.
       if (!this.#destroyed) this.close();
       session.tell("Page.handleJavaScriptDialog", { accept: this.#destroyed });
-    } else if (method === "Runtime.bindingCalled") {
+    } else if (method === "Runtime.bindingCalled" && params.name === "tavriReport") {
       this.#report(JSON.parse(params.payload));
     }
   }
@@ -101,6 +96,16 @@ export class ChromiumWindow implements Window {
     this.#width = report.width;
     this.resized.emit();
     void this.#opened.then(opened => this.#look(opened));
+  }
+
+  /** What happened in the window, on its page `from` or beside its pages. */
+  hear(report: FrameReport, from?: ChromiumPage): void {
+    const { focus, menus } = this.#core;
+    if (report.is === "key") menus.press(report.keys, this);
+    else if (report.is === "focused") this.#core.focus = { window: this, page: from };
+    else if (report.is === "blurred" && focus?.window === this && focus.page === from) {
+      this.#core.focus = undefined;
+    }
   }
 
   /* ----------------------------------------------------------------------------- life and title */
@@ -134,6 +139,7 @@ export class ChromiumWindow implements Window {
     if (this.#destroyed) return;
     this.#destroyed = true;
     this.#core.windows.delete(this.id);
+    if (this.isFocused()) this.#core.focus = undefined;
     for (const page of this.#pages) page.close();
     this.closed.emit();
   }
@@ -169,7 +175,7 @@ export class ChromiumWindow implements Window {
     return this.#state === "fullscreen";
   }
   isFocused(): boolean {
-    return false;
+    return this.#core.focus?.window === this;
   }
   bounds(): Rectangle {
     return this.#bounds;
@@ -236,7 +242,7 @@ export class ChromiumWindow implements Window {
       const { node } = await session.send("DOM.describeNode", { objectId: result.objectId });
       this.#frames.set(node.frameId, page);
       page.destroyed.once(() => void this.#frames.delete(node.frameId));
-      page.place({ shell: session, frameId: node.frameId });
+      page.place({ window: this, shell: session, frameId: node.frameId });
     } catch {
       // The window closed before it could show the page, and closes the page too.
       page.close();

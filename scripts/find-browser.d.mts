@@ -1,0 +1,4 @@
+export function findBrowser(
+  environment?: NodeJS.ProcessEnv,
+  platform?: NodeJS.Platform,
+): string | undefined;
