@@ -93,20 +93,23 @@ function nameAt(text: string, at: number): string | undefined {
   return namePattern.exec(text)?.[1];
 }
 
-/** The first start tag or empty tag of one of the given names at or after `from`. */
+/** The first start tag or empty tag of that name, or of any of several, at or after `from`. */
 export function findTag(
   text: string,
   names: string | readonly string[],
   from = 0,
 ): XmlTag | undefined {
+  const wanted = typeof names === "string" ? [names] : names;
+  // Most searches are for what a text does not hold: that is known long before all its tags are read.
+  if (!wanted.some(name => text.includes(`<${name}`, from))) return undefined;
   for (let tag = nextTag(text, from); tag; tag = nextTag(text, tag.end))
-    if (tag.kind !== "close" && (names === tag.name || names.includes(tag.name))) return tag;
+    if (tag.kind !== "close" && wanted.includes(tag.name)) return tag;
   return undefined;
 }
 
 /** The first element of that name at or after `from`, with all it holds; nothing when it is not closed. */
 export function findElement(text: string, name: string, from = 0): XmlSpan | undefined {
-  const tag = findTag(text, [name], from);
+  const tag = findTag(text, name, from);
   if (!tag || tag.kind === "empty") return tag;
   const { close } = siblingsFrom(text, tag.end);
   return close && { name, start: tag.start, end: close.end };

@@ -69,6 +69,7 @@ test("elements are found with all they hold", () => {
   expect(findElement(text, "a")).toMatchObject(elements[0] ?? {});
   expect(findElement("<a><b>", "a")).toBeUndefined();
   expect(findTag(text, ["b", "c"])?.name).toBe("b");
+  expect(findTag("<p:sp/><p:spTree>", "p:spTree")?.kind).toBe("open");
 });
 
 test("attributes are read and located in either kind of quotes", () => {

@@ -1,0 +1,41 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { Deck, SlideModel } from "../model/index.ts";
+import { PptxArchive } from "./package/archive.ts";
+import { loadSlide } from "./slide/slide.ts";
+
+/** An open presentation: edits change the parts in the archive, and the deck is read from them. */
+export interface OpenedDeck {
+  deck: Deck;
+  archive: PptxArchive;
+}
+
+/** How long a large deck may keep others waiting at a time, in milliseconds. */
+const longestTurn = 20;
+
+/** Opens the bytes of a PPTX package. Fails on bytes that are none, and when a slide cannot be read. */
+export async function openDeck(bytes: Uint8Array): Promise<OpenedDeck> {
+  const archive = await PptxArchive.open(bytes);
+  const { size, slidePaths } = archive.readPresentation();
+  const slides: SlideModel[] = [];
+  let turn = performance.now();
+  for (const path of slidePaths) {
+    slides.push(...slideAt(archive, path));
+    if (performance.now() - turn < longestTurn) continue;
+    await nextTurn();
+    turn = performance.now();
+  }
+  return { deck: { slides, size: { ...size } }, archive };
+}
+
+/** Reads the deck again after its parts have changed. Every element gets a new id. */
+export function reparseDeck({ archive }: OpenedDeck): OpenedDeck {
+  const { size, slidePaths } = archive.readPresentation();
+  const slides = slidePaths.flatMap(path => slideAt(archive, path));
+  return { deck: { slides, size: { ...size } }, archive };
+}
+
+/** A slide that is listed but missing from the package is left out. */
+function slideAt(archive: PptxArchive, path: string): SlideModel[] {
+  const slide = loadSlide(archive, path);
+  return slide ? [slide] : [];
+}

@@ -1,0 +1,65 @@
+import type { ElementAnchor, SlideModel } from "../../model/index.ts";
+import type { SlideReadContext } from "../context.ts";
+import { readSlideElement } from "../element/slide-element.ts";
+import type { PptxArchive, SlideChain } from "../package/archive.ts";
+import { splitSpTree } from "../package/shape-tree.ts";
+import { defined, flag } from "../values.ts";
+import { hasBackground, resolveBackground } from "./background.ts";
+import { collectDecorations, hidesMasterShapes } from "./decorations.ts";
+import { inheritedContext } from "./inherited-context.ts";
+import { readSlideRelations } from "./slide-relations.ts";
+
+/** Reads a slide as it now is in the archive; null when its part is missing. */
+export function loadSlide(archive: PptxArchive, slidePath: string): SlideModel | null {
+  const slideXml = archive.readText(slidePath);
+  if (slideXml === null) return null;
+  const chain = archive.resolveSlideChain(slidePath);
+  const ctx = {
+    ...inheritedContext(archive, chain, slideXml),
+    ...readSlideRelations(archive, slidePath),
+  };
+  const slide = buildSlideModel({ ...chain, path: slidePath, slideXml, ctx });
+  const decorations = collectDecorations(archive, slide, slideXml);
+  if (decorations.length > 0) slide.decorations = decorations;
+  return slide;
+}
+
+export interface SlideSource extends Pick<SlideChain, "layoutPath" | "masterPath"> {
+  readonly path: string;
+  readonly slideXml: string;
+  readonly ctx: SlideReadContext;
+}
+
+/** Reads the text of a slide, layout or master, without what lies behind it. Fails when it has no whole shape tree. */
+export function buildSlideModel(source: SlideSource): SlideModel {
+  const { path, slideXml, layoutPath, masterPath, ctx } = source;
+  const split = splitSpTree(slideXml);
+  const slide = defined<SlideModel>({
+    path,
+    originalXml: slideXml,
+    bodyPrefix: split.bodyPrefix,
+    bodySuffix: split.bodySuffix,
+    elements: [],
+    layoutPath,
+    masterPath,
+    background: resolveBackground(slideXml, ctx),
+    bgOwn: flag(hasBackground(slideXml)),
+    masterSpHidden: flag(hidesMasterShapes(slideXml, "p:sld")),
+  });
+  split.elements.forEach(({ start, end, gapAfter }, spIndex) => {
+    const originalXml = slideXml.slice(start, end);
+    const anchor: ElementAnchor = { spIndex, originalXml, range: [start, end] };
+    if (gapAfter !== undefined) anchor.gapAfter = gapAfter;
+    const element = readSlideElement(originalXml, anchor, ctx);
+    if (element) slide.elements.push(element);
+    else keepText(slide, originalXml + (gapAfter ?? ""));
+  });
+  return slide;
+}
+
+/** Keeps the text of an element that is not in the model, so that it is written back. */
+function keepText(slide: SlideModel, text: string): void {
+  const before = slide.elements.at(-1)?.anchor;
+  if (before) before.gapAfter = (before.gapAfter ?? "") + text;
+  else slide.bodyPrefix += text;
+}

@@ -1,0 +1,86 @@
+import {
+  childrenNamed,
+  firstChild,
+  textContent,
+  type XmlElement,
+} from "../../../common/xml/tree.ts";
+import type { Paragraph, Sides, TextBody, TextRun } from "../../model/index.ts";
+import type { SlideReadContext } from "../context.ts";
+import { defined, flag, integerOf, withContent } from "../values.ts";
+import {
+  type ListLevelStyle,
+  type ListStyle,
+  mergeLevelStyles,
+  parseListStyle,
+} from "./list-style.ts";
+import { alignOf, readBullet, readIndents, readSpacing } from "./paragraph-format.ts";
+import { readTextBox } from "./text-box.ts";
+import { readTextRun } from "./text-run.ts";
+
+/**
+ * A text with its format. `inherited` are the list styles behind the body's own, the nearest first; `insets` apply
+ * where the body sets none.
+ */
+export function readTextBody(
+  body: XmlElement,
+  ctx: SlideReadContext,
+  inherited: readonly ListStyle[] = [],
+  insets?: Partial<Sides>,
+): TextBody {
+  const chain = [parseListStyle(firstChild(body, "a:lstStyle"), ctx.theme), ...inherited];
+  return {
+    paragraphs: childrenNamed(body, "a:p").map(paragraph => readParagraph(paragraph, ctx, chain)),
+    ...readTextBox(firstChild(body, "a:bodyPr"), ctx, insets),
+  };
+}
+
+export function readParagraph(
+  paragraph: XmlElement,
+  ctx: SlideReadContext,
+  chain: readonly (ListStyle | undefined)[],
+): Paragraph {
+  const properties = firstChild(paragraph, "a:pPr");
+  const level = integerOf(properties?.attributes.lvl);
+  const inherited = mergeLevelStyles(chain, level ?? 0);
+  const algn = properties?.attributes.algn;
+  const bullet = readBullet(properties, ctx.theme, ctx.phClr);
+  const { marL, indent } = readIndents(properties);
+  return defined<Paragraph>({
+    runs: readRuns(paragraph, ctx, inherited),
+    level,
+    align: algn === undefined ? inherited?.align : alignOf(algn),
+    ...readSpacing(properties, inherited),
+    bullet: bullet ?? inherited?.bullet,
+    marL: marL ?? inherited?.marL,
+    indent: indent ?? inherited?.indent,
+    pPrExplicit: defined({
+      align: flag(algn !== undefined),
+      lnSpc: flag(firstChild(properties, "a:lnSpc") !== undefined),
+      spcBef: flag(firstChild(properties, "a:spcBef") !== undefined),
+      spcAft: flag(firstChild(properties, "a:spcAft") !== undefined),
+      bullet: flag(bullet !== undefined),
+      marL: flag(marL !== undefined),
+      indent: flag(indent !== undefined),
+    }),
+  });
+}
+
+/** Runs, fields and line breaks in the order written. */
+function readRuns(
+  paragraph: XmlElement,
+  ctx: SlideReadContext,
+  inherited: ListLevelStyle | undefined,
+): TextRun[] {
+  const runs = childrenNamed(paragraph, "a:r", "a:fld", "a:br").map(run => {
+    if (run.name === "a:br") return readTextRun("\n", undefined, ctx, inherited);
+    const text = textContent(firstChild(run, "a:t"));
+    const read = readTextRun(text, firstChild(run, "a:rPr"), ctx, inherited);
+    if (run.name === "a:fld" && run.attributes.type) read.field = run.attributes.type;
+    return read;
+  });
+  const end = withContent(firstChild(paragraph, "a:endParaRPr"));
+  // An empty paragraph keeps the size and font in which typing goes on. A field is never empty: its text comes later.
+  if (end && runs.every(run => run.text === "" && run.field === undefined))
+    return [readTextRun("", end, ctx, inherited)];
+  return runs;
+}

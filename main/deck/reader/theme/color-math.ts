@@ -1,0 +1,113 @@
+import { elementsOf, type XmlElement } from "../../../common/xml/tree.ts";
+import type { Color } from "../../model/index.ts";
+import { clamp, parseIntOr } from "../values.ts";
+
+export type Triple = readonly [number, number, number];
+
+/** Red, green and blue from 0 to 255; digits that cannot be read count as 0. */
+export function hexToRgb(color: Color): Triple {
+  const digits = color.replace(/^#/, "");
+  const channel = (at: number) => {
+    const pair = digits.slice(at, at + 2);
+    return /^[\da-f]{2}$/i.test(pair) ? Number.parseInt(pair, 16) : 0;
+  };
+  return [channel(0), channel(2), channel(4)];
+}
+
+/** A colour from channels of any precision. */
+export function rgbToHex(rgb: Triple): Color {
+  return `#${rgb.map(byteToHex).join("")}`;
+}
+
+/** Two digits of a value from 0 to 255; halves are rounded up. */
+function byteToHex(value: number): string {
+  const byte = clamp(Math.floor(value + 0.5), 0, 255);
+  return byte.toString(16).toUpperCase().padStart(2, "0");
+}
+
+/** Hue, saturation and lightness, each from 0 to 1. */
+export function rgbToHsl([red, green, blue]: Triple): Triple {
+  const r = red / 255;
+  const g = green / 255;
+  const b = blue / 255;
+  const max = Math.max(r, g, b);
+  const min = Math.min(r, g, b);
+  const l = (max + min) / 2;
+  if (max === min) return [0, 0, l];
+  const d = max - min;
+  const s = l > 0.5 ? d / (2 - max - min) : d / (max + min);
+  if (max === r) return [((g - b) / d + (g < b ? 6 : 0)) / 6, s, l];
+  if (max === g) return [((b - r) / d + 2) / 6, s, l];
+  return [((r - g) / d + 4) / 6, s, l];
+}
+
+/** Red, green and blue from 0 to 255, not rounded. */
+export function hslToRgb([h, s, l]: Triple): Triple {
+  if (s === 0) return [l * 255, l * 255, l * 255];
+  const q = l < 0.5 ? l * (1 + s) : l + s - l * s;
+  const p = 2 * l - q;
+  const channel = (hue: number) => {
+    const t = hue < 0 ? hue + 1 : hue > 1 ? hue - 1 : hue;
+    if (t < 1 / 6) return (p + (q - p) * 6 * t) * 255;
+    if (t < 1 / 2) return q * 255;
+    if (t < 2 / 3) return (p + (q - p) * (2 / 3 - t) * 6) * 255;
+    return p * 255;
+  };
+  return [channel(h + 1 / 3), channel(h), channel(h - 1 / 3)];
+}
+
+/** The colour made lighter or darker by a factor; never quite white. */
+export function scaleLightness(color: Color, factor: number): Color {
+  const [h, s, l] = rgbToHsl(hexToRgb(color));
+  return rgbToHex(hslToRgb([h, s, clamp(l * factor, 0, 0.97)]));
+}
+
+/** `share` of one colour and the rest of another. */
+export function mixColors(color: Color, share: number, other: Color): Color {
+  const rest = hexToRgb(other);
+  const [r, g, b] = hexToRgb(color);
+  const mix = (channel: number, i: 0 | 1 | 2) => channel * share + rest[i] * (1 - share);
+  return rgbToHex([mix(r, 0), mix(g, 1), mix(b, 2)]);
+}
+
+export function mixWithWhite(color: Color, share: number): Color {
+  return mixColors(color, share, "#FFFFFF");
+}
+
+export function mixWithBlack(color: Color, share: number): Color {
+  return mixColors(color, share, "#000000");
+}
+
+/**
+ * A colour with the transforms written inside its element. They apply in one fixed order, whatever the order
+ * written, and nothing is rounded on the way.
+ */
+export function applyColorTransforms(base: Color, element: XmlElement | undefined): Color {
+  const given: Partial<Record<string, number>> = {};
+  for (const { name, attributes } of elementsOf(element))
+    if (attributes.val !== undefined)
+      given[name] ??= parseIntOr(attributes.val, 0) / (name === "a:hueOff" ? 60_000 : 100_000);
+
+  let rgb = hexToRgb(base);
+  const inHsl = (change: (hsl: Triple) => Triple) => {
+    rgb = hslToRgb(change(rgbToHsl(rgb)));
+  };
+  const inLinearLight = (change: (light: number) => number) => {
+    const [r, g, b] = rgb.map(c => 255 * change((Math.max(c, 0) / 255) ** 2.2) ** (1 / 2.2));
+    rgb = [r as number, g as number, b as number];
+  };
+
+  const hueOff = given["a:hueOff"] ?? 0;
+  const satOff = given["a:satOff"] ?? 0;
+  const { "a:satMod": satMod, "a:lumMod": lumMod, "a:lumOff": lumOff } = given;
+  const { "a:shade": shade, "a:tint": tint, "a:alpha": alpha } = given;
+  if (hueOff !== 0 || satOff !== 0)
+    inHsl(([h, s, l]) => [(((h + hueOff / 360) % 1) + 1) % 1, clamp(s + satOff, 0, 1), l]);
+  if (satMod !== undefined) inHsl(([h, s, l]) => [h, clamp(s * satMod, 0, 1), l]);
+  if (lumMod !== undefined || lumOff !== undefined)
+    inHsl(([h, s, l]) => [h, s, clamp(l * (lumMod ?? 1) + (lumOff ?? 0), 0, 1)]);
+  if (shade !== undefined) inLinearLight(light => light * shade);
+  if (tint !== undefined) inLinearLight(light => light * tint + (1 - tint));
+  const color = rgbToHex(rgb);
+  return alpha === undefined || alpha >= 1 ? color : color + byteToHex(alpha * 255);
+}

@@ -1,0 +1,54 @@
+import type { XmlElement } from "../../common/xml/tree.ts";
+
+/** The whole number at the start of a text; what follows it is ignored. */
+export function integerOf(value: string | undefined): number | undefined {
+  const number = Number.parseInt(value ?? "", 10);
+  return Number.isNaN(number) ? undefined : number;
+}
+
+/** `integerOf`, or a default where there is no number. */
+export function parseIntOr(value: string | undefined, otherwise: number): number {
+  return integerOf(value) ?? otherwise;
+}
+
+/** A share written in 100000ths. */
+export function shareOf(value: string | undefined, otherwise = 0): number {
+  return parseIntOr(value, otherwise * 100_000) / 100_000;
+}
+
+/** A share held between two bounds. */
+export function clamp(value: number, least: number, most: number): number {
+  return Math.min(Math.max(value, least), most);
+}
+
+export function isTrue(value: string | undefined): boolean {
+  return value === "1" || value === "true";
+}
+
+export function isFalse(value: string | undefined): boolean {
+  return value === "0" || value === "false";
+}
+
+/** A text, unless it is empty. */
+export function notEmpty(value: string | undefined): string | undefined {
+  return value || undefined;
+}
+
+/** The value for a flag that is only ever true or absent. */
+export function flag(value: boolean | undefined): true | undefined {
+  return value || undefined;
+}
+
+/** An element that says anything: by itself it may stand for "nothing set". */
+export function withContent(element: XmlElement | undefined): XmlElement | undefined {
+  if (!element) return undefined;
+  for (const _ in element.attributes) return element;
+  return element.children.some(child => typeof child !== "string") ? element : undefined;
+}
+
+/** The record without the keys that have no value. */
+export function defined<T extends object>(record: T): T {
+  const result: Partial<T> = {};
+  for (const key in record) if (record[key] !== undefined) result[key] = record[key];
+  return result as T;
+}
