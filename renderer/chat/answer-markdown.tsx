@@ -31,7 +31,7 @@ const components: Components = {
 const headAndRows: Components = { ...components, table: ({ children }) => children };
 const rowsAlone: Components = { ...headAndRows, thead: () => null };
 
-const Block = memo(function Block({ text, as = components }: { text: string; as?: Components }) {
+const Piece = memo(function Piece({ text, as = components }: { text: string; as?: Components }) {
   return (
     <Markdown remarkPlugins={plugins} urlTransform={answerUrlTransform} components={as}>
       {text}
@@ -39,7 +39,7 @@ const Block = memo(function Block({ text, as = components }: { text: string; as?
   );
 });
 
-const longTable = /^(\|.*\n){30}(\|.*\n?)+\s*$/;
+const longTable = /^\|.*\n\|[ :|-]+\n(\|.*\n){30}(\|.*\n?)+\s*$/;
 const rowsAtOnce = 20;
 
 /** A table that is drawn in groups of rows, so that a new row has only its own group parsed again. */
@@ -53,12 +53,16 @@ function LongTable({ text }: { text: string }) {
       <table>
         {groups.map((group, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: rows are only added at the end
-          <Block key={index} text={group} as={index ? rowsAlone : headAndRows} />
+          <Piece key={index} text={group} as={index ? rowsAlone : headAndRows} />
         ))}
       </table>
     </div>
   );
 }
+
+const Block = memo(function Block({ text }: { text: string }) {
+  return longTable.test(text) ? <LongTable text={text} /> : <Piece text={text} />;
+});
 
 /** The text of an answer. While it grows, only its last block is parsed again. */
 export default function AnswerMarkdown({
@@ -72,11 +76,10 @@ export default function AnswerMarkdown({
   blocks.current = splitBlocks(text, blocks.current);
   return (
     <Citations value={citations}>
-      {blocks.current.parts.map((part, index) => {
-        const Part = longTable.test(part) ? LongTable : Block;
+      {blocks.current.parts.map((part, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
-        return <Part key={index} text={part} />;
-      })}
+        <Block key={index} text={part} />
+      ))}
     </Citations>
   );
 }

@@ -29,6 +29,7 @@ export function Timeline() {
   const atEnd = useRef(true);
   const lastTop = useRef(0);
   const loading = useOlderMessages(scroller);
+  const requestId = useAppValue(state => state.requestId);
 
   const [rows, setRows] = useState(noRows);
   const shown = followRows(rows, messages, atEnd.current);
@@ -58,6 +59,13 @@ export function Timeline() {
     }
     drawMoreRows();
   }, [thread, from]);
+
+  // Whoever asks wants to see the answer, wherever he was reading.
+  useLayoutEffect(() => {
+    if (!requestId) return;
+    atEnd.current = true;
+    scroller.current?.scrollTo({ top: scroller.current.scrollHeight });
+  }, [requestId]);
 
   useLayoutEffect(() => {
     const view = scroller.current;

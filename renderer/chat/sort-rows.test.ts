@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { nextOrder, type Order, sortRows } from "./sort-rows.ts";
+
+const rows = [["Bình", "9"], ["Đức", "10"], ["An"], ["Dung", "8"]];
+/** The names in the order that presses on these columns give. */
+function names(presses: number[]) {
+  let order: Order | undefined;
+  for (const column of presses) order = nextOrder(order, column);
+  return sortRows(rows, order).map(([name]) => name);
+}
+
+test.each([
+  ["as they came", [], ["Bình", "Đức", "An", "Dung"]],
+  ["by name", [0], ["An", "Bình", "Dung", "Đức"]],
+  ["by name, downwards", [0, 0], ["Đức", "Dung", "Bình", "An"]],
+  ["by name again", [0, 0, 0], ["An", "Bình", "Dung", "Đức"]],
+  ["by mark, without one first", [0, 0, 1], ["An", "Dung", "Bình", "Đức"]],
+])("rows %s", (_, presses, expected) => {
+  expect(names(presses)).toEqual(expected);
+});
