@@ -294,6 +294,8 @@ export interface ChildView {
 }
 
 export interface Windows {
+  /** The system draws its own frame, with the window's buttons, whatever a window's settings ask for. */
+  readonly systemFrame: boolean;
   create(settings: WindowSettings): Window;
   /** Open windows in the order in which they were made. */
   all(): Window[];

@@ -4,6 +4,7 @@ import type { Core } from "./core.ts";
 import { ChromiumWindow } from "./window.ts";
 
 export class ChromiumWindows implements Windows {
+  readonly systemFrame = true;
   #core: Core;
   #allClosed: Emitter;
 

@@ -219,6 +219,7 @@ export class MemoryWindow implements Window {
 }
 
 export class MemoryWindows implements Windows {
+  readonly systemFrame = false;
   readonly allClosed = new Emitter();
   #open: MemoryWindow[] = [];
   #front: Window | undefined;
