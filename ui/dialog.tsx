@@ -3,6 +3,10 @@ import { classNames } from "./class-names.ts";
 
 export interface DialogProps {
   title: ReactNode;
+  /** Stands before the title. */
+  picture?: ReactNode;
+  /** Buttons beside the title. */
+  tools?: ReactNode;
   lead?: ReactNode;
   /** Buttons at the foot. */
   actions?: ReactNode;
@@ -18,7 +22,17 @@ export interface DialogProps {
  * A card above the page, which is out of reach meanwhile. The focus starts on the element marked
  * `data-autofocus`, else on the card, and goes back to where it was.
  */
-export function Dialog({ title, lead, actions, onClose, busy, className, children }: DialogProps) {
+export function Dialog({
+  title,
+  picture,
+  tools,
+  lead,
+  actions,
+  onClose,
+  busy,
+  className,
+  children,
+}: DialogProps) {
   const id = useId();
   const ref = useRef<HTMLDialogElement>(null);
 
@@ -55,9 +69,13 @@ export function Dialog({ title, lead, actions, onClose, busy, className, childre
       }}
     >
       <header className="dialog-head">
-        <h2 id={id} className="dialog-title">
-          {title}
-        </h2>
+        <div className="dialog-bar">
+          {picture}
+          <h2 id={id} className="dialog-title">
+            {title}
+          </h2>
+          {tools}
+        </div>
         {lead && <p className="dialog-lead">{lead}</p>}
       </header>
       <div className="dialog-body">{children}</div>

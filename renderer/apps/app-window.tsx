@@ -30,13 +30,13 @@ export function AppWindow({ appId }: { appId: string }) {
   return (
     <CoveringDialog
       className={embedded ? "app-window app-window-site" : "app-window"}
-      title={
-        <span className="app-window-title">
-          {app && <AppLogo app={app} size={28} />}
-          <span className="app-window-name">{app ? appTitle(app, lang) : appId}</span>
+      title={app ? appTitle(app, lang) : appId}
+      picture={app && <AppLogo app={app} size={28} />}
+      tools={
+        <>
           {openInBrowser}
           <IconButton icon="close" label={t("close")} onClick={close} />
-        </span>
+        </>
       }
       onClose={close}
     >

@@ -18,6 +18,7 @@ export function LoginScreen() {
   const expired = useAppValue(state => state.auth?.expired);
   const [card, setCard] = useState<Card>(emptyCard);
   const form = useRef<HTMLFormElement>(null);
+  const lastField = useRef<HTMLElement>(null);
 
   const { step, fields, recovery, busy, message } = card;
   const look = steps[step];
@@ -32,11 +33,12 @@ export function LoginScreen() {
       message: undefined,
     });
 
-  // A field that was disabled or taken away has lost the focus.
+  // A field that was disabled or taken away has lost the focus: it gets it back, or the step's first one.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the occasions on which that happens
   useLayoutEffect(() => {
     if (busy || form.current?.contains(document.activeElement)) return;
-    form.current?.querySelector<HTMLInputElement>(".field input")?.focus();
+    const first = form.current?.querySelector<HTMLElement>(".field input");
+    (lastField.current?.isConnected ? lastField.current : first)?.focus();
   }, [step, recovery, busy]);
 
   const enter = (session: PublicSession) => {
@@ -103,6 +105,9 @@ export function LoginScreen() {
             spellCheck={false}
             inputMode={numeric && "numeric"}
             value={fields[name]}
+            onFocus={event => {
+              lastField.current = event.target;
+            }}
             disabled={busy}
             onChange={event => change({ fields: { ...fields, [name]: event.target.value } })}
           />
