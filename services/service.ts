@@ -1,3 +1,6 @@
+import { createServer, type RequestListener } from "node:http";
+import type { AddressInfo } from "node:net";
+
 /**
  * Small servers that answer on this computer where the maker's services answer in production. They check what
  * those must check and give every error that a caller has to handle.
@@ -25,4 +28,21 @@ export interface RunningService {
   /** Without a trailing slash. */
   readonly url: string;
   close(): Promise<void>;
+}
+
+/** Listens on this computer alone. */
+export async function listenLocally(answer: RequestListener, port = 0): Promise<RunningService> {
+  const server = createServer(answer);
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(port, "127.0.0.1", resolve);
+  });
+  return {
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close: () =>
+      new Promise(resolve => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
 }

@@ -1,6 +1,5 @@
-import { createServer, type IncomingMessage } from "node:http";
-import type { AddressInfo } from "node:net";
-import type { RunningService } from "../service.ts";
+import type { IncomingMessage } from "node:http";
+import { listenLocally, type RunningService } from "../service.ts";
 
 export interface JsonRequest {
   readonly query: URLSearchParams;
@@ -27,27 +26,15 @@ export class Refusal extends Error {
 const MAX_BODY_BYTES = 1_000_000;
 
 /** Serves routes named "METHOD /path" on this computer alone. */
-export async function serveJson(
+export function serveJson(
   routes: Readonly<Record<string, Route>>,
-  port = 0,
+  port?: number,
 ): Promise<RunningService> {
-  const server = createServer(async (request, response) => {
+  return listenLocally(async (request, response) => {
     const { status, value } = await answerTo(request, routes);
     response.writeHead(status, { "Content-Type": "application/json; charset=utf-8" });
     response.end(JSON.stringify(value));
-  });
-  await new Promise<void>((resolve, reject) => {
-    server.once("error", reject);
-    server.listen(port, "127.0.0.1", resolve);
-  });
-  return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    close: () =>
-      new Promise(resolve => {
-        server.close(() => resolve());
-        server.closeAllConnections();
-      }),
-  };
+  }, port);
 }
 
 async function answerTo(
