@@ -4,7 +4,7 @@ import { scanPersonalLibrary } from "../../shell/files/library.ts";
 import { authHeaders, readSession } from "../../shell/session.ts";
 import { createOfficeFileForAssistant } from "../../shell/tabs/index.ts";
 import { createAssistantDriveBridge } from "../../work/drive/index.ts";
-import type { KnowledgeResult, ToolEnvironment } from "./tool.ts";
+import { type KnowledgeResult, SEARCH_LIMIT_MS, type ToolEnvironment } from "./tool.ts";
 import { webSearch } from "./web-search.ts";
 
 /** The application's services as one turn's tools use them. */
@@ -36,6 +36,7 @@ async function searchKnowledge({
   const reply = await httpRequest(`${gatewayBaseUrl()}/v1/rag/query`, {
     headers: authHeaders(session),
     json: { query, k },
+    timeoutMs: SEARCH_LIMIT_MS,
   }).catch(() => undefined);
   if (reply && !reply.ok) return nothing(`loi_gateway_${reply.status}`);
   const found = reply?.json as { facts?: unknown; chua_tong_hop?: unknown } | null | undefined;

@@ -76,6 +76,9 @@ export interface KnowledgeResult {
 /** The most entries of one list that the model is given. */
 export const LIST_CAP = 40;
 
+/** The longest that an answer waits for a search. */
+export const SEARCH_LIMIT_MS = 30_000;
+
 const clipLength = 400;
 
 /** The beginning of a text. */

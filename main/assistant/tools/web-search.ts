@@ -1,7 +1,7 @@
 import { failureText, httpRequest } from "../../common/http.ts";
 import { readAccountApiKey } from "../../shell/account/ai-settings.ts";
 import { accountUrl } from "../../shell/brand.ts";
-import { recordOf, textOf, type WebSearchResult } from "./tool.ts";
+import { recordOf, SEARCH_LIMIT_MS, textOf, type WebSearchResult } from "./tool.ts";
 
 const maxResults = 6;
 
@@ -15,6 +15,7 @@ export async function webSearch(query: string): Promise<WebSearchResult> {
     const reply = await httpRequest(`${accountUrl()}/v1/search/web`, {
       headers: { Authorization: `Bearer ${key}` },
       json: { query, max_results: maxResults },
+      timeoutMs: SEARCH_LIMIT_MS,
     });
     const { results, answer, message } = recordOf(reply.json);
     if (!reply.ok) throw new Error(textOf(message) || `HTTP ${reply.status}`);

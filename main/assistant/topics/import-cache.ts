@@ -1,11 +1,8 @@
 import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
-import { setImmediate as nextTurn } from "node:timers/promises";
 import type { TopicMessage, TopicRecord } from "../../../bridge/records/topics.ts";
+import { storeInPieces } from "./pieces.ts";
 import { MAIN_THREAD_ID, type TopicStore } from "./store.ts";
-
-/** Messages stored between two looks at what else the main loop has to do. */
-const pieceSize = 500;
 
 /**
  * Takes the conversations that the page has kept into an empty store, each as a closed topic. Never fails the
@@ -20,10 +17,7 @@ export async function importConversationCache(
     const { topics, messages } = topicsOf(JSON.parse(await readFile(path, "utf8")));
     if (!topics.length) return;
     // The topics go last: they mark the store as filled, so an import that was cut short starts again.
-    for (let start = 0; start < messages.length; start += pieceSize) {
-      store.cungLuc(() => messages.slice(start, start + pieceSize).forEach(store.themTin, store));
-      await nextTurn();
-    }
+    await storeInPieces(store, messages, message => store.themTin(message));
     store.cungLuc(() => topics.forEach(store.luuChuDe, store));
     console.info(`[chu-de] migration: ${topics.length} chủ đề, ${messages.length} tin`);
   } catch (error) {

@@ -1,5 +1,6 @@
 import * as z from "zod";
 import type { TopicMessage, TopicRecord } from "../../../bridge/records/topics.ts";
+import { storeInPieces } from "./pieces.ts";
 import { MAIN_THREAD_ID, type TopicStore } from "./store.ts";
 
 /** A topic with all its messages, as this device and the gateway exchange it. */
@@ -93,9 +94,7 @@ export function createTopicSync(
       try {
         const received = await pull(pullFrom);
         const topics = received.flatMap(value => receivedTopic.safeParse(value).data ?? []);
-        store.cungLuc(() => {
-          for (const topic of topics) merge(store, topic);
-        });
+        await storeInPieces(store, topics, topic => merge(store, topic));
         pullFrom = Math.max(0, startedAt - pullOverlap);
         return { nhan: topics.length };
       } catch {
