@@ -57,7 +57,11 @@ function openParloWindow(language?: string): void {
   window.closed.once(() => void parloWindows.delete(page.id));
   window.readyToShow.once(() => window.show());
 
-  const options = { fragment: `lang=${language === "en" ? "en" : "vi"}` };
+  const options = {
+    fragment: `lang=${language === "en" ? "en" : "vi"}`,
+    // The page then leaves out its own buttons for the window.
+    ...(platform.windows.systemFrame ? { query: { frame: "system" } } : {}),
+  };
   const loading = source.address
     ? page.loadAddress(source.address.replace(/#.*$/, ""), options)
     : page.loadFile(source.file, options);

@@ -6,6 +6,7 @@ import { Lobby } from "./lobby.tsx";
 import { Meeting } from "./meeting.tsx";
 import type { Visit } from "./service.ts";
 import { language } from "./texts.ts";
+import { WindowFrame } from "./window-frame.tsx";
 
 /** The meeting window's page: the lobby, or the room that was entered from it. */
 function Parlo() {
@@ -15,10 +16,15 @@ function Parlo() {
     setNotice(reason);
     setVisit(undefined);
   }, []);
-  return visit ? (
-    <Meeting visit={visit} onLeave={leave} />
-  ) : (
-    <Lobby notice={notice} onEnter={setVisit} />
+  return (
+    <>
+      <WindowFrame />
+      {visit ? (
+        <Meeting visit={visit} onLeave={leave} />
+      ) : (
+        <Lobby notice={notice} onEnter={setVisit} />
+      )}
+    </>
   );
 }
 

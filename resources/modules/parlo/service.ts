@@ -2,7 +2,8 @@ import type { MeetingBridge } from "../../../bridge/meeting.ts";
 import type { MeetingJob } from "../../../bridge/records/meeting.ts";
 import { texts } from "./texts.ts";
 
-const { tavri } = globalThis as unknown as { tavri: MeetingBridge };
+/** The main process as this page reaches it. */
+export const { tavri } = globalThis as unknown as { tavri: MeetingBridge };
 
 export interface Room {
   ma: string;

@@ -16,6 +16,9 @@ const vi = {
   screen: "Chia sẻ màn hình",
   leave: "Rời phòng",
   closeRoom: "Đóng phòng",
+  minimize: "Thu nhỏ",
+  maximize: "Phóng to",
+  closeWindow: "Đóng cửa sổ",
   closed: "Phòng họp đã đóng.",
   noDevice:
     "Không dùng được thiết bị này. Hãy kiểm tra thiết bị đã cắm và chưa bị ứng dụng khác giữ.",
@@ -41,6 +44,9 @@ const en: typeof vi = {
   screen: "Share the screen",
   leave: "Leave",
   closeRoom: "Close the room",
+  minimize: "Minimise",
+  maximize: "Maximise",
+  closeWindow: "Close the window",
   closed: "The room was closed.",
   noDevice:
     "This device cannot be used. Check that it is plugged in and that no other program holds it.",
