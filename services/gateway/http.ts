@@ -42,7 +42,9 @@ export async function serve(
       if (!(error instanceof Refusal)) console.error("[gateway]", error);
       const status = error instanceof Refusal ? error.status : 500;
       const message = error instanceof Refusal ? error.message : "Máy chủ gặp lỗi.";
-      sendJson(response, status, { message, detail: { message_vi: message } });
+      // The chat shows its user a refusal as it stands.
+      if (request.headers.accept === "text/event-stream") response.writeHead(status).end(message);
+      else sendJson(response, status, { message, detail: { message_vi: message } });
     }
   });
 

@@ -95,6 +95,9 @@ export class KhoJson implements TopicStore {
     }
   }
 
+  /** Every change is in the file already. */
+  dong(): void {}
+
   #where(fits: (message: TopicMessage) => boolean): TopicMessage[] {
     return [...this.#messages.values()].filter(fits);
   }

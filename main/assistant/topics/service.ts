@@ -265,6 +265,8 @@ function topicServiceOf(
     dongApp() {
       clearInterval(timer);
       inBackground(sync.snapshotLanCuoi());
+      // The push has read what it sends.
+      store.dong();
     },
   };
 }

@@ -182,6 +182,10 @@ export class KhoSqlite implements TopicStore {
       throw error;
     }
   }
+
+  dong(): void {
+    this.#database.close();
+  }
 }
 
 const text = (value: SQLOutputValue | undefined) => (value == null ? "" : String(value));

@@ -28,4 +28,6 @@ export interface TopicStore {
   chuDeDangMo(threadId: string): TopicRecord | null;
   /** Stores several changes with one write. */
   cungLuc<T>(changes: () => T): T;
+  /** Leaves everything in the store's one file and lets go of it. */
+  dong(): void;
 }
