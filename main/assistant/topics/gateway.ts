@@ -62,3 +62,5 @@ export function topicGateway({ docGatewayUrl, authHeader, userAgent }: GatewayAc
     },
   };
 }
+
+export type TopicGateway = ReturnType<typeof topicGateway>;
