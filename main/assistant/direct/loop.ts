@@ -1,19 +1,11 @@
-import type { ChatEventData, ModelAlias } from "../../../bridge/records/chat.ts";
-import { parseToolArgs, runTool, toolLabel } from "../tools/index.ts";
-import type { OpenedDocument, ToolEnvironment, ToolResult } from "../tools/tool.ts";
+import type { OpenedDocument } from "../tools/tool.ts";
 import type { TurnAttachments } from "./attachments.ts";
 import { cannedReply } from "./canned-replies.ts";
-import {
-  type CompletionMessage,
-  type CompletionRound,
-  completionError,
-  type DirectFailure,
-  postCompletion,
-  readCompletionStream,
-} from "./completions.ts";
+import type { DirectFailure } from "./completions.ts";
+import { type ModelAccess, ModelTalk } from "./model-talk.ts";
 import { planTools } from "./planner.ts";
 import { buildSystemPrompt } from "./system-prompt.ts";
-import { collectToolCalls, extractDsmlToolCalls, type PendingToolCall } from "./tool-calls.ts";
+import { collectToolCalls, extractDsmlToolCalls } from "./tool-calls.ts";
 import { buildUserContent, type MessageContent, textOfContent } from "./user-content.ts";
 
 /** Passes in which the model may call tools; in the one after them it has to answer. */
@@ -21,9 +13,7 @@ const MAX_TOOL_PASSES = 3;
 const FINAL_ANSWER_NUDGE =
   "Kết quả công cụ đã có trong các tin nhắn tool phía trên. Hãy trả lời người dùng bằng văn xuôi tiếng Việt. Không gọi thêm công cụ. Không dùng markup DSML, invoke, hay tool_call.";
 
-export interface DirectChatInput {
-  readonly key: string;
-  readonly alias: ModelAlias;
+export interface DirectChatInput extends ModelAccess {
   readonly cauHoi: string;
   /** The history, oldest first. */
   readonly truoc: readonly {
@@ -31,13 +21,6 @@ export interface DirectChatInput {
     readonly content: MessageContent;
   }[];
   readonly dinhKem: TurnAttachments;
-  readonly moiTruong: ToolEnvironment;
-  readonly phat: <K extends "status" | "delta" | "tool_call" | "tool_result">(
-    event: K,
-    data: ChatEventData[K],
-  ) => void;
-  readonly signal: AbortSignal;
-  readonly userAgent: string;
 }
 
 export type DirectChatResult =
@@ -57,68 +40,34 @@ export type DirectChatResult =
  */
 export async function runDirectChat(input: DirectChatInput): Promise<DirectChatResult> {
   const { alias, cauHoi, dinhKem, moiTruong, phat, signal } = input;
-  const truoc = input.truoc.map(({ role, content }) => ({ role, content: textOfContent(content) }));
-  let toolsRun = 0;
-  const answered = (traLoi: string, opened?: OpenedDocument): DirectChatResult => ({
-    ok: true,
-    traLoi,
-    soLuotCongCu: toolsRun,
-    ...(opened ? { chuyenSangTaiLieu: opened } : {}),
-  });
-  if (signal.aborted) return answered("");
-
-  if (!dinhKem.tepVanBan.length && !dinhKem.anhDinhKem.length) {
-    const reply = cannedReply(alias, cauHoi);
-    if (reply) {
-      phat("delta", { text: reply });
-      return answered(reply);
-    }
+  if (signal.aborted) return { ok: true, traLoi: "", soLuotCongCu: 0 };
+  const hasFiles = dinhKem.tepVanBan.length > 0 || dinhKem.anhDinhKem.length > 0;
+  const courtesy = hasFiles ? undefined : cannedReply(alias, cauHoi);
+  if (courtesy) {
+    phat("delta", { text: courtesy });
+    return { ok: true, traLoi: courtesy, soLuotCongCu: 0 };
   }
 
-  const messages: CompletionMessage[] = [
+  const truoc = input.truoc.map(({ role, content }) => ({ role, content: textOfContent(content) }));
+  const plan = planTools(cauHoi, truoc);
+  const talk = new ModelTalk(input, plan.congCu, [
     { role: "system", content: buildSystemPrompt(new Date(moiTruong.bayGio?.() ?? Date.now())) },
     ...truoc,
     { role: "user", content: buildUserContent(cauHoi, dinhKem) },
-  ];
+  ]);
   const compose = () => phat("status", { text: "Đang soạn câu trả lời…" });
+  const answered = (traLoi: string, opened?: OpenedDocument): DirectChatResult => ({
+    ok: true,
+    traLoi,
+    soLuotCongCu: talk.toolsRun,
+    ...(opened ? { chuyenSangTaiLieu: opened } : {}),
+  });
+
   compose();
-  const plan = planTools(cauHoi, truoc);
-
-  async function ask(
-    toolsAllowed: boolean,
-  ): Promise<({ ok: true } & CompletionRound) | DirectFailure> {
-    const reply = await postCompletion({ ...input, messages, tools: plan.congCu, toolsAllowed });
-    if (!reply.ok || !reply.body) {
-      return completionError(reply.status, await reply.text().catch(() => ""));
-    }
-    const round = await readCompletionStream(reply.body, alias, text => phat("delta", { text }));
-    return { ok: true, ...round };
-  }
-
-  async function use({ id, ten, thamSo }: PendingToolCall): Promise<ToolResult> {
-    const args = parseToolArgs(thamSo);
-    phat("tool_call", {
-      id,
-      tool: ten,
-      display: toolLabel(ten),
-      args: Array.isArray(args) ? {} : { ...args },
-    });
-    const result = await runTool(ten, thamSo, moiTruong);
-    phat("tool_result", { id, summary: result.summary });
-    messages.push({ role: "tool", tool_call_id: id, content: result.content });
-    toolsRun++;
-    return result;
-  }
-
   let pass = 0;
   if (plan.cheDo === "web-truc-tiep") {
-    const search = {
-      id: "tc_web_0",
-      ten: "web_search",
-      thamSo: JSON.stringify({ query: plan.query }),
-    };
-    messages.push(callingMessage("", "", [search]));
-    await use(search);
+    const thamSo = JSON.stringify({ query: plan.query });
+    await talk.use([{ id: "tc_web_0", ten: "web_search", thamSo }]);
     if (signal.aborted) return answered("");
     compose();
     pass = MAX_TOOL_PASSES;
@@ -126,34 +75,26 @@ export async function runDirectChat(input: DirectChatInput): Promise<DirectChatR
 
   let answer = "";
   for (; pass <= MAX_TOOL_PASSES; pass++) {
-    if (signal.aborted) return answered(answer);
     const toolsAllowed = pass < MAX_TOOL_PASSES;
-    const round = await ask(toolsAllowed);
+    const round = await talk.ask(toolsAllowed);
     if (!round.ok) return round;
     const structured = collectToolCalls(round.dangGom, pass);
     const calls = structured.length ? structured : extractDsmlToolCalls(round.chuVong, pass);
-
-    const speaks = !calls.length || (!toolsAllowed && structured.length && round.chuVong.trim());
-    if (speaks) {
-      answer += round.chuVong;
+    const speaksAnyway = !toolsAllowed && structured.length > 0 && round.chuVong.trim() !== "";
+    if (!calls.length || speaksAnyway) {
+      answer = round.chuVong;
       break;
     }
     if (!toolsAllowed) return failures.toolLimit;
-
-    messages.push(callingMessage(round.chuVong, round.suyLuanVong, calls));
-    let opened: OpenedDocument | undefined;
-    for (const call of calls) {
-      if (signal.aborted) return answered(answer);
-      opened = (await use(call)).chuyenSangTaiLieu ?? opened;
-    }
-    if (opened) return answered(answer, opened);
+    const opened = await talk.use(calls, round);
+    if (opened || signal.aborted) return answered("", opened);
     compose();
   }
 
-  if (!toolsRun || answer.trim() || signal.aborted) return answered(answer);
-  messages.push({ role: "user", content: FINAL_ANSWER_NUDGE });
+  if (!talk.toolsRun || answer.trim() || signal.aborted) return answered(answer);
+  talk.tell({ role: "user", content: FINAL_ANSWER_NUDGE });
   compose();
-  const last = await ask(false);
+  const last = await talk.ask(false);
   if (!last.ok) return last;
   const text = last.chuVong.trim();
   if (!text || extractDsmlToolCalls(text, MAX_TOOL_PASSES).length) return failures.emptyAfterTools;
@@ -173,21 +114,3 @@ const failures = {
       "Pirro đã tra cứu nhưng chưa soạn được câu trả lời. Thử hỏi lại, hoặc rút gọn câu hỏi.",
   },
 } satisfies Record<string, DirectFailure>;
-
-/** The assistant's message that asks for tools; their results follow it. */
-function callingMessage(
-  content: string,
-  reasoning: string,
-  calls: readonly PendingToolCall[],
-): CompletionMessage {
-  return {
-    role: "assistant",
-    content,
-    ...(reasoning ? { reasoning_content: reasoning } : {}),
-    tool_calls: calls.map(({ id, ten, thamSo }) => ({
-      id,
-      type: "function",
-      function: { name: ten, arguments: thamSo || "{}" },
-    })),
-  };
-}
