@@ -1,10 +1,13 @@
 import type { Browser } from "./browser.ts";
 import type { ChromiumChannels } from "./channels.ts";
+import type { fileQuestions } from "./file-questions.ts";
 import type { FrameGuards } from "./frame-guard.ts";
 import type { ChromiumMenus } from "./menus.ts";
+import type { Language } from "./page/contract.ts";
 import type { ChromiumPage } from "./page.ts";
 import type { ChromiumSchemes } from "./schemes.ts";
 import type { SiteServer } from "./site-server.ts";
+import type { ChromiumTheme } from "./theme.ts";
 import type { ChromiumWindow } from "./window.ts";
 
 /** What the parts of one running platform share. */
@@ -15,6 +18,10 @@ export interface Core {
   readonly guards: FrameGuards;
   readonly menus: ChromiumMenus;
   readonly schemes: ChromiumSchemes;
+  /** The language of the dialogs and menus. */
+  readonly language: () => Language;
+  readonly questions: ReturnType<typeof fileQuestions>;
+  readonly theme: ChromiumTheme;
   /** The pages that exist, in the order in which they were made. */
   readonly pages: Map<number, ChromiumPage>;
   /** The open windows, likewise. */

@@ -34,6 +34,8 @@ export class FrameGuards {
         hear(JSON.parse(params.payload));
       }
     });
+    // Without it, functions that are added vanish with the first document.
+    session.tell("Runtime.enable");
     session.tell("Runtime.addBinding", { name: "tavriGuard", executionContextName: world });
     session.tell("Page.addScriptToEvaluateOnNewDocument", {
       source: `(${guardFrame})();`,
@@ -193,6 +195,14 @@ function guardFrame(): void {
     report({ is: "opening", address: String(detail) }),
   );
 
+  // A menu or dialog of the window takes the keyboard; then it goes back to the very same field.
+  let field: Happening;
+  window.addEventListener("focusin", ({ target }: Happening) => {
+    field = target;
+  });
+  window.addEventListener("tavri:focus", () => {
+    if (field?.isConnected) field.focus({ preventScroll: true });
+  });
   window.addEventListener("focus", () => report({ is: "focused" }));
   window.addEventListener("blur", () => report({ is: "blurred" }));
   if (window.document.hasFocus()) report({ is: "focused" });

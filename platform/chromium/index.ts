@@ -6,14 +6,17 @@ import { Browser } from "./browser.ts";
 import { ChromiumChannels } from "./channels.ts";
 import type { Core } from "./core.ts";
 import { ChromiumDialogs } from "./dialogs.ts";
+import { fileQuestions } from "./file-questions.ts";
 import { FrameGuards } from "./frame-guard.ts";
 import { ChromiumMenus } from "./menus.ts";
+import type { Language } from "./page/contract.ts";
 import { ChromiumPages } from "./pages.ts";
 import { ChromiumPartitions } from "./partitions.ts";
 import { ChromiumSchemes } from "./schemes.ts";
 import { KeyringSecrets } from "./secret-store.ts";
 import { SiteServer } from "./site-server.ts";
 import { ChromiumSystem } from "./system.ts";
+import { ChromiumTheme } from "./theme.ts";
 import { noClipboard, noImages, noScreens } from "./unavailable.ts";
 import { ChromiumWindows } from "./windows.ts";
 
@@ -24,11 +27,16 @@ export interface ChromiumOptions extends ApplicationSettings {
   readonly headless?: boolean;
   /** Opens Chromium's own debugging port, so that a developer's or a test's tool can attach. */
   readonly debugPort?: number;
+  /** The language of the dialogs and menus, asked for each time; Vietnamese when absent. */
+  readonly language?: () => Language;
 }
 
 export function chromiumPlatform(options: ChromiumOptions): Platform {
   const { userData, application } = options.folders;
+  const { language = () => "vi" } = options;
   const guards = new FrameGuards();
+  const windows = new Map();
+  const theme = new ChromiumTheme(windows);
   const core: Core = {
     sites: new SiteServer(),
     browser: new Browser({
@@ -39,10 +47,13 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
     }),
     channels: new ChromiumChannels(),
     guards,
-    menus: new ChromiumMenus(guards),
+    menus: new ChromiumMenus(guards, () => app.quit()),
     schemes: new ChromiumSchemes(),
+    questions: fileQuestions(language),
+    language,
+    theme,
     pages: new Map(),
-    windows: new Map(),
+    windows,
     focus: undefined,
     shellFolder: join(application, "dist", "shell"),
   };
@@ -53,7 +64,7 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
     windows: new ChromiumWindows(core, app.allWindowsClosed),
     pages: new ChromiumPages(core),
     channels: core.channels,
-    dialogs: new ChromiumDialogs(core),
+    dialogs: new ChromiumDialogs(core, app),
     menus: core.menus,
     clipboard: noClipboard,
     images: noImages,

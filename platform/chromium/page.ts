@@ -18,6 +18,7 @@ import { PageLink } from "./channels.ts";
 import { consoleLine } from "./console-lines.ts";
 import type { Core } from "./core.ts";
 import { type DevToolsEvent, framesOnly, type Session } from "./devtools.ts";
+import { type EditCommand, edit } from "./edit.ts";
 import type { FrameReport } from "./frame-guard.ts";
 import { watchHealth } from "./health.ts";
 import type { Shell } from "./page/contract.ts";
@@ -173,7 +174,6 @@ export class ChromiumPage implements Page {
     });
     session.tell("Target.setAutoAttach", framesOnly);
     session.tell("Page.enable");
-    session.tell("Runtime.enable");
     const { bridge } = this.#settings;
     if (bridge) {
       const source = bridgeScript({
@@ -232,11 +232,18 @@ export class ChromiumPage implements Page {
   }
 
   focus(): void {
-    this.#tellWindow("focusFrame", this.id);
+    this.takeFocus().catch(() => {});
   }
 
-  edit(command: "cut" | "copy" | "paste"): void {
-    this.#session?.tell("Input.dispatchKeyEvent", { type: "keyDown", commands: [command] });
+  /** Resolves when the page has the keyboard again, in the field that had it. */
+  async takeFocus(): Promise<void> {
+    const { shell } = await this.#placed.promise;
+    await shell.run(shellCall("focusFrame", this.id));
+    await this.#session?.run('window.dispatchEvent(new Event("tavri:focus"))');
+  }
+
+  edit(command: EditCommand): void {
+    if (this.#session) edit(this.#session, command);
   }
 
   close(): void {

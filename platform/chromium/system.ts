@@ -2,9 +2,9 @@ import { spawn } from "node:child_process";
 import { dirname } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { SystemServices } from "../index.ts";
-import { Emitter } from "../signal.ts";
 import type { ApplicationSettings } from "./application.ts";
 import type { Core } from "./core.ts";
+import type { ChromiumTheme } from "./theme.ts";
 
 type Command = readonly [program: string, ...args: string[]];
 
@@ -57,7 +57,7 @@ export class ChromiumSystem implements SystemServices {
 
   constructor(core: Core, settings: ApplicationSettings) {
     this.#settings = settings;
-    this.theme = new ChromiumTheme(core);
+    this.theme = core.theme;
     this.notifications = {
       supported: () => core.windows.size > 0,
       show: (title, body) => core.windows.values().next().value?.tell("notify", title, body),
@@ -116,40 +116,3 @@ const applicationFor = `
     const found = $.NSWorkspace.sharedWorkspace.URLForApplicationToOpenURL($.NSURL.URLWithString(address));
     return found.isNil() ? "" : found.path.js;
   }`;
-
-type Source = SystemServices["theme"]["source"];
-
-/** The theme of all windows and, through them, of all pages. */
-export class ChromiumTheme {
-  readonly changed = new Emitter();
-  #core: Core;
-  #source: Source = "system";
-  #systemIsDark = false;
-
-  constructor(core: Core) {
-    this.#core = core;
-  }
-  get source(): Source {
-    return this.#source;
-  }
-  set source(source: Source) {
-    this.#change(() => {
-      this.#source = source;
-    });
-    for (const window of this.#core.windows.values()) window.tell("setTheme", source);
-  }
-  isDark(): boolean {
-    return this.#source === "system" ? this.#systemIsDark : this.#source === "dark";
-  }
-  /** A window tells what the system prefers. */
-  systemPrefers(dark: boolean): void {
-    this.#change(() => {
-      this.#systemIsDark = dark;
-    });
-  }
-  #change(apply: () => void): void {
-    const before = this.isDark();
-    apply();
-    if (this.isDark() !== before) this.changed.emit();
-  }
-}

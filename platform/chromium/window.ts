@@ -3,8 +3,10 @@ import { Emitter, type Refusable, refused } from "../signal.ts";
 import { type OpenedWindow, secretName, type WindowBounds, type WindowState } from "./browser.ts";
 import type { Core } from "./core.ts";
 import { type DevToolsEvent, framesOnly, type Session } from "./devtools.ts";
-import type { FrameReport } from "./frame-guard.ts";
-import type { FrameLook, Shell, ShellReport } from "./page/contract.ts";
+import { type EditCommand, edit } from "./edit.ts";
+import type { ContextMenuPlace, FrameReport } from "./frame-guard.ts";
+import type { FrameLook, Shell, ShellFacts, ShellQuestion, ShellReport } from "./page/contract.ts";
+import { text } from "./page/texts.ts";
 import { ChromiumPage } from "./page.ts";
 import { shellCall } from "./shell-call.ts";
 import { answerFile } from "./site-server.ts";
@@ -52,7 +54,7 @@ export class ChromiumWindow implements Window {
   }
 
   async #open(place: Partial<Rectangle> & { width: number; height: number }) {
-    const { sites, browser, guards, shellFolder } = this.#core;
+    const { sites, browser, guards, theme, shellFolder } = this.#core;
     const host = `window-${secretName()}.localhost`;
     sites.add(host, { answer: (path, ask, reply) => answerFile(shellFolder, path, ask, reply) });
     this.closed.once(() => sites.remove(host));
@@ -76,7 +78,10 @@ export class ChromiumWindow implements Window {
     session.tell("Runtime.runIfWaitingForDebugger");
     await loaded.promise;
     // Without a gesture the browser closes a window and asks nobody.
-    await session.run(shellCall("setTitle", this.#title), { userGesture: true });
+    const begin = shellCall("begin", { title: this.#title, theme: theme.source });
+    const { width, dark } = await session.run<ShellFacts>(begin, { userGesture: true });
+    this.#width = width;
+    theme.systemPrefers(dark);
     void this.#look(opened);
     return opened;
   }
@@ -92,20 +97,62 @@ export class ChromiumWindow implements Window {
   }
 
   #report(report: ShellReport): void {
-    if (report.is !== "resized") return;
-    this.#width = report.width;
-    this.resized.emit();
-    void this.#opened.then(opened => this.#look(opened));
+    if (report.is === "question") void this.#answer(report);
+    else if (report.is === "system-theme") this.#core.theme.systemPrefers(report.dark);
+    else {
+      this.#width = report.width;
+      this.resized.emit();
+      void this.#opened.then(opened => this.#look(opened));
+    }
   }
 
-  /** What happened in the window, on its page `from` or beside its pages. */
-  hear(report: FrameReport, from?: ChromiumPage): void {
+  async #answer({ number, name, args }: ShellQuestion): Promise<void> {
+    const question = this.#core.questions[name] as (...args: readonly string[]) => Promise<unknown>;
+    const answer = await question(...args).then(
+      value => ({ value }),
+      (error: Error) => ({ error: error.message }),
+    );
+    this.tell("answer", number, answer);
+  }
+
+  /** What happened in the frame of a page, or without one beside the pages. */
+  hear(report: FrameReport, page?: ChromiumPage): void {
     const { focus, menus } = this.#core;
-    if (report.is === "key") menus.press(report.keys, this);
-    else if (report.is === "focused") this.#core.focus = { window: this, page: from };
-    else if (report.is === "blurred" && focus?.window === this && focus.page === from) {
+    if (report.is === "key") void menus.press(report.keys, this);
+    else if (report.is === "menu") void this.#showContextMenu(report, page);
+    else if (report.is === "focused") this.#core.focus = { window: this, page };
+    else if (report.is === "blurred" && focus?.window === this && focus.page === page) {
       this.#core.focus = undefined;
     }
+  }
+
+  #showContextMenu({ x, y, editable, selection }: ContextMenuPlace, page?: ChromiumPage) {
+    const { language, menus } = this.#core;
+    const item = (role: "cut" | "copy" | "paste" | "selectAll", enabled: boolean) => ({
+      role,
+      enabled,
+      label: text(language(), role),
+    });
+    const menu = [
+      ...(editable ? [item("cut", selection)] : []),
+      item("copy", selection),
+      ...(editable ? [item("paste", true)] : []),
+      { type: "separator" as const },
+      item("selectAll", true),
+    ];
+    return menus.show(menu, this, { x, y, frame: page?.id });
+  }
+
+  #pageWithFocus(): ChromiumPage | undefined {
+    const { focus } = this.#core;
+    return focus?.window === this ? focus.page : undefined;
+  }
+
+  /** An editing command for whatever has the keyboard. */
+  edit(command: EditCommand): void {
+    const page = this.#pageWithFocus();
+    if (page) page.edit(command);
+    else this.#opened.then(({ session }) => edit(session, command)).catch(() => {});
   }
 
   /* ----------------------------------------------------------------------------- life and title */
@@ -247,6 +294,21 @@ export class ChromiumWindow implements Window {
       // The window closed before it could show the page, and closes the page too.
       page.close();
     }
+  }
+
+  /**
+   * What the user answers to the window's own page, which has the keyboard meanwhile. Rejects when the window
+   * closes first.
+   */
+  async ask<K extends keyof Shell>(
+    name: K,
+    ...args: Parameters<Shell[K]>
+  ): Promise<Awaited<ReturnType<Shell[K]>>> {
+    const page = this.#pageWithFocus();
+    const { session } = await this.#opened;
+    const answer = await session.run<Awaited<ReturnType<Shell[K]>>>(shellCall(name, ...args));
+    await page?.takeFocus().catch(() => {});
+    return answer;
   }
 
   /** Makes the window's own page do something, in the order of the calls. */

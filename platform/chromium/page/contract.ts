@@ -1,5 +1,7 @@
-/** What the window's own page does for the main process, and what it tells. */
-import type { Rectangle } from "../../index.ts";
+/** What the window's own page does for the main process, and what it tells and asks. */
+import type { FileFilter, MessageBox, Rectangle } from "../../index.ts";
+
+export type Language = "vi" | "en";
 
 export interface Shell {
   /** Adds the frame of a page on top of the others; a page without a place fills the window. */
@@ -11,9 +13,27 @@ export interface Shell {
   focusFrame(id: number): void;
   /** What the page in the frame may use of the device: the value of `allow`. */
   allowFrame(id: number, features: string): void;
+
+  begin(settings: { title: string; theme: "light" | "dark" | "system" }): ShellFacts;
   setTitle(title: string): void;
-  notify(title: string, body: string): void;
   setTheme(theme: "light" | "dark" | "system"): void;
+  notify(title: string, body: string): void;
+
+  /** The button pressed. */
+  askUser(box: MessageBox): Promise<number>;
+  /** The paths chosen; none when cancelled. */
+  chooseFiles(choice: FileChoice): Promise<string[]>;
+  /** The number of the line chosen, or undefined. */
+  chooseFromMenu(menu: DrawnMenu): Promise<number | undefined>;
+  /** The answer to a question of this page. */
+  answer(question: number, answer: unknown): void;
+}
+
+export interface ShellFacts {
+  /** Width of the area that the pages share. */
+  readonly width: number;
+  /** The system prefers a dark interface. */
+  readonly dark: boolean;
 }
 
 export interface FrameLook {
@@ -23,7 +43,86 @@ export interface FrameLook {
   readonly background?: string;
 }
 
+/* ------------------------------------------------------------------------------------------ files */
+
+export interface FileChoice {
+  readonly language: Language;
+  readonly action: "open" | "save";
+  readonly title?: string;
+  readonly message?: string;
+  readonly buttonLabel?: string;
+  readonly filters: readonly FileFilter[];
+  readonly folders: boolean;
+  readonly multiple: boolean;
+  readonly createFolder: boolean;
+  /** Where the dialog begins. */
+  readonly folder: string;
+  /** The name to save under, or the file that is marked first. */
+  readonly name: string;
+  readonly places: readonly FilePlace[];
+}
+
+export interface FilePlace {
+  readonly name: string;
+  readonly path: string;
+  readonly icon: "home" | "folder" | "file" | "download" | "drive";
+}
+
+export interface FileEntry {
+  readonly name: string;
+  readonly path: string;
+  readonly folder: boolean;
+  readonly size: number;
+  /** Milliseconds. */
+  readonly modified: number;
+}
+
+export interface Listing {
+  readonly path: string;
+  /** The folders above it, from the top, and itself. */
+  readonly trail: readonly { readonly name: string; readonly path: string }[];
+  readonly entries: readonly FileEntry[];
+}
+
+/** What the file dialog asks of the main process, and what it gets. */
+export interface Questions {
+  list(folder: string): Listing;
+  /** Path of the new folder. */
+  makeFolder(parent: string, name: string): string;
+  /** Where a name leads from a folder, and what stands there. */
+  find(folder: string, name: string): { path: string; is: "file" | "folder" | "nothing" };
+}
+
+/* ------------------------------------------------------------------------------------------- menus */
+
+export interface DrawnMenu {
+  /** In the window, or in the frame of a page. */
+  readonly at: { readonly x: number; readonly y: number; readonly frame?: number };
+  readonly lines: readonly MenuLine[];
+}
+
+export interface MenuLine {
+  readonly separator?: boolean;
+  readonly label: string;
+  readonly secondLine?: string;
+  readonly tooltip?: string;
+  readonly keys?: string;
+  readonly disabled?: boolean;
+  readonly checked?: boolean;
+  /** Lines of a menu within; numbers go on through them. */
+  readonly lines?: readonly MenuLine[];
+}
+
+/* ----------------------------------------------------------------------------------------- reports */
+
 /** What the window's page reports, through a function that only it has. */
 export type ShellReport =
   | { readonly is: "resized"; readonly width: number }
-  | { readonly is: "system-theme"; readonly dark: boolean };
+  | { readonly is: "system-theme"; readonly dark: boolean }
+  | ({ readonly is: "question" } & ShellQuestion);
+
+export interface ShellQuestion {
+  readonly number: number;
+  readonly name: keyof Questions;
+  readonly args: readonly string[];
+}

@@ -56,6 +56,11 @@ export const frames = {
     const frame = all.get(id);
     if (frame) frame.allow = features;
   },
+  /** Where a frame begins in the window; the window's own corner without one. */
+  originOf(id?: number): { x: number; y: number } {
+    const place = id === undefined ? undefined : all.get(id)?.getBoundingClientRect();
+    return { x: place?.x ?? 0, y: place?.y ?? 0 };
+  },
   /** Width of the area that the pages share: wider than a window below its least size. */
   width(): number {
     return document.querySelector<HTMLElement>(".page-filling")?.offsetWidth ?? innerWidth;

@@ -1,29 +1,40 @@
 import "./shell.css";
-import type { Shell, ShellReport } from "./contract.ts";
+import type { Shell } from "./contract.ts";
+import { chooseFiles } from "./file-dialog.ts";
 import { frames } from "./frames.ts";
+import { chooseFromMenu } from "./menu.ts";
+import { askUser } from "./message-box.ts";
+import { answer, report } from "./questions.ts";
 
 declare global {
   interface Window {
     shell: Shell;
-    /** Given by the main process before this script runs. */
-    tavriReport(report: string): void;
   }
 }
 
 const systemDark = matchMedia("(prefers-color-scheme: dark)");
-const report = (what: ShellReport) => window.tavriReport(JSON.stringify(what));
 
 window.shell = {
   ...frames,
+  begin({ title, theme }) {
+    const dark = systemDark.matches;
+    window.shell.setTitle(title);
+    window.shell.setTheme(theme);
+    return { width: frames.width(), dark };
+  },
   setTitle(title) {
     document.title = title;
-  },
-  notify(title, body) {
-    new Notification(title, { body });
   },
   setTheme(theme) {
     document.documentElement.dataset.theme = theme;
   },
+  notify(title, body) {
+    new Notification(title, { body });
+  },
+  askUser,
+  chooseFiles,
+  chooseFromMenu,
+  answer,
 };
 
 // The close button asks the main process, which answers the browser's question.

@@ -1,0 +1,155 @@
+import type { FileEntry, Language } from "./contract.ts";
+import { element, icon } from "./dom.ts";
+
+export interface FileListHooks {
+  /** The selection changed. */
+  selected(entries: readonly FileEntry[]): void;
+  /** Enter or a double click. */
+  opened(entry: FileEntry): void;
+  /** Backspace. */
+  left(): void;
+}
+
+const typingPause = 800;
+
+/** The content of a folder: one line a file, for the mouse and for the keyboard alike. */
+export function fileList(language: Language, multiple: boolean, hooks: FileListHooks) {
+  const dates = new Intl.DateTimeFormat(language, { dateStyle: "medium", timeStyle: "short" });
+  const list = element("div", {
+    className: "file-list scroll",
+    role: "listbox",
+    tabIndex: 0,
+    "aria-multiselectable": multiple,
+    "data-autofocus": "",
+  });
+  let entries: readonly FileEntry[] = [];
+  let selected = new Set<number>();
+  let cursor = -1;
+  let anchor = -1;
+  let typed = "";
+  let typedAt = 0;
+
+  function line(entry: FileEntry, index: number): HTMLElement {
+    return element(
+      "div",
+      { className: "file-line", role: "option", id: `file-${index}`, title: entry.name },
+      icon(entry.folder ? "folder" : "file"),
+      element("span", { className: "file-name" }, entry.name),
+      element(
+        "span",
+        { className: "file-fact" },
+        entry.modified ? dates.format(entry.modified) : "",
+      ),
+      element(
+        "span",
+        { className: "file-fact" },
+        entry.folder ? "" : sizeText(entry.size, language),
+      ),
+    );
+  }
+
+  /** Moves the cursor; `extend` selects up to it, `keep` leaves the selection as it is. */
+  function go(index: number, { extend = false, keep = false } = {}): void {
+    if (!entries.length) return;
+    cursor = Math.max(0, Math.min(index, entries.length - 1));
+    if (extend && multiple) {
+      const [from, to] = [Math.min(anchor, cursor), Math.max(anchor, cursor)];
+      selected = new Set(entries.keys().filter(i => i >= Math.max(0, from) && i <= to));
+    } else {
+      anchor = cursor;
+      if (!keep) selected = new Set([cursor]);
+    }
+    mark();
+    list.children[cursor]?.scrollIntoView({ block: "nearest" });
+  }
+
+  function mark(): void {
+    for (const [index, row] of [...list.children].entries()) {
+      row.setAttribute("aria-selected", String(selected.has(index)));
+    }
+    list.setAttribute("aria-activedescendant", `file-${cursor}`);
+    hooks.selected(entries.filter((_, index) => selected.has(index)));
+  }
+
+  /** Letters typed in a row lead to the first name that begins with them. */
+  function seek(key: string): void {
+    const now = Date.now();
+    typed = now - typedAt > typingPause ? key : typed + key;
+    typedAt = now;
+    const wanted = plain(typed);
+    const index = entries.findIndex(entry => plain(entry.name).startsWith(wanted));
+    if (index >= 0) go(index);
+  }
+
+  const perPage = () => Math.max(1, Math.floor(list.clientHeight / 36) - 1);
+  const steps: Record<string, () => number> = {
+    ArrowDown: () => cursor + 1,
+    ArrowUp: () => cursor - 1,
+    PageDown: () => cursor + perPage(),
+    PageUp: () => cursor - perPage(),
+    Home: () => 0,
+    End: () => entries.length - 1,
+  };
+
+  list.addEventListener("keydown", event => {
+    const held = event.ctrlKey || event.metaKey;
+    const step = steps[event.key];
+    const entry = entries[cursor];
+    if (step) go(step(), { extend: event.shiftKey });
+    else if (held && event.key.toLowerCase() === "a" && multiple) {
+      selected = new Set(entries.keys().filter(index => !entries[index]?.folder));
+      mark();
+    } else if (event.key === "Enter" && entry) hooks.opened(entry);
+    else if (event.key === "Backspace") hooks.left();
+    else if (event.key.length === 1 && !held && !event.altKey) seek(event.key);
+    else return;
+    event.preventDefault();
+  });
+
+  const indexAt = (event: MouseEvent) =>
+    [...list.children].indexOf((event.target as Element).closest(".file-line") as Element);
+  list.addEventListener("click", event => {
+    const index = indexAt(event);
+    if (index < 0) return;
+    if (multiple && (event.ctrlKey || event.metaKey)) {
+      if (!selected.delete(index)) selected.add(index);
+      go(index, { keep: true });
+    } else go(index, { extend: event.shiftKey });
+  });
+  list.addEventListener("dblclick", event => {
+    const entry = entries[indexAt(event)];
+    if (entry) hooks.opened(entry);
+  });
+
+  return {
+    node: list,
+    /** Shows other files, with one of them marked, or the reason why there are none. */
+    show(shown: readonly FileEntry[], marked: string | undefined, nothing: string): void {
+      entries = shown;
+      selected = new Set();
+      cursor = -1;
+      list.replaceChildren(
+        ...(shown.length ? shown.map(line) : [element("p", { className: "file-none" }, nothing)]),
+      );
+      const index = shown.findIndex(entry => entry.name === marked);
+      if (index >= 0) go(index);
+      else hooks.selected([]);
+    },
+  };
+}
+
+function plain(name: string): string {
+  return name.normalize("NFD").replace(/\p{M}/gu, "").replace(/đ/gi, "d").toLowerCase();
+}
+
+function sizeText(bytes: number, language: Language): string {
+  const units = ["byte", "kilobyte", "megabyte", "gigabyte", "terabyte"];
+  const power = bytes < 1000 ? 0 : Math.min(units.length - 1, Math.floor(Math.log10(bytes) / 3));
+  const value = bytes / 1000 ** power;
+  return new Intl.NumberFormat(language, {
+    style: "unit",
+    unit: units[power],
+    unitDisplay: power ? "short" : "narrow",
+    maximumFractionDigits: value < 10 && power ? 1 : 0,
+  }).format(value);
+}

@@ -1,0 +1,46 @@
+import type { MessageBox } from "../../index.ts";
+import { element, icon } from "./dom.ts";
+import { showModal } from "./modal.ts";
+
+const pictures = { info: "info", question: "info", warning: "warning", error: "warning" } as const;
+
+/** Asks the user and gives the number of the button. */
+export function askUser(box: MessageBox): Promise<number> {
+  const { kind, title, message, detail, buttons, defaultIndex = 0, cancelIndex } = box;
+  // Left with Escape, a box with one button has been read; one with several is refused with its last.
+  const cancelled = cancelIndex ?? buttons.length - 1;
+  return showModal(cancelled, (finish, dialog) => {
+    dialog.classList.add("message-box");
+    dialog.setAttribute("role", "alertdialog");
+    dialog.setAttribute("aria-label", title ?? message);
+    return [
+      element(
+        "div",
+        { className: `message-text message-${kind}` },
+        icon(pictures[kind], 28),
+        element(
+          "div",
+          {},
+          element("h2", { className: "dialog-title" }, message),
+          Boolean(detail) && element("p", { className: "dialog-lead" }, detail),
+        ),
+      ),
+      element(
+        "footer",
+        { className: "dialog-actions" },
+        ...buttons.map((label, index) =>
+          element(
+            "button",
+            {
+              type: "button",
+              className: index === defaultIndex ? "button button-primary" : "button",
+              "data-autofocus": index === defaultIndex ? "" : undefined,
+              onclick: () => finish(index),
+            },
+            label,
+          ),
+        ),
+      ),
+    ];
+  });
+}

@@ -1,0 +1,27 @@
+import { element } from "./dom.ts";
+
+/**
+ * Shows a dialog above all pages until `finish` is called, and gives its value. Escape finishes with the value
+ * for "cancelled". The keyboard goes back to where it was.
+ */
+export function showModal<T>(
+  cancelled: T,
+  build: (finish: (value: T) => void, dialog: HTMLDialogElement) => Node[],
+): Promise<T> {
+  return new Promise(resolve => {
+    const dialog = element("dialog", { className: "dialog" });
+    const finish = (value: T) => {
+      dialog.close();
+      dialog.remove();
+      resolve(value);
+    };
+    dialog.append(...build(finish, dialog));
+    dialog.addEventListener("cancel", event => {
+      event.preventDefault();
+      finish(cancelled);
+    });
+    document.body.append(dialog);
+    dialog.showModal();
+    dialog.querySelector<HTMLElement>("[data-autofocus]")?.focus();
+  });
+}

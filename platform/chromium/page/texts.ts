@@ -1,0 +1,46 @@
+/** The texts of the window's own dialogs and menus. Vietnamese, then English. */
+const table = {
+  open: ["Mở", "Open"],
+  save: ["Lưu", "Save"],
+  choose: ["Chọn", "Choose"],
+  cancel: ["Huỷ", "Cancel"],
+  openFile: ["Mở tệp", "Open file"],
+  openFolder: ["Chọn thư mục", "Choose a folder"],
+  saveFile: ["Lưu tệp", "Save file"],
+  places: ["Vị trí", "Places"],
+  up: ["Thư mục cha", "Parent folder"],
+  newFolder: ["Thư mục mới", "New folder"],
+  folderName: ["Tên thư mục", "Folder name"],
+  create: ["Tạo", "Create"],
+  name: ["Tên", "Name"],
+  fileName: ["Tên tệp", "File name"],
+  modified: ["Sửa lần cuối", "Modified"],
+  size: ["Kích thước", "Size"],
+  fileType: ["Loại tệp", "File type"],
+  allFiles: ["Mọi tệp", "All files"],
+  emptyFolder: ["Thư mục này trống.", "This folder is empty."],
+  noMatch: ["Không có tệp thuộc loại này ở đây.", "No file of this type is here."],
+  replaceTitle: ["Thay thế “{name}”?", "Replace “{name}”?"],
+  replaceDetail: [
+    "Đã có tệp tên này trong thư mục. Thay thế sẽ ghi đè nội dung cũ.",
+    "A file of this name is already in the folder. Replacing it overwrites its content.",
+  ],
+  replace: ["Thay thế", "Replace"],
+  noAccess: ["Không mở được “{name}”.", "“{name}” cannot be opened."],
+  home: ["Thư mục cá nhân", "Home"],
+  desktop: ["Màn hình nền", "Desktop"],
+  documents: ["Tài liệu", "Documents"],
+  downloads: ["Tải về", "Downloads"],
+  computer: ["Máy tính", "Computer"],
+  cut: ["Cắt", "Cut"],
+  copy: ["Chép", "Copy"],
+  paste: ["Dán", "Paste"],
+  selectAll: ["Chọn tất cả", "Select all"],
+} as const;
+
+export type TextKey = keyof typeof table;
+
+/** A text in a language, with {name} filled in. */
+export function text(language: "vi" | "en", key: TextKey, name = ""): string {
+  return table[key][language === "vi" ? 0 : 1].replace("{name}", () => name);
+}
