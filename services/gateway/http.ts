@@ -1,11 +1,13 @@
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
-import type { LocalAccount, RunningService, ServiceSettings } from "../service.ts";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import {
+  type LocalAccount,
+  listenLocally,
+  type RunningService,
+  type ServiceSettings,
+} from "../service.ts";
 
 export interface GatewayCall {
   readonly account: LocalAccount;
-  /** What follows the route's path, when that ends with a slash. */
-  readonly rest: string;
   readonly query: URLSearchParams;
   readonly body: Readonly<Record<string, unknown>>;
   /** Aborted when the caller has gone. */
@@ -28,12 +30,15 @@ export class Refusal extends Error {
 /** Five pictures of 5 MiB in Base64, and the conversation around them. */
 const maxBodyBytes = 40 * 1024 * 1024;
 
-/** Serves routes named "METHOD /path" on this computer alone, to known accounts only. */
-export async function serve(
+/**
+ * Serves routes named "METHOD /path" on this computer alone, to known accounts only. A route that ends with a slash
+ * takes whatever follows.
+ */
+export function serve(
   routes: Readonly<Record<string, Route>>,
-  { port = 0, accountOf }: ServiceSettings,
+  { port, accountOf }: ServiceSettings,
 ): Promise<RunningService> {
-  const server = createServer(async (request, response) => {
+  return listenLocally(async (request, response) => {
     try {
       const value = await answer(request, response);
       if (!response.headersSent) sendJson(response, 200, value ?? {});
@@ -46,7 +51,7 @@ export async function serve(
       if (request.headers.accept === "text/event-stream") response.writeHead(status).end(message);
       else sendJson(response, status, { message, detail: { message_vi: message } });
     }
-  });
+  }, port);
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<unknown> {
     const { pathname, searchParams } = new URL(request.url ?? "/", "http://local");
@@ -63,26 +68,12 @@ export async function serve(
     response.once("close", () => gone.abort());
     return route({
       account,
-      rest: decodeURIComponent(asked.slice(name.length)),
       query: searchParams,
       body: await bodyOf(request),
       gone: gone.signal,
       response,
     });
   }
-
-  await new Promise<void>((resolve, reject) => {
-    server.once("error", reject);
-    server.listen(port, "127.0.0.1", resolve);
-  });
-  return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    close: () =>
-      new Promise(resolve => {
-        server.close(() => resolve());
-        server.closeAllConnections();
-      }),
-  };
 }
 
 function sendJson(response: ServerResponse, status: number, value: unknown): void {
