@@ -1,5 +1,3 @@
-import type { ConversationCache } from "./conversation.ts";
-
 export type DeepLinkTarget =
   | { kind: "conversation"; id: string }
   | { kind: "library"; scope: string; entity?: string }
@@ -34,8 +32,9 @@ export type CoworkInvite = Record<string, unknown>;
 
 declare module "../define.ts" {
   interface Requests {
-    "cache:read": () => ConversationCache | null;
-    "cache:write": (cache: ConversationCache) => void;
+    /** "conversations.json", the JSON text of a `ConversationCache`, as it lies on the disk. */
+    "cache:read": () => Uint8Array | null;
+    "cache:write": (file: Uint8Array) => void;
     "open:external": (url: string) => { ok: boolean };
     "site:partition": () => string | null;
     "notify:toast": (toast: { title: string; body: string }) => void;

@@ -40,10 +40,9 @@ test.each([
 
 test("the conversation cache comes back as it was written", async () => {
   expect(await ask("cache:read")).toBeNull();
-  await ask("cache:write", { conversations: [{ id: "luong_chinh", title: "Ghi chú" }] });
-  expect(await ask("cache:read")).toEqual({
-    conversations: [{ id: "luong_chinh", title: "Ghi chú" }],
-  });
+  const file = new TextEncoder().encode('{"conversations":[{"id":"luong_chinh","title":"Ghi chú"}]}');
+  await ask("cache:write", file);
+  expect(await ask("cache:read")).toEqual(file);
 });
 
 test("a damaged cache is kept beside the new one", async () => {
@@ -51,7 +50,7 @@ test("a damaged cache is kept beside the new one", async () => {
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, '{"conversations": [{');
   expect(await ask("cache:read")).toBeNull();
-  await ask("cache:write", { conversations: [] });
+  await ask("cache:write", Buffer.from('{"conversations":[]}'));
   expect(readFileSync(`${path}.hong`, "utf8")).toBe('{"conversations": [{');
 });
 

@@ -1,9 +1,9 @@
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { ConversationCache } from "../../bridge/records/conversation.ts";
 import { platform } from "../../platform/current.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
 import { answer } from "../common/channels.ts";
-import { readJsonOrNull, setAsideIfDamaged } from "../common/json-file.ts";
+import { setAsideIfDamaged } from "../common/json-file.ts";
 import { brand } from "./brand.ts";
 import { readSession } from "./session.ts";
 import { sitePartitionWithUserAgent } from "./sites.ts";
@@ -12,14 +12,11 @@ import { sitePartitionWithUserAgent } from "./sites.ts";
 export function registerPageServices(): void {
   const cache = () => join(platform.app.folder("userData"), "conversations.json");
   answer("cache:read", async () => {
-    const stored = (await readJsonOrNull(cache())) as ConversationCache | null;
     // The page writes after it has read: a damaged cache has to be out of the way by then.
-    if (!stored) await setAsideIfDamaged(cache());
-    return stored;
+    await setAsideIfDamaged(cache());
+    return readFile(cache()).catch(() => null);
   });
-  answer("cache:write", (_, conversations) =>
-    writeFileAtomic(cache(), JSON.stringify(conversations)),
-  );
+  answer("cache:write", (_, file) => writeFileAtomic(cache(), file));
 
   answer("site:partition", () => {
     const session = readSession();

@@ -4,6 +4,7 @@ import { Icon } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
 import { type MessageKey, useI18n } from "../i18n/index.ts";
 import { useAppStore } from "../store/index.ts";
+import { copyAnswer } from "./copy-answer.ts";
 
 /** Takes an answer to the clipboard: formatted for documents, and as it was written for plain text. */
 export function CopyButton({
@@ -20,16 +21,7 @@ export function CopyButton({
     const timer = setTimeout(() => setCopied(false), 2000);
     return () => clearTimeout(timer);
   }, [copied]);
-  const copy = async () => {
-    const formatted = shown.current?.innerHTML ?? "";
-    await navigator.clipboard.write([
-      new ClipboardItem({
-        "text/plain": new Blob([text], { type: "text/plain" }),
-        "text/html": new Blob([formatted], { type: "text/html" }),
-      }),
-    ]);
-    setCopied(true);
-  };
+  const copy = () => setCopied(copyAnswer(text, shown.current));
   const label = t(copied ? "copied" : "copyAnswer");
   return (
     <button
@@ -37,7 +29,7 @@ export function CopyButton({
       className="icon-button icon-button-small"
       aria-label={label}
       title={label}
-      onClick={() => void copy().catch(() => {})}
+      onClick={copy}
     >
       <Icon name={copied ? "check" : "copy"} size={16} />
     </button>

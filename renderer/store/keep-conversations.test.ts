@@ -1,44 +1,61 @@
 // @vitest-environment jsdom
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ConversationCache, PublicSession } from "../../bridge/records/index.ts";
+import { testBridge } from "../testing/bridge.ts";
 import { keepConversations } from "./keep-conversations.ts";
 import { createAppStore } from "./store.ts";
 
 const auth = {} as PublicSession;
 const conversation = { id: "c_1", title: "Cũ", pinned: false, last_message_at: 1 };
+const message = {
+  id: "u_1",
+  role: "user",
+  content: "Chào “cô”",
+  citations: [],
+  tables: [],
+  charts: [],
+};
 const cached = {
   conversations: [conversation],
-  messagesByConv: {},
+  messagesByConv: { c_1: [message, { ...message, id: "u_2" }], c_2: [] },
   appsVisible: {},
   model: "pirro",
 };
 
-/** A page that has started with this cache, and what it has written since. */
-async function start(cache: Partial<ConversationCache> | null) {
-  const write = vi.fn<(cache: ConversationCache) => Promise<void>>(async () => {});
-  vi.stubGlobal("tavri", { cache: { read: async () => cache, write } });
+/** A page that has started with this file, and what it has written since. */
+async function start(file: object | null) {
+  const bridge = testBridge({
+    "cache:read": () => file && new TextEncoder().encode(JSON.stringify(file)),
+    "cache:write": () => {},
+  });
+  vi.stubGlobal("tavri", bridge.tavri);
   const store = createAppStore();
   keepConversations(store);
   store.dispatch({ type: "ready", auth });
   store.dispatch({ type: "online", online: true });
-  await new Promise(resolve => setTimeout(resolve));
-  return { store, write };
+  await vi.runAllTimersAsync();
+  const written = async (): Promise<ConversationCache | undefined> => {
+    await vi.runAllTimersAsync();
+    const [last] = bridge.calls("cache:write").at(-1) ?? [];
+    return last && JSON.parse(new TextDecoder().decode(last as Uint8Array));
+  };
+  return { store, written };
 }
-afterEach(() => vi.unstubAllGlobals());
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 test("a start brings the conversations back and writes nothing; a change writes them all", async () => {
-  const { store, write } = await start(cached);
-  expect(store.state().conversations).toEqual([conversation]);
-  expect(write).not.toHaveBeenCalled();
-
+  const { store, written } = await start(cached);
+  expect(store.state()).toMatchObject({ conversations: [conversation], messages: [] });
   store.dispatch({ type: "draft", text: "x" });
-  expect(write).not.toHaveBeenCalled();
+  expect(await written()).toBeUndefined();
+
   store.dispatch({ type: "model", model: "pirro-pro" });
-  expect(write.mock.lastCall?.[0]).toMatchObject({
-    ...cached,
-    appsVisible: {},
-    model: "pirro-pro",
-  });
+  const { appsVisible } = store.state();
+  expect(await written()).toEqual({ ...cached, appsVisible, model: "pirro-pro" });
 });
 
 test.each<[string, Record<string, boolean>, boolean]>([
@@ -51,8 +68,11 @@ test.each<[string, Record<string, boolean>, boolean]>([
   expect(store.state().appsVisible).not.toHaveProperty("dunmo");
 });
 
-test("a cache that cannot be used leaves the page as it is", async () => {
-  const { store, write } = await start(null);
+test.each([
+  ["none", null],
+  ["one of another kind", []],
+])("with %s the page starts as new", async (_, file) => {
+  const { store, written } = await start(file);
   store.dispatch({ type: "toggleApp", id: "learn" });
-  expect(write.mock.lastCall?.[0].appsVisible.learn).toBe(false);
+  expect((await written())?.appsVisible).toMatchObject({ learn: false, drive: true });
 });

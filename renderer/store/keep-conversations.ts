@@ -1,7 +1,11 @@
 import type { ConversationCache, ModelAlias } from "../../bridge/records/index.ts";
 import { tavri } from "../bridge.ts";
+import { decodeCache, encodeCache } from "./cache-file.ts";
 import type { AppState } from "./state.ts";
 import type { AppStore } from "./store.ts";
+
+/** The frame that shows a change comes first. */
+const writeAfterMs = 100;
 
 /**
  * Once the page is ready, brings back what outlives it, and from then on has every change of that written. Gives
@@ -10,6 +14,7 @@ import type { AppStore } from "./store.ts";
 export function keepConversations(store: AppStore): () => void {
   let stage: "waiting" | "reading" | "keeping" | "ended" = "waiting";
   let written: ConversationCache;
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
   const follow = () => {
     const state = store.state();
@@ -17,21 +22,26 @@ export function keepConversations(store: AppStore): () => void {
       stage = "reading";
       void begin();
     } else if (stage === "keeping" && changed(written, state)) {
-      written = kept(state);
-      // What is not written now goes with the next change.
-      tavri()
-        ?.cache.write(written)
-        .catch(() => {});
+      timer ??= setTimeout(write, writeAfterMs);
     }
   };
 
+  function write() {
+    timer = undefined;
+    written = kept(store.state());
+    // What is not written now goes with the next change.
+    tavri()
+      ?.cache.write(encodeCache(written))
+      .catch(() => {});
+  }
+
   async function begin() {
-    const cache = await tavri()
+    const file = await tavri()
       ?.cache.read()
       .catch(() => null);
     if (stage === "ended") return;
     // Nothing may be written before this, or an empty page would replace the file.
-    if (cache) restore(store, cache);
+    if (file) restore(store, decodeCache(file));
     written = kept(store.state());
     stage = "keeping";
   }
@@ -41,6 +51,8 @@ export function keepConversations(store: AppStore): () => void {
   return () => {
     stage = "ended";
     unsubscribe();
+    clearTimeout(timer);
+    if (timer) write();
   };
 }
 
