@@ -98,17 +98,25 @@ async function bareQuery(): Promise<number> {
   return (performance.now() - asked) / 100;
 }
 
-async function median(measure: () => Promise<number>, runs = 15): Promise<number> {
-  await measure();
-  const times: number[] = [];
-  for (let i = 0; i < runs; i++) times.push(await measure());
-  return times.sort((a, b) => a - b)[Math.floor(runs / 2)] ?? 0;
+/** The shortest of several runs each, taken in turn: other work on the computer disturbs both alike. */
+async function shortest(ours: () => Promise<number>, plain: () => Promise<number>) {
+  const best = { ours: Number.POSITIVE_INFINITY, plain: Number.POSITIVE_INFINITY };
+  for (let run = 0; run < 20; run++) {
+    best.ours = Math.min(best.ours, await ours());
+    best.plain = Math.min(best.plain, await plain());
+  }
+  return best;
 }
 
-const [word, bareWord] = [await median(firstWord), await median(firstWordOfBareClient)];
-report("the first word of an answer, more than for a bare client", word - bareWord, 50, " ms");
-const [messages, bareMessages] = [await median(olderMessages), await median(bareQuery)];
-report("50 older messages, against the bare query", messages / bareMessages, 3, "×");
+const word = await shortest(firstWord, firstWordOfBareClient);
+report(
+  "the first word of an answer, more than for a bare client",
+  word.ours - word.plain,
+  50,
+  " ms",
+);
+const page50 = await shortest(olderMessages, bareQuery);
+report("50 older messages, against the bare query", page50.ours / page50.plain, 3, "×");
 
 client.close();
 await gateway.close();
