@@ -8,6 +8,9 @@ export interface BridgeSettings {
   /** Where the channels are, with the secret that opens them. */
   readonly socket: string;
   readonly members: PageBridge["members"];
+  /** The browser refuses to fetch addresses of these schemes; the page's own site answers for them. */
+  readonly schemes: readonly string[];
+  readonly schemePath: string;
 }
 
 /** The script that shows a page its object `tavri`, to run before the page's own scripts. */
@@ -24,6 +27,7 @@ export function declaredChannels(bridge: PageBridge | undefined): Set<string> {
 declare const window: {
   parent: unknown;
   top: unknown;
+  fetch: typeof fetch;
 };
 declare const location: { hostname: string };
 
@@ -126,5 +130,11 @@ function showBridge(settings: BridgeSettings, codec: Codec): void {
       ),
     );
   }
+  const fetchPlainly = window.fetch;
+  window.fetch = (input, init) => {
+    const address = input instanceof Request ? input.url : String(input);
+    const own = settings.schemes.includes(address.slice(0, address.indexOf(":")));
+    return fetchPlainly(own ? settings.schemePath + encodeURIComponent(address) : input, init);
+  };
   Object.defineProperty(window, "tavri", { value: object(settings.members), enumerable: true });
 }

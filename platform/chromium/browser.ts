@@ -53,7 +53,9 @@ const preferences = {
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   translate: { enabled: false },
-  browser: { has_seen_welcome_page: true },
+  // Its dictionaries know no Vietnamese: every word would be marked.
+  browser: { enable_spellchecking: false },
+  spellcheck: { dictionaries: [] },
 };
 
 /** Only windows are followed; the browser's own surfaces are none of ours. */
@@ -92,6 +94,10 @@ export class Browser {
 
   constructor(settings: BrowserSettings) {
     this.#settings = settings;
+  }
+
+  get program(): string {
+    return this.#settings.program;
   }
 
   /** Shows an address, which must be unlike that of any other window, in a window of its own. */
@@ -134,6 +140,10 @@ export class Browser {
   async boundsOf({ windowId }: OpenedWindow): Promise<Required<WindowBounds> | undefined> {
     const answer = await this.#running?.root.send("Browser.getWindowBounds", { windowId });
     return answer?.bounds;
+  }
+
+  grant(origin: string, permissions: readonly string[]): void {
+    this.#running?.root.tell("Browser.grantPermissions", { origin, permissions });
   }
 
   closeWindow({ targetId }: OpenedWindow): void {

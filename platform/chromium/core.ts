@@ -5,6 +5,7 @@ import type { FrameGuards } from "./frame-guard.ts";
 import type { ChromiumMenus } from "./menus.ts";
 import type { Language } from "./page/contract.ts";
 import type { ChromiumPage } from "./page.ts";
+import type { ChromiumPartitions } from "./partitions.ts";
 import type { ChromiumSchemes } from "./schemes.ts";
 import type { SiteServer } from "./site-server.ts";
 import type { ChromiumTheme } from "./theme.ts";
@@ -17,6 +18,7 @@ export interface Core {
   readonly channels: ChromiumChannels;
   readonly guards: FrameGuards;
   readonly menus: ChromiumMenus;
+  readonly partitions: ChromiumPartitions;
   readonly schemes: ChromiumSchemes;
   /** The language of the dialogs and menus. */
   readonly language: () => Language;

@@ -37,6 +37,7 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
   const guards = new FrameGuards();
   const windows = new Map();
   const theme = new ChromiumTheme(windows);
+  const secrets = new KeyringSecrets(options.name);
   const core: Core = {
     sites: new SiteServer(),
     browser: new Browser({
@@ -48,6 +49,7 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
     channels: new ChromiumChannels(),
     guards,
     menus: new ChromiumMenus(guards, () => app.quit()),
+    partitions: new ChromiumPartitions(userData, `${options.name}/${options.version}`, secrets),
     schemes: new ChromiumSchemes(),
     questions: fileQuestions(language),
     language,
@@ -58,7 +60,6 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
     shellFolder: join(application, "dist", "shell"),
   };
   const app = new ChromiumApplication(core, options);
-  const secrets = new KeyringSecrets(options.name);
   return {
     app,
     windows: new ChromiumWindows(core, app.allWindowsClosed),
@@ -69,7 +70,7 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
     clipboard: noClipboard,
     images: noImages,
     schemes: core.schemes,
-    partitions: new ChromiumPartitions(userData, `${options.name}/${options.version}`, secrets),
+    partitions: core.partitions,
     screens: noScreens,
     system: new ChromiumSystem(core, options),
     secrets,

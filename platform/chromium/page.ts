@@ -22,7 +22,10 @@ import { type EditCommand, edit } from "./edit.ts";
 import type { FrameReport } from "./frame-guard.ts";
 import { watchHealth } from "./health.ts";
 import type { Shell } from "./page/contract.ts";
-import { ChromiumSchemes } from "./schemes.ts";
+import { snapshotScript } from "./page-snapshot.ts";
+import { allowedFeatures } from "./permissions.ts";
+import { print } from "./printing.ts";
+import { ChromiumSchemes, schemePath } from "./schemes.ts";
 import { shellCall } from "./shell-call.ts";
 import { answerFile } from "./site-server.ts";
 import { unavailable } from "./unavailable.ts";
@@ -61,6 +64,8 @@ export class ChromiumPage implements Page {
   #secret = secretName();
   #link: PageLink;
   #source: { folder: string } | { html: string } | undefined;
+  /** Texts of the page while they are printed, by their paths. */
+  #snapshots = new Map<string, string>();
   #address: string | undefined;
   #placed = Promise.withResolvers<Place>();
   #session: Session | undefined;
@@ -122,6 +127,9 @@ export class ChromiumPage implements Page {
       throw new Error(`${description} (${address})`);
     };
     await check?.().catch(() => fail("ERR_FILE_NOT_FOUND"));
+    // Asked anew for each document: the page may have become a meeting since.
+    const partition = this.#core.partitions.byName(this.#settings.partition ?? "");
+    await shell.run(shellCall("allowFrame", this.id, allowedFeatures(this, partition)));
     const { errorText } = await shell.send("Page.navigate", { url: address, frameId });
     if (errorText) fail(errorText.replace(/^net::/, ""));
     await loaded.promise;
@@ -150,9 +158,13 @@ export class ChromiumPage implements Page {
     const address = ChromiumSchemes.addressIn(path);
     if (address) return this.#core.schemes.answer(address, request, response);
     const source = this.#source;
-    if (source && "folder" in source) return answerFile(source.folder, path, request, response);
-    if (!source || path !== textPath) return void response.writeHead(404).end();
-    response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" }).end(source.html);
+    const own = source && "html" in source && path === textPath ? source.html : undefined;
+    const html = this.#snapshots.get(path) ?? own;
+    if (html !== undefined) {
+      response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" }).end(html);
+    } else if (source && "folder" in source) {
+      await answerFile(source.folder, path, request, response);
+    } else response.writeHead(404).end();
   }
 
   /* --------------------------------------------------------------------- the frame that shows it */
@@ -174,12 +186,15 @@ export class ChromiumPage implements Page {
     });
     session.tell("Target.setAutoAttach", framesOnly);
     session.tell("Page.enable");
+    this.#core.schemes.lead(session, this.#origin());
     const { bridge } = this.#settings;
     if (bridge) {
       const source = bridgeScript({
         host: this.#host,
         socket: `ws://${this.#host}:${this.#core.sites.port}/${this.#secret}`,
         members: bridge.members,
+        schemes: this.#core.schemes.fetchable(),
+        schemePath,
       });
       session.tell("Page.addScriptToEvaluateOnNewDocument", { source });
     }
@@ -276,8 +291,15 @@ export class ChromiumPage implements Page {
     return undefined;
   }
   readonly devTools = { isOpen: () => false, open: () => {}, close: () => {} };
-  async printToPdf(_options?: PdfOptions): Promise<Uint8Array> {
-    throw unavailable("Printing");
+  async printToPdf(options: PdfOptions = {}): Promise<Uint8Array> {
+    const path = `/~print-${secretName()}`;
+    this.#snapshots.set(path, await this.run<string>(snapshotScript));
+    try {
+      const address = this.#origin() + path;
+      return await print(this.#core, { address, allows: () => true, options });
+    } finally {
+      this.#snapshots.delete(path);
+    }
   }
   async print(): Promise<PrintOutcome> {
     throw unavailable("Printing");

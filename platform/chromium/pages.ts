@@ -1,7 +1,7 @@
 import type { PageSettings, Pages } from "../index.ts";
 import type { Core } from "./core.ts";
 import type { ChromiumPage } from "./page.ts";
-import { unavailable } from "./unavailable.ts";
+import { printHidden } from "./printing.ts";
 import { ChromiumView } from "./view.ts";
 import type { ChromiumWindow } from "./window.ts";
 
@@ -26,7 +26,7 @@ export class ChromiumPages implements Pages {
   createView(settings: PageSettings & { readonly background?: string }): ChromiumView {
     return new ChromiumView(this.#core, settings);
   }
-  async printHidden(): Promise<Uint8Array> {
-    throw unavailable("Printing");
+  printHidden(...job: Parameters<Pages["printHidden"]>): Promise<Uint8Array> {
+    return printHidden(this.#core, ...job);
   }
 }

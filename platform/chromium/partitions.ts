@@ -43,7 +43,7 @@ export class ChromiumPartition implements Partition {
   readonly name: string;
   readonly storagePath: string;
   userAgent: string;
-  /** Dictionaries are the browser's own matter. */
+  /** The browser has no dictionary of Vietnamese; its spell checking is off. */
   readonly spellChecker = { languages: () => [], use: () => {}, disable: () => {} };
   #secrets: SecretStore;
   #rule: PermissionRule = () => false;

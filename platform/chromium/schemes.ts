@@ -5,12 +5,13 @@ import { extname } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { SchemeReply, SchemeRequest, Schemes } from "../index.ts";
+import type { Session } from "./devtools.ts";
 import { mediaTypes } from "./media-types.ts";
 
 type Handler = (request: SchemeRequest) => Promise<SchemeReply>;
 
 /** Every page's own site answers for the schemes under this path, followed by the whole address. */
-const path = "/~scheme/";
+export const schemePath = "/~scheme/";
 
 /** Schemes of our own. The browser does not know them: it is led to the page's site instead. */
 export class ChromiumSchemes implements Schemes {
@@ -37,23 +38,31 @@ export class ChromiumSchemes implements Schemes {
     };
   }
 
-  /** Those whose pictures the browser shows. */
-  all(): string[] {
-    return [...this.#privileged.keys()];
+  has(scheme: string): boolean {
+    return this.#privileged.has(scheme);
   }
 
   /** Those that a page's `fetch` may use. */
   fetchable(): string[] {
-    return this.all().filter(scheme => this.#privileged.get(scheme));
+    return [...this.#privileged.keys()].filter(scheme => this.#privileged.get(scheme));
   }
 
-  /** Where a page's site answers for an address. */
-  static pathFor(address: string): string {
-    return path + encodeURIComponent(address);
+  /** Leads the pictures of a page that have such addresses to the page's own site. */
+  lead(session: Session, origin: string): void {
+    const patterns = [...this.#privileged.keys()].map(scheme => ({ urlPattern: `${scheme}:*` }));
+    if (!patterns.length) return;
+    session.events.on(({ method, params }) => {
+      if (method !== "Fetch.requestPaused") return;
+      const { requestId, request } = params;
+      const value = origin + schemePath + encodeURIComponent(request.url);
+      const responseHeaders = [{ name: "Location", value }];
+      session.tell("Fetch.fulfillRequest", { requestId, responseCode: 302, responseHeaders });
+    });
+    session.tell("Fetch.enable", { patterns });
   }
 
   static addressIn(pathname: string): string | undefined {
-    return pathname.startsWith(path) ? pathname.slice(path.length) : undefined;
+    return pathname.startsWith(schemePath) ? pathname.slice(schemePath.length) : undefined;
   }
 
   async answer(address: string, request: IncomingMessage, response: ServerResponse): Promise<void> {

@@ -1,6 +1,13 @@
+import { basename, dirname } from "node:path";
 import type { ChildView, Rectangle, Window, WindowSettings } from "../index.ts";
 import { Emitter, type Refusable, refused } from "../signal.ts";
-import { type OpenedWindow, secretName, type WindowBounds, type WindowState } from "./browser.ts";
+import {
+  type OpenedWindow,
+  secretName,
+  type WindowBounds,
+  type WindowPlace,
+  type WindowState,
+} from "./browser.ts";
 import type { Core } from "./core.ts";
 import { type DevToolsEvent, framesOnly, type Session } from "./devtools.ts";
 import { type EditCommand, edit } from "./edit.ts";
@@ -8,6 +15,7 @@ import type { ContextMenuPlace, FrameReport } from "./frame-guard.ts";
 import type { FrameLook, Shell, ShellFacts, ShellQuestion, ShellReport } from "./page/contract.ts";
 import { text } from "./page/texts.ts";
 import { ChromiumPage } from "./page.ts";
+import { windowPermissions } from "./permissions.ts";
 import { shellCall } from "./shell-call.ts";
 import { answerFile } from "./site-server.ts";
 import type { ChromiumView } from "./view.ts";
@@ -44,7 +52,7 @@ export class ChromiumWindow implements Window {
     this.page = new ChromiumPage(core, settings);
     this.page.loaded.once(() => this.readyToShow.emit());
     core.windows.set(this.id, this);
-    this.#opened = this.#open(bounds ?? { width, height });
+    this.#opened = this.#open(bounds ?? { width, height }, settings.icon);
     this.#opened.catch(error => {
       if (!this.#destroyed) console.error("[tavri] a window does not open:", error);
       this.#gone();
@@ -53,13 +61,20 @@ export class ChromiumWindow implements Window {
     void this.addFrame(this.page, { fills: true, minWidth, minHeight, background });
   }
 
-  async #open(place: Partial<Rectangle> & { width: number; height: number }) {
+  async #open(place: WindowPlace, icon?: string): Promise<OpenedWindow> {
     const { sites, browser, guards, theme, shellFolder } = this.#core;
     const host = `window-${secretName()}.localhost`;
-    sites.add(host, { answer: (path, ask, reply) => answerFile(shellFolder, path, ask, reply) });
+    sites.add(host, {
+      answer: (path, ask, reply) =>
+        path === "/icon" && icon
+          ? answerFile(dirname(icon), basename(icon), ask, reply)
+          : answerFile(shellFolder, path, ask, reply),
+    });
     this.closed.once(() => sites.remove(host));
 
-    const opened = await browser.openWindow(`http://${host}:${sites.port}/index.html`, place);
+    const origin = `http://${host}:${sites.port}`;
+    const opened = await browser.openWindow(`${origin}/index.html`, place);
+    browser.grant(origin, windowPermissions);
     const { session } = opened;
     const loaded = Promise.withResolvers<void>();
     session.detached.once(() => this.#gone());
