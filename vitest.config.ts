@@ -1,8 +1,23 @@
 import { defineConfig } from "vitest/config";
 
+const elsewhere = ["node_modules", "dist", ".tavri"];
+
 export default defineConfig({
   test: {
-    include: ["**/*.test.{ts,tsx}"],
-    exclude: ["node_modules", "dist", ".tavri", "tests"],
+    projects: [
+      {
+        test: { name: "units", include: ["**/*.test.{ts,tsx}"], exclude: [...elsewhere, "tests"] },
+      },
+      {
+        // Each file starts the whole application.
+        test: {
+          name: "application",
+          include: ["tests/**/*.test.ts"],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          maxWorkers: 3,
+        },
+      },
+    ],
   },
 });

@@ -8,6 +8,8 @@ import { fileURLToPath } from "node:url";
 import { pages } from "./pages.ts";
 
 const top = fileURLToPath(new URL("..", import.meta.url));
+/** The first that knows light-dark(), which the colours are written with. */
+const oldestChrome = 123;
 
 /** Builds the named pages, or all. */
 export async function buildPages(options: { only?: readonly string[]; stale?: boolean } = {}) {
@@ -27,7 +29,13 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
       // Relative addresses: the page is served from the top of its own site.
       base: "./",
       plugins: [react()],
-      build: { outDir: join(top, "dist", name), emptyOutDir: true, target: "es2024" },
+      css: { lightningcss: { targets: { chrome: oldestChrome << 16 } } },
+      build: {
+        outDir: join(top, "dist", name),
+        emptyOutDir: true,
+        target: "es2024",
+        cssTarget: `chrome${oldestChrome}`,
+      },
       logLevel: "warn",
     });
   }

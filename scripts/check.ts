@@ -14,7 +14,8 @@ let failed = 0;
 step("form", ["biome", "check"]);
 step("types of the main process", ["tsc", "-p", "tsconfig.node.json"]);
 step("types of the pages", ["tsc", "-p", "tsconfig.page.json"]);
-tests("units", []);
+tests("units");
+tests("application");
 
 console.log(`\n${passed} passed, ${failed} failed`);
 process.exit(failed === 0 ? 0 : 1);
@@ -29,17 +30,18 @@ function step(name: string, command: string[]): void {
   else failed++;
 }
 
-/** Counts each test; a run that ends without a report counts as one failure. */
-function tests(name: string, args: string[]): void {
+/** Runs one group of tests and counts each; a run that ends without a report counts as one failure. */
+function tests(name: string): void {
   console.log(`\n— ${name}`);
   const report = join(folder, `${name}.json`);
   const ok = run([
     "vitest",
     "run",
+    "--project",
+    name,
     "--reporter=default",
     "--reporter=json",
     `--outputFile.json=${report}`,
-    ...args,
   ]);
   try {
     const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));

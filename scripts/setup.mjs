@@ -1,8 +1,9 @@
-// Makes a fresh computer ready: the packages, then a browser. Runs on whatever Node is installed, so it uses
-// nothing that has to be installed first.
+// Makes a fresh computer ready: the packages, a browser, and with `--tests` what the tests need besides. Runs on
+// whatever Node is installed, so it uses nothing that has to be installed first.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { delimiter, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { findBrowser } from "./find-browser.mjs";
 
@@ -12,37 +13,43 @@ const stamp = "node_modules/.tavri-packages";
 const wanted = createHash("sha256").update(readFileSync("package-lock.json")).digest("hex");
 if (!existsSync(stamp) || readFileSync(stamp, "utf8") !== wanted) {
   console.log("Installing packages…");
-  run(
-    "npm",
-    ["ci", "--no-audit", "--no-fund", "--loglevel=error"],
-    "The packages could not be installed.",
-  );
+  run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]);
   writeFileSync(stamp, wanted);
 }
 
-if (!findBrowser()) {
-  const debianRoot = process.getuid?.() === 0 && existsSync("/usr/bin/apt-get");
-  if (!debianRoot) {
+// Programs and the Debian packages that bring them.
+const programs = { "dbus-daemon": "dbus-daemon", "gnome-keyring-daemon": "gnome-keyring" };
+const missing = process.argv.includes("--tests")
+  ? Object.keys(programs).filter(name => !onPath(name))
+  : [];
+const packages = missing.map(name => programs[name]);
+if (!findBrowser()) packages.push("chromium");
+
+if (packages.length) {
+  if (process.getuid?.() !== 0 || !existsSync("/usr/bin/apt-get")) {
     fail(
-      "Tavri needs Chrome, Edge or Chromium. Install one of them, or name its program in TAVRI_BROWSER.",
+      findBrowser()
+        ? `The tests need these programs: ${missing.join(", ")}.`
+        : "Tavri needs Chrome, Edge or Chromium. Install one of them, or name its program in TAVRI_BROWSER.",
     );
   }
-  console.log("Installing Chromium…");
-  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-  const problem = "Chromium could not be installed. Install it with: apt-get install chromium";
-  run("apt-get", ["-qq", "update"], problem, env);
-  run("apt-get", ["-qq", "install", "-y", "chromium"], problem, env);
+  console.log(`Installing ${packages.join(", ")}…`);
+  run("apt-get", ["-qq", "update"]);
+  run("apt-get", ["-qq", "install", "-y", ...packages]);
 }
 
-function run(program, args, problem, env = process.env) {
-  // Windows starts npm through its command file.
-  const shell = process.platform === "win32";
+function onPath(name) {
+  return (process.env.PATH ?? "").split(delimiter).some(folder => existsSync(join(folder, name)));
+}
+
+function run(program, args) {
   const { status } = spawnSync(program, args, {
     stdio: ["ignore", "ignore", "inherit"],
-    env,
-    shell,
+    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+    // Windows starts npm through its command file.
+    shell: process.platform === "win32",
   });
-  if (status !== 0) fail(problem);
+  if (status !== 0) fail(`This did not work: ${program} ${args.join(" ")}`);
 }
 
 function fail(problem) {

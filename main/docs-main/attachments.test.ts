@@ -1,0 +1,67 @@
+import { mkdtempSync, truncateSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import { mainBridge } from "../../bridge/main.ts";
+import type { AttachmentPick } from "../../bridge/records/documents.ts";
+import { usePlatform } from "../../platform/current.ts";
+import { type MemoryPlatform, memoryPlatform } from "../../platform/memory/index.ts";
+import { setLanguage } from "../common/translator.ts";
+import { registerAttachmentChannels } from "./attachments.ts";
+
+let platform: MemoryPlatform;
+const ask = <T>(channel: string, ...args: unknown[]) =>
+  platform.channels.ask<T>(
+    platform.windows.create({ title: "", bridge: mainBridge }).page,
+    channel,
+    ...args,
+  );
+
+beforeEach(() => {
+  platform = memoryPlatform();
+  usePlatform(platform);
+  setLanguage("vi");
+  registerAttachmentChannels();
+});
+
+test("a pick tells which files were taken and why the others were not", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tavri-attach-"));
+  const file = (name: string, size = 3) => {
+    writeFileSync(join(folder, name), "");
+    truncateSync(join(folder, name), size);
+    return join(folder, name);
+  };
+  platform.dialogs.choices.push([
+    file("Kế hoạch.DOCX"),
+    file("phim.mp4"),
+    file("lớn.pdf", 50 * 1024 ** 2 + 1),
+    file("ảnh.png", 5 * 1024 ** 2 + 1),
+    join(folder, "mất.txt"),
+  ]);
+  const pick = await ask<AttachmentPick>("files:pick");
+  expect(pick.accepted).toEqual([
+    { path: join(folder, "Kế hoạch.DOCX"), name: "Kế hoạch.DOCX", ext: "docx", sizeBytes: 3 },
+  ]);
+  expect(pick.rejected).toEqual([
+    "phim.mp4: không hỗ trợ tệp .mp4",
+    "lớn.pdf: vượt quá giới hạn 50MB",
+    "ảnh.png: ảnh vượt quá giới hạn 5MB",
+    "mất.txt: không đọc được",
+  ]);
+});
+
+test("a pasted picture becomes a file that can be read back", async () => {
+  const { accepted } = await ask<AttachmentPick>(
+    "files:add-pasted-image",
+    new Uint8Array([1, 2]),
+    "PNG",
+  );
+  expect(await ask("files:read-image", accepted[0]?.path)).toEqual({
+    ok: true,
+    base64: "AQI=",
+    mime: "image/png",
+  });
+  expect(await ask("files:add-pasted-image", new Uint8Array([1]), "../x")).toMatchObject({
+    accepted: [],
+  });
+});

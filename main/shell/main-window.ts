@@ -1,0 +1,99 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { mainBridge } from "../../bridge/main.ts";
+import { platform } from "../../platform/current.ts";
+import type { Page, Refusable } from "../../platform/index.ts";
+import type { ShellHooks } from "../common/document-module.ts";
+import { documentModules } from "../modules.ts";
+import { createDriveBridge, releaseDriveLock, saveBackToDrive } from "../work/drive/index.ts";
+import { brand } from "./brand.ts";
+import { shell } from "./state.ts";
+import { DocTabManager, openPathInTab } from "./tabs/index.ts";
+
+/** What the shell does for the document modules, whichever main window is there. */
+export const moduleHooks: ShellHooks = {
+  fileChanged: (page, path) => shell.tabs?.setFileFor(page.id, path),
+  saved(page, path) {
+    shell.tabs?.setFileFor(page.id, path);
+    void saveBackToDrive(path);
+  },
+  openFile: async path => openPathInTab(path),
+  presenting: on => sendToMainPage("zunda:presenting", on),
+};
+
+/** Sends an event to the main page, if there is one. */
+export function sendToMainPage(channel: string, ...values: unknown[]): void {
+  shell.mainWindow?.page.send(channel, ...values);
+}
+
+/** Opens the main window with its page and a place for documents. There is none yet, or none any more. */
+export function createMainWindow(): void {
+  const icon = join(platform.app.folder("application"), "build", "icon.ico");
+  const window = platform.windows.create({
+    title: brand.productName,
+    width: 1360,
+    height: 880,
+    minWidth: 960,
+    minHeight: 640,
+    background: brand.colors.canvas,
+    frame: "hidden-title",
+    bridge: mainBridge,
+    embedsSites: true,
+    ...(existsSync(icon) ? { icon } : {}),
+  });
+  guardSites(window.page);
+
+  const tabs = new DocTabManager(window, {
+    onChanged: () => window.page.send("doctabs:changed", tabs.list()),
+    onTabClosed: path => {
+      if (path) void releaseDriveLock(path);
+    },
+  });
+  const drive = createDriveBridge();
+  for (const module of documentModules) module.setDriveBridge(drive);
+
+  shell.mainWindow = window;
+  shell.tabs = tabs;
+  window.closing.on(askDocumentsFirst());
+  window.closed.on(() => {
+    delete shell.mainWindow;
+    delete shell.tabs;
+  });
+
+  const development = process.env.TAVRI_RENDERER_URL;
+  const file = join(platform.app.folder("application"), "dist", "main", "index.html");
+  // The page then leaves out its own buttons for the window.
+  const options = platform.windows.systemFrame ? { query: { frame: "system" } } : {};
+  const loading = development
+    ? window.page.loadAddress(development, options)
+    : window.page.loadFile(file, options);
+  loading.catch(error => console.error("[tavri] the main page does not load:", error));
+}
+
+/** Embedded sites are the maker's, over the web, in partitions of their own. */
+function guardSites(page: Page): void {
+  page.embedding.on(site => {
+    const ownPartition = site.partition.startsWith("persist:tavri-site");
+    if (!ownPartition || !/^https?:\/\//i.test(site.address)) site.refuse();
+  });
+}
+
+/** Keeps the window open until each document has agreed to close. */
+function askDocumentsFirst(): (close: Refusable) => Promise<void> {
+  let state: "idle" | "asking" | "agreed" = "idle";
+  return async close => {
+    if (state === "agreed") return;
+    if (state === "idle" && !shell.tabs?.hasDocTabs()) return;
+    close.refuse();
+    if (state === "asking") return;
+    state = "asking";
+    let agreed = false;
+    try {
+      agreed = (await shell.tabs?.confirmCloseAll()) !== false;
+    } catch (error) {
+      console.error("[tavri] hoi truoc khi dong that bai:", error);
+    }
+    state = agreed ? "agreed" : "idle";
+    if (agreed) shell.mainWindow?.close();
+  };
+}

@@ -1,0 +1,121 @@
+/**
+ * Starts and ends the application, in the order in which things happen. `load` runs in one go, before any page
+ * can exist; `run` follows when windows can be made.
+ */
+import { join } from "node:path";
+import { platform } from "../platform/current.ts";
+import { registerAssistant, startTopicService } from "./assistant/index.ts";
+import type { ModulePage } from "./common/document-module.ts";
+import { setLanguage } from "./common/translator.ts";
+import { registerAttachmentChannels } from "./docs-main/attachments.ts";
+import { documentModules } from "./modules.ts";
+import { registerAccountChannels } from "./shell/account/index.ts";
+import { applyStoredTheme, registerAppearanceChannels } from "./shell/appearance/index.ts";
+import { brand } from "./shell/brand.ts";
+import { registerDocumentAgent } from "./shell/document-agent/index.ts";
+import { registerFileAssociations } from "./shell/file-associations/index.ts";
+import { deliverDeepLink, receiveArguments, registerLinks } from "./shell/links/index.ts";
+import { createMainWindow, moduleHooks } from "./shell/main-window.ts";
+import {
+  configureParloRuntime,
+  isParloWindow,
+  registerParloChannels,
+} from "./shell/meeting/index.ts";
+import { registerPageServices } from "./shell/page-services.ts";
+import { installPermissionPolicy } from "./shell/permissions.ts";
+import { shell } from "./shell/state.ts";
+import { registerDocumentTabs } from "./shell/tabs/index.ts";
+import {
+  downloadUpdate,
+  handOverToSibling,
+  installUpdateOnQuit,
+  registerUpdateChannels,
+} from "./shell/updater/index.ts";
+import { registerWindowChannels } from "./shell/window-channels.ts";
+import { registerDriveIpc, releaseAllDriveLocks } from "./work/drive/index.ts";
+
+/** Names the folder of a module's page and the setting that puts a development server in its place. */
+const modulePages = {
+  docs: ["docs", "DOCS_RENDERER_URL"],
+  sheets: ["sheets", "SHEETS_RENDERER_URL"],
+  slides: ["slides", "SLIDES_RENDERER_URL"],
+  pdf: ["pdf", "PDF_RENDERER_URL"],
+  markdown: ["markdown", "MARKDOWN_RENDERER_URL"],
+  threed: ["3d-view", "THREED_VIEW_RENDERER_URL"],
+  meeting: ["parlo", "PARLO_RENDERER_URL"],
+} as const;
+
+function modulePage(name: keyof typeof modulePages): ModulePage {
+  const [folder, setting] = modulePages[name];
+  const address = process.env[setting];
+  const file = join(platform.app.folder("application"), "dist", "modules", folder, "index.html");
+  return address ? { address, file } : { file };
+}
+
+/** The load sequence. False when another instance runs already and has been handed the command line. */
+export function load(): boolean {
+  setLanguage("vi");
+  applyStoredTheme();
+  for (const module of documentModules) module.configure(modulePage(module.kind), moduleHooks);
+  configureParloRuntime(modulePage("meeting"));
+
+  registerAppearanceChannels();
+  registerUpdateChannels();
+  registerPageServices();
+  registerAttachmentChannels();
+  for (const module of documentModules) module.register();
+  registerParloChannels();
+  registerDriveIpc();
+  registerAccountChannels();
+  registerWindowChannels();
+  registerLinks();
+  registerDocumentTabs();
+  registerDocumentAgent();
+  registerAssistant();
+
+  const { app } = platform;
+  if (!app.takeSingleInstance()) return false;
+  if (process.platform === "win32") platform.system.registerScheme(brand.protocol);
+  app.secondInstance.on(argv => {
+    showMainWindow();
+    receiveArguments(argv);
+  });
+  app.openUrl.on(deliverDeepLink);
+  app.activate.on(showMainWindow);
+  app.allWindowsClosed.on(async () => {
+    await releaseAllDriveLocks();
+    if (process.platform !== "darwin") app.quit();
+  });
+  installUpdateOnQuit();
+  app.willQuit.on(() => shell.topicService?.dongApp());
+  return true;
+}
+
+/** The ready sequence: ends with the main window on the screen and everything else under way. */
+export async function run(): Promise<void> {
+  const { app } = platform;
+  await app.ready;
+  configureSpellChecker();
+  startTopicService();
+  installPermissionPolicy(isParloWindow);
+  if (await handOverToSibling()) return app.quit();
+  createMainWindow();
+  receiveArguments(app.argv);
+  void registerFileAssociations();
+  void downloadUpdate();
+}
+
+function showMainWindow(): void {
+  if (!shell.mainWindow) createMainWindow();
+  if (shell.mainWindow?.isMinimized()) shell.mainWindow.restore();
+  shell.mainWindow?.show();
+  shell.mainWindow?.focus();
+}
+
+/** Vietnamese where the system has its dictionary, else none: another language would mark every word. */
+function configureSpellChecker(): void {
+  const { spellChecker } = platform.partitions.default;
+  const vietnamese = spellChecker.languages().find(code => /^vi(-|$)/.test(code));
+  if (vietnamese) spellChecker.use([vietnamese]);
+  else spellChecker.disable();
+}

@@ -1,0 +1,41 @@
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import react from "@vitejs/plugin-react";
+import { createServer } from "vite";
+import { buildPages } from "./build.ts";
+import { pages } from "./pages.ts";
+
+/** Which setting puts a page's development server in the place of its built files. */
+const settings: Readonly<Record<string, string>> = {
+  main: "TAVRI_RENDERER_URL",
+  "modules/markdown": "MARKDOWN_RENDERER_URL",
+  "modules/parlo": "PARLO_RENDERER_URL",
+};
+
+/** Live changes come as scripts and styles in the text, which the built pages forbid. */
+const withoutContentPolicy = {
+  name: "without-content-policy",
+  transformIndexHtml: (html: string) =>
+    html.replace(/<meta\s+http-equiv="Content-Security-Policy"[^>]*>/, ""),
+};
+
+/** Serves the pages so that a change shows at once. Gives the settings that point the application there. */
+export async function servePages(): Promise<Record<string, string>> {
+  await buildPages({ stale: true });
+  const addresses: Record<string, string> = {};
+  for (const { name, root } of pages) {
+    const setting = settings[name];
+    if (!setting) continue;
+    const server = await createServer({
+      configFile: false,
+      root: join(fileURLToPath(new URL("..", import.meta.url)), root),
+      plugins: [react(), withoutContentPolicy],
+      server: { host: "127.0.0.1", port: 0 },
+      logLevel: "warn",
+    });
+    await server.listen();
+    const [address] = server.resolvedUrls?.local ?? [];
+    if (address) addresses[setting] = address;
+  }
+  return addresses;
+}

@@ -1,0 +1,103 @@
+/**
+ * Runs the application from its sources, with local services in place of the maker's unless settings name
+ * others. `--dev` serves the pages with their changes live.
+ */
+import { fork } from "node:child_process";
+import { enableCompileCache } from "node:module";
+import { homedir } from "node:os";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import type { ServicesReady } from "../services/start.ts";
+
+enableCompileCache();
+const top = fileURLToPath(new URL("..", import.meta.url));
+const { env, platform: system } = process;
+const live = process.argv.includes("--dev");
+const userData = env.TAVRI_USER_DATA || join(dataFolder(), "Tavri");
+const screenless = system === "linux" && !env.DISPLAY && !env.WAYLAND_DISPLAY;
+const headless = env.TAVRI_HEADLESS === "1" || screenless;
+
+const [{ chromiumPlatform }, { usePlatform }, { findBrowser }, { version }] = await Promise.all([
+  import("../platform/chromium/index.ts"),
+  import("../platform/current.ts"),
+  import("./find-browser.mjs"),
+  import("../package.json", { with: { type: "json" } }).then(found => found.default),
+]);
+
+const browser = findBrowser();
+if (!browser) throw new Error("No Chrome, Edge or Chromium was found.");
+const platform = chromiumPlatform({
+  name: "Tavri",
+  version,
+  browser,
+  headless,
+  argv: [process.execPath, ...process.argv.slice(2).filter(argument => argument !== "--dev")],
+  folders: {
+    application: top,
+    main: join(top, "main"),
+    resources: join(top, "resources"),
+    userData,
+  },
+  ...(env.TAVRI_DEBUG_PORT ? { debugPort: Number(env.TAVRI_DEBUG_PORT) } : {}),
+});
+usePlatform(platform);
+
+if (!platform.app.takeSingleInstance()) {
+  console.log("Tavri is running already: its window comes forward.");
+  process.exit();
+}
+await Promise.all([preparePages(), startServices()]);
+const { load, run } = await import("../main/start.ts");
+if (load()) await run();
+if (headless) {
+  console.log(
+    screenless
+      ? "There is no display, so Tavri runs without a window. To see it, start it on a desktop, or under a virtual display: xvfb-run npm start"
+      : "Tavri runs without a window.",
+  );
+}
+
+/** The system's place for the data of programs. */
+function dataFolder(): string {
+  const home = homedir();
+  if (system === "win32") return env.APPDATA ?? join(home, "AppData", "Roaming");
+  if (system === "darwin") return join(home, "Library", "Application Support");
+  return env.XDG_CONFIG_HOME || join(home, ".config");
+}
+
+async function preparePages(): Promise<void> {
+  if (live) {
+    const { servePages } = await import("./serve-pages.ts");
+    Object.assign(env, await servePages());
+  } else {
+    const { buildPages } = await import("./build.ts");
+    await buildPages({ stale: true });
+  }
+}
+
+/** Starts those of the maker's services that no setting names, and says how to sign in to them. */
+async function startServices(): Promise<void> {
+  const settings = {
+    gateway: "TAVRI_GATEWAY_URL",
+    account: "TAVRI_ACCOUNT_URL",
+    drive: "TAVRI_DRIVE_URL",
+  } as const;
+  const missing = Object.entries(settings).filter(([, name]) => !env[name]?.trim());
+  if (!missing.length) return;
+
+  const services = fork(join(top, "services", "start.ts"), [join(userData, "services")]);
+  services.unref();
+  const ready = await new Promise<ServicesReady>((resolve, reject) => {
+    services.once("message", message => resolve(message as ServicesReady));
+    services.once("exit", () => reject(new Error("The local services did not start.")));
+  });
+  services.channel?.unref();
+  for (const [name, setting] of missing) env[setting] = ready[name as keyof typeof settings];
+
+  const { redirectFixedAddresses } = await import("../main/common/fixed-addresses.ts");
+  redirectFixedAddresses({ completions: `${ready.gateway}/v1/chat/completions` });
+  console.log(`Local services keep their data in ${dirname(join(userData, "services", "-"))}.`);
+  for (const { user, about, password } of ready.samples) {
+    console.log(`Sign in as ${user} (${about}), password ${password ?? "as you chose it"}`);
+  }
+}

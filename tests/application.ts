@@ -1,0 +1,137 @@
+import { spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync } from "node:fs";
+import { createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { fileURLToPath } from "node:url";
+import { chromium, type Frame, type Page } from "playwright-core";
+
+const top = fileURLToPath(new URL("..", import.meta.url));
+
+export interface StartOptions {
+  /** The per-user folder; a new one when absent. */
+  readonly folder?: string;
+  readonly args?: readonly string[];
+  readonly env?: Readonly<Record<string, string>>;
+}
+
+/** The real application with the local services, without a window on a screen. */
+export interface RunningApplication {
+  /** What the whole window shows. */
+  readonly window: Page;
+  /** The main page in it. */
+  readonly page: Frame;
+  readonly folder: string;
+  /** Signs in to one of the accounts on the main page. */
+  signIn(user?: string): Promise<void>;
+  /** The page of a child view, by the beginning of its site's name, once it is there. */
+  frame(name: string): Promise<Frame>;
+  /** Leaves a picture of the window in `.tavri/screenshots`. */
+  screenshot(name: string): Promise<void>;
+  /** Resolves with the exit code. */
+  end(signal?: "SIGTERM" | "SIGKILL"): Promise<number | null>;
+}
+
+/** Starts the application as `npm start` does and attaches to its browser. */
+export async function startApplication(options: StartOptions = {}): Promise<RunningApplication> {
+  const folder = options.folder ?? mkdtempSync(join(tmpdir(), "tavri-app-"));
+  const port = await freePort();
+  const program = launch({ ...options, folder }, { TAVRI_DEBUG_PORT: String(port) });
+  const eventually = <T>(what: string, look: Parameters<typeof until<T>>[0]) =>
+    until(look, () => `${what} did not appear. The application said:\n${program.output()}`);
+
+  await eventually("The application", () => program.output().includes("without a window"));
+  const browser = await eventually("The browser", () =>
+    chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined),
+  );
+  const window = await eventually("The main window", () =>
+    browser
+      .contexts()
+      .flatMap(context => context.pages())
+      .find(page => page.url().includes("//window-")),
+  );
+  // Without a listener the test tool would answer the platform's own dialogs.
+  window.on("dialog", () => {});
+  const frame = (name: string) =>
+    eventually(`The page ${name}`, () =>
+      window.frames().find(candidate => candidate.url().startsWith(`http://${name}-`)),
+    );
+
+  const accounts = program.output().matchAll(/Sign in as (\S+) .*password (\S+)/g);
+  const passwords = new Map([...accounts].map(([, user = "", password = ""]) => [user, password]));
+  const page = await frame("main");
+  return {
+    window,
+    page,
+    folder,
+    frame,
+    async signIn(user = "lan.nguyen") {
+      await page.getByLabel("Tên đăng nhập").fill(user);
+      await page.getByLabel("Mật khẩu", { exact: true }).fill(passwords.get(user) ?? "");
+      await page.getByRole("button", { name: "Đăng nhập", exact: true }).click();
+    },
+    async screenshot(name) {
+      const pictures = join(top, ".tavri", "screenshots");
+      mkdirSync(pictures, { recursive: true });
+      await window.screenshot({ path: join(pictures, `${name}.png`) });
+    },
+    end: program.end,
+  };
+}
+
+/** Runs the start script and keeps what it prints. */
+export function launch(
+  options: StartOptions & { folder: string },
+  more: Record<string, string> = {},
+) {
+  const child = spawn(
+    process.execPath,
+    [join(top, "scripts", "start.ts"), ...(options.args ?? [])],
+    {
+      env: {
+        ...process.env,
+        TAVRI_HEADLESS: "1",
+        TAVRI_USER_DATA: options.folder,
+        ...more,
+        ...options.env,
+      },
+    },
+  );
+  let output = "";
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding("utf8").on("data", text => {
+      output += text;
+    });
+  }
+  const exited = new Promise<number | null>(resolve => child.once("exit", resolve));
+  return {
+    output: () => output,
+    exited,
+    end(signal: "SIGTERM" | "SIGKILL" = "SIGTERM") {
+      child.kill(signal);
+      return exited;
+    },
+  };
+}
+
+/** Looks until there is something to see, for at most 20 seconds. */
+export async function until<T>(
+  look: () => T | undefined | false | Promise<T | undefined | false>,
+  complaint: () => string,
+): Promise<T> {
+  for (const start = Date.now(); Date.now() - start < 20_000; await wait(50)) {
+    const found = await look();
+    if (found) return found;
+  }
+  throw new Error(complaint());
+}
+
+function freePort(): Promise<number> {
+  return new Promise(resolve => {
+    const server = createServer().listen(0, "127.0.0.1", () => {
+      const address = server.address();
+      server.close(() => resolve(typeof address === "object" && address ? address.port : 0));
+    });
+  });
+}

@@ -1,0 +1,42 @@
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { type RunningApplication, startApplication } from "./application.ts";
+import { type Keyring, startKeyring } from "./keyring.ts";
+
+let keyring: Keyring;
+let app: RunningApplication;
+beforeAll(async () => {
+  keyring = await startKeyring();
+  app = await startApplication({ env: keyring.env });
+});
+afterEach(async ({ task }) => {
+  if (task.result?.state === "fail") await app.screenshot(task.name);
+});
+afterAll(async () => {
+  await app.end();
+  keyring.close();
+});
+
+test("a teacher signs in, asks, and is still signed in after a restart", async () => {
+  await app.signIn();
+  const question = app.page.getByPlaceholder("Hỏi Pirro");
+  await question.fill("Xin chào");
+  await question.press("Enter");
+  await app.page.getByText("Mình là Pirro").waitFor();
+  // A finished turn is stored and can be copied.
+  await app.page.getByRole("button", { name: "Chép câu trả lời" }).waitFor();
+
+  expect(await app.end()).toBe(0);
+  app = await startApplication({ folder: app.folder, env: keyring.env });
+  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  // The thread starts empty; turning the wheel up brings the stored messages back.
+  await app.page.getByText("Chào mừng đến với Tavri").hover();
+  await expect
+    .poll(
+      async () => {
+        await app.window.mouse.wheel(0, -250);
+        return app.page.getByText("Xin chào", { exact: true }).count();
+      },
+      { timeout: 5000 },
+    )
+    .toBeGreaterThan(0);
+});
