@@ -22,6 +22,8 @@ const components: Components = {
       <NavLink address={href}>{children}</NavLink>
     );
   },
+  // The mark of a task, which nobody can change here.
+  input: ({ checked }) => (checked ? "☑" : "☐"),
   table: ({ children }) => (
     <div className="answer-table">
       <table>{children}</table>

@@ -18,11 +18,17 @@ export interface ChatPaneProps {
 
 /** The conversation with Pirro: alone in the window, or as a rail beside a pane. */
 export function ChatPane({ sideRail = false, railGon = false, onToggleRail }: ChatPaneProps) {
+  const { t } = useI18n();
   const sourcesOpen = useAppValue(state => state.sourcesOpen);
   useEffect(prepareAnswers, []);
   const folded = sideRail && railGon;
   return (
-    <section className="chat" data-rail={sideRail} data-folded={folded}>
+    <section
+      className="chat"
+      aria-label={t("pirroLabel")}
+      data-rail={sideRail}
+      data-folded={folded}
+    >
       <div className="chat-main">
         {sideRail ? <RailHeader folded={folded} onToggle={onToggleRail} /> : <ConversationHeader />}
         <div className="chat-body" inert={folded}>

@@ -15,8 +15,8 @@ export interface ShownRows {
 export const noRows: ShownRows = { thread: 0, from: 0 };
 
 /**
- * The same rows after the thread has changed: older messages before them wait to be drawn, another thread starts
- * at its end, and of a thread that is followed at its end only the end stays.
+ * The rows after the thread has changed: older messages come in front of them, another thread starts at its end,
+ * and of a thread that is followed at its end only the end stays.
  */
 export function followRows(
   shown: ShownRows,
@@ -30,7 +30,7 @@ export function followRows(
     const added = shown.head ? messages.findIndex(({ id }) => id === shown.head) : -1;
     return added < 0
       ? { thread: thread + 1, head, from: lastPage }
-      : { thread, head, from: shown.from + added };
+      : { thread, head, from: Math.max(0, shown.from + added - page) };
   }
   const isLong = messages.length - shown.from > 4 * page;
   return atEnd && isLong ? { thread, head, from: lastPage } : shown;

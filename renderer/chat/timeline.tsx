@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { memo, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from "react";
 import type { ChatMessage } from "../../bridge/records/index.ts";
 import { Spinner } from "../../ui/index.ts";
 import { useI18n } from "../i18n/index.ts";
@@ -28,7 +28,15 @@ export function Timeline() {
   const content = useRef<HTMLDivElement>(null);
   const atEnd = useRef(true);
   const lastTop = useRef(0);
-  const loading = useOlderMessages(scroller);
+
+  // The row by which the view keeps its place while others are drawn before it.
+  const anchor = useRef<{ row: Element; top: number }>(undefined);
+  const holdPlace = useCallback(() => {
+    const view = scroller.current;
+    const row = view?.querySelector(".message-user") ?? view?.querySelector(".message");
+    anchor.current = row ? { row, top: row.getBoundingClientRect().top } : undefined;
+  }, []);
+  const loading = useOlderMessages(scroller, holdPlace);
   const requestId = useAppValue(state => state.requestId);
 
   const [rows, setRows] = useState(noRows);
@@ -37,13 +45,10 @@ export function Timeline() {
   if (shown.thread !== rows.thread) atEnd.current = true;
   const { thread, from } = shown;
 
-  // The row by which the view keeps its place while others are drawn before it.
-  const anchor = useRef<{ row: Element; top: number }>(undefined);
   const drawMoreRows = () => {
     const view = scroller.current;
     if (!view || !from || view.scrollTop > nearStart) return;
-    const row = view.querySelector(".message-user") ?? view.querySelector(".message");
-    if (row) anchor.current = { row, top: row.getBoundingClientRect().top };
+    holdPlace();
     setRows(moreRows(shown));
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when other rows are drawn

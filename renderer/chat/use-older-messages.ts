@@ -9,8 +9,14 @@ const enoughTurning = 200;
 const pauseMs = 5000;
 const upKeys = new Set(["ArrowUp", "PageUp", "Home"]);
 
-/** Loads older messages when the reader pushes on upwards at the top of the thread. Tells whether it is loading. */
-export function useOlderMessages(scroller: RefObject<HTMLElement | null>): boolean {
+/**
+ * Loads older messages when the reader pushes on upwards at the top of the thread, and calls `onLoaded` before they
+ * are drawn. Tells whether it is loading.
+ */
+export function useOlderMessages(
+  scroller: RefObject<HTMLElement | null>,
+  onLoaded: () => void,
+): boolean {
   const store = useAppStore();
   const [loading, setLoading] = useState(false);
 
@@ -25,7 +31,7 @@ export function useOlderMessages(scroller: RefObject<HTMLElement | null>): boole
       if (busy || store.state().hetLichSu) return;
       busy = true;
       setLoading(true);
-      await loadOlder(store).catch(() => {});
+      await loadOlder(store, onLoaded).catch(() => {});
       busy = false;
       setLoading(false);
     };
@@ -60,17 +66,18 @@ export function useOlderMessages(scroller: RefObject<HTMLElement | null>): boole
       view.removeEventListener("wheel", onWheel);
       view.removeEventListener("keydown", onKeyDown);
     };
-  }, [scroller, store]);
+  }, [scroller, store, onLoaded]);
 
   return loading;
 }
 
 /** Puts the page of stored messages before the open thread's first one in front of it. */
-async function loadOlder(store: AppStore): Promise<void> {
+async function loadOlder(store: AppStore, onLoaded: () => void): Promise<void> {
   const { messages } = store.state();
   const before = messages.find(({ tai_luc }) => tai_luc && tai_luc > 0)?.tai_luc ?? Date.now();
   const stored = (await tavri()?.chuDe.tinCu(before, pageSize)) ?? [];
   if (!stored.length) return;
+  onLoaded();
   store.dispatch({
     type: "ginLichSu",
     messages: stored
