@@ -2,13 +2,13 @@ import { randomBytes } from "node:crypto";
 import {
   chmod,
   copyFile,
+  type FileHandle,
   mkdir,
   open,
   readlink,
   rename,
   stat,
   unlink,
-  writeFile,
 } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
@@ -110,14 +110,40 @@ async function moveInto(
 }
 
 async function writeTemporary(path: string, data: FileContent, durable: boolean) {
-  if (!durable) return writeFile(path, data, { flag: "wx" });
-  const file = await open(path, "wx", 0o600);
+  const file = await open(path, "wx", durable ? 0o600 : 0o666);
   try {
-    await file.writeFile(data);
-    await file.sync();
+    if (typeof data === "string" || data instanceof Uint8Array) await file.writeFile(data);
+    else await writePieces(file, data);
+    if (durable) await file.sync();
   } finally {
     await file.close();
   }
+}
+
+/** Writes many small pieces in few large steps, each while the next pieces arrive. */
+async function writePieces(file: FileHandle, pieces: AsyncIterable<Uint8Array>): Promise<void> {
+  const step = 4 * 1024 ** 2;
+  let writing: Promise<void> = Promise.resolve();
+  let waiting: Uint8Array[] = [];
+  let size = 0;
+  for await (const piece of pieces) {
+    waiting.push(piece);
+    size += piece.length;
+    if (size < step) continue;
+    await writing;
+    writing = writeAll(file, waiting, size);
+    // Awaited before the next step; until then a failure is nobody's fault.
+    writing.catch(() => {});
+    waiting = [];
+    size = 0;
+  }
+  await writing;
+  await writeAll(file, waiting, size);
+}
+
+async function writeAll(file: FileHandle, pieces: Uint8Array[], size: number): Promise<void> {
+  const { bytesWritten } = await file.writev(pieces);
+  if (bytesWritten < size) await file.writeFile(Buffer.concat(pieces).subarray(bytesWritten));
 }
 
 async function flushFolder(path: string): Promise<void> {

@@ -66,10 +66,14 @@ test("a file goes up in chunks, the file first in each form", async () => {
     onProgress: ({ sent }) => progress.push(sent),
   });
   await client.uploadStaged("u2", bytesSource(new Uint8Array()), "empty");
-  const forms = asked.map(({ init }) => {
-    const type = (init.headers as Record<string, string>)["Content-Type"] ?? "";
-    return readForm(Buffer.from(init.body as Uint8Array), type);
-  });
+  const forms = await Promise.all(
+    asked.map(async ({ init }) => {
+      const body = Buffer.from(await new Response(init.body).arrayBuffer());
+      const headers = new Headers(init.headers);
+      expect(Number(headers.get("Content-Length"))).toBe(body.length);
+      return readForm(body, headers.get("Content-Type") ?? "");
+    }),
+  );
   expect(forms.map(({ file }) => [...(file?.bytes ?? [])])).toEqual([[1, 2, 3, 4, 5], [6, 7], []]);
   expect(forms[1]?.file?.name).toBe("Đề %221%22.md");
   expect(Object.entries(forms[1]?.fields ?? {})).toEqual([

@@ -1,7 +1,13 @@
 import type { z } from "zod";
 import { DriveError, errorOf, isRecord, OfflineError } from "./errors.ts";
 import { home, openReply, saveReply, versionList } from "./records.ts";
-import { chunkForm, inChunks, type UploadOptions, type UploadSource } from "./upload.ts";
+import {
+  type Chunk,
+  chunkRequest,
+  inChunks,
+  type UploadOptions,
+  type UploadSource,
+} from "./upload.ts";
 
 export const DRIVE_CHUNK_SIZE = 5 * 1024 ** 2;
 
@@ -109,17 +115,14 @@ export function createDriveClient(options: DriveClientOptions) {
     source: UploadSource,
     fileName: string,
     uploadOptions: UploadOptions,
-    fieldsOf: (chunk: { offset: number; index: number; count: number }) => [string, unknown][],
+    fieldsOf: (chunk: Chunk) => [string, unknown][],
   ): Promise<unknown> {
     return inChunks(source, chunkSize, uploadOptions, async chunk => {
       const fields = fieldsOf(chunk)
         .filter(([, value]) => value !== undefined)
         .map(([name, value]) => [name, String(value)] as const);
-      const form = await chunkForm(source, chunk, fileName, fields);
       const response = await ask(method, {
-        method: "POST",
-        headers: { "Content-Type": form.contentType },
-        body: form.body,
+        ...chunkRequest(source, chunk, fileName, fields),
         signal: uploadOptions.signal ?? null,
       });
       return replyValue(response, "Tải lên lỗi");

@@ -108,16 +108,16 @@ async function withRetries<T>(
   }
 }
 
-/**
- * A multipart form with the file first. Built by hand so that a chunk goes from the disk into the request's
- * body without further copies.
- */
-export async function chunkForm(
+/** How much of a chunk is in memory at a time. */
+const pieceSize = 512 * 1024;
+
+/** A request with one chunk as a multipart form, the file first. The chunk is read while it is sent. */
+export function chunkRequest(
   source: UploadSource,
   { offset, size }: Chunk,
   fileName: string,
   fields: readonly (readonly [name: string, value: string])[],
-): Promise<{ body: Uint8Array<ArrayBuffer>; contentType: string }> {
+): RequestInit & { headers: Record<string, string> } {
   const boundary = `----tavri${crypto.randomUUID()}`;
   const part = (name: string, rest: string) =>
     `--${boundary}\r\nContent-Disposition: form-data; name="${name}"${rest}`;
@@ -127,9 +127,23 @@ export async function chunkForm(
   );
   const texts = fields.map(([name, value]) => part(name, `\r\n\r\n${value}\r\n`));
   const tail = Buffer.from(`\r\n${texts.join("")}--${boundary}--\r\n`);
-  const body = new Uint8Array(head.length + size + tail.length);
-  body.set(head);
-  await source.read(body.subarray(head.length, head.length + size), offset);
-  body.set(tail, head.length + size);
-  return { body, contentType: `multipart/form-data; boundary=${boundary}` };
+
+  async function* body(): AsyncGenerator<Uint8Array> {
+    yield head;
+    for (let done = 0; done < size; done += pieceSize) {
+      const piece = Buffer.allocUnsafeSlow(Math.min(pieceSize, size - done));
+      await source.read(piece, offset + done);
+      yield piece;
+    }
+    yield tail;
+  }
+  return {
+    method: "POST",
+    headers: {
+      "Content-Type": `multipart/form-data; boundary=${boundary}`,
+      "Content-Length": String(head.length + size + tail.length),
+    },
+    body: body(),
+    duplex: "half",
+  };
 }
