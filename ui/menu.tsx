@@ -133,11 +133,12 @@ export function MenuButton({ label, face, onOpenChange, children, ...rest }: Men
         title={label}
         {...rest}
         ref={button}
-        aria-label={label}
         aria-haspopup="menu"
         aria-expanded={open}
         onClick={() => change(!open)}
       >
+        {/* Not as an attribute: what a face says in words belongs to the name too. */}
+        <span className="spoken">{label}</span>
         {face}
       </button>
       {open && (

@@ -33,13 +33,14 @@ export function LoginScreen() {
       message: undefined,
     });
 
-  // A field that was disabled or taken away has lost the focus: it gets it back, or the step's first one.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the occasions on which that happens
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other fields have come
   useLayoutEffect(() => {
-    if (busy || form.current?.contains(document.activeElement)) return;
-    const first = form.current?.querySelector<HTMLElement>(".field input");
-    (lastField.current?.isConnected ? lastField.current : first)?.focus();
-  }, [step, recovery, busy]);
+    form.current?.querySelector<HTMLElement>(".field input")?.focus();
+  }, [step, recovery]);
+  // While it was disabled the field has lost the focus.
+  useLayoutEffect(() => {
+    if (!busy && document.activeElement === document.body) lastField.current?.focus();
+  }, [busy]);
 
   const enter = (session: PublicSession) => {
     dispatch({ type: "ready", auth: session });

@@ -4,11 +4,11 @@ import { type MainBridge, mainBridge } from "../../bridge/main.ts";
 // biome-ignore lint/suspicious/noExplicitAny: the functions of all channels
 type AnyFunction = (...args: any[]) => any;
 type Arguments<F> = F extends AnyFunction ? Parameters<F> : never;
-type Reply<F> = F extends AnyFunction ? ReturnType<F> | Promise<ReturnType<F>> : never;
+type Reply<F> = F extends AnyFunction ? ReturnType<F> : never;
 
 export type Answer<C extends keyof Requests> = (
   ...args: Arguments<Requests[C]>
-) => Reply<Requests[C]>;
+) => Reply<Requests[C]> | Promise<Reply<Requests[C]>>;
 export type Answers = { [C in keyof Requests]?: Answer<C> };
 
 /** Stands in for the main process: a test sets its answers, sends its events and reads what it was asked. */
