@@ -43,6 +43,8 @@ const commonFlags = [
   "--disable-renderer-backgrounding",
   "--disable-backgrounding-occluded-windows",
   "--hide-crash-restore-bubble",
+  // The name under which desktops group its windows.
+  "--class=Tavri",
   "--password-store=basic",
   "--use-mock-keychain",
   "--autoplay-policy=no-user-gesture-required",
@@ -144,6 +146,20 @@ export class Browser {
 
   grant(origin: string, permissions: readonly string[]): void {
     this.#running?.root.tell("Browser.grantPermissions", { origin, permissions });
+  }
+
+  /** Opens the browser's own developer tools for a window; `closed` is called once, when they are gone. */
+  async openTools({ targetId }: OpenedWindow, closed: () => void): Promise<{ close(): void }> {
+    const root = this.#running?.root;
+    if (!root) throw new Error("The browser has ended.");
+    const tools = await root.send("Target.openDevTools", { targetId });
+    const stop = root.events.on(({ method, params }) => {
+      if (method !== "Target.targetDestroyed" || params.targetId !== tools.targetId) return;
+      stop();
+      closed();
+    });
+    await root.send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] });
+    return { close: () => root.tell("Target.closeTarget", tools) };
   }
 
   closeWindow({ targetId }: OpenedWindow): void {

@@ -14,7 +14,7 @@ import { ChromiumPages } from "./pages.ts";
 import { ChromiumPartitions } from "./partitions.ts";
 import { ChromiumSchemes } from "./schemes.ts";
 import { KeyringSecrets } from "./secret-store.ts";
-import { SiteServer } from "./site-server.ts";
+import { answerFile, SiteServer } from "./site-server.ts";
 import { ChromiumSystem } from "./system.ts";
 import { ChromiumTheme } from "./theme.ts";
 import { noClipboard, noImages, noScreens } from "./unavailable.ts";
@@ -57,8 +57,12 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
     pages: new Map(),
     windows,
     focus: undefined,
-    shellFolder: join(application, "dist", "shell"),
+    shellHost: `${options.name.toLowerCase()}.localhost`,
   };
+  const shellFolder = join(application, "dist", "shell");
+  core.sites.add(core.shellHost, {
+    answer: (path, request, response) => answerFile(shellFolder, path, request, response),
+  });
   const app = new ChromiumApplication(core, options);
   return {
     app,

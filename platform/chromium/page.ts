@@ -25,6 +25,7 @@ import type { Shell } from "./page/contract.ts";
 import { snapshotScript } from "./page-snapshot.ts";
 import { allowedFeatures } from "./permissions.ts";
 import { print } from "./printing.ts";
+import { type Decision, interceptRequests, type PausedRequest } from "./requests.ts";
 import { ChromiumSchemes, schemePath } from "./schemes.ts";
 import { shellCall } from "./shell-call.ts";
 import { answerFile } from "./site-server.ts";
@@ -186,8 +187,18 @@ export class ChromiumPage implements Page {
     });
     session.tell("Target.setAutoAttach", framesOnly);
     session.tell("Page.enable");
-    this.#core.schemes.lead(session, this.#origin());
-    const { bridge } = this.#settings;
+    const { bridge, embedsSites } = this.#settings;
+    const { schemes } = this.#core;
+    const documents = { urlPattern: "*", resourceType: "Document" };
+    interceptRequests(
+      session,
+      [...schemes.patterns(), ...(embedsSites ? [documents] : [])],
+      asked => {
+        const lead = schemes.leadTo(this.#origin(), asked.address);
+        if (lead) return { lead };
+        return asked.frameId === frameId ? "allow" : this.#judgeSite(session, asked);
+      },
+    );
     if (bridge) {
       const source = bridgeScript({
         host: this.#host,
@@ -203,6 +214,14 @@ export class ChromiumPage implements Page {
       unresponsive: () => this.unresponsive.emit(),
       responsive: () => this.responsive.emit(),
     });
+  }
+
+  /** A site that the page embeds says by the name of its frame in which partition it belongs. */
+  async #judgeSite(session: Session, { address, frameId }: PausedRequest): Promise<Decision> {
+    const { frameTree } = await session.send("Page.getFrameTree");
+    const inner: { frame: { id: string; name?: string } }[] = frameTree.childFrames ?? [];
+    const partition = inner.find(({ frame }) => frame.id === frameId)?.frame.name ?? "";
+    return refused(this.embedding, { address, partition }) ? "refuse" : "allow";
   }
 
   #hear({ method, params }: DevToolsEvent, frameId: string): void {
@@ -290,7 +309,11 @@ export class ChromiumPage implements Page {
   processId(): number | undefined {
     return undefined;
   }
-  readonly devTools = { isOpen: () => false, open: () => {}, close: () => {} };
+  /** A page that no window shows has none. */
+  get devTools(): Page["devTools"] {
+    const window = [...this.#core.windows.values()].find(one => one.shows(this));
+    return window?.tools.controls ?? { isOpen: () => false, open: () => {}, close: () => {} };
+  }
   async printToPdf(options: PdfOptions = {}): Promise<Uint8Array> {
     const path = `/~print-${secretName()}`;
     this.#snapshots.set(path, await this.run<string>(snapshotScript));

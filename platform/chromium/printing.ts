@@ -5,7 +5,7 @@ import { pathToFileURL } from "node:url";
 import type { Pages, PdfOptions } from "../index.ts";
 import { Browser, secretName } from "./browser.ts";
 import type { Core } from "./core.ts";
-import { schemePath } from "./schemes.ts";
+import { interceptRequests } from "./requests.ts";
 import { answerFile } from "./site-server.ts";
 
 type Source = Parameters<Pages["printHidden"]>[0];
@@ -72,27 +72,17 @@ export async function print(core: Core, job: PrintJob): Promise<Uint8Array> {
   try {
     const blank = `about:blank#${secretName()}`;
     const { session } = await browser.openWindow(blank, { width: 1024, height: 768 });
+    const { origin } = new URL(job.address);
     const loaded = new Promise<void>(resolve => {
-      session.events.on(({ method, params }) => {
-        if (method === "Page.loadEventFired") resolve();
-        if (method !== "Fetch.requestPaused") return;
-        const { requestId, request } = params;
-        const { origin } = new URL(job.address);
-        const scheme = request.url.slice(0, request.url.indexOf(":"));
-        if (core.schemes.has(scheme)) {
-          const value = origin + schemePath + encodeURIComponent(request.url);
-          const responseHeaders = [{ name: "Location", value }];
-          session.tell("Fetch.fulfillRequest", { requestId, responseCode: 302, responseHeaders });
-        } else if (request.url === job.address || job.allows(request.url)) {
-          session.tell("Fetch.continueRequest", { requestId });
-        } else {
-          session.tell("Fetch.failRequest", { requestId, errorReason: "BlockedByClient" });
-        }
-      });
+      session.events.on(({ method }) => method === "Page.loadEventFired" && resolve());
     });
     session.tell("Runtime.runIfWaitingForDebugger");
     await session.send("Emulation.setScriptExecutionDisabled", { value: true });
-    await session.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] });
+    interceptRequests(session, [{ urlPattern: "*" }], ({ address }) => {
+      const lead = core.schemes.leadTo(origin, address);
+      if (lead) return { lead };
+      return address === job.address || job.allows(address) ? "allow" : "refuse";
+    });
     await session.send("Page.enable");
     const { errorText } = await session.send("Page.navigate", { url: job.address });
     if (errorText) throw new Error(`The page to print did not load: ${errorText}`);

@@ -5,7 +5,6 @@ import { extname } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { SchemeReply, SchemeRequest, Schemes } from "../index.ts";
-import type { Session } from "./devtools.ts";
 import { mediaTypes } from "./media-types.ts";
 
 type Handler = (request: SchemeRequest) => Promise<SchemeReply>;
@@ -38,27 +37,20 @@ export class ChromiumSchemes implements Schemes {
     };
   }
 
-  has(scheme: string): boolean {
-    return this.#privileged.has(scheme);
-  }
-
   /** Those that a page's `fetch` may use. */
   fetchable(): string[] {
     return [...this.#privileged.keys()].filter(scheme => this.#privileged.get(scheme));
   }
 
-  /** Leads the pictures of a page that have such addresses to the page's own site. */
-  lead(session: Session, origin: string): void {
-    const patterns = [...this.#privileged.keys()].map(scheme => ({ urlPattern: `${scheme}:*` }));
-    if (!patterns.length) return;
-    session.events.on(({ method, params }) => {
-      if (method !== "Fetch.requestPaused") return;
-      const { requestId, request } = params;
-      const value = origin + schemePath + encodeURIComponent(request.url);
-      const responseHeaders = [{ name: "Location", value }];
-      session.tell("Fetch.fulfillRequest", { requestId, responseCode: 302, responseHeaders });
-    });
-    session.tell("Fetch.enable", { patterns });
+  /** What the browser is to stop at: it knows no such address. */
+  patterns(): { urlPattern: string }[] {
+    return [...this.#privileged.keys()].map(scheme => ({ urlPattern: `${scheme}:*` }));
+  }
+
+  /** Where the site of a page answers for an address of these schemes; undefined for any other. */
+  leadTo(origin: string, address: string): string | undefined {
+    const own = this.#privileged.has(address.slice(0, address.indexOf(":")));
+    return own ? origin + schemePath + encodeURIComponent(address) : undefined;
   }
 
   static addressIn(pathname: string): string | undefined {

@@ -1,14 +1,9 @@
-import { basename, dirname } from "node:path";
+import { readFile } from "node:fs/promises";
 import type { ChildView, Rectangle, Window, WindowSettings } from "../index.ts";
 import { Emitter, type Refusable, refused } from "../signal.ts";
-import {
-  type OpenedWindow,
-  secretName,
-  type WindowBounds,
-  type WindowPlace,
-  type WindowState,
-} from "./browser.ts";
+import type { OpenedWindow, WindowBounds, WindowPlace, WindowState } from "./browser.ts";
 import type { Core } from "./core.ts";
+import { DeveloperTools } from "./developer-tools.ts";
 import { type DevToolsEvent, framesOnly, type Session } from "./devtools.ts";
 import { type EditCommand, edit } from "./edit.ts";
 import type { ContextMenuPlace, FrameReport } from "./frame-guard.ts";
@@ -17,7 +12,6 @@ import { text } from "./page/texts.ts";
 import { ChromiumPage } from "./page.ts";
 import { windowPermissions } from "./permissions.ts";
 import { shellCall } from "./shell-call.ts";
-import { answerFile } from "./site-server.ts";
 import type { ChromiumView } from "./view.ts";
 
 let lastId = 0;
@@ -26,6 +20,7 @@ let lastId = 0;
 export class ChromiumWindow implements Window {
   readonly id = ++lastId;
   readonly page: ChromiumPage;
+  readonly tools: DeveloperTools;
   readonly closing = new Emitter<Refusable>();
   readonly closed = new Emitter();
   readonly readyToShow = new Emitter();
@@ -53,6 +48,7 @@ export class ChromiumWindow implements Window {
     this.page.loaded.once(() => this.readyToShow.emit());
     core.windows.set(this.id, this);
     this.#opened = this.#open(bounds ?? { width, height }, settings.icon);
+    this.tools = new DeveloperTools(core.browser, this.#opened);
     this.#opened.catch(error => {
       if (!this.#destroyed) console.error("[tavri] a window does not open:", error);
       this.#gone();
@@ -62,18 +58,9 @@ export class ChromiumWindow implements Window {
   }
 
   async #open(place: WindowPlace, icon?: string): Promise<OpenedWindow> {
-    const { sites, browser, guards, theme, shellFolder } = this.#core;
-    const host = `window-${secretName()}.localhost`;
-    sites.add(host, {
-      answer: (path, ask, reply) =>
-        path === "/icon" && icon
-          ? answerFile(dirname(icon), basename(icon), ask, reply)
-          : answerFile(shellFolder, path, ask, reply),
-    });
-    this.closed.once(() => sites.remove(host));
-
-    const origin = `http://${host}:${sites.port}`;
-    const opened = await browser.openWindow(`${origin}/index.html`, place);
+    const { sites, browser, guards, theme, shellHost } = this.#core;
+    const origin = `http://${shellHost}:${sites.port}`;
+    const opened = await browser.openWindow(`${origin}/index.html?window=${this.id}`, place);
     browser.grant(origin, windowPermissions);
     const { session } = opened;
     const loaded = Promise.withResolvers<void>();
@@ -93,10 +80,17 @@ export class ChromiumWindow implements Window {
     session.tell("Runtime.runIfWaitingForDebugger");
     await loaded.promise;
     // Without a gesture the browser closes a window and asks nobody.
-    const begin = shellCall("begin", { title: this.#title, theme: theme.source });
+    const begin = shellCall("begin", {
+      title: this.#title,
+      theme: theme.source,
+      icon: icon && (await readFile(icon, "base64").catch(() => undefined)),
+    });
     const { width, dark } = await session.run<ShellFacts>(begin, { userGesture: true });
     this.#width = width;
     theme.systemPrefers(dark);
+    // A browser that runs already gives a new window the place of the last one.
+    const { x: left, y: top, width: wide, height: high } = place;
+    await browser.arrange(opened, { left, top, width: wide, height: high });
     void this.#look(opened);
     return opened;
   }

@@ -14,7 +14,12 @@ export interface Shell {
   /** What the page in the frame may use of the device: the value of `allow`. */
   allowFrame(id: number, features: string): void;
 
-  begin(settings: { title: string; theme: "light" | "dark" | "system" }): ShellFacts;
+  begin(settings: {
+    title: string;
+    theme: "light" | "dark" | "system";
+    /** The window's picture, in base64. */
+    icon?: string;
+  }): ShellFacts;
   setTitle(title: string): void;
   setTheme(theme: "light" | "dark" | "system"): void;
   notify(title: string, body: string): void;

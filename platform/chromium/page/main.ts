@@ -16,8 +16,10 @@ const systemDark = matchMedia("(prefers-color-scheme: dark)");
 
 window.shell = {
   ...frames,
-  begin({ title, theme }) {
+  begin({ title, theme, icon }) {
     const dark = systemDark.matches;
+    const picture = document.querySelector<HTMLLinkElement>("link[rel=icon]");
+    if (picture && icon) picture.href = `data:image/x-icon;base64,${icon}`;
     window.shell.setTitle(title);
     window.shell.setTheme(theme);
     return { width: frames.width(), dark };
