@@ -4,8 +4,9 @@ import type { DefaultTreeAdapterTypes as Tree } from "parse5";
 const PRINT_CSP =
   "default-src 'none'; style-src 'unsafe-inline'; base-uri 'none'; form-action 'none'; frame-src 'none'; object-src 'none'; connect-src 'none'";
 
+/** The body keeps off the right edge: borders there would be cut in half. */
 const PRINT_STYLE = `
-body { font: 11pt/1.5 'Helvetica Neue', Helvetica, Arial, 'PingFang SC', 'Hiragino Sans GB', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif; color: #1a1a1a; margin: 0 }
+body { font: 11pt/1.5 'Helvetica Neue', Helvetica, Arial, 'PingFang SC', 'Hiragino Sans GB', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif; color: #1a1a1a; margin: 0; padding-right: 1pt }
 h1 { font-size: 20pt; line-height: 1.3; margin: 0 0 12pt }
 h2 { font-size: 16pt; line-height: 1.3; margin: 16pt 0 8pt }
 h3 { font-size: 13pt; line-height: 1.3; margin: 14pt 0 6pt }

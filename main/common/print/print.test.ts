@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { realBrowser } from "../../../platform/chromium/real-browser.ts";
 import { usePlatform } from "../../../platform/current.ts";
-import { memoryPlatform } from "../../../platform/memory/index.ts";
 import { printDocumentHtml, printHtmlToPdf } from "./index.ts";
 
 test.each([
@@ -21,11 +21,12 @@ test("a title stays a text", async () => {
   );
 });
 
-test("the page is printed on A4 without a window", async () => {
-  const platform = memoryPlatform();
-  usePlatform(platform);
-  expect(new TextDecoder().decode(await printHtmlToPdf("<p>"))).toMatch("%PDF");
-  expect(platform.pages.printed).toMatchObject([
-    { source: { html: "<p>" }, options: { paper: "A4", backgrounds: true, margins: { top: 0.6 } } },
-  ]);
-});
+test("a real PDF comes out, in which no script ran", async () => {
+  const browser = await realBrowser();
+  usePlatform(browser.platform);
+  const script = '<script>document.title = "ran"</script>';
+  const page = (await printDocumentHtml("Plan", "<h1>Plan</h1>")).replace("</body>", script);
+  const pdf = Buffer.from(await printHtmlToPdf(page.replace(/<meta http-equiv.*>/, "")));
+  await browser.end();
+  expect(pdf.toString("latin1")).toMatch(/^%PDF-.*\/Title \(Plan\).*\/MediaBox \[0 0 595/s);
+}, 30_000);
