@@ -26,11 +26,14 @@ export interface XmlAttributeSpan {
   readonly valueEnd: number;
 }
 
+const space = 32;
+const exclamation = 33;
 const doubleQuote = 34;
 const singleQuote = 39;
 const slash = 47;
 const lessThan = 60;
 const greaterThan = 62;
+const question = 63;
 
 /** What is no element, by how it begins, and what ends it. */
 const otherMarkup: readonly (readonly [begin: string, end: string])[] = [
@@ -38,39 +41,66 @@ const otherMarkup: readonly (readonly [begin: string, end: string])[] = [
   ["<![CDATA[", "]]>"],
   ["<?", "?>"],
 ];
-const notElements = "!?";
+
+/** Where a scan stands: the last tag it met, and where that tag's name is. */
+interface Cursor {
+  kind: XmlTag["kind"];
+  start: number;
+  end: number;
+  nameStart: number;
+  nameEnd: number;
+}
 
 /**
  * The first tag that begins at or after `from`. Comments, CDATA sections and processing instructions are passed
  * over whole, whatever they hold; quoted values may hold "<" and ">".
  */
 export function nextTag(text: string, from = 0): XmlTag | undefined {
+  const at = cursor();
+  return advance(text, from, at) ? tagAt(text, at) : undefined;
+}
+
+function cursor(): Cursor {
+  return { kind: "open", start: 0, end: 0, nameStart: 0, nameEnd: 0 };
+}
+
+function tagAt(text: string, { kind, start, end, nameStart, nameEnd }: Cursor): XmlTag {
+  return { kind, name: text.slice(nameStart, nameEnd), start, end };
+}
+
+/** Moves a cursor to the next tag; false when there is none. A long scan makes no record for tags it passes. */
+function advance(text: string, from: number, at: Cursor): boolean {
   let start = text.indexOf("<", from);
   while (start !== -1) {
-    const marked = notElements.includes(text.charAt(start + 1));
-    const other = marked && otherMarkup.find(([begin]) => text.startsWith(begin, start));
-    if (other) {
-      const end = text.indexOf(other[1], start + other[0].length);
-      if (end === -1) return undefined;
-      start = text.indexOf("<", end + other[1].length);
+    const first = text.charCodeAt(start + 1);
+    if (first === exclamation || first === question) {
+      const other = otherMarkup.find(([begin]) => text.startsWith(begin, start));
+      const end = other && text.indexOf(other[1], start + other[0].length);
+      if (end === -1) return false;
+      start = text.indexOf("<", end ?? start + 1);
       continue;
     }
     const last = endOfTag(text, start + 1);
-    if (last === -1) return undefined;
+    if (last === -1) return false;
     // A "<" within a tag: what came before was none.
     if (text.charCodeAt(last) === lessThan) {
       start = last;
       continue;
     }
-    const closing = text.charCodeAt(start + 1) === slash;
-    const name = nameAt(text, closing ? start + 2 : start + 1);
-    if (name) {
+    const closing = first === slash;
+    at.nameStart = closing ? start + 2 : start + 1;
+    while (text.charCodeAt(at.nameStart) <= space) at.nameStart++;
+    at.nameEnd = endOfName(text, at.nameStart);
+    if (at.nameEnd > at.nameStart) {
       const empty = !closing && text.charCodeAt(last - 1) === slash;
-      return { kind: closing ? "close" : empty ? "empty" : "open", name, start, end: last + 1 };
+      at.kind = closing ? "close" : empty ? "empty" : "open";
+      at.start = start;
+      at.end = last + 1;
+      return true;
     }
     start = text.indexOf("<", last + 1);
   }
-  return undefined;
+  return false;
 }
 
 /** The place of the first ">" or "<" outside quotes, or -1. */
@@ -86,11 +116,11 @@ function endOfTag(text: string, from: number): number {
   return -1;
 }
 
-const namePattern = /\s*([^\s/>"'=<!?]+)/y;
-
-function nameAt(text: string, at: number): string | undefined {
-  namePattern.lastIndex = at;
-  return namePattern.exec(text)?.[1];
+function endOfName(text: string, from: number): number {
+  for (let at = from; ; at++) {
+    const char = text.charCodeAt(at);
+    if (!(char > space) || char === slash || char === greaterThan) return at;
+  }
 }
 
 /** The first start tag or empty tag of that name, or of any of several, at or after `from`. */
@@ -124,21 +154,26 @@ export function siblingsFrom(
   from: number,
 ): { readonly elements: XmlSpan[]; readonly close?: XmlTag } {
   const elements: XmlSpan[] = [];
+  const at = cursor();
   let outer: XmlTag | undefined;
   let depth = 0;
-  for (let tag = nextTag(text, from); tag; tag = nextTag(text, tag.end)) {
-    if (tag.kind === "open") {
-      if (depth === 0) outer = tag;
+  for (at.end = from; advance(text, at.end, at); ) {
+    if (at.kind === "open") {
+      if (depth === 0) outer = tagAt(text, at);
       depth++;
-    } else if (tag.kind === "empty") {
-      if (depth === 0) elements.push({ name: tag.name, start: tag.start, end: tag.end });
+    } else if (at.kind === "empty") {
+      if (depth === 0) elements.push(spanOf(tagAt(text, at), at.end));
     } else if (depth === 0 || !outer) {
-      return { elements, close: tag };
+      return { elements, close: tagAt(text, at) };
     } else if (--depth === 0) {
-      elements.push({ name: outer.name, start: outer.start, end: tag.end });
+      elements.push(spanOf(outer, at.end));
     }
   }
   return { elements };
+}
+
+function spanOf({ name, start }: XmlTag, end: number): XmlSpan {
+  return { name, start, end };
 }
 
 const attributePattern = /\s([^\s=/>"']+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;

@@ -93,7 +93,10 @@ export function childrenNamed(
   parent: XmlElement | undefined,
   ...names: readonly string[]
 ): XmlElement[] {
-  return elementsOf(parent).filter(child => names.includes(child.name));
+  const found: XmlElement[] = [];
+  for (const child of parent?.children ?? [])
+    if (typeof child !== "string" && names.includes(child.name)) found.push(child);
+  return found;
 }
 
 /** All text below a node, in document order. */

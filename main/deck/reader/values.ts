@@ -2,7 +2,8 @@ import type { XmlElement } from "../../common/xml/tree.ts";
 
 /** The whole number at the start of a text; what follows it is ignored. */
 export function integerOf(value: string | undefined): number | undefined {
-  const number = Number.parseInt(value ?? "", 10);
+  if (value === undefined) return undefined;
+  const number = Number.parseInt(value, 10);
   return Number.isNaN(number) ? undefined : number;
 }
 

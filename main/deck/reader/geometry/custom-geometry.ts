@@ -32,6 +32,7 @@ export function customGeometryToPaths(
   boxHeight: number,
 ): GeometryPaths | undefined {
   const geometry = typeof source === "string" ? geometryIn(source) : source;
+  if (!geometry) return undefined;
   const guides = ["a:avLst", "a:gdLst"].flatMap(list =>
     childrenNamed(firstChild(geometry, list), "a:gd").map(({ attributes }) => ({
       name: attributes.name ?? "",

@@ -21,7 +21,7 @@ export function parseSlideBackground(xml: string, ctx: SlideReadContext): Fill |
 /** Whether a slide, layout or master sets a background of its own. */
 export function hasBackground(xml: string): boolean {
   // The background stands before the shapes: they need not be looked through.
-  return findTag(xml, ["p:bg", "p:spTree"])?.name === "p:bg";
+  return findTag(xml, ["p:spTree", "p:bg"])?.name === "p:bg";
 }
 
 /** The background that shows on a slide: its own, its layout's, its master's, else the theme's when it is not white. */

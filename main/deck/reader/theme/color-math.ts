@@ -6,23 +6,19 @@ export type Triple = readonly [number, number, number];
 
 /** Red, green and blue from 0 to 255; digits that cannot be read count as 0. */
 export function hexToRgb(color: Color): Triple {
-  const digits = color.replace(/^#/, "");
-  const channel = (at: number) => {
-    const pair = digits.slice(at, at + 2);
-    return /^[\da-f]{2}$/i.test(pair) ? Number.parseInt(pair, 16) : 0;
-  };
-  return [channel(0), channel(2), channel(4)];
+  const first = color.startsWith("#") ? 1 : 0;
+  const channel = (at: number) => Number.parseInt(color.slice(at, at + 2), 16) || 0;
+  return [channel(first), channel(first + 2), channel(first + 4)];
 }
 
-/** A colour from channels of any precision. */
-export function rgbToHex(rgb: Triple): Color {
-  return `#${rgb.map(byteToHex).join("")}`;
+/** A colour from channels of any precision; halves are rounded up. */
+export function rgbToHex([r, g, b]: Triple): Color {
+  const digits = (1 << 24) | (toByte(r) << 16) | (toByte(g) << 8) | toByte(b);
+  return `#${digits.toString(16).slice(1).toUpperCase()}`;
 }
 
-/** Two digits of a value from 0 to 255; halves are rounded up. */
-function byteToHex(value: number): string {
-  const byte = clamp(Math.floor(value + 0.5), 0, 255);
-  return byte.toString(16).toUpperCase().padStart(2, "0");
+function toByte(value: number): number {
+  return clamp(Math.floor(value + 0.5), 0, 255);
 }
 
 /** Hue, saturation and lightness, each from 0 to 1. */
@@ -83,6 +79,7 @@ export function mixWithBlack(color: Color, share: number): Color {
  * written, and nothing is rounded on the way.
  */
 export function applyColorTransforms(base: Color, element: XmlElement | undefined): Color {
+  if (!element || element.children.length === 0) return rgbToHex(hexToRgb(base));
   const given: Partial<Record<string, number>> = {};
   for (const { name, attributes } of elementsOf(element))
     if (attributes.val !== undefined)
@@ -109,5 +106,12 @@ export function applyColorTransforms(base: Color, element: XmlElement | undefine
   if (shade !== undefined) inLinearLight(light => light * shade);
   if (tint !== undefined) inLinearLight(light => light * tint + (1 - tint));
   const color = rgbToHex(rgb);
-  return alpha === undefined || alpha >= 1 ? color : color + byteToHex(alpha * 255);
+  if (alpha === undefined || alpha >= 1) return color;
+  return (
+    color +
+    toByte(alpha * 255)
+      .toString(16)
+      .toUpperCase()
+      .padStart(2, "0")
+  );
 }
