@@ -1,15 +1,23 @@
 /** For tests: the desktop shell on a real browser without a screen, and a person who uses it. */
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import type { AddressInfo } from "node:net";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
+import { setTimeout as wait } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
-import { type Browser, chromium } from "playwright-core";
+import {
+  type Browser,
+  type Page as BrowserPage,
+  chromium,
+  type Frame,
+  type Keyboard,
+} from "playwright-core";
 import type { PageBridge } from "../../bridge/define.ts";
 import { buildPages } from "../../scripts/build.ts";
 import { findBrowser } from "../../scripts/find-browser.mjs";
-import type { Platform, WindowSettings } from "../index.ts";
+import type { Platform, Window, WindowSettings } from "../index.ts";
 import { chromiumPlatform } from "./index.ts";
 
 const top = fileURLToPath(new URL("../..", import.meta.url));
@@ -19,13 +27,22 @@ export interface RealBrowser {
   /** A folder for the test's files. */
   readonly folder: string;
   /** A page in a new window, loaded from a text. */
-  open(html: string, settings?: Partial<WindowSettings>): Promise<import("../index.ts").Window>;
-  /** The person's side: real keys and clicks. */
-  person(): Promise<Browser>;
+  open(html: string, settings?: Partial<WindowSettings>): Promise<Window>;
+  /** The window as the person in front of it has it, for real keys and clicks. */
+  personAt(window: Window): Promise<Person>;
+  end(): Promise<void>;
+}
+
+export interface Person {
+  readonly keyboard: Keyboard;
+  /** The window's own page, where dialogs and menus are. */
+  readonly window: BrowserPage;
+  /** The page in the window that has this title. */
+  at(title: string): Promise<Frame>;
 }
 
 export async function realBrowser(): Promise<RealBrowser> {
-  await buildPages({ only: ["shell"], stale: true });
+  await buildShell();
   const folder = mkdtempSync(join(tmpdir(), "tavri-browser-"));
   const browser = findBrowser();
   if (!browser) throw new Error("These tests need Chrome, Edge or Chromium.");
@@ -40,6 +57,7 @@ export async function realBrowser(): Promise<RealBrowser> {
     debugPort,
   });
   await platform.app.ready;
+  let attached: Browser | undefined;
   return {
     platform,
     folder,
@@ -48,8 +66,41 @@ export async function realBrowser(): Promise<RealBrowser> {
       await window.page.loadHtml(html);
       return window;
     },
-    person: () => chromium.connectOverCDP(`http://127.0.0.1:${debugPort}`),
+    async personAt(window) {
+      attached ??= await chromium.connectOverCDP(`http://127.0.0.1:${debugPort}`);
+      const [context] = attached.contexts();
+      const shown = context?.pages().find(page => page.url().endsWith(`?window=${window.id}`));
+      if (!shown) throw new Error("The window is not there.");
+      // Otherwise the tool answers the browser's question whether a window may close.
+      shown.on("dialog", () => {});
+      return {
+        keyboard: shown.keyboard,
+        window: shown,
+        async at(title) {
+          for (;;) {
+            for (const frame of shown.frames()) {
+              if ((await frame.title().catch(() => "")) === title) return frame;
+            }
+            await wait(20);
+          }
+        },
+      };
+    },
+    async end() {
+      await attached?.close();
+      for (const window of platform.windows.all()) window.destroy();
+      await wait(300);
+      rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
+    },
   };
+}
+
+/** Test files run side by side; one of them builds. */
+async function buildShell(): Promise<void> {
+  const turn = new DatabaseSync(join(tmpdir(), "tavri-shell-build"), { timeout: 60_000 });
+  turn.exec("BEGIN EXCLUSIVE");
+  await buildPages({ only: ["shell"], stale: true });
+  turn.close();
 }
 
 /** A bridge of requests, one for each channel, each under the channel's name. */

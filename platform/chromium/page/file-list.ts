@@ -126,6 +126,7 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
     /** Shows other files, with one of them marked, or the reason why there are none. */
     show(shown: readonly FileEntry[], marked: string | undefined, nothing: string): void {
       entries = shown;
+      typed = "";
       selected = new Set();
       cursor = -1;
       list.replaceChildren(
