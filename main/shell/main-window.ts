@@ -33,8 +33,8 @@ export function createMainWindow(): void {
     title: brand.productName,
     width: 1360,
     height: 880,
-    minWidth: 960,
-    minHeight: 640,
+    // Where the system lets the window shrink further, the page makes do: it also is that small when zoomed.
+    ...(platform.windows.systemFrame ? {} : { minWidth: 960, minHeight: 640 }),
     background: brand.colors.canvas,
     frame: "hidden-title",
     bridge: mainBridge,

@@ -2,6 +2,8 @@ import type { ChatMessage } from "../../bridge/records/index.ts";
 
 /** How many messages are drawn at first, and how many more each time the reader comes near the first drawn one. */
 const page = 30;
+/** So many stay drawn while the thread is followed at its end. */
+export const mostAtEnd = 4 * page;
 
 /** Which messages of a thread are drawn: those from `from` on. */
 export interface ShownRows {
@@ -26,14 +28,15 @@ export function followRows(
   const { thread } = shown;
   const head = messages[0]?.id;
   const lastPage = Math.max(0, messages.length - page);
-  if (head !== shown.head) {
+  if (head !== shown.head || shown.from > lastPage) {
     const added = shown.head ? messages.findIndex(({ id }) => id === shown.head) : -1;
-    return added < 0
+    return added <= 0
       ? { thread: thread + 1, head, from: lastPage }
       : { thread, head, from: Math.max(0, shown.from + added - page) };
   }
-  const isLong = messages.length - shown.from > 4 * page;
-  return atEnd && isLong ? { thread, head, from: lastPage } : shown;
+  return atEnd && messages.length - shown.from > mostAtEnd
+    ? { thread, head, from: lastPage }
+    : shown;
 }
 
 /** With more rows before the first one. */

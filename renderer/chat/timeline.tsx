@@ -4,7 +4,7 @@ import { Spinner } from "../../ui/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppValue } from "../store/index.ts";
 import { MessageView } from "./message-view.tsx";
-import { followRows, moreRows, noRows, rowKeys } from "./shown-rows.ts";
+import { followRows, moreRows, mostAtEnd, noRows, rowKeys } from "./shown-rows.ts";
 import { StatusLine } from "./status-line.tsx";
 import { ThreadMarkers } from "./thread-markers.tsx";
 import { useOlderMessages } from "./use-older-messages.ts";
@@ -62,7 +62,8 @@ export function Timeline() {
     } else if (atEnd.current) {
       view.scrollTop = view.scrollHeight;
     }
-    drawMoreRows();
+    // A view that is not on the screen has no height, and would never be full.
+    if (messages.length - from < mostAtEnd) drawMoreRows();
   }, [thread, from]);
 
   // Whoever asks wants to see the answer, wherever he was reading.

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { Button } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
 import { useI18n } from "../i18n/index.ts";
+import { focusOnMount } from "./focus-on-mount.ts";
 import { SettingRow } from "./setting-row.tsx";
 
 /** The e-mail address for a forgotten password, changed by a code that is sent to the new one. */
@@ -50,6 +51,7 @@ export function EmailRow({ email }: { email: string | null }) {
             }}
           >
             <input
+              ref={focusOnMount}
               className="input"
               type="email"
               autoComplete="email"
@@ -61,6 +63,7 @@ export function EmailRow({ email }: { email: string | null }) {
             />
             {sent && (
               <input
+                ref={focusOnMount}
                 className="input"
                 inputMode="numeric"
                 autoComplete="one-time-code"

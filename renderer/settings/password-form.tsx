@@ -3,6 +3,7 @@ import { Button } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
 import { useI18n } from "../i18n/index.ts";
 import { shortestPassword } from "../sign-in/steps.ts";
+import { focusOnMount } from "./focus-on-mount.ts";
 
 /** Takes the old and a new password; `onDone` gets what to tell the user when it has been changed. */
 export function PasswordForm({ onDone }: { onDone: (message: string) => void }) {
@@ -34,6 +35,7 @@ export function PasswordForm({ onDone }: { onDone: (message: string) => void }) 
       }}
     >
       <input
+        ref={focusOnMount}
         className="input"
         type="password"
         autoComplete="current-password"
