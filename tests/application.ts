@@ -49,7 +49,7 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
     browser
       .contexts()
       .flatMap(context => context.pages())
-      .find(page => page.url().includes("//window-")),
+      .find(page => page.url().includes("?window=")),
   );
   // Without a listener the test tool would answer the platform's own dialogs.
   window.on("dialog", () => {});
