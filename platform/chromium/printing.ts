@@ -81,6 +81,8 @@ export async function print(core: Core, job: PrintJob): Promise<Uint8Array> {
     interceptRequests(session, [{ urlPattern: "*" }], ({ address }) => {
       const lead = core.schemes.leadTo(origin, address);
       if (lead) return { lead };
+      // The browser's own wish, not the page's.
+      if (address === `${origin}/favicon.ico`) return "refuse";
       return address === job.address || job.allows(address) ? "allow" : "refuse";
     });
     await session.send("Page.enable");

@@ -96,7 +96,7 @@ export async function realBrowser(): Promise<RealBrowser> {
 }
 
 /** Test files run side by side; one of them builds. */
-async function buildShell(): Promise<void> {
+export async function buildShell(): Promise<void> {
   const turn = new DatabaseSync(join(tmpdir(), "tavri-shell-build"), { timeout: 60_000 });
   turn.exec("BEGIN EXCLUSIVE");
   await buildPages({ only: ["shell"], stale: true });
