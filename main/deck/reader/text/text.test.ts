@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { parseXml } from "../../../common/xml/tree.ts";
 import type { Paragraph, TextRun } from "../../model/index.ts";
+import { only } from "../../testing/only.ts";
 import { themeXml } from "../../testing/small-deck.ts";
 import type { SlideReadContext } from "../context.ts";
 import { parseTheme } from "../theme/theme.ts";
@@ -25,12 +26,6 @@ function paragraphOf(inner: string, levels?: string): Paragraph {
 function runOf(properties: string, text = "x", levels?: string): TextRun {
   const run = `<a:r>${properties}<a:t>${text}</a:t></a:r>`;
   return paragraphOf(run, levels).runs[0] as TextRun;
-}
-
-/** The fields of a record that another one names. */
-function only<T extends object>(record: T, named: Partial<T>): Partial<T> {
-  const keys = Object.keys(named) as (keyof T)[];
-  return Object.fromEntries(keys.map(key => [key, record[key]])) as Partial<T>;
 }
 
 test("runs, fields and breaks keep their order and their text", () => {
