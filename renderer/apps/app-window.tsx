@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { Button, Empty, IconButton, Spinner } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
-import { CoveringDialog } from "../documents/covering-dialog.tsx";
+import { CoveringDialog } from "../documents/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
 import { AppLogo } from "./app-logo.tsx";

@@ -1,5 +1,5 @@
 import { Button, Switch } from "../../ui/index.ts";
-import { CoveringDialog } from "../documents/covering-dialog.tsx";
+import { CoveringDialog } from "../documents/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useApp } from "../store/index.ts";
 import { AppLogo } from "./app-logo.tsx";

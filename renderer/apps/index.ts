@@ -2,15 +2,6 @@
 export { AppLogo, Logo } from "./app-logo.tsx";
 export { AppWindow } from "./app-window.tsx";
 export { AppsDialog } from "./apps-dialog.tsx";
-export {
-  appCatalogue,
-  appTitle,
-  appWebviewUrl,
-  brandConfig,
-  type CatalogueApp,
-  canEmbedApp,
-  findCatalogueApp,
-  trayApps,
-} from "./catalogue.ts";
-export { type TelvoLinks, telvoNewLink, telvoOpenLink, useTelvoLinks } from "./telvo-links.ts";
+export { appTitle, brandConfig, findCatalogueApp, trayApps } from "./catalogue.ts";
+export { useTelvoLinks } from "./telvo-links.ts";
 export { TelvoMissingDialog } from "./telvo-missing-dialog.tsx";

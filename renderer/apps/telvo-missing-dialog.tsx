@@ -1,6 +1,6 @@
 import { Button } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
-import { CoveringDialog } from "../documents/covering-dialog.tsx";
+import { CoveringDialog } from "../documents/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppStore } from "../store/index.ts";
 import { brandConfig } from "./catalogue.ts";

@@ -39,6 +39,13 @@ export function Timeline() {
   const loading = useOlderMessages(scroller, holdPlace);
   const requestId = useAppValue(state => state.requestId);
 
+  const scrollToEnd = useCallback(() => {
+    const view = scroller.current;
+    if (!view) return;
+    view.scrollTop = view.scrollHeight;
+    lastTop.current = view.scrollTop;
+  }, []);
+
   const [rows, setRows] = useState(noRows);
   const shown = followRows(rows, messages, atEnd.current);
   if (shown !== rows) setRows(shown);
@@ -60,7 +67,7 @@ export function Timeline() {
       anchor.current = undefined;
       view.scrollTop += row.getBoundingClientRect().top - top;
     } else if (atEnd.current) {
-      view.scrollTop = view.scrollHeight;
+      scrollToEnd();
     }
     // A view that is not on the screen has no height, and would never be full.
     if (messages.length - from < mostAtEnd) drawMoreRows();
@@ -70,19 +77,19 @@ export function Timeline() {
   useLayoutEffect(() => {
     if (!requestId) return;
     atEnd.current = true;
-    scroller.current?.scrollTo({ top: scroller.current.scrollHeight });
-  }, [requestId]);
+    scrollToEnd();
+  }, [requestId, scrollToEnd]);
 
   useLayoutEffect(() => {
     const view = scroller.current;
     if (!view || !content.current) return;
     const follow = new ResizeObserver(() => {
-      if (atEnd.current) view.scrollTop = view.scrollHeight;
+      if (atEnd.current) scrollToEnd();
     });
     follow.observe(content.current);
     follow.observe(view);
     return () => follow.disconnect();
-  }, []);
+  }, [scrollToEnd]);
 
   const onScroll = () => {
     const view = scroller.current;

@@ -1,8 +1,7 @@
 /** Documents on the page: their home, the place of the open one, and the pictures of file types. */
 export { CoveringDialog, useCoverDocuments } from "./covering-dialog.tsx";
 export { DocumentsHome } from "./documents-home.tsx";
-export { FileIcon, type FileIconProps, FolderIcon } from "./file-icon.tsx";
-export { fileIconFor } from "./file-pictures.ts";
+export { FileIcon, FolderIcon } from "./file-icon.tsx";
 export { newFileKinds } from "./kinds.ts";
 export { openZundaTab } from "./open-zunda-tab.ts";
 export { clockText, libraryDateLabel } from "./times.ts";

@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
 import type { LibraryEntry } from "../../bridge/records/index.ts";
 import { Button, Empty, Spinner } from "../../ui/index.ts";
-import { useTelvoLinks } from "../apps/telvo-links.ts";
+import { useTelvoLinks } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
-import { FileIcon } from "../documents/file-icon.tsx";
+import { FileIcon } from "../documents/index.ts";
 import { type MessageKey, useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
 import "./library-pane.css";

@@ -1,5 +1,5 @@
 import type { DocumentKind, LibraryEntry } from "../../bridge/records/index.ts";
-import { libraryDateLabel } from "../documents/times.ts";
+import { libraryDateLabel } from "../documents/index.ts";
 import type { I18n } from "../i18n/provider.tsx";
 
 /** A file of the library as the list and the preview show it. */

@@ -1,6 +1,5 @@
 import { Empty } from "../../ui/index.ts";
-import { AppLogo } from "../apps/app-logo.tsx";
-import { appTitle, findCatalogueApp } from "../apps/catalogue.ts";
+import { AppLogo, appTitle, findCatalogueApp } from "../apps/index.ts";
 import { useI18n } from "../i18n/index.ts";
 
 /** The place of a work app that this version does not have yet. */

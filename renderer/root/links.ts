@@ -1,6 +1,6 @@
 import type { DeepLinkTarget, PublicSession } from "../../bridge/records/index.ts";
 import { tavri } from "../bridge.ts";
-import { openZundaTab } from "../documents/open-zunda-tab.ts";
+import { openZundaTab } from "../documents/index.ts";
 import type { Language } from "../i18n/index.ts";
 import type { AppStore, Route } from "../store/index.ts";
 

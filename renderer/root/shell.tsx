@@ -1,12 +1,9 @@
 import { type ReactNode, useEffect, useLayoutEffect, useState } from "react";
 import { classNames } from "../../ui/index.ts";
-import { AppWindow } from "../apps/app-window.tsx";
-import { AppsDialog } from "../apps/apps-dialog.tsx";
-import { TelvoMissingDialog } from "../apps/telvo-missing-dialog.tsx";
+import { AppsDialog, AppWindow, TelvoMissingDialog } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
 import { ChatPane } from "../chat/index.ts";
-import { DocumentsHome } from "../documents/documents-home.tsx";
-import { ZundaPane } from "../documents/zunda-pane.tsx";
+import { DocumentsHome, ZundaPane } from "../documents/index.ts";
 import { LibraryPane } from "../library/library-pane.tsx";
 import { PaneToCome } from "../panes/pane-to-come.tsx";
 import { SettingsDialog } from "../settings/settings-dialog.tsx";
@@ -51,7 +48,7 @@ export function Shell() {
         ) : (
           <Panes
             route={route}
-            collapsed={collapsed}
+            collapsed={collapsed && !returning}
             onToggleRail={() => setCollapsed(!collapsed)}
           />
         )}

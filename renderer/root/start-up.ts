@@ -1,8 +1,8 @@
 import type { PublicSession } from "../../bridge/records/index.ts";
+import { refreshSession } from "../account/index.ts";
 import { tavri } from "../bridge.ts";
 import type { AppStore } from "../store/index.ts";
 import { applyTheme } from "../theme.ts";
-import { refreshSession } from "./session.ts";
 
 const signedOut: PublicSession = {
   loggedIn: false,

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { PublicSession } from "../../bridge/records/index.ts";
 import { Button } from "../../ui/index.ts";
-import { roleLabelFor } from "../account/person.ts";
+import { roleLabelFor } from "../account/index.ts";
 import { tavri } from "../bridge.ts";
 import { useI18n } from "../i18n/index.ts";
 import { PasswordForm } from "./password-form.tsx";

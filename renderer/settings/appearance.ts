@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { ThemeMode } from "../../bridge/records/index.ts";
-import { announceAvatar } from "../account/use-avatar.ts";
+import { announceAvatar } from "../account/index.ts";
 import { tavri } from "../bridge.ts";
 import { applyTheme } from "../theme.ts";
 

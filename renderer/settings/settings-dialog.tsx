@@ -1,8 +1,8 @@
 import { Button, Segments, Select } from "../../ui/index.ts";
 import { appVersion } from "../app-version.ts";
-import { brandConfig } from "../apps/catalogue.ts";
+import { brandConfig } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
-import { CoveringDialog } from "../documents/covering-dialog.tsx";
+import { CoveringDialog } from "../documents/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
 import { AccountRow } from "./account-row.tsx";

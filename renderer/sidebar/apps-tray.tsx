@@ -1,8 +1,7 @@
 import { Icon } from "../../ui/index.ts";
-import { AppLogo } from "../apps/app-logo.tsx";
-import { appTitle, trayApps } from "../apps/catalogue.ts";
+import { AppLogo, appTitle, trayApps } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
-import { openZundaTab } from "../documents/open-zunda-tab.ts";
+import { openZundaTab } from "../documents/index.ts";
 import { type Language, useI18n } from "../i18n/index.ts";
 import { type AppStore, useAppStore, useAppValue } from "../store/index.ts";
 import { activePaneApp, trayClickMode } from "./active-pane-app.ts";

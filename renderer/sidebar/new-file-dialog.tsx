@@ -2,9 +2,7 @@ import { useId, useState } from "react";
 import type { DocumentKind } from "../../bridge/records/index.ts";
 import { Button, TextField } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
-import { CoveringDialog } from "../documents/covering-dialog.tsx";
-import { FileIcon } from "../documents/file-icon.tsx";
-import { newFileKinds } from "../documents/kinds.ts";
+import { CoveringDialog, FileIcon, newFileKinds } from "../documents/index.ts";
 import { useI18n } from "../i18n/index.ts";
 
 export interface NewFileDialogProps {

@@ -1,8 +1,7 @@
 import type { DocTabInfo } from "../../bridge/records/index.ts";
 import { Icon } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
-import { FileIcon } from "../documents/file-icon.tsx";
-import { useDocTabs, visibleDocTabs } from "../documents/use-doc-tabs.ts";
+import { FileIcon, useDocTabs, visibleDocTabs } from "../documents/index.ts";
 import { fillPlaceholder, useI18n } from "../i18n/index.ts";
 import { useAppStore } from "../store/index.ts";
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { clockText } from "../documents/times.ts";
+import { clockText } from "../documents/index.ts";
 
 /** The local time, to the minute. */
 export function SidebarClock() {

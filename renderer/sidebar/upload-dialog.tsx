@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { Button, Icon, Notice } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
-import { CoveringDialog } from "../documents/covering-dialog.tsx";
+import { CoveringDialog } from "../documents/index.ts";
 import { fillPlaceholder, type MessageKey, useI18n } from "../i18n/index.ts";
 import { type UploadCount, uploadFiles } from "./upload-files.ts";
 

@@ -1,5 +1,4 @@
-import { initialsOf, roleLabelFor } from "../account/person.ts";
-import { useAvatar } from "../account/use-avatar.ts";
+import { initialsOf, roleLabelFor, useAvatar } from "../account/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
 

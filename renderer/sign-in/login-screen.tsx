@@ -1,10 +1,10 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import type { PublicSession } from "../../bridge/records/index.ts";
 import { Button, Notice, Segments, TextField } from "../../ui/index.ts";
-import { Logo } from "../apps/app-logo.tsx";
+import { refreshSession } from "../account/index.ts";
+import { Logo } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
 import { useI18n } from "../i18n/index.ts";
-import { refreshSession } from "../root/session.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
 import { demoSession } from "./demo-session.ts";
 import "./login-screen.css";

@@ -1,6 +1,5 @@
 import { IconButton } from "../../ui/index.ts";
-import { Logo } from "../apps/app-logo.tsx";
-import { brandConfig } from "../apps/catalogue.ts";
+import { brandConfig, Logo } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppStore } from "../store/index.ts";
