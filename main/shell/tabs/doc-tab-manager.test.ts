@@ -44,6 +44,10 @@ test("only the active document shows, in its place, and only while nothing hides
   expect(views[0]?.bounds).toEqual(place);
   tabs.setHost({ ...place, width: 0 });
   expect(visible()).toEqual([false, false]);
+  tabs.anView(true);
+  window.page.loadStarted.emit();
+  tabs.setHost(place);
+  expect(visible()).toEqual([true, false]);
 });
 
 test.each([

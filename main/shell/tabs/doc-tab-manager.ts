@@ -50,6 +50,11 @@ export class DocTabManager implements DocumentTabs {
   constructor(window: Window, hooks: TabHooks) {
     this.#window = window;
     this.#hooks = hooks;
+    // A page that loads anew has nothing above the documents, and does not know what it once hid them for.
+    window.page.loadStarted.on(() => {
+      this.#hideReasons.clear();
+      this.setHost(null);
+    });
     window.resized.on(() => {
       this.#layOut();
       // The window may report its old width until the resize is over.

@@ -27,7 +27,7 @@ export function canOpen(kind: DocumentKind, withFile: boolean): boolean {
       title: "Chưa mở được tài liệu",
       message: `Tavri chưa mở được tài liệu ${fileTypeOf(kind)?.name ?? kind}`,
       detail:
-        "Bản này chưa có phần soạn thảo cho loại tài liệu đó. Tệp của bạn vẫn nguyên vẹn và mở được bằng ứng dụng khác.",
+        "Bản này chưa có phần soạn thảo cho loại tài liệu đó. Tệp có sẵn vẫn mở được bằng ứng dụng khác.",
       button: "Đã hiểu",
     });
     return false;
