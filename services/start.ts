@@ -1,8 +1,10 @@
 /**
- * Runs the local services in a process of their own, which ends with the one that started it.
- * Started with a folder; answers with the addresses and the accounts to sign in with.
+ * Runs the local services in a process of their own, which ends with the one that started it. Started with a
+ * folder; answers with the addresses and the accounts to sign in with.
  */
+import { createServer } from "node:net";
 import { join } from "node:path";
+import { readJsonOrNull, writeJsonAtomic } from "../main/common/json-file.ts";
 import { startAccountServer } from "./account/index.ts";
 import { startDriveServer } from "./drive/index.ts";
 import { startGateway } from "./gateway/index.ts";
@@ -17,16 +19,34 @@ export interface ServicesReady {
 const [, , folder = "."] = process.argv;
 process.on("disconnect", () => process.exit());
 
-const account = await startAccountServer({ folder: join(folder, "account") });
+// An account belongs to its server's address, so each service comes back under the one it had.
+const portsFile = join(folder, "ports.json");
+const known = (await readJsonOrNull(portsFile)) as Partial<Record<string, number>> | null;
+const portOf = async (name: string) => {
+  const port = known?.[name];
+  return port !== undefined && (await isFree(port)) ? { port } : {};
+};
+
+const account = await startAccountServer({
+  folder: join(folder, "account"),
+  ...(await portOf("account")),
+});
 const { accountOf } = account;
 const [gateway, drive] = await Promise.all([
-  startGateway({ folder: join(folder, "gateway"), accountOf }),
-  startDriveServer({ folder: join(folder, "drive"), accountOf }),
+  startGateway({ folder: join(folder, "gateway"), accountOf, ...(await portOf("gateway")) }),
+  startDriveServer({ folder: join(folder, "drive"), accountOf, ...(await portOf("drive")) }),
 ]);
-const ready: ServicesReady = {
-  gateway: gateway.url,
-  account: account.url,
-  drive: drive.url,
-  samples: account.samples,
-};
-process.send?.(ready);
+const addresses = { gateway: gateway.url, account: account.url, drive: drive.url };
+await writeJsonAtomic(
+  portsFile,
+  Object.fromEntries(Object.entries(addresses).map(([name, url]) => [name, +new URL(url).port])),
+);
+process.send?.({ ...addresses, samples: account.samples } satisfies ServicesReady);
+
+function isFree(port: number): Promise<boolean> {
+  return new Promise(resolve => {
+    const probe = createServer()
+      .once("error", () => resolve(false))
+      .listen(port, "127.0.0.1", () => probe.close(() => resolve(true)));
+  });
+}
