@@ -63,22 +63,22 @@ export class DocTabManager implements DocumentTabs {
   }
 
   open(kind: DocumentKind, path?: string): string | null {
-    const open = path ? this.#tabs.find(tab => tab.filePath === path) : undefined;
+    const open = path && this.#tabs.find(tab => tab.filePath === path);
     if (open) {
       this.activate(open.id);
       return open.id;
     }
     const module = moduleFor(kind);
     if (!module) return null;
-    const filePath = path || undefined;
-    const view = module.createView(filePath);
-    const tab: Tab = { id: `t${++this.#lastNumber}`, module, view, filePath, dead: undefined };
+    const id = `t${++this.#lastNumber}`;
+    const view = module.createView(path);
+    const tab: Tab = { id, module, view, filePath: path, dead: undefined };
     this.#tabs.push(tab);
     this.#show(tab);
-    if (filePath) addRecentFile(kind, filePath);
+    if (path) addRecentFile(kind, path);
     else if (!view.page.isDestroyed()) module.onBlankTab?.(view.page);
-    this.activate(tab.id);
-    return tab.id;
+    this.activate(id);
+    return id;
   }
 
   list(): DocTabInfo[] {
