@@ -16,13 +16,14 @@ const signedOut: PublicSession = {
   kind: null,
 };
 
-/** Shows the page as soon as the session is known; the theme and a fresher session follow. */
+/** Shows the page in its theme as soon as the session is known; a fresher session follows. */
 export async function startUp(dispatch: AppStore["dispatch"]): Promise<void> {
   const bridge = tavri();
-  const appearance = bridge?.giaoDien.doc().catch(() => undefined);
+  bridge?.giaoDien.doc().then(
+    ({ hien }) => applyTheme(hien),
+    () => {},
+  );
   const auth = (await bridge?.auth.status().catch(() => undefined)) ?? signedOut;
   dispatch({ type: "ready", auth });
-  const theme = await appearance;
-  if (theme) applyTheme(theme.hien);
   if (auth.loggedIn) await refreshSession(dispatch);
 }
