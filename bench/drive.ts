@@ -5,8 +5,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { writeFileAtomic } from "../main/common/atomic-write.ts";
+import { withFileSource } from "../main/common/byte-source.ts";
 import { createDriveClient } from "../main/work/drive/client/index.ts";
-import { withFileSource } from "../main/work/drive/client/upload.ts";
 import { startDriveServer } from "../services/drive/index.ts";
 
 /** Half a gigabyte to Drive and back, beside curl doing the same with the same site. */

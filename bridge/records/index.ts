@@ -4,6 +4,7 @@ export type * from "./chat.ts";
 export type * from "./conversation.ts";
 export type * from "./cowork.ts";
 export type * from "./documents.ts";
+export type * from "./markdown.ts";
 export type * from "./meeting.ts";
 export type * from "./shell.ts";
 export type * from "./topics.ts";

@@ -4,9 +4,15 @@ import { mainBridge } from "../../bridge/main.ts";
 import { platform } from "../../platform/current.ts";
 import type { Page, Refusable } from "../../platform/index.ts";
 import type { ShellHooks } from "../common/document-module.ts";
-import { documentModules } from "../modules.ts";
-import { createDriveBridge, releaseDriveLock, saveBackToDrive } from "../work/drive/index.ts";
+import { documentModules, moduleFor } from "../modules.ts";
+import {
+  createDriveBridge,
+  keepOpenFiles,
+  releaseDriveLock,
+  saveBackToDrive,
+} from "../work/drive/index.ts";
 import { brand } from "./brand.ts";
+import { kindOfFile } from "./files/file-types.ts";
 import { shell } from "./state.ts";
 import { DocTabManager, openPathInTab } from "./tabs/index.ts";
 
@@ -17,7 +23,10 @@ export const moduleHooks: ShellHooks = {
     shell.tabs?.setFileFor(page.id, path);
     void saveBackToDrive(path);
   },
-  openFile: async path => openPathInTab(path),
+  openFile: async path => {
+    const kind = kindOfFile(path);
+    return kind !== undefined && moduleFor(kind) !== undefined && openPathInTab(path);
+  },
   presenting: on => sendToMainPage("zunda:presenting", on),
 };
 
@@ -44,7 +53,11 @@ export function createMainWindow(): void {
   guardSites(window.page);
 
   const tabs = new DocTabManager(window, {
-    onChanged: () => window.page.send("doctabs:changed", tabs.list()),
+    onChanged: () => {
+      const list = tabs.list();
+      window.page.send("doctabs:changed", list);
+      void keepOpenFiles(list.flatMap(tab => tab.filePath ?? []));
+    },
     onTabClosed: path => {
       if (path) void releaseDriveLock(path);
     },

@@ -2,9 +2,9 @@ import { readdir, stat } from "node:fs/promises";
 import { basename, dirname, join, relative, sep } from "node:path";
 import { z } from "zod";
 import { platform } from "../../../platform/current.ts";
+import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { readJsonOrNull, writeJsonAtomic } from "../../common/json-file.ts";
 import { DriveError } from "./client/errors.ts";
-import { sha256Of, withFileSource } from "./client/upload.ts";
 
 /**
  * The copy of a Drive file on this computer, as it was when it was last in step with the site. Its record lies

@@ -1,11 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
+import { bytesSource, sha256Of } from "../../common/byte-source.ts";
 import type { DriveBridge } from "../../common/drive-bridge.ts";
 import { browseDrive } from "./browse.ts";
 import { copyPath, rememberInStep } from "./cached-copies.ts";
 import { DriveError, isRecord } from "./client/errors.ts";
 import type { DriveClient } from "./client/index.ts";
-import { bytesSource, sha256Of } from "./client/upload.ts";
 import { findOrCreateFolder, personalTeam } from "./folders.ts";
 import { registerOpenFile } from "./open-files.ts";
 import { ensureDriveSession, signedInDrive, withDrive } from "./session.ts";

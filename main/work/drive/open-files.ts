@@ -15,7 +15,7 @@ import {
 } from "./cached-copies.ts";
 import type { DriveOpenReply } from "./client/records.ts";
 import { tell } from "./notices.ts";
-import { signedInDrive, withDrive } from "./session.ts";
+import { ensureDriveSession, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { inCopyTurn, sendCopy } from "./versions.ts";
 
@@ -108,11 +108,12 @@ export async function keepOpenFiles(paths: readonly string[]): Promise<void> {
   for (const path of paths) {
     if (openDriveFiles.has(path)) continue;
     const copy = await copyAt(path);
-    if (!copy) continue;
-    registerOpenFile(path, copy.entity, copy.user);
-    await withDrive(client => client.openEntity(copy.entity, driveClientId(), "write")).catch(
-      () => {},
-    );
+    if (!copy || openDriveFiles.has(path)) continue;
+    const { entity, user } = copy;
+    registerOpenFile(path, entity, user);
+    const session = await ensureDriveSession();
+    if (!session.san || session.user !== user) continue;
+    await withDrive(client => client.openEntity(entity, driveClientId(), "write")).catch(() => {});
   }
 }
 

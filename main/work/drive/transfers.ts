@@ -4,7 +4,7 @@ import { basename } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import type { Window } from "../../../platform/index.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
-import { withFileSource } from "./client/upload.ts";
+import { withFileSource } from "../../common/byte-source.ts";
 import { personalTeam } from "./folders.ts";
 import { withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
 import { inTurn } from "../../common/atomic-write.ts";
+import { type ByteSource, sha256Of, withFileSource } from "../../common/byte-source.ts";
 import {
   type CachedCopy,
   copyAt,
@@ -12,7 +13,6 @@ import {
 } from "./cached-copies.ts";
 import { ConflictError, DriveError } from "./client/errors.ts";
 import type { DriveSaveReply } from "./client/records.ts";
-import { sha256Of, type UploadSource, withFileSource } from "./client/upload.ts";
 import { text } from "./notices.ts";
 import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
@@ -44,7 +44,7 @@ export async function saveOpenCopy(
 
 /** Uploads a content as the newest version of a Drive file; 409 when the file is not the one last seen. */
 async function saveAsVersion(
-  source: UploadSource,
+  source: ByteSource,
   path: string,
   entity: string,
   expectedModified: string | null,

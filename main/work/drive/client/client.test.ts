@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { readForm } from "../../../../services/drive/multipart.ts";
+import { bytesSource } from "../../../common/byte-source.ts";
 import { ConflictError, DriveError, LockedError, OfflineError } from "./errors.ts";
 import { createDriveClient } from "./index.ts";
-import { bytesSource } from "./upload.ts";
 
 const conflict = { _error: "Đã có bản mới", status: 409, latest_version: 4, modified_by: "Lan" };
 

@@ -1,13 +1,8 @@
 import type { z } from "zod";
+import type { ByteSource } from "../../../common/byte-source.ts";
 import { DriveError, errorOf, isRecord, OfflineError } from "./errors.ts";
 import { home, openReply, saveReply, versionList } from "./records.ts";
-import {
-  type Chunk,
-  chunkRequest,
-  inChunks,
-  type UploadOptions,
-  type UploadSource,
-} from "./upload.ts";
+import { type Chunk, chunkRequest, inChunks, type UploadOptions } from "./upload.ts";
 
 export const DRIVE_CHUNK_SIZE = 5 * 1024 ** 2;
 
@@ -35,7 +30,7 @@ export interface NewFile {
   readonly team: string;
   readonly parent?: string | undefined;
   readonly fullpath?: string;
-  readonly file: UploadSource;
+  readonly file: ByteSource;
   readonly fileName: string;
   /** Milliseconds since 1970; now when absent. */
   readonly fileModified?: number;
@@ -112,7 +107,7 @@ export function createDriveClient(options: DriveClientOptions) {
 
   function upload(
     method: string,
-    source: UploadSource,
+    source: ByteSource,
     fileName: string,
     uploadOptions: UploadOptions,
     fieldsOf: (chunk: Chunk) => [string, unknown][],
@@ -207,7 +202,7 @@ export function createDriveClient(options: DriveClientOptions) {
     /** Uploads the content of a coming version; nothing changes on Drive before `save` names the upload. */
     uploadStaged: async (
       uploadUuid: string,
-      source: UploadSource,
+      source: ByteSource,
       fileName: string,
       uploadOptions: UploadOptions = {},
     ): Promise<string> => {

@@ -1,13 +1,5 @@
-import { createHash } from "node:crypto";
-import { open } from "node:fs/promises";
+import type { ByteSource } from "../../../common/byte-source.ts";
 import { OfflineError } from "./errors.ts";
-
-/** Content that is read piece by piece while it is uploaded. */
-export interface UploadSource {
-  readonly size: number;
-  /** Fills the piece with the bytes that begin at the offset. */
-  read(piece: Uint8Array, offset: number): Promise<void>;
-}
 
 export interface UploadOptions {
   /** Further attempts for a chunk that got no reply. */
@@ -21,51 +13,6 @@ export interface UploadOptions {
   }) => void;
 }
 
-export function bytesSource(bytes: Uint8Array): UploadSource {
-  return {
-    size: bytes.length,
-    read: async (piece, offset) => piece.set(bytes.subarray(offset, offset + piece.length)),
-  };
-}
-
-/**
- * Lends a file as a source. A save that replaces the file meanwhile does not disturb the upload: the opened
- * file keeps its content.
- */
-export async function withFileSource<T>(
-  path: string,
-  work: (source: UploadSource & { readonly mtimeMs: number }) => Promise<T>,
-): Promise<T> {
-  const file = await open(path, "r");
-  try {
-    const { size, mtimeMs } = await file.stat();
-    return await work({
-      size,
-      mtimeMs,
-      read: async (piece, offset) => {
-        for (let done = 0; done < piece.length; ) {
-          const { bytesRead } = await file.read(piece, done, piece.length - done, offset + done);
-          if (!bytesRead) throw new Error(`${path} became shorter while it was read.`);
-          done += bytesRead;
-        }
-      },
-    });
-  } finally {
-    await file.close();
-  }
-}
-
-/** Hashes in small steps, so that large files do not hold up the application. */
-export async function sha256Of({ size, read }: UploadSource): Promise<string> {
-  const hash = createHash("sha256");
-  for (let offset = 0; offset < size; offset += 1 << 20) {
-    const piece = new Uint8Array(Math.min(1 << 20, size - offset));
-    await read(piece, offset);
-    hash.update(piece);
-  }
-  return hash.digest("hex");
-}
-
 export interface Chunk {
   readonly offset: number;
   readonly size: number;
@@ -75,7 +22,7 @@ export interface Chunk {
 
 /** Sends a source chunk after chunk and gives the reply to the last one. */
 export async function inChunks(
-  source: UploadSource,
+  source: ByteSource,
   chunkSize: number,
   { retries = 3, signal, onProgress }: UploadOptions,
   send: (chunk: Chunk) => Promise<unknown>,
@@ -113,7 +60,7 @@ const pieceSize = 512 * 1024;
 
 /** A request with one chunk as a multipart form, the file first. The chunk is read while it is sent. */
 export function chunkRequest(
-  source: UploadSource,
+  source: ByteSource,
   { offset, size }: Chunk,
   fileName: string,
   fields: readonly (readonly [name: string, value: string])[],

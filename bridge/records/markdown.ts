@@ -1,0 +1,67 @@
+import type { SaveTarget } from "../../main/common/drive-bridge.ts";
+
+/** What the Markdown page sends to save its document. */
+export interface MarkdownSaveRequest {
+  text: string;
+  /** Images that the page knows of in the document. */
+  imageSources?: string[];
+  mode?: "save" | "saveAs";
+  /** A name for a document that has none. */
+  suggestedName?: string;
+  /** A chosen place, with the file's name there. */
+  dich?: SaveTarget;
+  tenLuu?: string;
+}
+
+export type MarkdownFileResult =
+  { ok: true; path: string } | { ok: true; canceled: true } | { ok: false; error: string };
+
+/** `imageRewrites`: references that changed because the images went along to another folder. */
+export type MarkdownSaveResult =
+  | { ok: true; path: string; imageRewrites?: { from: string; to: string }[] }
+  | { ok: true; canceled: true }
+  | { ok: false; error: string };
+
+/** The folders of a Drive that a document can be saved to. */
+export type SaveFolderListing =
+  | {
+      ok: true;
+      hang: { id: string; ten: string; loai: string }[];
+      duong: { id: string; ten: string }[];
+    }
+  | { ok: false; error: string };
+
+declare module "../define.ts" {
+  interface Requests {
+    "markdown:consume-pending": () => string | null;
+    "markdown:read-file": (path: string) => string;
+    "markdown:save": (request: MarkdownSaveRequest) => MarkdownSaveResult;
+    "markdown:is-untitled": (path: string) => boolean;
+    "markdown:noi-luu-trang-thai": () => { driveSan: boolean };
+    "markdown:duyet-noi-luu": (folder?: {
+      tab?: string;
+      thuMucId?: string | null;
+    }) => SaveFolderListing;
+    "markdown:pick-image": () => string | null;
+    "markdown:save-image": (image: { ext: string; base64: string }) => string | null;
+    "markdown:read-image": (source: string) => { base64: string; mime: string } | null;
+    "markdown:export-docx": (request: {
+      base64: string;
+      suggestedName?: string;
+      mode?: "openInDocs";
+    }) => MarkdownFileResult;
+    "markdown:export-pdf": (request: {
+      html: string;
+      suggestedName?: string;
+    }) => MarkdownFileResult;
+    "markdown:ai-generate-image": (request: unknown) => { error: string };
+  }
+  interface Sends {
+    "markdown:save-request-ack": (saved: boolean) => void;
+    "markdown:dirty-changed": (dirty: boolean) => void;
+    "markdown:close-save-result": (saved: boolean) => void;
+  }
+  interface Events {
+    "markdown:close-save-request": () => void;
+  }
+}

@@ -1,0 +1,39 @@
+import { dirname, extname, relative, resolve, sep } from "node:path";
+import { platform } from "../../platform/current.ts";
+import type { SchemeReply } from "../../platform/index.ts";
+import { statOf } from "./assets/manifest.ts";
+import { isInsideFolder, resolveDocumentImage } from "./assets/places.ts";
+import { openDocumentPaths } from "./views.ts";
+
+const shown = new Set([".png", ".jpg", ".jpeg", ".gif", ".webp", ".svg", ".bmp", ".avif"]);
+
+/** Serves the pictures in the folders of open documents under "md-asset:" and their absolute paths. */
+export function registerMdAssetProtocol(): void {
+  platform.schemes.handle("md-asset", ({ address }) => answer(address));
+}
+
+async function answer(address: string): Promise<SchemeReply> {
+  const path = pathOf(address);
+  if (path === undefined) return { status: 400 };
+  if (!shown.has(extname(path).toLowerCase())) return { status: 404 };
+  // A text from a stranger may name any path. One outside is refused before the disk or the network is touched.
+  const documents = openDocumentPaths().filter(document => isInsideFolder(dirname(document), path));
+  if (!documents.length) return { status: 403 };
+  if (!(await statOf(path).catch(() => undefined))) return { status: 404 };
+  for (const document of documents) {
+    const source = relative(dirname(document), path).split(sep).join("/");
+    const image = await resolveDocumentImage(document, source);
+    if (image) return platform.schemes.file(image);
+  }
+  return { status: 403 };
+}
+
+function pathOf(address: string): string | undefined {
+  const url = URL.parse(address);
+  if (!url) return undefined;
+  try {
+    return resolve(decodeURIComponent(url.pathname).replace(/^\/(?=[a-z]:)/i, ""));
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,93 @@
+import { unlink } from "node:fs/promises";
+import { basename, join } from "node:path";
+import { sha256Of, withFileSource } from "../../common/byte-source.ts";
+import {
+  ensureAssetsDir,
+  loadAssetManifest,
+  type OwnedAsset,
+  sortedNames,
+  withManifestLock,
+  writeAssetManifest,
+} from "./manifest.ts";
+import { documentKeyOf } from "./places.ts";
+
+const longestName = 140;
+
+/** A name for a new asset that is safe on every system and needs no escapes in a text. */
+export function safeAssetFileName(source: string): string {
+  const base = basename(source.replaceAll("\\", "/"));
+  const [, name = base, ending = ""] = /^(.+)(\.[^.]*)$/s.exec(base) ?? [];
+  const extension = /^\.[a-z0-9]{1,10}$/i.test(ending) ? ending.toLowerCase() : "";
+  const stem = name
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them in names
+    .replace(/[\x00-\x1f]/g, "_")
+    .replace(/[/\\:*?<>|#%"]+/g, "_")
+    .replace(/\s+/g, "_")
+    .replace(/^\.+/, "")
+    .slice(0, longestName - extension.length)
+    .replace(/[. ]+$/, "");
+  return `${stem || "image"}${extension}`;
+}
+
+/** photo.png, photo-1.png, photo-2.png and so on. */
+export function assetNameVariant(name: string, n: number): string {
+  if (n === 0) return name;
+  const [, stem = name, extension = ""] = /^(.+)(\.[^.]*)$/s.exec(name) ?? [];
+  return `${stem}-${n}${extension}`;
+}
+
+/** Makes a file under the first free variant of a name. `create` must fail with EEXIST when one exists. */
+export async function createUnder(
+  folder: string,
+  name: string,
+  create: (path: string) => Promise<void>,
+  isTaken: (name: string) => boolean = () => false,
+): Promise<string> {
+  for (let n = 0; n < 100_000; n++) {
+    const variant = assetNameVariant(name, n);
+    if (isTaken(variant)) continue;
+    try {
+      await create(join(folder, variant));
+      return variant;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+  }
+  throw new Error("markdown asset name space exhausted");
+}
+
+/** Makes a new picture beside a document and gives the reference to put into its text. */
+export async function createUniqueAsset(
+  document: string,
+  sourceName: string,
+  create: (path: string) => Promise<void>,
+): Promise<string> {
+  const folder = await ensureAssetsDir(document);
+  const name = await createUnder(folder, safeAssetFileName(sourceName), create);
+  const path = join(folder, name);
+  try {
+    await registerOwnedAsset(document, { name, sha256: await withFileSource(path, sha256Of) });
+  } catch (error) {
+    await unlink(path).catch(() => {});
+    throw error;
+  }
+  return `assets/${name}`;
+}
+
+/** Notes a new file as the application's own, and as needed by a text that is not saved yet. */
+async function registerOwnedAsset(document: string, asset: OwnedAsset): Promise<void> {
+  await withManifestLock(document, async () => {
+    const { files, documents, pending } = await loadAssetManifest(document);
+    const known = files.find(file => file.name === asset.name);
+    if (known && known.sha256 !== asset.sha256) {
+      throw new Error("asset manifest already owns a different file with this name");
+    }
+    const key = documentKeyOf(document);
+    pending.set(key, sortedNames([...(pending.get(key) ?? []), asset.name]));
+    await writeAssetManifest(document, {
+      files: known ? files : [...files, asset],
+      documents,
+      pending,
+    });
+  });
+}

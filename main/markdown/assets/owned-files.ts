@@ -1,0 +1,78 @@
+import { unlink } from "node:fs/promises";
+import { join } from "node:path";
+import { sha256Of, withFileSource } from "../../common/byte-source.ts";
+import { type AssetManifest, type OwnedAsset, sortedNames, statOf } from "./manifest.ts";
+
+/** What was done with the files of an assets folder. */
+export interface AssetCleanupReport {
+  readonly deleted: string[];
+  /** Candidates that stay on the disk. */
+  readonly preserved: string[];
+  readonly errors: string[];
+}
+
+export type OwnedState = "ours" | "changed" | "missing";
+
+/** Hashes by path, with the file's stamps when it was read: an unchanged picture is not read at every save. */
+const hashes = new Map<string, { stamp: string; sha256: string }>();
+
+/** Whether an owned file is still the one that the application made. */
+export async function ownedState(
+  folder: string,
+  { name, sha256 }: OwnedAsset,
+): Promise<OwnedState> {
+  const path = join(folder, name);
+  const found = await statOf(path);
+  if (!found) return "missing";
+  if (!found.isFile()) return "changed";
+  const stamp = `${found.size} ${found.mtimeMs} ${found.ctimeMs} ${found.ino}`;
+  let known = hashes.get(path);
+  if (known?.stamp !== stamp) {
+    known = { stamp, sha256: await withFileSource(path, sha256Of) };
+    hashes.set(path, known);
+  }
+  return known.sha256 === sha256 ? "ours" : "changed";
+}
+
+/** Deletes an owned file that nobody has changed. */
+export async function deleteOwned(folder: string, asset: OwnedAsset): Promise<OwnedState> {
+  hashes.delete(join(folder, asset.name));
+  const state = await ownedState(folder, asset);
+  if (state === "ours") {
+    await unlink(join(folder, asset.name));
+    hashes.delete(join(folder, asset.name));
+  }
+  return state;
+}
+
+/** The manifest without some names, in its files and in every list. */
+export function disown(manifest: AssetManifest, gone: ReadonlySet<string>): AssetManifest {
+  if (!gone.size) return manifest;
+  const rest = (references: AssetManifest["documents"]) =>
+    new Map(
+      [...references]
+        .map(([key, names]) => [key, names.filter(name => !gone.has(name))] as const)
+        .filter(([, names]) => names.length),
+    );
+  return {
+    files: manifest.files.filter(({ name }) => !gone.has(name)),
+    documents: rest(manifest.documents),
+    pending: rest(manifest.pending),
+  };
+}
+
+/** Every name that a document of the folder needs or has just added. */
+export function listedNames({ documents, pending }: AssetManifest): Set<string> {
+  return new Set([...documents.values(), ...pending.values()].flat());
+}
+
+/** Replaces a document's list; an empty one goes altogether. */
+export function setNames(
+  references: AssetManifest["documents"],
+  key: string,
+  names: Iterable<string>,
+): void {
+  const sorted = sortedNames(names);
+  if (sorted.length) references.set(key, sorted);
+  else references.delete(key);
+}

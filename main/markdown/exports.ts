@@ -1,0 +1,109 @@
+import { join } from "node:path";
+import type { MarkdownFileResult } from "../../bridge/records/markdown.ts";
+import { platform } from "../../platform/current.ts";
+import type { FileFilter, Page } from "../../platform/index.ts";
+import { writeFileAtomic } from "../common/atomic-write.ts";
+import { showSaveDialogRemembered } from "../common/remembered-dialogs.ts";
+import { resolveDefaultSaveDir } from "../common/save-locations.ts";
+import { createConversionSession, writeConversionOutput } from "./conversions.ts";
+import { documentName } from "./save-target.ts";
+import { dialogParent, runtime } from "./views.ts";
+
+const badRequest: MarkdownFileResult = { ok: false, error: "markdown: bad export request" };
+
+/** Where this run puts documents that are opened without asking for a place. */
+let markdownConversionSession: Promise<string> | undefined;
+
+/** Writes a DOCX file that the page made: where the user says, or straight into a tab of its own. */
+export async function exportDocx(
+  page: Page,
+  request: { base64: string; suggestedName?: string; mode?: string },
+): Promise<MarkdownFileResult> {
+  const { base64, suggestedName, mode } = request ?? {};
+  if (typeof base64 !== "string" || !base64) return badRequest;
+  const name = documentName(suggestedName);
+  const bytes = Buffer.from(base64, "base64");
+  return result(async () => {
+    if (mode !== "openInDocs") {
+      const path = await askForPath(page, name, { name: "Word", extensions: ["docx"] });
+      if (path) await writeFileAtomic(path, bytes);
+      return path;
+    }
+    const root = join(platform.app.folder("userData"), "markdown-conversions");
+    markdownConversionSession ??= createConversionSession(root).catch(error => {
+      markdownConversionSession = undefined;
+      throw error;
+    });
+    const path = await writeConversionOutput(await markdownConversionSession, name, bytes);
+    await openGeneratedMarkdownExport(path);
+    return path;
+  });
+}
+
+const margin = 0.6;
+
+/** Prints HTML that the page made to a PDF file and opens it. */
+export async function exportPdf(
+  page: Page,
+  request: { html: string; suggestedName?: string },
+): Promise<MarkdownFileResult> {
+  const { html, suggestedName } = request ?? {};
+  if (typeof html !== "string" || !html) return badRequest;
+  return result(async () => {
+    const filter = { name: "PDF", extensions: ["pdf"] };
+    const path = await askForPath(page, documentName(suggestedName), filter);
+    if (!path) return undefined;
+    const pdf = await platform.pages.printHidden(
+      { html: withPicturesOnly(html) },
+      {
+        paper: "A4",
+        backgrounds: true,
+        margins: { top: margin, bottom: margin, left: margin, right: margin },
+        allows: address => address.startsWith("https:"),
+      },
+    );
+    await writeFileAtomic(path, pdf);
+    await openGeneratedMarkdownExport(path);
+    return path;
+  });
+}
+
+/** The text comes from a document that anybody may have written: besides its style it may load only pictures. */
+function withPicturesOnly(html: string): string {
+  const policy =
+    "default-src 'none'; img-src 'self' data: https: md-asset:; style-src 'unsafe-inline'; font-src data:";
+  const meta = `<meta http-equiv="Content-Security-Policy" content="${policy}">`;
+  const [doctype = ""] = /^\s*<!doctype[^>]*>/i.exec(html) ?? [];
+  return `${doctype}${meta}${html.slice(doctype.length)}`;
+}
+
+async function result(work: () => Promise<string | undefined>): Promise<MarkdownFileResult> {
+  try {
+    const path = await work();
+    return path ? { ok: true, path } : { ok: true, canceled: true };
+  } catch (error) {
+    return { ok: false, error: (error as Error).message };
+  }
+}
+
+async function askForPath(
+  page: Page,
+  name: string,
+  filter: FileFilter,
+): Promise<string | undefined> {
+  const { filePath } = await showSaveDialogRemembered(
+    dialogParent(page),
+    { defaultPath: `${name}.${filter.extensions[0]}`, filters: [filter] },
+    await resolveDefaultSaveDir(),
+  );
+  return filePath;
+}
+
+/** Opens a file that an export has made in a tab, else shows it in its folder. */
+async function openGeneratedMarkdownExport(path: string): Promise<void> {
+  const opened = await runtime.hooks?.openFile(path).catch(error => {
+    console.error("[markdown] Failed to open exported file:", error);
+    return false;
+  });
+  if (!opened) platform.system.showInFolder(path);
+}

@@ -1,0 +1,61 @@
+import { constants, copyFile, readFile, writeFile } from "node:fs/promises";
+import { basename, extname } from "node:path";
+import type { Page } from "../../platform/index.ts";
+import { showOpenDialogRemembered } from "../common/remembered-dialogs.ts";
+import { createUniqueAsset } from "./assets/new-assets.ts";
+import { resolveDocumentImage } from "./assets/places.ts";
+import { markdownMessage } from "./messages.ts";
+import { dialogParent, viewOf } from "./views.ts";
+
+/** The formats that a page shows and its exports embed. */
+const mediaTypes: Readonly<Record<string, string>> = {
+  png: "image/png",
+  jpg: "image/jpeg",
+  jpeg: "image/jpeg",
+  gif: "image/gif",
+};
+
+/** Lets the user choose a picture and puts a copy of it beside the document. Gives the reference for the text. */
+export async function pickImage(page: Page): Promise<string | null> {
+  const { currentPath } = viewOf(page);
+  if (!currentPath) return null;
+  const { filePaths } = await showOpenDialogRemembered(dialogParent(page), {
+    title: markdownMessage("dlgPickImage"),
+    filters: [{ name: markdownMessage("filterImages"), extensions: Object.keys(mediaTypes) }],
+  });
+  const [picked] = filePaths;
+  if (!picked) return null;
+  return createUniqueAsset(currentPath, basename(picked), path =>
+    copyFile(picked, path, constants.COPYFILE_EXCL),
+  );
+}
+
+/** Puts a pasted picture beside the document. */
+export async function saveImage(
+  page: Page,
+  image: { ext: string; base64: string },
+): Promise<string | null> {
+  const { currentPath } = viewOf(page);
+  const extension = String(image?.ext).toLowerCase();
+  const { base64 } = image ?? {};
+  if (!currentPath || !(extension in mediaTypes) || typeof base64 !== "string" || !base64) {
+    return null;
+  }
+  return createUniqueAsset(currentPath, `image.${extension}`, path =>
+    writeFile(path, Buffer.from(base64, "base64"), { flag: "wx" }),
+  );
+}
+
+/** A picture that the document's text refers to. */
+export async function readImage(
+  page: Page,
+  source: string,
+): Promise<{ base64: string; mime: string } | null> {
+  const { currentPath } = viewOf(page);
+  if (!currentPath || typeof source !== "string") return null;
+  const path = await resolveDocumentImage(currentPath, source);
+  const mime = path && mediaTypes[extname(path).slice(1).toLowerCase()];
+  if (!path || !mime) return null;
+  const bytes = await readFile(path).catch(() => undefined);
+  return bytes ? { base64: bytes.toString("base64"), mime } : null;
+}

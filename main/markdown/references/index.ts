@@ -1,0 +1,51 @@
+/** Finds the images that a Markdown text refers to, and puts other references in their places. */
+import { findCodeRanges } from "./code-ranges.ts";
+import { escapeAttributeValue, scanHtmlImages } from "./html-images.ts";
+import { type ImageReference, scanMarkdownImageLinks } from "./markdown-images.ts";
+import { joined, rangeFinder } from "./text-range.ts";
+
+export interface ImageReferenceScan {
+  /** Ordered, and never overlapping. */
+  readonly ranges: readonly ImageReference[];
+  /** An image may have been missed or misread: whoever deletes files keeps them all. */
+  readonly ambiguousHtml: boolean;
+}
+
+/** Every image reference of a text outside its code. Takes time in proportion to the text's length. */
+export function scanImageReferences(text: string): ImageReferenceScan {
+  if (!text.includes("![") && !/<img/i.test(text)) return { ranges: [], ambiguousHtml: false };
+  const code = joined(findCodeRanges(text));
+  const html = scanHtmlImages(text, code);
+  const codeEnd = rangeFinder(code);
+  const links = scanMarkdownImageLinks(text).filter(link => codeEnd(link.start) === undefined);
+
+  const ranges: ImageReference[] = [];
+  let ambiguousHtml = html.ambiguous;
+  const found = [...links, ...html.references].sort((a, b) => a.start - b.start || a.end - b.end);
+  for (const range of found) {
+    if (range.start >= (ranges.at(-1)?.end ?? 0)) ranges.push(range);
+    else ambiguousHtml = true;
+  }
+  return { ranges, ambiguousHtml };
+}
+
+/** What the images of a text refer to, in order, repetitions included. */
+export function imageSourcesOf(text: string): string[] {
+  return scanImageReferences(text).ranges.map(({ source }) => source);
+}
+
+/** The text with every reference to a source of the mapping replaced. */
+export function rewriteLinks(text: string, mapping: ReadonlyMap<string, string>): string {
+  if (!mapping.size) return text;
+  const pieces: string[] = [];
+  let copied = 0;
+  for (const range of scanImageReferences(text).ranges) {
+    const replacement = mapping.get(range.source);
+    if (replacement === undefined) continue;
+    const value =
+      "htmlQuote" in range ? escapeAttributeValue(replacement, range.htmlQuote) : replacement;
+    pieces.push(text.slice(copied, range.start), value);
+    copied = range.end;
+  }
+  return pieces.join("") + text.slice(copied);
+}

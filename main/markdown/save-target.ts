@@ -1,0 +1,63 @@
+import { randomUUID } from "node:crypto";
+import { mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import type { MarkdownSaveRequest } from "../../bridge/records/markdown.ts";
+import { platform } from "../../platform/current.ts";
+import type { Page } from "../../platform/index.ts";
+import type { SaveTarget } from "../common/drive-bridge.ts";
+import { showSaveDialogRemembered } from "../common/remembered-dialogs.ts";
+import {
+  isSaveTarget,
+  resolveDefaultSaveDir,
+  safeFileName,
+  uniquePath,
+} from "../common/save-locations.ts";
+import { markdownMessage } from "./messages.ts";
+import { dialogParent, viewOf } from "./views.ts";
+
+/** The place that a request names, if it names a real one. */
+export function chosenPlace({ dich }: MarkdownSaveRequest): SaveTarget | undefined {
+  return isSaveTarget(dich) ? dich : undefined;
+}
+
+/** Where a save writes its text; undefined when the request's file name is not acceptable. */
+export async function resolveMarkdownSaveTarget(
+  page: Page,
+  request: MarkdownSaveRequest,
+): Promise<string | "canceled" | undefined> {
+  const place = chosenPlace(request);
+  const { currentPath } = viewOf(page);
+  if (place) {
+    const name = safeFileName(request.tenLuu, "md");
+    if (!name) return undefined;
+    const folder = place.loai === "may" ? platform.app.folder(place.may) : stagingFolder();
+    await mkdir(folder, { recursive: true });
+    return uniquePath(folder, name);
+  }
+  if (request.mode !== "saveAs") {
+    if (currentPath) return currentPath;
+    const name = safeFileName(request.tenLuu, "md") ?? `${documentName(request.suggestedName)}.md`;
+    return uniquePath(await resolveDefaultSaveDir(), name);
+  }
+  const folder = await resolveDefaultSaveDir();
+  const { filePath } = await showSaveDialogRemembered(dialogParent(page), {
+    title: markdownMessage("dlgSaveTitle"),
+    filters: [{ name: markdownMessage("filterMarkdown"), extensions: ["md", "markdown"] }],
+    defaultPath: currentPath ?? join(folder, `${markdownMessage("untitledFile")}.md`),
+  });
+  return filePath || "canceled";
+}
+
+/** A document on its way to Drive has a folder of its own, so that its pictures meet no others. */
+function stagingFolder(): string {
+  return join(platform.app.folder("userData"), "drive-staging", randomUUID());
+}
+
+/** A suggested name as the beginning of a file name. */
+export function documentName(suggested = ""): string {
+  const name = suggested
+    .replace(/[/\\:*?"<>|]/g, "_")
+    .slice(0, 80)
+    .trim();
+  return name || markdownMessage("untitledFile");
+}

@@ -1,0 +1,99 @@
+import { dirname, resolve } from "node:path";
+import type { MarkdownSaveRequest, MarkdownSaveResult } from "../../bridge/records/markdown.ts";
+import type { Page } from "../../platform/index.ts";
+import { writeFileAtomic } from "../common/atomic-write.ts";
+import { discardPendingAssets, pendingAssetNames, reconcileAssets } from "./assets/clean-up.ts";
+import { copyAssetsForSaveAs, discardCreatedAssets } from "./assets/save-as.ts";
+import { moveToDrive, offerToDrive } from "./drive-places.ts";
+import { imageSourcesOf } from "./references/index.ts";
+import { chosenPlace, resolveMarkdownSaveTarget } from "./save-target.ts";
+import { runtime, viewOf } from "./views.ts";
+
+/** Files that a first save named by itself. */
+const markdownUntitledPaths = new Set<string>();
+
+export function isUntitled(path: unknown): boolean {
+  return typeof path === "string" && markdownUntitledPaths.has(path);
+}
+
+/** A file that was made a moment ago under a stopgap name. */
+export function markUntitled(path: string): void {
+  markdownUntitledPaths.add(path);
+}
+
+/** Saves a page's document where it lies, where the user wants it, or for the first time. */
+export async function handleMarkdownSave(
+  page: Page,
+  request: MarkdownSaveRequest,
+): Promise<MarkdownSaveResult> {
+  if (typeof request?.text !== "string") return { ok: false, error: "markdown: bad save request" };
+  const { imageSources = [] } = request;
+  if (!Array.isArray(imageSources) || !imageSources.every(source => typeof source === "string")) {
+    return { ok: false, error: "markdown: bad image references" };
+  }
+  try {
+    return await save(page, { ...request, imageSources });
+  } catch (error) {
+    return { ok: false, error: (error as Error).message };
+  }
+}
+
+async function save(
+  page: Page,
+  request: MarkdownSaveRequest & { imageSources: string[] },
+): Promise<MarkdownSaveResult> {
+  const view = viewOf(page);
+  const previous = view.currentPath;
+  const added = previous ? await pendingAssetNames(previous) : [];
+  const place = chosenPlace(request);
+  let target = await resolveMarkdownSaveTarget(page, request);
+  if (target === "canceled") return { ok: true, canceled: true };
+  if (!target) return { ok: false, error: "markdown: no save target" };
+
+  const { text } = request;
+  const sources = [...new Set([...request.imageSources, ...imageSourcesOf(text)])];
+  const moves = previous !== undefined && folderOf(previous) !== folderOf(target);
+  const copy = moves ? await copyAssetsForSaveAs(previous, target, text, sources) : undefined;
+  try {
+    await writeFileAtomic(target, copy?.text ?? text);
+  } catch (error) {
+    if (copy) await discardCreatedAssets(target, copy.created).catch(() => {});
+    throw error;
+  }
+  const isFirst = !place && request.mode !== "saveAs" && !previous;
+  if (isFirst) target = await offerToDrive(target);
+  else if (place?.loai === "drive") target = await moveToDrive(target, place);
+
+  view.currentPath = target;
+  view.grantedPaths.add(target);
+  view.dirty = false;
+  if (previous && previous !== target) markdownUntitledPaths.delete(previous);
+  if (isFirst) markdownUntitledPaths.add(target);
+
+  const inPlace = previous !== undefined && resolve(previous) === resolve(target);
+  const settled = copy ? copy.created.map(({ name }) => name) : inPlace ? added : [];
+  report(
+    "asset reconciliation incomplete:",
+    await reconcileAssets(target, copy?.imageSources ?? sources, settled),
+  );
+  if (request.mode === "saveAs" && previous && !inPlace) {
+    report("source asset reconciliation incomplete:", await discardPendingAssets(previous, added));
+  }
+  if (previous !== target) runtime.hooks?.fileChanged(page, target);
+  runtime.hooks?.saved(page, target);
+  const imageRewrites = copy?.rewrites ?? [];
+  return {
+    ok: true,
+    path: target,
+    ...(imageRewrites.length ? { imageRewrites: [...imageRewrites] } : {}),
+  };
+}
+
+function folderOf(path: string): string {
+  return dirname(resolve(path));
+}
+
+/** What is left over beside a saved document does not make its save a failure. */
+function report(what: string, { errors }: { errors: readonly string[] }): void {
+  if (errors.length) console.error(`[markdown] ${what}`, errors);
+}
