@@ -215,6 +215,25 @@ describe.concurrent("the way through the window", () => {
   });
 });
 
+it.concurrent("takes menus and dialogs by keyboard, and gives the focus back", async () => {
+  const page = await browser.open();
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  const button = page.getByRole("button", { name: "Tạo mới" });
+  await button.focus();
+  await page.keyboard.press("Enter");
+  await expect.poll(focused).toBe("Tải tệp lên");
+  await page.keyboard.press("ArrowUp");
+  await expect.poll(focused).toBe("Tệp Markdown.md");
+  await page.keyboard.press("Enter");
+  await page.getByRole("dialog", { name: "Tạo file mới" }).waitFor();
+  await page.keyboard.type("Bài 1");
+  await page.keyboard.press("Enter");
+  await expect.poll(() => calls(page, "doctabs:moi")).toEqual([["markdown", "Bài 1"]]);
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  expect(await focused()).toBe("Tạo mới");
+  await page.close();
+});
+
 it.concurrent("counts the uploads that failed and still tells of the others", async () => {
   const page = await browser.open({
     prepare: bridge => {

@@ -130,6 +130,7 @@ describe("reading", () => {
       ]);
     const text = "Một đoạn văn của câu trả lời.\n\n".repeat(40);
     await hear(page, "delta", { text });
+    await page.locator(".answer-text > p").nth(39).waitFor();
     await expect.poll(async () => (await place())[0]).toBeGreaterThan(500);
     expect((await place())[1]).toBe(0);
 

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { Button, Segments, Select } from "../../ui/index.ts";
 import { appVersion } from "../app-version.ts";
 import { brandConfig } from "../apps/index.ts";
@@ -20,13 +21,18 @@ export function SettingsDialog() {
   const auth = useAppValue(state => state.auth);
   const model = useAppValue(state => state.model);
   const appearance = useAppearance(auth?.user ?? "");
+  const [leaving, setLeaving] = useState(false);
   if (!auth) return null;
 
   const hasAccount = auth.kind === "korvo-session";
   const close = () => dispatch({ type: "settingsOpen", open: false });
   const signOut = async () => {
-    const session = await tavri()?.auth.logout();
+    setLeaving(true);
+    const session = await tavri()
+      ?.auth.logout()
+      .catch(() => undefined);
     if (session) dispatch({ type: "ready", auth: session });
+    else setLeaving(false);
   };
 
   return (
@@ -40,7 +46,7 @@ export function SettingsDialog() {
           <span className="settings-foot">
             {brandConfig.productName} {appVersion} · {t("tagline")}
           </span>
-          <Button look="danger" icon="logOut" onClick={signOut}>
+          <Button look="danger" icon="logOut" disabled={leaving} onClick={signOut}>
             {t("logout")}
           </Button>
           <Button look="primary" onClick={close}>
