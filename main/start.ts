@@ -13,7 +13,9 @@ import { registerAccountChannels } from "./shell/account/index.ts";
 import { applyStoredTheme, registerAppearanceChannels } from "./shell/appearance/index.ts";
 import { brand } from "./shell/brand.ts";
 import { registerDocumentAgent } from "./shell/document-agent/index.ts";
+import { registerEditHistoryChannels } from "./shell/edit-history.ts";
 import { registerFileAssociations } from "./shell/file-associations/index.ts";
+import { registerInvitationChannels } from "./shell/invitations.ts";
 import { deliverDeepLink, receiveArguments, registerLinks } from "./shell/links/index.ts";
 import { createMainWindow, moduleHooks } from "./shell/main-window.ts";
 import {
@@ -62,6 +64,8 @@ export function load(): boolean {
   registerAppearanceChannels();
   registerUpdateChannels();
   registerPageServices();
+  registerInvitationChannels();
+  registerEditHistoryChannels();
   registerAttachmentChannels();
   for (const module of documentModules) module.register();
   registerParloChannels();
