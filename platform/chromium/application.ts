@@ -4,6 +4,7 @@ import type { Application, KnownFolder } from "../index.ts";
 import { Emitter, type Refusable, refused } from "../signal.ts";
 import type { Core } from "./core.ts";
 import { SingleInstance } from "./single-instance.ts";
+import { openAhead } from "./window.ts";
 
 export interface ApplicationSettings {
   readonly name: string;
@@ -11,6 +12,8 @@ export interface ApplicationSettings {
   /** The command line; item 0 is the program. */
   readonly argv: readonly string[];
   readonly packaged?: boolean;
+  /** Size of the window that will open first: the browser then starts while the application still loads. */
+  readonly firstWindow?: { readonly width: number; readonly height: number };
   /** Folders of the user that are not named stand in the home folder. */
   readonly folders: Readonly<
     Record<"application" | "main" | "resources" | "userData", string> &
@@ -37,6 +40,7 @@ export class ChromiumApplication implements Application {
   #core: Core;
   #folders: Readonly<Record<KnownFolder, string>>;
   #instance: SingleInstance;
+  #firstWindow: ApplicationSettings["firstWindow"];
   #quitting = false;
 
   constructor(core: Core, settings: ApplicationSettings) {
@@ -44,6 +48,7 @@ export class ChromiumApplication implements Application {
     this.name = settings.name;
     this.version = settings.version;
     this.argv = settings.argv;
+    this.#firstWindow = settings.firstWindow;
     this.packaged = settings.packaged === true;
     const home = settings.folders.home ?? homedir();
     this.#folders = {
@@ -65,7 +70,10 @@ export class ChromiumApplication implements Application {
   }
 
   takeSingleInstance(): boolean {
-    return this.#instance.take(this.argv);
+    const alone = this.#instance.take(this.argv);
+    const size = this.#firstWindow;
+    if (alone && size) void this.ready.then(() => openAhead(this.#core, size));
+    return alone;
   }
 
   releaseSingleInstance(): void {

@@ -92,6 +92,7 @@ interface Running {
 export class Browser {
   #settings: BrowserSettings;
   #running: Running | undefined;
+  #ahead = new Map<string, Promise<OpenedWindow>>();
   #expected = new Map<string, (session: Session, target: Target) => void>();
 
   constructor(settings: BrowserSettings) {
@@ -102,8 +103,21 @@ export class Browser {
     return this.#settings.program;
   }
 
+  /** Opens a window that will be asked for soon, so that nobody waits for the browser to start. */
+  openAhead(address: string, place: WindowPlace): void {
+    const opening = this.#open(address, place);
+    opening.catch(() => {});
+    this.#ahead.set(address, opening);
+  }
+
   /** Shows an address, which must be unlike that of any other window, in a window of its own. */
-  async openWindow(address: string, place: WindowPlace): Promise<OpenedWindow> {
+  openWindow(address: string, place: WindowPlace): Promise<OpenedWindow> {
+    const ahead = this.#ahead.get(address);
+    this.#ahead.delete(address);
+    return ahead ?? this.#open(address, place);
+  }
+
+  async #open(address: string, place: WindowPlace): Promise<OpenedWindow> {
     if (this.#running?.leaving) await this.#running.ended;
     const { headless, program, profile } = this.#settings;
     const appWindow = [
@@ -131,6 +145,7 @@ export class Browser {
       }).on("error", () => {});
     }
     const [session, { targetId }] = await attached;
+    session.tell("Runtime.runIfWaitingForDebugger");
     const { windowId } = await root.send("Browser.getWindowForTarget", { targetId });
     return { session, targetId, windowId };
   }

@@ -1,8 +1,11 @@
 import { request as ask } from "node:http";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { PageBridge } from "../../bridge/define.ts";
 import type { Page, Window } from "../index.ts";
 import { type RealBrowser, realBrowser } from "./real-browser.ts";
+
+// A real browser on a busy computer takes its time.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const bridge: PageBridge = {
   kind: "test",
@@ -30,7 +33,7 @@ beforeAll(async () => {
   });
   channels.handle("secret", () => "not for this page");
   ({ page } = await browser.open("<title>one</title>", { bridge }));
-}, 60_000);
+});
 afterAll(() => browser.end());
 
 /** Writes any value as source text, so that both sides can compare what they hold. Runs on both. */

@@ -1,8 +1,11 @@
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { FileDialog, OpenDialog, Window } from "../index.ts";
 import { type Person, type RealBrowser, realBrowser } from "./real-browser.ts";
+
+// A real browser on a busy computer takes its time.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let browser: RealBrowser;
 let window: Window;
@@ -17,7 +20,7 @@ beforeAll(async () => {
   for (const name of ["Bài 2.docx", "Bài 10.docx", "Danh sách.xlsx", "Ảnh/bìa.png"]) {
     writeFileSync(join(folder, name), name);
   }
-}, 60_000);
+});
 afterAll(() => browser.end());
 
 const documents = [

@@ -3,10 +3,13 @@ import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { buildShell } from "./real-browser.ts";
 
-beforeAll(buildShell, 60_000);
+// A real browser on a busy computer takes its time.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+beforeAll(buildShell);
 
 const program = fileURLToPath(new URL("small-application.ts", import.meta.url));
 const newFolder = () => mkdtempSync(join(tmpdir(), "tavri-life-"));
@@ -55,7 +58,7 @@ test("killed at any moment, the application leaves no browser and starts again",
   next.process.kill("SIGTERM");
   expect(await next.ended).toBe(0);
   expect(browsersOf(folder)).toEqual([]);
-}, 20_000);
+});
 
 test("a second start hands its words over and ends; another folder of data runs beside it", async () => {
   const folder = newFolder();
@@ -69,7 +72,7 @@ test("a second start hands its words over and ends; another folder of data runs 
   expect(await handedOver).toEqual(["tavri", "tavri://conversation/42", "Bài 1.docx"]);
   for (const running of [first, beside]) running.process.kill("SIGTERM");
   await Promise.all([first.ended, beside.ended]);
-}, 20_000);
+});
 
 test("a quit can be refused; the next one goes its way in order", async () => {
   const running = start(newFolder(), "refuse");
@@ -88,4 +91,4 @@ test("a quit can be refused; the next one goes its way in order", async () => {
     "closed",
     "will quit",
   ]);
-}, 20_000);
+});

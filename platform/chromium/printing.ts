@@ -76,7 +76,6 @@ export async function print(core: Core, job: PrintJob): Promise<Uint8Array> {
     const loaded = new Promise<void>(resolve => {
       session.events.on(({ method }) => method === "Page.loadEventFired" && resolve());
     });
-    session.tell("Runtime.runIfWaitingForDebugger");
     await session.send("Emulation.setScriptExecutionDisabled", { value: true });
     interceptRequests(session, [{ urlPattern: "*" }], ({ address }) => {
       const lead = core.schemes.leadTo(origin, address);

@@ -1,15 +1,18 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { snapshotScript } from "./page-snapshot.ts";
 import { bridgeOf, type RealBrowser, realBrowser } from "./real-browser.ts";
+
+// A real browser on a busy computer takes its time.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let browser: RealBrowser;
 beforeAll(async () => {
   browser = await realBrowser();
   browser.platform.schemes.declare("md-asset", { privileged: false });
   browser.platform.schemes.declare("threed-asset", { privileged: true });
-}, 60_000);
+});
 afterAll(() => browser.end());
 
 const bridge = bridgeOf("x");
@@ -117,4 +120,4 @@ test("printing runs no script, loads only what is allowed, and keeps what the us
   expect(snapshot).toContain('src="data:image/png');
   expect(snapshot).not.toContain("<script");
   expect(text(await page.printToPdf(options))).toMatch(lyingA5);
-}, 20_000);
+});

@@ -14,6 +14,16 @@ import { windowPermissions } from "./permissions.ts";
 import { shellCall } from "./shell-call.ts";
 import type { ChromiumView } from "./view.ts";
 
+/** Where the window's own page is, for the window of this number. */
+function windowAddress({ shellHost, sites }: Core, id: number): string {
+  return `http://${shellHost}:${sites.port}/index.html?window=${id}`;
+}
+
+/** Begins with the first window while the application still loads. */
+export function openAhead(core: Core, size: { readonly width: number; readonly height: number }) {
+  core.browser.openAhead(windowAddress(core, lastId + 1), size);
+}
+
 let lastId = 0;
 
 /** A window of the browser. Its own page holds the window's page and the child views as frames. */
@@ -58,10 +68,10 @@ export class ChromiumWindow implements Window {
   }
 
   async #open(place: WindowPlace, icon?: string): Promise<OpenedWindow> {
-    const { sites, browser, guards, theme, shellHost } = this.#core;
-    const origin = `http://${shellHost}:${sites.port}`;
-    const opened = await browser.openWindow(`${origin}/index.html?window=${this.id}`, place);
-    browser.grant(origin, windowPermissions);
+    const { browser, guards, theme } = this.#core;
+    const address = windowAddress(this.#core, this.id);
+    const opened = await browser.openWindow(address, place);
+    browser.grant(new URL(address).origin, windowPermissions);
     const { session } = opened;
     const loaded = Promise.withResolvers<void>();
     session.detached.once(() => this.#gone());
@@ -77,7 +87,6 @@ export class ChromiumWindow implements Window {
     session.tell("Page.setLifecycleEventsEnabled", { enabled: true });
     session.tell("Target.setAutoAttach", framesOnly);
     session.tell("Runtime.addBinding", { name: "tavriReport" });
-    session.tell("Runtime.runIfWaitingForDebugger");
     await loaded.promise;
     // Without a gesture the browser closes a window and asks nobody.
     const begin = shellCall("begin", {
@@ -90,8 +99,10 @@ export class ChromiumWindow implements Window {
     theme.systemPrefers(dark);
     // A browser that runs already gives a new window the place of the last one.
     const { x: left, y: top, width: wide, height: high } = place;
-    await browser.arrange(opened, { left, top, width: wide, height: high });
-    void this.#look(opened);
+    void browser
+      .arrange(opened, { left, top, width: wide, height: high })
+      .then(() => this.#look(opened))
+      .catch(() => {});
     return opened;
   }
 

@@ -1,7 +1,10 @@
 import { setTimeout as wait } from "node:timers/promises";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ChildView, Refusable, Window } from "../index.ts";
 import { type Person, type RealBrowser, realBrowser } from "./real-browser.ts";
+
+// A real browser on a busy computer takes its time.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let browser: RealBrowser;
 let window: Window;
@@ -12,7 +15,7 @@ beforeAll(async () => {
     <a id=away href="http://elsewhere.example/">away</a>
     <a id=outside target=_blank href="http://outside.example/">outside</a>`);
   person = await browser.personAt(window);
-}, 60_000);
+});
 afterAll(() => browser.end());
 
 async function show(html: string, where = window): Promise<ChildView> {

@@ -1,0 +1,47 @@
+/**
+ * Starts a window as a process of its own and tells its parent when the page can be used: the application's main
+ * window, or an empty page in the same browser.
+ */
+import { enableCompileCache } from "node:module";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+enableCompileCache();
+const [what, userData = ""] = process.argv.slice(2);
+const top = fileURLToPath(new URL("../..", import.meta.url));
+const { findBrowser } = await import("../../scripts/find-browser.mjs");
+const program = findBrowser() ?? "";
+
+if (what === "empty page") {
+  const { Browser } = await import("../../platform/chromium/browser.ts");
+  const browser = new Browser({ program, profile: join(userData, "browser"), headless: true });
+  const address = "data:text/html,<input>";
+  const { session } = await browser.openWindow(address, { width: 1360, height: 880 });
+  await untilUsable(script => session.run<boolean>(script));
+} else {
+  const { chromiumPlatform } = await import("../../platform/chromium/index.ts");
+  const { usePlatform } = await import("../../platform/current.ts");
+  const platform = chromiumPlatform({
+    name: "Tavri",
+    version: "1.0.0",
+    argv: ["tavri"],
+    folders: { application: top, main: join(top, "main"), resources: top, userData },
+    browser: program,
+    headless: true,
+    firstWindow: { width: 1360, height: 880 },
+  });
+  usePlatform(platform);
+  platform.app.takeSingleInstance();
+  const { load, run } = await import("../../main/start.ts");
+  load();
+  await run();
+  const page = platform.windows.all()[0]?.page;
+  if (!page) throw new Error("There is no main window.");
+  await new Promise(resolve => page.loadStarted.once(() => resolve(undefined)));
+  await untilUsable(script => page.run<boolean>(script));
+}
+process.send?.("usable");
+
+async function untilUsable(run: (script: string) => Promise<boolean>): Promise<void> {
+  while (!(await run('document.querySelector("input") !== null').catch(() => false)));
+}
