@@ -78,7 +78,7 @@ export function Dialog({
         </div>
         {lead && <p className="dialog-lead">{lead}</p>}
       </header>
-      <div className="dialog-body">{children}</div>
+      {children && <div className="dialog-body">{children}</div>}
       {actions && <footer className="dialog-actions">{actions}</footer>}
     </dialog>
   );

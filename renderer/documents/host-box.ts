@@ -26,11 +26,11 @@ export function useHostBox(shown: boolean): RefObject<HTMLDivElement | null> {
     observer.observe(box);
     window.addEventListener("resize", send);
     // A window smaller than the page scrolls.
-    document.addEventListener("scroll", send, true);
+    document.addEventListener("scroll", send);
     return () => {
       observer.disconnect();
       window.removeEventListener("resize", send);
-      document.removeEventListener("scroll", send, true);
+      document.removeEventListener("scroll", send);
       hide();
     };
   }, [shown]);
