@@ -9,11 +9,12 @@ import {
 import type { AttachmentPick } from "../../bridge/records/index.ts";
 import { Icon, IconButton, MenuButton, MenuItem, Notice } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
+import { useDocTabs } from "../documents/use-doc-tabs.ts";
 import { fillPlaceholder, type MessageKey, useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
-import { useActiveDocument, useOpenTopic } from "./around-the-message.ts";
 import { Chip } from "./attachments.tsx";
 import { canSend, sendMessage, stopTurn } from "./turn.ts";
+import { useOpenTopic } from "./use-open-topic.ts";
 import "./composer.css";
 
 const models = [
@@ -40,7 +41,8 @@ export function Composer() {
   const online = useAppValue(state => state.online);
   const streaming = useAppValue(state => state.streaming);
   const sendable = useAppValue(canSend);
-  const document = useActiveDocument();
+  // Its own assistant gets the message.
+  const openDocument = useDocTabs().find(({ active, kind }) => active && kind !== "home");
   const topic = useOpenTopic();
   const [refused, setRefused] = useState<string[]>([]);
   const writing = useRef<HTMLTextAreaElement>(null);
@@ -140,8 +142,8 @@ export function Composer() {
           value={draft}
           disabled={!online}
           placeholder={
-            document
-              ? fillPlaceholder(t("composerPlaceholderDoc"), "{ten}", document)
+            openDocument
+              ? fillPlaceholder(t("composerPlaceholderDoc"), "{ten}", openDocument.title)
               : t("composerPlaceholder")
           }
           aria-label={t("composerPlaceholder")}

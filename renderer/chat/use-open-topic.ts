@@ -1,18 +1,6 @@
 import { useEffect, useState } from "react";
-import type { DocTabInfo } from "../../bridge/records/index.ts";
 import { tavri } from "../bridge.ts";
 import { useAppValue } from "../store/index.ts";
-
-/** The title of the document whose assistant gets the next message; none when Pirro does. */
-export function useActiveDocument(): string | undefined {
-  const [tabs, setTabs] = useState<DocTabInfo[]>([]);
-  useEffect(() => {
-    const bridge = tavri()?.docTabs;
-    bridge?.list().then(setTabs, () => {});
-    return bridge?.onChanged(setTabs);
-  }, []);
-  return tabs.find(({ active, kind }) => active && kind !== "home")?.title;
-}
 
 /** The name of the topic that the next message falls into, when it has one. */
 export function useOpenTopic(): string | undefined {
