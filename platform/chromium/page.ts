@@ -131,8 +131,10 @@ export class ChromiumPage implements Page {
     // Asked anew for each document: the page may have become a meeting since.
     const partition = this.#core.partitions.byName(this.#settings.partition ?? "");
     await shell.run(shellCall("allowFrame", this.id, allowedFeatures(this, partition)));
-    const { errorText } = await shell.send("Page.navigate", { url: address, frameId });
+    const { errorText, loaderId } = await shell.send("Page.navigate", { url: address, frameId });
     if (errorText) fail(errorText.replace(/^net::/, ""));
+    // Another fragment alone would only move within the document.
+    if (!loaderId) this.#session?.tell("Runtime.evaluate", { expression: "location.reload()" });
     await loaded.promise;
     // Nothing must lead back to what the frame showed before.
     shell.tell("Page.resetNavigationHistory");
@@ -254,7 +256,11 @@ export class ChromiumPage implements Page {
 
   send(channel: string, ...values: unknown[]): boolean {
     if (this.#destroyed) return false;
-    this.#link.event(channel, values);
+    try {
+      this.#link.event(channel, values);
+    } catch (error) {
+      console.error(`[tavri] "${channel}" was not sent to a page:`, error);
+    }
     return true;
   }
 

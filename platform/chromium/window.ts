@@ -4,7 +4,7 @@ import { Emitter, type Refusable, refused } from "../signal.ts";
 import type { OpenedWindow, WindowBounds, WindowPlace, WindowState } from "./browser.ts";
 import type { Core } from "./core.ts";
 import { DeveloperTools } from "./developer-tools.ts";
-import { type DevToolsEvent, framesOnly, type Session } from "./devtools.ts";
+import { type DevToolsEvent, framesOnly } from "./devtools.ts";
 import { type EditCommand, edit } from "./edit.ts";
 import type { ContextMenuPlace, FrameReport } from "./frame-guard.ts";
 import type { FrameLook, Shell, ShellFacts, ShellQuestion, ShellReport } from "./page/contract.ts";
@@ -77,7 +77,7 @@ export class ChromiumWindow implements Window {
     session.detached.once(() => this.#gone());
     session.events.on(event => {
       if (event.method === "Page.lifecycleEvent" && event.params.name === "load") loaded.resolve();
-      else this.#hear(event, session);
+      else this.#hear(event, opened);
     });
     session.attached.on(({ session: frame, target }) => {
       this.#frames.get(target.targetId)?.attach(frame, target.targetId);
@@ -106,11 +106,13 @@ export class ChromiumWindow implements Window {
     return opened;
   }
 
-  #hear({ method, params }: DevToolsEvent, session: Session): void {
+  #hear({ method, params }: DevToolsEvent, { session, targetId }: OpenedWindow): void {
     if (method === "Page.javascriptDialogOpening" && params.type === "beforeunload") {
-      // The user's close button. The browser may close the window only when we have.
-      if (!this.#destroyed) this.close();
-      session.tell("Page.handleJavaScriptDialog", { accept: this.#destroyed });
+      // For the window's own page it is the user's close button: the browser may close what we have closed. A
+      // page in it that wants to be asked has been, by the application.
+      const closes = params.frameId === targetId;
+      if (closes && !this.#destroyed) this.close();
+      session.tell("Page.handleJavaScriptDialog", { accept: !closes || this.#destroyed });
     } else if (method === "Runtime.bindingCalled" && params.name === "tavriReport") {
       this.#report(JSON.parse(params.payload));
     }

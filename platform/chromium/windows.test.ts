@@ -1,3 +1,5 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ChildView, Refusable, Window } from "../index.ts";
@@ -143,6 +145,25 @@ test("a window closes when its listeners agree, and takes its pages with it", as
   await expect.poll(() => closed).toBe(1);
   expect([other.isDestroyed(), other.page.isDestroyed()]).toEqual([true, true]);
   expect(browser.platform.windows.all()).toEqual([window]);
+});
+
+test("the application loads a page anew, also one that objects to leaving", async () => {
+  const { page } = await show("<title>first</title><input>");
+  let closing = 0;
+  const stop = window.closing.on(() => closing++);
+  await page.run("onbeforeunload = () => 'unsaved'; 0");
+  await (await person.at("first")).locator("input").fill("typed");
+  const file = join(browser.folder, "second.html");
+  writeFileSync(file, "<title>second</title>");
+  for (const fragment of ["a", "b"]) {
+    await page.loadFile(file, { query: { mode: "tab" }, fragment });
+    expect(await page.run("document.title + location.search + location.hash")).toBe(
+      `second?mode=tab#${fragment}`,
+    );
+  }
+  expect(closing).toBe(0);
+  stop();
+  page.close();
 });
 
 test("a page that does not load says why", async () => {
