@@ -111,11 +111,7 @@ export function Composer() {
             <IconButton small icon="close" label={t("dismiss")} onClick={() => setRefused([])} />
           }
         >
-          {refused.map(reason => (
-            <span key={reason} className="composer-refused">
-              {reason}
-            </span>
-          ))}
+          <span className="composer-refused">{refused.join("\n")}</span>
         </Notice>
       )}
       {topic && (
