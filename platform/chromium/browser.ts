@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { setTimeout as wait } from "node:timers/promises";
 import { DevTools, type Session, type Target } from "./devtools.ts";
 
 export interface BrowserSettings {
@@ -59,6 +60,8 @@ const preferences = {
   browser: { enable_spellchecking: false },
   spellcheck: { dictionaries: [] },
 };
+
+const mostTries = 8;
 
 /** Only windows are followed; the browser's own surfaces are none of ours. */
 const windowsOnly = {
@@ -117,7 +120,23 @@ export class Browser {
     return ahead ?? this.#open(address, place);
   }
 
+  /**
+   * A browser of an earlier run that is still ending takes the new window with it: then the next try counts.
+   */
   async #open(address: string, place: WindowPlace): Promise<OpenedWindow> {
+    for (let tries = 1; ; tries++) {
+      const opening = this.#openOnce(address, place);
+      const running = this.#running;
+      try {
+        return await opening;
+      } catch (error) {
+        if (tries === mostTries || !running || running.leaving || this.#running) throw error;
+        await wait(tries * 100);
+      }
+    }
+  }
+
+  async #openOnce(address: string, place: WindowPlace): Promise<OpenedWindow> {
     if (this.#running?.leaving) await this.#running.ended;
     const { headless, program, profile } = this.#settings;
     const appWindow = [

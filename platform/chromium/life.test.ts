@@ -53,6 +53,11 @@ test("killed at any moment, the application leaves no browser and starts again",
   first.process.kill("SIGKILL");
   await expect.poll(() => browsersOf(folder), { timeout: 3000 }).toEqual([]);
 
+  // The next start may come while the last browser is still ending.
+  const second = start(folder);
+  await second.hears("loaded");
+  second.process.kill("SIGKILL");
+  await second.ended;
   const next = start(folder);
   await next.hears("loaded");
   next.process.kill("SIGTERM");
