@@ -1,9 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
+import { flags, prepareProfile } from "./browser-profile.ts";
 import { DevTools, type Session, type Target } from "./devtools.ts";
 
 export interface BrowserSettings {
@@ -32,34 +30,6 @@ export interface WindowPlace {
   readonly x?: number;
   readonly y?: number;
 }
-
-const commonFlags = [
-  "--no-first-run",
-  "--no-default-browser-check",
-  "--disable-background-networking",
-  "--disable-component-update",
-  "--disable-sync",
-  "--disable-quic",
-  "--disable-background-timer-throttling",
-  "--disable-renderer-backgrounding",
-  "--disable-backgrounding-occluded-windows",
-  "--hide-crash-restore-bubble",
-  // The name under which desktops group its windows.
-  "--class=Tavri",
-  "--password-store=basic",
-  "--use-mock-keychain",
-  "--autoplay-policy=no-user-gesture-required",
-];
-
-/** What a new profile starts with: the browser must not offer to keep passwords or to translate the page. */
-const preferences = {
-  credentials_enable_service: false,
-  profile: { password_manager_enabled: false },
-  translate: { enabled: false },
-  // Its dictionaries know no Vietnamese: every word would be marked.
-  browser: { enable_spellchecking: false },
-  spellcheck: { dictionaries: [] },
-};
 
 const mostTries = 8;
 
@@ -263,20 +233,4 @@ export class Browser {
     });
     expected(session, target);
   }
-}
-
-/** The browser refuses its own sandbox to root. */
-function flags(): string[] {
-  return [...commonFlags, ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [])];
-}
-
-function prepareProfile(profile: string): void {
-  const file = join(profile, "Default", "Preferences");
-  if (existsSync(file)) return;
-  mkdirSync(join(profile, "Default"), { recursive: true });
-  writeFileSync(file, JSON.stringify(preferences));
-}
-
-export function secretName(): string {
-  return randomUUID().replaceAll("-", "");
 }

@@ -1,5 +1,6 @@
 import type { MenuItem, MenuRole, Menus } from "../index.ts";
-import { combinationOf, type FrameGuards } from "./frame-guard.ts";
+import type { FrameGuards } from "./frame-guard.ts";
+import { combinationOf } from "./key-combination.ts";
 import type { MenuLine } from "./page/contract.ts";
 import type { ChromiumWindow } from "./window.ts";
 

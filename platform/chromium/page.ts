@@ -1,6 +1,4 @@
 import { access } from "node:fs/promises";
-import type { IncomingMessage, ServerResponse } from "node:http";
-import { basename, dirname } from "node:path";
 import type {
   ConsoleLine,
   LoadFailure,
@@ -12,23 +10,21 @@ import type {
   PrintOutcome,
 } from "../index.ts";
 import { Emitter, type Refusable, refused } from "../signal.ts";
-import { bridgeScript, declaredChannels } from "./bridge-script.ts";
-import { secretName } from "./browser.ts";
+import { declaredChannels } from "./bridge-script.ts";
 import { PageLink } from "./channels.ts";
 import { consoleLine } from "./console-lines.ts";
 import type { Core } from "./core.ts";
-import { type DevToolsEvent, framesOnly, type Session } from "./devtools.ts";
+import type { DevToolsEvent, Session } from "./devtools.ts";
 import { type EditCommand, edit } from "./edit.ts";
-import type { FrameReport } from "./frame-guard.ts";
+import type { FrameReport } from "./frame-guard-script.ts";
 import { watchHealth } from "./health.ts";
-import type { Shell } from "./page/contract.ts";
+import { loadFailure, withOptions } from "./loading.ts";
+import { prepareProcess } from "./page-process.ts";
+import { PageSite } from "./page-site.ts";
 import { snapshotScript } from "./page-snapshot.ts";
 import { allowedFeatures } from "./permissions.ts";
 import { print } from "./printing.ts";
-import { type Decision, interceptRequests, type PausedRequest } from "./requests.ts";
-import { ChromiumSchemes, schemePath } from "./schemes.ts";
 import { shellCall } from "./shell-call.ts";
-import { answerFile } from "./site-server.ts";
 import { unavailable } from "./unavailable.ts";
 import type { ChromiumWindow } from "./window.ts";
 
@@ -39,9 +35,6 @@ export interface Place {
   readonly shell: Session;
   readonly frameId: string;
 }
-
-/** Path under which a page's own text is served. */
-const textPath = "/~text";
 
 let lastId = 0;
 
@@ -61,180 +54,89 @@ export class ChromiumPage implements Page {
 
   #core: Core;
   #settings: PageSettings;
-  #host: string;
-  #secret = secretName();
+  #site: PageSite;
   #link: PageLink;
-  #source: { folder: string } | { html: string } | undefined;
-  /** Texts of the page while they are printed, by their paths. */
-  #snapshots = new Map<string, string>();
   #address: string | undefined;
   #placed = Promise.withResolvers<Place>();
   #session: Session | undefined;
+  #failed = false;
   #destroyed = false;
 
   constructor(core: Core, settings: PageSettings) {
     this.#core = core;
     this.#settings = settings;
-    this.#host = `${settings.bridge?.kind ?? "page"}-${secretName()}.localhost`;
     this.#link = new PageLink(core.channels, this, declaredChannels(settings.bridge));
+    const kind = settings.bridge?.kind ?? "page";
+    this.#site = new PageSite(core, kind, socket => this.#link.connect(socket));
     core.pages.set(this.id, this);
-    core.sites.add(this.#host, {
-      secret: this.#secret,
-      answer: (path, request, response) => this.#answer(path, request, response),
-      connect: socket => this.#link.connect(socket),
-    });
     // A page that is closed before it was ever shown disappoints nobody.
     this.#placed.promise.catch(() => {});
   }
+
+  /* ---------------------------------------------------------------------------------- life */
 
   isDestroyed(): boolean {
     return this.#destroyed;
   }
 
-  /* ---------------------------------------------------------------------------------- loading */
-
-  loadAddress(address: string, options?: LoadOptions): Promise<void> {
-    const url = new URL(address);
-    // A development server on this computer: under the page's own name the page keeps a process to itself.
-    if (["localhost", "127.0.0.1", "[::1]"].includes(url.hostname)) url.hostname = this.#host;
-    return this.#load(withOptions(url.href, options));
+  close(): void {
+    if (this.#destroyed) return;
+    this.#destroyed = true;
+    this.#core.pages.delete(this.id);
+    this.#site.end();
+    this.#link.end();
+    const expression = shellCall("removeFrame", this.id);
+    this.#placed.promise.then(
+      ({ shell }) => shell.tell("Runtime.evaluate", { expression }),
+      () => {},
+    );
+    this.#placed.reject(new Error("The page is closed."));
+    this.destroyed.emit();
   }
 
-  loadFile(path: string, options?: LoadOptions): Promise<void> {
-    this.#source = { folder: dirname(path) };
-    const address = `${this.#origin()}/${encodeURIComponent(basename(path))}`;
-    return this.#load(withOptions(address, options), () => access(path));
+  async restart(): Promise<void> {
+    if (!this.#session || !this.#address) throw new Error("The page has not loaded yet.");
+    const gone = new Promise<unknown>(resolve => this.gone.once(resolve));
+    this.#session.tell("Page.crash");
+    await gone;
+    await this.#load(this.#address);
   }
 
-  loadHtml(html: string): Promise<void> {
-    this.#source = { html };
-    return this.#load(`${this.#origin()}${textPath}`);
-  }
-
-  #load(address: string, check?: () => Promise<void>): Promise<void> {
-    this.#address = address;
-    const loading = this.#navigate(address, check);
-    loading.catch(() => {});
-    return loading;
-  }
-
-  async #navigate(address: string, check?: () => Promise<void>): Promise<void> {
-    const { shell, frameId } = await this.#placed.promise;
-    const loaded = this.#nextLoad();
-    const fail = (description: string): never => {
-      loaded.stop();
-      const code = errorCodes[description] ?? otherError;
-      this.loadFailed.emit({ code, description, address });
-      throw new Error(`${description} (${address})`);
-    };
-    await check?.().catch(() => fail("ERR_FILE_NOT_FOUND"));
-    // Asked anew for each document: the page may have become a meeting since.
-    const partition = this.#core.partitions.byName(this.#settings.partition ?? "");
-    await shell.run(shellCall("allowFrame", this.id, allowedFeatures(this, partition)));
-    const { errorText, loaderId } = await shell.send("Page.navigate", { url: address, frameId });
-    if (errorText) fail(errorText.replace(/^net::/, ""));
-    // Another fragment alone would only move within the document.
-    if (!loaderId) this.#session?.tell("Runtime.evaluate", { expression: "location.reload()" });
-    await loaded.promise;
-    // Nothing must lead back to what the frame showed before.
-    shell.tell("Page.resetNavigationHistory");
-  }
-
-  #nextLoad(): { promise: Promise<void>; stop: () => void } {
-    const { promise, resolve, reject } = Promise.withResolvers<void>();
-    promise.catch(() => {});
-    const stops = [
-      this.loaded.once(resolve),
-      this.destroyed.once(() => reject(new Error("The page was closed while it loaded."))),
-      this.gone.once(() => reject(new Error("The page crashed while it loaded."))),
-    ];
-    const stop = () => stops.forEach(end => void end());
-    promise.then(stop, stop);
-    return { promise, stop };
-  }
-
-  #origin(): string {
-    return `http://${this.#host}:${this.#core.sites.port}`;
-  }
-
-  async #answer(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const address = ChromiumSchemes.addressIn(path);
-    if (address) return this.#core.schemes.answer(address, request, response);
-    const source = this.#source;
-    const own = source && "html" in source && path === textPath ? source.html : undefined;
-    const html = this.#snapshots.get(path) ?? own;
-    if (html !== undefined) {
-      response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" }).end(html);
-    } else if (source && "folder" in source) {
-      await answerFile(source.folder, path, request, response);
-    } else response.writeHead(404).end();
-  }
-
-  /* --------------------------------------------------------------------- the frame that shows it */
-
-  /** The window has made a frame for the page. */
+  /** The window has made a frame for the page: it loads from now on. */
   place(place: Place): void {
     this.#placed.resolve(place);
   }
 
-  /** The frame has got a process of its own, which waits until it is let go on. */
+  /** The frame has got a process of its own. */
   attach(session: Session, frameId: string): void {
     this.#session = session;
     session.events.on(event => this.#hear(event, frameId));
-    this.#core.guards.add(session, report => this.#hearFrame(report));
-    // Sites that the page embeds have processes of their own too.
-    session.attached.on(({ session: inner }) => {
-      this.#core.guards.add(inner, report => this.#hearFrame(report));
-      inner.tell("Runtime.runIfWaitingForDebugger");
-    });
-    session.tell("Target.setAutoAttach", framesOnly);
-    session.tell("Page.enable");
-    const { bridge, embedsSites } = this.#settings;
-    const { schemes } = this.#core;
-    const documents = { urlPattern: "*", resourceType: "Document" };
-    interceptRequests(
+    prepareProcess(this.#core, {
       session,
-      [...schemes.patterns(), ...(embedsSites ? [documents] : [])],
-      asked => {
-        const lead = schemes.leadTo(this.#origin(), asked.address);
-        if (lead) return { lead };
-        return asked.frameId === frameId ? "allow" : this.#judgeSite(session, asked);
-      },
-    );
-    if (bridge) {
-      const source = bridgeScript({
-        host: this.#host,
-        socket: `ws://${this.#host}:${this.#core.sites.port}/${this.#secret}`,
-        members: bridge.members,
-        schemes: this.#core.schemes.fetchable(),
-        schemePath,
-      });
-      session.tell("Page.addScriptToEvaluateOnNewDocument", { source });
-    }
-    session.tell("Runtime.runIfWaitingForDebugger");
+      frameId,
+      settings: this.#settings,
+      site: this.#site,
+      hear: report => void this.#hearFrame(report),
+      maySite: (address, partition) => !refused(this.embedding, { address, partition }),
+    });
     watchHealth(session, {
       unresponsive: () => this.unresponsive.emit(),
       responsive: () => this.responsive.emit(),
     });
   }
 
-  /** A site that the page embeds says by the name of its frame in which partition it belongs. */
-  async #judgeSite(session: Session, { address, frameId }: PausedRequest): Promise<Decision> {
-    const { frameTree } = await session.send("Page.getFrameTree");
-    const inner: { frame: { id: string; name?: string } }[] = frameTree.childFrames ?? [];
-    const partition = inner.find(({ frame }) => frame.id === frameId)?.frame.name ?? "";
-    return refused(this.embedding, { address, partition }) ? "refuse" : "allow";
-  }
-
   #hear({ method, params }: DevToolsEvent, frameId: string): void {
     switch (method) {
       case "Page.frameNavigated":
-        if (params.frame.id !== frameId || params.frame.unreachableUrl) return;
+        if (params.frame.id !== frameId) return;
+        // The browser's own page about a failure is none of ours.
+        this.#failed = params.frame.unreachableUrl !== undefined;
+        if (this.#failed) return;
         this.#link.forget();
         this.loadStarted.emit();
         break;
       case "Page.loadEventFired":
-        this.loaded.emit();
+        if (!this.#failed) this.loaded.emit();
         break;
       case "Inspector.targetCrashed":
         this.gone.emit({ reason: "crashed", exitCode: 0 });
@@ -252,7 +154,67 @@ export class ChromiumPage implements Page {
     else if (!refused(this.navigating, { address: report.address })) this.#load(report.address);
   }
 
-  /* -------------------------------------------------------------------------------- using the page */
+  /* ------------------------------------------------------------------------------- loading */
+
+  loadAddress(address: string, options?: LoadOptions): Promise<void> {
+    const url = new URL(address);
+    // A development server on this computer: under the page's own name the page keeps a process to itself.
+    if (["localhost", "127.0.0.1", "[::1]"].includes(url.hostname)) url.hostname = this.#site.host;
+    return this.#load(withOptions(url.href, options));
+  }
+
+  loadFile(path: string, options?: LoadOptions): Promise<void> {
+    const address = withOptions(this.#site.addressOfFile(path), options);
+    return this.#load(address, () => access(path));
+  }
+
+  loadHtml(html: string): Promise<void> {
+    return this.#load(this.#site.addressOfText(html));
+  }
+
+  #load(address: string, check?: () => Promise<void>): Promise<void> {
+    this.#address = address;
+    const loading = this.#navigate(address, check);
+    loading.catch(() => {});
+    return loading;
+  }
+
+  async #navigate(address: string, check?: () => Promise<void>): Promise<void> {
+    const { shell, frameId } = await this.#placed.promise;
+    const fail = (error: string): never => {
+      const failure = loadFailure(address, error);
+      this.loadFailed.emit(failure);
+      throw new Error(`${failure.description} (${address})`);
+    };
+    await check?.().catch(() => fail("ERR_FILE_NOT_FOUND"));
+    // Asked anew for each document: the page may have become a meeting since.
+    const partition = this.#core.partitions.byName(this.#settings.partition ?? "");
+    await shell.run(shellCall("allowFrame", this.id, allowedFeatures(this, partition)));
+    const loaded = this.#nextLoad();
+    const { errorText, loaderId } = await shell.send("Page.navigate", { url: address, frameId });
+    if (errorText) fail(errorText);
+    // Another fragment alone would only move within the document.
+    if (!loaderId) this.#session?.tell("Runtime.evaluate", { expression: "location.reload()" });
+    await loaded;
+    // Nothing must lead back to what the frame showed before.
+    shell.tell("Page.resetNavigationHistory");
+  }
+
+  #nextLoad(): Promise<void> {
+    const { promise, resolve, reject } = Promise.withResolvers<void>();
+    const stops = [
+      this.loaded.once(resolve),
+      this.destroyed.once(() => reject(new Error("The page was closed while it loaded."))),
+      this.gone.once(() => reject(new Error("The page crashed while it loaded."))),
+    ];
+    const settled = promise.finally(() => {
+      for (const stop of stops) stop();
+    });
+    settled.catch(() => {});
+    return settled;
+  }
+
+  /* ------------------------------------------------------------------------ using the page */
 
   send(channel: string, ...values: unknown[]): boolean {
     if (this.#destroyed) return false;
@@ -265,7 +227,6 @@ export class ChromiumPage implements Page {
   }
 
   async run<T>(script: string): Promise<T> {
-    if (this.#destroyed) throw new Error("The page is closed.");
     await this.#placed.promise;
     if (!this.#session) throw new Error("The page has not loaded yet.");
     return this.#session.run<T>(script);
@@ -286,70 +247,24 @@ export class ChromiumPage implements Page {
     if (this.#session) edit(this.#session, command);
   }
 
-  close(): void {
-    if (this.#destroyed) return;
-    this.#destroyed = true;
-    this.#core.pages.delete(this.id);
-    this.#core.sites.remove(this.#host);
-    this.#link.end();
-    this.#tellWindow("removeFrame", this.id);
-    this.#placed.reject(new Error("The page is closed."));
-    this.destroyed.emit();
-  }
-
-  #tellWindow<K extends keyof Shell>(name: K, ...args: Parameters<Shell[K]>): void {
-    this.#placed.promise.then(
-      ({ shell }) => shell.tell("Runtime.evaluate", { expression: shellCall(name, ...args) }),
-      () => {},
+  async printToPdf(options: PdfOptions = {}): Promise<Uint8Array> {
+    const snapshot = await this.run<string>(snapshotScript);
+    return this.#site.lend(snapshot, address =>
+      print(this.#core, { address, allows: () => true, options }),
     );
   }
 
-  async restart(): Promise<void> {
-    if (!this.#session || !this.#address) throw new Error("The page has not loaded yet.");
-    const gone = new Promise<unknown>(resolve => this.gone.once(resolve));
-    this.#session.tell("Page.crash");
-    await gone;
-    await this.#load(this.#address);
+  async print(): Promise<PrintOutcome> {
+    throw unavailable("The print dialog");
   }
 
   processId(): number | undefined {
     return undefined;
   }
+
   /** A page that no window shows has none. */
   get devTools(): Page["devTools"] {
     const window = [...this.#core.windows.values()].find(one => one.shows(this));
     return window?.tools.controls ?? { isOpen: () => false, open: () => {}, close: () => {} };
   }
-  async printToPdf(options: PdfOptions = {}): Promise<Uint8Array> {
-    const path = `/~print-${secretName()}`;
-    this.#snapshots.set(path, await this.run<string>(snapshotScript));
-    try {
-      const address = this.#origin() + path;
-      return await print(this.#core, { address, allows: () => true, options });
-    } finally {
-      this.#snapshots.delete(path);
-    }
-  }
-  async print(): Promise<PrintOutcome> {
-    throw unavailable("Printing");
-  }
 }
-
-function withOptions(address: string, { query = {}, fragment }: LoadOptions = {}): string {
-  const words = new URLSearchParams(query).toString();
-  const joined = words && `${address.includes("?") ? "&" : "?"}${words}`;
-  return `${address}${joined}${fragment === undefined ? "" : `#${fragment}`}`;
-}
-
-/** The browser's numbers for the failures that people meet. */
-const errorCodes: Readonly<Record<string, number>> = {
-  ERR_ABORTED: -3,
-  ERR_FILE_NOT_FOUND: -6,
-  ERR_TIMED_OUT: -7,
-  ERR_CONNECTION_REFUSED: -102,
-  ERR_NAME_NOT_RESOLVED: -105,
-  ERR_INTERNET_DISCONNECTED: -106,
-  ERR_CONNECTION_TIMED_OUT: -118,
-  ERR_CERT_AUTHORITY_INVALID: -202,
-};
-const otherError = -2;

@@ -3,9 +3,10 @@ import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { Pages, PdfOptions } from "../index.ts";
-import { Browser, secretName } from "./browser.ts";
+import { Browser } from "./browser.ts";
 import type { Core } from "./core.ts";
 import { interceptRequests } from "./requests.ts";
+import { secretName } from "./secret-name.ts";
 import { answerFile } from "./site-server.ts";
 
 type Source = Parameters<Pages["printHidden"]>[0];

@@ -1,14 +1,15 @@
 import { readFile } from "node:fs/promises";
 import type { ChildView, Rectangle, Window, WindowSettings } from "../index.ts";
 import { Emitter, type Refusable, refused } from "../signal.ts";
-import type { OpenedWindow, WindowBounds, WindowPlace, WindowState } from "./browser.ts";
+import { Arrangement } from "./arrangement.ts";
+import type { OpenedWindow, WindowPlace } from "./browser.ts";
+import { contextMenu } from "./context-menu.ts";
 import type { Core } from "./core.ts";
 import { DeveloperTools } from "./developer-tools.ts";
 import { type DevToolsEvent, framesOnly } from "./devtools.ts";
 import { type EditCommand, edit } from "./edit.ts";
-import type { ContextMenuPlace, FrameReport } from "./frame-guard.ts";
+import type { FrameReport } from "./frame-guard-script.ts";
 import type { FrameLook, Shell, ShellFacts, ShellQuestion, ShellReport } from "./page/contract.ts";
-import { text } from "./page/texts.ts";
 import { ChromiumPage } from "./page.ts";
 import { windowPermissions } from "./permissions.ts";
 import { shellCall } from "./shell-call.ts";
@@ -35,29 +36,33 @@ export class ChromiumWindow implements Window {
   readonly closed = new Emitter();
   readonly readyToShow = new Emitter();
   readonly resized = new Emitter();
-  readonly leftFullScreen = new Emitter();
+  readonly leftFullScreen: Emitter;
 
   #core: Core;
   #opened: Promise<OpenedWindow>;
   /** The pages in this window, by the browser's name for their frames. */
   #frames = new Map<string, ChromiumPage>();
   #pages = new Set<ChromiumPage>();
+  #arrangement: Arrangement;
   #title: string;
-  #bounds: Rectangle;
   #width: number;
-  #state: WindowState = "normal";
   #destroyed = false;
 
   constructor(core: Core, settings: WindowSettings) {
     const { width = 800, height = 600, bounds } = settings;
     this.#core = core;
     this.#title = settings.title;
-    this.#bounds = bounds ?? { x: 0, y: 0, width, height };
-    this.#width = this.#bounds.width;
+    this.#width = bounds?.width ?? width;
     this.page = new ChromiumPage(core, settings);
     this.page.loaded.once(() => this.readyToShow.emit());
     core.windows.set(this.id, this);
     this.#opened = this.#open(bounds ?? { width, height }, settings.icon);
+    this.#arrangement = new Arrangement(
+      core.browser,
+      this.#opened,
+      bounds ?? { x: 0, y: 0, width, height },
+    );
+    this.leftFullScreen = this.#arrangement.leftFullScreen;
     this.tools = new DeveloperTools(core.browser, this.#opened);
     this.#opened.catch(error => {
       if (!this.#destroyed) console.error("[tavri] a window does not open:", error);
@@ -101,7 +106,7 @@ export class ChromiumWindow implements Window {
     const { x: left, y: top, width: wide, height: high } = place;
     void browser
       .arrange(opened, { left, top, width: wide, height: high })
-      .then(() => this.#look(opened))
+      .then(() => this.#arrangement.look())
       .catch(() => {});
     return opened;
   }
@@ -124,7 +129,7 @@ export class ChromiumWindow implements Window {
     else {
       this.#width = report.width;
       this.resized.emit();
-      void this.#opened.then(opened => this.#look(opened));
+      void this.#arrangement.look();
     }
   }
 
@@ -139,30 +144,15 @@ export class ChromiumWindow implements Window {
 
   /** What happened in the frame of a page, or without one beside the pages. */
   hear(report: FrameReport, page?: ChromiumPage): void {
-    const { focus, menus } = this.#core;
+    const { focus, language, menus } = this.#core;
     if (report.is === "key") void menus.press(report.keys, this);
-    else if (report.is === "menu") void this.#showContextMenu(report, page);
-    else if (report.is === "focused") this.#core.focus = { window: this, page };
+    else if (report.is === "menu") {
+      const { x, y } = report;
+      void menus.show(contextMenu(language(), report), this, { x, y, frame: page?.id });
+    } else if (report.is === "focused") this.#core.focus = { window: this, page };
     else if (report.is === "blurred" && focus?.window === this && focus.page === page) {
       this.#core.focus = undefined;
     }
-  }
-
-  #showContextMenu({ x, y, editable, selection }: ContextMenuPlace, page?: ChromiumPage) {
-    const { language, menus } = this.#core;
-    const item = (role: "cut" | "copy" | "paste" | "selectAll", enabled: boolean) => ({
-      role,
-      enabled,
-      label: text(language(), role),
-    });
-    const menu = [
-      ...(editable ? [item("cut", selection)] : []),
-      item("copy", selection),
-      ...(editable ? [item("paste", true)] : []),
-      { type: "separator" as const },
-      item("selectAll", true),
-    ];
-    return menus.show(menu, this, { x, y, frame: page?.id });
   }
 
   #pageWithFocus(): ChromiumPage | undefined {
@@ -219,70 +209,41 @@ export class ChromiumWindow implements Window {
     this.focus();
   }
   focus(): void {
-    if (this.#state === "minimized") this.restore();
+    if (this.isMinimized()) this.restore();
     this.#opened.then(({ session }) => session.tell("Page.bringToFront")).catch(() => {});
   }
   minimize(): void {
-    this.#arrange({ windowState: "minimized" });
+    this.#arrangement.enter("minimized");
   }
   maximize(): void {
-    this.#arrange({ windowState: "maximized" });
+    this.#arrangement.enter("maximized");
   }
   restore(): void {
-    this.#arrange({ windowState: "normal" });
+    this.#arrangement.enter("normal");
   }
   setFullScreen(on: boolean): void {
-    this.#arrange({ windowState: on ? "fullscreen" : "normal" });
+    this.#arrangement.enter(on ? "fullscreen" : "normal");
   }
   isMinimized(): boolean {
-    return this.#state === "minimized";
+    return this.#arrangement.state === "minimized";
   }
   isMaximized(): boolean {
-    return this.#state === "maximized";
+    return this.#arrangement.state === "maximized";
   }
   isFullScreen(): boolean {
-    return this.#state === "fullscreen";
+    return this.#arrangement.state === "fullscreen";
   }
   isFocused(): boolean {
     return this.#core.focus?.window === this;
   }
   bounds(): Rectangle {
-    return this.#bounds;
+    return this.#arrangement.bounds;
   }
   setBounds(bounds: Rectangle): void {
-    const { x, y, width, height } = bounds;
-    this.#bounds = bounds;
-    this.#arrange({ windowState: "normal" }, { left: x, top: y, width, height });
+    this.#arrangement.place(bounds);
   }
   contentWidth(): number {
     return this.#width;
-  }
-
-  #arrange(state: { windowState: WindowState }, bounds?: WindowBounds): void {
-    this.#enter(state.windowState);
-    // The browser goes from one special state to another only over the normal one.
-    const steps = [{ windowState: "normal" as const }, state, bounds].filter(step => !!step);
-    this.#opened
-      .then(async opened => {
-        for (const step of steps) await this.#core.browser.arrange(opened, step);
-        await this.#look(opened);
-      })
-      .catch(() => {});
-  }
-
-  /** Learns what the user and the window manager have made of the window. */
-  async #look(opened: OpenedWindow): Promise<void> {
-    const seen = await this.#core.browser.boundsOf(opened).catch(() => undefined);
-    if (!seen) return;
-    const { left: x, top: y, width, height, windowState } = seen;
-    if (windowState !== "minimized") this.#bounds = { x, y, width, height };
-    this.#enter(windowState);
-  }
-
-  #enter(state: WindowState): void {
-    const leaves = this.#state === "fullscreen" && state !== "fullscreen";
-    this.#state = state;
-    if (leaves) this.leftFullScreen.emit();
   }
 
   /* ---------------------------------------------------------------------------- pages and views */
