@@ -23,6 +23,16 @@ describe.concurrent("everybody can use it", () => {
     ["sign-in", { signedOut: true }, async () => {}],
     ["registration", { signedOut: true }, page => press(page, "Đăng ký")],
     ["chat", {}, async () => {}],
+    [
+      "an answer",
+      {},
+      async page => {
+        await page.getByRole("textbox").fill("Sĩ số tuần này?");
+        await page.keyboard.press("Enter");
+        await page.getByRole("button", { name: "Tải PNG" }).waitFor();
+        await page.getByRole("button", { name: "[1]" }).focus();
+      },
+    ],
     ["documents", {}, page => press(page, "Telvo")],
     ["library", {}, page => page.keyboard.press("Control+l")],
     ["a pane to come", {}, page => press(page, "KORVO Learn")],

@@ -1,10 +1,10 @@
 import { useEffect } from "react";
 import { Button, IconButton } from "../../ui/index.ts";
 import { useI18n } from "../i18n/index.ts";
-import { useAppStore, useAppValue } from "../store/index.ts";
+import { useAppValue } from "../store/index.ts";
 import { Composer } from "./composer.tsx";
 import { prepareAnswers } from "./message-view.tsx";
-import { SourcesPanel } from "./sources-panel.tsx";
+import { SourcesPanel, useSourcesPanel } from "./sources-panel.tsx";
 import { Timeline } from "./timeline.tsx";
 import "./chat.css";
 
@@ -19,7 +19,7 @@ export interface ChatPaneProps {
 /** The conversation with Pirro: alone in the window, or as a rail beside a pane. */
 export function ChatPane({ sideRail = false, railGon = false, onToggleRail }: ChatPaneProps) {
   const { t } = useI18n();
-  const sourcesOpen = useAppValue(state => state.sourcesOpen);
+  const sources = useSourcesPanel();
   useEffect(prepareAnswers, []);
   const folded = sideRail && railGon;
   return (
@@ -30,23 +30,25 @@ export function ChatPane({ sideRail = false, railGon = false, onToggleRail }: Ch
       data-folded={folded}
     >
       <div className="chat-main">
-        {sideRail ? <RailHeader folded={folded} onToggle={onToggleRail} /> : <ConversationHeader />}
+        {sideRail ? (
+          <RailHeader folded={folded} onToggle={onToggleRail} />
+        ) : (
+          <ConversationHeader sources={sources} />
+        )}
         <div className="chat-body" inert={folded}>
           <Timeline />
           <Composer />
         </div>
       </div>
-      {sourcesOpen && !sideRail && <SourcesPanel />}
+      {sources.shown && !sideRail && <SourcesPanel onClose={() => sources.show(false)} />}
     </section>
   );
 }
 
-function ConversationHeader() {
+function ConversationHeader({ sources }: { sources: ReturnType<typeof useSourcesPanel> }) {
   const { t } = useI18n();
-  const { dispatch } = useAppStore();
   const isEmpty = useAppValue(state => !state.messages.length);
   const hasSources = useAppValue(state => state.sources.length > 0);
-  const sourcesOpen = useAppValue(state => state.sourcesOpen);
   const title = useAppValue(
     ({ conversations, activeId }) => conversations.find(({ id }) => id === activeId)?.title,
   );
@@ -61,8 +63,8 @@ function ConversationHeader() {
         <Button
           small
           icon="quote"
-          aria-expanded={sourcesOpen}
-          onClick={() => dispatch({ type: "sourcesOpen", open: !sourcesOpen })}
+          aria-expanded={sources.shown}
+          onClick={() => sources.show(!sources.shown)}
         >
           {t("sourcesShort")}
         </Button>

@@ -1,10 +1,35 @@
+import { useState, useSyncExternalStore } from "react";
 import { Button, IconButton } from "../../ui/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
 import "./sources.css";
 
+const narrow = matchMedia("(max-width: 50rem)");
+const onWidthChange = (callback: () => void) => {
+  narrow.addEventListener("change", callback);
+  return () => narrow.removeEventListener("change", callback);
+};
+
+/**
+ * Whether the sources stand beside the thread, and the way to show and hide them. An answer brings them along, but
+ * where they would cover it they come only when the reader asks.
+ */
+export function useSourcesPanel() {
+  const { dispatch } = useAppStore();
+  const open = useAppValue(state => state.sourcesOpen);
+  const isNarrow = useSyncExternalStore(onWidthChange, () => narrow.matches);
+  const [asked, setAsked] = useState(false);
+  return {
+    shown: open && (asked || !isNarrow),
+    show(open: boolean) {
+      setAsked(open);
+      dispatch({ type: "sourcesOpen", open });
+    },
+  };
+}
+
 /** What the answers of the thread lean on. */
-export function SourcesPanel() {
+export function SourcesPanel({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
   const { dispatch } = useAppStore();
   const sources = useAppValue(state => state.sources);
@@ -22,12 +47,7 @@ export function SourcesPanel() {
             </p>
           )}
         </div>
-        <IconButton
-          small
-          icon="close"
-          label={t("close")}
-          onClick={() => dispatch({ type: "sourcesOpen", open: false })}
-        />
+        <IconButton small icon="close" label={t("close")} onClick={onClose} />
       </header>
       <ol className="sources-list scroll">
         {sources.map(({ n, scope, title, snippet }, index) => (

@@ -63,6 +63,24 @@ const titles: Record<DocumentKind, string> = {
   threed: "Zunda mới",
 };
 
+/** What an answer can hold beside its text. */
+const answerParts: [string, unknown][] = [
+  ["citation", { n: 1, entity: "e1", title: "Kế hoạch năm học", scope: "org", page: 3 }],
+  ["table", { title: "Điểm trung bình", columns: ["Lớp", "Toán"], rows: [["8A1", "8,2"]] }],
+  [
+    "chart",
+    {
+      type: "bar",
+      title: "Sĩ số có mặt",
+      labels: ["Thứ Hai", "Thứ Ba"],
+      datasets: [
+        { label: "8A1", data: [38, 40] },
+        { label: "8A2", data: [41, 39] },
+      ],
+    },
+  ],
+];
+
 /** A main process with a teacher signed in, her documents and a tab for each one she opens. */
 export function exampleBridge(session: PublicSession = teacher): TestBridge {
   const now = Date.now();
@@ -200,12 +218,14 @@ export function exampleBridge(session: PublicSession = teacher): TestBridge {
     "pirro:cancel": () => {},
     "pirro:feedback": () => ({ ok: true }),
     "pirro:chat": async ({ requestId, body }) => {
-      const text = `Cô hỏi: “${body.message}”. Đây là câu trả lời mẫu, không có mô hình nào phía sau.`;
+      const text = `Cô hỏi: “${body.message}”. Đây là câu trả lời mẫu, không có mô hình nào phía sau [1]. `;
       bridge.emit("pirro:event", { requestId, event: "status", data: { text: "Đang đọc…" } });
       for (const word of text.split(/(?<= )/)) {
         await new Promise(next => setTimeout(next, 20));
         bridge.emit("pirro:event", { requestId, event: "delta", data: { text: word } });
       }
+      for (const [event, data] of answerParts)
+        bridge.emit("pirro:event", { requestId, event, data });
       const done = { message_id: `m_${requestId}`, conversation_id: "luong_chinh", title: "Ví dụ" };
       bridge.emit("pirro:event", { requestId, event: "done", data: done });
       return { broken: false };
