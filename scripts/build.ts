@@ -18,7 +18,7 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
     ({ name, root }) => (!only.length || only.includes(name)) && !(stale && isFresh(name, root)),
   );
   if (!due.length) return;
-  const [{ build }, { default: react }] = await Promise.all([
+  const [{ build, defaultClientConditions }, { default: react }] = await Promise.all([
     import("vite"),
     import("@vitejs/plugin-react"),
   ]);
@@ -29,6 +29,8 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
       // Relative addresses: the page is served from the top of its own site.
       base: "./",
       plugins: [react()],
+      // Packages with a form of their own for workers: the usual one wants a document.
+      resolve: { conditions: ["worker", ...defaultClientConditions] },
       css: { lightningcss: { targets: { chrome: oldestChrome << 16 } } },
       build: {
         outDir: join(top, "dist", name),
@@ -44,7 +46,8 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
 function isFresh(name: string, root: string): boolean {
   const built = join(top, "dist", name, "index.html");
   if (!existsSync(built)) return false;
-  const sources = ["package-lock.json", `{${root},ui,bridge,renderer}/**/*.*`];
+  const shared = "ui,bridge,renderer,main/markdown/references,main/common/xml";
+  const sources = ["package-lock.json", `{${root},${shared}}/**/*.*`];
   const newest = Math.max(
     ...globSync(sources, { cwd: top }).map(file => statSync(join(top, file)).mtimeMs),
   );

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
-import { createServer } from "vite";
+import { createServer, defaultClientConditions } from "vite";
 import { buildPages } from "./build.ts";
 import { pages } from "./pages.ts";
 
@@ -30,6 +30,7 @@ export async function servePages(): Promise<Record<string, string>> {
       configFile: false,
       root: join(fileURLToPath(new URL("..", import.meta.url)), root),
       plugins: [react(), withoutContentPolicy],
+      resolve: { conditions: ["worker", ...defaultClientConditions] },
       server: { host: "127.0.0.1", port: 0 },
       logLevel: "warn",
     });

@@ -2,12 +2,13 @@ import { isEscaped, joined, rangeFinder, type TextRange } from "./text-range.ts"
 
 /** Where a Markdown text is code: fenced blocks, indented lines and inline spans, ordered by start. */
 export function findCodeRanges(text: string): TextRange[] {
-  const blocks = blockRanges(text);
+  const blocks = findBlockRanges(text);
   const spans = spanRanges(text, joined(blocks));
   return [...blocks, ...spans].sort((a, b) => a.start - b.start);
 }
 
-function blockRanges(text: string): TextRange[] {
+/** Fenced blocks and indented lines. */
+export function findBlockRanges(text: string): TextRange[] {
   const ranges: TextRange[] = [];
   let fence: { mark: string; length: number; start: number } | undefined;
   for (let start = 0, end: number; start < text.length; start = end) {

@@ -34,18 +34,33 @@ export function imageSourcesOf(text: string): string[] {
   return scanImageReferences(text).ranges.map(({ source }) => source);
 }
 
-/** The text with every reference to a source of the mapping replaced. */
-export function rewriteLinks(text: string, mapping: ReadonlyMap<string, string>): string {
-  if (!mapping.size) return text;
-  const pieces: string[] = [];
-  let copied = 0;
-  for (const range of scanImageReferences(text).ranges) {
+/** A part of a text and what is to stand in its place. */
+export interface LinkRewrite {
+  readonly start: number;
+  readonly end: number;
+  readonly value: string;
+}
+
+/** The changes that give every reference to a source of the mapping its new value, in order. */
+export function linkRewrites(text: string, mapping: ReadonlyMap<string, string>): LinkRewrite[] {
+  if (!mapping.size) return [];
+  return scanImageReferences(text).ranges.flatMap(range => {
     const replacement = mapping.get(range.source);
-    if (replacement === undefined) continue;
+    if (replacement === undefined) return [];
+    const { start, end } = range;
     const value =
       "htmlQuote" in range ? escapeAttributeValue(replacement, range.htmlQuote) : replacement;
-    pieces.push(text.slice(copied, range.start), value);
-    copied = range.end;
+    return [{ start, end, value }];
+  });
+}
+
+/** The text with every reference to a source of the mapping replaced. */
+export function rewriteLinks(text: string, mapping: ReadonlyMap<string, string>): string {
+  const pieces: string[] = [];
+  let copied = 0;
+  for (const { start, end, value } of linkRewrites(text, mapping)) {
+    pieces.push(text.slice(copied, start), value);
+    copied = end;
   }
   return pieces.join("") + text.slice(copied);
 }

@@ -1,0 +1,120 @@
+import { type RefObject, useCallback, useEffect, useRef, useState } from "react";
+import type { MarkdownSaveRequest } from "../../../bridge/records/markdown.ts";
+import { linkRewrites, rewriteLinks } from "../../../main/markdown/references/index.ts";
+import { type FileForm, fromFile, nameFrom, newFileForm, toFile } from "./file-form.ts";
+import { tavri } from "./tavri.ts";
+import { filled, texts } from "./texts.ts";
+
+export type SaveOptions = Pick<MarkdownSaveRequest, "mode" | "dich" | "tenLuu">;
+
+export interface OpenDocument {
+  readonly path: string | null;
+  /** The text as the preview shows it. */
+  readonly text: string;
+  readonly isUntitled: boolean;
+  readonly state: "loading" | "clean" | "dirty" | "saving" | "unreadable";
+  readonly problem: string | undefined;
+  setProblem(problem: string | undefined): void;
+  /** To be called whenever the field has changed. */
+  edited(): void;
+  /** True when the document is saved, false when the user has changed their mind or it failed. */
+  save(options?: SaveOptions): Promise<boolean>;
+}
+
+/** The document behind the field: reads it, knows whether it has changed, and saves it. */
+export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenDocument {
+  const [path, setPath] = useState<string | null>(null);
+  const [isUntitled, setUntitled] = useState(false);
+  const [text, setText] = useState("");
+  const [state, setState] = useState<OpenDocument["state"]>("loading");
+  const [problem, setProblem] = useState<string>();
+  const stored = useRef<{ text: string; form: FileForm }>({ text: "", form: newFileForm });
+  const saving = useRef<Promise<unknown>>(Promise.resolve());
+
+  const edited = useCallback(() => {
+    const now = field.current?.value ?? "";
+    const dirty = now !== stored.current.text;
+    setText(now);
+    setState(dirty ? "dirty" : "clean");
+    tavri.document.setDirty(dirty);
+  }, [field]);
+
+  const save = useCallback(
+    (options: SaveOptions = {}) => {
+      const saved = saving.current.then(async () => {
+        const sent = field.current?.value ?? "";
+        setState("saving");
+        setProblem(undefined);
+        const answer = await tavri.document
+          .save({
+            ...options,
+            text: toFile(sent, stored.current.form),
+            suggestedName: nameFrom(sent),
+          })
+          .catch((error: Error) => ({ ok: false as const, error: error.message }));
+        if (!answer.ok) setProblem(filled(texts.notSaved, answer.error));
+        if (answer.ok && "path" in answer) {
+          stored.current = { ...stored.current, text: sent };
+          setPath(answer.path);
+          setUntitled(await tavri.document.isUntitled(answer.path));
+          if (answer.imageRewrites && field.current) {
+            const changes = new Map(answer.imageRewrites.map(({ from, to }) => [from, to]));
+            stored.current.text = rewriteLinks(sent, changes);
+            rewriteField(field.current, changes);
+          }
+        }
+        // Whoever typed during the save has unsaved work again.
+        edited();
+        return answer.ok && "path" in answer;
+      });
+      saving.current = saved;
+      return saved;
+    },
+    [field, edited],
+  );
+
+  useEffect(() => {
+    load()
+      .then(async loaded => {
+        stored.current = loaded;
+        if (field.current) field.current.value = loaded.text;
+        setPath(loaded.path);
+        setUntitled(loaded.path !== null && (await tavri.document.isUntitled(loaded.path)));
+        edited();
+        field.current?.focus();
+      })
+      .catch((error: Error) => {
+        setState("unreadable");
+        const isOtherText = error.message.includes("not UTF-8");
+        setProblem(isOtherText ? texts.notText : filled(texts.notRead, error.message));
+      });
+  }, [field, edited]);
+
+  useEffect(
+    () =>
+      tavri.document.onCloseSave(async () => {
+        const saved = await save();
+        tavri.document.closeSaved(saved && field.current?.value === stored.current.text);
+      }),
+    [field, save],
+  );
+
+  return { path, text, isUntitled, state, problem, setProblem, edited, save };
+}
+
+async function load(): Promise<{ path: string | null; text: string; form: FileForm }> {
+  const path = await tavri.document.pending();
+  if (path === null) return { path, text: "", form: newFileForm };
+  return { path, ...fromFile(await tavri.document.read(path)) };
+}
+
+/** Changes references as if the user had typed them, so that undo goes on working. */
+function rewriteField(field: HTMLTextAreaElement, changes: ReadonlyMap<string, string>): void {
+  const { selectionStart, selectionEnd } = field;
+  for (const { start, end, value } of linkRewrites(field.value, changes).reverse()) {
+    if (field.value.slice(start, end) === value) continue;
+    field.setSelectionRange(start, end);
+    document.execCommand("insertText", false, value);
+  }
+  field.setSelectionRange(selectionStart, selectionEnd);
+}

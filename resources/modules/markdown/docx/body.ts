@@ -1,0 +1,244 @@
+import type { List, ListItem, PhrasingContent, Root, RootContent, Table } from "mdast";
+import { escapeXmlAttribute, escapeXmlText } from "../../../../main/common/xml/tags.ts";
+import { scanImgTagSrc } from "../../../../main/markdown/references/html-images.ts";
+import type { Relation } from "./parts.ts";
+
+/** A picture that can be embedded. */
+export interface Picture {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly format: "png" | "jpeg" | "gif";
+  /** In pixels. */
+  readonly width: number;
+  readonly height: number;
+}
+
+/** What the text of a document needs from the other parts of its file. */
+export interface Body {
+  readonly xml: string;
+  readonly relations: readonly Relation[];
+  readonly media: readonly Picture[];
+  readonly numberedLists: readonly { start: number; level: number }[];
+  readonly footnotes: readonly string[];
+}
+
+interface Look {
+  readonly bold?: true;
+  readonly italic?: true;
+  readonly struck?: true;
+  readonly style?: "Hyperlink" | "CodeText";
+}
+
+const emuPerPixel = 9525;
+/** Between the margins of an A4 page. */
+const textWidth = 5_731_200;
+
+/** The text of a Markdown tree in Word's own terms. */
+export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): Body {
+  const relations: Relation[] = [];
+  const media: Picture[] = [];
+  const numberedLists: { start: number; level: number }[] = [];
+  const footnotes: string[] = [];
+  const noteNumbers = new Map<string, number>();
+  const addresses = new Map<string, string>();
+  const notes = new Map<string, RootContent[]>();
+  for (const node of root.children) {
+    if (node.type === "definition") addresses.set(node.identifier, node.url);
+    if (node.type === "footnoteDefinition") notes.set(node.identifier, node.children);
+  }
+
+  const relate = (type: Relation["type"], target: string): string => {
+    const id = `rId${relations.length + 10}`;
+    relations.push({ id, type, target });
+    return id;
+  };
+
+  const runs = (nodes: readonly PhrasingContent[], look: Look = {}): string =>
+    nodes.map(node => run(node, look)).join("");
+
+  function run(node: PhrasingContent, look: Look): string {
+    switch (node.type) {
+      case "text":
+        return textRun(node.value, look);
+      case "strong":
+        return runs(node.children, { ...look, bold: true });
+      case "emphasis":
+        return runs(node.children, { ...look, italic: true });
+      case "delete":
+        return runs(node.children, { ...look, struck: true });
+      case "inlineCode":
+        return textRun(node.value, { ...look, style: "CodeText" });
+      case "break":
+        return "<w:r><w:br/></w:r>";
+      case "link":
+        return link(node.url, node.children, look);
+      case "linkReference":
+        return link(addresses.get(node.identifier) ?? "", node.children, look);
+      case "image":
+        return picture(node.url, node.alt ?? "", look);
+      case "imageReference":
+        return picture(addresses.get(node.identifier) ?? "", node.alt ?? "", look);
+      case "footnoteReference":
+        return footnote(node.identifier);
+      case "html":
+        return htmlPicture(node.value);
+      default:
+        return "";
+    }
+  }
+
+  function link(address: string, children: readonly PhrasingContent[], look: Look): string {
+    if (!/^(https?:|mailto:)/i.test(address)) return runs(children, look);
+    const content = runs(children, { ...look, style: "Hyperlink" });
+    return `<w:hyperlink r:id="${relate("hyperlink", escapeXmlAttribute(address))}">${content}</w:hyperlink>`;
+  }
+
+  function picture(source: string, alt: string, look: Look = {}): string {
+    const found = pictures.get(source) ?? pictures.get(decodedAddress(source));
+    if (!found) return textRun(alt || source, { ...look, italic: true });
+    let number = media.indexOf(found) + 1;
+    if (!number) number = media.push(found);
+    const id = relate("image", `media/image${number}.${found.format}`);
+    const scale = Math.min(1, textWidth / (found.width * emuPerPixel));
+    const [x, y] = [found.width, found.height].map(pixels =>
+      Math.round(pixels * emuPerPixel * scale),
+    );
+    const named = `id="${relations.length}" name="image${number}" descr="${escapeXmlAttribute(alt)}"`;
+    return `<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="${x}" cy="${y}"/><wp:docPr ${named}/><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/picture"><pic:pic><pic:nvPicPr><pic:cNvPr ${named}/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed="${id}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="${x}" cy="${y}"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
+  }
+
+  function htmlPicture(html: string): string {
+    const at = html.search(/<img\b/i);
+    const source = at < 0 ? undefined : scanImgTagSrc(html, at).reference?.source;
+    return source ? picture(source, "") : "";
+  }
+
+  function footnote(identifier: string): string {
+    let number = noteNumbers.get(identifier);
+    if (!number) {
+      number = footnotes.push("");
+      noteNumbers.set(identifier, number);
+      const mark =
+        '<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteRef/></w:r>';
+      const text = blocks(notes.get(identifier) ?? [], { style: "FootnoteText" }) || paragraph("");
+      footnotes[number - 1] = text.replace(/(?<=<\/w:pPr>)/, `${mark}${textRun(" ", {})}`);
+    }
+    return `<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference w:id="${number}"/></w:r>`;
+  }
+
+  function blocks(nodes: readonly RootContent[], format: Format = {}): string {
+    return nodes.map(node => block(node, format)).join("");
+  }
+
+  function block(node: RootContent, format: Format): string {
+    switch (node.type) {
+      case "paragraph":
+        return paragraph(runs(node.children), format);
+      case "heading":
+        return paragraph(runs(node.children), { ...format, style: `Heading${node.depth}` });
+      case "blockquote":
+        return blocks(node.children, { ...format, style: "Quote" });
+      case "list":
+        return list(node, format.level === undefined ? 0 : format.level + 1);
+      case "code": {
+        const lines = node.value.split("\n").map(line => textRun(line, {}));
+        return paragraph(lines.join("<w:r><w:br/></w:r>"), { ...format, style: "Code" });
+      }
+      case "table":
+        return table(node);
+      case "thematicBreak":
+        return '<w:p><w:pPr><w:pBdr><w:bottom w:val="single" w:sz="6" w:space="1" w:color="C9CED6"/></w:pBdr></w:pPr></w:p>';
+      case "html": {
+        const picture = htmlPicture(node.value);
+        return picture && paragraph(picture, format);
+      }
+      default:
+        return "";
+    }
+  }
+
+  function list({ ordered, start, children }: List, level: number): string {
+    const number = ordered ? numberedLists.push({ start: start ?? 1, level }) + 1 : 1;
+    return children.map(child => item(child, { level, number })).join("");
+  }
+
+  /** Only the first paragraph of an item has its number or bullet; the others stand below it. */
+  function item({ checked, children }: ListItem, place: { level: number; number: number }): string {
+    const box = typeof checked === "boolean" ? textRun(checked ? "☑ " : "☐ ", {}) : "";
+    return children
+      .map((child, index) => {
+        const format: Format = { ...place, style: "ListItem", continues: index > 0 };
+        if (index || !box || child.type !== "paragraph") return block(child, format);
+        return paragraph(box + runs(child.children), format);
+      })
+      .join("");
+  }
+
+  function table({ align, children }: Table): string {
+    const columns = Math.max(1, ...children.map(row => row.children.length));
+    const width = Math.floor(9026 / columns);
+    const side = (name: string) =>
+      `<w:${name} w:val="single" w:sz="4" w:space="0" w:color="C9CED6"/>`;
+    const borders = ["top", "left", "bottom", "right", "insideH", "insideV"].map(side).join("");
+    const rows = children.map((row, index) => {
+      const cells = Array.from({ length: columns }, (_, column) => {
+        const content = runs(row.children[column]?.children ?? [], index ? {} : { bold: true });
+        const aligned = paragraph(content, { style: "TableText", align: align?.[column] });
+        const shade = index ? "" : '<w:shd w:val="clear" w:color="auto" w:fill="F3F4F6"/>';
+        return `<w:tc><w:tcPr><w:tcW w:w="${width}" w:type="dxa"/>${shade}</w:tcPr>${aligned}</w:tc>`;
+      });
+      return `<w:tr>${index ? "" : "<w:trPr><w:tblHeader/></w:trPr>"}${cells.join("")}</w:tr>`;
+    });
+    const grid = `<w:gridCol w:w="${width}"/>`.repeat(columns);
+    // Without a paragraph between them two tables would become one.
+    return `<w:tbl><w:tblPr><w:tblW w:w="${width * columns}" w:type="dxa"/><w:tblBorders>${borders}</w:tblBorders></w:tblPr><w:tblGrid>${grid}</w:tblGrid>${rows.join("")}</w:tbl>${paragraph("")}`;
+  }
+
+  const xml = blocks(root.children);
+  return { xml, relations, media, numberedLists, footnotes };
+}
+
+interface Format {
+  readonly style?: string;
+  readonly align?: "left" | "right" | "center" | null | undefined;
+  /** Set inside lists. */
+  readonly level?: number;
+  readonly number?: number;
+  readonly continues?: boolean;
+}
+
+function paragraph(
+  content: string,
+  { style, align, level, number, continues }: Format = {},
+): string {
+  const isItem = level !== undefined && number !== undefined;
+  const properties = [
+    style && `<w:pStyle w:val="${style}"/>`,
+    isItem &&
+      !continues &&
+      `<w:numPr><w:ilvl w:val="${Math.min(level, 8)}"/><w:numId w:val="${number}"/></w:numPr>`,
+    isItem && continues && `<w:ind w:left="${360 * (level + 1)}"/>`,
+    align && `<w:jc w:val="${align}"/>`,
+  ];
+  return `<w:p><w:pPr>${properties.filter(Boolean).join("")}</w:pPr>${content}</w:p>`;
+}
+
+function textRun(text: string, { bold, italic, struck, style }: Look): string {
+  const properties = [
+    style && `<w:rStyle w:val="${style}"/>`,
+    bold && "<w:b/>",
+    italic && "<w:i/>",
+    struck && "<w:strike/>",
+  ];
+  const look = properties.filter(Boolean).join("");
+  // A line end inside a paragraph is a space.
+  const content = escapeXmlText(text.replaceAll("\n", " "));
+  return `<w:r>${look && `<w:rPr>${look}</w:rPr>`}<w:t xml:space="preserve">${content}</w:t></w:r>`;
+}
+
+function decodedAddress(source: string): string {
+  try {
+    return decodeURIComponent(source);
+  } catch {
+    return source;
+  }
+}

@@ -1,0 +1,53 @@
+import type { MarkdownFileResult } from "../../../bridge/records/markdown.ts";
+import { imageSourcesOf } from "../../../main/markdown/references/index.ts";
+import type { DocxRequest } from "./docx/worker.ts";
+import { base64Of, bytesOf } from "./pictures.ts";
+import { escaped } from "./preview/escape.ts";
+import { renderHtml } from "./preview/preview.tsx";
+import printStyle from "./print.css?inline";
+import { tavri } from "./tavri.ts";
+import { language, texts } from "./texts.ts";
+
+export interface Exported {
+  readonly name: string;
+  /** The address of the document's folder. */
+  readonly folder: string | undefined;
+}
+
+/** Writes the text as a Word file, or opens it as one at once. */
+export async function exportWord(
+  text: string,
+  { name }: Exported,
+  mode?: "openInDocs",
+): Promise<MarkdownFileResult> {
+  const pictures = new Map<string, Blob>();
+  for (const source of new Set(imageSourcesOf(text))) {
+    const picture = await tavri.images.read(source);
+    if (picture) pictures.set(source, new Blob([bytesOf(picture.base64)], { type: picture.mime }));
+  }
+  const bytes = await makeDocx({ text, pictures });
+  return tavri.exports.docx({
+    base64: base64Of(bytes),
+    suggestedName: name,
+    ...(mode ? { mode } : {}),
+  });
+}
+
+function makeDocx(request: DocxRequest): Promise<Uint8Array> {
+  const worker = new Worker(new URL("./docx/worker.ts", import.meta.url), { type: "module" });
+  return new Promise<Uint8Array>((resolve, reject) => {
+    worker.onerror = event => reject(new Error(event.message || texts.previewFailed));
+    worker.onmessage = ({ data }) => resolve(data);
+    worker.postMessage(request);
+  }).finally(() => worker.terminate());
+}
+
+/** Writes the text as a PDF file, laid out like the preview. */
+export async function exportPdf(
+  text: string,
+  { name, folder }: Exported,
+): Promise<MarkdownFileResult> {
+  const body = await renderHtml(text, folder);
+  const html = `<!doctype html><html lang="${language}"><head><meta charset="utf-8"><title>${escaped(name)}</title><style>${printStyle}</style></head><body class="preview">${body}</body></html>`;
+  return tavri.exports.pdf({ html, suggestedName: name });
+}

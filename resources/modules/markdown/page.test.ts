@@ -1,0 +1,109 @@
+import { expect, test } from "vitest";
+import { tryParseXml } from "../../../main/common/xml/tree.ts";
+import { readZip } from "../../../main/common/zip.ts";
+import { docxOf } from "./docx/index.ts";
+import { folderAddress, fromFile, nameFrom, toFile } from "./file-form.ts";
+import { blocksOf } from "./preview/html.ts";
+import { definitionsIn, sectionsOf } from "./preview/sections.ts";
+
+const around = { folder: "home/lan/T%C3%A0i%20li%E1%BB%87u", footnotes: "Chú thích" };
+const html = (text: string) =>
+  blocksOf(text, around)
+    .map(block => block.html)
+    .join("");
+
+test.each([
+  ["**a** <b>", "<p><strong>a</strong> </p>"],
+  [
+    "- [x] a",
+    '<ul class="contains-task-list">\n<li class="task-list-item"><input type="checkbox" checked disabled> a</li>\n</ul>',
+  ],
+  [
+    "[a](https://b.example) [c](javascript:alert) [d](other.md)",
+    '<p><a href="https://b.example">a</a> <a>c</a> <a>d</a></p>',
+  ],
+  [
+    "![a](assets/b%20c.png)",
+    `<p><img alt="a" src="md-asset:///${around.folder}/assets/b%20c.png"></p>`,
+  ],
+  ["![a](file:///etc/b.png) ![](//b.example/c.png)", '<p><img alt="a"> <img alt=""></p>'],
+  [
+    "<img src='b.png' width=40 onerror='alert()'>",
+    `<img src="md-asset:///${around.folder}/b.png" width="40" alt="">`,
+  ],
+  ["<script>alert(1)</script>\n\n<div onclick='x'>a &amp; <i>b</i></div>", "a &amp; b"],
+  ["`<b>`", "<p><code>&lt;b&gt;</code></p>"],
+])("%j looks like %s", (text, expected) => {
+  expect(html(text)).toBe(expected);
+});
+
+test("a long text reads the same in parts", () => {
+  const part = (n: number) =>
+    `# Phần ${n}\n\nĐoạn *${n}* [x][nguồn].\n\n- một\n\n  hai\n\n\`\`\`\n\nMã\n\n\`\`\`\n\nHết\n===\n\n${"chữ ".repeat(2000)}\n\n`;
+  const text = `${[1, 2, 3, 4, 5, 6].map(part).join("")}[nguồn]: https://a.example\n`;
+  const sections = sectionsOf(text);
+  expect(sections.length).toBe(3);
+  expect(sections.map(section => section.text).join("")).toBe(text);
+  const apart = sections.map(section => html(`${section.text}\n\n${definitionsIn(text)}`)).join("");
+  expect(apart).toBe(html(text));
+});
+
+test.each([
+  ["\ufeffa\r\nb\r\n", "a\nb\n"],
+  ["a\nb", "a\nb"],
+])("the file %j comes back as it was", (content, text) => {
+  const read = fromFile(content);
+  expect(read.text).toBe(text);
+  expect(toFile(read.text, read.form)).toBe(content);
+});
+
+test.each([
+  ["\n---\n# **Kế hoạch** [9A](x)\nb", "Kế hoạch 9A"],
+  ["", ""],
+])("the text %j suggests a name", (text, name) => {
+  expect(nameFrom(text)).toBe(name);
+});
+
+test.each([
+  ["/home/lan/Tài liệu/a.md", around.folder],
+  ["C:\\Users\\Lan\\a.md", "C%3A/Users/Lan"],
+])("the folder of %s as an address", (path, address) => {
+  expect(folderAddress(path)).toBe(address);
+});
+
+test("a Word file holds the text, its lists, notes and pictures", async () => {
+  const text = [
+    "# Kế hoạch & mục tiêu",
+    "Một **đậm** [liên kết](https://a.example) có chú thích[^1].",
+    "3. ba\n4. bốn\n   - con",
+    "- [x] xong",
+    "| A | B |\n|---|--:|\n| 1 | ![ảnh](a%20b.png) |",
+    "```\nmã <1>\n```",
+    "[^1]: Ghi ở cuối trang.",
+  ].join("\n\n");
+  const png = Uint8Array.from(
+    atob(
+      "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR4nGNgYGD4DwABBAEAwS2OUAAAAABJRU5ErkJggg==",
+    ),
+    character => character.charCodeAt(0),
+  );
+  const picture = { bytes: png, format: "png", width: 1, height: 1 } as const;
+  const files = await readZip(await docxOf(text, new Map([["a b.png", picture]])));
+  const part = (name: string) => {
+    const xml = new TextDecoder().decode(files.get(`word/${name}`));
+    expect(tryParseXml(xml), name).toBeDefined();
+    return xml;
+  };
+  const body = part("document.xml");
+  expect([...body.matchAll(/<w:t [^>]*>([^<]*)/g)].map(([, words]) => words).join("|")).toBe(
+    "Kế hoạch &amp; mục tiêu|Một |đậm| |liên kết| có chú thích|.|ba|bốn|con|☑ |xong|A|B|1|mã &lt;1&gt;",
+  );
+  expect(part("footnotes.xml")).toContain("Ghi ở cuối trang.");
+  expect(part("numbering.xml")).toContain('<w:startOverride w:val="3"/>');
+  expect(part("styles.xml")).toContain("Heading1");
+  const [, embedded] = /r:embed="(\w+)"/.exec(body) ?? [];
+  expect(part("_rels/document.xml.rels")).toMatch(
+    new RegExp(`Id="${embedded}"[^>]* Target="media/image1.png"`),
+  );
+  expect([...(files.get("word/media/image1.png") ?? [])]).toEqual([...png]);
+});

@@ -1,0 +1,41 @@
+import { tavri } from "./tavri.ts";
+
+const formats: Readonly<Record<string, string>> = {
+  "image/png": "png",
+  "image/jpeg": "jpg",
+  "image/gif": "gif",
+};
+
+/** The pictures among what was pasted or dropped. */
+export function picturesIn(data: DataTransfer | null): File[] {
+  return [...(data?.files ?? [])].filter(({ type }) => type.startsWith("image/"));
+}
+
+/** Puts a picture beside the document and gives the reference; null while the document has no place of its own. */
+export async function keepPicture(picture: Blob): Promise<string | null> {
+  const extension = formats[picture.type];
+  const kept = extension ? picture : await asPng(picture);
+  const bytes = new Uint8Array(await kept.arrayBuffer());
+  return tavri.images.save({ ext: extension ?? "png", base64: base64Of(bytes) });
+}
+
+/** Other formats, such as WebP, become PNG: exports embed only some. */
+async function asPng(picture: Blob): Promise<Blob> {
+  const bitmap = await createImageBitmap(picture);
+  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
+  canvas.getContext("2d")?.drawImage(bitmap, 0, 0);
+  return canvas.convertToBlob({ type: "image/png" });
+}
+
+export function base64Of(bytes: Uint8Array): string {
+  let text = "";
+  // Larger pieces are more arguments than a function takes.
+  for (let i = 0; i < bytes.length; i += 0x8000) {
+    text += String.fromCharCode(...bytes.subarray(i, i + 0x8000));
+  }
+  return btoa(text);
+}
+
+export function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
+  return Uint8Array.from(atob(base64), character => character.charCodeAt(0));
+}

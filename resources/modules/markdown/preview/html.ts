@@ -1,0 +1,95 @@
+import type { ElementContent, Properties, RootContent } from "hast";
+import { toHast } from "mdast-util-to-hast";
+import { scanImgTagSrc } from "../../../../main/markdown/references/html-images.ts";
+import { parseMarkdown } from "../parse.ts";
+import { escaped } from "./escape.ts";
+
+/** One heading, paragraph, list or table of a text. */
+export interface Block {
+  readonly html: string;
+  /** Where it begins in the text. */
+  readonly start: number;
+}
+
+export interface Surroundings {
+  /** The address of the document's folder; undefined before the first save. */
+  readonly folder?: string | undefined;
+  readonly footnotes: string;
+}
+
+/** A Markdown text as HTML, block by block. Nothing of it can run a script or lead the page away. */
+export function blocksOf(text: string, around: Surroundings): Block[] {
+  const tree = toHast(parseMarkdown(text), {
+    allowDangerousHtml: true,
+    footnoteLabel: around.footnotes,
+  });
+  const nodes = "children" in tree ? tree.children : [tree];
+  return nodes.flatMap(node => {
+    const html = htmlOf(node, around);
+    return html.trim() ? [{ html, start: node.position?.start.offset ?? text.length }] : [];
+  });
+}
+
+const empty = new Set(["br", "hr", "img", "input"]);
+
+function htmlOf(node: RootContent | ElementContent, around: Surroundings): string {
+  if (node.type === "text") return escaped(node.value);
+  if (node.type === "raw") return picturesOf(node.value, around);
+  if (node.type !== "element") return "";
+  const attributes = attributesOf(node.properties, around);
+  if (empty.has(node.tagName)) return `<${node.tagName}${attributes}>`;
+  const content = node.children.map(child => htmlOf(child, around)).join("");
+  return `<${node.tagName}${attributes}>${content}</${node.tagName}>`;
+}
+
+const kept = ["alt", "title", "align", "start", "id", "type"] as const;
+const flags = ["checked", "disabled"] as const;
+
+function attributesOf(properties: Properties, around: Surroundings): string {
+  const { className, href, src } = properties;
+  const values: Record<string, unknown> = {
+    ...Object.fromEntries(kept.map(name => [name, properties[name]])),
+    class: Array.isArray(className) ? className.join(" ") : undefined,
+    href: /^(https?:|mailto:|#)/i.test(String(href)) ? href : undefined,
+    src: typeof src === "string" ? pictureAddress(src, around) : undefined,
+  };
+  const texts = Object.entries(values)
+    .filter(([, value]) => value !== undefined)
+    .map(([name, value]) => ` ${name}="${escaped(String(value))}"`);
+  return [...texts, ...flags.filter(name => properties[name]).map(name => ` ${name}`)].join("");
+}
+
+/** Pictures beside the document come through a scheme of their own, others from the web. */
+export function pictureAddress(source: string, { folder }: Surroundings): string | undefined {
+  if (/^(https:|data:image\/)/i.test(source)) return source;
+  if (!folder || /^([a-z][a-z0-9+.-]*:|[/\\?#])/i.test(source)) return undefined;
+  return `md-asset:///${folder}/${source.replaceAll("\\", "/")}`;
+}
+
+/** Of HTML inside the text, its pictures and words are shown, and no other tag. */
+function picturesOf(raw: string, around: Surroundings): string {
+  const visible = raw.replace(/<!--.*?-->|<(script|style)\b.*?<\/\1>/gis, "");
+  return visible
+    .split(/(<img\b[^>]*>)/i)
+    .map(piece => {
+      if (!/^<img\b/i.test(piece)) return escaped(decoded(piece.replace(/<[^>]*>/g, "")));
+      const source = scanImgTagSrc(piece, 0).reference?.source;
+      const address = source && pictureAddress(source, around);
+      const width = /\swidth=["']?(\d+)/i.exec(piece)?.[1];
+      return address
+        ? `<img src="${escaped(address)}"${width ? ` width="${width}"` : ""} alt="">`
+        : "";
+    })
+    .join("");
+}
+
+function decoded(text: string): string {
+  const characters: Record<string, string> = {
+    lt: "<",
+    gt: ">",
+    quot: '"',
+    nbsp: "\u00a0",
+    amp: "&",
+  };
+  return text.replace(/&(lt|gt|quot|nbsp|amp);/g, (_, name: string) => characters[name] as string);
+}

@@ -1,0 +1,178 @@
+import { type ClipboardEvent, type DragEvent, useEffect, useRef, useState } from "react";
+import {
+  Button,
+  Empty,
+  Icon,
+  IconButton,
+  MenuButton,
+  MenuItem,
+  Notice,
+  Segments,
+} from "../../../ui/index.ts";
+import { useDocument } from "./document.ts";
+import { exportPdf, exportWord } from "./exports.ts";
+import { baseName, folderAddress } from "./file-form.ts";
+import { keepPicture, picturesIn } from "./pictures.ts";
+import { Preview } from "./preview/preview.tsx";
+import { SaveDialog } from "./save-dialog.tsx";
+import { tavri } from "./tavri.ts";
+import { filled, texts } from "./texts.ts";
+
+/** A Markdown document: its text, what it will look like, and everything that can be done with it. */
+export function Workspace() {
+  const field = useRef<HTMLTextAreaElement>(null);
+  const document = useDocument(field);
+  const { path, text, state, problem, setProblem, save } = document;
+  const [note, setNote] = useState<string>();
+  const [choosingPlace, setChoosingPlace] = useState(false);
+  const [exporting, setExporting] = useState(false);
+  const [pane, setPane] = useState<"edit" | "read">("edit");
+  const name = path ? baseName(path) : texts.untitled;
+  const folder = path ? folderAddress(path) : undefined;
+  const status = {
+    loading: texts.loading,
+    dirty: texts.unsaved,
+    saving: texts.saving,
+    clean: path && texts.saved,
+    unreadable: "",
+  }[state];
+
+  /** Pictures lie beside the document, so it needs a place first. */
+  const addPictures = async (make: () => Promise<string | null>) => {
+    setNote(undefined);
+    try {
+      if (!path) {
+        if (!(await save())) return;
+        setNote(texts.savedForPicture);
+      }
+      const reference = await make();
+      if (!reference) return;
+      field.current?.focus();
+      window.document.execCommand("insertText", false, `![](${reference})`);
+    } catch (error) {
+      setProblem(filled(texts.pictureFailed, (error as Error).message));
+    }
+  };
+  const take = async (event: ClipboardEvent | DragEvent, data: DataTransfer | null) => {
+    const pictures = picturesIn(data);
+    if (!pictures.length) return;
+    event.preventDefault();
+    for (const picture of pictures) await addPictures(() => keepPicture(picture));
+  };
+
+  const runExport = async (work: typeof exportWord) => {
+    setNote(undefined);
+    setProblem(undefined);
+    setExporting(true);
+    const current = field.current?.value ?? "";
+    const answer = await work(current, {
+      name: name.replace(/\.(md|markdown|mdx)$/i, ""),
+      folder,
+    }).catch((error: Error) => ({ ok: false as const, error: error.message }));
+    setExporting(false);
+    if (!answer.ok) setProblem(filled(texts.notExported, answer.error));
+    else if ("path" in answer) setNote(filled(texts.exported, answer.path));
+  };
+
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "s") return;
+      event.preventDefault();
+      if (event.shiftKey) setChoosingPlace(true);
+      else void save();
+    };
+    window.addEventListener("keydown", press);
+    return () => window.removeEventListener("keydown", press);
+  }, [save]);
+
+  if (state === "unreadable") return <Empty icon="warning">{problem}</Empty>;
+  return (
+    <main className="workspace" data-pane={pane}>
+      <header className="bar">
+        <h1 className="name" title={path ?? undefined}>
+          {name}
+        </h1>
+        <span className="status" role="status" data-state={state}>
+          {status}
+        </span>
+        <Segments
+          className="panes-choice"
+          label={texts.view}
+          value={pane}
+          onChange={setPane}
+          options={[
+            { value: "edit", label: texts.edit },
+            { value: "read", label: texts.read },
+          ]}
+        />
+        <IconButton
+          icon="image"
+          label={texts.addPicture}
+          onClick={() => addPictures(() => tavri.images.pick())}
+        />
+        <MenuButton label={texts.export} face={<Icon name="external" />} disabled={exporting}>
+          <MenuItem onClick={() => runExport(exportWord)}>{texts.exportWord}</MenuItem>
+          <MenuItem onClick={() => runExport(exportPdf)}>{texts.exportPdf}</MenuItem>
+          <MenuItem
+            onClick={() => runExport((text, about) => exportWord(text, about, "openInDocs"))}
+          >
+            {texts.openInDocs}
+          </MenuItem>
+        </MenuButton>
+        <span className="save">
+          <Button look="primary" small disabled={state === "saving"} onClick={() => save()}>
+            {texts.save}
+          </Button>
+          <MenuButton label={texts.moreSaving} face={<Icon name="chevronDown" size={16} />}>
+            <MenuItem note="Ctrl+Shift+S" onClick={() => setChoosingPlace(true)}>
+              {texts.saveTo}
+            </MenuItem>
+          </MenuButton>
+        </span>
+      </header>
+      {(problem || note || exporting) && (
+        <Notice
+          tone={problem ? "danger" : "accent"}
+          action={
+            !exporting && (
+              <IconButton
+                small
+                icon="close"
+                label={texts.close}
+                onClick={() => {
+                  setProblem(undefined);
+                  setNote(undefined);
+                }}
+              />
+            )
+          }
+        >
+          {problem ?? (exporting ? texts.exporting : note)}
+        </Notice>
+      )}
+      <div className="panes">
+        <textarea
+          ref={field}
+          className="editor"
+          aria-label={texts.editor}
+          placeholder={texts.placeholder}
+          onInput={document.edited}
+          onPaste={event => take(event, event.clipboardData)}
+          onDrop={event => take(event, event.dataTransfer)}
+        />
+        <Preview text={text} folder={folder} field={field} />
+      </div>
+      {choosingPlace && (
+        <SaveDialog
+          name={document.isUntitled || !path ? undefined : name}
+          text={text}
+          onClose={() => setChoosingPlace(false)}
+          onSave={async options => {
+            setChoosingPlace(false);
+            await save(options);
+          }}
+        />
+      )}
+    </main>
+  );
+}
