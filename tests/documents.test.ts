@@ -58,6 +58,7 @@ test("files and links of another start arrive, before and after sign-in", async 
   await app.signIn();
   await shown("Kế hoạch.docx").waitFor();
   await startAgain("tavri://app/drive");
+  await app.page.locator('[aria-current="page"][aria-label*="Drive"]').waitFor();
   await startAgain(file("Ghi chép.md"));
   await shown("Ghi chép.md").waitFor();
   await documentPage(join(app.folder, "Ghi chép.md"));

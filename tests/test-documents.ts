@@ -1,13 +1,13 @@
 /**
- * Imported ahead of the application (`--import`), gives every kind of document that has no module yet a page of a
- * few lines, which has unsaved work as soon as somebody types into it.
+ * Imported ahead of the application (`--import`), puts a page of a few lines in the place of every document module.
+ * It has unsaved work as soon as somebody types into it.
  */
 import { fileURLToPath } from "node:url";
 import { type BridgeObject, send } from "../bridge/define.ts";
 import { documentAgentMembers } from "../bridge/document-agent.ts";
 import { listen } from "../main/common/channels.ts";
 import type { DocumentModule } from "../main/common/document-module.ts";
-import { documentModules, moduleFor } from "../main/modules.ts";
+import { documentModules } from "../main/modules.ts";
 import { platform } from "../platform/current.ts";
 
 declare module "../bridge/define.ts" {
@@ -44,8 +44,8 @@ const testModule: Omit<DocumentModule, "kind"> = {
 };
 
 const kinds = ["docs", "sheets", "slides", "pdf", "markdown", "threed"] as const;
-const missing = kinds.filter(kind => !moduleFor(kind));
-for (const kind of missing) documentModules.push({ ...testModule, kind });
-const [first] = documentModules.slice(-missing.length);
+documentModules.length = 0;
+for (const kind of kinds) documentModules.push({ ...testModule, kind });
 // The pages of all kinds share one channel.
+const [first] = documentModules;
 if (first) first.register = () => void listen("test:unsaved", ({ id }) => void unsaved.add(id));
