@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { WebSocketServer } from "ws";
-import { bridgeOf, realBrowser } from "../platform/chromium/real-browser.ts";
+import { bridgeOf, realBrowser } from "../platform/chromium/testing/real-browser.ts";
 import { buildPages } from "../scripts/build.ts";
 import { report, shortest } from "./common/measure.ts";
 

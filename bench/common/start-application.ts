@@ -13,7 +13,7 @@ const { findBrowser } = await import("../../scripts/find-browser.mjs");
 const program = findBrowser() ?? "";
 
 if (what === "empty page") {
-  const { Browser } = await import("../../platform/chromium/browser.ts");
+  const { Browser } = await import("../../platform/chromium/browser/browser.ts");
   const browser = new Browser({ program, profile: join(userData, "browser"), headless: true });
   const address = "data:text/html,<input>";
   const { session } = await browser.openWindow(address, { width: 1360, height: 880 });

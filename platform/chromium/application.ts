@@ -4,7 +4,7 @@ import type { Application, KnownFolder } from "../index.ts";
 import { Emitter, type Refusable, refused } from "../signal.ts";
 import type { Core } from "./core.ts";
 import { SingleInstance } from "./single-instance.ts";
-import { openAhead } from "./window.ts";
+import { openAhead } from "./windows/window.ts";
 
 export interface ApplicationSettings {
   readonly name: string;

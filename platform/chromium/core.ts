@@ -1,15 +1,15 @@
-import type { Browser } from "./browser.ts";
-import type { ChromiumChannels } from "./channels.ts";
-import type { fileQuestions } from "./file-questions.ts";
-import type { FrameGuards } from "./frame-guard.ts";
-import type { ChromiumMenus } from "./menus.ts";
+import type { Browser } from "./browser/browser.ts";
+import type { ChromiumChannels } from "./channels/channels.ts";
+import type { FrameGuards } from "./frames/frame-guard.ts";
+import type { ChromiumPage } from "./frames/page.ts";
 import type { Language } from "./page/contract.ts";
-import type { ChromiumPage } from "./page.ts";
-import type { ChromiumPartitions } from "./partitions.ts";
-import type { ChromiumSchemes } from "./schemes.ts";
-import type { SiteServer } from "./site-server.ts";
-import type { ChromiumTheme } from "./theme.ts";
-import type { ChromiumWindow } from "./window.ts";
+import type { ChromiumSchemes } from "./sites/schemes.ts";
+import type { SiteServer } from "./sites/site-server.ts";
+import type { ChromiumPartitions } from "./system/partitions.ts";
+import type { fileQuestions } from "./windows/file-questions.ts";
+import type { ChromiumMenus } from "./windows/menus.ts";
+import type { ChromiumTheme } from "./windows/theme.ts";
+import type { ChromiumWindow } from "./windows/window.ts";
 
 /** What the parts of one running platform share. */
 export interface Core {

@@ -2,23 +2,23 @@
 import { join } from "node:path";
 import type { Platform } from "../index.ts";
 import { type ApplicationSettings, ChromiumApplication } from "./application.ts";
-import { Browser } from "./browser.ts";
-import { ChromiumChannels } from "./channels.ts";
+import { Browser } from "./browser/browser.ts";
+import { ChromiumChannels } from "./channels/channels.ts";
 import type { Core } from "./core.ts";
-import { ChromiumDialogs } from "./dialogs.ts";
-import { fileQuestions } from "./file-questions.ts";
-import { FrameGuards } from "./frame-guard.ts";
-import { ChromiumMenus } from "./menus.ts";
+import { FrameGuards } from "./frames/frame-guard.ts";
+import { ChromiumPages } from "./frames/pages.ts";
 import type { Language } from "./page/contract.ts";
-import { ChromiumPages } from "./pages.ts";
-import { ChromiumPartitions } from "./partitions.ts";
-import { ChromiumSchemes } from "./schemes.ts";
-import { KeyringSecrets } from "./secret-store.ts";
-import { answerFile, SiteServer } from "./site-server.ts";
-import { ChromiumSystem } from "./system.ts";
-import { ChromiumTheme } from "./theme.ts";
-import { noClipboard, noImages, noScreens } from "./unavailable.ts";
-import { ChromiumWindows } from "./windows.ts";
+import { ChromiumSchemes } from "./sites/schemes.ts";
+import { answerFile, SiteServer } from "./sites/site-server.ts";
+import { ChromiumPartitions } from "./system/partitions.ts";
+import { KeyringSecrets } from "./system/secret-store.ts";
+import { ChromiumSystem } from "./system/system.ts";
+import { noClipboard, noImages, noScreens } from "./system/unavailable.ts";
+import { ChromiumDialogs } from "./windows/dialogs.ts";
+import { fileQuestions } from "./windows/file-questions.ts";
+import { ChromiumMenus } from "./windows/menus.ts";
+import { ChromiumTheme } from "./windows/theme.ts";
+import { ChromiumWindows } from "./windows/windows.ts";
 
 export interface ChromiumOptions extends ApplicationSettings {
   /** The program of Chrome, Edge or Chromium. */

@@ -4,14 +4,14 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { beforeAll, expect, test, vi } from "vitest";
-import { buildShell } from "./real-browser.ts";
+import { buildShell } from "./testing/real-browser.ts";
 
 // A real browser on a busy computer takes its time.
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 beforeAll(buildShell);
 
-const program = fileURLToPath(new URL("small-application.ts", import.meta.url));
+const program = fileURLToPath(new URL("testing/small-application.ts", import.meta.url));
 const newFolder = () => mkdtempSync(join(tmpdir(), "tavri-life-"));
 
 interface Running {

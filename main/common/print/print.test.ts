@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { realBrowser } from "../../../platform/chromium/real-browser.ts";
+import { realBrowser } from "../../../platform/chromium/testing/real-browser.ts";
 import { usePlatform } from "../../../platform/current.ts";
 import { printDocumentHtml, printHtmlToPdf } from "./index.ts";
 

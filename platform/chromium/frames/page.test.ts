@@ -1,0 +1,123 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { bridgeOf, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
+import { snapshotScript } from "./page-snapshot.ts";
+
+// A real browser on a busy computer takes its time.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+let browser: RealBrowser;
+beforeAll(async () => {
+  browser = await realBrowser();
+  browser.platform.schemes.declare("md-asset", { privileged: false });
+  browser.platform.schemes.declare("threed-asset", { privileged: true });
+});
+afterAll(() => browser.end());
+
+const bridge = bridgeOf("x");
+const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="3" height="2"/>`;
+
+test("pages show and fetch addresses of own schemes, piece by piece", async () => {
+  const { schemes } = browser.platform;
+  const file = join(browser.folder, "picture.svg");
+  writeFileSync(file, picture);
+  const asked: string[] = [];
+  schemes.handle("md-asset", async ({ address }) => {
+    asked.push(address);
+    return schemes.file(file);
+  });
+  let pieces = 0;
+  const cancelled = new Promise<void>(resolve => {
+    schemes.handle("threed-asset", async ({ address }) => ({
+      status: address === "threed-asset://models/ABC" ? 200 : 404,
+      body: new ReadableStream({
+        pull(reader) {
+          pieces++;
+          reader.enqueue(new Uint8Array(100_000));
+        },
+        cancel: () => resolve(),
+      }),
+    }));
+  });
+
+  const { page } = await browser.open('<img src="md-asset://Note/A%20b.svg">', { bridge });
+  expect(await page.run("document.images[0].naturalWidth")).toBe(3);
+  expect(asked).toEqual(["md-asset://Note/A%20b.svg"]);
+  const status = await page.run(`fetch("threed-asset://models/ABC").then(async reply => {
+    const reader = reply.body.getReader();
+    await reader.read();
+    await reader.cancel();
+    return reply.status;
+  })`);
+  await cancelled;
+  expect(status).toBe(200);
+  expect(pieces).toBeLessThan(200);
+});
+
+test("a page has what its partition's rule grants, from its next document on", async () => {
+  const { partitions } = browser.platform;
+  const { page } = await browser.open("");
+  const may = () =>
+    page.run(`["camera", "geolocation", "clipboard-write"].filter(one =>
+      document.featurePolicy.allowsFeature(one))`);
+  partitions.default.setPermissionRule((asking, name) => asking === page && name !== "media");
+  await page.loadHtml("");
+  expect(await may()).toEqual(["geolocation", "clipboard-write"]);
+  partitions.default.setPermissionRule(() => false);
+  await page.loadHtml("");
+  expect(await may()).toEqual([]);
+});
+
+test("an embedded site is judged by its address and the partition in its frame's name", async () => {
+  const { page } = await browser.open("", { embedsSites: true });
+  const judged: unknown[] = [];
+  page.embedding.on(({ address, partition, refuse }) => {
+    judged.push([partition, address]);
+    refuse();
+  });
+  await page.loadHtml('<iframe name="persist:site" src="http://site.example/a"></iframe>');
+  expect(judged).toEqual([["persist:site", "http://site.example/a"]]);
+});
+
+test("all pages follow the chosen theme", async () => {
+  const { theme } = browser.platform.system;
+  const { page } = await browser.open("");
+  const dark = () => page.run("matchMedia('(prefers-color-scheme: dark)').matches");
+  let changes = 0;
+  theme.changed.on(() => changes++);
+  theme.source = "dark";
+  await expect.poll(dark).toBe(true);
+  theme.source = "light";
+  await expect.poll(dark).toBe(false);
+  expect([changes, theme.isDark()]).toEqual([2, false]);
+});
+
+test("printing runs no script, loads only what is allowed, and keeps what the user typed", async () => {
+  const { pages } = browser.platform;
+  const asked: string[] = [];
+  const file = join(browser.folder, "print.html");
+  writeFileSync(
+    file,
+    '<script src="a.js"></script><img src="picture.svg"><img src="http://out.example/x.png">',
+  );
+  const allows = (address: string) => {
+    asked.push(address);
+    return address.startsWith("file:");
+  };
+  const options = { paper: "A5", landscape: true } as const;
+  const lyingA5 = /\/MediaBox \[0 0 59[56][.\d]* 4(19|20)/;
+  const text = (pdf: Uint8Array) => Buffer.from(pdf).toString("latin1");
+
+  expect(text(await pages.printHidden({ file }, { ...options, allows }))).toMatch(lyingA5);
+  const names = asked.map(address => address.replace(/.*\//, ""));
+  expect(names.sort()).toEqual(["picture.svg", "x.png"]);
+
+  const { page } = await browser.open("<input><canvas></canvas><script>made = 1</script>");
+  await page.run("document.querySelector('input').value = 'typed'; 0");
+  const snapshot = await page.run<string>(snapshotScript);
+  expect(snapshot).toContain('value="typed"');
+  expect(snapshot).toContain('src="data:image/png');
+  expect(snapshot).not.toContain("<script");
+  expect(text(await page.printToPdf(options))).toMatch(lyingA5);
+});

@@ -1,0 +1,122 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import { pathToFileURL } from "node:url";
+import type { Pages, PdfOptions } from "../../index.ts";
+import { Browser } from "../browser/browser.ts";
+import { interceptRequests } from "../browser/requests.ts";
+import type { Core } from "../core.ts";
+import { secretName } from "../sites/secret-name.ts";
+import { answerFile } from "../sites/site-server.ts";
+
+type Source = Parameters<Pages["printHidden"]>[0];
+
+const inch = 25.4;
+
+/** Upright, in inches. */
+const papers = {
+  A3: { width: 297 / inch, height: 420 / inch },
+  A4: { width: 210 / inch, height: 297 / inch },
+  A5: { width: 148 / inch, height: 210 / inch },
+  Legal: { width: 8.5, height: 14 },
+  Letter: { width: 8.5, height: 11 },
+  Tabloid: { width: 11, height: 17 },
+};
+
+/** What the printing of an address may load, and how it looks. */
+interface PrintJob {
+  readonly address: string;
+  allows(address: string): boolean;
+  readonly options: PdfOptions;
+}
+
+/** Prints a text or file that no window shows. */
+export async function printHidden(
+  core: Core,
+  source: Source,
+  { allows, ...options }: Parameters<Pages["printHidden"]>[1] = {},
+): Promise<Uint8Array> {
+  const host = `print-${secretName()}.localhost`;
+  const origin = `http://${host}:${core.sites.port}`;
+  const path = "file" in source ? `/${encodeURIComponent(basename(source.file))}` : "/";
+  const folder = "file" in source ? dirname(source.file) : undefined;
+  core.sites.add(host, {
+    async answer(asked, request, response) {
+      if (folder) return answerFile(folder, asked, request, response);
+      response.setHeader("Content-Type", "text/html; charset=utf-8");
+      response.end("html" in source ? source.html : "");
+    },
+  });
+  /** Files beside the printed one are judged by their own addresses. */
+  const judged = (address: string) =>
+    folder && address.startsWith(`${origin}/`)
+      ? pathToFileURL(join(folder, decodeURIComponent(new URL(address).pathname))).href
+      : address;
+  try {
+    return await print(core, {
+      address: origin + path,
+      allows: address => allows?.(judged(address)) === true,
+      options,
+    });
+  } finally {
+    core.sites.remove(host);
+  }
+}
+
+/**
+ * Prints an address in a browser of its own, with its scripts off: pages hidden in the visible browser cannot
+ * print, and frames are cut through at the edges of the paper.
+ */
+export async function print(core: Core, job: PrintJob): Promise<Uint8Array> {
+  const profile = await mkdtemp(join(tmpdir(), "tavri-print-"));
+  const browser = new Browser({ program: core.browser.program, profile, headless: true });
+  try {
+    const blank = `about:blank#${secretName()}`;
+    const { session } = await browser.openWindow(blank, { width: 1024, height: 768 });
+    const { origin } = new URL(job.address);
+    const loaded = new Promise<void>(resolve => {
+      session.events.on(({ method }) => method === "Page.loadEventFired" && resolve());
+    });
+    await session.send("Emulation.setScriptExecutionDisabled", { value: true });
+    interceptRequests(session, [{ urlPattern: "*" }], ({ address }) => {
+      const lead = core.schemes.leadTo(origin, address);
+      if (lead) return { lead };
+      // The browser's own wish, not the page's.
+      if (address === `${origin}/favicon.ico`) return "refuse";
+      return address === job.address || job.allows(address) ? "allow" : "refuse";
+    });
+    await session.send("Page.enable");
+    const { errorText } = await session.send("Page.navigate", { url: job.address });
+    if (errorText) throw new Error(`The page to print did not load: ${errorText}`);
+    await loaded;
+    await session.run("document.fonts.ready.then(() => true)");
+    const { data } = await session.send("Page.printToPDF", protocolOptions(job.options));
+    return new Uint8Array(Buffer.from(data, "base64"));
+  } finally {
+    await browser.close();
+    await rm(profile, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
+
+function protocolOptions(options: PdfOptions): object {
+  const { paper, margins, header, footer, landscape = false, backgrounds = false } = options;
+  const { width, height } = typeof paper === "object" ? paper : papers[paper ?? "A4"];
+  return {
+    printBackground: backgrounds,
+    paperWidth: width,
+    paperHeight: height,
+    preferCSSPageSize: paper === undefined,
+    landscape,
+    scale: options.scale ?? 1,
+    ...(margins && {
+      marginTop: margins.top,
+      marginBottom: margins.bottom,
+      marginLeft: margins.left,
+      marginRight: margins.right,
+    }),
+    displayHeaderFooter: header !== undefined || footer !== undefined,
+    // An empty template would bring the browser's own line.
+    headerTemplate: header || "<span></span>",
+    footerTemplate: footer || "<span></span>",
+  };
+}

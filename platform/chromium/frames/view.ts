@@ -1,0 +1,49 @@
+import type { ChildView, PageSettings, Rectangle } from "../../index.ts";
+import type { Core } from "../core.ts";
+import type { ChromiumWindow } from "../windows/window.ts";
+import { ChromiumPage } from "./page.ts";
+
+/** A page in a frame of its own on top of a window's page. It loads once it has been put into a window. */
+export class ChromiumView implements ChildView {
+  readonly page: ChromiumPage;
+  #window: ChromiumWindow | undefined;
+  #background: string | undefined;
+  #bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
+  #visible = true;
+
+  constructor(core: Core, settings: PageSettings & { readonly background?: string }) {
+    this.page = new ChromiumPage(core, settings);
+    this.#background = settings.background;
+  }
+
+  enter(window: ChromiumWindow): void {
+    if (this.#window && this.#window !== window) {
+      throw new Error("A view stays in the window that showed it first: its page would be lost.");
+    }
+    if (!this.#window) {
+      this.#window = window;
+      void window.addFrame(this.page, { fills: false, background: this.#background });
+      window.tell("placeFrame", this.page.id, this.#bounds);
+    }
+    window.tell("showFrame", this.page.id, this.#visible);
+  }
+
+  leave(): void {
+    this.#window?.tell("showFrame", this.page.id, false);
+  }
+
+  setBounds(bounds: Rectangle): void {
+    this.#bounds = bounds;
+    this.#window?.tell("placeFrame", this.page.id, bounds);
+  }
+
+  setVisible(visible: boolean): void {
+    this.#visible = visible;
+    this.#window?.tell("showFrame", this.page.id, visible);
+  }
+
+  setBackground(colour: string): void {
+    this.#background = colour;
+    this.#window?.tell("paintFrame", this.page.id, colour);
+  }
+}

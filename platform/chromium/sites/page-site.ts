@@ -1,0 +1,79 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { basename, dirname } from "node:path";
+import type { WebSocket } from "ws";
+import type { Core } from "../core.ts";
+import { ChromiumSchemes } from "./schemes.ts";
+import { secretName } from "./secret-name.ts";
+import { answerFile } from "./site-server.ts";
+
+/** Path of the text that a page shows. */
+const textPath = "/~text";
+
+/**
+ * The site of one page. Its name is a secret and nobody else's: the page has a process and an origin to itself,
+ * and other programs on this computer get nothing of it.
+ */
+export class PageSite {
+  readonly host: string;
+  #core: Core;
+  #secret = secretName();
+  #folder: string | undefined;
+  #texts = new Map<string, string>();
+
+  constructor(core: Core, kind: string, connect: (socket: WebSocket) => void) {
+    this.host = `${kind}-${secretName()}.localhost`;
+    this.#core = core;
+    core.sites.add(this.host, {
+      secret: this.#secret,
+      answer: (path, request, response) => this.#answer(path, request, response),
+      connect,
+    });
+  }
+
+  get origin(): string {
+    return `http://${this.host}:${this.#core.sites.port}`;
+  }
+
+  /** Where the page's channels are. */
+  get socket(): string {
+    return `ws://${this.host}:${this.#core.sites.port}/${this.#secret}`;
+  }
+
+  /** Serves the folder of a file, and nothing outside it. */
+  addressOfFile(path: string): string {
+    this.#folder = dirname(path);
+    this.#texts.clear();
+    return `${this.origin}/${encodeURIComponent(basename(path))}`;
+  }
+
+  addressOfText(html: string): string {
+    this.#folder = undefined;
+    this.#texts.set(textPath, html);
+    return this.origin + textPath;
+  }
+
+  /** Serves one more text, beside what the page shows, while some work lasts. */
+  async lend<T>(html: string, work: (address: string) => Promise<T>): Promise<T> {
+    const path = `/~${secretName()}`;
+    this.#texts.set(path, html);
+    try {
+      return await work(this.origin + path);
+    } finally {
+      this.#texts.delete(path);
+    }
+  }
+
+  end(): void {
+    this.#core.sites.remove(this.host);
+  }
+
+  async #answer(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const address = ChromiumSchemes.addressIn(path);
+    const html = this.#texts.get(path);
+    if (address) await this.#core.schemes.answer(address, request, response);
+    else if (html !== undefined) {
+      response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" }).end(html);
+    } else if (this.#folder) await answerFile(this.#folder, path, request, response);
+    else response.writeHead(404).end();
+  }
+}

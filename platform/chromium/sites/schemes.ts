@@ -1,0 +1,76 @@
+import { createReadStream } from "node:fs";
+import { stat } from "node:fs/promises";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { extname } from "node:path";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import type { SchemeReply, SchemeRequest, Schemes } from "../../index.ts";
+import { mediaTypes } from "./media-types.ts";
+
+type Handler = (request: SchemeRequest) => Promise<SchemeReply>;
+
+/** Every page's own site answers for the schemes under this path, followed by the whole address. */
+export const schemePath = "/~scheme/";
+
+/** Schemes of our own. The browser does not know them: it is led to the page's site instead. */
+export class ChromiumSchemes implements Schemes {
+  #privileged = new Map<string, boolean>();
+  #handlers = new Map<string, Handler>();
+
+  declare(scheme: string, { privileged }: { readonly privileged: boolean }): void {
+    this.#privileged.set(scheme, privileged);
+  }
+
+  handle(scheme: string, handler: Handler): void {
+    this.#handlers.set(scheme, handler);
+  }
+
+  async file(file: string): Promise<SchemeReply> {
+    const { size } = await stat(file);
+    return {
+      status: 200,
+      headers: {
+        "Content-Type": mediaTypes[extname(file).toLowerCase()] ?? "application/octet-stream",
+        "Content-Length": String(size),
+      },
+      body: Readable.toWeb(createReadStream(file)) as ReadableStream<Uint8Array>,
+    };
+  }
+
+  /** Those that a page's `fetch` may use. */
+  fetchable(): string[] {
+    return [...this.#privileged.keys()].filter(scheme => this.#privileged.get(scheme));
+  }
+
+  /** What the browser is to stop at: it knows no such address. */
+  patterns(): { urlPattern: string }[] {
+    return [...this.#privileged.keys()].map(scheme => ({ urlPattern: `${scheme}:*` }));
+  }
+
+  /** Where the site of a page answers for an address of these schemes; undefined for any other. */
+  leadTo(origin: string, address: string): string | undefined {
+    const own = this.#privileged.has(address.slice(0, address.indexOf(":")));
+    return own ? origin + schemePath + encodeURIComponent(address) : undefined;
+  }
+
+  static addressIn(pathname: string): string | undefined {
+    return pathname.startsWith(schemePath) ? pathname.slice(schemePath.length) : undefined;
+  }
+
+  async answer(address: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const handler = this.#handlers.get(address.slice(0, address.indexOf(":")));
+    const { method = "GET" } = request;
+    if (!handler || (method !== "GET" && method !== "HEAD")) {
+      return void response.writeHead(handler ? 405 : 404).end();
+    }
+    const headers = request.headers as Record<string, string>;
+    const { status, headers: replied, body } = await handler({ method, address, headers });
+    response.writeHead(status, replied);
+    if (!body || method === "HEAD") {
+      if (body instanceof ReadableStream) await body.cancel();
+      return void response.end();
+    }
+    if (body instanceof Uint8Array) return void response.end(body);
+    await pipeline(Readable.fromWeb(body as import("node:stream/web").ReadableStream), response);
+  }
+}

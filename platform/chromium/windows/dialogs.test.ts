@@ -1,0 +1,131 @@
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { FileDialog, OpenDialog, Window } from "../../index.ts";
+import { type Person, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
+
+// A real browser on a busy computer takes its time.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+let browser: RealBrowser;
+let window: Window;
+let person: Person;
+let folder: string;
+beforeAll(async () => {
+  browser = await realBrowser();
+  window = await browser.open("<title>main</title><input value=typed>");
+  person = await browser.personAt(window);
+  folder = join(browser.folder, "files");
+  mkdirSync(join(folder, "Ảnh"), { recursive: true });
+  for (const name of ["Bài 2.docx", "Bài 10.docx", "Danh sách.xlsx", "Ảnh/bìa.png"]) {
+    writeFileSync(join(folder, name), name);
+  }
+});
+afterAll(() => browser.end());
+
+const documents = [
+  { name: "Văn bản", extensions: ["docx"] },
+  { name: "Mọi tệp", extensions: ["*"] },
+];
+const press = async (...keys: string[]) => {
+  for (const key of keys) await person.keyboard.press(key);
+};
+const rows = () => person.window.locator(".file-name").allTextContents();
+
+test("a message gives the button, and the keyboard back to the field it came from", async () => {
+  const field = (await person.at("main")).locator("input");
+  await field.click();
+  const box = { kind: "question", message: "Lưu?", buttons: ["Lưu", "Không lưu", "Huỷ"] } as const;
+  const answers = [];
+  for (const keys of [["Enter"], ["Tab", "Enter"], ["Escape"]]) {
+    const answer = browser.platform.dialogs.message(window, { ...box, cancelIndex: 2 });
+    await person.window.getByRole("alertdialog").waitFor();
+    await press(...keys);
+    answers.push(await answer);
+  }
+  expect(answers).toEqual([0, 1, 2]);
+  await press("End", "!");
+  expect(await field.inputValue()).toBe("typed!");
+});
+
+async function open(dialog: OpenDialog, ...keys: string[]): Promise<string[]> {
+  const chosen = browser.platform.dialogs.open(window, { defaultPath: folder, ...dialog });
+  await person.window.locator(".file-line").first().waitFor();
+  await press(...keys);
+  const { canceled, filePaths } = await chosen;
+  expect(canceled).toBe(filePaths.length === 0);
+  return filePaths.map(path => path.slice(folder.length + 1));
+}
+
+test.each<[string, OpenDialog, string[], string[]]>([
+  ["by its first letters", {}, ["d", "Enter"], ["Danh sách.xlsx"]],
+  ["without accents", {}, ["b", "a", "i", "Space", "1", "Enter"], ["Bài 10.docx"]],
+  [
+    "several at once",
+    { multiple: true },
+    ["b", "Shift+ArrowDown", "Enter"],
+    ["Bài 2.docx", "Bài 10.docx"],
+  ],
+  ["a folder itself", { select: "folders" }, ["a", "Tab", "Tab", "Enter"], ["Ảnh"]],
+  ["nothing", {}, ["b", "Escape"], []],
+])("the keyboard chooses %s", async (_name, dialog, keys, expected) => {
+  expect(await open(dialog, ...keys)).toEqual(expected);
+});
+
+test("folders are entered and left by keys", async () => {
+  const chosen = open({});
+  await person.window.locator(".file-line").first().waitFor();
+  await press("a", "Enter");
+  await expect.poll(rows).toEqual(["bìa.png"]);
+  await press("Backspace");
+  await expect.poll(rows).toContain("Bài 2.docx");
+  // The folder that was left is marked.
+  await press("Enter");
+  await expect.poll(rows).toEqual(["bìa.png"]);
+  await press("b", "Enter");
+  expect(await chosen).toEqual(["Ảnh/bìa.png"]);
+});
+
+test("files are in a person's order, and a filter leaves out the others", async () => {
+  const chosen = browser.platform.dialogs.open(window, { defaultPath: folder, filters: documents });
+  await expect.poll(rows).toEqual(["Ảnh", "Bài 2.docx", "Bài 10.docx"]);
+  await person.window.getByRole("combobox").selectOption("Mọi tệp");
+  expect(await rows()).toContain("Danh sách.xlsx");
+  await press("Escape");
+  await chosen;
+});
+
+test("saving adds the ending, makes folders, and asks before it replaces a file", async () => {
+  const save = (dialog: FileDialog) => browser.platform.dialogs.save(window, dialog);
+  const name = person.window.getByLabel("Tên tệp");
+  const button = (label: string) => person.window.getByRole("button", { name: label, exact: true });
+
+  const replaced = save({ defaultPath: join(folder, "Bài 2.docx"), filters: documents });
+  await expect.poll(() => name.inputValue()).toBe("Bài 2.docx");
+  await press("Enter", "Enter");
+  await name.fill("Bài 10");
+  await press("Enter");
+  await button("Thay thế").click();
+  expect(await replaced).toEqual({ canceled: false, filePath: join(folder, "Bài 10.docx") });
+
+  const placed = save({ defaultPath: join(folder, "mới"), filters: documents });
+  await button("Thư mục mới").click();
+  await person.window.getByLabel("Tên thư mục").fill("Lớp 5A");
+  await press("Enter");
+  await expect.poll(() => existsSync(join(folder, "Lớp 5A"))).toBe(true);
+  await person.window.getByText("Thư mục này trống.").waitFor();
+  await button("Lưu").click();
+  expect(await placed).toEqual({ canceled: false, filePath: join(folder, "Lớp 5A", "mới.docx") });
+});
+
+test("a dialog whose window closes is cancelled", async () => {
+  const other = await browser.open("<title>other</title>");
+  const answer = browser.platform.dialogs.save(other, {});
+  const pressed = browser.platform.dialogs.message(other, {
+    kind: "info",
+    message: "x",
+    buttons: ["a", "b"],
+  });
+  setTimeout(() => other.destroy(), 100);
+  expect([await answer, await pressed]).toEqual([{ canceled: true }, 1]);
+});

@@ -1,0 +1,58 @@
+import type { Dirent } from "node:fs";
+import { mkdir, readdir, stat } from "node:fs/promises";
+import { basename, dirname, join, resolve } from "node:path";
+import type { FileEntry, Language, Listing, Questions } from "../page/contract.ts";
+import { text } from "../page/texts.ts";
+
+type Answers = {
+  readonly [K in keyof Questions]: (
+    ...args: Parameters<Questions[K]>
+  ) => Promise<ReturnType<Questions[K]>>;
+};
+
+/** What the file dialog learns of the disk. */
+export function fileQuestions(language: () => Language): Answers {
+  return {
+    async list(folder): Promise<Listing> {
+      const found = await readdir(folder, { withFileTypes: true }).catch(() => {
+        throw new Error(text(language(), "noAccess", basename(folder) || folder));
+      });
+      const visible = found.filter(({ name }) => !name.startsWith("."));
+      const entries = await Promise.all(visible.map(one => describe(folder, one)));
+      const order = new Intl.Collator(language(), { numeric: true, sensitivity: "base" });
+      entries.sort((a, b) => Number(b.folder) - Number(a.folder) || order.compare(a.name, b.name));
+      return { path: folder, trail: trailTo(folder), entries };
+    },
+
+    async makeFolder(parent, name) {
+      const path = join(parent, basename(name));
+      await mkdir(path);
+      return path;
+    },
+
+    async find(folder, name) {
+      const path = resolve(folder, name);
+      const facts = await stat(path).catch(() => undefined);
+      return { path, is: !facts ? "nothing" : facts.isDirectory() ? "folder" : "file" };
+    },
+  };
+}
+
+/** Links count as what they lead to; a file that vanishes meanwhile stays in the list without facts. */
+async function describe(folder: string, found: Dirent): Promise<FileEntry> {
+  const path = join(folder, found.name);
+  const facts = await stat(path).catch(() => undefined);
+  return {
+    name: found.name,
+    path,
+    folder: facts?.isDirectory() ?? found.isDirectory(),
+    size: facts?.size ?? 0,
+    modified: facts?.mtimeMs ?? 0,
+  };
+}
+
+function trailTo(folder: string): Listing["trail"] {
+  const above = dirname(folder);
+  const self = { name: basename(folder) || folder, path: folder };
+  return above === folder ? [self] : [...trailTo(above), self];
+}

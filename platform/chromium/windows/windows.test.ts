@@ -1,0 +1,177 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { ChildView, Refusable, Window } from "../../index.ts";
+import { type Person, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
+
+// A real browser on a busy computer takes its time.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
+let browser: RealBrowser;
+let window: Window;
+let person: Person;
+beforeAll(async () => {
+  browser = await realBrowser();
+  window = await browser.open(`<title>main</title><input>
+    <a id=away href="http://elsewhere.example/">away</a>
+    <a id=outside target=_blank href="http://outside.example/">outside</a>`);
+  person = await browser.personAt(window);
+});
+afterAll(() => browser.end());
+
+async function show(html: string, where = window): Promise<ChildView> {
+  const view = browser.platform.pages.createView({});
+  const loading = view.page.loadHtml(html);
+  where.addView(view);
+  view.setBounds({ x: 0, y: 200, width: 400, height: 200 });
+  await loading;
+  return view;
+}
+
+test("a view has its place in the window, and runs at full speed while it is hidden", async () => {
+  const view = await show("<title>view</title>");
+  const { page } = view;
+  expect(await page.run("[innerWidth, innerHeight]")).toEqual([400, 200]);
+  expect(browser.platform.pages.windowOf(page)).toBe(window);
+
+  view.setVisible(false);
+  await page.run("turns = 0; setInterval(() => turns++, 10); 0");
+  await wait(500);
+  expect(await page.run("turns")).toBeGreaterThan(20);
+
+  let destroyed = 0;
+  page.destroyed.on(() => destroyed++);
+  page.close();
+  page.close();
+  expect([destroyed, page.isDestroyed(), page.send("news")]).toEqual([1, true, false]);
+});
+
+test("a page that crashes takes no other with it, and comes back as the same page", async () => {
+  const around = await browser.open("<title>around</title>");
+  const { page } = await show("<title>view</title>", around);
+  const { id } = page;
+  const gone = new Promise(resolve => page.gone.once(resolve));
+  const back = page.restart();
+  expect(await gone).toMatchObject({ reason: "crashed" });
+  await back;
+  expect([await page.run("document.title"), page.id, page.isDestroyed()]).toEqual([
+    "view",
+    id,
+    false,
+  ]);
+  expect(await around.page.run("document.title")).toBe("around");
+  around.destroy();
+});
+
+test("pages go to other documents only when nobody objects, and never open windows", async () => {
+  const asked: string[] = [];
+  const refused: string[] = [];
+  let loads = 0;
+  const stops = [
+    window.page.navigating.on(to => {
+      asked.push(to.address);
+      to.refuse();
+    }),
+    window.page.windowRefused.on(address => refused.push(address)),
+    window.page.loadStarted.on(() => loads++),
+  ];
+  const frame = await person.at("main");
+  await frame.click("#away");
+  await frame.click("#outside");
+  await frame.click("#away", { modifiers: ["Shift"] });
+  await window.page.run(
+    "open('/new'); location.hash = 'moved'; document.body.append('still here')",
+  );
+  await expect.poll(() => refused.length).toBe(3);
+  const { origin } = new URL(await window.page.run<string>("location.href"));
+  expect(asked).toEqual(["http://elsewhere.example/"]);
+  expect(refused).toEqual([
+    "http://outside.example/",
+    "http://elsewhere.example/",
+    `${origin}/new`,
+  ]);
+  expect([loads, person.window.context().pages().length]).toEqual([0, 1]);
+  for (const stop of stops) stop();
+
+  await window.page.run(`document.querySelector("#away").href = "/~text?again"`);
+  await frame.click("#away");
+  await expect.poll(() => window.page.run("location.search")).toBe("?again");
+});
+
+test("the browser's keys leave the page alone, and the menu's keys work on every page", async () => {
+  const { page } = await show("<title>view</title><textarea></textarea>");
+  const field = (await person.at("view")).locator("textarea");
+  const chosen: (Window | undefined)[] = [];
+  const click = (on: Window | undefined) => void chosen.push(on);
+  browser.platform.menus.set([{ label: "File", items: [{ accelerator: "CmdOrCtrl+W", click }] }]);
+
+  await field.click();
+  await person.keyboard.type("một hai");
+  const keys =
+    "F5 Control+r Control+Shift+r Control+t Control+n Alt+ArrowLeft Control+p Control+s F12";
+  for (const key of keys.split(" ")) await person.keyboard.press(key);
+  await person.keyboard.press("Control+w");
+  await expect.poll(() => chosen).toEqual([window]);
+  expect(await field.inputValue()).toBe("một hai");
+  expect(browser.platform.pages.focused()).toBe(page);
+  expect(browser.platform.windows.focused()).toBe(window);
+
+  // Keys of the text are nobody else's.
+  await person.keyboard.press("Control+a");
+  await person.keyboard.press("Control+x");
+  expect(await field.inputValue()).toBe("");
+  page.close();
+});
+
+test("a window closes when its listeners agree, and takes its pages with it", async () => {
+  const other = await browser.open("<title>closing</title>");
+  const atOther = await browser.personAt(other);
+  let asked = 0;
+  let closed = 0;
+  const refuse = (close: Refusable) => {
+    asked++;
+    close.refuse();
+  };
+  const stop = other.closing.on(refuse);
+  other.closed.on(() => closed++);
+  await atOther.window.close({ runBeforeUnload: true });
+  await expect.poll(() => asked).toBe(1);
+  other.close();
+  expect([asked, closed, await other.page.run("document.title")]).toEqual([2, 0, "closing"]);
+
+  stop();
+  await atOther.window.close({ runBeforeUnload: true });
+  await expect.poll(() => closed).toBe(1);
+  expect([other.isDestroyed(), other.page.isDestroyed()]).toEqual([true, true]);
+  expect(browser.platform.windows.all()).toEqual([window]);
+});
+
+test("the application loads a page anew, also one that objects to leaving", async () => {
+  const { page } = await show("<title>first</title><input>");
+  let closing = 0;
+  const stop = window.closing.on(() => closing++);
+  await page.run("onbeforeunload = () => 'unsaved'; 0");
+  await (await person.at("first")).locator("input").fill("typed");
+  const file = join(browser.folder, "second.html");
+  writeFileSync(file, "<title>second</title>");
+  for (const fragment of ["a", "b"]) {
+    await page.loadFile(file, { query: { mode: "tab" }, fragment });
+    expect(await page.run("document.title + location.search + location.hash")).toBe(
+      `second?mode=tab#${fragment}`,
+    );
+  }
+  expect(closing).toBe(0);
+  stop();
+  page.close();
+});
+
+test("a page that does not load says why", async () => {
+  const { page } = await show("<title>view</title>");
+  const codes: number[] = [];
+  page.loadFailed.on(failure => codes.push(failure.code));
+  await expect(page.loadFile("/nowhere/index.html")).rejects.toThrow("ERR_FILE_NOT_FOUND");
+  await expect(page.loadAddress("http://localhost:9/")).rejects.toThrow("ERR_");
+  expect(codes).toHaveLength(2);
+  page.close();
+});
