@@ -84,7 +84,10 @@ export function load(): boolean {
     showMainWindow();
     receiveArguments(argv);
   });
-  app.openUrl.on(deliverDeepLink);
+  app.openUrl.on(link => {
+    showMainWindow();
+    deliverDeepLink(link);
+  });
   app.activate.on(showMainWindow);
   app.allWindowsClosed.on(async () => {
     await releaseAllDriveLocks();

@@ -3,9 +3,10 @@
  * others. `--dev` serves the pages with their changes live.
  */
 import { fork } from "node:child_process";
+import { existsSync } from "node:fs";
 import { enableCompileCache } from "node:module";
 import { homedir } from "node:os";
-import { dirname, join } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { ServicesReady } from "../services/start.ts";
 
@@ -31,7 +32,7 @@ const platform = chromiumPlatform({
   version,
   browser,
   headless,
-  argv: [process.execPath, ...process.argv.slice(2).filter(argument => argument !== "--dev")],
+  argv: commandLine(),
   folders: {
     application: top,
     main: join(top, "main"),
@@ -55,6 +56,17 @@ if (headless) {
       ? "There is no display, so Tavri runs without a window. To see it, start it on a desktop, or under a virtual display: xvfb-run npm start"
       : "Tavri runs without a window.",
   );
+}
+
+/** Names files in full: an instance that was started in another folder may be the one that opens them. */
+function commandLine(): string[] {
+  const folder = env.INIT_CWD ?? process.cwd();
+  const full = (argument: string) => {
+    const path = resolve(folder, argument);
+    return existsSync(path) ? path : argument;
+  };
+  const words = process.argv.slice(2).filter(argument => argument !== "--dev");
+  return [process.execPath, ...words.map(full)];
 }
 
 /** The system's place for the data of programs. */
