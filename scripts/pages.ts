@@ -1,9 +1,8 @@
 /** The pages of the application. Each is built into a folder of its own that holds everything it needs. */
-import { existsSync } from "node:fs"; // TEMPORARY
 export const pages = [
   { name: "main", root: "renderer" },
   { name: "shell", root: "platform/chromium/page" },
   { name: "gallery", root: "ui/gallery" },
   { name: "modules/markdown", root: "resources/modules/markdown" },
   { name: "modules/parlo", root: "resources/modules/parlo" },
-].filter(({ root }) => existsSync(root + "/index.html"));
+] as const;
