@@ -32,6 +32,8 @@ if (what === "empty page") {
   });
   usePlatform(platform);
   platform.app.takeSingleInstance();
+  // The browser starts now, beside the loading of everything else.
+  await platform.app.ready;
   const { load, run } = await import("../../main/start.ts");
   load();
   await run();

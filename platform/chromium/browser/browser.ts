@@ -36,7 +36,7 @@ const mostTries = 8;
 /** Only windows are followed; the browser's own surfaces are none of ours. */
 const windowsOnly = {
   autoAttach: true,
-  waitForDebuggerOnStart: true,
+  waitForDebuggerOnStart: false,
   flatten: true,
   filter: [{ type: "page" }],
 };
@@ -134,7 +134,6 @@ export class Browser {
       }).on("error", () => {});
     }
     const [session, { targetId }] = await attached;
-    session.tell("Runtime.runIfWaitingForDebugger");
     const { windowId } = await root.send("Browser.getWindowForTarget", { targetId });
     return { session, targetId, windowId };
   }

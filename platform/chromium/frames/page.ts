@@ -57,6 +57,7 @@ export class ChromiumPage implements Page {
   #site: PageSite;
   #link: PageLink;
   #address: string | undefined;
+  #allowed = "";
   #placed = Promise.withResolvers<Place>();
   #session: Session | undefined;
   #failed = false;
@@ -100,6 +101,13 @@ export class ChromiumPage implements Page {
     this.#session.tell("Page.crash");
     await gone;
     await this.#load(this.#address);
+  }
+
+  /** What the page's next document may use of the device: the rule may have changed since the last one. */
+  allowedFeatures(): string {
+    const partition = this.#core.partitions.byName(this.#settings.partition ?? "");
+    this.#allowed = allowedFeatures(this, partition);
+    return this.#allowed;
   }
 
   /** The window has made a frame for the page: it loads from now on. */
@@ -187,9 +195,10 @@ export class ChromiumPage implements Page {
       throw new Error(`${failure.description} (${address})`);
     };
     await check?.().catch(() => fail("ERR_FILE_NOT_FOUND"));
-    // Asked anew for each document: the page may have become a meeting since.
-    const partition = this.#core.partitions.byName(this.#settings.partition ?? "");
-    await shell.run(shellCall("allowFrame", this.id, allowedFeatures(this, partition)));
+    const allowed = this.#allowed;
+    if (this.allowedFeatures() !== allowed) {
+      await shell.run(shellCall("allowFrame", this.id, this.#allowed));
+    }
     const loaded = this.#nextLoad();
     const { errorText, loaderId } = await shell.send("Page.navigate", { url: address, frameId });
     if (errorText) fail(errorText);

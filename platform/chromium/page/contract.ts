@@ -43,6 +43,7 @@ export interface ShellFacts {
 
 export interface FrameLook {
   readonly fills: boolean;
+  readonly allow: string;
   readonly minWidth?: number;
   readonly minHeight?: number;
   readonly background?: string;

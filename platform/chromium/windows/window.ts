@@ -261,13 +261,13 @@ export class ChromiumWindow implements Window {
   }
 
   /** Makes a frame for the page; it loads from then on. */
-  async addFrame(page: ChromiumPage, look: FrameLook): Promise<void> {
+  async addFrame(page: ChromiumPage, look: Omit<FrameLook, "allow">): Promise<void> {
     this.#pages.add(page);
     page.destroyed.once(() => void this.#pages.delete(page));
     try {
       const { session } = await this.#opened;
       if (page.isDestroyed()) return;
-      const expression = shellCall("addFrame", page.id, look);
+      const expression = shellCall("addFrame", page.id, { ...look, allow: page.allowedFeatures() });
       const { result } = await session.send("Runtime.evaluate", { expression });
       const { node } = await session.send("DOM.describeNode", { objectId: result.objectId });
       this.#frames.set(node.frameId, page);
