@@ -1,9 +1,9 @@
-import { homedir, tmpdir } from "node:os";
-import { join } from "node:path";
+import { homedir } from "node:os";
 import type { Application, KnownFolder } from "../index.ts";
 import { Emitter, type Refusable, refused } from "../signal.ts";
 import type { Core } from "./core.ts";
 import { SingleInstance } from "./single-instance.ts";
+import { userFolders } from "./user-folders.ts";
 import { openAhead } from "./windows/window.ts";
 
 export interface ApplicationSettings {
@@ -14,7 +14,7 @@ export interface ApplicationSettings {
   readonly packaged?: boolean;
   /** Size of the window that will open first: the browser then starts while the application still loads. */
   readonly firstWindow?: { readonly width: number; readonly height: number };
-  /** Folders of the user that are not named stand in the home folder. */
+  /** Folders of the user that are not named are the system's. */
   readonly folders: Readonly<
     Record<"application" | "main" | "resources" | "userData", string> &
       Partial<Record<KnownFolder, string>>
@@ -50,15 +50,7 @@ export class ChromiumApplication implements Application {
     this.argv = settings.argv;
     this.#firstWindow = settings.firstWindow;
     this.packaged = settings.packaged === true;
-    const home = settings.folders.home ?? homedir();
-    this.#folders = {
-      documents: join(home, "Documents"),
-      desktop: join(home, "Desktop"),
-      downloads: join(home, "Downloads"),
-      temporary: tmpdir(),
-      home,
-      ...settings.folders,
-    };
+    this.#folders = { ...userFolders(settings.folders.home ?? homedir()), ...settings.folders };
     this.#instance = new SingleInstance(this.#folders.userData);
     this.secondInstance = this.#instance.second;
     this.ready = core.sites.start();

@@ -1,12 +1,10 @@
-import { spawn } from "node:child_process";
 import { dirname } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { SystemServices } from "../../index.ts";
 import type { ApplicationSettings } from "../application.ts";
 import type { Core } from "../core.ts";
 import type { ChromiumTheme } from "../windows/theme.ts";
-
-type Command = readonly [program: string, ...args: string[]];
+import { type Command, launch, run } from "./programs.ts";
 
 /** The system's own program that opens an address or a folder. */
 function opener(what: string): Command {
@@ -17,7 +15,7 @@ function opener(what: string): Command {
 
 function revealer(path: string): Command {
   if (process.platform === "darwin") return ["open", "-R", "--", path];
-  if (process.platform === "win32") return ["explorer", `/select,${path}`];
+  if (process.platform === "win32") return ["explorer", `/select,"${path}"`];
   return [
     "gdbus",
     "call",
@@ -28,26 +26,6 @@ function revealer(path: string): Command {
     JSON.stringify([pathToFileURL(path).href]),
     "",
   ];
-}
-
-/** What a program prints; rejects with its own words when it fails. */
-function run([program, ...args]: Command): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { stdio: ["ignore", "pipe", "pipe"] });
-    let said = "";
-    let complained = "";
-    child.stdout.setEncoding("utf8").on("data", text => {
-      said += text;
-    });
-    child.stderr.setEncoding("utf8").on("data", text => {
-      complained += text;
-    });
-    child.on("error", reject);
-    child.on("close", code => {
-      if (code === 0) resolve(said.trim());
-      else reject(new Error(complained.trim() || `${program} ended with code ${code}.`));
-    });
-  });
 }
 
 export class ChromiumSystem implements SystemServices {
@@ -65,16 +43,19 @@ export class ChromiumSystem implements SystemServices {
   }
 
   async openExternal(address: string): Promise<void> {
-    await run(opener(new URL(address).href));
+    await launch(opener(new URL(address).href));
   }
 
   showInFolder(path: string): void {
-    run(revealer(path)).catch(() => this.openFolder(dirname(path)));
+    run(revealer(path)).catch(() => {
+      // Windows' Explorer counts every start as failed.
+      if (process.platform !== "win32") void this.openFolder(dirname(path));
+    });
   }
 
   async openFolder(path: string): Promise<string> {
     try {
-      await run(opener(path));
+      await launch(opener(path));
       return "";
     } catch (error) {
       return (error as Error).message;

@@ -1,0 +1,66 @@
+import { chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Core } from "../core.ts";
+import { userFolders } from "../user-folders.ts";
+import { ChromiumSystem } from "./system.ts";
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "tavri-system-"));
+  vi.stubEnv("PATH", `${folder}:/usr/bin:/bin`);
+});
+afterEach(() => vi.unstubAllEnvs());
+
+/** Puts a program in front of the system's own; it writes down its arguments, a line each. */
+function program(name: string, then = ""): void {
+  const path = join(folder, name);
+  writeFileSync(path, `#!/bin/sh\nprintf '%s\\n' "$@" >> "${folder}/${name}.log"\n${then}\n`);
+  chmodSync(path, 0o755);
+}
+const given = (name: string) =>
+  readFileSync(join(folder, `${name}.log`), "utf8")
+    .trimEnd()
+    .split("\n");
+const system = () =>
+  new ChromiumSystem({ windows: new Map() } as unknown as Core, {
+    name: "Tavri",
+    version: "1",
+    argv: [],
+    folders: { application: "", main: "", resources: "", userData: "" },
+  });
+
+const onLinux = test.runIf(process.platform === "linux");
+
+onLinux("an address reaches the system's program whole, and its failure the caller", async () => {
+  program("xdg-open", '[ "$1" != "https://nowhere.example/" ] || exit 3');
+  const address = "https://a.example/?q=1&r=$(touch%20x);`id`";
+  await system().openExternal(address);
+  expect(given("xdg-open")).toEqual([address]);
+  await expect(system().openExternal("https://nowhere.example/")).rejects.toThrow("No program");
+  await expect(system().openExternal("--help")).rejects.toThrow();
+  expect(await system().openFolder(folder)).toBe("");
+});
+
+onLinux("a file is shown in its folder, also without a file manager that can mark it", async () => {
+  program("gdbus", "exit 1");
+  program("xdg-open");
+  system().showInFolder(join(folder, "Bài 1.docx"));
+  await expect.poll(() => existsSync(join(folder, "xdg-open.log"))).toBe(true);
+  expect(given("gdbus")).toContain(`["file://${folder}/B%C3%A0i%201.docx"]`);
+  expect(given("xdg-open")).toEqual([folder]);
+});
+
+onLinux("the program of a scheme is asked for by the scheme alone", async () => {
+  program("xdg-mime", "echo telvo.desktop");
+  expect(await system().programFor("telvo:open?x=1")).toBe("telvo.desktop");
+  expect(given("xdg-mime")).toEqual(["query", "default", "x-scheme-handler/telvo"]);
+});
+
+test("the user's folders have the names that the desktop gives them", () => {
+  vi.stubEnv("XDG_CONFIG_HOME", folder);
+  writeFileSync(join(folder, "user-dirs.dirs"), '# x\nXDG_DOCUMENTS_DIR="$HOME/Tài liệu"\n');
+  const { documents, downloads } = userFolders("/home/an", "linux");
+  expect([documents, downloads]).toEqual(["/home/an/Tài liệu", "/home/an/Downloads"]);
+});
