@@ -19,8 +19,9 @@ const commonFlags = [
   "--autoplay-policy=no-user-gesture-required",
 ];
 
-/** What a new profile starts with: the browser must not offer to keep passwords or to translate the page. */
+/** What a new profile starts with: the browser itself must not speak up over the pages. */
 const preferences = {
+  autofill: { profile_enabled: false, credit_card_enabled: false },
   credentials_enable_service: false,
   profile: { password_manager_enabled: false },
   translate: { enabled: false },

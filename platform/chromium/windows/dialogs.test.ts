@@ -129,3 +129,22 @@ test("a dialog whose window closes is cancelled", async () => {
   setTimeout(() => other.destroy(), 100);
   expect([await answer, await pressed]).toEqual([{ canceled: true }, 1]);
 });
+
+test("a dialog without any window brings one of its own", async () => {
+  const { dialogs, windows } = browser.platform;
+  window.destroy();
+  const pressed = dialogs.message(undefined, { kind: "error", message: "x", buttons: ["OK"] });
+  const [own] = windows.all();
+  if (!own) throw new Error("There is no window.");
+  await expect
+    .poll(() =>
+      browser.personAt(own).then(
+        () => true,
+        () => false,
+      ),
+    )
+    .toBe(true);
+  person = await browser.personAt(own);
+  await person.window.getByRole("button", { name: "OK" }).click();
+  expect([await pressed, windows.all()]).toEqual([0, []]);
+});

@@ -1,5 +1,4 @@
-import { stat } from "node:fs/promises";
-import { basename, dirname, isAbsolute, parse } from "node:path";
+import { basename, dirname, isAbsolute } from "node:path";
 import type {
   Application,
   Dialogs,
@@ -9,9 +8,9 @@ import type {
   Window,
 } from "../../index.ts";
 import type { Core } from "../core.ts";
-import type { FileChoice, FilePlace } from "../page/contract.ts";
-import { type TextKey, text } from "../page/texts.ts";
-import type { ChromiumWindow } from "./window.ts";
+import type { FileChoice } from "../page/contract.ts";
+import { isFolder, placesOf } from "./places.ts";
+import { ChromiumWindow } from "./window.ts";
 
 /** Dialogs are drawn by the window's own page, above the pages it shows. */
 export class ChromiumDialogs implements Dialogs {
@@ -25,9 +24,7 @@ export class ChromiumDialogs implements Dialogs {
 
   message(parent: Window | undefined, box: MessageBox): Promise<number> {
     const cancelled = box.cancelIndex ?? box.buttons.length - 1;
-    return this.#window(parent)
-      .ask("askUser", box)
-      .catch(() => cancelled);
+    return this.#on(parent, window => window.ask("askUser", box).catch(() => cancelled));
   }
 
   async open(parent: Window | undefined, dialog: OpenDialog) {
@@ -56,7 +53,6 @@ export class ChromiumDialogs implements Dialogs {
     { title, message, buttonLabel, defaultPath = "", filters = [] }: FileDialog,
     kind: Pick<FileChoice, "action" | "folders" | "multiple" | "createFolder">,
   ): Promise<string[]> {
-    const window = this.#window(parent);
     const choice: FileChoice = {
       ...kind,
       ...(await this.#start(defaultPath)),
@@ -65,52 +61,39 @@ export class ChromiumDialogs implements Dialogs {
       buttonLabel,
       filters,
       language: this.#core.language(),
-      places: await this.#places(),
+      places: await placesOf(this.#app, this.#core.language()),
     };
     // A window that closes takes its dialog with it.
-    return window.ask("chooseFiles", choice).catch(() => []);
+    return this.#on(parent, window => window.ask("chooseFiles", choice).catch(() => []));
   }
 
   /** The folder a dialog begins in, and the name that stands there already. */
   async #start(path: string): Promise<{ folder: string; name: string }> {
-    if (await isFolder(path)) return { folder: path, name: "" };
     const name = basename(path);
-    const candidates = [dirname(path), this.#app.folder("documents")];
-    for (const folder of candidates) if (await isFolder(folder)) return { folder, name };
+    if (isAbsolute(path)) {
+      if (await isFolder(path)) return { folder: path, name: "" };
+      if (await isFolder(dirname(path))) return { folder: dirname(path), name };
+    }
+    const documents = this.#app.folder("documents");
+    if (await isFolder(documents)) return { folder: documents, name };
     return { folder: this.#app.folder("home"), name };
   }
 
-  async #places(): Promise<FilePlace[]> {
-    const name = (key: TextKey) => text(this.#core.language(), key);
-    const places = userFolders.map(([key, icon]) => ({
-      name: name(key),
-      path: this.#app.folder(key),
-      icon,
-    }));
-    const exist = await Promise.all(places.map(({ path }) => isFolder(path)));
-    const { root } = parse(this.#app.folder("home"));
-    return [
-      ...places.filter((_, index) => exist[index]),
-      { name: name("computer"), path: root, icon: "drive" },
-    ];
-  }
-
-  #window(parent: Window | undefined): ChromiumWindow {
+  /** Shows a dialog on its parent, else on the window in front; without any, on one of its own. */
+  async #on<T>(
+    parent: Window | undefined,
+    show: (window: ChromiumWindow) => Promise<T>,
+  ): Promise<T> {
     const { windows, focus } = this.#core;
-    const own = parent && windows.get(parent.id);
-    const shown = own ?? focus?.window ?? windows.values().next().value;
-    if (!shown) throw new Error("A dialog needs a window that shows it.");
-    return shown;
+    const [first] = windows.values();
+    const shown = (parent && windows.get(parent.id)) ?? focus?.window ?? first;
+    if (shown?.isMinimized()) shown.focus();
+    if (shown) return show(shown);
+    const own = new ChromiumWindow(this.#core, { title: this.#app.name, width: 960, height: 680 });
+    try {
+      return await show(own);
+    } finally {
+      own.destroy();
+    }
   }
-}
-
-const userFolders = [
-  ["home", "home"],
-  ["desktop", "folder"],
-  ["documents", "file"],
-  ["downloads", "download"],
-] as const;
-
-async function isFolder(path: string): Promise<boolean> {
-  return isAbsolute(path) && (await stat(path).catch(() => undefined))?.isDirectory() === true;
 }
