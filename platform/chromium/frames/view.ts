@@ -1,17 +1,20 @@
 import type { ChildView, PageSettings, Rectangle } from "../../index.ts";
 import type { Core } from "../core.ts";
+import { text } from "../page/texts.ts";
 import type { ChromiumWindow } from "../windows/window.ts";
 import { ChromiumPage } from "./page.ts";
 
 /** A page in a frame of its own on top of a window's page. It loads once it has been put into a window. */
 export class ChromiumView implements ChildView {
   readonly page: ChromiumPage;
+  #core: Core;
   #window: ChromiumWindow | undefined;
   #background: string | undefined;
   #bounds: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
   #visible = true;
 
   constructor(core: Core, settings: PageSettings & { readonly background?: string }) {
+    this.#core = core;
     this.page = new ChromiumPage(core, settings);
     this.#background = settings.background;
   }
@@ -22,7 +25,8 @@ export class ChromiumView implements ChildView {
     }
     if (!this.#window) {
       this.#window = window;
-      void window.addFrame(this.page, { fills: false, background: this.#background });
+      const name = text(this.#core.language(), "document");
+      void window.addFrame(this.page, { fills: false, name, background: this.#background });
       window.tell("placeFrame", this.page.id, this.#bounds);
     }
     window.tell("showFrame", this.page.id, this.#visible);

@@ -43,6 +43,8 @@ export interface ShellFacts {
 
 export interface FrameLook {
   readonly fills: boolean;
+  /** What it is, for those who hear it. */
+  readonly name: string;
   readonly allow: string;
   readonly minWidth?: number;
   readonly minHeight?: number;

@@ -1,5 +1,6 @@
 import type { FileEntry, Language } from "./contract.ts";
 import { element, icon } from "./dom.ts";
+import { text } from "./texts.ts";
 
 export interface FileListHooks {
   /** The selection changed. */
@@ -18,6 +19,7 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
   const list = element("div", {
     className: "file-list scroll",
     role: "listbox",
+    "aria-label": text(language, "files"),
     tabIndex: 0,
     "aria-multiselectable": multiple,
     "data-autofocus": "",

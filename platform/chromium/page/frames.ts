@@ -19,6 +19,7 @@ export const frames = {
   addFrame(id: number, look: FrameLook): HTMLIFrameElement {
     const frame = document.createElement("iframe");
     frame.setAttribute("sandbox", sandbox);
+    frame.title = look.name;
     frame.allow = look.allow;
     frame.className = look.fills ? "page page-filling" : "page";
     if (look.minWidth) frame.style.minWidth = `${look.minWidth}px`;

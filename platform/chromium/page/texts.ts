@@ -7,6 +7,8 @@ const table = {
   openFile: ["Mở tệp", "Open file"],
   openFolder: ["Chọn thư mục", "Choose a folder"],
   saveFile: ["Lưu tệp", "Save file"],
+  document: ["Tài liệu", "Document"],
+  files: ["Tệp", "Files"],
   places: ["Vị trí", "Places"],
   up: ["Thư mục cha", "Parent folder"],
   newFolder: ["Thư mục mới", "New folder"],

@@ -69,7 +69,13 @@ export class ChromiumWindow implements Window {
       this.#gone();
     });
     const { minWidth, minHeight, background } = settings;
-    void this.addFrame(this.page, { fills: true, minWidth, minHeight, background });
+    void this.addFrame(this.page, {
+      fills: true,
+      name: this.#title,
+      minWidth,
+      minHeight,
+      background,
+    });
   }
 
   async #open(place: WindowPlace, icon?: string): Promise<OpenedWindow> {
