@@ -39,6 +39,6 @@ export function flags(): string[] {
 export function prepareProfile(profile: string): void {
   const file = join(profile, "Default", "Preferences");
   if (existsSync(file)) return;
-  mkdirSync(join(profile, "Default"), { recursive: true });
+  mkdirSync(join(profile, "Default"), { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(preferences));
 }

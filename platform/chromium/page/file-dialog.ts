@@ -15,6 +15,9 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
     const filters: readonly FileFilter[] = choice.filters.length
       ? choice.filters
       : [{ name: say("allFiles"), extensions: ["*"] }];
+    const order = new Intl.Collator(choice.language, { numeric: true, sensitivity: "base" });
+    const inOrder = (a: FileEntry, b: FileEntry) =>
+      Number(b.folder) - Number(a.folder) || order.compare(a.name, b.name);
     let listing: Listing | undefined;
     let selected: readonly FileEntry[] = [];
 
@@ -85,7 +88,8 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
 
     async function enter(path: string, marked?: string): Promise<void> {
       try {
-        listing = await ask("list", path);
+        const found = await ask("list", path);
+        listing = { ...found, entries: found.entries.toSorted(inOrder) };
         problem.textContent = "";
         show(marked);
       } catch (error) {

@@ -1,5 +1,6 @@
 import type { FileEntry, Language } from "./contract.ts";
-import { element, icon } from "./dom.ts";
+import { element } from "./dom.ts";
+import { fileLines } from "./file-lines.ts";
 import { text } from "./texts.ts";
 
 export interface FileListHooks {
@@ -15,7 +16,6 @@ const typingPause = 800;
 
 /** The content of a folder: one line a file, for the mouse and for the keyboard alike. */
 export function fileList(language: Language, multiple: boolean, hooks: FileListHooks) {
-  const dates = new Intl.DateTimeFormat(language, { dateStyle: "medium", timeStyle: "short" });
   const list = element("div", {
     className: "file-list scroll",
     role: "listbox",
@@ -31,24 +31,7 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
   let typed = "";
   let typedAt = 0;
 
-  function line(entry: FileEntry, index: number): HTMLElement {
-    return element(
-      "div",
-      { className: "file-line", role: "option", id: `file-${index}`, title: entry.name },
-      icon(entry.folder ? "folder" : "file"),
-      element("span", { className: "file-name" }, entry.name),
-      element(
-        "span",
-        { className: "file-fact" },
-        entry.modified ? dates.format(entry.modified) : "",
-      ),
-      element(
-        "span",
-        { className: "file-fact" },
-        entry.folder ? "" : sizeText(entry.size, language),
-      ),
-    );
-  }
+  const lines = fileLines(list, language, index => selected.has(index));
 
   /** Moves the cursor; `extend` selects up to it, `keep` leaves the selection as it is. */
   function go(index: number, { extend = false, keep = false } = {}): void {
@@ -62,13 +45,11 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
       if (!keep) selected = new Set([cursor]);
     }
     mark();
-    list.children[cursor]?.scrollIntoView({ block: "nearest" });
+    lines.reveal(cursor);
   }
 
   function mark(): void {
-    for (const [index, row] of [...list.children].entries()) {
-      row.setAttribute("aria-selected", String(selected.has(index)));
-    }
+    lines.mark();
     list.setAttribute("aria-activedescendant", `file-${cursor}`);
     hooks.selected(entries.filter((_, index) => selected.has(index)));
   }
@@ -83,12 +64,11 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
     if (index >= 0) go(index);
   }
 
-  const perPage = () => Math.max(1, Math.floor(list.clientHeight / 36) - 1);
   const steps: Record<string, () => number> = {
     ArrowDown: () => cursor + 1,
     ArrowUp: () => cursor - 1,
-    PageDown: () => cursor + perPage(),
-    PageUp: () => cursor - perPage(),
+    PageDown: () => cursor + lines.perPage(),
+    PageUp: () => cursor - lines.perPage(),
     Home: () => 0,
     End: () => entries.length - 1,
   };
@@ -108,10 +88,8 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
     event.preventDefault();
   });
 
-  const indexAt = (event: MouseEvent) =>
-    [...list.children].indexOf((event.target as Element).closest(".file-line") as Element);
   list.addEventListener("click", event => {
-    const index = indexAt(event);
+    const index = lines.at(event);
     if (index < 0) return;
     if (multiple && (event.ctrlKey || event.metaKey)) {
       if (!selected.delete(index)) selected.add(index);
@@ -119,7 +97,7 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
     } else go(index, { extend: event.shiftKey });
   });
   list.addEventListener("dblclick", event => {
-    const entry = entries[indexAt(event)];
+    const entry = entries[lines.at(event)];
     if (entry) hooks.opened(entry);
   });
 
@@ -131,9 +109,7 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
       typed = "";
       selected = new Set();
       cursor = -1;
-      list.replaceChildren(
-        ...(shown.length ? shown.map(line) : [element("p", { className: "file-none" }, nothing)]),
-      );
+      lines.show(shown, nothing);
       const index = shown.findIndex(entry => entry.name === marked);
       if (index >= 0) go(index);
       else hooks.selected([]);
@@ -143,16 +119,4 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
 
 function plain(name: string): string {
   return name.normalize("NFD").replace(/\p{M}/gu, "").replace(/đ/gi, "d").toLowerCase();
-}
-
-function sizeText(bytes: number, language: Language): string {
-  const units = ["byte", "kilobyte", "megabyte", "gigabyte", "terabyte"];
-  const power = bytes < 1000 ? 0 : Math.min(units.length - 1, Math.floor(Math.log10(bytes) / 3));
-  const value = bytes / 1000 ** power;
-  return new Intl.NumberFormat(language, {
-    style: "unit",
-    unit: units[power],
-    unitDisplay: power ? "short" : "narrow",
-    maximumFractionDigits: value < 10 && power ? 1 : 0,
-  }).format(value);
 }

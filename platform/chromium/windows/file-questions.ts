@@ -10,6 +10,8 @@ type Answers = {
   ) => Promise<ReturnType<Questions[K]>>;
 };
 
+const atOnce = 200;
+
 /** What the file dialog learns of the disk. */
 export function fileQuestions(language: () => Language): Answers {
   return {
@@ -18,9 +20,12 @@ export function fileQuestions(language: () => Language): Answers {
         throw new Error(text(language(), "noAccess", basename(folder) || folder));
       });
       const visible = found.filter(({ name }) => !name.startsWith("."));
-      const entries = await Promise.all(visible.map(one => describe(folder, one)));
-      const order = new Intl.Collator(language(), { numeric: true, sensitivity: "base" });
-      entries.sort((a, b) => Number(b.folder) - Number(a.folder) || order.compare(a.name, b.name));
+      const entries: FileEntry[] = [];
+      // In pieces: thousands of answers at once would hold up everything else.
+      for (let done = 0; done < visible.length; done += atOnce) {
+        const piece = visible.slice(done, done + atOnce);
+        entries.push(...(await Promise.all(piece.map(one => describe(folder, one)))));
+      }
       return { path: folder, trail: trailTo(folder), entries };
     },
 

@@ -46,12 +46,14 @@ export class ChromiumWindow implements Window {
   #arrangement: Arrangement;
   #title: string;
   #width: number;
+  #closable: boolean;
   #destroyed = false;
 
   constructor(core: Core, settings: WindowSettings) {
     const { width = 800, height = 600, bounds } = settings;
     this.#core = core;
     this.#title = settings.title;
+    this.#closable = settings.closable !== false;
     this.#width = bounds?.width ?? width;
     this.page = new ChromiumPage(core, settings);
     this.page.loaded.once(() => this.readyToShow.emit());
@@ -122,7 +124,7 @@ export class ChromiumWindow implements Window {
       // For the window's own page it is the user's close button: the browser may close what we have closed. A
       // page in it that wants to be asked has been, by the application.
       const closes = params.frameId === targetId;
-      if (closes && !this.#destroyed) this.close();
+      if (closes && this.#closable) this.close();
       session.tell("Page.handleJavaScriptDialog", { accept: !closes || this.#destroyed });
     } else if (method === "Runtime.bindingCalled" && params.name === "tavriReport") {
       this.#report(JSON.parse(params.payload));
