@@ -11,6 +11,9 @@ import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { Emitter } from "../signal.ts";
 
+/** SQLite's number for it. */
+const lockIsTaken = 5;
+
 /**
  * One running instance for each folder of user data. The lock is one of the operating system's, taken through
  * SQLite: it is free the moment its process is gone, however it ended. An instance that comes too late leaves
@@ -34,10 +37,14 @@ export class SingleInstance {
     const lock = new DatabaseSync(join(this.#folder, "lock"));
     try {
       lock.exec("BEGIN EXCLUSIVE");
-    } catch {
-      lock.close();
-      this.#handOver(commandLine);
-      return false;
+    } catch (error) {
+      if ((error as { errcode?: number }).errcode === lockIsTaken) {
+        lock.close();
+        this.#handOver(commandLine);
+        return false;
+      }
+      // Some network drives know no locks: better two instances than none.
+      console.error("[tavri] a second start cannot be told from the first:", error);
     }
     this.#lock = lock;
     for (const file of this.#waiting()) rmSync(file, { force: true });

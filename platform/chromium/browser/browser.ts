@@ -191,7 +191,11 @@ export class Browser {
       ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
       ...opening,
     ];
-    const child = spawn(program, args, { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"] });
+    const child = spawn(program, args, {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      // Ctrl+C in a terminal is meant for the application, which asks its documents first.
+      detached: process.platform !== "win32",
+    });
     const devTools = new DevTools(child.stdio[4] as Readable, child.stdio[3] as Writable);
     const ended = Promise.withResolvers<void>();
     const over = () => {

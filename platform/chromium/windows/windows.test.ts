@@ -47,6 +47,24 @@ test("a view has its place in the window, and runs at full speed while it is hid
   expect([destroyed, page.isDestroyed(), page.send("news")]).toEqual([1, true, false]);
 });
 
+test("pages in one window neither read nor replace each other", async () => {
+  const { page } = await show("<title>view</title>");
+  const attempts = [
+    "frames[0].document.title",
+    "frames[0].location = 'about:blank'",
+    "location = '/'",
+  ];
+  const outcomes = await page.run(
+    `${JSON.stringify(attempts)}.map(attempt => {
+      try { return new Function("parent", "return parent." + attempt)(parent); }
+      catch (error) { return error.name; }
+    })`,
+  );
+  expect(outcomes).toEqual(attempts.map(() => "SecurityError"));
+  expect(await window.page.run("document.title")).toBe("main");
+  page.close();
+});
+
 test("a page that crashes takes no other with it, and comes back as the same page", async () => {
   const around = await browser.open("<title>around</title>");
   const { page } = await show("<title>view</title>", around);
