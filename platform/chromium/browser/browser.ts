@@ -120,7 +120,7 @@ export class Browser {
 
     const attached = new Promise<[Session, Target]>((resolve, reject) => {
       this.#expected.set(address, (session, target) => resolve([session, target]));
-      ended.then(() => reject(new Error("The browser ended before its window was open.")));
+      ended.then(() => reject(new Error(`${program} ended before it showed a window.`)));
     });
     attached.catch(() => {});
     await ready;
@@ -187,7 +187,7 @@ export class Browser {
       ...flags(),
       "--remote-debugging-pipe",
       `--user-data-dir=${profile}`,
-      ...(headless ? ["--headless=new"] : []),
+      ...(headless ? ["--headless=new", "--screen-info={1920x1080}"] : []),
       ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
       ...opening,
     ];
@@ -209,8 +209,8 @@ export class Browser {
       over();
     });
     devTools.root.attached.on(({ session, target }) => this.#attached(session, target));
-    const ready = devTools.root.send("Target.setAutoAttach", windowsOnly);
-    ready.catch(() => {});
+    // A browser that ends at once is noticed by whoever waits for a window.
+    const ready = devTools.root.send("Target.setAutoAttach", windowsOnly).catch(() => {});
     return {
       process: child,
       root: devTools.root,

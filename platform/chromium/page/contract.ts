@@ -39,6 +39,8 @@ export interface ShellFacts {
   readonly width: number;
   /** The system prefers a dark interface. */
   readonly dark: boolean;
+  /** What the screen has for windows. */
+  readonly screen: { readonly width: number; readonly height: number };
 }
 
 export interface FrameLook {

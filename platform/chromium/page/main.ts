@@ -22,7 +22,8 @@ window.shell = {
     if (picture && icon) picture.href = `data:image/x-icon;base64,${icon}`;
     window.shell.setTitle(title);
     window.shell.setTheme(theme);
-    return { width: frames.width(), dark };
+    const { availWidth: width, availHeight: height } = window.screen;
+    return { width: frames.width(), dark, screen: { width, height } };
   },
   setTitle(title) {
     document.title = title;

@@ -107,16 +107,20 @@ export class ChromiumWindow implements Window {
       theme: theme.source,
       icon: icon && (await readFile(icon, "base64").catch(() => undefined)),
     });
-    const { width, dark } = await session.run<ShellFacts>(begin, { userGesture: true });
-    this.#width = width;
-    theme.systemPrefers(dark);
-    // A browser that runs already gives a new window the place of the last one.
-    const { x: left, y: top, width: wide, height: high } = place;
-    void browser
-      .arrange(opened, { left, top, width: wide, height: high })
-      .then(() => this.#arrangement.look())
-      .catch(() => {});
+    const facts = await session.run<ShellFacts>(begin, { userGesture: true });
+    this.#width = facts.width;
+    theme.systemPrefers(facts.dark);
+    void this.#settle(opened, place, facts.screen);
     return opened;
+  }
+
+  /** Gives a new window its place: the browser opens it where the last one was. */
+  async #settle(opened: OpenedWindow, place: WindowPlace, screen: ShellFacts["screen"]) {
+    const { x: left, y: top, width, height } = place;
+    const tooLarge = left === undefined && (width > screen.width || height > screen.height);
+    if (tooLarge) return this.maximize();
+    await this.#core.browser.arrange(opened, { left, top, width, height }).catch(() => {});
+    await this.#arrangement.look();
   }
 
   #hear({ method, params }: DevToolsEvent, { session, targetId }: OpenedWindow): void {
