@@ -11,13 +11,17 @@ function signed(session: AccountSession, request: HttpRequest): HttpRequest {
   };
 }
 
+/** The longest that a user waits for one of the small replies. */
+const replyLimitMs = 30_000;
+
 /** Asks the assistant gateway in the name of an account. Rejects only when there is no reply. */
 export function askGateway(
   session: AccountSession,
   path: string,
   request: HttpRequest = {},
 ): Promise<HttpReply> {
-  return httpRequest(gatewayBaseUrl() + path, signed(session, request));
+  const limited = { timeoutMs: replyLimitMs, ...request };
+  return httpRequest(gatewayBaseUrl() + path, signed(session, limited));
 }
 
 /** Like `askGateway`, for a reply that is read as it streams. */

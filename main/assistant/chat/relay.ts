@@ -26,8 +26,11 @@ export async function answerTurn(
   requestId: string,
   request: ChatRequest,
 ): Promise<ChatTurnEnd> {
-  const send = (event: string, data: unknown) =>
-    void page.send("pirro:event", { requestId, event, data });
+  const controller = new AbortController();
+  const send = (event: string, data: unknown) => {
+    // A tool that was running when the user stopped the turn still comes to its end.
+    if (!controller.signal.aborted) page.send("pirro:event", { requestId, event, data });
+  };
   const sendError = (code: string, message_vi: string) =>
     send("error", { code, message_vi } satisfies ChatEventData["error"]);
 
@@ -36,7 +39,6 @@ export async function answerTurn(
     sendError("not_logged_in", "Chưa đăng nhập nên chưa gọi được Pirro.");
     return whole;
   }
-  const controller = new AbortController();
   chatAbortControllers.set(requestId, controller);
   try {
     const topics = await accountTopics();

@@ -19,8 +19,9 @@ import {
   scriptedServer,
   sessionOf,
 } from "../testing.ts";
+import type { Turn } from "../turn.ts";
 import { readChatAttachments } from "./attachments.ts";
-import { agentAttachments } from "./hand-off.ts";
+import { agentAttachments, handOver } from "./hand-off.ts";
 import { extractDsmlToolCalls } from "./tool-calls.ts";
 
 const root = mkdtempSync(join(tmpdir(), "tavri-direct-"));
@@ -264,16 +265,19 @@ test("a document's agent gets the files that have a path", () => {
   ]);
 });
 
+const asksOf = (page: MemoryPage | undefined) =>
+  (page?.sent ?? []).filter(({ channel }) => channel === "dunmo:agent-ask");
+const agentSays = (page: MemoryPage, event: string, data: object) =>
+  main.platform.channels.tell(page, "dunmo:agent-event", { requestId: "req_1", event, data });
+
 /** Asks for a new document, and waits until its agent was asked. */
 async function openByChat() {
   replies = [calling("tao_tep_office", '{"loai":"doc"}')];
   const turn = chat("tạo tệp docx về tuần 3");
-  const asks = () =>
-    (main.views.at(-1)?.page.sent ?? []).filter(({ channel }) => channel === "dunmo:agent-ask");
+  const asks = () => asksOf(main.views.at(-1)?.page);
   await vi.waitFor(() => expect(asks()).toHaveLength(1));
   const page = main.views.at(-1)?.page as MemoryPage;
-  const says = (event: string, data: object) =>
-    main.platform.channels.tell(page, "dunmo:agent-event", { requestId: "req_1", event, data });
+  const says = (event: string, data: object) => agentSays(page, event, data);
   return { turn, asks, says };
 }
 
@@ -302,4 +306,35 @@ test("a stop ends the wait for the document's agent", async () => {
   await turn;
   expect(asks()).toHaveLength(1);
   expect(shown().at(-1)).toBe("status Đã mở tài liệu, đang ghi…");
+});
+
+test("the question stays with the new document when the user turns to another tab", async () => {
+  const tabId = main.tabs.open("docs") ?? "";
+  main.tabs.open("sheets");
+  const turn = { requestId: "req_1", signal: new AbortController().signal, send: vi.fn() };
+  const handed = handOver(
+    turn as Partial<Turn> as Turn,
+    { kind: "docs", duongDan: "", tabId },
+    { text: "Viết tuần 3", conversationId: "c_1", attachments: [], history: [] },
+  );
+  const [made, other] = main.views.map(({ page }) => page);
+  expect([asksOf(made).length, asksOf(other).length]).toEqual([1, 0]);
+  agentSays(made as MemoryPage, "status", {});
+  expect(await handed).toBe(true);
+});
+
+test("a tool that ends after the stop is not shown any more", async () => {
+  let search: ServerResponse | undefined;
+  const web = await scriptedServer(() => response => {
+    search = response;
+  });
+  process.env.TAVRI_ACCOUNT_URL = web.url;
+  const turn = chat("thời tiết hôm nay thế nào");
+  await vi.waitFor(() => expect(search).toBeDefined());
+  await main.platform.channels.ask(main.window.page, "pirro:cancel", "req_1");
+  search?.end("{}");
+  await turn;
+  delete process.env.TAVRI_ACCOUNT_URL;
+  web.close();
+  expect(shown().at(-1)).toBe("tool_call web_search");
 });

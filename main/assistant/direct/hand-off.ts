@@ -3,6 +3,7 @@ import type { ChatEvent, DocAgentAsk } from "../../../bridge/records/chat.ts";
 import { handedOffRequests, waitForAgentEvent } from "../../shell/document-agent/index.ts";
 import { shell } from "../../shell/state.ts";
 import { baseNameOf, extensionOf } from "../agent-messages.ts";
+import type { OpenedDocument } from "../tools/tool.ts";
 import type { Turn } from "../turn.ts";
 
 /** How long a new document may take until its agent answers. */
@@ -11,16 +12,18 @@ const listenMs = 500;
 const pauseMs = 400;
 
 /**
- * Gives a question to the agent of the document that was just opened. The agent's events then reach the page by
- * themselves. False: there is no document. Rejects when the user stops the turn.
+ * Gives a question to the agent of the document that a tool has opened, whichever tab the user looks at by now. The
+ * agent's events then reach the page by themselves. False: there is no document. Rejects when the user stops the
+ * turn.
  */
 export async function handOver(
   turn: Turn,
+  { tabId }: OpenedDocument,
   question: Omit<DocAgentAsk, "requestId">,
 ): Promise<boolean> {
   const { requestId, signal } = turn;
   turn.send("status", { text: "Đã mở tài liệu, đang ghi…" });
-  const page = shell.tabs?.activeDoc()?.page;
+  const page = shell.tabs?.pageOf(tabId);
   if (!page) {
     turn.sendError("no_agent", "Đã tạo tệp nhưng không mở được tab tài liệu.");
     return false;

@@ -59,7 +59,7 @@ export async function chatDirect(turn: Turn, body: ChatRequest): Promise<void> {
   };
 
   if (result.chuyenSangTaiLieu) {
-    const handed = await handOver(turn, {
+    const handed = await handOver(turn, result.chuyenSangTaiLieu, {
       text: question,
       conversationId,
       attachments: agentAttachments(body.attachments),

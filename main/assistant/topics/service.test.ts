@@ -228,7 +228,7 @@ test("topics are pushed when due, kept for later when the gateway is away, and p
     tai_luc: 1,
     mo_chu_de: true,
   };
-  const strange = { id: "odd", noi_dung: 7, tai_luc: "x" };
+  const strange = { id: "odd", noi_dung: 7, tai_luc: 1e18 };
   replies["GET /v1/pirro/chu-de"] = {
     data: [
       {

@@ -153,11 +153,13 @@ function recordIn(json: string | undefined): Record<string, unknown> | undefined
 
 /** What another device may have sent: only the ids are certain, and a strange value counts as none. */
 const lenient = <T extends z.ZodType>(schema: T) => schema.nullish().catch(undefined);
+/** A number beyond this could be stored, but never be read again. */
+const wholeNumber = z.number().transform(Math.trunc).pipe(z.int());
 const receivedMessage = z.object({
   id: z.string().min(1),
   vai: lenient(z.enum(["user", "assistant"])),
   noi_dung: lenient(z.string()),
-  tai_luc: lenient(z.number()),
+  tai_luc: lenient(wholeNumber),
   mo_chu_de: lenient(z.boolean()),
   tra_loi_id: lenient(z.string()),
   meta: lenient(z.record(z.string(), z.unknown())),
@@ -168,9 +170,9 @@ const receivedTopic = z.object({
   ten: lenient(z.string()),
   trang_thai: lenient(z.enum(["dang_mo", "da_dong", "da_gop"])),
   giai_quyet: lenient(z.boolean()),
-  phien: lenient(z.number()),
-  mo_luc: lenient(z.number()),
-  dong_luc: lenient(z.number()),
+  phien: lenient(wholeNumber),
+  mo_luc: lenient(wholeNumber),
+  dong_luc: lenient(wholeNumber),
   tin: lenient(z.array(z.unknown())),
 });
 
