@@ -14,9 +14,9 @@ export const personalLibrary: AssistantTool = {
     },
   },
   async run(args, { thuVien }) {
-    const filter = givenText(args.tu_khoa).toLowerCase();
+    const filter = comparable(givenText(args.tu_khoa));
     const files = (await thuVien())
-      .filter(({ name, folder }) => `${name} ${folder}`.toLowerCase().includes(filter))
+      .filter(({ name, folder }) => comparable(`${name} ${folder}`).includes(filter))
       .sort((a, b) => b.at - a.at);
     return read(`${files.length} tệp${filter ? ` khớp "${filter}"` : ""}`, {
       tong: files.length,
@@ -32,6 +32,9 @@ export const personalLibrary: AssistantTool = {
     });
   },
 };
+
+/** Some systems store the accents of a name as letters of their own. */
+const comparable = (text: string) => text.normalize("NFC").toLowerCase();
 
 export const createOfficeFile: AssistantTool = {
   name: "tao_tep_office",

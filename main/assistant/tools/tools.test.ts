@@ -18,7 +18,7 @@ const file = (name: string, folder: string, at: number) => ({
 const environment: ToolEnvironment = {
   rilla: async () => ({ ok: false, error: "Chưa nối tới máy chủ Fennik." }),
   thuVien: async () => [
-    file("cũ.docx", "Giáo án", 1),
+    file("cũ.docx", "Giáo án".normalize("NFD"), 1),
     file("giáo án 5A.docx", "", 2),
     file("x", "", 3),
   ],
