@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { WebSocketServer } from "ws";
 import { bridgeOf, realBrowser } from "../platform/chromium/testing/real-browser.ts";
@@ -50,6 +51,7 @@ bare.close();
 for (const socket of bare.clients) socket.terminate();
 await browser.end();
 
+const folders: string[] = [];
 await buildPages({ only: ["main", "shell"], stale: true });
 const start = await shortest(
   () => startOf("application"),
@@ -61,10 +63,14 @@ report(
   500,
   " ms",
 );
+// The browsers that lost their application are gone by then.
+await wait(3000);
+for (const folder of folders) rmSync(folder, { recursive: true, force: true });
 process.exit();
 
 async function startOf(what: "application" | "empty page"): Promise<number> {
   const folder = mkdtempSync(join(tmpdir(), "tavri-bench-start-"));
+  folders.push(folder);
   const begun = performance.now();
   const program = fileURLToPath(new URL("common/start-application.ts", import.meta.url));
   // Nothing listens there: the services are no part of this.
@@ -83,6 +89,5 @@ async function startOf(what: "application" | "empty page"): Promise<number> {
   const ended = new Promise(resolve => child.once("exit", resolve));
   child.kill("SIGKILL");
   await ended;
-  rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
   return took;
 }
