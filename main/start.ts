@@ -80,18 +80,20 @@ export function load(): boolean {
   const { app } = platform;
   if (!app.takeSingleInstance()) return false;
   if (process.platform === "win32") platform.system.registerScheme(brand.protocol);
-  app.secondInstance.on(argv => {
-    showMainWindow();
+  app.secondInstance.on(async argv => {
+    await showMainWindow();
     receiveArguments(argv);
   });
-  app.openUrl.on(link => {
-    showMainWindow();
+  app.openUrl.on(async link => {
+    await showMainWindow();
     deliverDeepLink(link);
   });
   app.activate.on(showMainWindow);
   app.allWindowsClosed.on(async () => {
     await releaseAllDriveLocks();
-    if (process.platform !== "darwin") app.quit();
+    // Meanwhile the user may have started the application again.
+    const opened = platform.windows.all().length > 0;
+    if (process.platform !== "darwin" && !opened) app.quit();
   });
   installUpdateOnQuit();
   app.willQuit.on(() => shell.topicService?.dongApp());
@@ -106,13 +108,23 @@ export async function run(): Promise<void> {
   startTopicService();
   installPermissionPolicy(isParloWindow);
   if (await handOverToSibling()) return app.quit();
-  createMainWindow();
+  if (!shell.mainWindow) createMainWindow();
   receiveArguments(app.argv);
+  outliveFaults();
   void registerFileAssociations();
   void downloadUpdate();
 }
 
-function showMainWindow(): void {
+/** A fault that nobody has caught must not take the open documents with it. */
+function outliveFaults(): void {
+  for (const fault of ["uncaughtException", "unhandledRejection"]) {
+    process.on(fault, error => console.error("[tavri] a fault that nobody caught:", error));
+  }
+}
+
+/** Brings the main window forward; makes it where the application has gone on without one. */
+async function showMainWindow(): Promise<void> {
+  await platform.app.ready;
   if (!shell.mainWindow) createMainWindow();
   if (shell.mainWindow?.isMinimized()) shell.mainWindow.restore();
   shell.mainWindow?.show();

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { copyFileSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import {
   chmod,
   copyFile,
@@ -28,7 +29,9 @@ export interface AtomicWriteOptions {
   readonly durable?: boolean;
 }
 
-const refusals = new Set(["EPERM", "EACCES", "EBUSY"]);
+/** How a system that lets no file be replaced while another program reads it says so. */
+const refusals = new Set<unknown>(["EPERM", "EACCES", "EBUSY"]);
+const isRefusal = (error: unknown) => refusals.has((error as NodeJS.ErrnoException).code);
 const queues = new Map<string, Promise<unknown>>();
 
 /** Runs work on a file after all earlier work on the same path. */
@@ -76,6 +79,20 @@ export function writeFileAtomic(
   });
 }
 
+/** Like `writeFileAtomic`, but done when it returns: for small records that are read and changed in one go. */
+export function writeFileAtomicSync(path: string, data: string | Uint8Array, mode = 0o666): void {
+  mkdirSync(dirname(path), { recursive: true });
+  const temporary = `${path}.tmp`;
+  writeFileSync(temporary, data, { mode });
+  try {
+    renameSync(temporary, path);
+  } catch (error) {
+    if (!isRefusal(error)) throw error;
+    copyFileSync(temporary, path);
+    rmSync(temporary);
+  }
+}
+
 async function moveInto(
   temporary: string,
   target: string,
@@ -85,7 +102,7 @@ async function moveInto(
     try {
       return await rename(temporary, target);
     } catch (error) {
-      const refused = refusals.has((error as NodeJS.ErrnoException).code ?? "");
+      const refused = isRefusal(error);
       const delay = retryAfter[attempt];
       if (refused && delay !== undefined) {
         await wait(delay);

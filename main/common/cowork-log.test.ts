@@ -26,7 +26,11 @@ test.each([
 test("nothing is sent to a client that has gone", () => {
   const sent: string[] = [];
   const socket = (readyState: number) =>
-    ({ readyState, send: (text: string) => sent.push(text) }) as unknown as WebSocket;
+    ({
+      readyState,
+      OPEN: WebSocket.OPEN,
+      send: (text: string) => sent.push(text),
+    }) as unknown as WebSocket;
   sendJson(socket(WebSocket.CLOSING), 1);
   sendJson(socket(WebSocket.OPEN), { a: 1 });
   expect(sent).toEqual(['{"a":1}']);

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { WebSocket } from "ws";
+import type { WebSocket } from "ws";
 
 /** The room in which a file is edited together. Either slash and any letter case of its path name the same room. */
 export function roomIdForPath(path: string): string {
@@ -9,7 +9,7 @@ export function roomIdForPath(path: string): string {
 
 /** Sends a message to a client that is still there. */
 export function sendJson(socket: WebSocket, message: unknown): void {
-  if (socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message));
+  if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(message));
 }
 
 interface Commit {

@@ -1,7 +1,6 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync } from "node:fs";
 import { mkdir, readFile, rename } from "node:fs/promises";
-import { dirname } from "node:path";
-import { writeFileAtomic } from "./atomic-write.ts";
+import { writeFileAtomic, writeFileAtomicSync } from "./atomic-write.ts";
 
 /** The parsed JSON of a file, or null when there is none or it does not parse. */
 export async function readJsonOrNull(path: string): Promise<unknown> {
@@ -29,13 +28,13 @@ export function asideName(path: string): string {
   return name;
 }
 
-/** Moves a file that exists but does not parse out of the way, so that a write loses nothing. */
-export async function setAsideIfDamaged(
-  path: string,
-  parses: (text: string) => boolean = parsesAsJson,
-): Promise<void> {
-  const text = await readFile(path, "utf8").catch(() => undefined);
-  if (text !== undefined && !parses(text)) await rename(path, asideName(path));
+/** Moves a file that exists but cannot be read as JSON out of the way, so that a write loses nothing. */
+export async function setAsideIfDamaged(path: string): Promise<void> {
+  try {
+    JSON.parse(await readFile(path, "utf8"));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") await rename(path, asideName(path));
+  }
 }
 
 function parsesAsJson(text: string): boolean {
@@ -75,12 +74,9 @@ export class JsonRecord<T> {
 
   write(value: T): void {
     const path = this.#path();
-    mkdirSync(dirname(path), { recursive: true });
     if (existsSync(path) && !parsesAsJson(readFileSync(path, "utf8"))) {
       renameSync(path, asideName(path));
     }
-    const temporary = `${path}.tmp`;
-    writeFileSync(temporary, JSON.stringify(value, null, this.#indent));
-    renameSync(temporary, path);
+    writeFileAtomicSync(path, JSON.stringify(value, null, this.#indent));
   }
 }

@@ -1,6 +1,6 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import { dirname } from "node:path";
+import { readFileSync, rmSync } from "node:fs";
 import { platform } from "../../platform/current.ts";
+import { writeFileAtomicSync } from "./atomic-write.ts";
 
 /**
  * A small record of the per-user folder that only the system's secure storage can open. It is read anew at each
@@ -33,11 +33,7 @@ export class SecretRecord<T> {
       this.#unstored = value;
       return;
     }
-    const path = this.#path();
-    const temporary = `${path}.tmp`;
-    mkdirSync(dirname(path), { recursive: true });
-    writeFileSync(temporary, platform.secrets.encrypt(JSON.stringify(value)), { mode: 0o600 });
-    renameSync(temporary, path);
+    writeFileAtomicSync(this.#path(), platform.secrets.encrypt(JSON.stringify(value)), 0o600);
     this.#unstored = null;
   }
 

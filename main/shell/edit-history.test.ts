@@ -8,7 +8,7 @@ import {
   type MemoryPlatform,
   memoryPlatform,
 } from "../../platform/memory/index.ts";
-import { roomIdForPath } from "../work/cowork/room-id.ts";
+import { roomIdForPath } from "../common/cowork-log.ts";
 import { registerEditHistoryChannels } from "./edit-history.ts";
 
 let platform: MemoryPlatform;

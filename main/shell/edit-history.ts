@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { platform } from "../../platform/current.ts";
 import { answer } from "../common/channels.ts";
-import { roomIdForPath } from "../work/cowork/room-id.ts";
+import { roomIdForPath } from "../common/cowork-log.ts";
 import { RoomLog } from "../work/cowork/room-log.ts";
 
 /** Each file's history is opened once in a run. */

@@ -73,14 +73,32 @@ export function createMainWindow(): void {
     delete shell.tabs;
   });
 
+  loadMainPage(window.page);
+  bringBack(window.page);
+}
+
+function loadMainPage(page: Page): void {
   const development = process.env.TAVRI_RENDERER_URL;
   const file = join(platform.app.folder("application"), "dist", "main", "index.html");
   // The page then leaves out its own buttons for the window.
   const options = platform.windows.systemFrame ? { query: { frame: "system" } } : {};
   const loading = development
-    ? window.page.loadAddress(development, options)
-    : window.page.loadFile(file, options);
+    ? page.loadAddress(development, options)
+    : page.loadFile(file, options);
   loading.catch(error => console.error("[tavri] the main page does not load:", error));
+}
+
+/** Loads the main page anew when it has crashed: the open documents go on, but only it can show them. */
+function bringBack(page: Page): void {
+  let loadedAt = 0;
+  page.loaded.on(() => {
+    loadedAt = Date.now();
+  });
+  page.gone.on(({ reason }) => {
+    console.error("[tavri] the main page is gone:", reason);
+    // One that crashes as soon as it has loaded would go on doing so.
+    if (Date.now() - loadedAt > 5000) loadMainPage(page);
+  });
 }
 
 /** Embedded sites are the maker's, over the web, in partitions of their own. */

@@ -40,7 +40,9 @@ test.each([
 
 test("the conversation cache comes back as it was written", async () => {
   expect(await ask("cache:read")).toBeNull();
-  const file = new TextEncoder().encode('{"conversations":[{"id":"luong_chinh","title":"Ghi chú"}]}');
+  const file = new TextEncoder().encode(
+    '{"conversations":[{"id":"luong_chinh","title":"Ghi chú"}]}',
+  );
   await ask("cache:write", file);
   expect(await ask("cache:read")).toEqual(file);
 });

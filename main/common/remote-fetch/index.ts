@@ -58,7 +58,8 @@ export async function fetchFollowingPublicRedirects(
     if (!addresses) return null;
     const response = await getFrom(addresses, new URL(current), headers);
     if (!response || response.status < 300 || response.status >= 400) return response;
-    current = URL.parse(response.headers.get("Location") ?? "", current)?.href;
+    const next = response.headers.get("Location");
+    current = next === null ? undefined : URL.parse(next, current)?.href;
   }
   return null;
 }

@@ -14,7 +14,7 @@ import {
 } from "../../../platform/memory/index.ts";
 import { type AccountServer, startAccountServer } from "../../../services/account/index.ts";
 import { type AccountSession, readSession, writeSession } from "../session.ts";
-import { readAccountApiKey } from "./ai-settings.ts";
+import { readAccountApiKey, writeProviderKey } from "./ai-settings.ts";
 import { createAccountAdapter, registerAccountChannels } from "./index.ts";
 
 let server: AccountServer;
@@ -205,8 +205,11 @@ test.each([
 ])("a session that ends in %s ms", async (left, expected) => {
   const expiresAt = left === undefined ? undefined : Math.max(0, Date.now() + left);
   writeSession({ ...session, ...(expiresAt === undefined ? {} : { expiresAt }) });
+  writeProviderKey("kv-12345678_secret");
   expect(await ask("status")).toMatchObject(expected);
   expect(readSession() !== null).toBe(expected.loggedIn);
+  // Somebody else may sign in next.
+  expect(readAccountApiKey() !== null).toBe(expected.loggedIn);
 });
 
 /** A server that answers every request when it is told to. */

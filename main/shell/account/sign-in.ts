@@ -5,13 +5,7 @@ import type {
   RegisterReply,
 } from "../../../bridge/records/account.ts";
 import { accountUrl } from "../brand.ts";
-import {
-  deleteSession,
-  isCurrentSession,
-  readAccountSession,
-  readSession,
-  writeSession,
-} from "../session.ts";
+import { isCurrentSession, readAccountSession, readSession, writeSession } from "../session.ts";
 import {
   type AccountServerReply,
   accountError,
@@ -27,6 +21,7 @@ import {
   type ServerUser,
   sessionFromLogin,
 } from "./make-session.ts";
+import { forgetAccount } from "./sign-out.ts";
 
 /** Sends one of the three forms that end in a session: password, second factor, registration code. */
 export async function signIn(
@@ -90,7 +85,7 @@ export async function register(account: {
 export function sessionStatus(): PublicSession {
   const session = readSession();
   if (!session || !isSessionLapsed(session)) return publicSession(session);
-  deleteSession();
+  forgetAccount();
   return { ...publicSession(null), expired: true };
 }
 
@@ -106,7 +101,7 @@ export async function refreshAccount(): Promise<PublicSession | null> {
   );
   if (!reply || !isCurrentSession(session)) return null;
   if (reply.status === 401 || reply.status === 403) {
-    deleteSession();
+    forgetAccount();
     return publicSession(null);
   }
   const { user } = fieldsOf(reply);

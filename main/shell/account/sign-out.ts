@@ -12,13 +12,7 @@ const FAREWELL_MS = 4000;
 /** Forgets the account on this device, then tells the server. No failure keeps the user signed in. */
 export async function signOut(): Promise<PublicSession> {
   const session = readAccountSession();
-  for (const forget of [writeProviderKey, deleteNotesConnection, deleteSession]) {
-    try {
-      forget();
-    } catch (error) {
-      console.warn("[tavri] something of the account stayed on this device:", error);
-    }
-  }
+  forgetAccount();
   if (session) {
     const farewell = { token: session.accessToken, timeoutMs: FAREWELL_MS };
     await accountFetch(deviceKeyPath(), { ...farewell, method: "DELETE" }).catch(() => {});
@@ -27,4 +21,15 @@ export async function signOut(): Promise<PublicSession> {
     );
   }
   return publicSession(null);
+}
+
+/** Removes all that opens the account from this device: the next person to sign in may be another one. */
+export function forgetAccount(): void {
+  for (const forget of [writeProviderKey, deleteNotesConnection, deleteSession]) {
+    try {
+      forget();
+    } catch (error) {
+      console.warn("[tavri] something of the account stayed on this device:", error);
+    }
+  }
 }

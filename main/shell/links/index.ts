@@ -74,5 +74,9 @@ function takeScreen(screen: typeof keptScreen): boolean {
 
 function isDocument(argument: string): boolean {
   if (argument.startsWith("-") || argument.includes("://") || !kindOfFile(argument)) return false;
-  return statSync(argument, { throwIfNoEntry: false })?.isFile() === true;
+  try {
+    return statSync(argument).isFile();
+  } catch {
+    return false;
+  }
 }

@@ -77,7 +77,9 @@ test("only documents open, and the last one decides the screen", async () => {
     "notes.txt",
   );
   mkdirSync(join(folder, "folder.md"));
-  receiveArguments([program, "--a.md", text, join(folder, "folder.md"), join(folder, "gone.pdf")]);
+  const unreadable = `${"a".repeat(300)}.md`;
+  receiveArguments([program, "--a.md", text, unreadable, join(folder, "folder.md")]);
+  receiveArguments([program, join(folder, "gone.pdf")]);
   expect(main.tabs.hasDocTabs()).toBe(false);
   receiveArguments([program, word, model]);
   expect(main.tabs.list().map(tab => tab.title)).toEqual(["Tavri", "report.DOCX", "model.tv3d"]);

@@ -5,23 +5,26 @@ import { siblingInstallNewer } from "./sibling.ts";
 
 /** Runs a waiting installer once when the user quits, after open documents were asked about. */
 export function installUpdateOnQuit(): void {
-  let state: "running" | "asking" | "installed" = "running";
+  let state: "running" | "leaving" | "installed" = "running";
 
   platform.app.beforeQuit.on(async quit => {
-    if (state === "asking") return quit.refuse();
+    if (state === "leaving") return quit.refuse();
     if (state === "installed" || siblingInstallNewer() || !pendingInstallerReady()) return;
     quit.refuse();
-    state = "asking";
+    state = "leaving";
     const agreed = !shell.tabs?.hasDocTabs() || (await shell.tabs.confirmCloseAll());
-    state = agreed ? "installed" : "running";
-    if (!agreed) return;
+    if (!agreed) {
+      state = "running";
+      return;
+    }
+    // The installer takes its time: what somebody typed meanwhile would be lost.
+    shell.mainWindow?.destroy();
     try {
       await installPendingUpdate();
     } catch (error) {
       console.warn("[tavri] the installer did not start and will be tried again:", error);
     }
-    // Its documents have agreed to close; nobody is asked twice.
-    shell.mainWindow?.destroy();
+    state = "installed";
     platform.app.quit();
   });
 }

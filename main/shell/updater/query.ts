@@ -21,7 +21,8 @@ export async function queryLatestVersion(): Promise<UpdateCheckResult> {
   } catch (error) {
     return failed(failureText(error));
   }
-  if (!reply.ok || typeof reply.body !== "object") return failed(`Máy chủ trả ${reply.status}.`);
+  if (!reply.ok || !reply.body || typeof reply.body !== "object")
+    return failed(`Máy chủ trả ${reply.status}.`);
 
   const offer = fieldsOf(reply);
   if (offer.trangThai === "chua-cau-hinh") return { trangThai: "chua-cau-hinh", phienBan };

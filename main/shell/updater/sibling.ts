@@ -41,7 +41,8 @@ export async function handOverToSibling(): Promise<boolean> {
     });
     child.once("error", error => {
       console.warn("[tavri] the newer version beside this one does not start:", error);
-      resolve(false);
+      // Another instance may have started in between.
+      resolve(!app.takeSingleInstance());
     });
   });
 }

@@ -1,0 +1,51 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { MemoryWindow } from "../../platform/memory/index.ts";
+import { createMainWindow } from "./main-window.ts";
+import { shell } from "./state.ts";
+import { memoryWindow } from "./tabs/testing.ts";
+
+let answers: ReturnType<typeof memoryWindow>["answers"];
+let window: MemoryWindow;
+beforeEach(() => {
+  ({ answers } = memoryWindow());
+  createMainWindow();
+  window = shell.mainWindow as MemoryWindow;
+});
+
+test("the window closes when each document has agreed, and asks once at a time", async () => {
+  shell.tabs?.open("docs", "/a.docx");
+  shell.tabs?.open("pdf", "/b.pdf");
+  const replies = [false, true];
+  const asked = vi.fn(async () => replies.shift() === true);
+  answers.set("/b.pdf", asked);
+  window.close();
+  window.close();
+  await vi.waitFor(() => expect(replies).toEqual([true]));
+  await new Promise(setImmediate);
+  expect([window.isDestroyed(), asked.mock.calls.length]).toEqual([false, 1]);
+  window.close();
+  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true));
+  expect(shell.mainWindow).toBeUndefined();
+});
+
+test.each([
+  ["persist:tavri-site:a.example", "HTTPS://a.example/", true],
+  ["", "https://a.example/", false],
+  ["persist:tavri-site:a.example", "file:///etc/passwd", false],
+])("a site in the partition %j at %s is embedded: %s", (partition, address, embedded) => {
+  const refuse = vi.fn();
+  window.page.embedding.emit({ partition, address, refuse });
+  expect(refuse).toHaveBeenCalledTimes(embedded ? 0 : 1);
+});
+
+test("a main page that crashes is loaded anew, but not one that cannot run", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  const crash = async () => {
+    window.page.gone.emit({ reason: "crashed", exitCode: 0 });
+    await Promise.resolve();
+    return window.page.loads.length;
+  };
+  vi.advanceTimersByTime(60_000);
+  expect([await crash(), await crash()]).toEqual([2, 2]);
+  vi.useRealTimers();
+});
