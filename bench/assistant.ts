@@ -10,6 +10,7 @@ import { writeSession } from "../main/shell/session.ts";
 import { usePlatform } from "../platform/current.ts";
 import { memoryPlatform } from "../platform/memory/index.ts";
 import { startGateway } from "../services/gateway/index.ts";
+import { report, shortest } from "./common/measure.ts";
 
 /**
  * How long a user waits for the first word of an answer and for a page of older messages, with 100,000 messages
@@ -98,24 +99,14 @@ async function bareQuery(): Promise<number> {
   return (performance.now() - asked) / 100;
 }
 
-/** The shortest of several runs each, taken in turn: other work on the computer disturbs both alike. */
-async function shortest(ours: () => Promise<number>, plain: () => Promise<number>) {
-  const best = { ours: Number.POSITIVE_INFINITY, plain: Number.POSITIVE_INFINITY };
-  for (let run = 0; run < 20; run++) {
-    best.ours = Math.min(best.ours, await ours());
-    best.plain = Math.min(best.plain, await plain());
-  }
-  return best;
-}
-
-const word = await shortest(firstWord, firstWordOfBareClient);
+const word = await shortest(firstWord, firstWordOfBareClient, 20);
 report(
   "the first word of an answer, more than for a bare client",
   word.ours - word.plain,
   50,
   " ms",
 );
-const page50 = await shortest(olderMessages, bareQuery);
+const page50 = await shortest(olderMessages, bareQuery, 20);
 report("50 older messages, against the bare query", page50.ours / page50.plain, 3, "×");
 
 client.close();
@@ -151,12 +142,4 @@ function fillStore(): void {
       });
     }
   });
-}
-
-function report(what: string, value: number, limit: number, unit: string): void {
-  const held = value <= limit;
-  if (!held) process.exitCode = 1;
-  console.log(
-    `${held ? "ok  " : "SLOW"} ${what}: ${value.toFixed(2)}${unit} (at most ${limit}${unit})`,
-  );
 }

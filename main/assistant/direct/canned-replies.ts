@@ -1,4 +1,5 @@
 import type { ModelAlias } from "../../../bridge/records/chat.ts";
+import { withoutAccents } from "../without-accents.ts";
 
 interface CannedReply {
   readonly reply: string;
@@ -50,11 +51,7 @@ const replyByPhrase = new Map(
 /** The answer to a courtesy, or nothing when the question needs the model. */
 export function cannedReply(alias: ModelAlias, question: string): string | undefined {
   if (alias !== "pirro" || /[?？]/.test(question)) return undefined;
-  const text = question
-    .normalize("NFD")
-    .replace(/\p{M}/gu, "")
-    .toLocaleLowerCase("vi")
-    .replaceAll("đ", "d")
+  const text = withoutAccents(question)
     .replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, "")
     .replace(/\s+/g, " ");
   if (!text) return undefined;

@@ -1,4 +1,5 @@
 import { TOOL_DEFINITIONS, type ToolDefinition } from "../tools/index.ts";
+import { withoutAccents } from "../without-accents.ts";
 
 /** How the model meets a question: with the web's answer in hand, or with tools to choose from. */
 export type ToolPlan =
@@ -16,13 +17,7 @@ interface SpokenText {
 
 /** A text without accents, capitals and runs of space; its marks stay. */
 export function foldForPlanner(text: string): string {
-  return text
-    .normalize("NFD")
-    .replace(/\p{M}/gu, "")
-    .toLocaleLowerCase("vi")
-    .replaceAll("đ", "d")
-    .replace(/\s+/g, " ")
-    .trim();
+  return withoutAccents(text).replace(/\s+/g, " ").trim();
 }
 
 /** Chooses by key words. The history gives a short question its subject. */

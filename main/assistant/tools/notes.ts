@@ -125,7 +125,7 @@ const checkIn: AssistantTool = {
     ask(environment, { method: "rilla.api.checkin.today" }, data => {
       const day = recordOf(data);
       const minutes = Number(day.worked_minutes ?? 0);
-      const worked = `${Math.floor(minutes / 60)}h${String(minutes % 60).padStart(2, "0")}`;
+      const worked = `${Math.floor(minutes / 60)}h${String(Math.floor(minutes % 60)).padStart(2, "0")}`;
       return read(`${day.status || "—"}, đã làm ${worked}`, {
         ...today(environment),
         ngay: day.date ?? null,

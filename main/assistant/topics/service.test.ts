@@ -1,50 +1,38 @@
 import { mkdtempSync, rmSync } from "node:fs";
-import { createServer, type Server } from "node:http";
-import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ChatRequest } from "../../../bridge/records/chat.ts";
+import { type ScriptedServer, scriptedServer } from "../testing.ts";
 import type { TopicService } from "../topic-service.ts";
 import { createTopicService } from "./service.ts";
-import type { TopicSnapshot } from "./sync.ts";
 
 const minute = 60_000;
 const start = Date.UTC(2026, 8, 1, 8);
 
 /** A gateway whose answers the test sets, and what it was asked. */
-let server: Server;
-let replies: Record<string, unknown>;
-let pushed: (TopicSnapshot & { thiet_bi: string })[];
+let gateway: ScriptedServer;
+let replies: Record<string, object>;
 let folder: string;
 let clock: number;
 let service: TopicService;
 
 beforeEach(async () => {
   replies = {};
-  pushed = [];
   clock = start;
   folder = mkdtempSync(join(tmpdir(), "tavri-topic-service-"));
-  server = createServer(async (request, response) => {
-    const body = JSON.parse((await request.toArray()).join("") || "null");
-    const path = request.url?.split("?")[0] ?? "";
-    if (request.method === "POST" && path === "/v1/pirro/chu-de") pushed.push(body);
-    const reply = replies[`${request.method} ${path}`];
-    response.writeHead(reply === undefined ? 503 : 200).end(JSON.stringify(reply ?? null));
-  });
-  await new Promise<void>(resolve => server.listen(0, "127.0.0.1", resolve));
+  gateway = await scriptedServer(({ name }) => replies[name] ?? 503);
   service = await openService();
 });
 afterEach(() => {
   service.dongApp();
-  server.closeAllConnections();
-  server.close();
+  gateway.close();
   rmSync(folder, { recursive: true, force: true });
 });
 
 function openService(): Promise<TopicService> {
   return createTopicService({
-    docGatewayUrl: () => `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    docGatewayUrl: () => gateway.url,
     authHeader: () => ({ Authorization: "Bearer token" }),
     userAgent: () => "Tavri/test",
     duongDanUserData: folder,
@@ -59,6 +47,9 @@ const asked = (message: string, more: Partial<ChatRequest> = {}): ChatRequest =>
   scope: { org: true, personal: true, company: true },
   ...more,
 });
+
+/** The topics that the gateway was sent, also while it refused them. */
+const pushed = () => gateway.asked("POST /v1/pirro/chu-de").map(({ body }) => body);
 
 /** One whole turn; `during` stands for what the gateway says before the answer ends. */
 async function turn(message: string, during?: (requestId: string) => void) {
@@ -201,25 +192,24 @@ test("topics are pushed when due, kept for later when the gateway is away, and p
   // The gateway was away: the next turn pushes at once.
   replies["POST /v1/pirro/chu-de"] = {};
   await turn("hai");
-  await vi.waitFor(() => expect(pushed.at(-1)?.phien).toBe(3));
-  expect(pushed.at(-1)).toMatchObject({
+  await vi.waitFor(() => expect(pushed().at(-1).phien).toBe(3));
+  expect(pushed().at(-1)).toMatchObject({
     chu_de_id: "cd_goc",
     trang_thai: "dang_mo",
     giai_quyet: false,
   });
-  expect(pushed.at(-1)?.tin.map(({ noi_dung }) => noi_dung)).toEqual([
-    "một",
-    "re: một",
-    "hai",
-    "re: hai",
-  ]);
-  expect(pushed.at(-1)?.thiet_bi).toMatch(/^tb_/);
+  expect(
+    pushed()
+      .at(-1)
+      .tin.map((said: { noi_dung: string }) => said.noi_dung),
+  ).toEqual(["một", "re: một", "hai", "re: hai"]);
+  expect(pushed().at(-1).thiet_bi).toMatch(/^tb_/);
 
-  const before = pushed.length;
+  const before = pushed().length;
   for (const text of ["ba", "bốn", "năm", "sáu"]) await turn(text);
-  expect(pushed).toHaveLength(before);
+  expect(pushed()).toHaveLength(before);
   await turn("bảy");
-  await vi.waitFor(() => expect(pushed).toHaveLength(before + 1));
+  await vi.waitFor(() => expect(pushed()).toHaveLength(before + 1));
 
   const received = {
     id: "other",

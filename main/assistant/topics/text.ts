@@ -1,10 +1,8 @@
+import { withoutAccents } from "../without-accents.ts";
+
 /** A text without accents, capitals and punctuation; slashes stay, since they begin commands. */
 export function foldText(text: string): string {
-  return text
-    .normalize("NFD")
-    .replace(/\p{M}/gu, "")
-    .toLocaleLowerCase("vi")
-    .replaceAll("đ", "d")
+  return withoutAccents(text)
     .replace(/[^\p{L}\p{N}/\s]/gu, " ")
     .replace(/\s+/g, " ")
     .trim();
