@@ -1,7 +1,7 @@
 import { dirname, extname, relative, resolve, sep } from "node:path";
 import { platform } from "../../platform/current.ts";
 import type { SchemeReply } from "../../platform/index.ts";
-import { statOf } from "./assets/manifest.ts";
+import { statusOf } from "../common/file-status.ts";
 import { isInsideFolder, resolveDocumentImage } from "./assets/places.ts";
 import { openDocumentPaths } from "./views.ts";
 
@@ -19,7 +19,7 @@ async function answer(address: string): Promise<SchemeReply> {
   // A text from a stranger may name any path. One outside is refused before the disk or the network is touched.
   const documents = openDocumentPaths().filter(document => isInsideFolder(dirname(document), path));
   if (!documents.length) return { status: 403 };
-  if (!(await statOf(path).catch(() => undefined))) return { status: 404 };
+  if (!(await statusOf(path).catch(() => undefined))) return { status: 404 };
   for (const document of documents) {
     const source = relative(dirname(document), path).split(sep).join("/");
     const image = await resolveDocumentImage(document, source);

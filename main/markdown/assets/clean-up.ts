@@ -2,7 +2,6 @@
  * Removes pictures that nobody needs any more. A file goes only when the application made it, nobody changed it,
  * and no document of the folder refers to it.
  */
-import { mapSomeAtATime } from "../../common/map-some.ts";
 import {
   type AssetManifest,
   existingAssetsDir,
@@ -81,18 +80,20 @@ export function reconcileAssets(
   return cleanUp(document, async (folder, stored, report) => {
     if (!folder) return stored;
     const lost = new Set<string>();
-    await mapSomeAtATime(stored.files, async asset => {
-      const { name } = asset;
-      try {
-        const state = await ownedState(folder, asset);
-        if (state !== "ours") lost.add(name);
-        if (state === "changed") report.preserved.push(name);
-      } catch (error) {
-        lost.add(name);
-        report.preserved.push(name);
-        report.errors.push(`${name}: ${(error as Error).message}`);
-      }
-    });
+    await Promise.all(
+      stored.files.map(async asset => {
+        const { name } = asset;
+        try {
+          const state = await ownedState(folder, asset);
+          if (state !== "ours") lost.add(name);
+          if (state === "changed") report.preserved.push(name);
+        } catch (error) {
+          lost.add(name);
+          report.preserved.push(name);
+          report.errors.push(`${name}: ${(error as Error).message}`);
+        }
+      }),
+    );
     const manifest = disown(stored, lost);
     const owned = new Set(manifest.files.map(({ name }) => name));
     const key = documentKeyOf(document);

@@ -1,6 +1,7 @@
-import { lstat, mkdir, readFile } from "node:fs/promises";
+import { mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { inTurn, writeFileAtomic } from "../../common/atomic-write.ts";
+import { statusOf } from "../../common/file-status.ts";
 import { assetsDirOf, isSafeAssetName, manifestName } from "./places.ts";
 
 export interface OwnedAsset {
@@ -114,7 +115,7 @@ export function withManifestLock<T>(document: string, task: () => Promise<T>): P
 /** The assets folder, or undefined when there is none. */
 export async function existingAssetsDir(document: string): Promise<string | undefined> {
   const folder = assetsDirOf(document);
-  const found = await statOf(folder);
+  const found = await statusOf(folder);
   if (found && !found.isDirectory()) {
     throw new Error("markdown assets path must be a real directory");
   }
@@ -129,15 +130,7 @@ export async function ensureAssetsDir(document: string): Promise<string> {
 }
 
 async function isRealFile(path: string): Promise<boolean> {
-  const found = await statOf(path);
+  const found = await statusOf(path);
   if (found && !found.isFile()) throw new Error("asset manifest path must be a real file");
   return found !== undefined;
-}
-
-/** What lies at a path itself, links not followed; undefined when nothing does. */
-export function statOf(path: string) {
-  return lstat(path).catch(error => {
-    if (error.code === "ENOENT") return undefined;
-    throw error;
-  });
 }

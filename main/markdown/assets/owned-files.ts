@@ -1,7 +1,9 @@
 import { unlink } from "node:fs/promises";
 import { join } from "node:path";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
-import { type AssetManifest, type OwnedAsset, sortedNames, statOf } from "./manifest.ts";
+import { withFewFiles } from "../../common/few-files.ts";
+import { type FileStatus, isUnchanged, statusOf } from "../../common/file-status.ts";
+import { type AssetManifest, type OwnedAsset, sortedNames } from "./manifest.ts";
 
 /** What was done with the files of an assets folder. */
 export interface AssetCleanupReport {
@@ -13,8 +15,8 @@ export interface AssetCleanupReport {
 
 export type OwnedState = "ours" | "changed" | "missing";
 
-/** Hashes by path, with the file's stamps when it was read: an unchanged picture is not read at every save. */
-const hashes = new Map<string, { stamp: string; sha256: string }>();
+/** Hashes by path, with the file's status when it was read: an unchanged picture is not read at every save. */
+const hashes = new Map<string, { status: FileStatus; sha256: string }>();
 
 /** Whether an owned file is still the one that the application made. */
 export async function ownedState(
@@ -22,13 +24,12 @@ export async function ownedState(
   { name, sha256 }: OwnedAsset,
 ): Promise<OwnedState> {
   const path = join(folder, name);
-  const found = await statOf(path);
+  const found = await statusOf(path);
   if (!found) return "missing";
   if (!found.isFile()) return "changed";
-  const stamp = `${found.size} ${found.mtimeMs} ${found.ctimeMs} ${found.ino}`;
   let known = hashes.get(path);
-  if (known?.stamp !== stamp) {
-    known = { stamp, sha256: await withFileSource(path, sha256Of) };
+  if (!known || !isUnchanged(known.status, found)) {
+    known = { status: found, sha256: await withFewFiles(() => withFileSource(path, sha256Of)) };
     hashes.set(path, known);
   }
   return known.sha256 === sha256 ? "ours" : "changed";

@@ -1,6 +1,7 @@
-import { readdir, readFile, stat } from "node:fs/promises";
+import { readdir, readFile } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
-import { mapSomeAtATime } from "../../common/map-some.ts";
+import { withFewFiles } from "../../common/few-files.ts";
+import { type FileStatus, isUnchanged, statusOf } from "../../common/file-status.ts";
 import { scanImageReferences } from "../references/index.ts";
 import { assetNameFromLink, documentKeyOf } from "./places.ts";
 
@@ -8,7 +9,7 @@ import { assetNameFromLink, documentKeyOf } from "./places.ts";
 const largestSibling = 16 * 1024 ** 2;
 
 /** The assets that each file refers to, kept while the file stays as it was. */
-const known = new Map<string, { stamp: string; names: readonly string[] | "all" }>();
+const known = new Map<string, { status: FileStatus; names: readonly string[] | "all" }>();
 
 /**
  * Which of the candidates a Markdown file of the document's folder refers to: other files, and the document
@@ -27,7 +28,7 @@ export async function scanSiblingReferences(
       .filter(entry => entry.isFile() && /\.(md|markdown|mdx)$/i.test(entry.name))
       .filter(entry => andItself || entry.name !== documentKeyOf(document))
       .map(entry => join(folder, entry.name));
-    const found = await mapSomeAtATime(files, assetsIn);
+    const found = await Promise.all(files.map(assetsIn));
     if (found.includes("all")) return candidates;
     return new Set(found.flat().filter(name => candidates.has(name)));
   } catch {
@@ -36,15 +37,17 @@ export async function scanSiblingReferences(
 }
 
 async function assetsIn(path: string): Promise<readonly string[] | "all"> {
-  const { size, mtimeMs, ctimeMs, ino } = await stat(path);
-  if (size > largestSibling) return "all";
-  const stamp = `${size} ${mtimeMs} ${ctimeMs} ${ino}`;
+  const status = await statusOf(path);
+  if (!status) return [];
+  if (status.size > largestSibling) return "all";
   const before = known.get(path);
-  if (before?.stamp === stamp) return before.names;
-  const { ranges, ambiguousHtml } = scanImageReferences(await readFile(path, "utf8"));
+  if (before && isUnchanged(before.status, status)) return before.names;
+  const { ranges, ambiguousHtml } = scanImageReferences(
+    await withFewFiles(() => readFile(path, "utf8")),
+  );
   const names = ambiguousHtml
     ? "all"
-    : ranges.flatMap(({ source }) => assetNameFromLink(source) ?? []);
-  known.set(path, { stamp, names });
+    : [...new Set(ranges.flatMap(({ source }) => assetNameFromLink(source) ?? []))];
+  known.set(path, { status, names });
   return names;
 }
