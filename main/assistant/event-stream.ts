@@ -4,14 +4,23 @@
  */
 export async function* eventBlocks(body: ReadableStream<Uint8Array>): AsyncGenerator<string> {
   const decoder = new TextDecoder();
-  let waiting = "";
+  // Only added to, never looked through: for a long block that would hold up everything else.
+  let begun = "";
+  /** The end of a chunk that may be half of a blank line. */
+  let held = "";
   for await (const chunk of body) {
-    waiting += decoder.decode(chunk, { stream: true });
-    // A carriage return at the end may belong to a line feed that is still to come.
-    const whole = waiting.endsWith("\r") ? waiting.slice(0, -1) : waiting;
-    const blocks = whole.replaceAll("\r\n", "\n").split("\n\n");
-    waiting = (blocks.pop() ?? "") + waiting.slice(whole.length);
-    yield* blocks;
+    const text = held + decoder.decode(chunk, { stream: true });
+    const whole = text.endsWith("\r") ? text.slice(0, -1) : text;
+    const lines = whole.replaceAll("\r\n", "\n");
+    const lineEnd = lines.endsWith("\n") && !lines.endsWith("\n\n") ? "\n" : "";
+    held = lineEnd + text.slice(whole.length);
+
+    const [first = "", ...others] = lines.slice(0, lines.length - lineEnd.length).split("\n\n");
+    begun += first;
+    for (const next of others) {
+      yield begun;
+      begun = next;
+    }
   }
 }
 
