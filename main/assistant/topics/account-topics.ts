@@ -36,6 +36,7 @@ const accountOf = ({ user, siteUrl }: AccountSession) => `${user} ${siteUrl}`;
 async function open(session: AccountSession): Promise<TopicService> {
   const account = accountOf(session);
   const userData = platform.app.folder("userData");
+  const ownerless = !firstOwner.read();
   const first = ownsFirstStore(session);
   return createTopicService({
     docGatewayUrl: gatewayBaseUrl,
@@ -45,10 +46,9 @@ async function open(session: AccountSession): Promise<TopicService> {
       return authHeaders(current);
     },
     userAgent: () => userAgentFor(platform.app.version),
-    // The page's conversations are from before topics had owners: they go to the first one.
-    ...(first
-      ? { duongDanUserData: userData, duongDanConversations: join(userData, "conversations.json") }
-      : { duongDanUserData: join(userData, "chu-de", digest(account)) }),
+    duongDanUserData: first ? userData : join(userData, "chu-de", digest(account)),
+    // What the page has kept is from before topics had owners, and goes to the first. Later it may be anybody's.
+    ...(first && ownerless ? { duongDanConversations: join(userData, "conversations.json") } : {}),
   });
 }
 
