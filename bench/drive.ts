@@ -8,6 +8,7 @@ import { writeFileAtomic } from "../main/common/atomic-write.ts";
 import { withFileSource } from "../main/common/byte-source.ts";
 import { createDriveClient } from "../main/work/drive/client/index.ts";
 import { startDriveServer } from "../services/drive/index.ts";
+import { report, shortest } from "./common/measure.ts";
 
 /** Half a gigabyte to Drive and back, beside curl doing the same with the same site. */
 
@@ -83,8 +84,10 @@ async function compare(url: string, folder: string): Promise<void> {
     return curl([...silent, "-o", join(folder, "theirs"), address]);
   };
 
-  report("uploading 500 MB, against curl", await ratio(upload, uploadByCurl));
-  report("downloading 500 MB, against curl", await ratio(download, downloadByCurl));
+  const sent = await shortest(upload, uploadByCurl, 5);
+  report("uploading 500 MB, against curl", sent.ours / sent.plain, 1.3, "×");
+  const fetched = await shortest(download, downloadByCurl, 5);
+  report("downloading 500 MB, against curl", fetched.ours / fetched.plain, 1.3, "×");
 }
 
 /** Random content, each piece also in a file of its own, as curl needs it. */
@@ -94,23 +97,4 @@ async function* pieces(parts: readonly string[]): AsyncGenerator<Uint8Array> {
     writeFileSync(part, piece);
     yield piece;
   }
-}
-
-/** The shortest of several runs each, taken in turn: other work on the computer disturbs both alike. */
-async function ratio(ours: () => Promise<unknown>, plain: () => Promise<unknown>): Promise<number> {
-  const shortest = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY] as [number, number];
-  for (let run = 0; run < 5; run++) {
-    for (const [index, work] of [ours, plain].entries()) {
-      const start = performance.now();
-      await work();
-      shortest[index as 0 | 1] = Math.min(shortest[index as 0 | 1], performance.now() - start);
-    }
-  }
-  return shortest[0] / shortest[1];
-}
-
-function report(what: string, value: number, limit = 1.3): void {
-  const held = value <= limit;
-  if (!held) process.exitCode = 1;
-  console.log(`${held ? "ok  " : "SLOW"} ${what}: ${value.toFixed(2)}× (at most ${limit}×)`);
 }

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { markdownModule } from "../main/markdown/index.ts";
 import { usePlatform } from "../platform/current.ts";
 import { type MemoryView, memoryPlatform } from "../platform/memory/index.ts";
+import { report, shortest } from "./common/measure.ts";
 
 /**
  * Saving a long document among many others, beside the least that a save must do: write the text and look whether
@@ -53,21 +54,11 @@ const leastSave = async () => {
 };
 
 await save();
-const times = [await median(save), await median(leastSave)] as const;
-const ratio = times[0] / times[1];
-const limit = 2;
-if (ratio > limit) process.exitCode = 1;
-console.log(
-  `${ratio > limit ? "SLOW" : "ok  "} saving a long document again, against a write and status calls: ${ratio.toFixed(2)}× (at most ${limit}×)`,
+const again = await shortest(save, leastSave);
+report(
+  "saving a long document again, against a write and status calls",
+  again.ours / again.plain,
+  2,
+  "×",
 );
 rmSync(folder, { recursive: true, force: true });
-
-async function median(work: () => Promise<unknown>, runs = 9): Promise<number> {
-  const times: number[] = [];
-  for (let run = 0; run < runs; run++) {
-    const start = performance.now();
-    await work();
-    times.push(performance.now() - start);
-  }
-  return times.sort((a, b) => a - b)[Math.floor(runs / 2)] ?? 0;
-}

@@ -1,3 +1,4 @@
+import { withoutAccents } from "../../../main/assistant/without-accents.ts";
 import { accessTo, type Call, entityFor, type Methods, text, textOrNull } from "../call.ts";
 import { type Entity, type Site, siteTime } from "../site.ts";
 
@@ -33,9 +34,12 @@ export const browse: Methods = {
   },
 
   "korvo_drive.api.browse.search": call => {
-    const wanted = folded(text(call, "query"));
+    const wanted = withoutAccents(text(call, "query"));
     const team = text(call, "team");
-    return page(call, entity => entity.team === team && folded(entity.title).includes(wanted));
+    return page(
+      call,
+      entity => entity.team === team && withoutAccents(entity.title).includes(wanted),
+    );
   },
 
   "korvo_drive.api.browse.shared": call =>
@@ -56,11 +60,6 @@ export const browse: Methods = {
 
   "korvo_drive.api.browse.trash": call => page(call, entity => entity.owner === call.user.id, true),
 };
-
-/** Letters without their accents, so that a search for "bao cao" finds "Báo cáo". */
-function folded(value: string): string {
-  return value.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase().replaceAll("đ", "d");
-}
 
 function page(call: Call, wanted: (entity: Entity) => boolean, trashed = false) {
   const { site, user } = call;
