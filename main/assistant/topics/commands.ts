@@ -76,7 +76,8 @@ const commands = {
     const open = store.chuDeDangMo(MAIN_THREAD_ID);
     if (!open) return refused("Pirro định đóng chủ đề nhưng không có chủ đề đang mở");
     store.luuChuDe({ ...open, trangThai: "da_dong", dongLuc: now });
-    return done(`Pirro đóng chủ đề “${nameOf(open)}”${ket_luan ? ` — ${ket_luan}` : ""}`);
+    const conclusion = typeof ket_luan === "string" && ket_luan ? ` — ${ket_luan}` : "";
+    return done(`Pirro đóng chủ đề “${nameOf(open)}”${conclusion}`);
   },
 
   doi_ten_chu_de(store: TopicStore, { ten }: TopicCommand): AppliedCommand {
