@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { eventually } from "./testing/eventually.ts";
 import { buildShell } from "./testing/real-browser.ts";
 
 // A real browser on a busy computer takes its time.
@@ -59,7 +60,7 @@ test("killed at any moment, the application leaves no browser and starts again",
   await first.hears("loaded");
   expect(browsersOf(folder).length).toBeGreaterThan(0);
   first.process.kill("SIGKILL");
-  await expect.poll(() => browsersOf(folder), { timeout: 3000 }).toEqual([]);
+  await eventually(() => browsersOf(folder)).toEqual([]);
 
   // The next start may come while the last browser is still ending.
   const second = start(folder);

@@ -115,7 +115,7 @@ export class Browser {
       ...(place.x === undefined ? [] : [`--window-position=${place.x},${place.y}`]),
     ];
     const first = !this.#running;
-    this.#running ??= this.#start(headless ? ["--no-startup-window"] : appWindow);
+    this.#running ??= this.#start(appWindow);
     const { root, ready, ended } = this.#running;
 
     const attached = new Promise<[Session, Target]>((resolve, reject) => {
@@ -124,7 +124,7 @@ export class Browser {
     });
     attached.catch(() => {});
     await ready;
-    if (headless) {
+    if (!first && headless) {
       const { width, height } = place;
       await root.send("Target.createTarget", { url: address, newWindow: true, width, height });
     } else if (!first) {

@@ -2,6 +2,7 @@ import { request as ask } from "node:http";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { PageBridge } from "../../../bridge/define.ts";
 import type { Page, Window } from "../../index.ts";
+import { eventually } from "../testing/eventually.ts";
 import { type RealBrowser, realBrowser } from "../testing/real-browser.ts";
 
 // A real browser on a busy computer takes its time.
@@ -112,10 +113,10 @@ test("one-way messages and events keep their order, and a listener can leave", a
     tavri.onNews(value => heard.push("also " + value)); tavri.onFlag(value => heard.push(value)); 0`);
   expect(page.send("news", 1)).toBe(true);
   page.send("flag", "yes");
-  await expect.poll(() => page.run("heard.length")).toBe(3);
+  await eventually(() => page.run("heard.length")).toBe(3);
   await page.run("stop()");
   page.send("news", 2);
-  await expect.poll(() => page.run("heard")).toEqual([1, "also 1", false, "also 2"]);
+  await eventually(() => page.run("heard")).toEqual([1, "also 1", false, "also 2"]);
 });
 
 test("a page is refused what its kind does not declare, also when it forges the message", async () => {

@@ -1,6 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { eventually } from "../testing/eventually.ts";
 import { bridgeOf, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
 import { snapshotScript } from "./page-snapshot.ts";
 
@@ -87,9 +88,9 @@ test("all pages follow the chosen theme", async () => {
   let changes = 0;
   theme.changed.on(() => changes++);
   theme.source = "dark";
-  await expect.poll(dark).toBe(true);
+  await eventually(dark).toBe(true);
   theme.source = "light";
-  await expect.poll(dark).toBe(false);
+  await eventually(dark).toBe(false);
   expect([changes, theme.isDark()]).toEqual([2, false]);
 });
 

@@ -6,6 +6,7 @@ import type { Pages, PdfOptions } from "../../index.ts";
 import { Browser } from "../browser/browser.ts";
 import { interceptRequests } from "../browser/requests.ts";
 import type { Core } from "../core.ts";
+import { ChromiumSchemes, schemePath } from "../sites/schemes.ts";
 import { secretName } from "../sites/secret-name.ts";
 import { answerFile } from "../sites/site-server.ts";
 
@@ -42,6 +43,8 @@ export async function printHidden(
   const folder = "file" in source ? dirname(source.file) : undefined;
   core.sites.add(host, {
     async answer(asked, request, response) {
+      const own = ChromiumSchemes.addressIn(asked);
+      if (own) return core.schemes.answer(own, request, response);
       if (folder) return answerFile(folder, asked, request, response);
       response.setHeader("Content-Type", "text/html; charset=utf-8");
       response.end("html" in source ? source.html : "");
@@ -71,7 +74,7 @@ export async function print(core: Core, job: PrintJob): Promise<Uint8Array> {
   const profile = await mkdtemp(join(tmpdir(), "tavri-print-"));
   const browser = new Browser({ program: core.browser.program, profile, headless: true });
   try {
-    const blank = `about:blank#${secretName()}`;
+    const blank = `data:text/html,${secretName()}`;
     const { session } = await browser.openWindow(blank, { width: 1024, height: 768 });
     const { origin } = new URL(job.address);
     const loaded = new Promise<void>(resolve => {
@@ -81,6 +84,7 @@ export async function print(core: Core, job: PrintJob): Promise<Uint8Array> {
     interceptRequests(session, [{ urlPattern: "*" }], ({ address }) => {
       const lead = core.schemes.leadTo(origin, address);
       if (lead) return { lead };
+      if (address.startsWith(origin + schemePath)) return "allow";
       // The browser's own wish, not the page's.
       if (address === `${origin}/favicon.ico`) return "refuse";
       return address === job.address || job.allows(address) ? "allow" : "refuse";

@@ -20,6 +20,7 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
       Number(b.folder) - Number(a.folder) || order.compare(a.name, b.name);
     let listing: Listing | undefined;
     let selected: readonly FileEntry[] = [];
+    let accepting = false;
 
     /* ------------------------------------------------------------------------- what is shown */
 
@@ -59,7 +60,7 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
       },
       opened(entry) {
         if (entry.folder) void enter(entry.path);
-        else void accept();
+        else form.requestSubmit();
       },
       left: leave,
     });
@@ -195,9 +196,16 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
         className: "file-form",
         onsubmit: (event: Event) => {
           event.preventDefault();
-          accept().catch(error => {
-            problem.textContent = error.message;
-          });
+          // A second press comes too early: the first may have raised a question.
+          if (accepting) return;
+          accepting = true;
+          accept()
+            .catch(error => {
+              problem.textContent = error.message;
+            })
+            .finally(() => {
+              accepting = false;
+            });
         },
       },
       element(

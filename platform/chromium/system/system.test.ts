@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Core } from "../core.ts";
+import { eventually } from "../testing/eventually.ts";
 import { userFolders } from "../user-folders.ts";
 import { ChromiumSystem } from "./system.ts";
 
@@ -47,7 +48,7 @@ onLinux("a file is shown in its folder, also without a file manager that can mar
   program("gdbus", "exit 1");
   program("xdg-open");
   system().showInFolder(join(folder, "Bài 1.docx"));
-  await expect.poll(() => existsSync(join(folder, "xdg-open.log"))).toBe(true);
+  await eventually(() => existsSync(join(folder, "xdg-open.log"))).toBe(true);
   expect(given("gdbus")).toContain(`["file://${folder}/B%C3%A0i%201.docx"]`);
   expect(given("xdg-open")).toEqual([folder]);
 });

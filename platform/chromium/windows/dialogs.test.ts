@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { FileDialog, OpenDialog, Window } from "../../index.ts";
+import { eventually } from "../testing/eventually.ts";
 import { type Person, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
 
 // A real browser on a busy computer takes its time.
@@ -76,19 +77,19 @@ test("folders are entered and left by keys", async () => {
   const chosen = open({});
   await person.window.locator(".file-line").first().waitFor();
   await press("a", "Enter");
-  await expect.poll(rows).toEqual(["bìa.png"]);
+  await eventually(rows).toEqual(["bìa.png"]);
   await press("Backspace");
-  await expect.poll(rows).toContain("Bài 2.docx");
+  await eventually(rows).toContain("Bài 2.docx");
   // The folder that was left is marked.
   await press("Enter");
-  await expect.poll(rows).toEqual(["bìa.png"]);
+  await eventually(rows).toEqual(["bìa.png"]);
   await press("b", "Enter");
   expect(await chosen).toEqual(["Ảnh/bìa.png"]);
 });
 
 test("files are in a person's order, and a filter leaves out the others", async () => {
   const chosen = browser.platform.dialogs.open(window, { defaultPath: folder, filters: documents });
-  await expect.poll(rows).toEqual(["Ảnh", "Bài 2.docx", "Bài 10.docx"]);
+  await eventually(rows).toEqual(["Ảnh", "Bài 2.docx", "Bài 10.docx"]);
   await person.window.getByRole("combobox").selectOption("Mọi tệp");
   expect(await rows()).toContain("Danh sách.xlsx");
   await press("Escape");
@@ -101,8 +102,10 @@ test("saving adds the ending, makes folders, and asks before it replaces a file"
   const button = (label: string) => person.window.getByRole("button", { name: label, exact: true });
 
   const replaced = save({ defaultPath: join(folder, "Bài 2.docx"), filters: documents });
-  await expect.poll(() => name.inputValue()).toBe("Bài 2.docx");
-  await press("Enter", "Enter");
+  await eventually(() => name.inputValue()).toBe("Bài 2.docx");
+  await press("Enter");
+  await person.window.getByRole("alertdialog").waitFor();
+  await press("Enter");
   await name.fill("Bài 10");
   await press("Enter");
   await button("Thay thế").click();
@@ -112,7 +115,7 @@ test("saving adds the ending, makes folders, and asks before it replaces a file"
   await button("Thư mục mới").click();
   await person.window.getByLabel("Tên thư mục").fill("Lớp 5A");
   await press("Enter");
-  await expect.poll(() => existsSync(join(folder, "Lớp 5A"))).toBe(true);
+  await eventually(() => existsSync(join(folder, "Lớp 5A"))).toBe(true);
   await person.window.getByText("Thư mục này trống.").waitFor();
   await button("Lưu").click();
   expect(await placed).toEqual({ canceled: false, filePath: join(folder, "Lớp 5A", "mới.docx") });
@@ -136,15 +139,17 @@ test("a dialog without any window brings one of its own", async () => {
   const pressed = dialogs.message(undefined, { kind: "error", message: "x", buttons: ["OK"] });
   const [own] = windows.all();
   if (!own) throw new Error("There is no window.");
-  await expect
-    .poll(() =>
-      browser.personAt(own).then(
-        () => true,
-        () => false,
-      ),
-    )
-    .toBe(true);
+  await eventually(() =>
+    browser.personAt(own).then(
+      () => true,
+      () => false,
+    ),
+  ).toBe(true);
   person = await browser.personAt(own);
-  await person.window.getByRole("button", { name: "OK" }).click();
+  // The window closes while the tool is still clicking.
+  await person.window
+    .getByRole("button", { name: "OK" })
+    .click()
+    .catch(() => {});
   expect([await pressed, windows.all()]).toEqual([0, []]);
 });

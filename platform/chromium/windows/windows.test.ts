@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ChildView, Refusable, Window } from "../../index.ts";
+import { eventually } from "../testing/eventually.ts";
 import { type Person, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
 
 // A real browser on a busy computer takes its time.
@@ -101,7 +102,7 @@ test("pages go to other documents only when nobody objects, and never open windo
   await window.page.run(
     "open('/new'); location.hash = 'moved'; document.body.append('still here')",
   );
-  await expect.poll(() => refused.length).toBe(3);
+  await eventually(() => refused.length).toBe(3);
   const { origin } = new URL(await window.page.run<string>("location.href"));
   expect(asked).toEqual(["http://elsewhere.example/"]);
   expect(refused).toEqual([
@@ -114,7 +115,7 @@ test("pages go to other documents only when nobody objects, and never open windo
 
   await window.page.run(`document.querySelector("#away").href = "/~text?again"`);
   await frame.click("#away");
-  await expect.poll(() => window.page.run("location.search")).toBe("?again");
+  await eventually(() => window.page.run("location.search")).toBe("?again");
 });
 
 test("the browser's keys leave the page alone, and the menu's keys work on every page", async () => {
@@ -130,7 +131,7 @@ test("the browser's keys leave the page alone, and the menu's keys work on every
     "F5 Control+r Control+Shift+r Control+t Control+n Alt+ArrowLeft Control+p Control+s F12";
   for (const key of keys.split(" ")) await person.keyboard.press(key);
   await person.keyboard.press("Control+w");
-  await expect.poll(() => chosen).toEqual([window]);
+  await eventually(() => chosen).toEqual([window]);
   expect(await field.inputValue()).toBe("một hai");
   expect(browser.platform.pages.focused()).toBe(page);
   expect(browser.platform.windows.focused()).toBe(window);
@@ -154,13 +155,13 @@ test("a window closes when its listeners agree, and takes its pages with it", as
   const stop = other.closing.on(refuse);
   other.closed.on(() => closed++);
   await atOther.window.close({ runBeforeUnload: true });
-  await expect.poll(() => asked).toBe(1);
+  await eventually(() => asked).toBe(1);
   other.close();
   expect([asked, closed, await other.page.run("document.title")]).toEqual([2, 0, "closing"]);
 
   stop();
   await atOther.window.close({ runBeforeUnload: true });
-  await expect.poll(() => closed).toBe(1);
+  await eventually(() => closed).toBe(1);
   expect([other.isDestroyed(), other.page.isDestroyed()]).toEqual([true, true]);
   expect(browser.platform.windows.all()).toEqual([window]);
 });
