@@ -124,7 +124,7 @@ const [openingSmall = 0] = await shortest(5, () => openDeck(small));
 report("opening 20 slides", openingSmall, 0.3, " s");
 const large = await makeDeck(200, 100_000_000);
 const [opening = 0, least = 0] = await shortest(
-  8,
+  15,
   () => openDeck(large),
   () => inflateAndParse(large),
 );

@@ -74,10 +74,9 @@ function advance(text: string, from: number, at: Cursor): boolean {
   while (start !== -1) {
     const first = text.charCodeAt(start + 1);
     if (first === exclamation || first === question) {
-      const other = otherMarkup.find(([begin]) => text.startsWith(begin, start));
-      const end = other && text.indexOf(other[1], start + other[0].length);
+      const end = endOfOther(text, start);
       if (end === -1) return false;
-      start = text.indexOf("<", end ?? start + 1);
+      start = text.indexOf("<", end);
       continue;
     }
     const last = endOfTag(text, start + 1);
@@ -101,6 +100,12 @@ function advance(text: string, from: number, at: Cursor): boolean {
     start = text.indexOf("<", last + 1);
   }
   return false;
+}
+
+/** Where a comment or other markup that begins at a place ends, or -1 when it does not. */
+function endOfOther(text: string, start: number): number {
+  const found = otherMarkup.find(([begin]) => text.startsWith(begin, start));
+  return found ? text.indexOf(found[1], start + found[0].length) : start + 1;
 }
 
 /** The place of the first ">" or "<" outside quotes, or -1. */

@@ -24,6 +24,20 @@ interface SaxTag {
 
 let saxes: typeof import("saxes") | undefined;
 
+const sharedNames = new Map<string, string>();
+
+/**
+ * The same text as the engine's one copy of it. Readers compare names all the time, and two such copies are compared
+ * at a glance.
+ */
+function sharedName(name: string): string {
+  const known = sharedNames.get(name);
+  if (known !== undefined) return known;
+  const [shared = name] = Object.keys({ [name]: true });
+  if (sharedNames.size < 10_000) sharedNames.set(shared, shared);
+  return shared;
+}
+
 /** The root element of an XML text. Throws on text that is not well-formed, and on elements nested too deeply. */
 export function parseXml(text: string, maxDepth = greatestDepth): XmlElement {
   saxes ??= createRequire(import.meta.url)("saxes") as typeof import("saxes");
@@ -34,7 +48,7 @@ export function parseXml(text: string, maxDepth = greatestDepth): XmlElement {
   parser.on("opentag", ({ name, attributes }: SaxTag) => {
     if (open.length > maxDepth)
       throw new Error(`XML elements are nested more than ${maxDepth} deep`);
-    const element: OpenElement = { name, attributes, children: [] };
+    const element: OpenElement = { name: sharedName(name), attributes, children: [] };
     current.children.push(element);
     open.push(element);
     current = element;

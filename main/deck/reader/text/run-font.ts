@@ -1,7 +1,7 @@
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { ScriptHint, TextRun } from "../../model/index.ts";
 import { resolveThemeFont, type Theme } from "../theme/theme.ts";
-import { integerOf, notEmpty } from "../values.ts";
+import { flag, integerOf, notEmpty } from "../values.ts";
 import type { ListLevelStyle } from "./list-style.ts";
 
 /** Chinese, Japanese and Korean characters. */
@@ -30,6 +30,13 @@ const charsetHints: Readonly<Partial<Record<number, ScriptHint>>> = {
   136: "tc",
 };
 
+type Script = "latin" | "ea" | "cs";
+
+/** Whose font a text takes, by what it holds: the first that is set. */
+const complexOrder: readonly Script[] = ["cs", "latin", "ea"];
+const cjkOrder: readonly Script[] = ["ea", "latin"];
+const latinOrder: readonly Script[] = ["latin", "ea"];
+
 type RunFont = Pick<
   TextRun,
   "latinFont" | "eaFont" | "csFont" | "fontImplicit" | "fontFamily" | "fontScriptHint"
@@ -42,38 +49,34 @@ export function readRunFont(
   inherited: ListLevelStyle | undefined,
   theme: Theme | undefined,
 ): RunFont {
-  const slot = (name: string, otherwise: string | undefined) => {
-    const element = firstChild(properties, name);
-    const own = notEmpty(element?.attributes.typeface);
-    return { element, own, font: resolveThemeFont(own, theme) ?? otherwise };
+  const latinFont = typefaceOf(properties, "a:latin");
+  const eaFont = typefaceOf(properties, "a:ea");
+  const csFont = typefaceOf(properties, "a:cs");
+  const fonts = {
+    latin: resolveThemeFont(latinFont, theme) ?? inherited?.latinFont,
+    ea: resolveThemeFont(eaFont, theme) ?? inherited?.eaFont,
+    cs: resolveThemeFont(csFont, theme) ?? inherited?.csFont,
   };
-  const latin = slot("a:latin", inherited?.latinFont);
-  const ea = slot("a:ea", inherited?.eaFont);
-  const cs = slot("a:cs", inherited?.csFont);
-  const named: RunFont = {
-    latinFont: latin.own,
-    eaFont: ea.own,
-    csFont: cs.own,
-    fontImplicit: latin.own === undefined && ea.own === undefined ? true : undefined,
-  };
-
-  const symbol = resolveThemeFont(firstChild(properties, "a:sym")?.attributes.typeface, theme);
-  if (symbol !== undefined && symbolsOnly.test(text.replace(/\s/g, "")))
-    return { ...named, fontFamily: symbol };
-
+  const symbol = resolveThemeFont(typefaceOf(properties, "a:sym"), theme);
+  const isSymbol = symbol !== undefined && symbolsOnly.test(text.replace(/\s/g, ""));
   const isCjk = CJK_CHARS.test(text);
-  const slots = COMPLEX_SCRIPT_CHARS.test(text)
-    ? [cs, latin, ea]
-    : isCjk
-      ? [ea, latin]
-      : [latin, ea];
-  const chosen = slots.find(({ font }) => font !== undefined);
-  if (!chosen) return { ...named, fontFamily: theme?.minorFont };
+  const order = COMPLEX_SCRIPT_CHARS.test(text) ? complexOrder : isCjk ? cjkOrder : latinOrder;
+  const script = isSymbol ? undefined : order.find(name => fonts[name] !== undefined);
   return {
-    ...named,
-    fontFamily: chosen.font,
-    fontScriptHint: isCjk ? (languageHint(properties) ?? charsetHint(chosen.element)) : undefined,
+    latinFont,
+    eaFont,
+    csFont,
+    fontImplicit: flag(latinFont === undefined && eaFont === undefined),
+    fontFamily: isSymbol ? symbol : script ? fonts[script] : theme?.minorFont,
+    fontScriptHint:
+      script && isCjk
+        ? (languageHint(properties) ?? charsetHint(firstChild(properties, `a:${script}`)))
+        : undefined,
   };
+}
+
+function typefaceOf(properties: XmlElement | undefined, name: string): string | undefined {
+  return notEmpty(firstChild(properties, name)?.attributes.typeface);
 }
 
 function languageHint(properties: XmlElement | undefined): ScriptHint | undefined {

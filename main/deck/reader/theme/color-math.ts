@@ -1,4 +1,4 @@
-import { elementsOf, type XmlElement } from "../../../common/xml/tree.ts";
+import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Color } from "../../model/index.ts";
 import { clamp, parseIntOr } from "../values.ts";
 
@@ -79,32 +79,34 @@ export function mixWithBlack(color: Color, share: number): Color {
  * written, and nothing is rounded on the way.
  */
 export function applyColorTransforms(base: Color, element: XmlElement | undefined): Color {
-  if (!element || element.children.length === 0) return rgbToHex(hexToRgb(base));
-  const given: Partial<Record<string, number>> = {};
-  for (const { name, attributes } of elementsOf(element))
-    if (attributes.val !== undefined)
-      given[name] ??= parseIntOr(attributes.val, 0) / (name === "a:hueOff" ? 60_000 : 100_000);
-
   let rgb = hexToRgb(base);
-  const inHsl = (change: (hsl: Triple) => Triple) => {
-    rgb = hslToRgb(change(rgbToHsl(rgb)));
+  if (!element || element.children.length === 0) return rgbToHex(rgb);
+  const given = (transform: string, unit = 100_000) => {
+    const value = firstChild(element, transform)?.attributes.val;
+    return value === undefined ? undefined : parseIntOr(value, 0) / unit;
   };
-  const inLinearLight = (change: (light: number) => number) => {
-    const [r, g, b] = rgb.map(c => 255 * change((Math.max(c, 0) / 255) ** 2.2) ** (1 / 2.2));
-    rgb = [r as number, g as number, b as number];
-  };
-
-  const hueOff = given["a:hueOff"] ?? 0;
-  const satOff = given["a:satOff"] ?? 0;
-  const { "a:satMod": satMod, "a:lumMod": lumMod, "a:lumOff": lumOff } = given;
-  const { "a:shade": shade, "a:tint": tint, "a:alpha": alpha } = given;
-  if (hueOff !== 0 || satOff !== 0)
-    inHsl(([h, s, l]) => [(((h + hueOff / 360) % 1) + 1) % 1, clamp(s + satOff, 0, 1), l]);
-  if (satMod !== undefined) inHsl(([h, s, l]) => [h, clamp(s * satMod, 0, 1), l]);
-  if (lumMod !== undefined || lumOff !== undefined)
-    inHsl(([h, s, l]) => [h, s, clamp(l * (lumMod ?? 1) + (lumOff ?? 0), 0, 1)]);
-  if (shade !== undefined) inLinearLight(light => light * shade);
-  if (tint !== undefined) inLinearLight(light => light * tint + (1 - tint));
+  const hueOff = given("a:hueOff", 60_000) ?? 0;
+  const satOff = given("a:satOff") ?? 0;
+  const satMod = given("a:satMod");
+  const lumMod = given("a:lumMod");
+  const lumOff = given("a:lumOff");
+  const shade = given("a:shade");
+  const tint = given("a:tint");
+  const alpha = given("a:alpha");
+  if (hueOff !== 0 || satOff !== 0) {
+    const [h, s, l] = rgbToHsl(rgb);
+    rgb = hslToRgb([(((h + hueOff / 360) % 1) + 1) % 1, clamp(s + satOff, 0, 1), l]);
+  }
+  if (satMod !== undefined) {
+    const [h, s, l] = rgbToHsl(rgb);
+    rgb = hslToRgb([h, clamp(s * satMod, 0, 1), l]);
+  }
+  if (lumMod !== undefined || lumOff !== undefined) {
+    const [h, s, l] = rgbToHsl(rgb);
+    rgb = hslToRgb([h, s, clamp(l * (lumMod ?? 1) + (lumOff ?? 0), 0, 1)]);
+  }
+  if (shade !== undefined) rgb = inLinearLight(rgb, light => light * shade);
+  if (tint !== undefined) rgb = inLinearLight(rgb, light => light * tint + (1 - tint));
   const color = rgbToHex(rgb);
   if (alpha === undefined || alpha >= 1) return color;
   return (
@@ -114,4 +116,9 @@ export function applyColorTransforms(base: Color, element: XmlElement | undefine
       .toUpperCase()
       .padStart(2, "0")
   );
+}
+
+function inLinearLight([r, g, b]: Triple, change: (light: number) => number): Triple {
+  const channel = (value: number) => 255 * change((Math.max(value, 0) / 255) ** 2.2) ** (1 / 2.2);
+  return [channel(r), channel(g), channel(b)];
 }
