@@ -117,6 +117,8 @@ export async function run(): Promise<void> {
 
 /** A fault that nobody has caught must not take the open documents with it. */
 function outliveFaults(): void {
+  // Nobody reads the log any more: that would be a fault at every line.
+  for (const log of [process.stdout, process.stderr]) log.on("error", () => {});
   for (const fault of ["uncaughtException", "unhandledRejection"]) {
     process.on(fault, error => console.error("[tavri] a fault that nobody caught:", error));
   }

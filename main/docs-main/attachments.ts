@@ -14,17 +14,17 @@ const largestFile = 50 * 1024 ** 2;
 const largestImage = 5 * 1024 ** 2;
 const pastedKeptMs = 7 * 24 * 60 * 60 * 1000;
 
-const imageTypes: Readonly<Record<string, string>> = {
-  png: "image/png",
-  jpg: "image/jpeg",
-  jpeg: "image/jpeg",
-  gif: "image/gif",
-  webp: "image/webp",
-};
+const imageTypes: ReadonlyMap<string, string> = new Map([
+  ["png", "image/png"],
+  ["jpg", "image/jpeg"],
+  ["jpeg", "image/jpeg"],
+  ["gif", "image/gif"],
+  ["webp", "image/webp"],
+]);
 const textFiles =
   "txt md markdown csv tsv json yaml yml xml html htm log js ts tsx jsx py java c h cpp go rs rb sh sql css";
 const officeFiles = "doc docx pdf pptx ppt xlsx xlsm xls";
-const accepted = [...textFiles.split(" "), ...officeFiles.split(" "), ...Object.keys(imageTypes)];
+const accepted = [...textFiles.split(" "), ...officeFiles.split(" "), ...imageTypes.keys()];
 
 /** The channels by which pages attach files. */
 export function registerAttachmentChannels(): void {
@@ -48,7 +48,7 @@ export function registerAttachmentChannels(): void {
   });
   answer("files:read-image", async (_, path) => {
     const problem = (text: string) => ({ ok: false, error: `${basename(path)}: ${text}` }) as const;
-    const mime = imageTypes[extensionOf(path)];
+    const mime = imageTypes.get(extensionOf(path));
     if (!mime) return problem(attachmentText("errNotImage"));
     try {
       if ((await stat(path)).size > largestImage)
@@ -78,7 +78,7 @@ async function examine(path: string): Promise<AttachmentMeta | string> {
     const file = await stat(path);
     if (!file.isFile()) return attachmentText("errNotFile");
     if (file.size > largestFile) return attachmentText("errTooLarge", { mb: 50 });
-    if (ext in imageTypes && file.size > largestImage) return attachmentText("errImageTooLarge");
+    if (imageTypes.has(ext) && file.size > largestImage) return attachmentText("errImageTooLarge");
     return { path, name: basename(path), ext, sizeBytes: file.size };
   } catch {
     return attachmentText("errUnreadable");
@@ -91,12 +91,13 @@ let swept = false;
 /** Keeps a pasted picture as a file of the temporary folder; undefined when it is none. */
 async function savePastedImage(bytes: Uint8Array, ext: string): Promise<string | undefined> {
   const type = String(ext).toLowerCase();
-  if (!Object.hasOwn(imageTypes, type) || !bytes.length) return undefined;
+  if (!imageTypes.has(type) || !bytes.length) return undefined;
   const folder = join(platform.app.folder("temporary"), "dunmo-pasted");
   await mkdir(folder, { recursive: true });
   if (!swept) {
     swept = true;
-    await sweep(folder);
+    // Another user of this computer may own what lies there.
+    await sweep(folder).catch(() => {});
   }
   const [day, time] = new Date()
     .toISOString()
