@@ -207,19 +207,19 @@ export function attributeOf(text: string, tag: XmlTag, name: string): string | u
   return span && decodeXml(text.slice(span.valueStart, span.valueEnd));
 }
 
-const entities: Readonly<Record<string, string>> = {
-  amp: "&",
-  lt: "<",
-  gt: ">",
-  quot: '"',
-  apos: "'",
-};
+const entities: ReadonlyMap<string, string> = new Map([
+  ["amp", "&"],
+  ["lt", "<"],
+  ["gt", ">"],
+  ["quot", '"'],
+  ["apos", "'"],
+]);
 
 /** Raw text as a reader sees it: each reference decoded once. One that names no character stays as written. */
 export function decodeXml(raw: string): string {
   if (!raw.includes("&")) return raw;
   return raw.replace(/&(?:#x([\da-f]+)|#(\d+)|(\w+));/gi, (reference, hex, decimal, name) => {
-    if (name) return entities[name] ?? reference;
+    if (name) return entities.get(name) ?? reference;
     const code = hex ? Number.parseInt(hex, 16) : Number.parseInt(decimal, 10);
     const isCharacter = code <= 0x10ffff && (code < 0xd800 || code > 0xdfff);
     return isCharacter ? String.fromCodePoint(code) : reference;

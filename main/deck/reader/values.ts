@@ -35,6 +35,23 @@ export function notEmpty(value: string | undefined): string | undefined {
   return value || undefined;
 }
 
+/** What a table holds under a name from a file, which may be any text: "constructor" is no entry. */
+export function lookup<T>(
+  table: Readonly<Record<string, T>> | undefined,
+  name: string | undefined,
+): T | undefined {
+  return table && name !== undefined && Object.hasOwn(table, name) ? table[name] : undefined;
+}
+
+/** A record of its own, down to its last field: an edit of one element must not reach another one. */
+export function copyOf<T>(value: T): T {
+  if (Array.isArray(value)) return value.map(copyOf) as T;
+  if (typeof value !== "object" || value === null) return value;
+  const copy: Partial<T> = {};
+  for (const key in value) copy[key] = copyOf(value[key]);
+  return copy as T;
+}
+
 /** The value for a flag that is only ever true or absent. */
 export function flag(value: boolean | undefined): true | undefined {
   return value || undefined;

@@ -46,8 +46,7 @@ export function parseChartSpace(
   const [main] = groups;
   if (!main) return undefined;
   const isCombination = groups.length > 1;
-  const plots = groups.map(group => readPlotSeries(group, isCombination, theme));
-  const read = plots.flat();
+  const read = groups.flatMap(group => readPlotSeries(group, isCombination, theme));
   const series = read.map(({ series }) => series);
   if (series.length === 0) return undefined;
 

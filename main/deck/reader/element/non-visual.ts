@@ -5,11 +5,11 @@ import {
   type PassthroughElement,
   type PassthroughKind,
 } from "../../model/index.ts";
-import { isTrue } from "../values.ts";
+import { isTrue, lookup } from "../values.ts";
 import { parseXfrm } from "./transform.ts";
 
 /** Which child of each kind of element holds its name, number and visibility. */
-export const NV_PR_BY_ELEMENT: Readonly<Partial<Record<string, string>>> = {
+export const NV_PR_BY_ELEMENT: Readonly<Record<string, string>> = {
   "p:sp": "p:nvSpPr",
   "p:pic": "p:nvPicPr",
   "p:grpSp": "p:nvGrpSpPr",
@@ -19,7 +19,7 @@ export const NV_PR_BY_ELEMENT: Readonly<Partial<Record<string, string>>> = {
 
 /** An element's own p:cNvPr. */
 export function nonVisualProperties(element: XmlElement): XmlElement | undefined {
-  const holder = NV_PR_BY_ELEMENT[element.name];
+  const holder = lookup(NV_PR_BY_ELEMENT, element.name);
   return holder === undefined ? undefined : firstChild(element, holder, "p:cNvPr");
 }
 

@@ -13,7 +13,7 @@ import {
 } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
 import { readFill } from "../paint/fill.ts";
-import { defined, parseIntOr, withContent } from "../values.ts";
+import { defined, lookup, parseIntOr, withContent } from "../values.ts";
 import { readConnector } from "./connector.ts";
 import { readGraphicFrame } from "./graphic-frame.ts";
 import { cNvPrIdOf, isHiddenElement, passthroughElement } from "./non-visual.ts";
@@ -27,7 +27,7 @@ type ElementReader = (
   ctx: SlideReadContext,
 ) => SlideElement;
 
-const readers: Readonly<Partial<Record<string, ElementReader>>> = {
+const readers: Readonly<Record<string, ElementReader>> = {
   "p:sp": readShape,
   "p:pic": readPicture,
   "p:grpSp": readGroup,
@@ -52,7 +52,7 @@ export function readParsedElement(
 ): SlideElement | undefined {
   if (!withContent(element)) return undefined;
   const hidden = isHiddenElement(element);
-  const read = readers[element.name];
+  const read = lookup(readers, element.name);
   if (!hidden && read) return read(element, anchor, ctx);
   const alternative = hidden ? undefined : readAlternateContent(element, anchor, ctx);
   return alternative ?? { ...passthroughElement(anchor, "unknown", element), noChip: true };
@@ -101,7 +101,7 @@ export function readGroup(
 
 /** A group's children have no text of their own: the group's is written back whole. */
 function readGroupChild(child: XmlElement, ctx: SlideReadContext): SlideElement | undefined {
-  const read = readers[child.name];
+  const read = lookup(readers, child.name);
   if (!read || isHiddenElement(child)) return undefined;
   const element = read(child, { spIndex: -1, originalXml: "", range: [0, 0] }, ctx);
   const nvId = cNvPrIdOf(child);

@@ -7,7 +7,7 @@ import {
   type XmlElement,
 } from "../../../common/xml/tree.ts";
 import type { GeometryPaths } from "../../model/index.ts";
-import { defined } from "../values.ts";
+import { defined, lookup } from "../values.ts";
 import { arcToBeziers } from "./arc.ts";
 import { evaluateGeometryGuides, type GuideValues } from "./geometry-guides.ts";
 
@@ -15,7 +15,7 @@ import { evaluateGeometryGuides, type GuideValues } from "./geometry-guides.ts";
 export type PathCommand = readonly ["M" | "L" | "Q" | "C" | "Z", ...number[]];
 
 /** The path commands that take points, and how many. */
-const pointCommands: Readonly<Partial<Record<string, readonly ["M" | "L" | "Q" | "C", number]>>> = {
+const pointCommands: Readonly<Record<string, readonly ["M" | "L" | "Q" | "C", number]>> = {
   "a:moveTo": ["M", 1],
   "a:lnTo": ["L", 1],
   "a:quadBezTo": ["Q", 2],
@@ -86,7 +86,7 @@ export function resolveGeometryPath(path: XmlElement, values: GuideValues): Path
   let at: readonly [number, number] = [0, 0];
   let start = at;
   for (const command of elementsOf(path)) {
-    const taking = pointCommands[command.name];
+    const taking = lookup(pointCommands, command.name);
     if (taking) {
       const [letter, count] = taking;
       const points = childrenNamed(command, "a:pt").slice(0, count);

@@ -1,3 +1,5 @@
+import { lookup } from "../values.ts";
+
 /** A named value of a custom geometry and the formula that gives it. */
 export interface GeometryGuide {
   readonly name: string;
@@ -11,7 +13,7 @@ const perDegree = 60_000;
 const toRadians = (angle: number) => (angle / perDegree / 180) * Math.PI;
 
 /** Angles are 60000ths of a degree. */
-const operators: Readonly<Partial<Record<string, (x: number, y: number, z: number) => number>>> = {
+const operators: Readonly<Record<string, (x: number, y: number, z: number) => number>> = {
   val: x => x,
   "*/": (x, y, z) => (x * y) / z,
   "+-": (x, y, z) => x + y - z,
@@ -71,8 +73,8 @@ export function evaluateGeometryGuides(
     return Number.isFinite(number) ? number : (values.get(operand) ?? 0);
   };
   for (const { name, fmla } of guides) {
-    const [operator = "", x, y, z] = fmla.trim().split(/\s+/);
-    const result = operators[operator]?.(valueFor(x), valueFor(y), valueFor(z)) ?? 0;
+    const [operator, x, y, z] = fmla.trim().split(/\s+/);
+    const result = lookup(operators, operator)?.(valueFor(x), valueFor(y), valueFor(z)) ?? 0;
     // A division by zero, a root of less than zero: such a guide counts as 0.
     if (name && fmla) values.set(name, Number.isFinite(result) ? result : 0);
   }

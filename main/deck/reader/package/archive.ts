@@ -116,17 +116,18 @@ export class PptxArchive {
     const child = (name: string) => elementsOf(root).find(element => localName(element) === name);
     const size = child("sldSz")?.attributes;
     const rels = this.readRels(presentationPath);
-    const slidePaths: string[] = [];
+    // A set: a part is one slide, however often a damaged list names it.
+    const slidePaths = new Set<string>();
     for (const { attributes } of elementsOf(child("sldIdLst"))) {
       const rel = rels.get(attributes["r:id"] ?? attributes.id ?? "");
-      if (rel) slidePaths.push(resolveRelTarget(presentationPath, rel.target));
+      if (rel) slidePaths.add(resolveRelTarget(presentationPath, rel.target));
     }
     return {
       size: {
         cx: parseIntOr(size?.cx, defaultSize.cx),
         cy: parseIntOr(size?.cy, defaultSize.cy),
       },
-      slidePaths,
+      slidePaths: [...slidePaths],
     };
   }
 

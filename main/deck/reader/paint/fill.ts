@@ -3,7 +3,7 @@ import type { Color, Fill, GradientFill, ImageFill, Sides } from "../../model/in
 import type { SlideReadContext } from "../context.ts";
 import { resolveContextColor } from "../theme/color.ts";
 import { fillStyleAt } from "../theme/theme.ts";
-import { defined, parseIntOr, shareOf } from "../values.ts";
+import { copyOf, defined, parseIntOr, shareOf } from "../values.ts";
 import { blipEmbedId, blipOpacity, parseClrChange, parseDuotone, parseLum } from "./blip.ts";
 
 /**
@@ -16,7 +16,7 @@ export function readFill(
 ): Fill | undefined {
   if (!properties) return undefined;
   if (firstChild(properties, "a:noFill")) return { type: "none" };
-  if (firstChild(properties, "a:grpFill")) return ctx.groupFill;
+  if (firstChild(properties, "a:grpFill")) return copyOf(ctx.groupFill);
   const color = resolveContextColor(firstChild(properties, "a:solidFill"), ctx);
   if (color !== undefined) return solidFillOf(color);
   const gradient = firstChild(properties, "a:gradFill");

@@ -2,17 +2,17 @@ import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Color, LineEnd, Stroke } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
 import { resolveContextColor } from "../theme/color.ts";
-import { defined, notEmpty, parseIntOr, withContent } from "../values.ts";
+import { defined, lookup, notEmpty, parseIntOr, withContent } from "../values.ts";
 import { readFill, solidFillOf } from "./fill.ts";
 
 const defaultWidth = 12_700;
 
-const caps: Readonly<Partial<Record<string, Stroke["cap"]>>> = {
+const caps: Readonly<Record<string, Stroke["cap"]>> = {
   flat: "flat",
   rnd: "round",
   sq: "square",
 };
-const compounds: Readonly<Partial<Record<string, Stroke["compound"]>>> = {
+const compounds: Readonly<Record<string, Stroke["compound"]>> = {
   dbl: "dbl",
   thickThin: "thickThin",
   thinThick: "thinThick",
@@ -47,14 +47,14 @@ export function readLineElement(
   const own = readFill(line, ctx);
   const fill = own && own.type !== "none" ? own : otherwise && solidFillOf(otherwise);
   if (!fill) return undefined;
-  const { w, cap = "", cmpd = "" } = line.attributes;
+  const { w, cap, cmpd } = line.attributes;
   return defined<Stroke>({
     fill,
     width: parseIntOr(w, defaultWidth),
     dash: firstChild(line, "a:prstDash")?.attributes.val,
-    cap: caps[cap],
+    cap: lookup(caps, cap),
     join: joins.find(([name]) => firstChild(line, name))?.[1],
-    compound: compounds[cmpd],
+    compound: lookup(compounds, cmpd),
     headEnd: parseLineEnd(firstChild(line, "a:headEnd")),
     tailEnd: parseLineEnd(firstChild(line, "a:tailEnd")),
   });

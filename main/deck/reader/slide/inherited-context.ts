@@ -11,7 +11,7 @@ import { parsePlaceholders } from "../text/placeholders.ts";
 import { resolveColorMap } from "../theme/color-map.ts";
 import { parseTheme } from "../theme/theme.ts";
 
-export const tableStylesPath = "ppt/tableStyles.xml";
+const tableStylesPath = "ppt/tableStyles.xml";
 
 /**
  * What a slide inherits from its theme, master, layout and presentation, in the colours of its own colour map. Slides
@@ -33,26 +33,25 @@ export function inheritedContext(
     path === undefined ? [] : [path, relsPathOf(path)],
   );
 
+  const mediaRelsOf = (path: string | undefined) =>
+    path !== undefined && archive.has(path) ? imageRelsMap(archive, path) : undefined;
+
   const make = (): SlideReadContext => {
     const themeXml = textOf(themePath);
-    const theme = themeXml === undefined ? undefined : { ...parseTheme(themeXml) };
+    const theme = themeXml === undefined ? undefined : parseTheme(themeXml);
     if (theme && clrMap) theme.clrMap = clrMap;
     const presentationXml = textOf(presentationPath);
-    const images = (path: string | undefined) => path && imageRelsMap(archive, path);
     return {
       theme,
-      themeMediaRels: theme && themePath ? imageRelsMap(archive, themePath) : undefined,
-      ...(layoutXml !== undefined && {
-        layoutPlaceholders: parsePlaceholders(layoutXml, theme),
-        layoutBg: layoutXml,
-        layoutMediaRels: images(layoutPath) || undefined,
-      }),
-      ...(masterXml !== undefined && {
-        masterPlaceholders: parsePlaceholders(masterXml, theme),
-        masterTextStyles: parseMasterTextStyles(masterXml, theme),
-        masterBg: masterXml,
-        masterMediaRels: images(masterPath) || undefined,
-      }),
+      themeMediaRels: mediaRelsOf(themePath),
+      layoutBg: layoutXml,
+      layoutMediaRels: mediaRelsOf(layoutPath),
+      layoutPlaceholders: layoutXml === undefined ? undefined : parsePlaceholders(layoutXml, theme),
+      masterBg: masterXml,
+      masterMediaRels: mediaRelsOf(masterPath),
+      masterPlaceholders: masterXml === undefined ? undefined : parsePlaceholders(masterXml, theme),
+      masterTextStyles:
+        masterXml === undefined ? undefined : parseMasterTextStyles(masterXml, theme),
       defaultTextStyle:
         presentationXml === undefined ? undefined : parseDefaultTextStyle(presentationXml, theme),
       tableStyles: textOf(tableStylesPath),

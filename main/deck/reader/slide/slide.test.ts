@@ -162,6 +162,20 @@ test("slide numbers behind a slide count from one, on every slide anew", () => {
   ]);
 });
 
+test("an edit of one slide reaches no other", () => {
+  const layout = `<p:sp><p:nvSpPr><p:nvPr><p:ph type="title"/></p:nvPr></p:nvSpPr><p:spPr><a:xfrm><a:off x="5" y="5"/></a:xfrm></p:spPr><p:txBody><a:lstStyle><a:lvl1pPr><a:buChar char="-"/></a:lvl1pPr></a:lstStyle></p:txBody></p:sp>`;
+  const archive = smallArchive({
+    slides: [slideXml(shape("s", "title"))],
+    layout: layoutOf(layout),
+  });
+  const read = () => loadSlide(archive, first)?.elements[0] as ShapeElement;
+  const edited = read();
+  edited.transform.offset.x = 9;
+  Object.assign(edited.text?.paragraphs[0]?.bullet ?? {}, { char: "+" });
+  expect(read().transform.offset.x).toBe(5);
+  expect(read().text?.paragraphs[0]?.bullet?.char).toBe("-");
+});
+
 test("headers and footers are off only when they say so", () => {
   const flags = [undefined, "<p:hf/>", `<p:hf ftr="0"></p:hf>`, `<p:hf ftr="1"/>`].map(xml =>
     headerFooterFlag(xml, "ftr"),

@@ -1,4 +1,5 @@
 import type { Box } from "../../model/index.ts";
+import { lookup } from "../values.ts";
 import type { HierarchyFactors } from "./hierarchy-factors.ts";
 import type { SmartArtNode } from "./tree.ts";
 
@@ -37,7 +38,7 @@ function orgTreeDepth(node: SmartArtNode): number {
   return 1 + (others.length < node.children.length ? 1 : 0) + below;
 }
 
-const namedStyles: Readonly<Partial<Record<string, BranchStyle>>> = {
+const namedStyles: Readonly<Record<string, BranchStyle>> = {
   l: "hangL",
   r: "hangR",
   hang: "hangR",
@@ -54,7 +55,7 @@ function chooseBranchStyle(
   if (children.length === 0) return "std";
   const leavesOnly = node.children.every(child => child.children.length === 0);
   const crowded = treeDepth >= 4 && level >= 2 && children.length >= 2 && leavesOnly;
-  return namedStyles[node.hierBranch ?? ""] ?? (crowded ? "hangR" : "std");
+  return lookup(namedStyles, node.hierBranch) ?? (crowded ? "hangR" : "std");
 }
 
 /** Lays out organisation charts as trees, as large as the frame allows; nothing without a node or without room. */

@@ -9,7 +9,7 @@ import { solidFillOf } from "../paint/fill.ts";
 import { solidStrokeOf } from "../paint/line.ts";
 import { resolveColor } from "../theme/color.ts";
 import type { Theme } from "../theme/theme.ts";
-import { defined, flag, parseIntOr } from "../values.ts";
+import { defined, flag, lookup, parseIntOr } from "../values.ts";
 import { BUILTIN_TABLE_STYLES, builtinTableStyle, EMPTY_TABLE_STYLE_ID } from "./builtin-styles.ts";
 
 /** What a style says about one part of a table, such as its header row. */
@@ -132,7 +132,7 @@ function parseTableStyleBorder(
   return color === undefined ? undefined : solidStrokeOf(color, width);
 }
 
-const plainPresets: Readonly<Partial<Record<string, Color>>> = {
+const plainPresets: Readonly<Record<string, Color>> = {
   black: "#000000",
   white: "#FFFFFF",
 };
@@ -144,5 +144,5 @@ function tableStyleColor(
 ): Color | undefined {
   if (childrenNamed(holder, "a:srgbClr", "a:schemeClr").length > 0)
     return resolveColor(holder, theme);
-  return plainPresets[firstChild(holder, "a:prstClr")?.attributes.val ?? ""];
+  return lookup(plainPresets, firstChild(holder, "a:prstClr")?.attributes.val);
 }

@@ -20,7 +20,7 @@ import { readLineElement } from "../paint/line.ts";
 import { uniformListStyle } from "../text/list-style.ts";
 import { readTextBody } from "../text/text-body.ts";
 import { anchorOf, DEFAULT_TEXT_INSETS } from "../text/text-box.ts";
-import { defined, flag, isTrue, parseIntOr } from "../values.ts";
+import { copyOf, defined, flag, isTrue, parseIntOr } from "../values.ts";
 import { cellStyleBorders, cellStyleOverlay, type TableStyleFlags } from "./cell-style.ts";
 import { resolveTableStyle, type TablePartStyle, type TableStyle } from "./table-style.ts";
 
@@ -139,14 +139,14 @@ export function readTableCell(
   const borders: CellBorders = {};
   for (const [side, name] of borderElements) {
     const line = readLineElement(firstChild(properties, name), ctx);
-    const border = line === undefined ? styleBorders[side] : line;
+    const border = line === undefined ? copyOf(styleBorders[side]) : line;
     if (border && border !== "none") borders[side] = border;
   }
   const { gridSpan = 1, merged } = readSpan(cell);
   const rowSpan = parseIntOr(cell.attributes.rowSpan, 1);
   return defined<TableCell>({
     text: readCellText(cell, ctx, overlay),
-    fill: own ? (own.type === "none" ? undefined : own) : overlay.fill,
+    fill: own ? (own.type === "none" ? undefined : own) : copyOf(overlay.fill),
     borders: Object.keys(borders).length > 0 ? borders : undefined,
     gridSpan: gridSpan > 1 ? gridSpan : undefined,
     rowSpan: rowSpan > 1 ? rowSpan : undefined,

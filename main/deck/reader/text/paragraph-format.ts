@@ -2,9 +2,9 @@ import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Align, BulletSpec, Color, Spacing } from "../../model/index.ts";
 import { resolveColor } from "../theme/color.ts";
 import type { Theme } from "../theme/theme.ts";
-import { defined, integerOf, parseIntOr } from "../values.ts";
+import { defined, integerOf, lookup, parseIntOr } from "../values.ts";
 
-const alignments: Readonly<Partial<Record<string, Align>>> = {
+const alignments: Readonly<Record<string, Align>> = {
   l: "left",
   ctr: "center",
   r: "right",
@@ -12,7 +12,7 @@ const alignments: Readonly<Partial<Record<string, Align>>> = {
 };
 
 export function alignOf(algn: string | undefined): Align | undefined {
-  return algn === undefined ? undefined : alignments[algn];
+  return lookup(alignments, algn);
 }
 
 /** A distance in percent of a line. */

@@ -7,7 +7,7 @@ import {
 import type { ElementTransform, Sides, TextAnchor } from "../../model/index.ts";
 import { parseXfrm } from "../element/transform.ts";
 import type { Theme } from "../theme/theme.ts";
-import { defined } from "../values.ts";
+import { copyOf, defined } from "../values.ts";
 import { type ListStyle, type MasterTextStyles, parseListStyle } from "./list-style.ts";
 import { anchorOf, ownInsets } from "./text-box.ts";
 
@@ -42,9 +42,15 @@ export interface PlaceholderKey {
   readonly idx?: string | undefined;
 }
 
-const fillElements = ["a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:noFill"];
-const titleTypes = ["title", "ctrTitle"];
-const bodyTypes = ["body", "subTitle", "obj", ""];
+const PLACEHOLDER_FILL_ELEMENTS = [
+  "a:solidFill",
+  "a:gradFill",
+  "a:blipFill",
+  "a:pattFill",
+  "a:noFill",
+];
+const TITLE_PLACEHOLDER_TYPES = ["title", "ctrTitle"];
+const BODY_PLACEHOLDER_TYPES = ["body", "subTitle", "obj", ""];
 
 /** The placeholders of a layout or master part; none when it cannot be read. */
 export function parsePlaceholders(xml: string, theme: Theme | undefined): PlaceholderTable {
@@ -66,7 +72,7 @@ function readEntry(shape: XmlElement, theme: Theme | undefined): PlaceholderEntr
     textStyle: parseListStyle(firstChild(shape, "p:txBody", "a:lstStyle"), theme),
     anchor: anchorOf(body?.attributes.anchor),
     insets: ownInsets(body),
-    fillSpPr: childrenNamed(spPr, ...fillElements).length > 0 ? spPr : undefined,
+    fillSpPr: childrenNamed(spPr, ...PLACEHOLDER_FILL_ELEMENTS).length > 0 ? spPr : undefined,
     presetGeom:
       prst && prst !== "rect" ? { prst, avLstRaw: firstChild(geometry, "a:avLst") } : undefined,
   });
@@ -85,7 +91,9 @@ function findEntry(
   byType = false,
 ): PlaceholderEntry | undefined {
   const entries = table?.entries.filter(has) ?? [];
-  const family = [titleTypes, bodyTypes].find(types => types.includes(type));
+  const family = [TITLE_PLACEHOLDER_TYPES, BODY_PLACEHOLDER_TYPES].find(types =>
+    types.includes(type),
+  );
   return (
     entries.find(entry => entry.type === type && entry.idx === idx) ??
     (byType || idx === "" ? undefined : entries.find(entry => entry.idx === idx)) ??
@@ -132,9 +140,9 @@ export function placeholderTransform(
   { layoutPlaceholders, masterPlaceholders }: PlaceholderLayers,
   key: PlaceholderKey,
 ): ElementTransform | undefined {
-  return (
+  return copyOf(
     findPlaceholderTransform(layoutPlaceholders, key) ??
-    findPlaceholderTransform(masterPlaceholders, key)
+      findPlaceholderTransform(masterPlaceholders, key),
   );
 }
 
@@ -183,7 +191,11 @@ export function placeholderStyleChain(
   key: PlaceholderKey,
 ): ListStyle[] {
   const { type = "body" } = key;
-  const kind = titleTypes.includes(type) ? "title" : bodyTypes.includes(type) ? "body" : "other";
+  const kind = TITLE_PLACEHOLDER_TYPES.includes(type)
+    ? "title"
+    : BODY_PLACEHOLDER_TYPES.includes(type)
+      ? "body"
+      : "other";
   return [
     findPlaceholderTextStyle(layers.layoutPlaceholders, key),
     findPlaceholderTextStyle(layers.masterPlaceholders, key),

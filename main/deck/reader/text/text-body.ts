@@ -6,7 +6,7 @@ import {
 } from "../../../common/xml/tree.ts";
 import type { Paragraph, Sides, TextBody, TextRun } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
-import { defined, flag, integerOf, withContent } from "../values.ts";
+import { copyOf, defined, flag, integerOf, withContent } from "../values.ts";
 import {
   type ListLevelStyle,
   type ListStyle,
@@ -50,7 +50,7 @@ export function readParagraph(
     level,
     align: algn === undefined ? inherited?.align : alignOf(algn),
     ...readSpacing(properties, inherited),
-    bullet: bullet ?? inherited?.bullet,
+    bullet: bullet ?? copyOf(inherited?.bullet),
     marL: marL ?? inherited?.marL,
     indent: indent ?? inherited?.indent,
     pPrExplicit: defined({

@@ -2,18 +2,18 @@ import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Sides, TextAnchor, TextBody } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
 import { resolveContextColor } from "../theme/color.ts";
-import { defined, integerOf, parseIntOr } from "../values.ts";
+import { defined, integerOf, lookup, parseIntOr } from "../values.ts";
 
 /** The distances between a text and its box where nothing else is said, in EMU. */
 export const DEFAULT_TEXT_INSETS: Readonly<Sides> = { l: 91_440, t: 45_720, r: 91_440, b: 45_720 };
 
-const anchors: Readonly<Partial<Record<string, TextAnchor>>> = {
+const anchors: Readonly<Record<string, TextAnchor>> = {
   t: "top",
   ctr: "middle",
   b: "bottom",
 };
 
-const directions: Readonly<Partial<Record<string, TextBody["vert"]>>> = {
+const directions: Readonly<Record<string, TextBody["vert"]>> = {
   eaVert: "eaVert",
   vert: "vert",
   vert270: "vert270",
@@ -21,7 +21,7 @@ const directions: Readonly<Partial<Record<string, TextBody["vert"]>>> = {
 };
 
 export function anchorOf(anchor: string | undefined): TextAnchor | undefined {
-  return anchor === undefined ? undefined : anchors[anchor];
+  return lookup(anchors, anchor);
 }
 
 /** The insets that a:bodyPr sets itself; nothing when it sets none. */
@@ -42,7 +42,7 @@ export function readTextBox(
   ctx: SlideReadContext,
   inherited: Partial<Sides> = {},
 ): Omit<TextBody, "paragraphs"> {
-  const { anchor, wrap, vert = "", numCol, spcCol } = bodyPr?.attributes ?? {};
+  const { anchor, wrap, vert, numCol, spcCol } = bodyPr?.attributes ?? {};
   const shrink = firstChild(bodyPr, "a:normAutofit");
   const columns = parseIntOr(numCol, 1);
   return defined<Omit<TextBody, "paragraphs">>({
@@ -52,7 +52,7 @@ export function readTextBox(
     fontScale: shareAboveZero(shrink?.attributes.fontScale),
     lnSpcReduction: shareAboveZero(shrink?.attributes.lnSpcReduction),
     wrap: wrap !== "none",
-    vert: directions[vert],
+    vert: lookup(directions, vert),
     ...(columns > 1 && { numCol: columns, spcCol: parseIntOr(spcCol, 0) }),
     extrusion3d: readExtrusion(bodyPr, ctx),
   });

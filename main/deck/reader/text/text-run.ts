@@ -4,7 +4,7 @@ import type { SlideReadContext } from "../context.ts";
 import { readGlow, readShadow } from "../paint/effects.ts";
 import { readFill } from "../paint/fill.ts";
 import { resolveContextColor, resolveSchemeColor } from "../theme/color.ts";
-import { defined, flag, integerOf, isTrue, notEmpty, parseIntOr } from "../values.ts";
+import { copyOf, defined, flag, integerOf, isTrue, notEmpty, parseIntOr } from "../values.ts";
 import type { ListLevelStyle } from "./list-style.ts";
 import { readRunFont } from "./run-font.ts";
 
@@ -54,7 +54,7 @@ export function readTextRun(
       outlineColor === undefined
         ? undefined
         : { color: outlineColor, widthEmu: parseIntOr(outline?.attributes.w, 9525) },
-    shadow: readShadow(properties, ctx) ?? inherited?.shadow,
+    shadow: readShadow(properties, ctx) ?? copyOf(inherited?.shadow),
     glow: readGlow(properties, ctx),
     reflection: flag(firstChild(properties, "a:effectLst", "a:reflection") !== undefined),
     ...link,

@@ -1,7 +1,7 @@
 import { attributeSpans, findTag, type XmlTag } from "../../../common/xml/tags.ts";
 
 /** Which slot of the theme each colour name of a slide stands for. */
-export type ColorMap = Partial<Record<string, string>>;
+export type ColorMap = Record<string, string>;
 
 const keys = "bg1 tx1 bg2 tx2 accent1 accent2 accent3 accent4 accent5 accent6 hlink folHlink".split(
   " ",

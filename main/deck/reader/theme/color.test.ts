@@ -45,6 +45,7 @@ test.each([
   ["a preset, short", `<a:prstClr val="dkBlue"/>`, {}, "#00008B"],
   ["a preset in the wrong case", `<a:prstClr val="DkBlue"/>`, {}, undefined],
   ["an unknown slot", `<a:schemeClr val="accent9"/>`, {}, undefined],
+  ["a word of the language", `<a:schemeClr val="constructor"/>`, {}, undefined],
   ["a colour that only looks like one", rgb("x&quot;/&gt;"), {}, "#000000"],
 ])("resolves %s", (_, xml, settings, expected) => expect(colorOf(xml, settings)).toBe(expected));
 

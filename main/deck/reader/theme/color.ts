@@ -1,6 +1,7 @@
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Color } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
+import { lookup } from "../values.ts";
 import { applyColorTransforms } from "./color-math.ts";
 import { PRESET_COLORS } from "./preset-colors.ts";
 import type { Theme } from "./theme.ts";
@@ -19,7 +20,8 @@ export function resolveSchemeColor(
   phClr?: Color,
 ): Color | undefined {
   if (name === "phClr") return phClr;
-  return theme?.colors[theme.clrMap?.[name] ?? defaultSlots[name] ?? name];
+  const slot = lookup(theme?.clrMap, name) ?? lookup(defaultSlots, name) ?? name;
+  return lookup(theme?.colors, slot);
 }
 
 /** Colour elements, in the order in which they are looked for, and what each stands for without its transforms. */
