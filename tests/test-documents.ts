@@ -23,6 +23,7 @@ const page = fileURLToPath(new URL("../resources/modules/test/index.html", impor
 const unsaved = new Set<number>();
 
 const testModule: Omit<DocumentModule, "kind"> = {
+  hasAgent: true,
   configure: () => {},
   register: () => {},
   setDriveBridge: () => {},

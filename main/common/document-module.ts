@@ -24,6 +24,8 @@ export interface ShellHooks {
 /** One kind of document, as the document tabs know it. */
 export interface DocumentModule {
   readonly kind: DocumentKind;
+  /** Its pages have an agent, which takes what the user asks while one of them is active. */
+  readonly hasAgent?: boolean;
   /** During load, before any view exists. */
   configure(page: ModulePage, hooks: ShellHooks): void;
   /** Registers the module's channels, once. */

@@ -26,6 +26,12 @@ function openDocument(): MemoryPage {
 const says = (page: MemoryPage, event: string, data: unknown = {}) =>
   main.platform.channels.tell(page, "dunmo:agent-event", { requestId: "req_1", event, data });
 
+test("a document without an agent leaves the question to Pirro", async () => {
+  main.tabs.open("threed");
+  expect(await question()).toBeNull();
+  expect(main.views[0]?.page.sent).toEqual([]);
+});
+
 test("without an open document nothing is asked", async () => {
   expect([await question(), await ask("doctabs:cancel", "req_1")]).toEqual([null, false]);
   expect(await ask("doctabs:navigate", 1)).toBe(false);

@@ -4,6 +4,7 @@ import type { DocAgentAsk } from "../../../bridge/records/chat.ts";
 import type { Page } from "../../../platform/index.ts";
 import { agentHistory, baseNameOf, isAgentNotReady } from "../../assistant/agent-messages.ts";
 import { answer, listen } from "../../common/channels.ts";
+import { moduleFor } from "../../modules.ts";
 import { shell } from "../state.ts";
 import { armAgentAnswerTimer, notifyAgentWaiters, stopAgentAnswerTimer } from "./answers.ts";
 
@@ -18,7 +19,8 @@ export const handedOffRequests = new Map<string, Page>();
 export function registerDocumentAgent(): void {
   answer("doctabs:ask", (_, requestId, text, conversationId, attachments, history) => {
     const active = shell.tabs?.activeDoc();
-    if (!active) return null;
+    // Where the document has nobody to answer, Pirro does.
+    if (!active || !moduleFor(active.kind)?.hasAgent) return null;
     const ask: DocAgentAsk = {
       requestId,
       text,

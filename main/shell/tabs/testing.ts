@@ -33,6 +33,7 @@ export function memoryWindow(
     const nameOf = (page: { id: number }) => ids.get(page.id);
     return {
       kind,
+      hasAgent: kind !== "threed",
       configure: () => {},
       register: () => {},
       setDriveBridge: () => {},
