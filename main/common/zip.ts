@@ -1,5 +1,6 @@
 import type { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { crc32, inflateRaw, inflateRawSync } from "node:zlib";
 
@@ -27,6 +28,9 @@ const greatestRatio = 1_100;
 /** Below this size a trip to another thread costs more than the inflating. */
 const smallEntry = 64 * 1024;
 
+/** How many entries are unpacked before others get their turn. */
+const atOnce = 100;
+
 const stored = 0;
 const deflated = 8;
 const inflateElsewhere = promisify(inflateRaw) as unknown as (
@@ -52,8 +56,14 @@ export async function readZip(
   limits: Partial<ZipLimits> = {},
 ): Promise<Map<string, Uint8Array>> {
   const packed = await readDirectory(bytes, { ...defaultLimits, ...limits });
-  const contents = await Promise.all(packed.map(unpack));
-  return new Map(packed.map((entry, i) => [entry.path, contents[i] as Uint8Array]));
+  const files = new Map<string, Uint8Array>();
+  for (let i = 0; i < packed.length; i += atOnce) {
+    const some = packed.slice(i, i + atOnce);
+    const contents = await Promise.all(some.map(unpack));
+    for (const [k, { path }] of some.entries()) files.set(path, contents[k] as Uint8Array);
+    await nextTurn();
+  }
+  return files;
 }
 
 async function readDirectory(bytes: Uint8Array, limits: ZipLimits): Promise<PackedEntry[]> {
