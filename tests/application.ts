@@ -24,7 +24,7 @@ export interface RunningApplication {
   readonly page: Frame;
   readonly folder: string;
   /** Signs in to one of the accounts on the main page. */
-  signIn(user?: string): Promise<void>;
+  signIn(user?: string, password?: string): Promise<void>;
   /** The page of a child view, by the beginning of its site's name, once it is there. */
   frame(name: string): Promise<Frame>;
   /** Leaves a picture of the window in `.tavri/screenshots`. */
@@ -66,9 +66,9 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
     page,
     folder,
     frame,
-    async signIn(user = "lan.nguyen") {
+    async signIn(user = "lan.nguyen", password = passwords.get(user) ?? "") {
       await page.getByLabel("Tên đăng nhập").fill(user);
-      await page.getByLabel("Mật khẩu", { exact: true }).fill(passwords.get(user) ?? "");
+      await page.getByLabel("Mật khẩu", { exact: true }).fill(password);
       await page.getByRole("button", { name: "Đăng nhập", exact: true }).click();
     },
     async screenshot(name) {

@@ -1,0 +1,144 @@
+import { mkdtempSync, readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Frame } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import type { MainBridge } from "../bridge/main.ts";
+import { type AccountServer, startAccountServer } from "../services/account/index.ts";
+import { type RunningDrive, startDriveServer } from "../services/drive/index.ts";
+import { type RunningApplication, startApplication } from "./application.ts";
+import { type Keyring, startKeyring } from "./keyring.ts";
+
+declare const tavri: MainBridge;
+
+const folder = mkdtempSync(join(tmpdir(), "tavri-markdown-"));
+let keyring: Keyring;
+let accounts: AccountServer;
+let drive: RunningDrive;
+let app: RunningApplication;
+let other: RunningApplication | undefined;
+
+const startDrive = async (port?: number) => {
+  drive = await startDriveServer({
+    folder: join(folder, "drive"),
+    accountOf: accounts.accountOf,
+    ...(port ? { port } : {}),
+  });
+};
+const start = (profile: string) =>
+  startApplication({
+    folder: join(folder, profile),
+    env: {
+      ...keyring.env,
+      // New documents begin in the user's own folder.
+      HOME: folder,
+      TAVRI_ACCOUNT_URL: accounts.url,
+      TAVRI_DRIVE_URL: drive.url,
+    },
+  });
+const signIn = (to: RunningApplication) => to.signIn("lan.nguyen", accounts.samples[0]?.password);
+
+beforeAll(async () => {
+  keyring = await startKeyring();
+  accounts = await startAccountServer({ folder: join(folder, "account") });
+  await startDrive();
+  app = await start("first");
+  await signIn(app);
+});
+afterEach(async ({ task }) => {
+  if (task.result?.state === "fail") await app.screenshot(task.name);
+});
+afterAll(async () => {
+  await Promise.all([app.end(), other?.end(), accounts.close(), drive.close()]);
+  keyring.close();
+});
+
+/** The editor of the document that is open. */
+async function editor(of: RunningApplication) {
+  const page = await of.frame("markdown");
+  return { page, field: page.getByLabel("Nội dung Markdown") };
+}
+const openTab = async (of: RunningApplication, path?: string) => {
+  await of.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  await of.page.evaluate(path => tavri.docTabs.open("markdown", path), path);
+  await of.page
+    .getByText(path ? "Kế hoạch" : "Ghi chú mới")
+    .first()
+    .click();
+};
+const save = async (page: Frame) => {
+  await page.getByRole("button", { name: "Lưu", exact: true }).click();
+  await page.getByText("Đã lưu", { exact: true }).waitFor();
+};
+/** What each file on Drive holds now. */
+const contents = () => {
+  const { entities } = JSON.parse(readFileSync(join(folder, "drive", "drive.json"), "utf8"));
+  const files = Object.values(entities) as { versions: { sha256: string }[] }[];
+  return files
+    .flatMap(({ versions }) => versions.at(-1)?.sha256 ?? [])
+    .map(sha256 => readFileSync(join(folder, "drive", "contents", sha256), "utf8"));
+};
+
+/** Run by the page: what a paste of a screenshot does. */
+const pastePicture = `(async () => {
+  const canvas = new OffscreenCanvas(40, 30);
+  canvas.getContext("2d");
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(new File([await canvas.convertToBlob()], "a.png", { type: "image/png" }));
+  const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true });
+  document.querySelector("textarea").dispatchEvent(paste);
+})()`;
+
+let path = "";
+
+test("a new note with a pasted picture goes to Drive", async () => {
+  await openTab(app);
+  const { page, field } = await editor(app);
+  await field.fill("# Kế hoạch\n\n");
+  await page.evaluate(pastePicture);
+  const width = () => page.evaluate('document.querySelector("article img")?.naturalWidth');
+  await expect.poll(width).toBe(40);
+  await save(page);
+  await expect.poll(contents).toEqual(["# Kế hoạch\n\n![](assets/image.png)"]);
+  path = (await app.page.evaluate(() => tavri.docTabs.list()))[1]?.filePath ?? "";
+});
+
+test("an edit saved without a network reaches Drive after the application was killed", async () => {
+  const { page, field } = await editor(app);
+  const port = Number(new URL(drive.url).port);
+  await drive.close();
+  await field.fill("# Kế hoạch\n\nViết trên tàu\n\n![](assets/image.png)");
+  await save(page);
+  await app.end("SIGKILL");
+
+  await startDrive(port);
+  app = await start("first");
+  await expect.poll(contents, { timeout: 10_000 }).toEqual([expect.stringContaining("trên tàu")]);
+  await openTab(app, path);
+  expect(await (await editor(app)).field.inputValue()).toContain("trên tàu");
+});
+
+test("of two computers that edit one note, the later is asked before it writes on top", async () => {
+  other = await start("second");
+  await signIn(other);
+  await other.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  const opened = await other.page.evaluate(async () => {
+    const [folder] = (await tavri.drive.duyet({ tab: "kho", thuMucId: null, tim: "" })).hang;
+    const query = { tab: "kho", thuMucId: folder?.id ?? "", tim: "" };
+    const [file] = (await tavri.drive.duyet(query)).hang;
+    return tavri.drive.moTep(file?.id ?? "", "write");
+  });
+  await openTab(other, opened.ok ? opened.giaTri.path : "");
+  const there = await editor(other);
+  await there.field.fill("từ máy khác");
+  await save(there.page);
+  await expect.poll(contents).toEqual(["từ máy khác"]);
+
+  const here = await editor(app);
+  await here.field.fill("từ máy này");
+  await save(here.page);
+  await app.window.getByText("Bản của bạn dựa trên bản 3.").waitFor();
+  expect(contents()).toEqual(["từ máy khác"]);
+  await app.window.getByRole("button", { name: "Ghi đè" }).click();
+  await expect.poll(contents).toEqual(["từ máy này"]);
+});
