@@ -9,6 +9,7 @@ import { parseXml } from "../main/common/xml/tree.ts";
 import { readZip, writeZip } from "../main/common/zip.ts";
 import { openDeck } from "../main/deck/reader/index.ts";
 import { relsXml, slideXml, smallPackage, themeXml } from "../main/deck/testing/small-deck.ts";
+import { report, shortest } from "./common/measure.ts";
 
 /** How long a deck takes to open, beside the least that any reader must do and beside another program. */
 
@@ -73,25 +74,13 @@ async function makeDeck(slideCount: number, pictureBytes: number): Promise<Uint8
   return writeZip(parts, path => !path.endsWith(".png"));
 }
 
-/** The shortest of a few runs of each piece of work, in seconds. They take turns, so that all meet the same machine. */
-async function shortest(runs: number, ...works: (() => Promise<unknown>)[]): Promise<number[]> {
-  const best = works.map(() => Number.POSITIVE_INFINITY);
-  for (let run = 0; run < runs; run++)
-    for (const [i, work] of works.entries()) {
-      const start = performance.now();
-      await work();
-      best[i] = Math.min(best[i] as number, (performance.now() - start) / 1000);
-    }
-  return best;
-}
-
 /** The least a reader must do: inflate every part and parse every slide once. */
 async function inflateAndParse(bytes: Uint8Array): Promise<void> {
   for (const [path, data] of await readZip(bytes))
     if (path.startsWith("ppt/slides/slide")) parseXml(Buffer.from(data).toString("utf8"));
 }
 
-/** How long LibreOffice takes to convert a deck; nothing where it is not installed. */
+/** How many milliseconds LibreOffice takes to convert a deck; nothing where it is not installed. */
 async function convertElsewhere(bytes: Uint8Array): Promise<number | undefined> {
   const folder = await mkdtemp(join(tmpdir(), "deck-bench-"));
   try {
@@ -100,9 +89,11 @@ async function convertElsewhere(bytes: Uint8Array): Promise<number | undefined> 
     const profile = `-env:UserInstallation=${pathToFileURL(join(folder, "profile"))}`;
     const convert = () =>
       run("soffice", [profile, "--headless", "--convert-to", "odp", "--outdir", folder, file]);
-    // The first run also makes the profile.
-    const [time] = await shortest(2, convert);
-    return time;
+    // Its first run also makes a profile.
+    await convert();
+    const start = performance.now();
+    await convert();
+    return performance.now() - start;
   } catch {
     return undefined;
   } finally {
@@ -110,27 +101,20 @@ async function convertElsewhere(bytes: Uint8Array): Promise<number | undefined> 
   }
 }
 
-let failed = false;
-function report(what: string, value: number, limit: number, unit: string): void {
-  const held = value <= limit;
-  failed ||= !held;
-  console.log(
-    `${held ? "ok  " : "SLOW"} ${what}: ${value.toFixed(2)}${unit} (at most ${limit}${unit})`,
-  );
-}
-
 const small = await makeDeck(20, 2_000_000);
-const [openingSmall = 0] = await shortest(5, () => openDeck(small));
-report("opening 20 slides", openingSmall, 0.3, " s");
+const few = await shortest(
+  () => openDeck(small),
+  () => inflateAndParse(small),
+);
+report("20 slides", few.ours, 300, " ms");
 const large = await makeDeck(200, 100_000_000);
-const [opening = 0, least = 0] = await shortest(
-  15,
+const many = await shortest(
   () => openDeck(large),
   () => inflateAndParse(large),
+  15,
 );
-report("opening 200 slides with 100 MB of pictures", opening, 2, " s");
-report("opening, against inflating and parsing alone", opening / least, 3, " times");
+report("200 slides with 100 MB of pictures", many.ours, 2000, " ms");
+report("the same, against inflating and parsing alone", many.ours / many.plain, 3, "×");
 const elsewhere = await convertElsewhere(large);
-if (elsewhere === undefined) console.log("     no LibreOffice here to compare with");
-else report("opening, against LibreOffice converting the deck", opening / elsewhere, 0.2, " times");
-if (failed) process.exitCode = 1;
+if (elsewhere === undefined) console.log("     there is no LibreOffice here to compare with");
+else report("the same, against LibreOffice converting it", many.ours / elsewhere, 0.2, "×");
