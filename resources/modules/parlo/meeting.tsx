@@ -12,6 +12,7 @@ const screen = () => navigator.mediaDevices.getDisplayMedia({ video: true });
 /** An open room: who is there, and what of the user's own devices is on. */
 export function Meeting({ visit, onLeave }: { visit: Visit; onLeave: (reason?: string) => void }) {
   const [room, setRoom] = useState(visit.room);
+  const [stillOpen, setStillOpen] = useState<string>();
   const devices = [
     { name: texts.camera, capture: useCapture(camera) },
     { name: texts.microphone, capture: useCapture(microphone) },
@@ -27,6 +28,12 @@ export function Meeting({ visit, onLeave }: { visit: Visit; onLeave: (reason?: s
     }, REFRESH_MS);
     return () => clearInterval(timer);
   }, [visit, onLeave]);
+
+  const close = async () => {
+    const problem = await closeRoom(room);
+    setStillOpen(problem);
+    if (!problem) onLeave();
+  };
 
   return (
     <main className="meeting">
@@ -56,6 +63,7 @@ export function Meeting({ visit, onLeave }: { visit: Visit; onLeave: (reason?: s
         ))}
       </ul>
       <footer className="meeting-foot">
+        {stillOpen && <Notice tone="danger">{stillOpen}</Notice>}
         {devices.some(({ capture }) => capture.failed) && (
           <Notice tone="warning">{texts.noDevice}</Notice>
         )}
@@ -74,7 +82,7 @@ export function Meeting({ visit, onLeave }: { visit: Visit; onLeave: (reason?: s
           ))}
           <Button onClick={() => onLeave()}>{texts.leave}</Button>
           {room.chu === visit.me && (
-            <Button look="danger" onClick={() => closeRoom(room).then(() => onLeave())}>
+            <Button look="danger" onClick={close}>
               {texts.closeRoom}
             </Button>
           )}

@@ -1,5 +1,5 @@
 import type { MeetingBridge } from "../../../bridge/meeting.ts";
-import type { MeetingJob } from "../../../bridge/records/meeting.ts";
+import type { MeetingJob, MeetingReply } from "../../../bridge/records/meeting.ts";
 import { texts } from "./texts.ts";
 
 /** The main process as this page reaches it. */
@@ -23,12 +23,19 @@ export async function askForRoom(
   job: MeetingJob,
   body: Record<string, unknown>,
 ): Promise<Visit | { error: string; gone: boolean }> {
-  const { ok, trangThai, than } = await tavri.mayChu(job, body);
-  const { phong, toi, message } = (than ?? {}) as { phong?: Room; toi?: string; message?: string };
-  if (ok && phong) return { room: phong, me: toi ?? "" };
-  return { error: (trangThai && message) || texts.noServer, gone: trangThai === 404 };
+  const reply = await tavri.mayChu(job, body);
+  const { phong, toi } = (reply.than ?? {}) as { phong?: Room; toi?: string };
+  if (reply.ok && phong) return { room: phong, me: toi ?? "" };
+  return { error: reasonOf(reply), gone: reply.trangThai === 404 };
 }
 
-export async function closeRoom({ ma }: Room): Promise<void> {
-  await tavri.mayChu("dong", { ma });
+/** Undefined when the room is closed, else the words that say why it is still open. */
+export async function closeRoom({ ma }: Room): Promise<string | undefined> {
+  const reply = await tavri.mayChu("dong", { ma });
+  return reply.ok || reply.trangThai === 404 ? undefined : reasonOf(reply);
+}
+
+function reasonOf({ trangThai, than }: MeetingReply): string {
+  const { message } = (than ?? {}) as { message?: string };
+  return (trangThai && message) || texts.noServer;
 }
