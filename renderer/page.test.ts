@@ -210,6 +210,19 @@ describe.concurrent("the way through the window", () => {
     await page.close();
   });
 
+  it("shows the pane that was asked for where the chat has no room beside it", async () => {
+    const page = await browser.open();
+    await press(page, "Telvo");
+    await page.setViewportSize({ width: 680, height: 440 });
+    const pane = page.getByRole("region", { name: "Không gian tài liệu" });
+    await pane.waitFor();
+    await press(page, "Hiện side chat Pirro");
+    await pane.waitFor({ state: "hidden" });
+    await press(page, "KORVO Learn");
+    await page.getByText("Sắp ra mắt").waitFor();
+    await page.close();
+  });
+
   it("offers Telvo where the system has no program for its links", async () => {
     const page = await browser.open({
       prepare: bridge => bridge.answer("open:external", () => ({ ok: false })),
@@ -280,7 +293,13 @@ it.concurrent("changes the recovery address by a code, the language and the them
   ]);
 
   await dialog.getByText("Tối").click();
-  await expect.poll(() => page.evaluate(() => document.documentElement.dataset.theme)).toBe("dark");
+  const theme = () =>
+    expect.poll(() => page.evaluate(() => document.documentElement.dataset.theme));
+  await theme().toBe("dark");
+  await dialog.getByText("Theo hệ thống").click();
+  await theme().toBe("light");
+  await page.emulateMedia({ colorScheme: "dark" });
+  await theme().toBe("dark");
   await dialog.getByLabel("Ngôn ngữ").selectOption("en");
   await press(page, "Sign out");
   await page.getByRole("heading", { name: "Sign in to Tavri" }).waitFor();

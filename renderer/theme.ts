@@ -1,6 +1,14 @@
 import type { AppearanceState } from "../bridge/records/index.ts";
 
-/** Draws the page in the theme that the user's choice has led to. */
-export function applyTheme(theme: AppearanceState["hien"]): void {
-  document.documentElement.dataset.theme = theme;
+const systemDark = matchMedia("(prefers-color-scheme: dark)");
+let followsSystem = false;
+
+/** Draws the page in the theme that the user's choice has led to; "system" goes on following the system. */
+export function applyTheme({ cheDo, hien }: Pick<AppearanceState, "cheDo" | "hien">): void {
+  followsSystem = cheDo === "system";
+  document.documentElement.dataset.theme = hien;
 }
+
+systemDark.addEventListener("change", ({ matches }) => {
+  if (followsSystem) document.documentElement.dataset.theme = matches ? "dark" : "light";
+});

@@ -1,14 +1,9 @@
-import { useState, useSyncExternalStore } from "react";
+import { useState } from "react";
 import { Button, IconButton } from "../../ui/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
+import { useMediaQuery } from "../use-media-query.ts";
 import "./sources.css";
-
-const narrow = matchMedia("(max-width: 50rem)");
-const onWidthChange = (callback: () => void) => {
-  narrow.addEventListener("change", callback);
-  return () => narrow.removeEventListener("change", callback);
-};
 
 /**
  * Whether the sources stand beside the thread, and the way to show and hide them. An answer brings them along, but
@@ -17,7 +12,7 @@ const onWidthChange = (callback: () => void) => {
 export function useSourcesPanel() {
   const { dispatch } = useAppStore();
   const open = useAppValue(state => state.sourcesOpen);
-  const isNarrow = useSyncExternalStore(onWidthChange, () => narrow.matches);
+  const isNarrow = useMediaQuery("(max-width: 50rem)");
   const [asked, setAsked] = useState(false);
   return {
     shown: open && (asked || !isNarrow),

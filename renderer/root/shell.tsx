@@ -10,13 +10,11 @@ import { SettingsDialog } from "../settings/settings-dialog.tsx";
 import { Sidebar } from "../sidebar/sidebar.tsx";
 import { type Route, useAppValue } from "../store/index.ts";
 import { TitleBar } from "../title-bar/title-bar.tsx";
+import { useMediaQuery } from "../use-media-query.ts";
 import { Banners } from "./banners.tsx";
 import "./shell.css";
 import { useReturnHome } from "./use-return-home.ts";
 import { useMainProcessRoutes, useShortcuts } from "./use-shell-events.ts";
-
-/** Too narrow for a pane and the chat together; `shell.css` shows one of them. */
-const narrow = "(max-width: 45rem)";
 
 /** What stands beside the chat on each route; the chat has the workspace to itself on its own. */
 const panes: { [R in Route["name"]]?: () => ReactNode } = {
@@ -32,7 +30,7 @@ export function Shell() {
   const route = useAppValue(state => state.route.name);
   const returning = useReturnHome();
   const presenting = usePresenting(route);
-  const [collapsed, setCollapsed] = useState(() => matchMedia(narrow).matches);
+  const rail = useRail();
   useMainProcessRoutes();
   useShortcuts();
   useDocumentViews((route === "telvo" || route === "zunda") && !returning);
@@ -48,8 +46,8 @@ export function Shell() {
         ) : (
           <Panes
             route={route}
-            collapsed={collapsed && !returning}
-            onToggleRail={() => setCollapsed(!collapsed)}
+            collapsed={rail.collapsed && !returning}
+            onToggleRail={rail.toggle}
           />
         )}
       </div>
@@ -100,6 +98,25 @@ function Dialogs() {
       {telvoMissing && <TelvoMissingDialog />}
     </>
   );
+}
+
+/**
+ * Whether the chat beside a pane is folded. Where there is no room for both, `shell.css` shows one of them: the
+ * pane, until the reader opens the chat, and again with the next way to a pane.
+ */
+function useRail() {
+  const isNarrow = useMediaQuery("(max-width: 45rem)");
+  const route = useAppValue(state => state.route);
+  const [folded, setFolded] = useState(false);
+  const [chatOver, setChatOver] = useState<Route>();
+  const collapsed = isNarrow ? chatOver !== route : folded;
+  return {
+    collapsed,
+    toggle() {
+      if (isNarrow) setChatOver(collapsed ? route : undefined);
+      else setFolded(!folded);
+    },
+  };
 }
 
 /** The 3D view has asked for the whole window; it loses it with its pane. */

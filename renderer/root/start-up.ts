@@ -19,10 +19,7 @@ const signedOut: PublicSession = {
 /** Shows the page in its theme as soon as the session is known; a fresher session follows. */
 export async function startUp(dispatch: AppStore["dispatch"]): Promise<void> {
   const bridge = tavri();
-  bridge?.giaoDien.doc().then(
-    ({ hien }) => applyTheme(hien),
-    () => {},
-  );
+  bridge?.giaoDien.doc().then(applyTheme, () => {});
   const auth = (await bridge?.auth.status().catch(() => undefined)) ?? signedOut;
   dispatch({ type: "ready", auth });
   if (auth.loggedIn) await refreshSession(dispatch);

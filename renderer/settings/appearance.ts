@@ -22,11 +22,11 @@ export function useAppearance(user: string): Appearance {
     tavri()
       ?.giaoDien.doc()
       .then(
-        ({ cheDo, hien, avatar }) => {
+        appearance => {
           if (!wanted) return;
-          setTheme(cheDo);
-          setAvatar(avatar ?? undefined);
-          applyTheme(hien);
+          setTheme(appearance.cheDo);
+          setAvatar(appearance.avatar ?? undefined);
+          applyTheme(appearance);
         },
         () => {},
       );
@@ -42,7 +42,7 @@ export function useAppearance(user: string): Appearance {
       const answer = await tavri()
         ?.giaoDien.dat(choice)
         .catch(() => undefined);
-      applyTheme(answer?.hien ?? (choice === "dark" ? "dark" : "light"));
+      applyTheme(answer ?? { cheDo: choice, hien: choice === "dark" ? "dark" : "light" });
     },
     avatar,
     async chooseAvatar() {
