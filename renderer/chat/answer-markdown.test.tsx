@@ -20,6 +20,17 @@ test.each<[string, string, string]>([
     "[1]: https://a.example",
     `<p>${badge}: ${link("https://a.example", "https://a.example")}</p>`,
   ],
+  [
+    "a link may be named in the text and told at the end",
+    "[**Luật** 43][luat] và [Điều 5][1] [1]\n\n[luat]: https://a.example\n\n[1]: https://b.example",
+    `<p>${link("https://a.example", "<strong>Luật</strong> 43")} và ${link("https://b.example", "Điều 5")} ${badge}</p>` +
+      `<p>${badge}: ${link("https://b.example", "https://b.example")}</p>`,
+  ],
+  [
+    "and so may a picture, which is a link too",
+    "![Biểu đồ][x]\n\n[x]: https://a.example",
+    `<p>${link("https://a.example", "Biểu đồ")}</p>`,
+  ],
   ["a footnote does too", "[^1]: Theo luật", "<p>[^1]: Theo luật</p>"],
   [
     "a picture is a link",

@@ -1,9 +1,10 @@
 import { memo, useRef } from "react";
-import Markdown, { type Components, defaultUrlTransform } from "react-markdown";
+import Markdown, { type Components, defaultUrlTransform, type Options } from "react-markdown";
 import remarkGfm from "remark-gfm";
 import type { ChatCitation } from "../../bridge/records/index.ts";
 import { answerSyntax, citeScheme } from "./answer-syntax.ts";
 import { Citations, CiteBadge } from "./cite-badge.tsx";
+import { isDefinitions, mayNameLinks } from "./link-definitions.ts";
 import { NavLink } from "./nav-link.tsx";
 import { isNavLink } from "./nav-target.ts";
 import { type Blocks, splitBlocks } from "./split-blocks.ts";
@@ -12,7 +13,8 @@ import { type Blocks, splitBlocks } from "./split-blocks.ts";
 export const answerUrlTransform = (url: string) =>
   url.startsWith(citeScheme) || isNavLink(url) ? url : defaultUrlTransform(url);
 
-const plugins = [remarkGfm, answerSyntax];
+const plugins: Options["remarkPlugins"] = [remarkGfm, answerSyntax];
+const withDefinitions: typeof plugins = [remarkGfm, [answerSyntax, { definitions: true }]];
 const components: Components = {
   a({ href = "", children }) {
     const number = href.startsWith(citeScheme) ? href.slice(citeScheme.length) : "";
@@ -33,10 +35,21 @@ const components: Components = {
 const headAndRows: Components = { ...components, table: ({ children }) => children };
 const rowsAlone: Components = { ...headAndRows, thead: () => null };
 
-const Piece = memo(function Piece({ text, as = components }: { text: string; as?: Components }) {
+interface PieceProps {
+  text: string;
+  /** Where the links lead that the text only names; empty when it names none. */
+  definitions: string;
+  as?: Components;
+}
+
+const Piece = memo(function Piece({ text, definitions, as = components }: PieceProps) {
   return (
-    <Markdown remarkPlugins={plugins} urlTransform={answerUrlTransform} components={as}>
-      {text}
+    <Markdown
+      remarkPlugins={definitions ? withDefinitions : plugins}
+      urlTransform={answerUrlTransform}
+      components={as}
+    >
+      {definitions ? `${definitions}\n\n${text}` : text}
     </Markdown>
   );
 });
@@ -45,7 +58,7 @@ const longTable = /^\|.*\n\|[ :|-]+\n(\|.*\n){30}(\|.*\n?)+\s*$/;
 const rowsAtOnce = 20;
 
 /** A table that is drawn in groups of rows, so that a new row has only its own group parsed again. */
-function LongTable({ text }: { text: string }) {
+function LongTable({ text, definitions }: PieceProps) {
   const [names, rule, ...rows] = text.trimEnd().split("\n");
   const groups = Array.from({ length: Math.ceil(rows.length / rowsAtOnce) }, (_, index) =>
     [names, rule, ...rows.slice(index * rowsAtOnce, (index + 1) * rowsAtOnce)].join("\n"),
@@ -54,16 +67,21 @@ function LongTable({ text }: { text: string }) {
     <div className="answer-table">
       <table>
         {groups.map((group, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: rows are only added at the end
-          <Piece key={index} text={group} as={index ? rowsAlone : headAndRows} />
+          <Piece
+            // biome-ignore lint/suspicious/noArrayIndexKey: rows are only added at the end
+            key={index}
+            text={group}
+            definitions={definitions}
+            as={index ? rowsAlone : headAndRows}
+          />
         ))}
       </table>
     </div>
   );
 }
 
-const Block = memo(function Block({ text }: { text: string }) {
-  return longTable.test(text) ? <LongTable text={text} /> : <Piece text={text} />;
+const Block = memo(function Block(props: PieceProps) {
+  return longTable.test(props.text) ? <LongTable {...props} /> : <Piece {...props} />;
 });
 
 /** The text of an answer. While it grows, only its last block is parsed again. */
@@ -76,11 +94,17 @@ export default function AnswerMarkdown({
 }) {
   const blocks = useRef<Blocks>(undefined);
   blocks.current = splitBlocks(text, blocks.current);
+  const { parts } = blocks.current;
+  const definitions = parts.filter(isDefinitions).join("\n");
   return (
     <Citations value={citations}>
-      {blocks.current.parts.map((part, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
-        <Block key={index} text={part} />
+      {parts.map((part, index) => (
+        <Block
+          // biome-ignore lint/suspicious/noArrayIndexKey: blocks are only added at the end
+          key={index}
+          text={part}
+          definitions={definitions && mayNameLinks(part) ? definitions : ""}
+        />
       ))}
     </Citations>
   );

@@ -9,6 +9,8 @@ interface Node {
   value?: string;
   url?: string;
   alt?: string | null;
+  identifier?: string;
+  referenceType?: string;
   children?: Node[];
 }
 
@@ -29,12 +31,18 @@ function citations(value: string): Node[] {
 }
 
 function rewrite(node: Node, inLink: boolean): Node[] {
-  const { type, value = "", url = "", alt, children } = node;
+  const { type, value = "", url = "", alt, identifier = "", referenceType, children } = node;
   if (type === "text") return inLink ? [node] : citations(value);
   if (type === "image") return [inLink ? text(alt || url) : link(url, alt || url)];
+  if (type === "imageReference") {
+    const label = text(alt || identifier);
+    return [inLink ? label : { ...node, type: "linkReference", children: [label] }];
+  }
+  if (type === "linkReference" && referenceType === "shortcut" && /^\d+$/.test(identifier))
+    return citations(`[${identifier}]`);
   if (type === "html" && /^<br\s*\/?>$/i.test(value)) return [{ type: "break" }];
   if (children)
-    node.children = children.flatMap(child => rewrite(child, inLink || type === "link"));
+    node.children = children.flatMap(child => rewrite(child, inLink || type.startsWith("link")));
   return [node];
 }
 
@@ -42,11 +50,14 @@ interface Processor {
   data(): { micromarkExtensions?: unknown[] };
 }
 
-/** The plugin for the Markdown parser. */
-export function answerSyntax(this: unknown) {
+/**
+ * The plugin for the Markdown parser. An answer is parsed in pieces, in which a definition would take its text away
+ * and reach no other piece: only a piece that has been given the definitions of the answer reads them.
+ */
+export function answerSyntax(this: unknown, options?: { definitions: boolean }) {
   const data = (this as Processor).data();
-  // An answer is parsed in pieces, in which a definition would take its text away and reach no other piece.
+  const disable = options?.definitions ? [] : ["definition"];
   data.micromarkExtensions ??= [];
-  data.micromarkExtensions.push({ disable: { null: ["definition", "gfmFootnoteDefinition"] } });
+  data.micromarkExtensions.push({ disable: { null: [...disable, "gfmFootnoteDefinition"] } });
   return (tree: unknown) => void rewrite(tree as Node, false);
 }
