@@ -9,6 +9,8 @@ export interface DocTabInfo {
   active: boolean;
   closable: boolean;
   dead?: "crash" | "hang";
+  /** While it is active the chat's questions go to its own agent. */
+  hasAgent?: true;
 }
 
 /** The page's place for documents, in its own CSS pixels. */

@@ -120,7 +120,8 @@ export function exampleBridge(session: PublicSession = teacher): TestBridge {
     const id = known?.id ?? `t${++lastTab}`;
     if (!known) {
       const title = filePath?.split("/").at(-1) ?? titles[kind];
-      tabs = [...tabs, { id, kind, title, filePath, active: false, closable: true }];
+      const tab = { id, kind, title, filePath, active: false, closable: true } as const;
+      tabs = [...tabs, kind === "markdown" ? tab : { ...tab, hasAgent: true }];
     }
     activate(id);
     return id;

@@ -142,6 +142,7 @@ test("a dead tab is rebuilt in its place, a healthy one is left alone", () => {
     title: "Văn bản mới",
     active: true,
     closable: true,
+    hasAgent: true,
   });
   old?.page.responsive.emit();
   rebuilt?.page.unresponsive.emit();

@@ -97,6 +97,7 @@ export class DocTabManager implements DocumentTabs {
       active: id === this.#activeId,
       closable: true,
       ...(dead && { dead }),
+      ...(module.hasAgent && { hasAgent: true as const }),
     }));
     return [home, ...documents];
   }
