@@ -3,6 +3,7 @@ import {
   type FormEvent,
   type KeyboardEvent,
   useEffect,
+  useId,
   useRef,
   useState,
 } from "react";
@@ -12,6 +13,7 @@ import { tavri } from "../bridge.ts";
 import { useDocTabs } from "../documents/use-doc-tabs.ts";
 import { fillPlaceholder, type MessageKey, useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
+import { longestMessage } from "../store/schemas.ts";
 import { Chip } from "./attachments.tsx";
 import { canSend, sendMessage, stopTurn } from "./turn.ts";
 import { useOpenTopic } from "./use-open-topic.ts";
@@ -34,26 +36,31 @@ export const composerId = "composer-text";
 
 /** Where a message is written, given its files and sent. */
 export function Composer() {
-  const { t } = useI18n();
+  const { t, lang } = useI18n();
   const store = useAppStore();
   const draft = useAppValue(state => state.draft);
+  const { length } = draft.trim();
+  const tooLong = length > longestMessage;
+  const lengthId = useId();
   const attachments = useAppValue(state => state.attachments);
   const online = useAppValue(state => state.online);
   const streaming = useAppValue(state => state.streaming);
   const sendable = useAppValue(canSend);
-  // Its own assistant gets the message.
-  const openDocument = useDocTabs().find(({ active, kind }) => active && kind !== "home");
+  const askedDocument = useDocTabs().find(({ active, hasAgent }) => active && hasAgent);
   const topic = useOpenTopic();
   const [refused, setRefused] = useState<string[]>([]);
   const writing = useRef<HTMLTextAreaElement>(null);
   const newChat = useAppValue(({ route, activeId }) => route.name === "chat" && !activeId);
   useEffect(() => {
-    if (newChat) writing.current?.focus();
-  }, [newChat]);
+    // Without a connection the field gives its focus up.
+    if (newChat || (online && document.activeElement === document.body)) writing.current?.focus();
+  }, [newChat, online]);
+  const goOnWriting = () => writing.current?.focus();
 
   const send = () => {
     setRefused([]);
     void sendMessage(store, t("composerAttachOnlyAsk"));
+    goOnWriting();
   };
   const take = ({ accepted, rejected }: AttachmentPick) => {
     for (const { path, name, ext, sizeBytes } of accepted) {
@@ -75,6 +82,7 @@ export function Composer() {
       ?.docTabs.pickFiles()
       .catch(() => null);
     if (picked) take(picked);
+    goOnWriting();
   };
 
   const onSubmit = (event: FormEvent) => {
@@ -126,7 +134,10 @@ export function Composer() {
               <Chip
                 key={attachment.id}
                 attachment={attachment}
-                onRemove={() => store.dispatch({ type: "detach", id: attachment.id })}
+                onRemove={() => {
+                  store.dispatch({ type: "detach", id: attachment.id });
+                  goOnWriting();
+                }}
               />
             ))}
           </ul>
@@ -138,11 +149,13 @@ export function Composer() {
           value={draft}
           disabled={!online}
           placeholder={
-            openDocument
-              ? fillPlaceholder(t("composerPlaceholderDoc"), "{ten}", openDocument.title)
+            askedDocument
+              ? fillPlaceholder(t("composerPlaceholderDoc"), "{ten}", askedDocument.title)
               : t("composerPlaceholder")
           }
           aria-label={t("composerPlaceholder")}
+          aria-invalid={tooLong || undefined}
+          aria-describedby={tooLong ? lengthId : undefined}
           onChange={event => store.dispatch({ type: "draft", text: event.target.value })}
           onKeyDown={onKeyDown}
           onPaste={event => void onPaste(event)}
@@ -150,12 +163,20 @@ export function Composer() {
         <div className="composer-tools">
           <IconButton icon="plus" label={t("attachFromDisk")} onClick={() => void pick()} />
           <ModelMenu />
+          {tooLong && (
+            <span id={lengthId} className="composer-length">
+              {`${length.toLocaleString(lang)} / ${longestMessage.toLocaleString(lang)}`}
+            </span>
+          )}
           {streaming ? (
             <IconButton
               className="composer-send"
               icon="close"
               label={t("tmHuy")}
-              onClick={() => stopTurn(store)}
+              onClick={() => {
+                stopTurn(store);
+                goOnWriting();
+              }}
             />
           ) : (
             <button

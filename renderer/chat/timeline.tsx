@@ -39,12 +39,14 @@ export function Timeline() {
   const loading = useOlderMessages(scroller, holdPlace);
   const requestId = useAppValue(state => state.requestId);
 
+  const isEmpty = messages.length === 0;
   const scrollToEnd = useCallback(() => {
     const view = scroller.current;
     if (!view) return;
-    view.scrollTop = view.scrollHeight;
+    // The welcome is read from its beginning.
+    view.scrollTop = isEmpty ? 0 : view.scrollHeight;
     lastTop.current = view.scrollTop;
-  }, []);
+  }, [isEmpty]);
 
   const [rows, setRows] = useState(noRows);
   const shown = followRows(rows, messages, atEnd.current);
@@ -108,16 +110,16 @@ export function Timeline() {
     <div className="thread scroll" ref={scroller} tabIndex={0} onScroll={onScroll}>
       <div className="thread-column" ref={content}>
         {loading && <Spinner label={t("loading")} />}
-        {messages.length ? (
+        {isEmpty ? (
+          <Welcome />
+        ) : (
           messages
             .slice(from)
             .map((message, index) => (
               <Row key={keys[index]} previous={messages[from + index - 1]} message={message} />
             ))
-        ) : (
-          <Welcome />
         )}
-        {messages.length > 0 && busy && <StatusLine />}
+        {!isEmpty && busy && <StatusLine />}
       </div>
     </div>
   );

@@ -1,7 +1,7 @@
 import type { ChatAttachment, ChatEvent, ChatMessage } from "../../bridge/records/index.ts";
 import { tavri } from "../bridge.ts";
-import type { AppStore } from "../store/index.ts";
-import { checkChatRequest } from "../store/schemas.ts";
+import type { AppState, AppStore } from "../store/index.ts";
+import { checkChatRequest, longestMessage } from "../store/schemas.ts";
 import { joinDeltas } from "./join-deltas.ts";
 
 const lateEventsMs = 15_000;
@@ -19,8 +19,10 @@ interface Turn {
 let turn: Turn | undefined;
 
 /** Whether the message being written may be sent now. */
-export const canSend = (state: ReturnType<AppStore["state"]>) =>
-  !state.streaming && state.online && Boolean(state.draft.trim() || state.attachments.length);
+export function canSend({ streaming, online, draft, attachments }: AppState): boolean {
+  const { length } = draft.trim();
+  return !streaming && online && length <= longestMessage && length + attachments.length > 0;
+}
 
 /**
  * Sends the message being written: to the assistant of the active document, else to Pirro. `fileQuestion` is what

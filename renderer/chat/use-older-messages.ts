@@ -73,10 +73,10 @@ export function useOlderMessages(
 
 /** Puts the page of stored messages before the open thread's first one in front of it. */
 async function loadOlder(store: AppStore, onLoaded: () => void): Promise<void> {
-  const { messages } = store.state();
+  const { messages, activeId } = store.state();
   const before = messages.find(({ tai_luc }) => tai_luc && tai_luc > 0)?.tai_luc ?? Date.now();
   const stored = (await tavri()?.chuDe.tinCu(before, pageSize)) ?? [];
-  if (!stored.length) return;
+  if (!stored.length || store.state().activeId !== activeId) return;
   onLoaded();
   store.dispatch({
     type: "ginLichSu",
