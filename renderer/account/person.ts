@@ -8,7 +8,7 @@ export function roleLabelFor({ loai, school, roleLabel }: PublicSession): string
 
 /** Two letters in place of a picture. */
 export function initialsOf(fullName: string): string {
-  const [first = "", ...others] = fullName.trim().split(/\s+/);
+  const [first = "", ...others] = fullName.normalize("NFC").trim().split(/\s+/);
   const last = others.at(-1);
   const letters = last ? [[...first][0], [...last][0]] : [...first].slice(0, 2);
   return letters.join("").toLocaleUpperCase("vi") || "TV";

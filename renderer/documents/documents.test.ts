@@ -56,6 +56,7 @@ it.each([
   ["", "all", "ten", ["An.docx", "B.pdf", "Ổn định.docx"]],
   [" ỔN ", "all", "moi", ["Ổn định.docx"]],
   ["an", "pdf", "moi", []],
+  ["ổn".normalize("NFD"), "all", "moi", ["Ổn định.docx"]],
 ] as const)("finds recent files by %j in %s, ordered by %s", (search, format, order, names) => {
   expect(findRecent(files, search, format, order).map(({ name }) => name)).toEqual(names);
 });

@@ -9,7 +9,8 @@ const orders: Record<SortOrder, (a: RecentFile, b: RecentFile) => number> = {
   ten: (a, b) => a.name.localeCompare(b.name, "vi"),
 };
 
-const plain = (text: string) => text.trim().toLowerCase();
+/** Some systems write "ế" in the names of files as three characters, where a keyboard gives one. */
+const plain = (text: string) => text.normalize("NFC").toLowerCase();
 
 /** The recent files that a search and a format leave, in the chosen order. */
 export function findRecent(
@@ -18,15 +19,15 @@ export function findRecent(
   format: FormatFilter,
   order: SortOrder,
 ): RecentFile[] {
-  const wanted = plain(search);
+  const wanted = plain(search.trim());
   return files
     .filter(({ kind }) => format === "all" || kind === format)
-    .filter(({ name }) => name.toLowerCase().includes(wanted))
+    .filter(({ name }) => plain(name).includes(wanted))
     .sort(orders[order]);
 }
 
 /** Templates show only when they are searched for. */
 export function findTemplates(templates: readonly TemplateEntry[], search: string) {
-  const wanted = plain(search);
-  return wanted ? templates.filter(({ name }) => name.toLowerCase().includes(wanted)) : [];
+  const wanted = plain(search.trim());
+  return wanted ? templates.filter(({ name }) => plain(name).includes(wanted)) : [];
 }
