@@ -1,6 +1,6 @@
 import { homedir } from "node:os";
 import type { Application, KnownFolder } from "../index.ts";
-import { Emitter, type Refusable, refused } from "../signal.ts";
+import { Emitter, type Refusable, refused, type Signal } from "../signal.ts";
 import type { Core } from "./core.ts";
 import { SingleInstance } from "./single-instance.ts";
 import { userFolders } from "./user-folders.ts";
@@ -29,7 +29,7 @@ export class ChromiumApplication implements Application {
   readonly argv: readonly string[];
   readonly locale = Intl.DateTimeFormat().resolvedOptions().locale;
   readonly ready: Promise<void>;
-  readonly secondInstance: Emitter<readonly string[]>;
+  readonly secondInstance: Signal<readonly string[]>;
   readonly openUrl = new Emitter<string>();
   readonly activate = new Emitter();
   readonly beforeQuit = new Emitter<Refusable>();

@@ -9,7 +9,7 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
-import { Emitter } from "../signal.ts";
+import { Emitter, type Signal, type Unsubscribe } from "../signal.ts";
 
 /** SQLite's number for it. */
 const lockIsTaken = 5;
@@ -20,8 +20,12 @@ const lockIsTaken = 5;
  * its command line as a file, which the first one picks up.
  */
 export class SingleInstance {
-  /** The command line of an instance that came later. */
-  readonly second = new Emitter<readonly string[]>();
+  /** The command line of an instance that came later; those that came too early wait for the first listener. */
+  readonly second: Signal<readonly string[]> = {
+    on: listener => this.#heardBy(() => this.#second.on(listener)),
+    once: listener => this.#heardBy(() => this.#second.once(listener)),
+  };
+  #second = new Emitter<readonly string[]>();
   #folder: string;
   #lock: DatabaseSync | undefined;
   #stopWatching = () => {};
@@ -73,11 +77,18 @@ export class SingleInstance {
     renameSync(file, `${file}.json`);
   }
 
+  #heardBy(subscribe: () => Unsubscribe): Unsubscribe {
+    const stop = subscribe();
+    if (this.#lock) this.#pickUp();
+    return stop;
+  }
+
   #pickUp(): void {
+    if (!this.#second.isHeard()) return;
     for (const file of this.#waiting()) {
       const commandLine = JSON.parse(readFileSync(file, "utf8"));
       rmSync(file, { force: true });
-      this.second.emit(commandLine);
+      this.#second.emit(commandLine);
     }
   }
 }
