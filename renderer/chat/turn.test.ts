@@ -4,6 +4,7 @@ import type { ChatAttachment, ChatMessage } from "../../bridge/records/index.ts"
 import { type AppState, initialAppState } from "../store/index.ts";
 import { createAppStore } from "../store/store.ts";
 import { type Answers, testBridge } from "../testing/bridge.ts";
+import { signedOut, teacher } from "../testing/example.ts";
 import { sendMessage, stopTurn } from "./turn.ts";
 
 const fileQuestion = "Xem giúp tôi tệp này.";
@@ -139,6 +140,17 @@ test.each<[string, Answers, RegExp]>([
   await send();
   expect(store.state().streaming).toBe(false);
   expect(store.state().status).toMatch(status);
+});
+
+test("a turn that fails since the session has ended leads to the sign-in, and its question stays", async () => {
+  const { store, send, hear } = page(
+    {},
+    { "auth:status": () => teacher, "auth:me": () => signedOut },
+  );
+  await send();
+  hear("error", { code: "model_error", message_vi: "Gateway trả 401." });
+  await vi.waitFor(() => expect(store.state().auth).toEqual({ ...signedOut, expired: true }));
+  expect(store.state().messages).toHaveLength(1);
 });
 
 test("events after the end go to the turn's own thread", async () => {

@@ -1,9 +1,12 @@
 import type { ChatAttachment, ChatEvent, ChatMessage } from "../../bridge/records/index.ts";
+import { checkSession } from "../account/index.ts";
 import { tavri } from "../bridge.ts";
 import type { AppState, AppStore } from "../store/index.ts";
 import { checkChatRequest, longestMessage } from "../store/schemas.ts";
 import { joinDeltas } from "./join-deltas.ts";
 
+/** The codes of errors behind which may be a session that has ended. */
+const refusals = new Set<unknown>(["not_logged_in", "model_error"]);
 const lateEventsMs = 15_000;
 const broken = "Câu trả lời bị ngắt giữa chừng. Vui lòng hỏi lại.";
 
@@ -97,6 +100,8 @@ function follow(store: AppStore, requestId: string, startedIn: string) {
     pieces.flush();
     apply(event, data);
     if (event === "error" || (event === "chu_de" && stage === "done")) leave();
+    if (event === "error" && refusals.has((data as { code?: unknown } | null)?.code))
+      void checkSession(store.dispatch);
     if (event === "done" && stage === "answering") {
       stage = "done";
       // The gateway may have given the conversation a name of its own.
