@@ -103,8 +103,11 @@ describe.concurrent("everybody can use it", () => {
   });
 });
 
+// Tests that run at once each need the `expect` of their own.
 describe.concurrent("signing in", () => {
-  it("keeps what was typed when the server refuses, and takes the mode through the second step", async () => {
+  it("keeps what was typed when the server refuses, and takes the mode through the second step", async ({
+    expect,
+  }) => {
     const page = await browser.open({ signedOut: true });
     const username = page.getByLabel("Tên đăng nhập");
     const password = page.getByLabel("Mật khẩu");
@@ -129,7 +132,9 @@ describe.concurrent("signing in", () => {
     await page.close();
   });
 
-  it("leads a reset back to the sign-in with the name and the server's word", async () => {
+  it("leads a reset back to the sign-in with the name and the server's word", async ({
+    expect,
+  }) => {
     const page = await browser.open({ signedOut: true });
     await press(page, "Quên mật khẩu");
     await page.getByLabel("Tên đăng nhập hoặc email").fill("nhung");
@@ -149,7 +154,9 @@ describe.concurrent("signing in", () => {
 });
 
 describe.concurrent("the way through the window", () => {
-  it("follows a link and files from before the page was there, asking for each once", async () => {
+  it("follows a link and files from before the page was there, asking for each once", async ({
+    expect,
+  }) => {
     const page = await browser.open({
       prepare: bridge => {
         bridge.answer("deeplink:pending", () => ({ kind: "app", appId: "drive" }) as const);
@@ -161,7 +168,9 @@ describe.concurrent("the way through the window", () => {
     await page.close();
   });
 
-  it("places the open document, and hides it under menus, under dialogs and on the way home", async () => {
+  it("places the open document, and hides it under menus, under dialogs and on the way home", async ({
+    expect,
+  }) => {
     const page = await browser.open();
     const hidden = () =>
       expect.poll(() =>
@@ -174,6 +183,9 @@ describe.concurrent("the way through the window", () => {
       );
     await hidden().toBe(true);
     await press(page, "Telvo");
+    await page.getByRole("button", { name: "Văn bản" }).dblclick();
+    expect(await calls(page, "doctabs:open")).toHaveLength(1);
+    await page.getByRole("button", { name: "Đóng Văn bản mới" }).click();
     await page.getByText("Thư mời phụ huynh.docx").click();
     const rail = page.getByRole("list", { name: "Tệp đang mở" });
     await rail.getByText("Thư mời phụ huynh.docx").waitFor();
@@ -197,7 +209,9 @@ describe.concurrent("the way through the window", () => {
     await page.close();
   });
 
-  it("opens one 3D model although the tray and the pane both ask for it, and another when it closes", async () => {
+  it("opens one 3D model although the tray and the pane both ask for it, and another when it closes", async ({
+    expect,
+  }) => {
     const page = await browser.open();
     await press(page, "Zunda");
     await expect.poll(() => calls(page, "doctabs:open")).toEqual([["threed"]]);
@@ -223,7 +237,7 @@ describe.concurrent("the way through the window", () => {
     await page.close();
   });
 
-  it("offers Telvo where the system has no program for its links", async () => {
+  it("offers Telvo where the system has no program for its links", async ({ expect }) => {
     const page = await browser.open({
       prepare: bridge => bridge.answer("open:external", () => ({ ok: false })),
     });
@@ -238,7 +252,9 @@ describe.concurrent("the way through the window", () => {
   });
 });
 
-it.concurrent("takes menus and dialogs by keyboard, and gives the focus back", async () => {
+it.concurrent("takes menus and dialogs by keyboard, and gives the focus back", async ({
+  expect,
+}) => {
   const page = await browser.open();
   const focused = () => page.evaluate(() => document.activeElement?.textContent);
   const button = page.getByRole("button", { name: "Tạo mới" });
@@ -257,7 +273,9 @@ it.concurrent("takes menus and dialogs by keyboard, and gives the focus back", a
   await page.close();
 });
 
-it.concurrent("counts the uploads that failed and still tells of the others", async () => {
+it.concurrent("counts the uploads that failed and still tells of the others", async ({
+  expect,
+}) => {
   const page = await browser.open({
     prepare: bridge => {
       const file = (ten: string) => ({ ten, soByte: 1, duongDan: `/${ten}` });
@@ -278,7 +296,9 @@ it.concurrent("counts the uploads that failed and still tells of the others", as
   await page.close();
 });
 
-it.concurrent("changes the recovery address by a code, the language and the theme at once", async () => {
+it.concurrent("changes the recovery address by a code, the language and the theme at once", async ({
+  expect,
+}) => {
   const page = await browser.open();
   await press(page, "Cài đặt");
   const dialog = page.getByRole("dialog");

@@ -1,8 +1,12 @@
 import { useEffect, useState } from "react";
+import type { DocumentKind } from "../../bridge/records/index.ts";
 import { tavri } from "../bridge.ts";
 import { useI18n } from "../i18n/index.ts";
 import { FileIcon } from "./file-icon.tsx";
 import { docKinds } from "./kinds.ts";
+import { oneAtATime } from "./one-at-a-time.ts";
+
+const openBlank = oneAtATime((kind: DocumentKind) => tavri()?.docTabs.open(kind));
 
 /** One tile for each kind of new document. */
 export function CreateSection() {
@@ -23,7 +27,7 @@ export function CreateSection() {
             type="button"
             className="create-tile"
             title={t(newKey)}
-            onClick={() => tavri()?.docTabs.open(kind)}
+            onClick={() => openBlank(kind)}
           >
             <FileIcon kind={kind} />
             <span className="create-name">{t(nameKey)}</span>

@@ -1,7 +1,12 @@
-import type { TemplateEntry } from "../../bridge/records/index.ts";
+import type { DocumentKind, TemplateEntry } from "../../bridge/records/index.ts";
 import { tavri } from "../bridge.ts";
 import { fillPlaceholder, useI18n } from "../i18n/index.ts";
 import { FileIcon } from "./file-icon.tsx";
+import { oneAtATime } from "./one-at-a-time.ts";
+
+const openCopy = oneAtATime((kind: DocumentKind, path: string) =>
+  tavri()?.docTabs.newFromTemplate(kind, path),
+);
 
 /** Templates to begin a document from; nothing without one. */
 export function TemplateList({ templates }: { templates: TemplateEntry[] }) {
@@ -17,7 +22,7 @@ export function TemplateList({ templates }: { templates: TemplateEntry[] }) {
             type="button"
             className="recent-tile"
             title={fillPlaceholder(t("dmNewFromTemplate"), "{ten}", name)}
-            onClick={() => tavri()?.docTabs.newFromTemplate(kind, path)}
+            onClick={() => openCopy(kind, path)}
           >
             <FileIcon ten={name} kind={kind} />
             <span className="recent-name">{name}</span>
