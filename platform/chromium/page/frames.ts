@@ -14,6 +14,12 @@ const sandbox = [
 
 const all = new Map<number, HTMLIFrameElement>();
 
+/** A page that goes away leaves the keyboard to the one that fills the window; else no key would reach any. */
+function takeKeyboardFrom(id: number): void {
+  if (document.activeElement === all.get(id))
+    document.querySelector<HTMLElement>(".page-filling")?.focus();
+}
+
 /** The pages of this window, each in a frame. A frame that moves within the document loads anew: none does. */
 export const frames = {
   addFrame(id: number, look: FrameLook): HTMLIFrameElement {
@@ -30,6 +36,7 @@ export const frames = {
     return frame;
   },
   removeFrame(id: number): void {
+    takeKeyboardFrom(id);
     all.get(id)?.remove();
     all.delete(id);
   },
@@ -43,6 +50,7 @@ export const frames = {
   },
   /** A frame that is taken out of the layout slows down: hidden ones are only transparent. */
   showFrame(id: number, visible: boolean): void {
+    if (!visible) takeKeyboardFrom(id);
     all.get(id)?.toggleAttribute("inert", !visible);
   },
   paintFrame(id: number, background: string): void {
