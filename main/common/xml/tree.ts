@@ -86,20 +86,18 @@ export function elementsOf(parent: XmlElement | undefined): XmlElement[] {
 /** The first child element of that name; with several names, the first child of the first child, and so on. */
 export function firstChild(
   parent: XmlElement | undefined,
+  name: string,
   ...path: readonly string[]
 ): XmlElement | undefined {
-  let found = parent;
-  for (const name of path) {
-    if (!found) return undefined;
-    let next: XmlElement | undefined;
-    for (const child of found.children)
-      if (typeof child !== "string" && child.name === name) {
-        next = child;
-        break;
-      }
-    found = next;
+  const children = parent?.children ?? [];
+  // Readers ask for children all the time: this loop is faster than one with an iterator.
+  for (let i = 0; i < children.length; i++) {
+    const child = children[i] as XmlNode;
+    if (typeof child === "string" || child.name !== name) continue;
+    const [next, ...others] = path;
+    return next === undefined ? child : firstChild(child, next, ...others);
   }
-  return found;
+  return undefined;
 }
 
 /** The child elements of one name, or of any of several, in document order. */

@@ -1,5 +1,5 @@
 /**
- * The records of an open deck. Lengths are EMU (12700 to a point), angles 60000ths of a degree except in fields
+ * The records of an open deck. Lengths are EMU, angles 60000ths of a degree except in fields
  * that end in Deg, font sizes points, shares of a whole fractions. Optional fields are absent rather than empty,
  * and flags that can be absent are only ever true.
  */
@@ -7,5 +7,5 @@ export type * from "./chart.ts";
 export type * from "./deck.ts";
 export type * from "./element.ts";
 export { newElementId } from "./element-id.ts";
-export type * from "./paint.ts";
+export * from "./paint.ts";
 export type * from "./text.ts";

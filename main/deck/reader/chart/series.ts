@@ -4,7 +4,12 @@ import {
   textContent,
   type XmlElement,
 } from "../../../common/xml/tree.ts";
-import type { CategoryGroup, ChartSeries, Color } from "../../model/index.ts";
+import {
+  type CategoryGroup,
+  type ChartSeries,
+  type Color,
+  EMU_PER_POINT,
+} from "../../model/index.ts";
 import type { Theme } from "../theme/theme.ts";
 import { defined, flag, parseIntOr, withContent } from "../values.ts";
 import {
@@ -73,7 +78,7 @@ function readSeries(
     smooth: flag(valOf(element, "c:smooth") === "1"),
     pointLabels: readPointLabels(element),
     dash: dashOf(line),
-    lineWidthPt: width && width / 12_700,
+    lineWidthPt: width && width / EMU_PER_POINT,
     dataLabels: showsValues(
       withContent(firstChild(element, "c:dLbls")) ?? firstChild(group.plot, "c:dLbls"),
     ),

@@ -1,11 +1,11 @@
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
-import type { Color, LineEnd, Stroke } from "../../model/index.ts";
+import { type Color, EMU_PER_POINT, type LineEnd, type Stroke } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
 import { resolveContextColor } from "../theme/color.ts";
 import { defined, lookup, notEmpty, parseIntOr, withContent } from "../values.ts";
 import { readFill, solidFillOf } from "./fill.ts";
 
-const defaultWidth = 12_700;
+const defaultWidth = EMU_PER_POINT;
 
 const caps: Readonly<Record<string, Stroke["cap"]>> = {
   flat: "flat",

@@ -1,4 +1,5 @@
 import { firstChild } from "../../../common/xml/tree.ts";
+import { EMU_PER_POINT } from "../../model/index.ts";
 import { resolveContextColor } from "../theme/color.ts";
 import { clamp } from "../values.ts";
 import {
@@ -36,7 +37,7 @@ export const arrowRing: Family = diagram => {
   const length = radius * Math.min(0.98, 4.66 / count);
   const breadth = length * clamp(0.885 + (count - 3) * 0.055, 0.8, 1.8);
   const path = radius - length / 2;
-  const sizePt = clamp(2 + (length / 12_700) * 0.08, 5, 20);
+  const sizePt = clamp(2 + (length / EMU_PER_POINT) * 0.08, 5, 20);
   return directions(count).map(({ angle, x, y }, i) => {
     const node = roots[i] as Diagram["roots"][number];
     return {
@@ -65,7 +66,7 @@ export const cycleMatrix: Family = diagram => {
   const offset = height * 0.015;
   const corner = { cx: width * 0.333, cy: height * 0.316 };
   const margin = width * 0.064;
-  const sizePt = clamp((radius / 12_700) * 0.115, 10, 24);
+  const sizePt = clamp((radius / EMU_PER_POINT) * 0.115, 10, 24);
   const placed = quarters.flatMap((quarter, i) => {
     const node = diagram.roots[i];
     return node ? { ...quarter, node } : [];
@@ -101,7 +102,7 @@ export const cycleMatrix: Family = diagram => {
           x + dx * radius * 0.5,
           y + dy * radius * 0.5,
           radius * 0.9,
-          sizePt * 12_700 * 1.6,
+          sizePt * EMU_PER_POINT * 1.6,
         ),
         text: ownText(node, sizePt),
       },

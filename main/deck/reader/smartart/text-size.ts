@@ -1,4 +1,5 @@
-const perPoint = 12_700;
+import { EMU_PER_POINT } from "../../model/index.ts";
+
 const largest = 26;
 /** The width of an average letter and the height of a line, as shares of the font's size. */
 const letter = 0.62;
@@ -8,7 +9,7 @@ const lineHeight = 1.35;
 export function fitFontSize(height: number, lines: number, most = largest): number {
   return Math.max(
     8,
-    Math.min(most, ((height / perPoint) * 0.82) / Math.max(lines, 1) / lineHeight),
+    Math.min(most, ((height / EMU_PER_POINT) * 0.82) / Math.max(lines, 1) / lineHeight),
   );
 }
 
@@ -19,8 +20,8 @@ export function fitTextSize(
   texts: readonly string[],
   most = largest,
 ): number {
-  const usableWidth = (width / perPoint) * 0.92;
-  const usableHeight = (height / perPoint) * 0.9;
+  const usableWidth = (width / EMU_PER_POINT) * 0.92;
+  const usableHeight = (height / EMU_PER_POINT) * 0.9;
   const words = texts.flatMap(text => text.split(/\s+/));
   const longest = words.reduce((length, word) => Math.max(length, word.length), 0);
   let size = fitFontSize(height, Math.max(texts.length, 1), most);
