@@ -1,6 +1,7 @@
 import type { CDPSession, Page } from "playwright-core";
 import type { ChatMessage } from "../bridge/records/index.ts";
 import { pageBrowser } from "../renderer/testing/browser.ts";
+import { report } from "./common/measure.ts";
 
 /** How the chat bears a long answer and a long conversation, in the page as it will run. */
 
@@ -150,11 +151,3 @@ await browser.close();
 const ratio = ([few = 1, many = 1]: number[]) => many / few;
 report("opening 10,000 messages, against 100", ratio(best.open), 1.5, "×");
 report("sending among 10,000 messages, against 100", ratio(best.send), 1.5, "×");
-
-function report(what: string, value: number, limit: number, unit: string): void {
-  const held = value <= limit;
-  if (!held) process.exitCode = 1;
-  console.log(
-    `${held ? "ok  " : "SLOW"} ${what}: ${value.toFixed(2)}${unit} (at most ${limit}${unit})`,
-  );
-}

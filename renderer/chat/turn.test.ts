@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ChatAttachment, ChatMessage } from "../../bridge/records/index.ts";
+import { signedOut } from "../account/index.ts";
 import { type AppState, initialAppState } from "../store/index.ts";
 import { createAppStore } from "../store/store.ts";
 import { type Answers, testBridge } from "../testing/bridge.ts";
-import { signedOut, teacher } from "../testing/example.ts";
+import { teacher } from "../testing/example.ts";
 import { sendMessage, stopTurn } from "./turn.ts";
 
 const fileQuestion = "Xem giúp tôi tệp này.";

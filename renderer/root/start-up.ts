@@ -1,20 +1,7 @@
-import type { PublicSession } from "../../bridge/records/index.ts";
-import { refreshSession } from "../account/index.ts";
+import { refreshSession, signedOut } from "../account/index.ts";
 import { tavri } from "../bridge.ts";
 import type { AppStore } from "../store/index.ts";
 import { applyTheme } from "../theme.ts";
-
-const signedOut: PublicSession = {
-  loggedIn: false,
-  siteUrl: "",
-  user: "",
-  fullName: "",
-  email: null,
-  school: null,
-  mode: "personal",
-  roleLabel: "",
-  kind: null,
-};
 
 /** Shows the page in its theme as soon as the session is known; a fresher session follows. */
 export async function startUp(dispatch: AppStore["dispatch"]): Promise<void> {

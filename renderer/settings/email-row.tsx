@@ -3,6 +3,7 @@ import { Button } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
 import { useI18n } from "../i18n/index.ts";
 import { focusOnMount } from "./focus-on-mount.ts";
+import { SettingForm } from "./setting-form.tsx";
 import { SettingRow } from "./setting-row.tsx";
 
 /** The e-mail address for a forgotten password, changed by a code that is sent to the new one. */
@@ -43,12 +44,11 @@ export function EmailRow({ email }: { email: string | null }) {
       note={<span role="status">{done ? t("emailDone") : (email ?? t("emailNone"))}</span>}
       below={
         address !== undefined && (
-          <form
-            className="setting-form"
-            onSubmit={event => {
-              event.preventDefault();
-              void submit();
-            }}
+          <SettingForm
+            submitText={t(busy ? "emailSending" : sent ? "emailConfirm" : "emailAdd")}
+            ready={ready}
+            onSubmit={submit}
+            error={error}
           >
             <input
               ref={focusOnMount}
@@ -74,15 +74,7 @@ export function EmailRow({ email }: { email: string | null }) {
                 onChange={event => setCode(event.target.value)}
               />
             )}
-            <Button look="primary" type="submit" disabled={!ready}>
-              {t(busy ? "emailSending" : sent ? "emailConfirm" : "emailAdd")}
-            </Button>
-            {error && (
-              <p role="alert" className="field-error">
-                {error}
-              </p>
-            )}
-          </form>
+          </SettingForm>
         )
       }
     >

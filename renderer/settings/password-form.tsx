@@ -1,9 +1,9 @@
 import { useState } from "react";
-import { Button } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
 import { useI18n } from "../i18n/index.ts";
 import { shortestPassword } from "../sign-in/steps.ts";
 import { focusOnMount } from "./focus-on-mount.ts";
+import { SettingForm } from "./setting-form.tsx";
 
 /** Takes the old and a new password; `onDone` gets what to tell the user when it has been changed. */
 export function PasswordForm({ onDone }: { onDone: (message: string) => void }) {
@@ -27,12 +27,11 @@ export function PasswordForm({ onDone }: { onDone: (message: string) => void }) 
   };
 
   return (
-    <form
-      className="setting-form"
-      onSubmit={event => {
-        event.preventDefault();
-        void change();
-      }}
+    <SettingForm
+      submitText={t(busy ? "emailSending" : "emailConfirm")}
+      ready={ready}
+      onSubmit={change}
+      error={error}
     >
       <input
         ref={focusOnMount}
@@ -55,14 +54,6 @@ export function PasswordForm({ onDone }: { onDone: (message: string) => void }) 
         disabled={busy}
         onChange={event => setNext(event.target.value)}
       />
-      <Button look="primary" type="submit" disabled={!ready}>
-        {t(busy ? "emailSending" : "emailConfirm")}
-      </Button>
-      {error && (
-        <p role="alert" className="field-error">
-          {error}
-        </p>
-      )}
-    </form>
+    </SettingForm>
   );
 }

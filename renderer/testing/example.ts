@@ -6,19 +6,8 @@ import type {
   PublicSession,
   RecentFile,
 } from "../../bridge/records/index.ts";
+import { signedOut } from "../account/person.ts";
 import { type TestBridge, testBridge } from "./bridge.ts";
-
-export const signedOut: PublicSession = {
-  loggedIn: false,
-  siteUrl: "",
-  user: "",
-  fullName: "",
-  email: null,
-  school: null,
-  mode: "personal",
-  roleLabel: "",
-  kind: null,
-};
 
 export const teacher: PublicSession = {
   loggedIn: true,

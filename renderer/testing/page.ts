@@ -1,6 +1,7 @@
 /** The main window's page over an example of the main process, for a browser that runs without the application. */
+import { signedOut } from "../account/person.ts";
 import type { TestBridge } from "./bridge.ts";
-import { exampleBridge, signedOut } from "./example.ts";
+import { exampleBridge } from "./example.ts";
 
 const scope = globalThis as {
   tavri?: unknown;
