@@ -28,7 +28,6 @@ const members = {
     pdf: request("markdown:export-pdf"),
   },
   language: request("app:get-language"),
-  theme: request("app:get-theme"),
 };
 
 export type MarkdownBridge = BridgeObject<typeof members>;

@@ -31,13 +31,25 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
   const stored = useRef<{ text: string; form: FileForm }>({ text: "", form: newFileForm });
   const saving = useRef<Promise<unknown>>(Promise.resolve());
 
-  const edited = useCallback(() => {
+  const reading = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  /** Takes the field's text and tells everybody whether it is saved. */
+  const read = useCallback(() => {
+    clearTimeout(reading.current);
     const now = field.current?.value ?? "";
     const dirty = now !== stored.current.text;
     setText(now);
     setState(dirty ? "dirty" : "clean");
     tavri.document.setDirty(dirty);
   }, [field]);
+
+  const edited = useCallback(() => {
+    // At once: the tab may be closed the next moment. Reading a long text after every key would slow typing.
+    tavri.document.setDirty(true);
+    setState("dirty");
+    clearTimeout(reading.current);
+    reading.current = setTimeout(read, 40);
+  }, [read]);
 
   const save = useCallback(
     (options: SaveOptions = {}) => {
@@ -64,13 +76,13 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
           }
         }
         // Whoever typed during the save has unsaved work again.
-        edited();
+        read();
         return answer.ok && "path" in answer;
       });
       saving.current = saved;
       return saved;
     },
-    [field, edited],
+    [field, read],
   );
 
   useEffect(() => {
@@ -80,7 +92,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
         if (field.current) field.current.value = loaded.text;
         setPath(loaded.path);
         setUntitled(loaded.path !== null && (await tavri.document.isUntitled(loaded.path)));
-        edited();
+        read();
         field.current?.focus();
       })
       .catch((error: Error) => {
@@ -88,7 +100,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
         const isOtherText = error.message.includes("not UTF-8");
         setProblem(isOtherText ? texts.notText : filled(texts.notRead, error.message));
       });
-  }, [field, edited]);
+  }, [field, read]);
 
   useEffect(
     () =>

@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { texts } from "../texts.ts";
-import type { Block } from "./html.ts";
 import type { PreviewReply, PreviewRequest } from "./worker.ts";
 
 const startWorker = () => new Worker(new URL("./worker.ts", import.meta.url), { type: "module" });
@@ -16,15 +15,15 @@ export function Preview({
   field: RefObject<HTMLTextAreaElement | null>;
 }) {
   const page = useRef<HTMLElement>(null);
-  const shown = useRef<readonly Block[]>([]);
+  const starts = useRef<Uint32Array>(new Uint32Array());
   const worker = useRef<Worker>(undefined);
 
   useEffect(() => {
     const started = startWorker();
     worker.current = started;
     started.onmessage = ({ data }: MessageEvent<PreviewReply>) => {
-      if (page.current) showBlocks(page.current, shown.current, data.blocks);
-      shown.current = data.blocks;
+      if (page.current) showChange(page.current, data);
+      starts.current = data.starts;
     };
     return () => started.terminate();
   }, []);
@@ -37,8 +36,8 @@ export function Preview({
   useEffect(() => {
     const follow = () => {
       const caret = field.current?.selectionStart ?? 0;
-      const next = shown.current.findIndex(block => block.start > caret);
-      const here = next < 0 ? shown.current.length - 1 : next - 1;
+      const next = starts.current.findIndex(start => start > caret);
+      const here = next < 0 ? starts.current.length - 1 : next - 1;
       page.current?.children[here]?.scrollIntoView({ block: "nearest" });
     };
     const element = field.current;
@@ -50,31 +49,29 @@ export function Preview({
   return <article ref={page} className="preview" aria-label={texts.preview} tabIndex={0} />;
 }
 
-/** Changes only the blocks that differ: pictures stay loaded and long texts stay quick. */
-function showBlocks(page: HTMLElement, before: readonly Block[], now: readonly Block[]): void {
-  const shorter = Math.min(before.length, now.length);
-  let head = 0;
-  while (head < shorter && before[head]?.html === now[head]?.html) head++;
-  let tail = 0;
-  while (tail < shorter - head && before.at(-1 - tail)?.html === now.at(-1 - tail)?.html) tail++;
-  const fresh = now.slice(head, now.length - tail).map(({ html }) => {
+/** Only the blocks that differ change: pictures stay loaded and long texts stay quick. */
+function showChange(page: HTMLElement, { at, gone, fresh }: PreviewReply): void {
+  const blocks = fresh.map(html => {
     const block = document.createElement("div");
     block.className = "block";
     block.innerHTML = html;
     return block;
   });
-  for (const old of [...page.children].slice(head, before.length - tail)) old.remove();
-  const next = page.children[head] ?? null;
-  for (const block of fresh) page.insertBefore(block, next);
+  for (let n = 0; n < gone; n++) page.children[at]?.remove();
+  const next = page.children[at] ?? null;
+  for (const block of blocks) page.insertBefore(block, next);
 }
 
 /** The whole text as HTML, for printing. */
 export function renderHtml(text: string, folder: string | undefined): Promise<string> {
   const worker = startWorker();
+  const pieces: string[] = [];
   return new Promise<string>((resolve, reject) => {
     worker.onerror = () => reject(new Error(texts.previewFailed));
     worker.onmessage = ({ data }: MessageEvent<PreviewReply>) => {
-      if (data.done) resolve(data.blocks.map(({ html }) => html).join("\n"));
+      // A new worker only ever adds at the end.
+      for (const html of data.fresh) pieces.push(html);
+      if (data.done) resolve(pieces.join("\n"));
     };
     const request: PreviewRequest = { text, folder, footnotes: texts.footnotes };
     worker.postMessage(request);

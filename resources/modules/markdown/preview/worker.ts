@@ -5,8 +5,15 @@ import { definitionsIn, sectionsOf } from "./sections.ts";
 export interface PreviewRequest extends Surroundings {
   readonly text: string;
 }
+
+/** What changes in the blocks that were sent before. */
 export interface PreviewReply {
-  readonly blocks: readonly Block[];
+  /** At this place so many blocks give way to others. */
+  readonly at: number;
+  readonly gone: number;
+  readonly fresh: readonly string[];
+  /** Where each block now begins in the text. */
+  readonly starts: Uint32Array;
   /** False: more of a long text is on its way. */
   readonly done: boolean;
 }
@@ -14,9 +21,10 @@ export interface PreviewReply {
 const showEvery = 250;
 
 let known = new Map<string, readonly Block[]>();
+let sent: readonly Block[] = [];
 let wanted: PreviewRequest | undefined;
 let working = false;
-let hasShown = false;
+let hasShownAll = false;
 
 self.onmessage = async ({ data }: MessageEvent<PreviewRequest>) => {
   wanted = data;
@@ -45,7 +53,8 @@ async function render({ text, ...around }: PreviewRequest): Promise<void> {
     used.set(key, found);
     for (const { html, start } of found) blocks.push({ html, start: section.start + start });
     if (performance.now() - paused < showEvery) continue;
-    if (!hasShown) self.postMessage({ blocks, done: false } satisfies PreviewReply);
+    // A long text appears piece by piece at first; a change in it waits until it is complete.
+    if (!hasShownAll && blocks.length > sent.length) send([...blocks], false);
     await new Promise(resolve => setTimeout(resolve));
     paused = performance.now();
     if (wanted) {
@@ -54,6 +63,23 @@ async function render({ text, ...around }: PreviewRequest): Promise<void> {
     }
   }
   known = used;
-  hasShown = true;
-  self.postMessage({ blocks, done: true } satisfies PreviewReply);
+  hasShownAll = blocks.length > 0;
+  send(blocks, true);
+}
+
+function send(blocks: readonly Block[], done: boolean): void {
+  const shorter = Math.min(sent.length, blocks.length);
+  let head = 0;
+  while (head < shorter && sent[head]?.html === blocks[head]?.html) head++;
+  let tail = 0;
+  while (tail < shorter - head && sent.at(-1 - tail)?.html === blocks.at(-1 - tail)?.html) tail++;
+  const reply: PreviewReply = {
+    at: head,
+    gone: sent.length - tail - head,
+    fresh: blocks.slice(head, blocks.length - tail).map(({ html }) => html),
+    starts: Uint32Array.from(blocks, ({ start }) => start),
+    done,
+  };
+  sent = blocks;
+  self.postMessage(reply);
 }
