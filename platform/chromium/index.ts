@@ -1,5 +1,5 @@
 /** The desktop shell on the user's own Chrome, Edge or Chromium, driven over its debugging pipe. */
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { Platform } from "../index.ts";
 import { type ApplicationSettings, ChromiumApplication } from "./application.ts";
 import { Browser } from "./browser/browser.ts";
@@ -8,6 +8,7 @@ import type { Core } from "./core.ts";
 import { FrameGuards } from "./frames/frame-guard.ts";
 import { ChromiumPages } from "./frames/pages.ts";
 import type { Language } from "./page/contract.ts";
+import { text } from "./page/texts.ts";
 import { ChromiumSchemes } from "./sites/schemes.ts";
 import { answerFile, SiteServer } from "./sites/site-server.ts";
 import { ChromiumPartitions } from "./system/partitions.ts";
@@ -64,6 +65,10 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
     answer: (path, request, response) => answerFile(shellFolder, path, request, response),
   });
   const app = new ChromiumApplication(core, options);
+  const system = new ChromiumSystem(core, options);
+  core.browser.downloaded.on(path =>
+    system.notifications.show(text(language(), "downloads"), basename(path)),
+  );
   return {
     app,
     windows: new ChromiumWindows(core, app.allWindowsClosed),
@@ -76,7 +81,7 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
     schemes: core.schemes,
     partitions: core.partitions,
     screens: noScreens,
-    system: new ChromiumSystem(core, options),
+    system,
     secrets,
   };
 }

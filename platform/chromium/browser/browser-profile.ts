@@ -23,6 +23,8 @@ const commonFlags = [
 const preferences = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   credentials_enable_service: false,
+  // Its list of downloads opens where a toolbar would be: over the page, and half outside the window.
+  download_bubble: { partial_view_enabled: false },
   profile: { password_manager_enabled: false },
   translate: { enabled: false },
   // Its dictionaries know no Vietnamese: every word would be marked.

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
+import { Emitter } from "../../signal.ts";
 import { flags, prepareProfile } from "./browser-profile.ts";
 import { DevTools, type Session, type Target } from "./devtools.ts";
 
@@ -63,6 +64,8 @@ interface Running {
  * process dies.
  */
 export class Browser {
+  /** The path of a file that a page has had saved among the downloads. */
+  readonly downloaded = new Emitter<string>();
   #settings: BrowserSettings;
   #running: Running | undefined;
   #ahead = new Map<string, Promise<OpenedWindow>>();
@@ -208,6 +211,12 @@ export class Browser {
       console.error(`[tavri] ${program} does not start: ${error.message}`);
       over();
     });
+    devTools.root.events.on(({ method, params }) => {
+      if (method === "Browser.downloadProgress" && params.state === "completed")
+        this.downloaded.emit(params.filePath);
+    });
+    const withEvents = { behavior: "default", eventsEnabled: true };
+    devTools.root.tell("Browser.setDownloadBehavior", withEvents);
     devTools.root.attached.on(({ session, target }) => this.#attached(session, target));
     // A browser that ends at once is noticed by whoever waits for a window.
     const ready = devTools.root.send("Target.setAutoAttach", windowsOnly).catch(() => {});
