@@ -16,7 +16,7 @@ test.each([
   ["**a** <b>", "<p><strong>a</strong> </p>"],
   [
     "- [x] a",
-    '<ul class="contains-task-list">\n<li class="task-list-item"><input type="checkbox" checked disabled> a</li>\n</ul>',
+    '<ul class="contains-task-list">\n<li class="task-list-item"><input type="checkbox" aria-label="[x]" checked disabled> a</li>\n</ul>',
   ],
   [
     "[a](https://b.example) [c](javascript:alert) [d](other.md)",

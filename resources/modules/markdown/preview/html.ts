@@ -52,6 +52,7 @@ function attributesOf(properties: Properties, around: Surroundings): string {
     class: Array.isArray(className) ? className.join(" ") : undefined,
     href: /^(https?:|mailto:|#)/i.test(String(href)) ? href : undefined,
     src: typeof src === "string" ? pictureAddress(src, around) : undefined,
+    "aria-label": properties.type === "checkbox" ? (properties.checked ? "[x]" : "[ ]") : undefined,
   };
   const texts = Object.entries(values)
     .filter(([, value]) => value !== undefined)
