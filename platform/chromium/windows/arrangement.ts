@@ -1,12 +1,18 @@
+import { setTimeout as wait } from "node:timers/promises";
 import type { Rectangle } from "../../index.ts";
 import { Emitter } from "../../signal.ts";
-import type { Browser, OpenedWindow, WindowBounds, WindowState } from "../browser/browser.ts";
+import type { Browser, OpenedWindow, WindowState } from "../browser/browser.ts";
+
+/** What the window manager needs for a change, in milliseconds; before, the browser tells the old state. */
+const settling = 250;
 
 /** Place, size and state of a window: at once as it was told, then as the window manager has it. */
 export class Arrangement {
   readonly leftFullScreen = new Emitter();
   bounds: Rectangle;
   state: WindowState = "normal";
+  #beforeMinimized: WindowState = "normal";
+  #last: Promise<void> = Promise.resolve();
   #browser: Browser;
   #opened: Promise<OpenedWindow>;
 
@@ -17,17 +23,31 @@ export class Arrangement {
   }
 
   enter(windowState: WindowState): void {
-    // The browser goes from one special state to another only over the normal one.
-    const steps: WindowBounds[] = [{ windowState: "normal" }, { windowState }];
     this.#note(windowState);
-    this.#tell(windowState === "normal" ? steps.slice(1) : steps);
+    this.#inTurn(async opened => {
+      const change = { windowState };
+      // Some states are only reached from the normal one.
+      await this.#browser.arrange(opened, change).catch(async () => {
+        await this.#browser.arrange(opened, { windowState: "normal" });
+        await this.#browser.arrange(opened, change);
+      });
+    });
+  }
+
+  /** Out of the taskbar, as it was before. */
+  restore(): void {
+    const { state } = this;
+    this.enter(state === "minimized" ? this.#beforeMinimized : "normal");
   }
 
   place(bounds: Rectangle): void {
-    const { x, y, width, height } = bounds;
+    const { x: left, y: top, width, height } = bounds;
     this.bounds = bounds;
     this.#note("normal");
-    this.#tell([{ windowState: "normal" }, { left: x, top: y, width, height }]);
+    this.#inTurn(async opened => {
+      await this.#browser.arrange(opened, { windowState: "normal" });
+      await this.#browser.arrange(opened, { left, top, width, height });
+    });
   }
 
   /** Learns what the user and the window manager have made of the window. */
@@ -39,18 +59,18 @@ export class Arrangement {
     this.#note(windowState);
   }
 
-  #tell(steps: readonly WindowBounds[]): void {
-    this.#opened
-      .then(async opened => {
-        for (const step of steps) await this.#browser.arrange(opened, step);
-        await this.look();
-      })
+  #inTurn(change: (opened: OpenedWindow) => Promise<void>): void {
+    this.#last = this.#last
+      .then(async () => change(await this.#opened))
+      .then(() => wait(settling))
+      .then(() => this.look())
       // The window has closed meanwhile.
       .catch(() => {});
   }
 
   #note(state: WindowState): void {
     const leaves = this.state === "fullscreen" && state !== "fullscreen";
+    if (state === "minimized" && this.state !== "minimized") this.#beforeMinimized = this.state;
     this.state = state;
     if (leaves) this.leftFullScreen.emit();
   }

@@ -161,9 +161,12 @@ export class ChromiumWindow implements Window {
     else if (report.is === "menu") {
       const { x, y } = report;
       void menus.show(contextMenu(language(), report), this, { x, y, frame: page?.id });
-    } else if (report.is === "focused") this.#core.focus = { window: this, page };
-    else if (report.is === "blurred" && focus?.window === this && focus.page === page) {
-      this.#core.focus = undefined;
+    } else {
+      const had = focus?.window === this && focus.page === page;
+      if (report.is === "focused") this.#core.focus = { window: this, page };
+      else if (had) this.#core.focus = undefined;
+      // The user may have put the window into the taskbar, or taken it out.
+      void this.#arrangement.look();
     }
   }
 
@@ -231,7 +234,7 @@ export class ChromiumWindow implements Window {
     this.#arrangement.enter("maximized");
   }
   restore(): void {
-    this.#arrangement.enter("normal");
+    this.#arrangement.restore();
   }
   setFullScreen(on: boolean): void {
     this.#arrangement.enter(on ? "fullscreen" : "normal");
