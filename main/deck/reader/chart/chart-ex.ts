@@ -10,7 +10,7 @@ import type { ChartModel, Color, SunburstData } from "../../model/index.ts";
 import type { Theme } from "../theme/theme.ts";
 import { defined, integerOf, parseIntOr } from "../values.ts";
 import { themePalette } from "./chart-space.ts";
-import { mostPoints } from "./data.ts";
+import { hasTooManyPoints, mostPoints } from "./data.ts";
 import { fillColor } from "./text.ts";
 
 /** Reads an extended chart part; only funnels and sunbursts are drawn, others give nothing. */
@@ -23,6 +23,7 @@ export function parseChartEx(xml: string, theme: Theme | undefined): ChartModel 
   const dataId = firstChild(series, "cx:dataId")?.attributes.val ?? "0";
   const datas = childrenNamed(firstChild(space, "cx:chartData"), "cx:data");
   const data = datas.find(({ attributes }) => attributes.id === dataId) ?? datas[0];
+  if (!data || hasTooManyPoints(data)) return undefined;
   const levels = childrenNamed(data, "cx:strDim").flatMap(dimension =>
     childrenNamed(dimension, "cx:lvl").map(readChartExLevel),
   );

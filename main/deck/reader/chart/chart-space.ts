@@ -9,7 +9,7 @@ import { scaleLightness } from "../theme/color-math.ts";
 import type { Theme } from "../theme/theme.ts";
 import { defined, flag, isFalse } from "../values.ts";
 import { isDeleted, readChartAxes } from "./axis.ts";
-import { integerValOf, readStringValues, valOf } from "./data.ts";
+import { hasTooManyPoints, integerValOf, readStringValues, valOf } from "./data.ts";
 import { type ChartFillReader, readChartFrame, readChartTitle, readLegend } from "./frame.ts";
 import { readDataLabels } from "./labels.ts";
 import { type PlotGroup, type PlotKind, readCategoryGroups, readPlotSeries } from "./series.ts";
@@ -40,7 +40,7 @@ export function parseChartSpace(
   const space = tryParseXml(xml);
   const chart = firstChild(space, "c:chart");
   const plotArea = firstChild(chart, "c:plotArea");
-  if (!space || !chart || !plotArea) return undefined;
+  if (!space || !chart || !plotArea || hasTooManyPoints(plotArea)) return undefined;
   const secondary = secondaryAxisOf(plotArea);
   const groups = plotGroups(plotArea, secondary);
   const [main] = groups;
@@ -63,7 +63,7 @@ export function parseChartSpace(
     kind: main.kind,
     categories: readCategories(elements, series),
     categoryGroups: elements.map(readCategoryGroups).find(found => found.length > 0),
-    series: shadeByStyle(series, integerValOf(space, "c:style"), palette),
+    series: shadeByStyle(series, chartStyleOf(space), palette),
     ...readKindSettings(main, plotArea),
     ...readThreeD(chart, plotArea),
     ...readLegend(chart),
@@ -122,6 +122,12 @@ function readCategories(elements: readonly XmlElement[], series: readonly ChartS
 export function themePalette(theme: Theme | undefined): Color[] | undefined {
   const accents = [1, 2, 3, 4, 5, 6].flatMap(i => theme?.colors[`accent${i}`] ?? []);
   return accents.length === 6 ? accents : undefined;
+}
+
+/** The number of a chart's style; newer programs write it beside one of their own. */
+function chartStyleOf(space: XmlElement): number | undefined {
+  const older = firstChild(space, "mc:AlternateContent", "mc:Fallback");
+  return integerValOf(space, "c:style") ?? integerValOf(older, "c:style");
 }
 
 /** How light the series of a one-colour chart style are, from the first to the last. */

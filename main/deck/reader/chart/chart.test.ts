@@ -155,6 +155,8 @@ test("missing points are empty, and a forged number of points does not fill the 
   expect(
     valuesOf(`<c:pt idx="4000000000"><c:v>1</c:v></c:pt><c:pt idx="0"><c:v>2</c:v></c:pt>`),
   ).toEqual([2, null]);
+  const forged = ser(numbers("cat", points([1], 4e9)));
+  expect(chartOf(plot("bar", forged.repeat(1000)))).toBeUndefined();
 });
 
 test.each([
@@ -163,6 +165,9 @@ test.each([
   ["[$-409]d-mmm-yy;@", "15-Mar-23"],
   [`mmmm "of" yyyy`, "March of 2023"],
   ["yyyy-mm-dd h:mm", "2023-03-15"],
+  ["[$-F800]dddd\\,\\ mmmm\\ dd", "Wednesday, March 15"],
+  [`"ngày" d "tháng" m`, "ngày 15 tháng 3"],
+  ["[mm]:ss", "45000"],
   ["0.0", "45000"],
   ["General", "45000"],
 ])("categories in the format %s", (format, label) => {
@@ -172,6 +177,14 @@ test.each([
 
 test("a date that no calendar has stays a number", () => {
   expect(formatSerialDate(1e300, "yyyy")).toBe("1e+300");
+});
+
+test("names and labels may be written into the chart itself", () => {
+  const literals = `<c:tx><c:v>North</c:v></c:tx><c:cat><c:strLit>${points(["x", "y"])}</c:strLit></c:cat>`;
+  expect(chartOf(plot("bar", ser(literals)))).toMatchObject({
+    categories: ["x", "y"],
+    series: [{ name: "North" }],
+  });
 });
 
 test("categories may have an outer level", () => {
@@ -194,10 +207,11 @@ test.each([
   [3, ["", solid("FF0000")], [undefined, "#FF0000"]],
 ])("chart style %d colours series that have no colours", (style, fills, colors) => {
   const series = fills.map(fill => ser(`<c:spPr>${fill}</c:spPr>`)).join("");
-  const found = chartOf(plot("bar", series), { space: val("style", style) }).series.map(
-    ({ color }) => color,
-  );
-  expect(found).toEqual(colors);
+  const older = `<mc:AlternateContent><mc:Fallback>${val("style", style)}</mc:Fallback></mc:AlternateContent>`;
+  for (const space of [val("style", style), older])
+    expect(chartOf(plot("bar", series), { space }).series.map(({ color }) => color)).toEqual(
+      colors,
+    );
 });
 
 const rich = (text: string, run = "") =>
@@ -209,6 +223,12 @@ test.each<[string, string, string, Partial<ChartModel>]>([
     rich("Sales", `<a:rPr b="0" i="1" sz="2000"/>`),
     ser(),
     { title: "Sales", titlePt: 14, titleBold: false, titleItalic: true },
+  ],
+  [
+    "written in lines",
+    rich("Sales</a:t></a:r><a:br/><a:r><a:t>of</a:t></a:r></a:p><a:p/><a:p><a:r><a:t>2026"),
+    ser(),
+    { title: "Sales of 2026" },
   ],
   [
     "the only series' name",

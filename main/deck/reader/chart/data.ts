@@ -1,13 +1,34 @@
 import {
   childrenNamed,
+  elementsOf,
   firstChild,
   textContent,
   type XmlElement,
 } from "../../../common/xml/tree.ts";
-import { integerOf, parseIntOr } from "../values.ts";
+import { clamp, integerOf, parseIntOr } from "../values.ts";
 
 /** As many as a spreadsheet has rows: no chart has more points, and a number in a file must not fill the memory. */
 export const mostPoints = 1_048_576;
+
+/** Enough for a chart that takes whole columns of a sheet for all that it shows. */
+const mostPointsInAll = 64 * mostPoints;
+
+/**
+ * Whether the data below an element claims more points than any chart has. Each claim takes a few bytes in the file and
+ * megabytes once it is read.
+ */
+export function hasTooManyPoints(data: XmlElement): boolean {
+  return countPoints(data) > mostPointsInAll;
+}
+
+function countPoints(element: XmlElement): number {
+  let own = integerValOf(element, "c:ptCount") ?? parseIntOr(element.attributes.ptCount, 0);
+  let below = 0;
+  for (const child of elementsOf(element))
+    if (child.name === "c:pt") own = Math.max(own, parseIntOr(child.attributes.idx, 0) + 1);
+    else below += countPoints(child);
+  return clamp(own, 0, mostPoints) + below;
+}
 
 /** The val attribute of a child element. */
 export function valOf(parent: XmlElement | undefined, child: string): string | undefined {
@@ -46,17 +67,23 @@ export function readCachePoints(cache: XmlElement | undefined): (string | null)[
 
 /** The numbers of a data source, null where there is none; empty without a source of numbers. */
 export function readNumberValues(source: XmlElement | undefined): (number | null)[] {
-  const cache = firstChild(source, "c:numRef", "c:numCache") ?? firstChild(source, "c:numLit");
-  return readCachePoints(cache).map(text => numberOf(text) ?? null);
+  return readCachePoints(numbersOf(source)).map(text => numberOf(text) ?? null);
+}
+
+function numbersOf(source: XmlElement | undefined): XmlElement | undefined {
+  return firstChild(source, "c:numRef", "c:numCache") ?? firstChild(source, "c:numLit");
 }
 
 /** The labels of a data source. Numbers in a date format read as dates. */
 export function readStringValues(source: XmlElement | undefined): string[] {
   const texts =
     firstChild(source, "c:strRef", "c:strCache") ??
-    firstChild(source, "c:multiLvlStrRef", "c:multiLvlStrCache", "c:lvl");
+    firstChild(source, "c:multiLvlStrRef", "c:multiLvlStrCache", "c:lvl") ??
+    firstChild(source, "c:strLit");
   if (texts) return readCachePoints(texts).map(text => text ?? "");
-  const numbers = firstChild(source, "c:numRef", "c:numCache");
+  const only = firstChild(source, "c:v");
+  if (only) return [textContent(only)];
+  const numbers = numbersOf(source);
   const format = dateFormatOf(textContent(firstChild(numbers, "c:formatCode")));
   return readCachePoints(numbers).map(text => {
     const serial = Number.parseFloat(text ?? "");
@@ -66,20 +93,20 @@ export function readStringValues(source: XmlElement | undefined): string[] {
 
 /**
  * The date part of a number format: without its time, its conditions in brackets and its forms for other numbers.
- * Nothing for formats of plain numbers.
+ * Nothing for formats of plain numbers. Texts in quotes and characters after a backslash show as they are.
  */
 function dateFormatOf(formatCode: string): string | undefined {
-  const format = formatCode
-    .replace(/\[[^\]]*\]|["\\]/g, "")
-    .replace(/;.*$/s, "")
-    .replace(/\s*h.*$/is, "");
-  return /[ymd]/i.test(format) && !/[#0?]/.test(format) ? format : undefined;
+  const unconditional = formatCode.replace(/\[(?![hms]+\])[^\][]*\]/gi, "");
+  const [format = ""] = /^(?:"[^"]*"|\\.|[^;h["\\])*/i.exec(unconditional) ?? [];
+  const codes = format.replace(/"[^"]*"|\\./g, "");
+  return /[ymd]/i.test(codes) && !/[#0?]/.test(codes) ? format : undefined;
 }
 
 const months =
   "January February March April May June July August September October November December".split(
     " ",
   );
+const weekdays = "Sunday Monday Tuesday Wednesday Thursday Friday Saturday".split(" ");
 const dayOf1970 = 25_569;
 
 /** The day that a spreadsheet's number means, in the parts that its format names. */
@@ -90,20 +117,25 @@ export function formatSerialDate(serial: number, format: string): string {
   const month = date.getUTCMonth();
   const day = date.getUTCDate();
   const name = months[month] as string;
+  const weekday = weekdays[date.getUTCDay()] as string;
   const twoDigits = (value: number) => String(value).padStart(2, "0");
   const parts: Readonly<Record<string, string>> = {
     yyyy: String(year).padStart(4, "0"),
     yy: twoDigits(year % 100),
+    mmmmm: name.slice(0, 1),
     mmmm: name,
     mmm: name.slice(0, 3),
     mm: twoDigits(month + 1),
     m: String(month + 1),
+    dddd: weekday,
+    ddd: weekday.slice(0, 3),
     dd: twoDigits(day),
     d: String(day),
   };
   // One pass: a month's name is never taken for a part of the format.
-  return format.replace(
-    /yyyy|yy|mmmm|mmm|mm|dd|(?<![a-z])[md](?![a-z])/gi,
-    part => parts[part.toLowerCase()] ?? part,
+  const label = format.replace(
+    /"([^"]*)"|\\(.)|yyyy|yy|m{2,5}|d{2,4}|(?<![a-z])[md](?![a-z])/gi,
+    (part, quoted, escaped) => quoted ?? escaped ?? parts[part.toLowerCase()] ?? part,
   );
+  return label.trimEnd();
 }

@@ -9,13 +9,17 @@ import { resolveColor } from "../theme/color.ts";
 import type { Theme } from "../theme/theme.ts";
 import { parseIntOr } from "../values.ts";
 
-/** The text of all runs below a c:rich; nothing when it is blank. */
+/** The text of a c:rich in one line; nothing when it is blank. */
 export function readRichText(rich: XmlElement | undefined): string | undefined {
   const text = childrenNamed(rich, "a:p")
-    .flatMap(paragraph => childrenNamed(paragraph, "a:r", "a:fld"))
-    .map(run => textContent(firstChild(run, "a:t")))
-    .join("");
-  return text.trim() === "" ? undefined : text;
+    .map(paragraph =>
+      childrenNamed(paragraph, "a:r", "a:fld", "a:br")
+        .map(run => (run.name === "a:br" ? " " : textContent(firstChild(run, "a:t"))))
+        .join(""),
+    )
+    .filter(line => line.trim() !== "")
+    .join(" ");
+  return text || undefined;
 }
 
 /** The format that a text element (c:txPr or c:rich) gives to its first paragraph. */

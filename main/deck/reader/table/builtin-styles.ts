@@ -262,7 +262,8 @@ const families: Readonly<Record<TableStyleFamily, (palette: Palette) => TableSty
   medium3: ({ light, dark, main }) => ({
     wholeTbl: { ...fill(light), ...text(dark) },
     firstRow: { ...fill(main), ...text(light), ...bold },
-    lastRow: { ...fill(light), ...bold },
+    // With a colour of its own: the light text of the first column would not show here.
+    lastRow: { ...fill(light), ...text(dark), ...bold },
     firstCol: { ...fill(main), ...text(light) },
     lastCol: { ...fill(main), ...text(light) },
     ...bands(mixWithWhite(dark, 0.2)),

@@ -16,6 +16,9 @@ export interface TableStyleFlags {
 export interface CellPlace {
   readonly row: number;
   readonly column: number;
+  /** The last row and column that it covers. */
+  readonly bottom: number;
+  readonly right: number;
   readonly rows: number;
   readonly columns: number;
 }
@@ -55,22 +58,22 @@ export function cellStyleOverlay(
 export function cellStyleBorders(
   style: TableStyle,
   flags: TableStyleFlags,
-  { row, column, rows, columns }: CellPlace,
+  { row, column, bottom, right, rows, columns }: CellPlace,
 ): CellBorders {
   const { outer, insideH, insideV, firstRowBottom, lastRowTop } = style;
   const atTop = row === 0;
-  const atBottom = row === rows - 1;
+  const atBottom = bottom >= rows - 1;
   return defined<CellBorders>({
     l: column === 0 ? outer?.l : undefined,
-    r: column === columns - 1 ? outer?.r : insideV,
+    r: right >= columns - 1 ? outer?.r : insideV,
     t:
-      flags.lastRow && atBottom && rows > 1 && lastRowTop
+      flags.lastRow && row === rows - 1 && !atTop && lastRowTop
         ? lastRowTop
         : atTop
           ? outer?.t
           : undefined,
     b:
-      flags.firstRow && atTop && rows > 1 && firstRowBottom
+      flags.firstRow && atTop && !atBottom && firstRowBottom
         ? firstRowBottom
         : atBottom
           ? outer?.b

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { parseXml } from "../../../common/xml/tree.ts";
-import type { Fill, Stroke, TableElement } from "../../model/index.ts";
+import type { Fill, Stroke, TableCell, TableElement } from "../../model/index.ts";
 import { themeXml } from "../../testing/small-deck.ts";
 import { parseTheme } from "../theme/theme.ts";
 import { BUILTIN_TABLE_STYLES, type TableStyleFamily } from "./builtin-styles.ts";
@@ -57,6 +57,18 @@ test("a built-in style colours header, bands and lines, and makes the header bol
     "#000000",
   ]);
   expect(lineColor(table.rows[1]?.[0]?.borders?.b)).toBe("#FFFFFF");
+});
+
+test("text shows on its fill wherever the parts of a style meet", () => {
+  const flags = ["firstRow", "lastRow", "firstCol", "lastCol", "bandRow"];
+  for (const [id, { family, accent }] of BUILTIN_TABLE_STYLES)
+    for (const { fill, text } of read(plain(4, 3), {
+      id,
+      flags: flags.map(name => `${name}="1"`).join(" "),
+    }).rows.flat())
+      expect(text?.paragraphs[0]?.runs[0]?.color, `${family} ${accent}`).not.toBe(
+        fillColor(fill) ?? "#FFFFFF",
+      );
 });
 
 test.each<[TableStyleFamily, string | undefined, (string | undefined)[]]>([
@@ -121,6 +133,15 @@ test("edges belong to one cell each, and the outer ones to the frame", () => {
     ["blr", "br"],
     ["blrt", "brt"],
   ]);
+});
+
+test("a merged cell takes the outer edges that it reaches", () => {
+  const merged = [
+    [cell("", `rowSpan="2"`), cell()],
+    [cell("", `vMerge="1"`), cell()],
+  ];
+  const [[first]] = read(merged, { id: styleId("light2") }).rows as [[TableCell]];
+  expect(Object.keys(first.borders ?? {}).sort()).toEqual(["b", "l", "t"]);
 });
 
 test("a cell's own fill and lines win over its style, also when they are none", () => {

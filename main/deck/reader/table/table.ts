@@ -52,11 +52,16 @@ export function readTable(
     rowHeights: rows.map(({ attributes }) => parseIntOr(attributes.h, 0)),
     rows: rows.map((tr, row) => {
       const cells = childrenNamed(tr, "a:tc");
-      const offsets = tableGridOffsets(cells.map(readSpan));
+      const spans = cells.map(readSpan);
+      const offsets = tableGridOffsets(spans);
       return cells.map((cell, i) => {
+        const { rowSpan, gridSpan } = spans[i] as ReturnType<typeof readSpan>;
+        const column = offsets[i] as number;
         const place = {
           row,
-          column: offsets[i] as number,
+          column,
+          bottom: row + rowSpan - 1,
+          right: column + gridSpan - 1,
           rows: rows.length,
           columns: columns.length,
         };
@@ -99,10 +104,12 @@ export interface CellSpan {
   readonly merged?: boolean | undefined;
 }
 
-function readSpan({ attributes: { gridSpan, hMerge, vMerge } }: XmlElement): CellSpan {
+/** How many rows and columns an a:tc covers, and whether another cell covers it. */
+function readSpan({ attributes }: XmlElement) {
   return {
-    gridSpan: parseIntOr(gridSpan, 1),
-    merged: hMerge === "1" || vMerge === "1",
+    rowSpan: Math.max(parseIntOr(attributes.rowSpan, 1), 1),
+    gridSpan: Math.max(parseIntOr(attributes.gridSpan, 1), 1),
+    merged: attributes.hMerge === "1" || attributes.vMerge === "1",
   };
 }
 
@@ -142,8 +149,7 @@ export function readTableCell(
     const border = line === undefined ? copyOf(styleBorders[side]) : line;
     if (border && border !== "none") borders[side] = border;
   }
-  const { gridSpan = 1, merged } = readSpan(cell);
-  const rowSpan = parseIntOr(cell.attributes.rowSpan, 1);
+  const { rowSpan, gridSpan, merged } = readSpan(cell);
   return defined<TableCell>({
     text: readCellText(cell, ctx, overlay),
     fill: own ? (own.type === "none" ? undefined : own) : copyOf(overlay.fill),
