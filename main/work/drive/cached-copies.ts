@@ -77,12 +77,17 @@ export async function writeCopy(copy: CachedCopy): Promise<void> {
   await writeJsonAtomic(join(cacheFolder(), localName(copy.entity), recordName), copy);
 }
 
-/** The record of the copy at this path; undefined for every file that did not come from Drive. */
-export async function copyAt(path: string): Promise<CachedCopy | undefined> {
+/** The entity in whose folder a path lies; undefined for every file that did not come from Drive. */
+export function entityAt(path: string): string | undefined {
   const [entity, name, ...deeper] = relative(cacheFolder(), path).split(sep);
-  if (!entity || entity === ".." || !name || deeper.length) return undefined;
-  const copy = await readCopy(entity);
-  return copy?.name === name ? copy : undefined;
+  return entity && entity !== ".." && name && !deeper.length ? entity : undefined;
+}
+
+/** The record of the copy at this path, if it is one. */
+export async function copyAt(path: string): Promise<CachedCopy | undefined> {
+  const entity = entityAt(path);
+  const copy = entity ? await readCopy(entity) : undefined;
+  return copy?.name === basename(path) ? copy : undefined;
 }
 
 export async function allCopies(): Promise<CachedCopy[]> {

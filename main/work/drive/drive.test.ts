@@ -147,6 +147,35 @@ test.each([
   expect(readFileSync(path, "utf8")).toBe("của Lan");
 });
 
+test("a file whose time nobody could ask for is not written over unseen", async () => {
+  services.site.disturb("korvo_drive.api.files.open", "no-reply");
+  const { path, entity, fileModified } = await newDocument();
+  expect(fileModified).toBeUndefined();
+  writeFileSync(path, "hai");
+  await saveBackToDrive(path);
+  const copy = join(dirname(path), ".tavri-drive.json");
+  writeFileSync(
+    copy,
+    readFileSync(copy, "utf8").replace(/"fileModified": ".*"/, '"fileModified": null'),
+  );
+  const me = await services.elsewhere("lan.nguyen");
+  await write(me, entity, "từ máy khác");
+  services.platform.dialogs.presses.push(1);
+  writeFileSync(path, "ba");
+  await saveBackToDrive(path);
+  expect(await contentOf(me, entity)).toBe("từ máy khác");
+});
+
+test("the application ends after a version that is on its way", async () => {
+  const { path } = await newDocument();
+  writeFileSync(path, "lần cuối");
+  void saveBackToDrive(path);
+  void releaseDriveLock(path);
+  await releaseAllDriveLocks();
+  const [save, release] = services.site.calls.slice(-2);
+  expect([save, release]).toEqual(["korvo_drive.api.files.save", "korvo_drive.api.files.release"]);
+});
+
 test("opening again sends unsent changes first, or keeps them with their pictures", async () => {
   const { path, entity } = await newDocument();
   const open = () => ask<DriveResult<{ path: string }>>("drive:mo-tep", entity, "write");

@@ -17,7 +17,7 @@ import type { DriveOpenReply } from "./client/records.ts";
 import { tell } from "./notices.ts";
 import { ensureDriveSession, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
-import { inCopyTurn, sendCopy } from "./versions.ts";
+import { copiesSettled, inCopyTurn, sendCopy } from "./versions.ts";
 
 /** A local copy whose edit lock this computer keeps alive. */
 interface OpenDriveFile {
@@ -140,11 +140,11 @@ export async function releaseDriveLock(path: string): Promise<void> {
   await release(path, file);
 }
 
-/** Gives all edit locks back before the application ends. */
+/** Gives all edit locks back before the application ends, after the versions that are on their way. */
 export async function releaseAllDriveLocks(): Promise<void> {
   const files = [...openDriveFiles];
   openDriveFiles.clear();
-  await Promise.all(files.map(([path, file]) => release(path, file)));
+  await Promise.all([withinLimit(copiesSettled()), ...files.map(file => release(...file))]);
 }
 
 async function release(path: string, file: OpenDriveFile): Promise<void> {
@@ -153,5 +153,9 @@ async function release(path: string, file: OpenDriveFile): Promise<void> {
     if (openDriveFiles.has(path)) return;
     await clientOf(file)?.release(file.entity, driveClientId());
   });
-  await Promise.race([released.catch(() => {}), wait(sendLimitMs, undefined, { ref: false })]);
+  await withinLimit(released.catch(() => {}));
+}
+
+async function withinLimit(work: Promise<void>): Promise<void> {
+  await Promise.race([work, wait(sendLimitMs, undefined, { ref: false })]);
 }

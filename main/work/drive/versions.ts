@@ -17,9 +17,19 @@ import { text } from "./notices.ts";
 import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 
+const underWay = new Set<Promise<unknown>>();
+
 /** Runs work on an entity's copy when all earlier work on it is done. */
 export function inCopyTurn<T>(entity: string, work: () => Promise<T>): Promise<T> {
-  return inTurn(`drive entity ${entity}`, work);
+  const turn = inTurn(`drive entity ${entity}`, work);
+  const settled = turn.catch(() => {}).finally(() => underWay.delete(settled));
+  underWay.add(settled);
+  return turn;
+}
+
+/** Resolves when nothing that has begun by now is still on its way. */
+export async function copiesSettled(): Promise<void> {
+  await Promise.all(underWay);
 }
 
 /**
@@ -73,9 +83,8 @@ export async function sendCopy(copy: CachedCopy, overwrite = false): Promise<Cac
     // An answer that gets lost leaves a version on the site which looks like somebody else's.
     const sending = { ...copy, unconfirmed: [...copy.unconfirmed, sha256] };
     await writeCopy(sending);
-    const base = overwrite ? null : (copy.fileModified ?? (await ownNewest(copy))?.fileModified);
     const send = (expected: string | null) => saveAsVersion(source, path, copy.entity, expected);
-    const saved = await send(base ?? null).catch(async error => {
+    const saved = await send(overwrite ? null : await baseOf(copy)).catch(async error => {
       const own = error instanceof ConflictError ? await ownNewest(sending) : undefined;
       if (!own) throw error;
       if (own.sha256 !== sha256) return send(own.fileModified);
@@ -84,6 +93,16 @@ export async function sendCopy(copy: CachedCopy, overwrite = false): Promise<Cac
     const { version_no: version, file_modified: fileModified } = saved;
     return rememberInStep(path, { ...copy, version, fileModified, sha256 }, source);
   });
+}
+
+/** The time of the version that the copy was made from, as the site expects it back. */
+async function baseOf(copy: CachedCopy): Promise<string | null> {
+  if (copy.fileModified) return copy.fileModified;
+  const { current } = await withDrive(client => client.versions(copy.entity));
+  if (!current.file_modified || current.sha256 === copy.sha256)
+    return current.file_modified ?? null;
+  // Somebody has written since. A time that no version has lets the site say who.
+  return "-";
 }
 
 /** The newest version on the site, when its content came from this copy. */
