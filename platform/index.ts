@@ -136,7 +136,10 @@ export interface Page {
   readonly windowRefused: Signal<string>;
   /** The page itself is about to go to another address. */
   readonly navigating: Signal<Refusable & { readonly address: string }>;
-  /** An embedded site is about to attach. Its isolation is fixed: no bridge, no Node, sandboxed. */
+  /**
+   * An embedded site is about to attach; its frame's name is the partition it asks for. Its isolation is fixed:
+   * no bridge, no Node, sandboxed.
+   */
   readonly embedding: Signal<Refusable & { readonly address: string; readonly partition: string }>;
 
   /** In order, to this page only; lost when nobody listens. False when the page is destroyed. */

@@ -14,7 +14,7 @@ export interface PageProcess {
   readonly site: PageSite;
   hear(report: FrameReport): void;
   /** False: the page may not embed the site. */
-  maySite(address: string, partition: string): boolean;
+  mayEmbed(address: string, partition: string): boolean;
 }
 
 /** Makes a page's new process ready, which waits before its first script, and lets it go on. */
@@ -62,5 +62,5 @@ async function judgeSite(
   const { frameTree } = await page.session.send("Page.getFrameTree");
   const inner: { frame: { id: string; name?: string } }[] = frameTree.childFrames ?? [];
   const partition = inner.find(({ frame }) => frame.id === frameId)?.frame.name ?? "";
-  return page.maySite(address, partition) ? "allow" : "refuse";
+  return page.mayEmbed(address, partition) ? "allow" : "refuse";
 }

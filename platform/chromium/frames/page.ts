@@ -125,7 +125,7 @@ export class ChromiumPage implements Page {
       settings: this.#settings,
       site: this.#site,
       hear: report => void this.#hearFrame(report),
-      maySite: (address, partition) => !refused(this.embedding, { address, partition }),
+      mayEmbed: (address, partition) => !refused(this.embedding, { address, partition }),
     });
     watchHealth(session, {
       unresponsive: () => this.unresponsive.emit(),

@@ -68,6 +68,8 @@ export function fileLines(
       const below = top + lineHeight - list.clientHeight;
       if (list.scrollTop > top) list.scrollTop = top;
       else if (list.scrollTop < below) list.scrollTop = below;
+      // The second press of a double click has to find the line of the first.
+      else return;
       draw();
     },
     /** The number of the line at which something happened, or -1. */

@@ -73,7 +73,7 @@ test.each<[string, OpenDialog, string[], string[]]>([
   expect(await open(dialog, ...keys)).toEqual(expected);
 });
 
-test("folders are entered and left by keys", async () => {
+test("folders are entered and left by keys, and a double click opens too", async () => {
   const chosen = open({});
   await person.window.locator(".file-line").first().waitFor();
   await press("a", "Enter");
@@ -83,7 +83,7 @@ test("folders are entered and left by keys", async () => {
   // The folder that was left is marked.
   await press("Enter");
   await eventually(rows).toEqual(["bìa.png"]);
-  await press("b", "Enter");
+  await person.window.getByText("bìa.png").dblclick();
   expect(await chosen).toEqual(["Ảnh/bìa.png"]);
 });
 
