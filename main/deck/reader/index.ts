@@ -28,6 +28,7 @@ export { tableGridOffsets } from "./table/table.ts";
 export { customTableStyle, type TableStyle } from "./table/table-style.ts";
 export { parseMasterTextStyles } from "./text/list-style.ts";
 export { parsePlaceholders } from "./text/placeholders.ts";
+export { DEFAULT_TEXT_INSETS } from "./text/text-box.ts";
 export { resolveColor, resolveContextColor, resolveSchemeColor } from "./theme/color.ts";
 export { resolveColorMap } from "./theme/color-map.ts";
 export { parseTheme, type Theme } from "./theme/theme.ts";

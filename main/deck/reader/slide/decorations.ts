@@ -22,22 +22,18 @@ export interface DecorationOptions {
 }
 
 /**
- * What layout and master draw behind a slide, the master's shapes first. `slideXml` may be the beginning of the
- * slide's text alone.
+ * What layout and master draw behind a slide, the master's shapes first. The slide counts as the model has it: an edit
+ * of the text around its elements need not be written yet.
  */
-export function collectDecorations(
-  archive: PptxArchive,
-  slide: Pick<SlideModel, "path" | "layoutPath" | "masterPath" | "elements">,
-  slideXml: string,
-): SlideElement[] {
-  const ctx = inheritedContext(archive, archive.resolveSlideChain(slide.path), slideXml);
-  const { theme, layoutBg: layoutXml, masterBg: masterXml } = ctx;
+export function collectDecorations(archive: PptxArchive, slide: SlideModel): SlideElement[] {
+  const ctx = inheritedContext(archive, archive.resolveSlideChain(slide.path), slide.bodySuffix);
+  const { theme, themeMediaRels, layoutBg: layoutXml, masterBg: masterXml } = ctx;
   const own = slide.elements.map(element => "placeholder" in element && element.placeholder);
   const missing = headerFooterTypes.filter(type => {
     const flags = [headerFooterFlag(layoutXml, type), headerFooterFlag(masterXml, type)];
     return flags.includes("on") && !flags.includes("off") && !own.includes(type);
   });
-  const slideHides = hidesMasterShapes(slideXml, "p:sld");
+  const slideHides = hidesMasterShapes(slide.bodyPrefix, "p:sld");
   const slideNum = slideNumberOf(archive, slide.path);
   const shapesOf = (path: string | undefined, xml: string) =>
     archive.derive(`shapes ${path}`, [path], () => parseShapes(xml));
@@ -49,7 +45,7 @@ export function collectDecorations(
     decorations.push(
       ...readDecorations(
         shapesOf(slide.masterPath, masterXml),
-        { theme, mediaRels: ctx.masterMediaRels },
+        { theme, themeMediaRels, mediaRels: ctx.masterMediaRels },
         { hfTypes, hideShapes, slideNum },
       ),
     );
@@ -59,7 +55,7 @@ export function collectDecorations(
     decorations.push(
       ...readDecorations(
         shapesOf(slide.layoutPath, layoutXml),
-        { theme, mediaRels, masterPlaceholders, masterTextStyles },
+        { theme, themeMediaRels, mediaRels, masterPlaceholders, masterTextStyles },
         { hfTypes: missing, hideShapes: slideHides, slideNum },
       ),
     );

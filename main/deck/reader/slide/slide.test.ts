@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ShapeElement, SlideElement } from "../../model/index.ts";
+import type { ShapeElement, SlideElement, SlideModel } from "../../model/index.ts";
 import {
   type Rel,
   relsXml,
@@ -8,7 +8,7 @@ import {
   smallArchive,
   themeXml,
 } from "../../testing/small-deck.ts";
-import { headerFooterFlag } from "./decorations.ts";
+import { collectDecorations, headerFooterFlag } from "./decorations.ts";
 import { loadSlide } from "./slide.ts";
 
 const first = "ppt/slides/slide1.xml";
@@ -160,6 +160,33 @@ test("slide numbers behind a slide count from one, on every slide anew", () => {
     "2",
     "1",
   ]);
+});
+
+test("what is behind a slide has its colours, and follows an edit that is not written yet", () => {
+  const box = `<p:sp><p:spPr><a:solidFill><a:schemeClr val="bg1"/></a:solidFill></p:spPr></p:sp>`;
+  const archive = smallArchive({
+    slides: [slideXml("", { after: `<a:overrideClrMapping bg1="accent1"/>` })],
+    master: masterOf(box),
+  });
+  const slide = loadSlide(archive, first) as SlideModel;
+  expect(collectDecorations(archive, slide)).toMatchObject([{ fill: { color: "#4472C4" } }]);
+  slide.bodyPrefix = slide.bodyPrefix.replace("<p:sld", `<p:sld showMasterSp="0"`);
+  expect(collectDecorations(archive, slide)).toEqual([]);
+});
+
+test("a master's shape takes the theme's picture, not its own of that number", () => {
+  const { decorations } = load({
+    master: masterOf(`<p:sp><p:style><a:fillRef idx="1"/></p:style></p:sp>`),
+    theme: themeXml({ fills: `<a:blipFill><a:blip r:embed="rId1"/></a:blipFill>` }),
+    parts: {
+      "ppt/theme/_rels/theme1.xml.rels": relsXml([["rId1", "image", "../media/theme.png"]]),
+      "ppt/slideMasters/_rels/slideMaster1.xml.rels": relsXml([
+        ["theme", "theme", "../theme/theme1.xml"],
+        ["rId1", "image", "../media/master.png"],
+      ]),
+    },
+  });
+  expect(decorations).toMatchObject([{ fill: { mediaRef: "ppt/media/theme.png" } }]);
 });
 
 test("an edit of one slide reaches no other", () => {

@@ -19,7 +19,7 @@ export function loadSlide(archive: PptxArchive, slidePath: string): SlideModel |
     ...readSlideRelations(archive, slidePath),
   };
   const slide = buildSlideModel({ ...chain, path: slidePath, slideXml, ctx });
-  const decorations = collectDecorations(archive, slide, slideXml);
+  const decorations = collectDecorations(archive, slide);
   if (decorations.length > 0) slide.decorations = decorations;
   return slide;
 }
