@@ -93,6 +93,18 @@ test("a new document names itself, keeps its pictures and saves in place", async
   expect(await ask(view, "is-untitled", path)).toBe(true);
 });
 
+test("a picked picture is copied beside the document", async () => {
+  const view = open();
+  await save(view, "");
+  const picture = join(platform.app.folder("home"), "Ảnh lớp.PNG");
+  mkdirSync(dirname(picture), { recursive: true });
+  writeFileSync(picture, "ảnh");
+  platform.dialogs.choices.push(picture, undefined);
+  expect(await ask(view, "pick-image")).toBe("assets/Ảnh_lớp.png");
+  expect(readFileSync(join(documents, "assets", "Ảnh_lớp.png"), "utf8")).toBe("ảnh");
+  expect(await ask(view, "pick-image")).toBeNull();
+});
+
 test("the first save goes to Drive when it is ready, and leaves no second copy", async () => {
   markdownModule.setDriveBridge(drive());
   const { path } = await save(open(), "một");
