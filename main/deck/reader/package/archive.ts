@@ -55,11 +55,13 @@ export class PptxArchive {
     return this.entries.has(path);
   }
 
+  /** The text of a part; a part that is named often is still only one text in memory. */
   readText(path: string): string | null {
     const bytes = this.entries.get(path);
-    return bytes
-      ? Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString("utf8")
-      : null;
+    if (!bytes) return null;
+    return this.derive(`text ${path}`, [path], () =>
+      Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString("utf8"),
+    );
   }
 
   readBytes(path: string): Uint8Array | null {

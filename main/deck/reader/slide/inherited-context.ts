@@ -9,7 +9,7 @@ import { relsPathOf } from "../package/part-paths.ts";
 import { parseDefaultTextStyle, parseMasterTextStyles } from "../text/list-style.ts";
 import { parsePlaceholders } from "../text/placeholders.ts";
 import { resolveColorMap } from "../theme/color-map.ts";
-import { parseTheme } from "../theme/theme.ts";
+import { parseTheme, type Theme } from "../theme/theme.ts";
 
 const tableStylesPath = "ppt/tableStyles.xml";
 
@@ -23,9 +23,7 @@ export function inheritedContext(
   slideXml: string,
 ): SlideReadContext {
   const textOf = (path: string | undefined) =>
-    path === undefined
-      ? undefined
-      : archive.derive(`text ${path}`, [path], () => archive.readText(path) ?? undefined);
+    path === undefined ? undefined : (archive.readText(path) ?? undefined);
   const layoutXml = textOf(layoutPath);
   const masterXml = textOf(masterPath);
   const clrMap = resolveColorMap(masterXml, layoutXml, slideXml);
@@ -40,20 +38,19 @@ export function inheritedContext(
     const themeXml = textOf(themePath);
     const theme = themeXml === undefined ? undefined : parseTheme(themeXml);
     if (theme && clrMap) theme.clrMap = clrMap;
-    const presentationXml = textOf(presentationPath);
+    const read = <T>(xml: string | undefined, parse: (xml: string, theme?: Theme) => T) =>
+      xml === undefined ? undefined : parse(xml, theme);
     return {
       theme,
       themeMediaRels: mediaRelsOf(themePath),
       layoutBg: layoutXml,
       layoutMediaRels: mediaRelsOf(layoutPath),
-      layoutPlaceholders: layoutXml === undefined ? undefined : parsePlaceholders(layoutXml, theme),
+      layoutPlaceholders: read(layoutXml, parsePlaceholders),
       masterBg: masterXml,
       masterMediaRels: mediaRelsOf(masterPath),
-      masterPlaceholders: masterXml === undefined ? undefined : parsePlaceholders(masterXml, theme),
-      masterTextStyles:
-        masterXml === undefined ? undefined : parseMasterTextStyles(masterXml, theme),
-      defaultTextStyle:
-        presentationXml === undefined ? undefined : parseDefaultTextStyle(presentationXml, theme),
+      masterPlaceholders: read(masterXml, parsePlaceholders),
+      masterTextStyles: read(masterXml, parseMasterTextStyles),
+      defaultTextStyle: read(textOf(presentationPath), parseDefaultTextStyle),
       tableStyles: textOf(tableStylesPath),
     };
   };

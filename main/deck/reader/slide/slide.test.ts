@@ -10,6 +10,7 @@ import {
 } from "../../testing/small-deck.ts";
 import { collectDecorations, headerFooterFlag } from "./decorations.ts";
 import { loadSlide } from "./slide.ts";
+import { readSlideRelations } from "./slide-relations.ts";
 
 const first = "ppt/slides/slide1.xml";
 const load = (deck: SmallDeck) => {
@@ -285,6 +286,16 @@ test("diagrams, films and embedded objects find their parts", () => {
     { kind: "ole", previewPicture: { mediaRef: "ppt/media/old.emf" } },
     { type: "picture", media: { kind: "video", target: "ppt/media/film.mp4" } },
   ]);
+});
+
+test("a part that is named many times is in memory once", () => {
+  const archive = smallArchive({
+    rels: Array.from({ length: 500 }, (_, i): Rel => [`c${i}`, "chart", "../charts/chart1.xml"]),
+    parts: { "ppt/charts/chart1.xml": " ".repeat(1_000_000) },
+  });
+  const before = process.memoryUsage().heapUsed;
+  expect(readSlideRelations(archive, first).chartXmls?.size).toBe(500);
+  expect(process.memoryUsage().heapUsed - before).toBeLessThan(100_000_000);
 });
 
 test("a slide is read as its parts now are", () => {
