@@ -1,3 +1,4 @@
+import { useEffect, useRef } from "react";
 import type { DocTabInfo } from "../../bridge/records/index.ts";
 import { Icon } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
@@ -26,8 +27,12 @@ function OpenFile({ tab }: { tab: DocTabInfo }) {
   const { dispatch } = useAppStore();
   const { id, title, kind, filePath, active, dead, closable } = tab;
   const closeLabel = fillPlaceholder(t("dmCloseTab"), "{ten}", title);
+  const row = useRef<HTMLLIElement>(null);
+  useEffect(() => {
+    if (active) row.current?.scrollIntoView({ block: "nearest" });
+  }, [active]);
   return (
-    <li className="rail-file" data-dead={dead}>
+    <li ref={row} className="rail-file" data-dead={dead}>
       <button
         type="button"
         className="rail-open"
