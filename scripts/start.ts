@@ -8,6 +8,7 @@ import { enableCompileCache } from "node:module";
 import { homedir } from "node:os";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
+import { mainWindowSize } from "../main/shell/window-size.ts";
 import type { ServicesReady } from "../services/start.ts";
 
 enableCompileCache();
@@ -33,6 +34,7 @@ const platform = chromiumPlatform({
   browser,
   headless,
   argv: commandLine(),
+  firstWindow: mainWindowSize,
   folders: {
     application: top,
     main: join(top, "main"),

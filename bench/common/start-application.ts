@@ -5,6 +5,7 @@
 import { enableCompileCache } from "node:module";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { mainWindowSize } from "../../main/shell/window-size.ts";
 
 enableCompileCache();
 const [what, userData = ""] = process.argv.slice(2);
@@ -16,7 +17,7 @@ if (what === "empty page") {
   const { Browser } = await import("../../platform/chromium/browser/browser.ts");
   const browser = new Browser({ program, profile: join(userData, "browser"), headless: true });
   const address = "data:text/html,<input>";
-  const { session } = await browser.openWindow(address, { width: 1360, height: 880 });
+  const { session } = await browser.openWindow(address, mainWindowSize);
   await untilUsable(script => session.run<boolean>(script));
 } else {
   const { chromiumPlatform } = await import("../../platform/chromium/index.ts");
@@ -28,7 +29,7 @@ if (what === "empty page") {
     folders: { application: top, main: join(top, "main"), resources: top, userData },
     browser: program,
     headless: true,
-    firstWindow: { width: 1360, height: 880 },
+    firstWindow: mainWindowSize,
   });
   usePlatform(platform);
   platform.app.takeSingleInstance();

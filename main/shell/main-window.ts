@@ -15,6 +15,7 @@ import { brand } from "./brand.ts";
 import { kindOfFile } from "./files/file-types.ts";
 import { shell } from "./state.ts";
 import { DocTabManager, openPathInTab } from "./tabs/index.ts";
+import { mainWindowSize } from "./window-size.ts";
 
 /** What the shell does for the document modules, whichever main window is there. */
 export const moduleHooks: ShellHooks = {
@@ -40,8 +41,7 @@ export function createMainWindow(): void {
   const icon = join(platform.app.folder("application"), "build", "icon.ico");
   const window = platform.windows.create({
     title: brand.productName,
-    width: 1360,
-    height: 880,
+    ...mainWindowSize,
     // Where the system lets the window shrink further, the page makes do: it also is that small when zoomed.
     ...(platform.windows.systemFrame ? {} : { minWidth: 960, minHeight: 640 }),
     background: brand.colors.canvas,
