@@ -52,4 +52,14 @@ export interface SlideReadContext {
   readonly phClr?: Color | undefined;
   /** The fill that children of the group around them may take over. */
   readonly groupFill?: Fill | undefined;
+  /** When reading the slide must be over, by the clock of `performance`. */
+  readonly deadline?: number | undefined;
+}
+
+/**
+ * Fails when a slide takes longer than any real one. A small file can name a large chart ten thousand times, and each
+ * time it is read.
+ */
+export function keepToTime({ deadline = Number.POSITIVE_INFINITY }: SlideReadContext): void {
+  if (performance.now() > deadline) throw new Error("pptx: a slide takes too long to read");
 }

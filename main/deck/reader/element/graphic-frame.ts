@@ -10,7 +10,7 @@ import {
 import { parseChartEx } from "../chart/chart-ex.ts";
 import { parseChartSpace } from "../chart/chart-space.ts";
 import { readChartUserLines } from "../chart/user-lines.ts";
-import type { SlideReadContext } from "../context.ts";
+import { keepToTime, type SlideReadContext } from "../context.ts";
 import { readFill } from "../paint/fill.ts";
 import { readSmartArtPreview } from "../smartart/preview.ts";
 import { readTable } from "../table/table.ts";
@@ -33,6 +33,7 @@ export function readGraphicFrame(
   anchor: ElementAnchor,
   ctx: SlideReadContext,
 ): TableElement | ChartElement | PassthroughElement {
+  keepToTime(ctx);
   const data = firstChild(frame, "a:graphic", "a:graphicData");
   const type = data?.attributes.uri ?? "";
   const kind = kinds.find(([part]) => type.includes(part))?.[1] ?? "unknown";

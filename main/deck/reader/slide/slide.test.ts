@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { ShapeElement, SlideElement, SlideModel } from "../../model/index.ts";
 import {
   type Rel,
@@ -296,6 +296,13 @@ test("a part that is named many times is in memory once", () => {
   const before = process.memoryUsage().heapUsed;
   expect(readSlideRelations(archive, first).chartXmls?.size).toBe(500);
   expect(process.memoryUsage().heapUsed - before).toBeLessThan(100_000_000);
+});
+
+test("a slide made to be read without end is given up", () => {
+  const clock = vi.spyOn(performance, "now").mockReturnValueOnce(0).mockReturnValue(60_000);
+  const group = `<p:grpSp><p:grpSpPr/>${frame("chart", `<c:chart r:id="c"/>`)}</p:grpSp>`;
+  expect(() => load({ slides: [slideXml(group)] })).toThrow("takes too long to read");
+  clock.mockRestore();
 });
 
 test("a slide is read as its parts now are", () => {

@@ -9,6 +9,9 @@ import { collectDecorations, hidesMasterShapes } from "./decorations.ts";
 import { inheritedContext } from "./inherited-context.ts";
 import { readSlideRelations } from "./slide-relations.ts";
 
+/** Far more than the largest real slide takes on a slow computer, in milliseconds. */
+const longestSlide = 20_000;
+
 /** Reads a slide as it now is in the archive; null when its part is missing. */
 export function loadSlide(archive: PptxArchive, slidePath: string): SlideModel | null {
   const slideXml = archive.readText(slidePath);
@@ -17,6 +20,7 @@ export function loadSlide(archive: PptxArchive, slidePath: string): SlideModel |
   const ctx = {
     ...inheritedContext(archive, chain, slideXml),
     ...readSlideRelations(archive, slidePath),
+    deadline: performance.now() + longestSlide,
   };
   const slide = buildSlideModel({ ...chain, path: slidePath, slideXml, ctx });
   const decorations = collectDecorations(archive, slide);
