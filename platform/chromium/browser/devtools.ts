@@ -2,12 +2,15 @@ import type { Readable, Writable } from "node:stream";
 import { StringDecoder } from "node:string_decoder";
 import { Emitter } from "../../signal.ts";
 
-/** Frames with a process of their own wait, when they begin, for what belongs before their first script. */
-export const framesOnly = {
+/**
+ * Frames with a process of their own wait, when they begin, for what belongs before their first script. Workers
+ * wait too, whether they are followed or not: who follows them has to let them go on.
+ */
+export const framesAndWorkers = {
   autoAttach: true,
   waitForDebuggerOnStart: true,
   flatten: true,
-  filter: [{ type: "iframe" }],
+  filter: [{ type: "iframe" }, { type: "worker" }],
 };
 
 /** Something the browser reports of one session. */

@@ -1,5 +1,5 @@
 import type { PageSettings } from "../../index.ts";
-import { framesOnly, type Session } from "../browser/devtools.ts";
+import { framesAndWorkers, type Session } from "../browser/devtools.ts";
 import { type Decision, interceptRequests, type PausedRequest } from "../browser/requests.ts";
 import { bridgeScript } from "../channels/bridge-script.ts";
 import type { Core } from "../core.ts";
@@ -23,11 +23,11 @@ export function prepareProcess(core: Core, page: PageProcess): void {
   const { guards, schemes } = core;
   guards.add(session, report => page.hear(report));
   // Sites that the page embeds have processes of their own too.
-  session.attached.on(({ session: inner }) => {
-    guards.add(inner, report => page.hear(report));
+  session.attached.on(({ session: inner, target }) => {
+    if (target.type === "iframe") guards.add(inner, report => page.hear(report));
     inner.tell("Runtime.runIfWaitingForDebugger");
   });
-  session.tell("Target.setAutoAttach", framesOnly);
+  session.tell("Target.setAutoAttach", framesAndWorkers);
   session.tell("Page.enable");
   if (settings.scripts === false) {
     session.tell("Emulation.setScriptExecutionDisabled", { value: true });

@@ -56,6 +56,17 @@ test("pages show and fetch addresses of own schemes, piece by piece", async () =
   expect(pieces).toBeLessThan(200);
 });
 
+test("workers of a page run", async () => {
+  const { page } = await browser.open("");
+  const answers =
+    page.run(`Promise.all(["Worker", "SharedWorker"].map(kind => new Promise(resolve => {
+    const script = "onconnect = ({ ports: [port] }) => port.postMessage('Shared'); self.postMessage?.('own')";
+    const worker = new window[kind](URL.createObjectURL(new Blob([script])));
+    (worker.port ?? worker).onmessage = ({ data }) => resolve(data);
+  })))`);
+  expect(await answers).toEqual(["own", "Shared"]);
+});
+
 test("a page has what its partition's rule grants, from its next document on", async () => {
   const { partitions } = browser.platform;
   const { page } = await browser.open("");

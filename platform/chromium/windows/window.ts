@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import type { ChildView, Rectangle, Window, WindowSettings } from "../../index.ts";
 import { Emitter, type Refusable, refused } from "../../signal.ts";
 import type { OpenedWindow, WindowPlace } from "../browser/browser.ts";
-import { type DevToolsEvent, framesOnly } from "../browser/devtools.ts";
+import { type DevToolsEvent, framesAndWorkers } from "../browser/devtools.ts";
 import { type EditCommand, edit } from "../browser/edit.ts";
 import type { Core } from "../core.ts";
 import type { FrameReport } from "../frames/frame-guard-script.ts";
@@ -98,7 +98,7 @@ export class ChromiumWindow implements Window {
     guards.add(session, report => this.hear(report));
     session.tell("Page.enable");
     session.tell("Page.setLifecycleEventsEnabled", { enabled: true });
-    session.tell("Target.setAutoAttach", framesOnly);
+    session.tell("Target.setAutoAttach", framesAndWorkers);
     session.tell("Runtime.addBinding", { name: "tavriReport" });
     await loaded.promise;
     // Without a gesture the browser closes a window and asks nobody.
