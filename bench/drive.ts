@@ -49,7 +49,7 @@ async function compare(url: string, folder: string): Promise<void> {
   const file = join(folder, "video.mp4");
   const parts = Array.from({ length: chunkCount }, (_, i) => join(folder, `part-${i}`));
   await writeFileAtomic(file, pieces(parts));
-  const curl = promisify(execFile).bind(undefined, "curl");
+  const curl = (args: readonly string[]) => promisify(execFile)("curl", args);
   const silent = [
     "-s",
     "-H",
