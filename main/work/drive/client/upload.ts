@@ -75,11 +75,19 @@ export function chunkRequest(
   const texts = fields.map(([name, value]) => part(name, `\r\n\r\n${value}\r\n`));
   const tail = Buffer.from(`\r\n${texts.join("")}--${boundary}--\r\n`);
 
+  const read = async (done: number) => {
+    const piece = Buffer.allocUnsafeSlow(Math.min(pieceSize, size - done));
+    await source.read(piece, offset + done);
+    return piece;
+  };
   async function* body(): AsyncGenerator<Uint8Array> {
     yield head;
-    for (let done = 0; done < size; done += pieceSize) {
-      const piece = Buffer.allocUnsafeSlow(Math.min(pieceSize, size - done));
-      await source.read(piece, offset + done);
+    let next = size ? read(0) : undefined;
+    for (let done = pieceSize; next; done += pieceSize) {
+      const piece = await next;
+      // Read while the one before it travels.
+      next = done < size ? read(done) : undefined;
+      next?.catch(() => {});
       yield piece;
     }
     yield tail;
