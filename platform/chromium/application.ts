@@ -64,6 +64,8 @@ export class ChromiumApplication implements Application {
   takeSingleInstance(): boolean {
     const alone = this.#instance.take(this.argv);
     const size = this.#firstWindow;
+    // Whoever asks again already has the window.
+    this.#firstWindow = undefined;
     if (alone && size) void this.ready.then(() => openAhead(this.#core, size));
     return alone;
   }
