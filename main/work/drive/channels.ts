@@ -1,6 +1,7 @@
 import type { DriveResult } from "../../../bridge/records/work.ts";
 import { platform } from "../../../platform/current.ts";
 import { answer } from "../../common/channels.ts";
+import { sendBeforeQuit } from "./before-quit.ts";
 import { browseDrive } from "./browse.ts";
 import type { DriveClient } from "./client/index.ts";
 import { createFolderInPersonal } from "./folders.ts";
@@ -22,13 +23,14 @@ const notAllowed: DriveResult<never> = {
   loi: { ma: 403, viSao: "khong-du-quyen" },
 };
 
-/** Answers the Drive channels of the main page and starts the heartbeat. Called once, during load. */
+/** Answers the Drive channels of the main page and keeps open files locked and sent. Called once, during load. */
 export function registerDriveIpc(): void {
   setInterval(() => {
     renewLocks();
     void sendWaiting();
   }, heartbeatMs).unref();
   void platform.app.ready.then(sendLeftOver);
+  sendBeforeQuit();
 
   answer("drive:trang-thai", readStatus);
   answer("drive:duyet", (_page, query) => withDrive(client => browseDrive(client, query)));

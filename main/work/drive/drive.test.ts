@@ -174,6 +174,14 @@ test("the application ends after a version that is on its way", async () => {
   await releaseAllDriveLocks();
   const [save, release] = services.site.calls.slice(-2);
   expect([save, release]).toEqual(["korvo_drive.api.files.save", "korvo_drive.api.files.release"]);
+
+  writeFileSync(path, "thật sự cuối");
+  void saveBackToDrive(path);
+  const { app } = services.platform;
+  app.quit();
+  expect(app.hasQuit).toBe(false);
+  await vi.waitFor(() => expect(app.hasQuit).toBe(true));
+  expect(services.site.calls.at(-1)).toBe("korvo_drive.api.files.save");
 });
 
 test("opening again sends unsent changes first, or keeps them with their pictures", async () => {

@@ -1,9 +1,9 @@
 import { constants, copyFile, cp, rename } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
-import { setTimeout as wait } from "node:timers/promises";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { createUnique, resolveDefaultSaveDir, uniquePath } from "../../common/save-locations.ts";
 import { shell } from "../../shell/state.ts";
+import { withinLimit } from "./before-quit.ts";
 import {
   type CachedCopy,
   companionsOf,
@@ -26,9 +26,6 @@ interface OpenDriveFile {
 }
 
 const openDriveFiles = new Map<string, OpenDriveFile>();
-
-/** How long closing a tab and quitting wait for a version that is on its way. */
-const sendLimitMs = 8000;
 
 /** The Drive file that this open copy belongs to. */
 export function driveEntityOfPath(path: string): string | null {
@@ -154,8 +151,4 @@ async function release(path: string, file: OpenDriveFile): Promise<void> {
     await clientOf(file)?.release(file.entity, driveClientId());
   });
   await withinLimit(released.catch(() => {}));
-}
-
-async function withinLimit(work: Promise<void>): Promise<void> {
-  await Promise.race([work, wait(sendLimitMs, undefined, { ref: false })]);
 }

@@ -27,6 +27,10 @@ export function inCopyTurn<T>(entity: string, work: () => Promise<T>): Promise<T
   return turn;
 }
 
+export function isCopyBusy(): boolean {
+  return underWay.size > 0;
+}
+
 /** Resolves when nothing that has begun by now is still on its way. */
 export async function copiesSettled(): Promise<void> {
   await Promise.all(underWay);
