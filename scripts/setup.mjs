@@ -1,20 +1,16 @@
 // Makes a fresh computer ready: the packages, a browser, and with `--tests` what the tests need besides. Runs on
 // whatever Node is installed, so it uses nothing that has to be installed first.
 import { spawnSync } from "node:child_process";
-import { createHash } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { findBrowser } from "./find-browser.mjs";
 
 process.chdir(fileURLToPath(new URL("..", import.meta.url)));
 
-const stamp = "node_modules/.tavri-packages";
-const wanted = createHash("sha256").update(readFileSync("package-lock.json")).digest("hex");
-if (!existsSync(stamp) || readFileSync(stamp, "utf8") !== wanted) {
+if (!packagesAreThere()) {
   console.log("Installing packages…");
   run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]);
-  writeFileSync(stamp, wanted);
 }
 
 // Programs and the Debian packages that bring them.
@@ -36,6 +32,19 @@ if (packages.length) {
   console.log(`Installing ${packages.join(", ")}…`);
   run("apt-get", ["-qq", "update"]);
   run("apt-get", ["-qq", "install", "-y", ...packages]);
+}
+
+/** Compares what is wanted with npm's own note of what it has installed: without packages for other systems. */
+function packagesAreThere() {
+  const note = "node_modules/.package-lock.json";
+  if (!existsSync(note)) return false;
+  const [wanted, installed] = ["package-lock.json", note].map(
+    file => JSON.parse(readFileSync(file, "utf8")).packages,
+  );
+  return Object.entries(wanted).every(
+    ([path, { version, optional }]) =>
+      !path || installed[path]?.version === version || (optional && !installed[path]),
+  );
 }
 
 function onPath(name) {

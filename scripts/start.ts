@@ -27,7 +27,7 @@ const [{ chromiumPlatform }, { usePlatform }, { findBrowser }, { version }] = aw
 ]);
 
 const browser = findBrowser();
-if (!browser) throw new Error("No Chrome, Edge or Chromium was found.");
+if (!browser) giveUp("No Chrome, Edge or Chromium was found. TAVRI_BROWSER can name its program.");
 const platform = chromiumPlatform({
   name: "Tavri",
   version,
@@ -45,7 +45,7 @@ const platform = chromiumPlatform({
 });
 usePlatform(platform);
 
-if (!platform.app.takeSingleInstance()) {
+if (!isFirst()) {
   console.log("Tavri is running already: its window comes forward.");
   process.exit();
 }
@@ -58,6 +58,22 @@ if (headless) {
       ? "There is no display, so Tavri runs without a window. To see it, start it on a desktop, or under a virtual display: xvfb-run npm start"
       : "Tavri runs without a window.",
   );
+}
+
+function isFirst(): boolean {
+  try {
+    return platform.app.takeSingleInstance();
+  } catch (error) {
+    const { message } = error as Error;
+    giveUp(
+      `Tavri cannot keep its data in ${userData}. TAVRI_USER_DATA can name another folder.\n${message}`,
+    );
+  }
+}
+
+function giveUp(problem: string): never {
+  console.error(problem);
+  process.exit(1);
 }
 
 /** Names files in full: an instance that was started in another folder may be the one that opens them. */
@@ -99,12 +115,15 @@ async function startServices(): Promise<void> {
   const missing = Object.entries(settings).filter(([, name]) => !env[name]?.trim());
   if (!missing.length) return;
 
-  const services = fork(join(top, "services", "start.ts"), [join(userData, "services")]);
+  const services = fork(join(top, "services", "start.ts"), [join(userData, "services")], {
+    // Ctrl+C in a terminal ends the application first: documents may still be saved to the services.
+    detached: system !== "win32",
+  });
   services.unref();
   const ready = await new Promise<ServicesReady>((resolve, reject) => {
     services.once("message", message => resolve(message as ServicesReady));
     services.once("exit", () => reject(new Error("The local services did not start.")));
-  });
+  }).catch(error => giveUp(error.message));
   services.channel?.unref();
   for (const [name, setting] of missing) env[setting] = ready[name as keyof typeof settings];
 

@@ -11,8 +11,9 @@ import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { Emitter, type Signal, type Unsubscribe } from "../signal.ts";
 
-/** SQLite's number for it. */
+/** SQLite's numbers for what can go wrong. */
 const lockIsTaken = 5;
+const lockIsDamaged = 26;
 
 /**
  * One running instance for each folder of user data. The lock is one of the operating system's, taken through
@@ -38,24 +39,42 @@ export class SingleInstance {
   take(commandLine: readonly string[]): boolean {
     if (this.#lock) return true;
     mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
-    const lock = new DatabaseSync(join(this.#folder, "lock"));
+    const file = join(this.#folder, "lock");
+    const lock = new DatabaseSync(file);
     try {
       lock.exec("BEGIN EXCLUSIVE");
     } catch (error) {
-      if ((error as { errcode?: number }).errcode === lockIsTaken) {
+      const { errcode } = error as { errcode?: number };
+      if (errcode === lockIsTaken) {
         lock.close();
         this.#handOver(commandLine);
         return false;
+      }
+      if (errcode === lockIsDamaged) {
+        lock.close();
+        rmSync(file);
+        return this.take(commandLine);
       }
       // Some network drives know no locks: better two instances than none.
       console.error("[tavri] a second start cannot be told from the first:", error);
     }
     this.#lock = lock;
     for (const file of this.#waiting()) rmSync(file, { force: true });
-    const watcher = watch(this.#folder, () => this.#pickUp());
-    watcher.unref();
-    this.#stopWatching = () => watcher.close();
+    this.#watch();
     return true;
+  }
+
+  #watch(): void {
+    try {
+      const watcher = watch(this.#folder, () => this.#pickUp());
+      watcher.unref();
+      this.#stopWatching = () => watcher.close();
+    } catch {
+      // Linux gives each user only so many watchers, and other programs may have them all.
+      const looking = setInterval(() => this.#pickUp(), 1000);
+      looking.unref();
+      this.#stopWatching = () => clearInterval(looking);
+    }
   }
 
   release(): void {

@@ -1,5 +1,7 @@
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
 import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 
 const commonFlags = [
   "--no-first-run",
@@ -19,7 +21,7 @@ const commonFlags = [
   "--autoplay-policy=no-user-gesture-required",
 ];
 
-/** What a new profile starts with: the browser itself must not speak up over the pages. */
+/** The browser itself must not speak up over the pages. */
 const preferences = {
   autofill: { profile_enabled: false, credit_card_enabled: false },
   credentials_enable_service: false,
@@ -37,10 +39,50 @@ export function flags(): string[] {
   return [...commonFlags, ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : [])];
 }
 
-/** Writes the preferences of a new profile. */
+/**
+ * Gives a profile our preferences, also one that an earlier version made or that the browser has begun anew because
+ * its file was damaged, and frees it from a lock that nobody can open.
+ */
 export function prepareProfile(profile: string): void {
   const file = join(profile, "Default", "Preferences");
-  if (existsSync(file)) return;
-  mkdirSync(join(profile, "Default"), { recursive: true, mode: 0o700 });
-  writeFileSync(file, JSON.stringify(preferences));
+  const before = read(file);
+  const wanted = withOurs(before, preferences);
+  if (!isDeepStrictEqual(before, wanted)) {
+    mkdirSync(join(profile, "Default"), { recursive: true, mode: 0o700 });
+    writeFileSync(file, JSON.stringify(wanted), { mode: 0o600 });
+  }
+  unlockAfterRename(profile);
+}
+
+interface Preferences {
+  readonly [name: string]: unknown;
+}
+
+function read(file: string): Preferences {
+  try {
+    return { ...JSON.parse(readFileSync(file, "utf8")) };
+  } catch {
+    return {};
+  }
+}
+
+function withOurs(theirs: Preferences, ours: Preferences): Preferences {
+  const areas = Object.entries(ours).map(([name, value]) => {
+    const area = value?.constructor === Object;
+    return [name, area ? withOurs({ ...(theirs[name] as object) }, value as Preferences) : value];
+  });
+  return { ...theirs, ...Object.fromEntries(areas) };
+}
+
+/**
+ * The browser's lock names the computer, and outlives a browser that was killed. Once the computer has another name,
+ * the browser takes the profile for one in use elsewhere. Nobody else uses it: we hold the lock of the whole folder.
+ */
+function unlockAfterRename(profile: string): void {
+  const lock = join(profile, "SingletonLock");
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
+  } catch {
+    // There is none, as after every orderly end.
+  }
 }

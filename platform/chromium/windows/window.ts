@@ -132,6 +132,10 @@ export class ChromiumWindow implements Window {
       session.tell("Page.handleJavaScriptDialog", { accept: !closes || this.#destroyed });
     } else if (method === "Runtime.bindingCalled" && params.name === "tavriReport") {
       this.#report(JSON.parse(params.payload));
+    } else if (method === "Inspector.targetCrashed") {
+      // Its pages went with it, and nothing in it can be used.
+      console.error("[tavri] a window has crashed:", this.#title);
+      this.destroy();
     }
   }
 

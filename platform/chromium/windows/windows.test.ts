@@ -166,6 +166,16 @@ test("a window closes when its listeners agree, and takes its pages with it", as
   expect(browser.platform.windows.all()).toEqual([window]);
 });
 
+test("a window that crashes is closed, not left behind without life", async () => {
+  const other = await browser.open("<title>crashing</title>");
+  const atOther = await browser.personAt(other);
+  const closed = new Promise<void>(resolve => other.closed.once(resolve));
+  atOther.window.goto("chrome://crash").catch(() => {});
+  await closed;
+  expect(other.page.isDestroyed()).toBe(true);
+  await eventually(() => atOther.window.isClosed()).toBe(true);
+});
+
 test("the application loads a page anew, also one that objects to leaving", async () => {
   const { page } = await show("<title>first</title><input>");
   let closing = 0;
