@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Frame } from "playwright-core";
@@ -6,7 +6,7 @@ import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { type AccountServer, startAccountServer } from "../services/account/index.ts";
 import { type RunningDrive, startDriveServer } from "../services/drive/index.ts";
-import { type RunningApplication, startApplication } from "./application.ts";
+import { type RunningApplication, startApplication, until } from "./application.ts";
 import { type Keyring, startKeyring } from "./keyring.ts";
 
 declare const tavri: MainBridge;
@@ -116,6 +116,27 @@ test("an edit saved without a network reaches Drive after the application was ki
   await expect.poll(contents, { timeout: 10_000 }).toEqual([expect.stringContaining("trên tàu")]);
   await openTab(app, path);
   expect(await (await editor(app)).field.inputValue()).toContain("trên tàu");
+});
+
+test("a file that is no text is left as it is", async () => {
+  const file = join(folder, "Kế hoạch cũ.md");
+  const content = Buffer.from([0xd0, 0x41]);
+  writeFileSync(file, content);
+  await app.page.evaluate(path => tavri.docTabs.open("markdown", path), file);
+  const frames = () =>
+    app.window.frames().map(frame => frame.getByText("không phải văn bản UTF-8"));
+  const notice = () =>
+    until(
+      async () => {
+        const counts = await Promise.all(frames().map(found => found.count().catch(() => 0)));
+        return frames()[counts.indexOf(1)];
+      },
+      () => "The page does not say why it shows nothing.",
+    );
+  await (await notice()).click();
+  await app.window.keyboard.press("Control+s");
+  expect(await app.page.evaluate(() => tavri.docTabs.close("t2"))).toBe(true);
+  expect(readFileSync(file)).toEqual(content);
 });
 
 test("of two computers that edit one note, the later is asked before it writes on top", async () => {

@@ -28,16 +28,16 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
   const [text, setText] = useState("");
   const [state, setState] = useState<OpenDocument["state"]>("loading");
   const [problem, setProblem] = useState<string>();
-  const stored = useRef<{ text: string; form: FileForm }>({ text: "", form: newFileForm });
+  /** What the file holds. Nothing is saved before it is known: the field would empty the file. */
+  const stored = useRef<{ text: string; form: FileForm }>(undefined);
   const saving = useRef<Promise<unknown>>(Promise.resolve());
-
   const reading = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   /** Takes the field's text and tells everybody whether it is saved. */
   const read = useCallback(() => {
     clearTimeout(reading.current);
     const now = field.current?.value ?? "";
-    const dirty = now !== stored.current.text;
+    const dirty = now !== stored.current?.text;
     setText(now);
     setState(dirty ? "dirty" : "clean");
     tavri.document.setDirty(dirty);
@@ -54,7 +54,8 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
   const save = useCallback(
     (options: SaveOptions = {}) => {
       const saved = saving.current.then(async () => {
-        const sent = field.current?.value ?? "";
+        if (!stored.current || !field.current) return false;
+        const sent = field.current.value;
         setState("saving");
         setProblem(undefined);
         const answer = await tavri.document
@@ -69,7 +70,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
           stored.current = { ...stored.current, text: sent };
           setPath(answer.path);
           setUntitled(await tavri.document.isUntitled(answer.path));
-          if (answer.imageRewrites && field.current) {
+          if (answer.imageRewrites) {
             const changes = new Map(answer.imageRewrites.map(({ from, to }) => [from, to]));
             stored.current.text = rewriteLinks(sent, changes);
             rewriteField(field.current, changes);
@@ -106,7 +107,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
     () =>
       tavri.document.onCloseSave(async () => {
         const saved = await save();
-        tavri.document.closeSaved(saved && field.current?.value === stored.current.text);
+        tavri.document.closeSaved(saved && field.current?.value === stored.current?.text);
       }),
     [field, save],
   );

@@ -156,8 +156,12 @@ export function Workspace() {
           className="editor"
           aria-label={texts.editor}
           placeholder={texts.placeholder}
+          readOnly={state === "loading"}
           onInput={document.edited}
           onPaste={event => take(event, event.clipboardData)}
+          onDragOver={event => {
+            if (event.dataTransfer.types.includes("Files")) event.preventDefault();
+          }}
           onDrop={event => take(event, event.dataTransfer)}
         />
         <Preview text={text} folder={folder} field={field} />
