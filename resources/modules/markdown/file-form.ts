@@ -28,13 +28,10 @@ export function nameFrom(text: string): string {
     .trim();
 }
 
-/** The document's folder as a part of an address. */
+/** The document's folder as the path of an address: "/home/lan", "/C%3A/Lan", "//server/lan". */
 export function folderAddress(path: string): string {
   const steps = path.split(/[/\\]/).slice(0, -1);
-  return steps
-    .filter(step => step !== "")
-    .map(encodeURIComponent)
-    .join("/");
+  return [...(steps[0] ? [""] : []), ...steps].map(encodeURIComponent).join("/");
 }
 
 export function baseName(path: string): string {

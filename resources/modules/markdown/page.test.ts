@@ -6,7 +6,7 @@ import { folderAddress, fromFile, nameFrom, toFile } from "./file-form.ts";
 import { blocksOf } from "./preview/html.ts";
 import { definitionsIn, sectionsOf } from "./preview/sections.ts";
 
-const around = { folder: "home/lan/T%C3%A0i%20li%E1%BB%87u", footnotes: "Chú thích" };
+const around = { folder: "/home/lan/T%C3%A0i%20li%E1%BB%87u", footnotes: "Chú thích" };
 const html = (text: string) =>
   blocksOf(text, around)
     .map(block => block.html)
@@ -24,12 +24,12 @@ test.each([
   ],
   [
     "![a](assets/b%20c.png)",
-    `<p><img alt="a" src="md-asset:///${around.folder}/assets/b%20c.png"></p>`,
+    `<p><img alt="a" src="md-asset://${around.folder}/assets/b%20c.png"></p>`,
   ],
   ["![a](file:///etc/b.png) ![](//b.example/c.png)", '<p><img alt="a"> <img alt=""></p>'],
   [
     "<img src='b.png' width=40 onerror='alert()'>",
-    `<img src="md-asset:///${around.folder}/b.png" width="40" alt="">`,
+    `<img src="md-asset://${around.folder}/b.png" width="40" alt="">`,
   ],
   ["<script>alert(1)</script>\n\n<div onclick='x'>a &amp; <i>b</i></div>", "a &amp; b"],
   ["`<b>`", "<p><code>&lt;b&gt;</code></p>"],
@@ -66,7 +66,9 @@ test.each([
 
 test.each([
   ["/home/lan/Tài liệu/a.md", around.folder],
-  ["C:\\Users\\Lan\\a.md", "C%3A/Users/Lan"],
+  ["C:\\Users\\Lan\\a.md", "/C%3A/Users/Lan"],
+  ["\\\\server\\Lan\\a.md", "//server/Lan"],
+  ["/a.md", ""],
 ])("the folder of %s as an address", (path, address) => {
   expect(folderAddress(path)).toBe(address);
 });
