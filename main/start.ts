@@ -34,6 +34,7 @@ import {
   registerUpdateChannels,
 } from "./shell/updater/index.ts";
 import { registerWindowChannels } from "./shell/window-channels.ts";
+import { registerComingServices } from "./work/coming-services.ts";
 import { registerDriveIpc, releaseAllDriveLocks } from "./work/drive/index.ts";
 
 /** Names the folder of a module's page and the setting that puts a development server in its place. */
@@ -70,6 +71,7 @@ export function load(): boolean {
   for (const module of documentModules) module.register();
   registerParloChannels();
   registerDriveIpc();
+  registerComingServices();
   registerAccountChannels();
   registerWindowChannels();
   registerLinks();
