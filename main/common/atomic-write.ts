@@ -93,10 +93,11 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, mod
   }
 }
 
-async function moveInto(
+/** Puts a whole file into another one's place, as `writeFileAtomic` does. For callers that have the path's turn. */
+export async function moveInto(
   temporary: string,
   target: string,
-  { whenRefused = "direct", retryAfter = [50, 100, 200, 400] }: AtomicWriteOptions,
+  { whenRefused = "direct", retryAfter = [50, 100, 200, 400] }: AtomicWriteOptions = {},
 ): Promise<void> {
   for (let attempt = 0; ; attempt++) {
     try {

@@ -6,6 +6,9 @@ import { browseDrive } from "./browse.ts";
 import { isRecord } from "./client/errors.ts";
 import { ensureDriveSession, withDrive } from "./session.ts";
 
+/** The gateway reads the whole file first, and the user's answer waits for it. */
+const textLimitMs = 60_000;
+
 /** Drive as the assistant reads it: it searches and reads, and changes nothing. */
 export function createAssistantDriveBridge(): AssistantDriveBridge {
   return {
@@ -35,6 +38,7 @@ async function readDriveText(
   const reply = await httpRequest(`${gatewayBaseUrl()}/v1/drive/text`, {
     headers: { Authorization: `Bearer ${token}`, "X-Korvo-Site": driveSiteUrl() },
     json: { entity },
+    timeoutMs: textLimitMs,
   }).catch(() => undefined);
   if (reply && !reply.ok) {
     return { text: null, lyDo: reply.status === 403 ? "het_quyen" : "loi_gateway" };

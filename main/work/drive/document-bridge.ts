@@ -4,7 +4,7 @@ import { bytesSource, sha256Of } from "../../common/byte-source.ts";
 import type { DriveBridge } from "../../common/drive-bridge.ts";
 import { browseDrive } from "./browse.ts";
 import { copyPath, rememberInStep } from "./cached-copies.ts";
-import { DriveError, isRecord } from "./client/errors.ts";
+import { DriveError, isRecord, OfflineError } from "./client/errors.ts";
 import type { DriveClient } from "./client/index.ts";
 import { findOrCreateFolder, personalTeam } from "./folders.ts";
 import { registerOpenFile } from "./open-files.ts";
@@ -42,29 +42,25 @@ async function saveNewFile({ ten, bytes, chaId, dacBiet }: NewFile) {
   const source = bytesSource(bytes);
   const uuid = randomUUID();
   // Only up to the accepted upload: repeating it afterwards would make a second file.
-  const reply = await withDrive(async client => {
+  const { reply, user } = await withDrive(async (client, user) => {
     const parent = dacBiet === "tai-lieu" ? await documentsFolderId(client) : chaId;
     const team = await personalTeam(client);
-    return client.uploadNew({
-      team,
-      parent: parent ?? undefined,
-      file: source,
-      fileName: ten,
-      uuid,
-    });
+    const file = { team, parent: parent ?? undefined, file: source, fileName: ten, uuid };
+    return { reply: await client.uploadNew(file), user };
   });
   const entity = entityIdOfUpload(reply);
   if (!entity) throw new DriveError("Drive không trả id tệp", 403);
 
-  const opened = await withDrive(client =>
-    client.openEntity(entity, driveClientId(), "write"),
+  const opened = await withDrive(
+    client => client.openEntity(entity, driveClientId(), "write"),
+    user,
   ).catch(() => undefined);
   const path = copyPath(entity, ten);
   await writeFileAtomic(path, bytes);
   const fileModified = opened?.file_modified ?? undefined;
   await rememberInStep(path, {
     entity,
-    user: signedInDrive()?.session.user ?? "",
+    user,
     version: opened?.version_count ?? 1,
     fileModified: fileModified ?? null,
     sha256: opened?.sha256 ?? (await sha256Of(source)),
@@ -73,8 +69,13 @@ async function saveNewFile({ ten, bytes, chaId, dacBiet }: NewFile) {
 }
 
 async function documentsFolderId(client: DriveClient): Promise<string> {
-  const id = await findOrCreateFolder(client, documentsFolder, null).catch(() => null);
-  if (!id) throw new DriveError("Không tạo được thư mục Tài liệu trên Drive", 403);
+  let status = 403;
+  const id = await findOrCreateFolder(client, documentsFolder, null).catch(error => {
+    // Without a network signing in again would only make the save wait longer.
+    if (error instanceof OfflineError) status = error.status;
+    return null;
+  });
+  if (!id) throw new DriveError("Không tạo được thư mục Tài liệu trên Drive", status);
   return id;
 }
 

@@ -5,6 +5,7 @@ import { mainBridge } from "../../../bridge/main.ts";
 import type { DriveItem, DriveResult } from "../../../bridge/records/work.ts";
 import { Refusal } from "../../../services/drive/index.ts";
 import { setLanguage } from "../../common/translator.ts";
+import { shell } from "../../shell/state.ts";
 import { registerDriveIpc } from "./channels.ts";
 import type { DriveClient } from "./client/index.ts";
 import {
@@ -15,6 +16,8 @@ import {
   releaseDriveLock,
   saveBackToDrive,
 } from "./index.ts";
+import { renewLocks } from "./open-files.ts";
+import { DRIVE_PARTITION } from "./sign-in.ts";
 import { startServices } from "./testing.ts";
 import { sendLeftOver, sendWaiting } from "./unsent.ts";
 
@@ -69,6 +72,20 @@ async function write(client: DriveClient, entity: string, text: string): Promise
   const source = { size: bytes.length, read: async (piece: Uint8Array) => piece.set(bytes) };
   const uploadUuid = await client.uploadStaged(crypto.randomUUID(), source, "x");
   await client.save({ entity, uploadUuid });
+}
+
+/** Lets something happen while the site's next reply to a method is on its way. */
+function duringCall(method: string, happen: () => unknown): void {
+  const partition = services.platform.partitions.byName(DRIVE_PARTITION);
+  const { fetch } = partition;
+  partition.fetch = async (address, init) => {
+    const reply = await fetch(address, init);
+    if (address.includes(method)) {
+      partition.fetch = fetch;
+      await happen();
+    }
+    return reply;
+  };
 }
 
 test("new documents share one folder on Drive, and a save makes a version", async () => {
@@ -204,6 +221,58 @@ test("opening again sends unsent changes first, or keeps them with their picture
   expect(services.platform.system.toasts.at(-1)?.body).toContain(kept);
 });
 
+test("a second click puts no old version over what was saved meanwhile", async () => {
+  const { path, entity } = await newDocument();
+  duringCall("get_file_content", () => {
+    shell.tabs = { list: () => [{ filePath: path }] } as typeof shell.tabs & object;
+    writeFileSync(path, "mới");
+  });
+  expect(await ask("drive:mo-tep", entity, "write")).toMatchObject({ giaTri: { path } });
+  delete shell.tabs;
+  await saveBackToDrive(path);
+  expect(await contentOf(await services.elsewhere("lan.nguyen"), entity)).toBe("mới");
+});
+
+test("changes that Drive refused or whose record is lost are kept, and not called sent", async () => {
+  const { path, entity } = await newDocument();
+  const { site, platform } = services;
+  const full = new Refusal(507, "Kho đã hết dung lượng.");
+  writeFileSync(path, "hai");
+  site.disturb("korvo_drive.api.files.save", full);
+  await saveBackToDrive(path);
+  site.disturb("korvo_drive.api.files.save", full);
+  await ask("drive:mo-tep", entity, "write");
+  await sendWaiting();
+  const titles = platform.system.toasts.map(({ title }) => title);
+  expect(titles).toEqual(["Chưa gửi được lên Drive", "Đã giữ bản của bạn"]);
+
+  writeFileSync(path, "ba");
+  writeFileSync(join(dirname(path), ".tavri-drive.json"), "");
+  await ask("drive:mo-tep", entity, "write");
+  expect(readFileSync(path, "utf8")).toBe("một");
+  const folder = join(platform.app.folder("documents"), "Dunmo");
+  const kept = readdirSync(folder).map(name => readFileSync(join(folder, name), "utf8"));
+  expect(kept.sort()).toEqual(["ba", "hai"]);
+});
+
+test("a question about one file does not hold up the others", async () => {
+  const [asked, other] = [await newDocument(), await newDocument("khác.md")];
+  await write(await services.elsewhere("lan.nguyen"), asked.entity, "từ máy khác");
+  for (const { path } of [asked, other]) writeFileSync(path, "hai");
+  services.platform.dialogs.presses.push(() => new Promise<never>(() => {}));
+  await sendLeftOver();
+  expect(await contentOf(await services.elsewhere("lan.nguyen"), other.entity)).toBe("hai");
+});
+
+test("an upload does not go on in the name of somebody who signs in meanwhile", async () => {
+  const { path, entity } = await newDocument();
+  const colleague = await colleagueOf(entity);
+  writeFileSync(path, "của Lan");
+  duringCall("upload_chunk", () => services.signIn("minh.tran"));
+  await saveBackToDrive(path);
+  expect((await colleague.versions(entity)).versions).toHaveLength(1);
+});
+
 test("another user's edits are not written in this user's name", async () => {
   const { path, entity } = await newDocument();
   await colleagueOf(entity);
@@ -232,6 +301,14 @@ test("the edit lock lasts as long as the document is open, also from the recent 
   await keepOpenFiles([path, "/elsewhere/a.md"]);
   expect(driveEntityOfPath(path)).toBe(entity);
   await expect(open()).rejects.toMatchObject({ status: 423 });
+
+  // Closed while signed out: given back as soon as somebody can.
+  services.signOut();
+  await releaseDriveLock(path);
+  await services.signIn();
+  await list();
+  renewLocks();
+  await vi.waitFor(open);
 });
 
 test("a session that the site has forgotten is renewed once, for all calls that notice", async () => {

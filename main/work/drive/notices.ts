@@ -1,7 +1,8 @@
 import { platform } from "../../../platform/current.ts";
+import { inTurn } from "../../common/atomic-write.ts";
 import { currentLanguage, makeTranslator } from "../../common/translator.ts";
 import { shell } from "../../shell/state.ts";
-import type { ConflictError } from "./client/errors.ts";
+import type { DriveError } from "./client/errors.ts";
 
 const translate = makeTranslator({
   vi: {
@@ -24,6 +25,7 @@ const translate = makeTranslator({
     overwrite: "Ghi đè (tạo phiên bản)",
     cancel: "Huỷ",
     understood: "Đã hiểu",
+    somebody: "Người khác",
   },
   en: {
     unsentTitle: "Not on Drive yet",
@@ -46,6 +48,7 @@ const translate = makeTranslator({
     overwrite: "Overwrite (new version)",
     cancel: "Cancel",
     understood: "Got it",
+    somebody: "Somebody else",
   },
   zh: {},
 });
@@ -71,17 +74,25 @@ export function tell(title: NoticeKey, body: NoticeKey, values: Record<string, u
   }
 }
 
-/** Asks whether the user's version shall go on top of the one that somebody wrote meanwhile. */
-export async function asksToOverwrite({ info }: ConflictError, basedOn: number): Promise<boolean> {
-  const newest = info.latest_version ?? basedOn + 1;
-  const pressed = await platform.dialogs.message(shell.mainWindow, {
-    kind: "warning",
-    title: text("conflictTitle"),
-    message: text("conflictBody", { ten: info.modified_by, ban: newest, cuaBan: basedOn }),
-    detail: text("conflictAfter", { tu: newest, den: newest + 1 }),
-    buttons: [text("overwrite"), text("cancel")],
-    defaultIndex: 1,
-    cancelIndex: 1,
+/** Asks whether the user's version of a file shall go on top of the one that somebody wrote meanwhile. */
+export function asksToOverwrite(
+  name: string,
+  basedOn: number,
+  { payload }: DriveError,
+): Promise<boolean> {
+  const newest = Number(payload.latest_version) || basedOn + 1;
+  const ten = payload.modified_by || text("somebody");
+  // One after the other: each stands for a file of its own.
+  return inTurn("drive conflict", async () => {
+    const pressed = await platform.dialogs.message(shell.mainWindow, {
+      kind: "warning",
+      title: `${text("conflictTitle")} · ${name}`,
+      message: text("conflictBody", { ten, ban: newest, cuaBan: basedOn }),
+      detail: text("conflictAfter", { tu: newest, den: newest + 1 }),
+      buttons: [text("overwrite"), text("cancel")],
+      defaultIndex: 1,
+      cancelIndex: 1,
+    });
+    return pressed === 0;
   });
-  return pressed === 0;
 }

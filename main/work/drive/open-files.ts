@@ -1,6 +1,7 @@
-import { constants, copyFile, cp, rename } from "node:fs/promises";
+import { randomUUID } from "node:crypto";
+import { constants, copyFile, cp, rename, unlink } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
-import { writeFileAtomic } from "../../common/atomic-write.ts";
+import { inTurn, moveInto, writeFileAtomic } from "../../common/atomic-write.ts";
 import { createUnique, resolveDefaultSaveDir, uniquePath } from "../../common/save-locations.ts";
 import { shell } from "../../shell/state.ts";
 import { withinLimit } from "./before-quit.ts";
@@ -9,7 +10,9 @@ import {
   companionsOf,
   copyAt,
   copyPath,
+  entityAt,
   hasUnsentChanges,
+  localName,
   readCopy,
   rememberInStep,
 } from "./cached-copies.ts";
@@ -23,6 +26,8 @@ import { copiesSettled, inCopyTurn, sendCopy } from "./versions.ts";
 interface OpenDriveFile {
   readonly entity: string;
   readonly user: string;
+  /** Its tab has closed while nobody was signed in: the lock is given back when somebody is. */
+  readonly closed: boolean;
 }
 
 const openDriveFiles = new Map<string, OpenDriveFile>();
@@ -38,47 +43,86 @@ export function openPathOfEntity(entity: string): string | undefined {
 
 /** From now on the lock of this copy's file is kept. */
 export function registerOpenFile(path: string, entity: string, user: string): void {
-  openDriveFiles.set(path, { entity, user });
+  openDriveFiles.set(path, { entity, user, closed: false });
 }
 
 /**
  * Fetches a Drive file into its local copy, with the edit lock unless it is only read. Changes in an earlier
  * copy that Drive does not have are sent first, or kept under another name.
  */
-export async function openIntoCache(
+export function openIntoCache(
   entity: string,
   intent: "read" | "write",
 ): Promise<{ path: string; fileModified: string | null }> {
-  const info = await withDrive(client => client.openEntity(entity, driveClientId(), intent));
-  const copy = await inCopyTurn(entity, () => refreshCopy(info));
-  const path = copyPath(copy.entity, copy.name);
-  registerOpenFile(path, entity, copy.user);
-  return { path, fileModified: copy.fileModified };
+  return inCopyTurn(entity, async () => {
+    const { info, user } = await withDrive(async (client, user) => ({
+      info: await client.openEntity(entity, driveClientId(), intent),
+      user,
+    }));
+    try {
+      const { name, fileModified } = await refreshCopy(info, user);
+      const path = copyPath(entity, name);
+      registerOpenFile(path, entity, user);
+      return { path, fileModified };
+    } catch (error) {
+      // Nobody works on the file: colleagues need not wait until its lock lapses.
+      if (intent === "write" && !openPathOfEntity(entity)) {
+        void withDrive(client => client.release(entity, driveClientId()), user).catch(() => {});
+      }
+      throw error;
+    }
+  });
 }
 
-async function refreshCopy(info: DriveOpenReply): Promise<CachedCopy> {
+async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCopy> {
   const { entity, file_name, file_modified, sha256, version_count, download_token } = info;
   const path = copyPath(entity, file_name || entity);
-  const earlier = await readCopy(entity);
-  if (earlier) {
-    const earlierPath = copyPath(entity, earlier.name);
-    // The user is working on it: what the tab shows must stay what its next save is based on.
-    if (shell.tabs?.list().some(tab => tab.filePath === earlierPath)) return earlier;
-    if (await hasUnsentChanges(earlier)) {
-      const sent = await sendCopy(earlier).catch(() => undefined);
-      if (sent && earlierPath === path) return sent;
-      if (!sent) await keepAside(earlier);
+  const earlier = (await readCopy(entity)) ?? unknownCopy(info, path);
+  const earlierPath = copyPath(entity, earlier.name);
+  // The user is working on it: what the tab shows must stay what its next save is based on.
+  const isOpen = () =>
+    shell.tabs?.list().some(tab => tab.filePath && entityAt(tab.filePath) === localName(entity));
+  if (isOpen()) return earlier;
+  if (await hasUnsentChanges(earlier)) {
+    const sent = await sendCopy(earlier).catch(() => undefined);
+    if (sent && earlierPath === path) return sent;
+    if (!sent) await keepAside(earlier);
+  }
+
+  const fetched = join(dirname(path), `.${randomUUID()}.tmp`);
+  const content = await withDrive(client => client.download(entity, download_token), user);
+  await writeFileAtomic(fetched, content);
+  return inTurn(earlierPath, async () => {
+    // A second click may have come this far after the first one's document was opened, and even saved.
+    if (isOpen()) {
+      await unlink(fetched);
+      return earlier;
     }
     if (earlierPath !== path) await rename(earlierPath, path).catch(() => {});
-  }
-  await writeFileAtomic(path, await withDrive(client => client.download(entity, download_token)));
-  return rememberInStep(path, {
-    entity,
-    user: signedInDrive()?.session.user ?? "",
-    version: version_count,
-    fileModified: file_modified ?? null,
-    sha256: sha256 ?? null,
+    await moveInto(fetched, path);
+    return rememberInStep(path, {
+      entity,
+      user,
+      version: version_count,
+      fileModified: file_modified ?? null,
+      sha256: sha256 ?? null,
+    });
   });
+}
+
+/** Stands in for a lost record: only what the site holds already may be replaced without a trace. */
+function unknownCopy({ entity, sha256 }: DriveOpenReply, path: string): CachedCopy {
+  return {
+    entity,
+    name: basename(path),
+    user: "",
+    version: 0,
+    fileModified: null,
+    sha256: sha256 ?? null,
+    size: -1,
+    mtimeMs: 0,
+    unconfirmed: [],
+  };
 }
 
 /** Puts a copy that Drive does not take among the user's documents, with the pictures it refers to. */
@@ -103,9 +147,10 @@ async function keepAside(copy: CachedCopy): Promise<void> {
  */
 export async function keepOpenFiles(paths: readonly string[]): Promise<void> {
   for (const path of paths) {
-    if (openDriveFiles.has(path)) continue;
+    const isKept = () => openDriveFiles.get(path)?.closed === false;
+    if (isKept()) continue;
     const copy = await copyAt(path);
-    if (!copy || openDriveFiles.has(path)) continue;
+    if (!copy || isKept()) continue;
     const { entity, user } = copy;
     registerOpenFile(path, entity, user);
     const session = await ensureDriveSession();
@@ -122,17 +167,22 @@ function clientOf(file: OpenDriveFile) {
 
 /** Renews the edit lock of every open file. Waits for nothing. */
 export function renewLocks(): void {
-  for (const file of openDriveFiles.values()) {
-    clientOf(file)
-      ?.heartbeat(file.entity, driveClientId())
-      .catch(() => {});
+  for (const [path, file] of openDriveFiles) {
+    const done = file.closed
+      ? releaseDriveLock(path)
+      : clientOf(file)?.heartbeat(file.entity, driveClientId());
+    done?.catch(() => {});
   }
 }
 
 /** Gives the edit lock back when a document's tab has closed, after the version that is on its way. */
 export async function releaseDriveLock(path: string): Promise<void> {
   const file = openDriveFiles.get(path);
-  if (!file || !signedInDrive()) return;
+  if (!file) return;
+  if (!signedInDrive()) {
+    openDriveFiles.set(path, { ...file, closed: true });
+    return;
+  }
   openDriveFiles.delete(path);
   await release(path, file);
 }

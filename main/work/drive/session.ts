@@ -3,6 +3,7 @@ import { driveSiteUrl } from "../../shell/brand.ts";
 import { readSession } from "../../shell/session.ts";
 import { DriveError } from "./client/errors.ts";
 import { createDriveClient, type DriveClient } from "./client/index.ts";
+import { text } from "./notices.ts";
 import {
   DRIVE_PARTITION,
   type DriveSession,
@@ -45,53 +46,66 @@ export function ensureDriveSession(force = false): Promise<DriveSession> {
   const account = readSession();
   const token = account?.accessToken;
   if (signingIn && signingIn.token === token) return signingIn.done;
-  const done = exchangeDriveTicket(account).then(session => {
-    if (signingIn?.done === done) signingIn = undefined;
-    if (session.san && token) current = { session, token, client: clientFor(session.csrf) };
-    else if (current?.token === token) current = undefined;
-    return session;
-  });
+  const done = exchangeDriveTicket(account)
+    .then(session => {
+      if (session.san && token) {
+        current = { session, token, client: clientFor(session.csrf, token) };
+      } else if (current?.token === token) current = undefined;
+      return session;
+    })
+    .finally(() => {
+      if (signingIn?.done === done) signingIn = undefined;
+    });
   signingIn = { token, done };
   return done;
 }
 
-function clientFor(csrf: string): DriveClient {
+function clientFor(csrf: string, token: string): DriveClient {
   const partition = platform.partitions.byName(DRIVE_PARTITION);
   return createDriveClient({
     site: driveSiteUrl(),
-    fetch: (address, init) =>
-      partition.fetch(address, {
+    fetch: async (address, init) => {
+      // The cookies belong to whoever signed in last: work that began before must not go on in that name.
+      if (readSession()?.accessToken !== token) throw new DriveError("Drive chưa sẵn", 401);
+      return partition.fetch(address, {
         ...init,
         headers: {
           ...(init.headers as Record<string, string>),
           ...(csrf ? { "X-Frappe-CSRF-Token": csrf } : {}),
         },
-      }),
+      });
+    },
   });
 }
 
-async function requireDrive(force = false): Promise<SignedInDrive> {
+async function requireDrive(owner: string | undefined, force = false): Promise<SignedInDrive> {
   const session = await ensureDriveSession(force);
   if (!session.san) throw new NotReadyError(session.thongDiep, session.lyDo);
   const drive = signedInDrive();
   if (!drive) throw new DriveError("Drive chưa sẵn", 403);
+  if (owner !== undefined && drive.session.user !== owner) {
+    throw new DriveError(text("otherUser", { user: owner }), 403);
+  }
   return drive;
 }
 
 /**
  * Runs work on the user's Drive. When the site refuses the session (401, 403), signs in again and runs the work
- * once more, so the work must bear being repeated.
+ * once more, so the work must bear being repeated. With an owner it fails while somebody else is signed in: what
+ * one user has edited is never written in another's name.
  */
-export async function withDrive<T>(work: (client: DriveClient) => Promise<T>): Promise<T> {
-  const drive = await requireDrive();
+export async function withDrive<T>(
+  work: (client: DriveClient, user: string) => Promise<T>,
+  owner?: string,
+): Promise<T> {
+  const drive = await requireDrive(owner);
   try {
-    return await work(drive.client);
+    return await work(drive.client, drive.session.user);
   } catch (error) {
     const { status } = error as { status?: unknown };
     if (status !== 401 && status !== 403) throw error;
     // Another call may have signed in again meanwhile.
-    const renewed = signedInDrive();
-    const again = renewed && renewed !== drive ? renewed : await requireDrive(true);
-    return work(again.client);
+    const again = await requireDrive(owner, signedInDrive() === drive);
+    return work(again.client, again.session.user);
   }
 }

@@ -5,6 +5,7 @@ import { platform } from "../../../platform/current.ts";
 import type { Window } from "../../../platform/index.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { withFileSource } from "../../common/byte-source.ts";
+import { localName } from "./cached-copies.ts";
 import { personalTeam } from "./folders.ts";
 import { withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
@@ -17,7 +18,7 @@ function dialogParent(): Window | undefined {
 export async function downloadFile(id: string): Promise<string | null> {
   const { file_name } = await withDrive(client => client.openEntity(id, driveClientId(), "read"));
   const { filePath } = await platform.dialogs.save(dialogParent(), {
-    defaultPath: file_name || id,
+    defaultPath: localName(file_name || id),
   });
   if (!filePath) return null;
   await writeFileAtomic(filePath, await withDrive(client => client.download(id)));

@@ -1,13 +1,7 @@
 /** Saves of Drive files reach the site in the background, at once or as soon as that is possible. */
-import {
-  allCopies,
-  type CachedCopy,
-  entityAt,
-  hasUnsentChanges,
-  readCopy,
-} from "./cached-copies.ts";
-import { ConflictError, DriveError, LockedError } from "./client/errors.ts";
-import { asksToOverwrite, type NoticeKey, tell } from "./notices.ts";
+import { allCopies, entityAt, hasUnsentChanges, readCopy } from "./cached-copies.ts";
+import { DriveError, isConflict, LockedError } from "./client/errors.ts";
+import { asksToOverwrite, type NoticeKey, tell, text } from "./notices.ts";
 import { NotReadyError } from "./session.ts";
 import { sendChanges } from "./versions.ts";
 
@@ -15,18 +9,32 @@ import { sendChanges } from "./versions.ts";
 const waiting = new Map<string, { told: boolean }>();
 /** Entities in conflict: the user is looking at the question, or has left it for the next save. */
 const inConflict = new Map<string, "asking" | "left">();
+let retrying: Promise<void> | undefined;
 
 /** Sends a saved document as a new version when it came from Drive. Never fails: the user is told, and it is tried again. */
 export async function saveBackToDrive(path: string): Promise<void> {
   const entity = entityAt(path);
   if (!entity) return;
   if (inConflict.get(entity) === "left") inConflict.delete(entity);
-  await deliver(entity);
+  const question = await deliver(entity);
+  await question?.();
 }
 
 /** Tries again what could not be sent. */
-export async function sendWaiting(): Promise<void> {
-  for (const entity of waiting.keys()) if (!inConflict.has(entity)) await deliver(entity);
+export function sendWaiting(): Promise<void> {
+  retrying ??= retry().finally(() => {
+    retrying = undefined;
+  });
+  return retrying;
+}
+
+async function retry(): Promise<void> {
+  for (const entity of waiting.keys()) {
+    if (inConflict.has(entity)) continue;
+    const question = await deliver(entity);
+    // The other files do not wait for the user.
+    void question?.();
+  }
 }
 
 /** Finds what an earlier run could not send any more, and sends it. */
@@ -38,35 +46,38 @@ export async function sendLeftOver(): Promise<void> {
   await sendWaiting();
 }
 
-async function deliver(entity: string, overwrite = false): Promise<void> {
+/** Tries to send a copy's changes. When somebody else has written meanwhile, gives the question to ask the user. */
+async function deliver(
+  entity: string,
+  overwrite = false,
+): Promise<(() => Promise<void>) | undefined> {
   try {
-    await sendChanges(entity, { overwrite });
+    const sent = await sendChanges(entity, { overwrite });
+    const { told } = waiting.get(entity) ?? {};
+    waiting.delete(entity);
+    if (sent && told) tell("sentTitle", "sentBody", { name: (await readCopy(entity))?.name });
   } catch (error) {
     const told = waiting.get(entity)?.told === true;
     waiting.set(entity, { told: true });
+    if (isConflict(error)) return () => settleConflict(entity, error);
     const copy = await readCopy(entity);
-    if (copy && error instanceof ConflictError) await settleConflict(copy, error);
-    else if (copy && !told) tell("unsentTitle", ...reasonFor(copy.name, error));
-    return;
+    if (copy && !told) tell("unsentTitle", ...reasonFor(copy.name, error));
   }
-  const { told } = waiting.get(entity) ?? {};
-  waiting.delete(entity);
-  if (told) tell("sentTitle", "sentBody", { name: (await readCopy(entity))?.name });
+  return undefined;
 }
 
-async function settleConflict(
-  { entity, version }: CachedCopy,
-  error: ConflictError,
-): Promise<void> {
-  if (inConflict.has(entity)) return;
+async function settleConflict(entity: string, error: DriveError): Promise<void> {
+  const copy = await readCopy(entity);
+  if (!copy || inConflict.has(entity)) return;
   inConflict.set(entity, "asking");
-  const overwrite = await asksToOverwrite(error, version).catch(() => false);
-  if (overwrite) {
-    inConflict.delete(entity);
-    await deliver(entity, true);
-  } else {
+  const overwrite = await asksToOverwrite(copy.name, copy.version, error).catch(() => false);
+  if (!overwrite) {
     inConflict.set(entity, "left");
+    return;
   }
+  inConflict.delete(entity);
+  const question = await deliver(entity, true);
+  await question?.();
 }
 
 function reasonFor(name: string, error: unknown): [NoticeKey, Record<string, unknown>] {
@@ -75,7 +86,7 @@ function reasonFor(name: string, error: unknown): [NoticeKey, Record<string, unk
   }
   if (error instanceof LockedError) {
     const { locked_by, locked_by_name } = error.info;
-    return ["unsentLocked", { name, who: locked_by_name ?? locked_by }];
+    return ["unsentLocked", { name, who: locked_by_name || locked_by || text("somebody") }];
   }
   const refused =
     error instanceof DriveError &&

@@ -11,10 +11,9 @@ import {
   rememberInStep,
   writeCopy,
 } from "./cached-copies.ts";
-import { ConflictError, DriveError } from "./client/errors.ts";
+import { isConflict } from "./client/errors.ts";
 import type { DriveSaveReply } from "./client/records.ts";
-import { text } from "./notices.ts";
-import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
+import { withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 
 const underWay = new Set<Promise<unknown>>();
@@ -47,11 +46,17 @@ export async function saveOpenCopy(
 ): Promise<void> {
   await inCopyTurn(entity, () =>
     withFileSource(path, async source => {
-      const saved = await saveAsVersion(source, path, entity, expectedModified);
       const copy = await copyAt(path);
-      if (copy?.entity !== entity) return;
+      const own = copy?.entity === entity ? copy : undefined;
+      const saved = await saveAsVersion(
+        source,
+        path,
+        { entity, user: own?.user },
+        expectedModified,
+      );
+      if (!own) return;
       const { version_no: version, file_modified: fileModified, sha256 } = saved;
-      await rememberInStep(path, { ...copy, version, fileModified, sha256 }, source);
+      await rememberInStep(path, { ...own, version, fileModified, sha256 }, source);
     }),
   );
 }
@@ -60,38 +65,44 @@ export async function saveOpenCopy(
 async function saveAsVersion(
   source: ByteSource,
   path: string,
-  entity: string,
+  { entity, user }: { entity: string; user: string | undefined },
   expectedModified: string | null,
 ): Promise<DriveSaveReply> {
   const uploadUuid = randomUUID();
-  await withDrive(client => client.uploadStaged(uploadUuid, source, basename(path)));
-  return withDrive(client =>
-    client.save({ entity, uploadUuid, expectedModified, clientId: driveClientId() }),
+  await withDrive(client => client.uploadStaged(uploadUuid, source, basename(path)), user);
+  return withDrive(
+    client => client.save({ entity, uploadUuid, expectedModified, clientId: driveClientId() }),
+    user,
   );
 }
 
-/** Sends the copy's changes, if it has any. Fails with the reason when Drive does not have them afterwards. */
-export function sendChanges(entity: string, options: { overwrite?: boolean } = {}): Promise<void> {
+/** Sends the copy's changes. False when it has none. Fails with the reason when Drive does not take them. */
+export function sendChanges(
+  entity: string,
+  options: { overwrite?: boolean } = {},
+): Promise<boolean> {
   return inCopyTurn(entity, async () => {
     const copy = await readCopy(entity);
-    if (copy && (await hasUnsentChanges(copy))) await sendCopy(copy, options.overwrite);
+    if (!copy || !(await hasUnsentChanges(copy))) return false;
+    await sendCopy(copy, options.overwrite);
+    return true;
   });
 }
 
 /** For callers that have the copy's turn. Gives the copy's new record. */
 export async function sendCopy(copy: CachedCopy, overwrite = false): Promise<CachedCopy> {
-  await requireOwner(copy);
   const path = copyPath(copy.entity, copy.name);
   return withFileSource(path, async source => {
+    const expected = overwrite ? null : await baseOf(copy);
     const sha256 = await sha256Of(source);
     // An answer that gets lost leaves a version on the site which looks like somebody else's.
-    const sending = { ...copy, unconfirmed: [...copy.unconfirmed, sha256] };
-    await writeCopy(sending);
-    const send = (expected: string | null) => saveAsVersion(source, path, copy.entity, expected);
-    const saved = await send(overwrite ? null : await baseOf(copy)).catch(async error => {
-      const own = error instanceof ConflictError ? await ownNewest(sending) : undefined;
+    const sending = { ...copy, unconfirmed: [...new Set([...copy.unconfirmed, sha256])] };
+    // On a full disk the changes are safer on the site than waiting for this note.
+    await writeCopy(sending).catch(() => {});
+    const saved = await saveAsVersion(source, path, copy, expected).catch(async error => {
+      const own = isConflict(error) ? await ownNewest(sending) : undefined;
       if (!own) throw error;
-      if (own.sha256 !== sha256) return send(own.fileModified);
+      if (own.sha256 !== sha256) return saveAsVersion(source, path, copy, own.fileModified);
       return { version_no: own.version, file_modified: own.fileModified };
     });
     const { version_no: version, file_modified: fileModified } = saved;
@@ -100,18 +111,17 @@ export async function sendCopy(copy: CachedCopy, overwrite = false): Promise<Cac
 }
 
 /** The time of the version that the copy was made from, as the site expects it back. */
-async function baseOf(copy: CachedCopy): Promise<string | null> {
-  if (copy.fileModified) return copy.fileModified;
-  const { current } = await withDrive(client => client.versions(copy.entity));
-  if (!current.file_modified || current.sha256 === copy.sha256)
-    return current.file_modified ?? null;
+async function baseOf({ entity, user, fileModified, sha256 }: CachedCopy): Promise<string | null> {
+  if (fileModified) return fileModified;
+  const { current } = await withDrive(client => client.versions(entity), user);
+  if (!current.file_modified || current.sha256 === sha256) return current.file_modified ?? null;
   // Somebody has written since. A time that no version has lets the site say who.
   return "-";
 }
 
 /** The newest version on the site, when its content came from this copy. */
-async function ownNewest({ entity, sha256, unconfirmed }: CachedCopy) {
-  const { current, versions } = await withDrive(client => client.versions(entity));
+async function ownNewest({ entity, user, sha256, unconfirmed }: CachedCopy) {
+  const { current, versions } = await withDrive(client => client.versions(entity), user);
   if (!current.sha256 || !current.file_modified) return undefined;
   if (current.sha256 !== sha256 && !unconfirmed.includes(current.sha256)) return undefined;
   return {
@@ -119,11 +129,4 @@ async function ownNewest({ entity, sha256, unconfirmed }: CachedCopy) {
     fileModified: current.file_modified,
     version: versions[0]?.version_no ?? 0,
   };
-}
-
-/** What one user has edited is never written in another's name. */
-async function requireOwner({ user }: CachedCopy): Promise<void> {
-  const session = await ensureDriveSession();
-  if (!session.san) throw new NotReadyError(session.thongDiep, session.lyDo);
-  if (session.user !== user) throw new DriveError(text("otherUser", { user }), 403);
 }

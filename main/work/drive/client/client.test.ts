@@ -97,6 +97,20 @@ test("a download without a token asks for one", async () => {
   ]);
 });
 
+test.each([
+  ['{"message":{"_error":"Mất quyền","status":403}}', "Mất quyền"],
+  ['{"a":1}', '{"a":1}'],
+])("a download whose reply is %s", async (body, outcome) => {
+  const headers = { "Content-Type": "application/json", "Content-Length": String(body.length) };
+  const fetch = async () => new Response(body, { headers });
+  const client = createDriveClient({ site: "http://drive", fetch });
+  const found = await client.download("e", "t").then(
+    content => new Response(content).text(),
+    (error: Error) => error.message,
+  );
+  expect(found).toBe(outcome);
+});
+
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 

@@ -28,6 +28,11 @@ export class ConflictError extends DriveError {
   }
 }
 
+/** Also true when the site gave no details that make a `ConflictError`. */
+export function isConflict(error: unknown): error is DriveError {
+  return error instanceof DriveError && error.status === 409;
+}
+
 /** Another client holds the edit lock. */
 export class LockedError extends DriveError {
   override readonly name = "LockedError";

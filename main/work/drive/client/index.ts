@@ -8,6 +8,8 @@ export const DRIVE_CHUNK_SIZE = 5 * 1024 ** 2;
 
 /** Calls that only exchange records and have no answer by then count as unanswered. */
 const recordCallLimit = 60_000;
+/** Listings change nothing, and a save looks for its folder in them first: the user waits. */
+const listingLimit = 15_000;
 
 export interface DriveClientOptions {
   readonly site: string;
@@ -86,7 +88,8 @@ export function createDriveClient(options: DriveClientOptions) {
     body: Record<string, unknown> = {},
     { method: verb = "POST", signal }: CallOptions = {},
   ): Promise<unknown> {
-    const limit = AbortSignal.timeout(recordCallLimit);
+    const isListing = method.startsWith("korvo_drive.api.browse.");
+    const limit = AbortSignal.timeout(isListing ? listingLimit : recordCallLimit);
     const response = await ask(method, {
       method: verb,
       headers: { "Content-Type": "application/json" },
@@ -133,9 +136,14 @@ export function createDriveClient(options: DriveClientOptions) {
     const response = await ask(`${method}?${new URLSearchParams(query)}`, {
       signal: signal ?? null,
     });
-    if (response.ok && response.body) return response.body;
-    await response.body?.cancel();
-    return refuse(response.status, {}, `${failure} ${response.status}`);
+    if (!response.ok || !response.body) {
+      await response.body?.cancel();
+      return refuse(response.status, {}, `${failure} ${response.status}`);
+    }
+    if (!mayBeRefusal(response)) return response.body;
+    const file = await response.blob();
+    await replyValue(new Response(file), failure);
+    return file.stream();
   }
 
   async function createAuthToken(entity: string): Promise<string> {
@@ -286,6 +294,12 @@ export function createDriveClient(options: DriveClientOptions) {
         request("drive.api.permissions.get_entity_with_permissions", { entity_name: entity }),
     },
   };
+}
+
+/** Errors inside successful replies come for files too: as a short record, which only a small JSON file is like. */
+function mayBeRefusal({ headers }: Response): boolean {
+  const isRecordLike = headers.get("Content-Type")?.startsWith("application/json");
+  return isRecordLike === true && Number(headers.get("Content-Length") ?? Infinity) < 65_536;
 }
 
 function offlineUnlessCancelled(error: unknown): unknown {
