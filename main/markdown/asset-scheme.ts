@@ -3,6 +3,7 @@ import { platform } from "../../platform/current.ts";
 import type { SchemeReply } from "../../platform/index.ts";
 import { statusOf } from "../common/file-status.ts";
 import { isInsideFolder, resolveDocumentImage } from "./assets/places.ts";
+import { bringPictureBack } from "./assets/removed-pictures.ts";
 import { openDocumentPaths } from "./views.ts";
 
 const shown = new Set([".png", ".jpg", ".jpeg", ".gif", ".webp", ".svg", ".bmp", ".avif"]);
@@ -19,10 +20,11 @@ async function answer(address: string): Promise<SchemeReply> {
   // A text from a stranger may name any path. One outside is refused before the disk or the network is touched.
   const documents = openDocumentPaths().filter(document => isInsideFolder(dirname(document), path));
   if (!documents.length) return { status: 403 };
+  const sourceIn = (document: string) => relative(dirname(document), path).split(sep).join("/");
+  for (const document of documents) await bringPictureBack(document, sourceIn(document));
   if (!(await statusOf(path).catch(() => undefined))) return { status: 404 };
   for (const document of documents) {
-    const source = relative(dirname(document), path).split(sep).join("/");
-    const image = await resolveDocumentImage(document, source);
+    const image = await resolveDocumentImage(document, sourceIn(document));
     if (image) return platform.schemes.file(image);
   }
   return { status: 403 };

@@ -4,6 +4,7 @@ import type { Page } from "../../platform/index.ts";
 import { showOpenDialogRemembered } from "../common/remembered-dialogs.ts";
 import { createUniqueAsset } from "./assets/new-assets.ts";
 import { resolveDocumentImage } from "./assets/places.ts";
+import { bringPictureBack } from "./assets/removed-pictures.ts";
 import { markdownMessage } from "./messages.ts";
 import { dialogParent, viewOf } from "./views.ts";
 
@@ -53,6 +54,7 @@ export async function readImage(
 ): Promise<{ base64: string; mime: string } | null> {
   const { currentPath } = viewOf(page);
   if (!currentPath || typeof source !== "string") return null;
+  await bringPictureBack(currentPath, source);
   const path = await resolveDocumentImage(currentPath, source);
   const mime = path && mediaTypes[extname(path).slice(1).toLowerCase()];
   if (!path || !mime) return null;

@@ -5,6 +5,7 @@ import type { DocumentModule } from "../common/document-module.ts";
 import { browseDriveFolder, driveReady } from "../common/save-to-drive.ts";
 import { currentLanguage } from "../common/translator.ts";
 import { registerMdAssetProtocol } from "./asset-scheme.ts";
+import { forgetRemovedPictures } from "./assets/removed-pictures.ts";
 import { askMarkdownClose } from "./close.ts";
 import { exportDocx, exportPdf } from "./exports.ts";
 import { pickImage, readImage, saveImage } from "./images.ts";
@@ -29,6 +30,7 @@ export const markdownModule: DocumentModule = {
 
 function registerMarkdownIpc(): void {
   registerMdAssetProtocol();
+  forgetRemovedPictures();
 
   answer("markdown:consume-pending", page => viewOf(page).currentPath ?? null);
   answer("markdown:read-file", readGrantedFile);

@@ -93,6 +93,30 @@ test("a new document names itself, keeps its pictures and saves in place", async
   expect(await ask(view, "is-untitled", path)).toBe(true);
 });
 
+test("a picture comes back with the text that refers to it", async () => {
+  const view = open();
+  const { path } = await save(view, "");
+  const text = `![](${await paste(view)})`;
+  const picture = join(documents, "assets", "image.png");
+  // Cut, saved, and pasted again.
+  await save(view, "");
+  expect(existsSync(picture)).toBe(false);
+  expect(await paste(view)).toBe("assets/image-1.png");
+  await save(view, text);
+  expect(readFileSync(picture, "utf8")).toBe("ảnh");
+
+  // Left without saving, but another document kept the window open.
+  await save(view, "");
+  const address = `md-asset://${encodeURI(path.replace(/[^/]*$/, "assets/image.png"))}`;
+  expect((await platform.schemes.get(address)).status).toBe(200);
+  platform.channels.tell(view.page, "markdown:dirty-changed", true);
+  platform.dialogs.presses.push(1);
+  expect(await markdownModule.confirmClose(view.page, undefined)).toBe(true);
+  expect(existsSync(picture)).toBe(false);
+  await save(view, text);
+  expect(existsSync(picture)).toBe(true);
+});
+
 test("a picked picture is copied beside the document", async () => {
   const view = open();
   await save(view, "");

@@ -3,6 +3,7 @@ import type { MarkdownSaveRequest, MarkdownSaveResult } from "../../bridge/recor
 import type { Page } from "../../platform/index.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
 import { discardPendingAssets, pendingAssetNames, reconcileAssets } from "./assets/clean-up.ts";
+import { bringPictureBack } from "./assets/removed-pictures.ts";
 import { copyAssetsForSaveAs, discardCreatedAssets } from "./assets/save-as.ts";
 import { moveToDrive, offerToDrive } from "./drive-places.ts";
 import { imageSourcesOf } from "./references/index.ts";
@@ -44,14 +45,15 @@ async function save(
 ): Promise<MarkdownSaveResult> {
   const view = viewOf(page);
   const previous = view.currentPath;
+  const { text } = request;
+  const sources = [...new Set([...request.imageSources, ...imageSourcesOf(text)])];
+  if (previous) for (const source of sources) await bringPictureBack(previous, source);
   const added = previous ? await pendingAssetNames(previous) : [];
   const place = chosenPlace(request);
   let target = await resolveMarkdownSaveTarget(page, request);
   if (target === "canceled") return { ok: true, canceled: true };
   if (!target) return { ok: false, error: "markdown: no save target" };
 
-  const { text } = request;
-  const sources = [...new Set([...request.imageSources, ...imageSourcesOf(text)])];
   const moves = previous !== undefined && folderOf(previous) !== folderOf(target);
   const copy = moves ? await copyAssetsForSaveAs(previous, target, text, sources) : undefined;
   try {

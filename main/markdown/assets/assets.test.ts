@@ -12,6 +12,8 @@ import { writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { usePlatform } from "../../../platform/current.ts";
+import { memoryPlatform } from "../../../platform/memory/index.ts";
 import { discardPendingAssets, pendingAssetNames, reconcileAssets } from "./clean-up.ts";
 import { loadAssetManifest } from "./manifest.ts";
 import { createUniqueAsset, safeAssetFileName } from "./new-assets.ts";
@@ -21,6 +23,7 @@ import { copyAssetsForSaveAs, discardCreatedAssets } from "./save-as.ts";
 let folder: string;
 let document: string;
 beforeEach(() => {
+  usePlatform(memoryPlatform());
   folder = mkdtempSync(join(tmpdir(), "tavri-assets-"));
   document = join(folder, "notes.md");
 });
@@ -104,6 +107,10 @@ test.each([
     () => writeFileSync(join(folder, "c.MD"), "![](assets/photo.png)"),
   ],
   ["a file may refer to it", () => writeFileSync(join(folder, "c.mdx"), "<img src='a")],
+  [
+    "a file shows it where no scan looks",
+    () => writeFileSync(join(folder, "c.md"), "- a\n  ~~~\n\n![](Assets/PHOTO.png)"),
+  ],
   ["somebody changed it", () => writeFileSync(join(folder, "assets", "photo.png"), "other")],
 ])("a picture that the document drops stays when %s", async (_why, prepare) => {
   await add();

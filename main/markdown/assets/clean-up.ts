@@ -46,8 +46,7 @@ export function discardPendingAssets(
     if (!folder) return manifest;
     const listed = listedNames(manifest);
     const free = new Set(candidates.filter(name => !listed.has(name)));
-    // The document's own file holds what it last saved.
-    const needed = await scanSiblingReferences(document, free, { andItself: true });
+    const needed = await scanSiblingReferences(document, free);
     const gone = new Set<string>();
     for (const asset of manifest.files.filter(({ name }) => candidates.includes(name))) {
       const { name } = asset;

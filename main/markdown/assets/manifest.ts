@@ -2,7 +2,7 @@ import { mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { inTurn, writeFileAtomic } from "../../common/atomic-write.ts";
 import { statusOf } from "../../common/file-status.ts";
-import { assetsDirOf, isSafeAssetName, manifestName } from "./places.ts";
+import { assetsDirOf, documentKeyOf, isSafeAssetName, manifestName } from "./places.ts";
 
 export interface OwnedAsset {
   readonly name: string;
@@ -110,6 +110,24 @@ export async function writeAssetManifest(document: string, manifest: AssetManife
 /** Runs work that reads and changes the manifest after all earlier such work in the same folder. */
 export function withManifestLock<T>(document: string, task: () => Promise<T>): Promise<T> {
   return inTurn(`assets of ${assetsDirOf(document)}`, task);
+}
+
+/** Notes a new file as the application's own, and as needed by a text that is not saved yet. */
+export async function registerOwnedAsset(document: string, asset: OwnedAsset): Promise<void> {
+  await withManifestLock(document, async () => {
+    const { files, documents, pending } = await loadAssetManifest(document);
+    const known = files.find(file => file.name === asset.name);
+    if (known && known.sha256 !== asset.sha256) {
+      throw new Error("asset manifest already owns a different file with this name");
+    }
+    const key = documentKeyOf(document);
+    pending.set(key, sortedNames([...(pending.get(key) ?? []), asset.name]));
+    await writeAssetManifest(document, {
+      files: known ? files : [...files, asset],
+      documents,
+      pending,
+    });
+  });
 }
 
 /** The assets folder, or undefined when there is none. */

@@ -1,15 +1,8 @@
 import { unlink } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
-import {
-  ensureAssetsDir,
-  loadAssetManifest,
-  type OwnedAsset,
-  sortedNames,
-  withManifestLock,
-  writeAssetManifest,
-} from "./manifest.ts";
-import { documentKeyOf } from "./places.ts";
+import { ensureAssetsDir, registerOwnedAsset } from "./manifest.ts";
+import { isRemovedPicture } from "./removed-pictures.ts";
 
 const longestName = 140;
 
@@ -45,7 +38,7 @@ export async function createUnder(
 ): Promise<string> {
   for (let n = 0; n < 100_000; n++) {
     const variant = assetNameVariant(name, n);
-    if (isTaken(variant)) continue;
+    if (isTaken(variant) || isRemovedPicture(join(folder, variant))) continue;
     try {
       await create(join(folder, variant));
       return variant;
@@ -72,22 +65,4 @@ export async function createUniqueAsset(
     throw error;
   }
   return `assets/${name}`;
-}
-
-/** Notes a new file as the application's own, and as needed by a text that is not saved yet. */
-async function registerOwnedAsset(document: string, asset: OwnedAsset): Promise<void> {
-  await withManifestLock(document, async () => {
-    const { files, documents, pending } = await loadAssetManifest(document);
-    const known = files.find(file => file.name === asset.name);
-    if (known && known.sha256 !== asset.sha256) {
-      throw new Error("asset manifest already owns a different file with this name");
-    }
-    const key = documentKeyOf(document);
-    pending.set(key, sortedNames([...(pending.get(key) ?? []), asset.name]));
-    await writeAssetManifest(document, {
-      files: known ? files : [...files, asset],
-      documents,
-      pending,
-    });
-  });
 }

@@ -1,9 +1,9 @@
-import { unlink } from "node:fs/promises";
 import { join } from "node:path";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { withFewFiles } from "../../common/few-files.ts";
 import { type FileStatus, isUnchanged, statusOf } from "../../common/file-status.ts";
 import { type AssetManifest, type OwnedAsset, sortedNames } from "./manifest.ts";
+import { removePicture } from "./removed-pictures.ts";
 
 /** What was done with the files of an assets folder. */
 export interface AssetCleanupReport {
@@ -40,7 +40,7 @@ export async function deleteOwned(folder: string, asset: OwnedAsset): Promise<Ow
   hashes.delete(join(folder, asset.name));
   const state = await ownedState(folder, asset);
   if (state === "ours") {
-    await unlink(join(folder, asset.name));
+    await removePicture(folder, asset);
     hashes.delete(join(folder, asset.name));
   }
   return state;

@@ -3,22 +3,24 @@ import { dirname, join, resolve } from "node:path";
 import { withFewFiles } from "../../common/few-files.ts";
 import { type FileStatus, isUnchanged, statusOf } from "../../common/file-status.ts";
 import { scanImageReferences } from "../references/index.ts";
-import { assetNameFromLink, documentKeyOf } from "./places.ts";
+import { assetNameFromLink } from "./places.ts";
 
 /** A larger file is not read: it may refer to anything. */
 const largestSibling = 16 * 1024 ** 2;
 
-/** The assets that each file refers to, kept while the file stays as it was. */
-const known = new Map<string, { status: FileStatus; names: readonly string[] | "all" }>();
+/** What each file refers to, kept while the file stays as it was. */
+const known = new Map<string, { status: FileStatus; mentions: Mentions }>();
+
+/** The beginnings of what a text may mean by an asset, in one writing; "all" when it may mean any. */
+type Mentions = readonly string[] | "all";
 
 /**
- * Which of the candidates a Markdown file of the document's folder refers to: other files, and the document
- * itself when asked. In every doubt a candidate counts.
+ * Which of the candidates a Markdown file of the document's folder refers to, the document itself included. In every
+ * doubt a candidate counts.
  */
 export async function scanSiblingReferences(
   document: string,
   candidates: ReadonlySet<string>,
-  { andItself = false } = {},
 ): Promise<ReadonlySet<string>> {
   if (!candidates.size) return candidates;
   const folder = dirname(resolve(document));
@@ -26,28 +28,34 @@ export async function scanSiblingReferences(
     const entries = await readdir(folder, { withFileTypes: true });
     const files = entries
       .filter(entry => entry.isFile() && /\.(md|markdown|mdx)$/i.test(entry.name))
-      .filter(entry => andItself || entry.name !== documentKeyOf(document))
       .map(entry => join(folder, entry.name));
-    const found = await Promise.all(files.map(assetsIn));
+    const found = await Promise.all(files.map(mentionsIn));
     if (found.includes("all")) return candidates;
-    return new Set(found.flat().filter(name => candidates.has(name)));
+    const mentions = found.flat();
+    const isMentioned = (name: string) => mentions.some(text => text.startsWith(oneWriting(name)));
+    return new Set([...candidates].filter(isMentioned));
   } catch {
     return candidates;
   }
 }
 
-async function assetsIn(path: string): Promise<readonly string[] | "all"> {
+async function mentionsIn(path: string): Promise<Mentions> {
   const status = await statusOf(path);
   if (!status) return [];
   if (status.size > largestSibling) return "all";
   const before = known.get(path);
-  if (before && isUnchanged(before.status, status)) return before.names;
-  const { ranges, ambiguousHtml } = scanImageReferences(
-    await withFewFiles(() => readFile(path, "utf8")),
-  );
-  const names = ambiguousHtml
-    ? "all"
-    : [...new Set(ranges.flatMap(({ source }) => assetNameFromLink(source) ?? []))];
-  known.set(path, { status, names });
-  return names;
+  if (before && isUnchanged(before.status, status)) return before.mentions;
+  const text = await withFewFiles(() => readFile(path, "utf8"));
+  const { ranges, ambiguousHtml } = scanImageReferences(text);
+  const references = ranges.flatMap(({ source }) => assetNameFromLink(source) ?? []);
+  // Whether a link stands in code is for a page to decide: a file that a page shows must not go.
+  const others = Array.from(text.matchAll(/assets[/\\]+([^\s/\\]+)/gi), ([, name = ""]) => name);
+  const mentions = ambiguousHtml ? "all" : [...new Set([...references, ...others].map(oneWriting))];
+  known.set(path, { status, mentions });
+  return mentions;
+}
+
+/** Systems that take "Ảnh.PNG" for "ảnh.png", or letters with marks of their own for whole ones, show either. */
+function oneWriting(name: string): string {
+  return name.normalize().toLowerCase();
 }

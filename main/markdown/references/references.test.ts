@@ -19,7 +19,10 @@ test.each([
   ["`![a](x.png)` ``` ![a](y.png) `` ![a](z.png)", ["y.png", "z.png"]],
   ["\\`![a](x.png)`", ["x.png"]],
   ["````\n![a](x.png)\n```\n![a](y.png)\n````\n![a](z.png)", ["z.png"]],
-  ["- a\r\n\r\n    ![a](x.png)\r\n~~~ ` `\r\n![a](y.png)", []],
+  ["a\r\n\r\n    ![a](x.png)\r\n~~~ ` `\r\n![a](y.png)", []],
+  // Indented, and shown all the same.
+  ["- a\n  - b\n\n    ![a](x.png)\n\nc\n    ![a](y.png)\n\n    ![a](z.png)", ["x.png", "y.png"]],
+  ["một ` dấu\n\n![a](x.png)\n- ` a\n- ![a](y.png) `", ["x.png", "y.png"]],
   ["``` a`b\n![a](x.png)", ["x.png"]],
   // HTML.
   ["<img alt=a SRC='a&amp;b.png'/><IMG src=c.png>", ["a&b.png", "c.png"]],

@@ -4,6 +4,7 @@ import { linkRewrites, rewriteLinks } from "../../../main/markdown/references/in
 import { type FileForm, fromFile, nameFrom, newFileForm, toFile } from "./file-form.ts";
 import { tavri } from "./tavri.ts";
 import { filled, texts } from "./texts.ts";
+import { typeInto } from "./type-into.ts";
 
 export type SaveOptions = Pick<MarkdownSaveRequest, "mode" | "dich" | "tenLuu">;
 
@@ -80,7 +81,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
         read();
         return answer.ok && "path" in answer;
       });
-      saving.current = saved;
+      saving.current = saved.catch(() => {});
       return saved;
     },
     [field, read],
@@ -121,13 +122,14 @@ async function load(): Promise<{ path: string | null; text: string; form: FileFo
   return { path, ...fromFile(await tavri.document.read(path)) };
 }
 
-/** Changes references as if the user had typed them, so that undo goes on working. */
 function rewriteField(field: HTMLTextAreaElement, changes: ReadonlyMap<string, string>): void {
-  const { selectionStart, selectionEnd } = field;
+  let { selectionStart, selectionEnd } = field;
   for (const { start, end, value } of linkRewrites(field.value, changes).reverse()) {
     if (field.value.slice(start, end) === value) continue;
-    field.setSelectionRange(start, end);
-    document.execCommand("insertText", false, value);
+    const longer = value.length - (end - start);
+    if (end <= selectionStart) selectionStart += longer;
+    if (end <= selectionEnd) selectionEnd += longer;
+    typeInto(field, value, start, end);
   }
   field.setSelectionRange(selectionStart, selectionEnd);
 }

@@ -17,13 +17,22 @@ export function toFile(text: string, { lineEnd, mark }: FileForm): string {
   return mark + (lineEnd === "\n" ? text : text.replaceAll("\n", lineEnd));
 }
 
+/** What some system refuses in file names; `..` leads to another folder. */
+const unfitForNames = /[/\\:*?"<>|]|\.\./;
+
+export function isFileName(name: string): boolean {
+  return name.trim() !== "" && !unfitForNames.test(`${name.trim()}.md`);
+}
+
 /** A name for a document that has none: its first words. */
 export function nameFrom(text: string): string {
   const line = text.split("\n", 50).find(line => /[\p{L}\p{N}]/u.test(line)) ?? "";
   return line
     .replace(/!?\[([^\]]*)\]\([^)]*\)/g, "$1")
-    .replace(/^[\s#>*+-]+|[*_`~]/g, "")
-    .trim()
+    .replace(/[*_`~]/g, "")
+    .replace(/(?<=[\p{L}\p{N}])[/\\:](?=[\p{L}\p{N}])/gu, "-")
+    .replace(/(?:[/\\:*?"<>|\s]|\.{2,}|\.$)+/g, " ")
+    .replace(/^[\s#.+-]+/, "")
     .slice(0, 60)
     .trim();
 }
@@ -36,4 +45,9 @@ export function folderAddress(path: string): string {
 
 export function baseName(path: string): string {
   return path.split(/[/\\]/).at(-1) ?? path;
+}
+
+/** A document's name without what every Markdown file ends in. */
+export function titleOf(name: string): string {
+  return name.replace(/\.(md|markdown|mdx)$/i, "");
 }

@@ -59,6 +59,7 @@ test.each([
 
 test.each([
   ["\n---\n# **Kế hoạch** [9A](x)\nb", "Kế hoạch 9A"],
+  ['1. Họp 14:30 "9A/9B"?...\nb', "1. Họp 14-30 9A-9B"],
   ["", ""],
 ])("the text %j suggests a name", (text, name) => {
   expect(nameFrom(text)).toBe(name);

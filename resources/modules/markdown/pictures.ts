@@ -6,9 +6,20 @@ const formats: Readonly<Record<string, string>> = {
   "image/gif": "gif",
 };
 
-/** The pictures among what was pasted or dropped. */
-export function picturesIn(data: DataTransfer | null): File[] {
-  return [...(data?.files ?? [])].filter(({ type }) => type.startsWith("image/"));
+/** The pictures among what was dropped. */
+export function picturesIn(data: DataTransfer): File[] {
+  return [...data.files].filter(({ type }) => type.startsWith("image/"));
+}
+
+/** The pictures to paste. Office programs add a picture of the text that they copy: there the text is meant. */
+export function pastedPictures(data: DataTransfer): File[] {
+  const isText = data.types.includes("text/html") && data.getData("text/plain").trim() !== "";
+  return isText ? [] : picturesIn(data);
+}
+
+/** A picture in Markdown. Its name may hold a parenthesis, which would end the link. */
+export function pictureLink(reference: string): string {
+  return /[()]/.test(reference) ? `![](<${reference}>)` : `![](${reference})`;
 }
 
 /** Puts a picture beside the document and gives the reference; null while the document has no place of its own. */

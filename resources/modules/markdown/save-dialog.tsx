@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { SaveFolderListing } from "../../../bridge/records/markdown.ts";
 import { Button, Dialog, Icon, type IconName, TextField } from "../../../ui/index.ts";
 import type { SaveOptions } from "./document.ts";
-import { nameFrom } from "./file-form.ts";
+import { isFileName, nameFrom, titleOf } from "./file-form.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
 
@@ -27,7 +27,7 @@ export function SaveDialog({
   onClose: () => void;
   onSave: (options: SaveOptions) => void;
 }) {
-  const [name, setName] = useState(() => given?.replace(/\.md$/i, "") ?? nameFrom(text));
+  const [name, setName] = useState(() => (given ? titleOf(given) : nameFrom(text)));
   const [place, setPlace] = useState<Place>("documents");
   const [driveReady, setDriveReady] = useState<boolean>();
   const [trail, setTrail] = useState<readonly { id: string; ten: string }[]>([]);
@@ -35,7 +35,7 @@ export function SaveDialog({
     tavri.places.drive().then(({ driveSan }) => setDriveReady(driveSan));
   }, []);
 
-  const isValid = name.trim() !== "" && !/[/\\]|\.\./.test(name);
+  const isValid = isFileName(name);
   const save = () => {
     const tenLuu = `${name.trim()}.md`;
     const thuMucId = trail.at(-1)?.id ?? null;

@@ -1,4 +1,5 @@
 import { type ClipboardEvent, type DragEvent, useEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import {
   Button,
   Empty,
@@ -11,12 +12,13 @@ import {
 } from "../../../ui/index.ts";
 import { useDocument } from "./document.ts";
 import { exportPdf, exportWord } from "./exports.ts";
-import { baseName, folderAddress } from "./file-form.ts";
-import { keepPicture, picturesIn } from "./pictures.ts";
+import { baseName, folderAddress, titleOf } from "./file-form.ts";
+import { keepPicture, pastedPictures, pictureLink, picturesIn } from "./pictures.ts";
 import { Preview } from "./preview/preview.tsx";
 import { SaveDialog } from "./save-dialog.tsx";
 import { tavri } from "./tavri.ts";
 import { filled, texts } from "./texts.ts";
+import { typeInto } from "./type-into.ts";
 
 /** A Markdown document: its text, what it will look like, and everything that can be done with it. */
 export function Workspace() {
@@ -38,26 +40,33 @@ export function Workspace() {
   }[state];
 
   /** Pictures lie beside the document, so it needs a place first. */
-  const addPictures = async (make: () => Promise<string | null>) => {
+  const addPictures = async (...pictures: (() => Promise<string | null>)[]) => {
     setNote(undefined);
     try {
-      if (!path) {
-        if (!(await save())) return;
-        setNote(texts.savedForPicture);
+      if (!path && !(await save())) return;
+      for (const keep of pictures) {
+        const reference = await keep();
+        if (!reference || !field.current) continue;
+        // A narrow window may show the other side, and a hidden field takes no typing.
+        flushSync(() => setPane("edit"));
+        typeInto(field.current, pictureLink(reference));
       }
-      const reference = await make();
-      if (!reference) return;
-      field.current?.focus();
-      window.document.execCommand("insertText", false, `![](${reference})`);
+      if (!path) setNote(texts.savedForPicture);
     } catch (error) {
       setProblem(filled(texts.pictureFailed, (error as Error).message));
     }
   };
-  const take = async (event: ClipboardEvent | DragEvent, data: DataTransfer | null) => {
-    const pictures = picturesIn(data);
+  const take = (event: ClipboardEvent | DragEvent, pictures: readonly File[]) => {
     if (!pictures.length) return;
     event.preventDefault();
-    for (const picture of pictures) await addPictures(() => keepPicture(picture));
+    void addPictures(...pictures.map(picture => () => keepPicture(picture)));
+  };
+  const drop = (event: DragEvent) => {
+    const caret = window.document.caretPositionFromPoint(event.clientX, event.clientY);
+    if (caret?.offsetNode === field.current) {
+      field.current?.setSelectionRange(caret.offset, caret.offset);
+    }
+    take(event, picturesIn(event.dataTransfer));
   };
 
   const runExport = async (work: typeof exportWord) => {
@@ -66,7 +75,7 @@ export function Workspace() {
     setExporting(true);
     const current = field.current?.value ?? "";
     const answer = await work(current, {
-      name: name.replace(/\.(md|markdown|mdx)$/i, ""),
+      name: titleOf(name),
       folder,
     }).catch((error: Error) => ({ ok: false as const, error: error.message }));
     setExporting(false);
@@ -87,7 +96,7 @@ export function Workspace() {
 
   if (state === "unreadable") return <Empty icon="warning">{problem}</Empty>;
   return (
-    <main className="workspace" data-pane={pane}>
+    <main className="workspace" data-pane={pane} onDragOver={allowPictures} onDrop={drop}>
       <header className="bar">
         <h1 className="name" title={path ?? undefined}>
           {name}
@@ -157,12 +166,11 @@ export function Workspace() {
           aria-label={texts.editor}
           placeholder={texts.placeholder}
           readOnly={state === "loading"}
-          onInput={document.edited}
-          onPaste={event => take(event, event.clipboardData)}
-          onDragOver={event => {
-            if (event.dataTransfer.types.includes("Files")) event.preventDefault();
+          onInput={() => {
+            setNote(undefined);
+            document.edited();
           }}
-          onDrop={event => take(event, event.dataTransfer)}
+          onPaste={event => take(event, pastedPictures(event.clipboardData))}
         />
         <Preview text={text} folder={folder} field={field} />
       </div>
@@ -179,4 +187,13 @@ export function Workspace() {
       )}
     </main>
   );
+}
+
+/** The browser would open any other file that is dropped, in the document's place. */
+function allowPictures(event: DragEvent): void {
+  const { types, items } = event.dataTransfer;
+  if (!types.includes("Files")) return;
+  event.preventDefault();
+  const hasPicture = [...items].some(({ type }) => type.startsWith("image/"));
+  event.dataTransfer.dropEffect = hasPicture ? "copy" : "none";
 }
