@@ -2,23 +2,27 @@ import { setTimeout as wait } from "node:timers/promises";
 import { platform } from "../../../platform/current.ts";
 import { copiesSettled, isCopyBusy } from "./versions.ts";
 
-/** How long closing a tab and quitting wait for a version that is on its way. */
+/** How long closing the application waits for versions that are on their way. */
 const sendLimitMs = 8000;
+let gaveUpAt = -sendLimitMs;
 
-export async function withinLimit(work: Promise<void>): Promise<void> {
-  await Promise.race([work, wait(sendLimitMs, undefined, { ref: false })]);
+/** Closing the windows and quitting follow each other: what was too slow for one is not waited for by the next. */
+function hasGivenUp(): boolean {
+  return performance.now() - gaveUpAt < sendLimitMs;
+}
+
+export async function withinLimit(work: Promise<unknown>): Promise<void> {
+  if (hasGivenUp()) return;
+  const limit = wait(sendLimitMs, "too slow", { ref: false });
+  if ((await Promise.race([work, limit])) === "too slow") gaveUpAt = performance.now();
 }
 
 /** Lets a version that is on its way reach Drive before the application ends. */
 export function sendBeforeQuit(): void {
-  let hasWaited = false;
   platform.app.beforeQuit.on(async quit => {
-    if (hasWaited || !isCopyBusy()) return;
+    if (!isCopyBusy() || hasGivenUp()) return;
     quit.refuse();
     await withinLimit(copiesSettled());
-    hasWaited = true;
     platform.app.quit();
-    // Somebody else may have kept the application open.
-    hasWaited = false;
   });
 }

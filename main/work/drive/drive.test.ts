@@ -1,5 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { mainBridge } from "../../../bridge/main.ts";
 import type { DriveItem, DriveResult } from "../../../bridge/records/work.ts";
@@ -255,6 +258,18 @@ test("changes that Drive refused or whose record is lost are kept, and not calle
   expect(kept.sort()).toEqual(["ba", "hai"]);
 });
 
+test("a download arrives whole, however long it waits to be read", async () => {
+  const { entity } = await newDocument();
+  const content = await (await services.elsewhere("lan.nguyen")).download(entity);
+  setFlagsFromString("--expose-gc");
+  const collectGarbage = runInNewContext("gc");
+  for (let n = 0; n < 3; n++) {
+    await wait(5);
+    collectGarbage();
+  }
+  expect(await new Response(content).text()).toBe("một");
+});
+
 test("a question about one file does not hold up the others", async () => {
   const [asked, other] = [await newDocument(), await newDocument("khác.md")];
   await write(await services.elsewhere("lan.nguyen"), asked.entity, "từ máy khác");
@@ -267,6 +282,7 @@ test("a question about one file does not hold up the others", async () => {
 test("an upload does not go on in the name of somebody who signs in meanwhile", async () => {
   const { path, entity } = await newDocument();
   const colleague = await colleagueOf(entity);
+  await releaseDriveLock(path);
   writeFileSync(path, "của Lan");
   duringCall("upload_chunk", () => services.signIn("minh.tran"));
   await saveBackToDrive(path);

@@ -191,14 +191,13 @@ export async function releaseDriveLock(path: string): Promise<void> {
 export async function releaseAllDriveLocks(): Promise<void> {
   const files = [...openDriveFiles];
   openDriveFiles.clear();
-  await Promise.all([withinLimit(copiesSettled()), ...files.map(file => release(...file))]);
+  await withinLimit(Promise.all([copiesSettled(), ...files.map(file => release(...file))]));
 }
 
 async function release(path: string, file: OpenDriveFile): Promise<void> {
-  const released = inCopyTurn(file.entity, async () => {
+  await inCopyTurn(file.entity, async () => {
     // Opened again while it waited: the lock is in use.
     if (openDriveFiles.has(path)) return;
     await clientOf(file)?.release(file.entity, driveClientId());
-  });
-  await withinLimit(released.catch(() => {}));
+  }).catch(() => {});
 }

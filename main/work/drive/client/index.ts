@@ -9,7 +9,7 @@ export const DRIVE_CHUNK_SIZE = 5 * 1024 ** 2;
 /** Calls that only exchange records and have no answer by then count as unanswered. */
 const recordCallLimit = 60_000;
 /** Listings change nothing, and a save looks for its folder in them first: the user waits. */
-const listingLimit = 15_000;
+const listingLimit = 10_000;
 
 export interface DriveClientOptions {
   readonly site: string;
@@ -132,18 +132,18 @@ export function createDriveClient(options: DriveClientOptions) {
     query: Record<string, string>,
     failure: string,
     signal?: AbortSignal,
-  ): Promise<ReadableStream<Uint8Array>> {
+  ): Promise<AsyncIterable<Uint8Array>> {
     const response = await ask(`${method}?${new URLSearchParams(query)}`, {
       signal: signal ?? null,
     });
-    if (!response.ok || !response.body) {
+    if (!response.ok) {
       await response.body?.cancel();
       return refuse(response.status, {}, `${failure} ${response.status}`);
     }
-    if (!mayBeRefusal(response)) return response.body;
+    if (!mayBeRefusal(response)) return contentOf(response);
     const file = await response.blob();
     await replyValue(new Response(file), failure);
-    return file.stream();
+    return contentOf(new Response(file));
   }
 
   async function createAuthToken(entity: string): Promise<string> {
@@ -294,6 +294,11 @@ export function createDriveClient(options: DriveClientOptions) {
         request("drive.api.permissions.get_entity_with_permissions", { entity_name: entity }),
     },
   };
+}
+
+/** Keeps hold of the reply: when nobody does any more, its unread body ends at once, as if it were empty. */
+async function* contentOf(response: Response): AsyncGenerator<Uint8Array> {
+  for await (const piece of response.body ?? []) yield piece;
 }
 
 /** Errors inside successful replies come for files too: as a short record, which only a small JSON file is like. */
