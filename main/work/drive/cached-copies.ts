@@ -90,10 +90,12 @@ export async function copyAt(path: string): Promise<CachedCopy | undefined> {
   return copy?.name === basename(path) ? copy : undefined;
 }
 
-export async function allCopies(): Promise<CachedCopy[]> {
-  const folders = await readdir(cacheFolder()).catch(() => []);
-  const copies = await Promise.all(folders.map(readCopy));
-  return copies.filter(copy => copy !== undefined);
+/** The records of all copies, read one at a time: there may be thousands while the application starts. */
+export async function* allCopies(): AsyncGenerator<CachedCopy> {
+  for (const folder of await readdir(cacheFolder()).catch(() => [])) {
+    const copy = await readCopy(folder);
+    if (copy) yield copy;
+  }
 }
 
 /** Notes that the file at this path is what the site holds. */

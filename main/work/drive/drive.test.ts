@@ -253,9 +253,15 @@ test("changes that Drive refused or whose record is lost are kept, and not calle
   writeFileSync(join(dirname(path), ".tavri-drive.json"), "");
   await ask("drive:mo-tep", entity, "write");
   expect(readFileSync(path, "utf8")).toBe("một");
+
+  // A colleague has deleted the file.
+  writeFileSync(path, "bốn");
+  await ask("drive:xoa-han", entity);
+  await saveBackToDrive(path);
+  await sendLeftOver();
   const folder = join(platform.app.folder("documents"), "Dunmo");
   const kept = readdirSync(folder).map(name => readFileSync(join(folder, name), "utf8"));
-  expect(kept.sort()).toEqual(["ba", "hai"]);
+  expect(kept.sort()).toEqual(["ba", "bốn", "hai"]);
 });
 
 test("a download arrives whole, however long it waits to be read", async () => {

@@ -1,26 +1,9 @@
-import { randomUUID } from "node:crypto";
-import { constants, copyFile, cp, rename, unlink } from "node:fs/promises";
-import { basename, dirname, extname, join } from "node:path";
-import { inTurn, moveInto, writeFileAtomic } from "../../common/atomic-write.ts";
-import { createUnique, resolveDefaultSaveDir, uniquePath } from "../../common/save-locations.ts";
 import { shell } from "../../shell/state.ts";
 import { withinLimit } from "./before-quit.ts";
-import {
-  type CachedCopy,
-  companionsOf,
-  copyAt,
-  copyPath,
-  entityAt,
-  hasUnsentChanges,
-  localName,
-  readCopy,
-  rememberInStep,
-} from "./cached-copies.ts";
-import type { DriveOpenReply } from "./client/records.ts";
-import { tell } from "./notices.ts";
+import { copyAt, entityAt, localName } from "./cached-copies.ts";
 import { ensureDriveSession, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
-import { copiesSettled, inCopyTurn, sendCopy } from "./versions.ts";
+import { copiesSettled, inCopyTurn } from "./versions.ts";
 
 /** A local copy whose edit lock this computer keeps alive. */
 interface OpenDriveFile {
@@ -46,99 +29,10 @@ export function registerOpenFile(path: string, entity: string, user: string): vo
   openDriveFiles.set(path, { entity, user, closed: false });
 }
 
-/**
- * Fetches a Drive file into its local copy, with the edit lock unless it is only read. Changes in an earlier
- * copy that Drive does not have are sent first, or kept under another name.
- */
-export function openIntoCache(
-  entity: string,
-  intent: "read" | "write",
-): Promise<{ path: string; fileModified: string | null }> {
-  return inCopyTurn(entity, async () => {
-    const { info, user } = await withDrive(async (client, user) => ({
-      info: await client.openEntity(entity, driveClientId(), intent),
-      user,
-    }));
-    try {
-      const { name, fileModified } = await refreshCopy(info, user);
-      const path = copyPath(entity, name);
-      registerOpenFile(path, entity, user);
-      return { path, fileModified };
-    } catch (error) {
-      // Nobody works on the file: colleagues need not wait until its lock lapses.
-      if (intent === "write" && !openPathOfEntity(entity)) {
-        void withDrive(client => client.release(entity, driveClientId()), user).catch(() => {});
-      }
-      throw error;
-    }
-  });
-}
-
-async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCopy> {
-  const { entity, file_name, file_modified, sha256, version_count, download_token } = info;
-  const path = copyPath(entity, file_name || entity);
-  const earlier = (await readCopy(entity)) ?? unknownCopy(info, path);
-  const earlierPath = copyPath(entity, earlier.name);
-  // The user is working on it: what the tab shows must stay what its next save is based on.
-  const isOpen = () =>
-    shell.tabs?.list().some(tab => tab.filePath && entityAt(tab.filePath) === localName(entity));
-  if (isOpen()) return earlier;
-  if (await hasUnsentChanges(earlier)) {
-    const sent = await sendCopy(earlier).catch(() => undefined);
-    if (sent && earlierPath === path) return sent;
-    if (!sent) await keepAside(earlier);
-  }
-
-  const fetched = join(dirname(path), `.${randomUUID()}.tmp`);
-  const content = await withDrive(client => client.download(entity, download_token), user);
-  await writeFileAtomic(fetched, content);
-  return inTurn(earlierPath, async () => {
-    // A second click may have come this far after the first one's document was opened, and even saved.
-    if (isOpen()) {
-      await unlink(fetched);
-      return earlier;
-    }
-    if (earlierPath !== path) await rename(earlierPath, path).catch(() => {});
-    await moveInto(fetched, path);
-    return rememberInStep(path, {
-      entity,
-      user,
-      version: version_count,
-      fileModified: file_modified ?? null,
-      sha256: sha256 ?? null,
-    });
-  });
-}
-
-/** Stands in for a lost record: only what the site holds already may be replaced without a trace. */
-function unknownCopy({ entity, sha256 }: DriveOpenReply, path: string): CachedCopy {
-  return {
-    entity,
-    name: basename(path),
-    user: "",
-    version: 0,
-    fileModified: null,
-    sha256: sha256 ?? null,
-    size: -1,
-    mtimeMs: 0,
-    unconfirmed: [],
-  };
-}
-
-/** Puts a copy that Drive does not take among the user's documents, with the pictures it refers to. */
-async function keepAside(copy: CachedCopy): Promise<void> {
-  const { entity, name } = copy;
-  const path = copyPath(entity, name);
-  const companions = await companionsOf(copy);
-  let folder = await resolveDefaultSaveDir();
-  if (companions.length) folder = await uniquePath(folder, basename(name, extname(name)));
-  for (const companion of companions) {
-    await cp(companion, join(folder, basename(companion)), { recursive: true });
-  }
-  const kept = await createUnique(folder, name, target =>
-    copyFile(path, target, constants.COPYFILE_EXCL),
-  );
-  tell("keptTitle", "keptBody", { name, path: companions.length ? dirname(kept) : kept });
+/** Whether the user is working on the copy of an entity. */
+export function isInTab(entity: string): boolean {
+  const tabs = shell.tabs?.list() ?? [];
+  return tabs.some(tab => tab.filePath && entityAt(tab.filePath) === localName(entity));
 }
 
 /**
@@ -155,7 +49,8 @@ export async function keepOpenFiles(paths: readonly string[]): Promise<void> {
     registerOpenFile(path, entity, user);
     const session = await ensureDriveSession();
     if (!session.san || session.user !== user) continue;
-    await withDrive(client => client.openEntity(entity, driveClientId(), "write")).catch(() => {});
+    const lock = withDrive(client => client.openEntity(entity, driveClientId(), "write"), user);
+    await lock.catch(() => {});
   }
 }
 

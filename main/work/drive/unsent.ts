@@ -1,6 +1,7 @@
 /** Saves of Drive files reach the site in the background, at once or as soon as that is possible. */
 import { allCopies, entityAt, hasUnsentChanges, readCopy } from "./cached-copies.ts";
 import { DriveError, isConflict, LockedError } from "./client/errors.ts";
+import { rescueChanges } from "./keep-aside.ts";
 import { asksToOverwrite, type NoticeKey, tell, text } from "./notices.ts";
 import { NotReadyError } from "./session.ts";
 import { sendChanges } from "./versions.ts";
@@ -39,7 +40,7 @@ async function retry(): Promise<void> {
 
 /** Finds what an earlier run could not send any more, and sends it. */
 export async function sendLeftOver(): Promise<void> {
-  for (const copy of await allCopies()) {
+  for await (const copy of allCopies()) {
     const isUnsent = await hasUnsentChanges(copy).catch(() => true);
     if (isUnsent) waiting.set(copy.entity, { told: false });
   }
@@ -60,6 +61,11 @@ async function deliver(
     const told = waiting.get(entity)?.told === true;
     waiting.set(entity, { told: true });
     if (isConflict(error)) return () => settleConflict(entity, error);
+    const isGone = error instanceof DriveError && error.status === 404;
+    if (isGone && (await rescueChanges(entity).catch(() => false))) {
+      waiting.delete(entity);
+      return undefined;
+    }
     const copy = await readCopy(entity);
     if (copy && !told) tell("unsentTitle", ...reasonFor(copy.name, error));
   }

@@ -1,0 +1,103 @@
+import { randomUUID } from "node:crypto";
+import { rename, stat, unlink } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import { inTurn, moveInto, writeFileAtomic } from "../../common/atomic-write.ts";
+import {
+  type CachedCopy,
+  copyPath,
+  hasUnsentChanges,
+  readCopy,
+  rememberInStep,
+} from "./cached-copies.ts";
+import type { DriveOpenReply } from "./client/records.ts";
+import { keepAside } from "./keep-aside.ts";
+import { isInTab, openPathOfEntity, registerOpenFile } from "./open-files.ts";
+import { withDrive } from "./session.ts";
+import { driveClientId } from "./sign-in.ts";
+import { inCopyTurn, sendCopy } from "./versions.ts";
+
+/**
+ * Fetches a Drive file into its local copy, with the edit lock unless it is only read. Changes in an earlier
+ * copy that Drive does not have are sent first, or kept under another name.
+ */
+export function openIntoCache(
+  entity: string,
+  intent: "read" | "write",
+): Promise<{ path: string; fileModified: string | null }> {
+  return inCopyTurn(entity, async () => {
+    const { info, user } = await withDrive(async (client, user) => ({
+      info: await client.openEntity(entity, driveClientId(), intent),
+      user,
+    }));
+    try {
+      const { name, fileModified } = await refreshCopy(info, user);
+      const path = copyPath(entity, name);
+      registerOpenFile(path, entity, user);
+      return { path, fileModified };
+    } catch (error) {
+      // Nobody works on the file: colleagues need not wait until its lock lapses.
+      if (intent === "write" && !openPathOfEntity(entity)) {
+        void withDrive(client => client.release(entity, driveClientId()), user).catch(() => {});
+      }
+      throw error;
+    }
+  });
+}
+
+async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCopy> {
+  const { entity, file_name, file_modified, sha256, version_count, download_token } = info;
+  const path = copyPath(entity, file_name || entity);
+  const earlier = (await readCopy(entity)) ?? unknownCopy(info, path);
+  const earlierPath = copyPath(entity, earlier.name);
+  const state = await stateOf(earlierPath);
+  // What the tab shows must stay what its next save is based on.
+  if (isInTab(entity)) return earlier;
+  if (await hasUnsentChanges(earlier)) {
+    const sent = await sendCopy(earlier).catch(() => undefined);
+    if (sent && earlierPath === path) return sent;
+    if (!sent) await keepAside(earlier);
+  }
+
+  const fetched = join(dirname(path), `.${randomUUID()}.tmp`);
+  const content = await withDrive(client => client.download(entity, download_token), user);
+  await writeFileAtomic(fetched, content);
+  return inTurn(earlierPath, async () => {
+    // After a second click the first one's document may be open by now, or even be saved and closed again.
+    if (isInTab(entity) || (await stateOf(earlierPath)) !== state) {
+      await unlink(fetched);
+      return earlier;
+    }
+    if (earlierPath !== path) await rename(earlierPath, path).catch(() => {});
+    await moveInto(fetched, path);
+    return rememberInStep(path, {
+      entity,
+      user,
+      version: version_count,
+      fileModified: file_modified ?? null,
+      sha256: sha256 ?? null,
+    });
+  });
+}
+
+/** Another text for every content that a file has had. */
+function stateOf(path: string): Promise<string> {
+  return stat(path).then(
+    ({ ino, size, mtimeMs }) => `${ino} ${size} ${mtimeMs}`,
+    () => "",
+  );
+}
+
+/** Stands in for a lost record: only what the site holds already may be replaced without a trace. */
+function unknownCopy({ entity, sha256 }: DriveOpenReply, path: string): CachedCopy {
+  return {
+    entity,
+    name: basename(path),
+    user: "",
+    version: 0,
+    fileModified: null,
+    sha256: sha256 ?? null,
+    size: -1,
+    mtimeMs: 0,
+    unconfirmed: [],
+  };
+}
