@@ -87,7 +87,8 @@ export function entityAt(path: string): string | undefined {
 export async function copyAt(path: string): Promise<CachedCopy | undefined> {
   const entity = entityAt(path);
   const copy = entity ? await readCopy(entity) : undefined;
-  return copy?.name === basename(path) ? copy : undefined;
+  // Some systems give a name back in another Unicode form than it was written in.
+  return copy?.name.normalize() === basename(path).normalize() ? copy : undefined;
 }
 
 /** The records of all copies, read one at a time: there may be thousands while the application starts. */

@@ -92,10 +92,12 @@ function duringCall(method: string, happen: () => unknown): void {
 }
 
 test("new documents share one folder on Drive, and a save makes a version", async () => {
+  // Made on a computer that takes letters and their marks apart.
+  await ask("drive:tao-thu-muc", { ten: "tài liệu".normalize("NFD"), chaId: null });
   const { path, entity } = await newDocument();
   await newDocument("khác.md");
   const [folder, ...others] = await list();
-  expect([folder?.ten, others.length]).toEqual(["Tài liệu", 0]);
+  expect([folder?.ten.normalize(), others.length]).toEqual(["tài liệu", 0]);
   expect((await list("kho", folder?.id)).map(row => row.ten)).toEqual(["ghi chú.md", "khác.md"]);
 
   writeFileSync(path, "hai");

@@ -12,13 +12,13 @@ export async function createFolderInPersonal(
   return isRecord(made) && made.name ? String(made.name) : null;
 }
 
-/** The id of the folder with this name, letter case aside; made when there is none. */
+/** The id of the folder with this name, letter case and Unicode form aside; made when there is none. */
 export async function findOrCreateFolder(
   client: DriveClient,
   name: string,
   parent: string | null,
 ): Promise<string | null> {
-  const folded = (text: string) => text.trim().toLowerCase();
+  const folded = (text: string) => text.normalize().trim().toLowerCase();
   const { hang } = await browseDrive(client, { tab: "kho", thuMucId: parent, tim: "" });
   const found = hang.find(row => row.loai === "thu-muc" && folded(row.ten) === folded(name));
   return found ? found.id : createFolderInPersonal(client, name, parent);
