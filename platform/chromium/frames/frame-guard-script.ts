@@ -117,10 +117,11 @@ export function guardFrame(): void {
     true,
   );
 
-  // A file dropped beside its place would replace the page.
+  // A file or link dropped beside its place would replace the page or open a window of the browser.
   for (const name of ["dragover", "drop"]) {
     window.addEventListener(name, (event: Happening) => {
-      if (event.defaultPrevented || !event.dataTransfer?.types.includes("Files")) return;
+      const isFile = event.dataTransfer?.types.includes("Files");
+      if (event.defaultPrevented || (!isFile && isEditable(event.target))) return;
       event.preventDefault();
       event.dataTransfer.dropEffect = "none";
     });

@@ -143,6 +143,24 @@ test("the browser's keys leave the page alone, and the menu's keys work on every
   page.close();
 });
 
+test("links can be dropped into a text, and nothing beside its place", async () => {
+  const { page } = await show("<p>text</p><textarea></textarea>");
+  const taken = await page.run(`(() => {
+    const drop = (content, on) => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(...content);
+      const event = new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true });
+      document.querySelector(on).dispatchEvent(event);
+      return event.defaultPrevented ? "stopped" : "free";
+    };
+    const link = ["http://a.example/", "text/uri-list"];
+    const file = [new File([], "a.docx")];
+    return [drop(link, "p"), drop(file, "p"), drop(link, "textarea"), drop(file, "textarea")];
+  })()`);
+  expect(taken).toEqual(["stopped", "stopped", "free", "stopped"]);
+  page.close();
+});
+
 test("a window closes when its listeners agree, and takes its pages with it", async () => {
   const other = await browser.open("<title>closing</title>");
   const atOther = await browser.personAt(other);
