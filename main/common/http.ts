@@ -30,7 +30,10 @@ export async function httpRequest(address: string, request: HttpRequest = {}): P
   return { ok: response.ok, status: response.status, text, json };
 }
 
-/** Like `httpRequest`, for a reply that is read as it streams. The time limit covers the whole stream. */
+/**
+ * Like `httpRequest`, for a reply that is read as it streams. The time limit covers the whole stream. Hold the reply
+ * itself until the reading has begun: when it is collected as garbage before, its body ends as if it were empty.
+ */
 export async function httpOpen(address: string, request: HttpRequest = {}): Promise<Response> {
   const { method = request.json === undefined ? "GET" : "POST", headers, json } = request;
   const limits = [

@@ -67,14 +67,24 @@ export function copyPath(entity: string, name: string): string {
   return join(cacheFolder(), localName(entity), localName(name));
 }
 
+/** Records that a full disk did not take. */
+const unstored = new Map<string, CachedCopy>();
+
 /** The record of an entity's copy, if there is one. */
 export async function readCopy(entity: string): Promise<CachedCopy | undefined> {
-  const stored = await readJsonOrNull(join(cacheFolder(), localName(entity), recordName));
-  return storedCopy.safeParse(stored).data;
+  const path = join(cacheFolder(), localName(entity), recordName);
+  return unstored.get(path) ?? storedCopy.safeParse(await readJsonOrNull(path)).data;
 }
 
+/** Never fails: what Drive holds does not depend on whether this computer can note it. */
 export async function writeCopy(copy: CachedCopy): Promise<void> {
-  await writeJsonAtomic(join(cacheFolder(), localName(copy.entity), recordName), copy);
+  const path = join(cacheFolder(), localName(copy.entity), recordName);
+  try {
+    await writeJsonAtomic(path, copy);
+    unstored.delete(path);
+  } catch {
+    unstored.set(path, copy);
+  }
 }
 
 /** The entity in whose folder a path lies; undefined for every file that did not come from Drive. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { setFlagsFromString } from "node:v8";
@@ -264,6 +264,20 @@ test("changes that Drive refused or whose record is lost are kept, and not calle
   const folder = join(platform.app.folder("documents"), "Dunmo");
   const kept = readdirSync(folder).map(name => readFileSync(join(folder, name), "utf8"));
   expect(kept.sort()).toEqual(["ba", "bốn", "hai"]);
+});
+
+test("saves reach Drive although this computer can note nothing about them", async () => {
+  const { path, entity } = await newDocument();
+  const record = join(dirname(path), ".tavri-drive.json");
+  rmSync(record);
+  mkdirSync(record);
+  await ask("drive:mo-tep", entity, "write");
+  for (const text of ["hai", "ba"]) {
+    writeFileSync(path, text);
+    await saveBackToDrive(path);
+  }
+  expect(await contentOf(await services.elsewhere("lan.nguyen"), entity)).toBe("ba");
+  expect(services.platform.system.toasts).toEqual([]);
 });
 
 test("a download arrives whole, however long it waits to be read", async () => {

@@ -97,8 +97,7 @@ export async function sendCopy(copy: CachedCopy, overwrite = false): Promise<Cac
     const sha256 = await sha256Of(source);
     // An answer that gets lost leaves a version on the site which looks like somebody else's.
     const sending = { ...copy, unconfirmed: [...new Set([...copy.unconfirmed, sha256])] };
-    // On a full disk the changes are safer on the site than waiting for this note.
-    await writeCopy(sending).catch(() => {});
+    await writeCopy(sending);
     const saved = await saveAsVersion(source, path, copy, expected).catch(async error => {
       const own = isConflict(error) ? await ownNewest(sending) : undefined;
       if (!own) throw error;
