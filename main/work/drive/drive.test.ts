@@ -159,7 +159,8 @@ test.each([
   await saveBackToDrive(path);
   expect(dialogs.shown).toMatchObject([
     {
-      message: "Trần Văn Minh đã ghi bản 2 trong lúc bạn đang sửa. Bản của bạn dựa trên bản 1.",
+      message:
+        "“ghi chú.md”: Trần Văn Minh đã ghi bản 2 trong lúc bạn đang sửa. Bản của bạn dựa trên bản 1.",
       detail: expect.stringContaining("bản của bạn thành bản 3"),
     },
   ]);

@@ -86,8 +86,8 @@ export function asksToOverwrite(
   return inTurn("drive conflict", async () => {
     const pressed = await platform.dialogs.message(shell.mainWindow, {
       kind: "warning",
-      title: `${text("conflictTitle")} · ${name}`,
-      message: text("conflictBody", { ten, ban: newest, cuaBan: basedOn }),
+      title: text("conflictTitle"),
+      message: `“${name}”: ${text("conflictBody", { ten, ban: newest, cuaBan: basedOn })}`,
       detail: text("conflictAfter", { tu: newest, den: newest + 1 }),
       buttons: [text("overwrite"), text("cancel")],
       defaultIndex: 1,
