@@ -66,7 +66,7 @@ async function fetchInstaller(check: UpdateCheckResult, phienMoi: string): Promi
   try {
     const response = await openInstaller(url);
     const expected = Number(response.headers.get("content-length")) || size;
-    const digest = await save(response.body, partial, received => {
+    const digest = await save(response, partial, received => {
       if (!expected) return;
       const phanTram = Math.min(99, Math.round((received / expected) * 100));
       sendUpdateProgress(phanTram);
@@ -82,7 +82,7 @@ async function fetchInstaller(check: UpdateCheckResult, phienMoi: string): Promi
 }
 
 /** Follows redirects by hand: each address has to be one that installers may come from. */
-async function openInstaller(url: string) {
+async function openInstaller(url: string): Promise<Response> {
   let address = url;
   for (let redirects = 0; ; redirects++) {
     const response = await httpOpen(address, {
@@ -90,7 +90,7 @@ async function openInstaller(url: string) {
       redirect: "manual",
     });
     const { body, ok, status, headers } = response;
-    if (ok && body) return { body, headers };
+    if (ok && body) return response;
     await body?.cancel();
     const next = URL.parse(headers.get("location") ?? "", address)?.href;
     const follows = status >= 300 && status < 400 && redirects < MAX_REDIRECTS;
@@ -99,9 +99,9 @@ async function openInstaller(url: string) {
   }
 }
 
-/** Writes the stream to a file and gives its SHA-256. */
+/** Writes the reply's body to a file and gives its SHA-256. */
 async function save(
-  body: ReadableStream<Uint8Array>,
+  response: Response,
   path: string,
   onProgress: (received: number) => void,
 ): Promise<string> {
@@ -109,7 +109,7 @@ async function save(
   const file = await open(path, "w");
   let received = 0;
   try {
-    for await (const chunk of body) {
+    for await (const chunk of response.body ?? []) {
       hash.update(chunk);
       await file.writeFile(chunk);
       received += chunk.length;
