@@ -3,7 +3,7 @@ import type { MarkdownSaveRequest } from "../../../bridge/records/markdown.ts";
 import { linkRewrites, rewriteLinks } from "../../../main/markdown/references/index.ts";
 import { type FileForm, fromFile, nameFrom, newFileForm, toFile } from "./file-form.ts";
 import { tavri } from "./tavri.ts";
-import { filled, texts } from "./texts.ts";
+import { failed, filled, texts } from "./texts.ts";
 import { typeInto } from "./type-into.ts";
 
 export type SaveOptions = Pick<MarkdownSaveRequest, "mode" | "dich" | "tenLuu">;
@@ -66,7 +66,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
             suggestedName: nameFrom(sent),
           })
           .catch((error: Error) => ({ ok: false as const, error: error.message }));
-        if (!answer.ok) setProblem(filled(texts.notSaved, answer.error));
+        if (!answer.ok) setProblem(failed(texts.notSaved, answer.error));
         if (answer.ok && "path" in answer) {
           stored.current = { ...stored.current, text: sent };
           setPath(answer.path);

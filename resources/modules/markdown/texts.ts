@@ -29,6 +29,8 @@ const vi = {
   notText:
     "Tệp này không phải văn bản UTF-8. Tavri không mở nó, để lần lưu sau không làm hỏng nội dung.",
   notRead: "Không đọc được tệp này: {reason}",
+  diskFull: "ổ đĩa đã đầy. Hãy dọn bớt tệp, hoặc lưu vào nơi khác.",
+  noRights: "bạn không có quyền ghi ở đây. Hãy lưu vào nơi khác.",
   close: "Đóng",
   cancel: "Huỷ",
   fileName: "Tên tệp",
@@ -75,6 +77,8 @@ const en: typeof vi = {
   notText:
     "This file is not UTF-8 text. Tavri does not open it, so that the next save cannot damage it.",
   notRead: "This file cannot be read: {reason}",
+  diskFull: "the disk is full. Remove some files, or save to another place.",
+  noRights: "you may not write here. Save to another place.",
   close: "Close",
   cancel: "Cancel",
   fileName: "File name",
@@ -98,4 +102,21 @@ export const texts = { vi, en }[language];
 /** A text with the place in braces filled. */
 export function filled(text: string, value: string): string {
   return text.replace(/\{\w+\}/, () => value);
+}
+
+const reasons: Readonly<Record<string, string>> = {
+  ENOSPC: texts.diskFull,
+  EDQUOT: texts.diskFull,
+  EACCES: texts.noRights,
+  EPERM: texts.noRights,
+  EROFS: texts.noRights,
+};
+
+/** A text about a failure with its reason: the frequent ones of the system in the user's words. */
+export function failed(text: string, reason: string): string {
+  const plain = reason.replace(
+    /(E[A-Z]+): [^,]*, \w+(?: '[^']*')?(?: -> '[^']*')?/,
+    (whole, code: string) => reasons[code] ?? whole,
+  );
+  return filled(text, plain);
 }

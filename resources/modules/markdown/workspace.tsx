@@ -17,7 +17,7 @@ import { keepPicture, pastedPictures, pictureLink, picturesIn } from "./pictures
 import { Preview } from "./preview/preview.tsx";
 import { SaveDialog } from "./save-dialog.tsx";
 import { tavri } from "./tavri.ts";
-import { filled, texts } from "./texts.ts";
+import { failed, filled, texts } from "./texts.ts";
 import { typeInto } from "./type-into.ts";
 
 /** A Markdown document: its text, what it will look like, and everything that can be done with it. */
@@ -53,7 +53,7 @@ export function Workspace() {
       }
       if (!path) setNote(texts.savedForPicture);
     } catch (error) {
-      setProblem(filled(texts.pictureFailed, (error as Error).message));
+      setProblem(failed(texts.pictureFailed, (error as Error).message));
     }
   };
   const take = (event: ClipboardEvent | DragEvent, pictures: readonly File[]) => {
@@ -79,7 +79,7 @@ export function Workspace() {
       folder,
     }).catch((error: Error) => ({ ok: false as const, error: error.message }));
     setExporting(false);
-    if (!answer.ok) setProblem(filled(texts.notExported, answer.error));
+    if (!answer.ok) setProblem(failed(texts.notExported, answer.error));
     else if ("path" in answer) setNote(filled(texts.exported, answer.path));
   };
 

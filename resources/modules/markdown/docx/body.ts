@@ -161,12 +161,12 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): Body
     return children.map(child => item(child, { level, number })).join("");
   }
 
-  /** Only the first paragraph of an item has its number or bullet; the others stand below it. */
+  /** Only the first paragraph of an item has its number, bullet or box; the others stand below it. */
   function item({ checked, children }: ListItem, place: { level: number; number: number }): string {
     const box = typeof checked === "boolean" ? textRun(checked ? "☑ " : "☐ ", {}) : "";
     return children
       .map((child, index) => {
-        const format: Format = { ...place, style: "ListItem", continues: index > 0 };
+        const format: Format = { ...place, style: "ListItem", continues: index > 0 || box !== "" };
         if (index || !box || child.type !== "paragraph") return block(child, format);
         return paragraph(box + runs(child.children), format);
       })
