@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Frame } from "playwright-core";
@@ -162,4 +162,26 @@ test("of two computers that edit one note, the later is asked before it writes o
   expect(contents()).toEqual(["từ máy khác"]);
   await app.window.getByRole("button", { name: "Ghi đè" }).click();
   await expect.poll(contents).toEqual(["từ máy này"]);
+});
+
+test("a note that is saved beside the pictures of others keeps its own", async () => {
+  const { page, field } = await editor(app);
+  await field.fill("");
+  await page.evaluate(pastePicture);
+  await expect.poll(() => field.inputValue()).toContain("](assets/");
+  const [, name = ""] = /assets\/([^)]+)/.exec(await field.inputValue()) ?? [];
+  const pictures = join(folder, "Desktop", "assets");
+  mkdirSync(pictures, { recursive: true });
+  writeFileSync(join(pictures, name), "khác");
+
+  await page.getByRole("button", { name: "Cách lưu khác" }).click();
+  await page.getByText("Lưu vào…").click();
+  await page.getByLabel("Tên tệp").fill("Ảnh lớp");
+  await page.getByText("Màn hình nền").click();
+  await page.getByRole("dialog").getByRole("button", { name: "Lưu", exact: true }).click();
+  const saved = () => readFileSync(join(folder, "Desktop", "Ảnh lớp.md"), "utf8");
+  await expect.poll(() => field.inputValue()).not.toContain(name);
+  expect(await field.inputValue()).toBe(saved());
+  const width = () => page.evaluate('document.querySelector("article img")?.naturalWidth');
+  await expect.poll(width).toBe(40);
 });

@@ -1,4 +1,4 @@
-import { join } from "node:path";
+import { extname, join } from "node:path";
 import type { MarkdownFileResult } from "../../bridge/records/markdown.ts";
 import { platform } from "../../platform/current.ts";
 import type { FileFilter, Page } from "../../platform/index.ts";
@@ -102,7 +102,8 @@ async function askForPath(
 /** Opens a file that an export has made in a tab, else shows it in its folder. */
 async function openGeneratedMarkdownExport(path: string): Promise<void> {
   const opened = await runtime.hooks?.openFile(path).catch(error => {
-    console.error("[markdown] Failed to open exported file:", error);
+    const format = extname(path).slice(1).toUpperCase();
+    console.error(`[markdown] Failed to open exported ${format}:`, error);
     return false;
   });
   if (!opened) platform.system.showInFolder(path);

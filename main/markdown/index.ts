@@ -26,6 +26,8 @@ export const markdownModule: DocumentModule = {
     runtime.drive = bridge;
   },
   onUntitledFile: markUntitled,
+  // Who goes to a note goes on writing.
+  onActivated: page => page?.focus(),
 };
 
 function registerMarkdownIpc(): void {

@@ -54,8 +54,8 @@ function stagingFolder(): string {
 }
 
 /** A suggested name as the beginning of a file name. */
-export function documentName(suggested = ""): string {
-  const name = suggested
+export function documentName(suggested?: unknown): string {
+  const name = String(suggested ?? "")
     .replace(/[/\\:*?"<>|]/g, "_")
     .slice(0, 80)
     .trim();
