@@ -44,7 +44,7 @@ test.each([
   [".hidden.png", "hidden.png"],
   ["photo.abcdefghijk", "photo"],
   ["C:\\pics\\cat.gif", "cat.gif"],
-  ["ảnh lớp.png", "ảnh_lớp.png"],
+  ["ảnh lớp.png".normalize("NFD"), "ảnh_lớp.png".normalize("NFC")],
   [`${"a".repeat(300)}.png`, `${"a".repeat(136)}.png`],
   ["", "image"],
 ])("an asset made from %j is called %s", (source, name) => {

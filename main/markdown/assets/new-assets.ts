@@ -6,9 +6,12 @@ import { isRemovedPicture } from "./removed-pictures.ts";
 
 const longestName = 140;
 
-/** A name for a new asset that is safe on every system and needs no escapes in a text. */
+/**
+ * A name for a new asset that is safe on every system and needs no escapes in a text. Letters with marks are whole
+ * ones: programs that change a text join them, and the reference would lead nowhere.
+ */
 export function safeAssetFileName(source: string): string {
-  const base = basename(source.replaceAll("\\", "/"));
+  const base = basename(source.normalize().replaceAll("\\", "/"));
   const [, name = base, ending = ""] = /^(.+)(\.[^.]*)$/s.exec(base) ?? [];
   const extension = /^\.[a-z0-9]{1,10}$/i.test(ending) ? ending.toLowerCase() : "";
   const stem = name
