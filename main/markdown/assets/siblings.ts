@@ -32,8 +32,12 @@ export async function scanSiblingReferences(
     const found = await Promise.all(files.map(mentionsIn));
     if (found.includes("all")) return candidates;
     const mentions = found.flat();
-    const isMentioned = (name: string) => mentions.some(text => text.startsWith(oneWriting(name)));
-    return new Set([...candidates].filter(isMentioned));
+    return new Set(
+      [...candidates].filter(candidate => {
+        const name = oneWriting(candidate);
+        return mentions.some(mention => mention.startsWith(name));
+      }),
+    );
   } catch {
     return candidates;
   }
@@ -50,7 +54,8 @@ async function mentionsIn(path: string): Promise<Mentions> {
   const references = ranges.flatMap(({ source }) => assetNameFromLink(source) ?? []);
   // Whether a link stands in code is for a page to decide: a file that a page shows must not go.
   const others = Array.from(text.matchAll(/assets[/\\]+([^\s/\\]+)/gi), ([, name = ""]) => name);
-  const mentions = ambiguousHtml ? "all" : [...new Set([...references, ...others].map(oneWriting))];
+  const isUnclear = ambiguousHtml || text.includes("\0");
+  const mentions = isUnclear ? "all" : [...new Set([...references, ...others].map(oneWriting))];
   known.set(path, { status, mentions });
   return mentions;
 }

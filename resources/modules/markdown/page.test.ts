@@ -32,6 +32,10 @@ test.each([
     `<img src="md-asset://${around.folder}/b.png" width="40" alt="">`,
   ],
   ["<script>alert(1)</script>\n\n<div onclick='x'>a &amp; <i>b</i></div>", "a &amp; b"],
+  [
+    "H<sub>2</sub>O<BR/><img src=x><sup onclick=x>a</sup>",
+    `<p>H<sub>2</sub>O<br><img src="md-asset://${around.folder}/x" alt=""><sup>a</sup></p>`,
+  ],
   ["`<b>`", "<p><code>&lt;b&gt;</code></p>"],
 ])("%j looks like %s", (text, expected) => {
   expect(html(text)).toBe(expected);
@@ -82,6 +86,8 @@ test("a Word file holds the text, its lists, notes and pictures", async () => {
     "- [x] xong",
     "| A | B |\n|---|--:|\n| 1 | ![ảnh](a%20b.png) |",
     "```\nmã <1>\n```",
+    "x<sup>2</sup><br>\n<div>cuối</div>",
+    "<div>Khung</div>",
     "[^1]: Ghi ở cuối trang.",
   ].join("\n\n");
   const png = Uint8Array.from(
@@ -99,8 +105,9 @@ test("a Word file holds the text, its lists, notes and pictures", async () => {
   };
   const body = part("document.xml");
   expect([...body.matchAll(/<w:t [^>]*>([^<]*)/g)].map(([, words]) => words).join("|")).toBe(
-    "Kế hoạch &amp; mục tiêu|Một |đậm| |liên kết| có chú thích|.|ba|bốn|con|☑ |xong|A|B|1|mã &lt;1&gt;",
+    "Kế hoạch &amp; mục tiêu|Một |đậm| |liên kết| có chú thích|.|ba|bốn|con|☑ |xong|A|B|1|mã &lt;1&gt;|x|2|cuối|Khung",
   );
+  expect(body).toContain('<w:vertAlign w:val="superscript"/></w:rPr><w:t xml:space="preserve">2<');
   expect(part("footnotes.xml")).toContain("Ghi ở cuối trang.");
   expect(part("numbering.xml")).toContain('<w:startOverride w:val="3"/>');
   expect(part("styles.xml")).toContain("Heading1");

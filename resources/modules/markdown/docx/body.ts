@@ -1,6 +1,6 @@
 import type { List, ListItem, PhrasingContent, Root, RootContent, Table } from "mdast";
 import { escapeXmlAttribute, escapeXmlText } from "../../../../main/common/xml/tags.ts";
-import { scanImgTagSrc } from "../../../../main/markdown/references/html-images.ts";
+import { type HtmlPiece, piecesOf } from "../raw-html.ts";
 import type { Relation } from "./parts.ts";
 
 /** A picture that can be embedded. */
@@ -26,8 +26,17 @@ interface Look {
   readonly italic?: true;
   readonly struck?: true;
   readonly style?: "Hyperlink" | "CodeText";
+  readonly height?: "superscript" | "subscript" | undefined;
 }
 
+const heights = {
+  sup: "superscript",
+  sub: "subscript",
+  "/sup": undefined,
+  "/sub": undefined,
+} as const;
+
+const lineEnd = "<w:r><w:br/></w:r>";
 const emuPerPixel = 9525;
 /** Between the margins of an A4 page. */
 const textWidth = 5_731_200;
@@ -52,8 +61,21 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): Body
     return id;
   };
 
-  const runs = (nodes: readonly PhrasingContent[], look: Look = {}): string =>
-    nodes.map(node => run(node, look)).join("");
+  function runs(nodes: readonly PhrasingContent[], look: Look = {}): string {
+    let now = look;
+    const html = (piece: HtmlPiece): string => {
+      if ("words" in piece) return textRun(piece.words, now);
+      if ("picture" in piece) return picture(piece.picture, "");
+      if (piece.tag === "br") return lineEnd;
+      now = { ...look, height: heights[piece.tag] };
+      return "";
+    };
+    return nodes
+      .map(node =>
+        node.type === "html" ? piecesOf(node.value).map(html).join("") : run(node, now),
+      )
+      .join("");
+  }
 
   function run(node: PhrasingContent, look: Look): string {
     switch (node.type) {
@@ -68,7 +90,7 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): Body
       case "inlineCode":
         return textRun(node.value, { ...look, style: "CodeText" });
       case "break":
-        return "<w:r><w:br/></w:r>";
+        return lineEnd;
       case "link":
         return link(node.url, node.children, look);
       case "linkReference":
@@ -79,8 +101,6 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): Body
         return picture(addresses.get(node.identifier) ?? "", node.alt ?? "", look);
       case "footnoteReference":
         return footnote(node.identifier);
-      case "html":
-        return htmlPicture(node.value);
       default:
         return "";
     }
@@ -104,12 +124,6 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): Body
     );
     const named = `id="${relations.length}" name="image${number}" descr="${escapeXmlAttribute(alt)}"`;
     return `<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="${x}" cy="${y}"/><wp:docPr ${named}/><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/picture"><pic:pic><pic:nvPicPr><pic:cNvPr ${named}/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed="${id}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="${x}" cy="${y}"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
-  }
-
-  function htmlPicture(html: string): string {
-    const at = html.search(/<img\b/i);
-    const source = at < 0 ? undefined : scanImgTagSrc(html, at).reference?.source;
-    return source ? picture(source, "") : "";
   }
 
   function footnote(identifier: string): string {
@@ -141,15 +155,15 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): Body
         return list(node, format.level === undefined ? 0 : format.level + 1);
       case "code": {
         const lines = node.value.split("\n").map(line => textRun(line, {}));
-        return paragraph(lines.join("<w:r><w:br/></w:r>"), { ...format, style: "Code" });
+        return paragraph(lines.join(lineEnd), { ...format, style: "Code" });
       }
       case "table":
         return table(node);
       case "thematicBreak":
         return '<w:p><w:pPr><w:pBdr><w:bottom w:val="single" w:sz="6" w:space="1" w:color="C9CED6"/></w:pBdr></w:pPr></w:p>';
       case "html": {
-        const picture = htmlPicture(node.value);
-        return picture && paragraph(picture, format);
+        const content = runs([node]);
+        return content && paragraph(content, format);
       }
       default:
         return "";
@@ -222,12 +236,13 @@ function paragraph(
   return `<w:p><w:pPr>${properties.filter(Boolean).join("")}</w:pPr>${content}</w:p>`;
 }
 
-function textRun(text: string, { bold, italic, struck, style }: Look): string {
+function textRun(text: string, { bold, italic, struck, style, height }: Look): string {
   const properties = [
     style && `<w:rStyle w:val="${style}"/>`,
     bold && "<w:b/>",
     italic && "<w:i/>",
     struck && "<w:strike/>",
+    height && `<w:vertAlign w:val="${height}"/>`,
   ];
   const look = properties.filter(Boolean).join("");
   // A line end inside a paragraph is a space.

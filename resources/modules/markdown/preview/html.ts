@@ -1,7 +1,7 @@
 import type { ElementContent, Properties, RootContent } from "hast";
 import { toHast } from "mdast-util-to-hast";
-import { scanImgTagSrc } from "../../../../main/markdown/references/html-images.ts";
 import { parseMarkdown } from "../parse.ts";
+import { piecesOf } from "../raw-html.ts";
 import { escaped } from "./escape.ts";
 
 /** One heading, paragraph, list or table of a text. */
@@ -34,7 +34,7 @@ const empty = new Set(["br", "hr", "img", "input"]);
 
 function htmlOf(node: RootContent | ElementContent, around: Surroundings): string {
   if (node.type === "text") return escaped(node.value);
-  if (node.type === "raw") return picturesOf(node.value, around);
+  if (node.type === "raw") return rawHtml(node.value, around);
   if (node.type !== "element") return "";
   const attributes = attributesOf(node.properties, around);
   if (empty.has(node.tagName)) return `<${node.tagName}${attributes}>`;
@@ -67,30 +67,14 @@ export function pictureAddress(source: string, { folder }: Surroundings): string
   return `md-asset://${folder}/${source.replaceAll("\\", "/")}`;
 }
 
-/** Of HTML inside the text, its pictures and words are shown, and no other tag. */
-function picturesOf(raw: string, around: Surroundings): string {
-  const visible = raw.replace(/<!--.*?-->|<(script|style)\b.*?<\/\1>/gis, "");
-  return visible
-    .split(/(<img\b[^>]*>)/i)
+function rawHtml(raw: string, around: Surroundings): string {
+  return piecesOf(raw)
     .map(piece => {
-      if (!/^<img\b/i.test(piece)) return escaped(decoded(piece.replace(/<[^>]*>/g, "")));
-      const source = scanImgTagSrc(piece, 0).reference?.source;
-      const address = source && pictureAddress(source, around);
-      const width = /\swidth=["']?(\d+)/i.exec(piece)?.[1];
-      return address
-        ? `<img src="${escaped(address)}"${width ? ` width="${width}"` : ""} alt="">`
-        : "";
+      if ("words" in piece) return escaped(piece.words);
+      if ("tag" in piece) return `<${piece.tag}>`;
+      const address = pictureAddress(piece.picture, around);
+      const width = piece.width ? ` width="${piece.width}"` : "";
+      return address ? `<img src="${escaped(address)}"${width} alt="">` : "";
     })
     .join("");
-}
-
-function decoded(text: string): string {
-  const characters: Record<string, string> = {
-    lt: "<",
-    gt: ">",
-    quot: '"',
-    nbsp: "\u00a0",
-    amp: "&",
-  };
-  return text.replace(/&(lt|gt|quot|nbsp|amp);/g, (_, name: string) => characters[name] as string);
 }
