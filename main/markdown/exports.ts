@@ -3,6 +3,7 @@ import type { MarkdownFileResult } from "../../bridge/records/markdown.ts";
 import { platform } from "../../platform/current.ts";
 import type { FileFilter, Page } from "../../platform/index.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
+import { printHtmlToPdf } from "../common/print/index.ts";
 import { showSaveDialogRemembered } from "../common/remembered-dialogs.ts";
 import { resolveDefaultSaveDir } from "../common/save-locations.ts";
 import { createConversionSession, writeConversionOutput } from "./conversions.ts";
@@ -40,8 +41,6 @@ export async function exportDocx(
   });
 }
 
-const margin = 0.6;
-
 /** Prints HTML that the page made to a PDF file and opens it. */
 export async function exportPdf(
   page: Page,
@@ -53,14 +52,8 @@ export async function exportPdf(
     const filter = { name: "PDF", extensions: ["pdf"] };
     const path = await askForPath(page, documentName(suggestedName), filter);
     if (!path) return undefined;
-    const pdf = await platform.pages.printHidden(
-      { html: withPicturesOnly(html) },
-      {
-        paper: "A4",
-        backgrounds: true,
-        margins: { top: margin, bottom: margin, left: margin, right: margin },
-        allows: address => address.startsWith("https:"),
-      },
+    const pdf = await printHtmlToPdf(withPicturesOnly(html), address =>
+      address.startsWith("https:"),
     );
     await writeFileAtomic(path, pdf);
     await openGeneratedMarkdownExport(path);
