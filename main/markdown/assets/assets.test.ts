@@ -100,6 +100,11 @@ test("added pictures get names of their own and wait for the next save", async (
   });
 });
 
+test("a new picture takes no name that the text gives to a missing one", async () => {
+  writeFileSync(document, "![](assets/photo.png)");
+  expect(await add()).toBe("assets/photo-1.png");
+});
+
 test.each([
   ["another document's list names it", async () => void (await save(["assets/photo.png"], "b.md"))],
   [

@@ -1,7 +1,9 @@
-import { unlink } from "node:fs/promises";
+import { readFile, unlink } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
+import { imageSourcesOf } from "../references/index.ts";
 import { ensureAssetsDir, registerOwnedAsset } from "./manifest.ts";
+import { assetNameFromLink } from "./places.ts";
 import { isRemovedPicture } from "./removed-pictures.ts";
 
 const longestName = 140;
@@ -59,7 +61,12 @@ export async function createUniqueAsset(
   create: (path: string) => Promise<void>,
 ): Promise<string> {
   const folder = await ensureAssetsDir(document);
-  const name = await createUnder(folder, safeAssetFileName(sourceName), create);
+  // A picture that is missing here may lie on the user's other computer: its reference must not show this one.
+  const saved = await readFile(document, "utf8").catch(() => "");
+  const meant = new Set(imageSourcesOf(saved).map(assetNameFromLink));
+  const name = await createUnder(folder, safeAssetFileName(sourceName), create, name =>
+    meant.has(name),
+  );
   const path = join(folder, name);
   try {
     await registerOwnedAsset(document, { name, sha256: await withFileSource(path, sha256Of) });
