@@ -25,6 +25,7 @@ const vi = {
   notSaved: "Chưa lưu được: {reason}",
   notExported: "Chưa xuất được: {reason}",
   pictureFailed: "Không thêm được ảnh: {reason}",
+  noPicture: "Không thấy ảnh trên máy này",
   previewFailed: "Không dựng được bản xem.",
   notText:
     "Tệp này không phải văn bản UTF-8. Tavri không mở nó, để lần lưu sau không làm hỏng nội dung.",
@@ -73,6 +74,7 @@ const en: typeof vi = {
   notSaved: "Not saved: {reason}",
   notExported: "Not exported: {reason}",
   pictureFailed: "The picture was not added: {reason}",
+  noPicture: "Picture not found on this computer",
   previewFailed: "The preview could not be made.",
   notText:
     "This file is not UTF-8 text. Tavri does not open it, so that the next save cannot damage it.",

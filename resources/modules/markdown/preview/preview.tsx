@@ -34,6 +34,16 @@ export function Preview({
   }, [text, folder]);
 
   useEffect(() => {
+    const article = page.current;
+    // A picture without words would leave no trace when it is missing.
+    const explain = ({ target }: Event) => {
+      if (target instanceof HTMLImageElement) target.alt ||= texts.noPicture;
+    };
+    article?.addEventListener("error", explain, true);
+    return () => article?.removeEventListener("error", explain, true);
+  }, []);
+
+  useEffect(() => {
     const follow = () => {
       const caret = field.current?.selectionStart ?? 0;
       const next = starts.current.findIndex(start => start > caret);
