@@ -70,6 +70,7 @@ export function Workspace() {
   };
 
   const runExport = async (work: typeof exportWord) => {
+    if (exporting) return;
     setNote(undefined);
     setProblem(undefined);
     setExporting(true);
@@ -97,7 +98,8 @@ export function Workspace() {
   if (state === "unreadable") return <Empty icon="warning">{problem}</Empty>;
   return (
     <main className="workspace" data-pane={pane} onDragOver={allowPictures} onDrop={drop}>
-      <header className="bar">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: a pressed button leaves the caret in the text */}
+      <header className="bar" onMouseDown={event => event.preventDefault()}>
         <h1 className="name" title={path ?? undefined}>
           {name}
         </h1>
@@ -119,7 +121,7 @@ export function Workspace() {
           label={texts.addPicture}
           onClick={() => addPictures(() => tavri.images.pick())}
         />
-        <MenuButton label={texts.export} face={<Icon name="external" />} disabled={exporting}>
+        <MenuButton label={texts.export} face={<Icon name="external" />}>
           <MenuItem onClick={() => runExport(exportWord)}>{texts.exportWord}</MenuItem>
           <MenuItem onClick={() => runExport(exportPdf)}>{texts.exportPdf}</MenuItem>
           <MenuItem
@@ -129,7 +131,7 @@ export function Workspace() {
           </MenuItem>
         </MenuButton>
         <span className="save">
-          <Button look="primary" small disabled={state === "saving"} onClick={() => save()}>
+          <Button look="primary" small onClick={() => state !== "saving" && save()}>
             {texts.save}
           </Button>
           <MenuButton label={texts.moreSaving} face={<Icon name="chevronDown" size={16} />}>
