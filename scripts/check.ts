@@ -14,6 +14,8 @@ let failed = 0;
 step("form", ["biome", "check"]);
 step("types of the main process", ["tsc", "-p", "tsconfig.node.json"]);
 step("types of the pages", ["tsc", "-p", "tsconfig.page.json"]);
+// Tests run side by side, and none may find a page half built.
+step("pages", ["node", "scripts/build.ts", "--stale"]);
 tests("units");
 tests("application");
 
@@ -21,7 +23,9 @@ console.log(`\n${passed} passed, ${failed} failed`);
 process.exit(failed === 0 ? 0 : 1);
 
 function run(command: string[]): boolean {
-  return spawnSync("npx", ["--no-install", ...command], { stdio: "inherit" }).status === 0;
+  // Without any language the tests' browsers save no file under a name with accents.
+  const env = { LANG: "C.UTF-8", ...process.env };
+  return spawnSync("npx", ["--no-install", ...command], { stdio: "inherit", env }).status === 0;
 }
 
 function step(name: string, command: string[]): void {

@@ -4,12 +4,13 @@
  */
 import { fork } from "node:child_process";
 import { existsSync } from "node:fs";
-import { enableCompileCache } from "node:module";
+import { enableCompileCache, getCompileCacheDir } from "node:module";
 import { homedir } from "node:os";
 import { dirname, join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { mainWindowSize } from "../main/shell/window-size.ts";
 import type { ServicesReady } from "../services/start.ts";
+import { buildPages } from "./build.ts";
 
 enableCompileCache();
 const top = fileURLToPath(new URL("..", import.meta.url));
@@ -24,6 +25,8 @@ const [{ chromiumPlatform }, { usePlatform }, { findBrowser }, { version }] = aw
   import("../platform/current.ts"),
   import("./find-browser.mjs"),
   import("../package.json", { with: { type: "json" } }).then(found => found.default),
+  // The browser opens it at once, while everything else still loads.
+  buildPages({ only: ["shell"], stale: true }),
 ]);
 
 const browser = findBrowser();
@@ -49,8 +52,11 @@ if (!isFirst()) {
   console.log("Tavri is running already: its window comes forward.");
   process.exit();
 }
-await Promise.all([preparePages(), startServices()]);
-const { load, run } = await import("../main/start.ts");
+const [{ load, run }] = await Promise.all([
+  import("../main/start.ts"),
+  preparePages(),
+  startServices(),
+]);
 if (load()) await run();
 if (headless) {
   console.log(
@@ -100,7 +106,6 @@ async function preparePages(): Promise<void> {
     const { servePages } = await import("./serve-pages.ts");
     Object.assign(env, await servePages());
   } else {
-    const { buildPages } = await import("./build.ts");
     await buildPages({ stale: true });
   }
 }
@@ -116,6 +121,7 @@ async function startServices(): Promise<void> {
   if (!missing.length) return;
 
   const services = fork(join(top, "services", "start.ts"), [join(userData, "services")], {
+    env: { ...env, NODE_COMPILE_CACHE: getCompileCacheDir() },
     // Ctrl+C in a terminal ends the application first: documents may still be saved to the services.
     detached: system !== "win32",
   });

@@ -198,6 +198,8 @@ export class Browser {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
       // Ctrl+C in a terminal is meant for the application, which asks its documents first.
       detached: process.platform !== "win32",
+      // Without any language the browser saves no file under a name with accents.
+      env: { LANG: "C.UTF-8", ...process.env },
     });
     const devTools = new DevTools(child.stdio[4] as Readable, child.stdio[3] as Writable);
     const ended = Promise.withResolvers<void>();

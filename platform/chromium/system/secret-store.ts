@@ -11,7 +11,7 @@ const tagLength = 16;
 /** Encrypts with a random key that only the operating system's keyring keeps. */
 export class KeyringSecrets implements SecretStore {
   #service: string;
-  #key: Buffer | undefined;
+  #key: Buffer | Error | undefined;
 
   constructor(service: string) {
     this.#service = service;
@@ -44,17 +44,23 @@ export class KeyringSecrets implements SecretStore {
     return Buffer.concat([opening.update(sealed), opening.final()]).toString("utf8");
   }
 
+  /** Asks the keyring once: a locked one asks the user each time, and everything waits for the answer. */
   #useKey(): Buffer {
     this.#key ??= this.#fetchKey();
+    if (this.#key instanceof Error) throw this.#key;
     return this.#key;
   }
 
-  #fetchKey(): Buffer {
-    const { Entry } = createRequire(import.meta.url)("@napi-rs/keyring");
-    // The kernel's keyring, which would take its place, forgets everything when the computer restarts.
-    const entry = new Entry(this.#service, "storage key", { linux: { store: "secret-service" } });
-    // Read again after writing: another instance may have stored its key in the same moment.
-    if (!entry.getPassword()) entry.setPassword(randomBytes(32).toString("base64"));
-    return Buffer.from(entry.getPassword(), "base64");
+  #fetchKey(): Buffer | Error {
+    try {
+      const { Entry } = createRequire(import.meta.url)("@napi-rs/keyring");
+      // The kernel's keyring, which would take its place, forgets everything when the computer restarts.
+      const entry = new Entry(this.#service, "storage key", { linux: { store: "secret-service" } });
+      // Read again after writing: another instance may have stored its key in the same moment.
+      if (!entry.getPassword()) entry.setPassword(randomBytes(32).toString("base64"));
+      return Buffer.from(entry.getPassword(), "base64");
+    } catch (error) {
+      return error as Error;
+    }
   }
 }

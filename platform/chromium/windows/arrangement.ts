@@ -52,7 +52,7 @@ export class Arrangement {
 
   /** Learns what the user and the window manager have made of the window. */
   async look(): Promise<void> {
-    const seen = await this.#browser.boundsOf(await this.#opened).catch(() => undefined);
+    const seen = await this.#opened.then(window => this.#browser.boundsOf(window)).catch(() => {});
     if (!seen) return;
     const { left: x, top: y, width, height, windowState } = seen;
     if (windowState !== "minimized") this.bounds = { x, y, width, height };
