@@ -9,7 +9,7 @@ export const newFileForm: FileForm = { lineEnd: "\n", mark: "" };
 /** Parts a file's text into what is edited and the form to save it in. */
 export function fromFile(content: string): { text: string; form: FileForm } {
   const mark = content.startsWith("\ufeff") ? "\ufeff" : "";
-  const lineEnd = content.includes("\r\n") ? "\r\n" : "\n";
+  const lineEnd = /\r?\n/.exec(content)?.[0] === "\r\n" ? "\r\n" : "\n";
   return { text: content.slice(mark.length).replace(/\r\n?/g, "\n"), form: { lineEnd, mark } };
 }
 

@@ -2,8 +2,8 @@
 export function typeInto(
   field: HTMLTextAreaElement,
   value: string,
-  start = field.selectionStart,
-  end = field.selectionEnd,
+  start: number,
+  end: number,
 ): void {
   field.focus();
   field.setSelectionRange(start, end);

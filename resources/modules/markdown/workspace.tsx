@@ -49,7 +49,9 @@ export function Workspace() {
         if (!reference || !field.current) continue;
         // A narrow window may show the other side, and a hidden field takes no typing.
         flushSync(() => setPane("edit"));
-        typeInto(field.current, pictureLink(reference));
+        // Behind what is selected: whoever selects text meanwhile does not mean to replace it.
+        const { selectionEnd } = field.current;
+        typeInto(field.current, pictureLink(reference), selectionEnd, selectionEnd);
       }
       if (!path) setNote(texts.savedForPicture);
     } catch (error) {
@@ -62,7 +64,8 @@ export function Workspace() {
     void addPictures(...pictures.map(picture => () => keepPicture(picture)));
   };
   const drop = (event: DragEvent) => {
-    const caret = window.document.caretPositionFromPoint(event.clientX, event.clientY);
+    // Browsers before 128 cannot tell, and the picture goes to the caret.
+    const caret = window.document.caretPositionFromPoint?.(event.clientX, event.clientY);
     if (caret?.offsetNode === field.current) {
       field.current?.setSelectionRange(caret.offset, caret.offset);
     }
