@@ -36,8 +36,9 @@ const documentPage = (path: string | null = null) =>
   until(
     () =>
       app.window.frames().find(frame => {
-        const { hostname, searchParams } = new URL(frame.url());
-        return hostname.startsWith("test-document-") && searchParams.get("path") === path;
+        // A frame that has just been made has no address yet.
+        const url = URL.parse(frame.url());
+        return url?.hostname.startsWith("test-document-") && url.searchParams.get("path") === path;
       }),
     () => `The page of "${path}" did not load.`,
   );
