@@ -77,7 +77,8 @@ async function compare(url: string, folder: string): Promise<void> {
     ]);
     return curl(chunks);
   };
-  const download = async () => writeFileAtomic(join(folder, "ours"), await client.download(entity));
+  const download = async () =>
+    writeFileAtomic(join(folder, "ours"), await client.download(entity), { flush: false });
   const downloadByCurl = () => {
     const query = new URLSearchParams({ entity_name: entity, token: entity });
     const address = `${url}/api/method/drive.api.files.get_file_content?${query}`;

@@ -45,7 +45,7 @@ const text = pictures.slice(1).map(picture => `${words}\n\n![](${picture})\n\n`)
 
 const save = () => ask("markdown:save", { text: text.join("") });
 const leastSave = async () => {
-  await writeFile(join(documents, "plain.tmp"), text.join(""));
+  await writeFile(join(documents, "plain.tmp"), text.join(""), { flush: true });
   await rename(join(documents, "plain.tmp"), join(documents, "plain"));
   for (const place of [documents, join(documents, "assets")]) {
     const names = await readdir(place);

@@ -25,8 +25,10 @@ export interface AtomicWriteOptions {
   readonly whenRefused?: "direct" | "fail";
   /** Milliseconds to wait before each further try of a refused rename. */
   readonly retryAfter?: readonly number[];
-  /** Readable by the user alone, and on the disk, not only in its cache, when the promise resolves. */
+  /** Readable by the user alone, and with its folder on the disk when the promise resolves. */
   readonly durable?: boolean;
+  /** False for what can be had again: a power cut may then leave a damaged file. */
+  readonly flush?: boolean;
 }
 
 /** How a system that lets no file be replaced while another program reads it says so. */
@@ -47,7 +49,7 @@ export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
 }
 
 /**
- * Writes a whole file so that a reader, a crash or a full disk meets either the old content or the new one.
+ * Writes a whole file so that a reader, a crash, a power cut or a full disk meets the old content or the new one.
  * Writes to one path happen one after the other. Missing folders are made; a link is followed; the file keeps
  * its rights.
  */
@@ -64,7 +66,7 @@ export function writeFileAtomic(
       `.${basename(target)}.${randomBytes(6).toString("hex")}.tmp`,
     );
     try {
-      await writeTemporary(temporary, data, options.durable === true);
+      await writeTemporary(temporary, data, options);
       const mode = await stat(target).then(
         found => found.mode,
         () => undefined,
@@ -127,12 +129,17 @@ export async function moveInto(
   await unlink(temporary).catch(() => {});
 }
 
-async function writeTemporary(path: string, data: FileContent, durable: boolean) {
+async function writeTemporary(
+  path: string,
+  data: FileContent,
+  { durable, flush = true }: AtomicWriteOptions,
+) {
   const file = await open(path, "wx", durable ? 0o600 : 0o666);
   try {
     if (typeof data === "string" || data instanceof Uint8Array) await file.writeFile(data);
     else await writePieces(file, data);
-    if (durable) await file.sync();
+    // Some systems put the new name on the disk before the content.
+    if (durable || flush) await file.sync();
   } finally {
     await file.close();
   }

@@ -119,5 +119,6 @@ async function loadCache(): Promise<Record<string, CachedMetrics>> {
 
 /** A cache that cannot be written still serves this run. */
 async function saveCache(content: Record<string, CachedMetrics>): Promise<void> {
-  if (cachePath) await writeFileAtomic(cachePath, JSON.stringify(content)).catch(() => {});
+  if (cachePath)
+    await writeFileAtomic(cachePath, JSON.stringify(content), { flush: false }).catch(() => {});
 }

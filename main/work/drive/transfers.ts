@@ -21,7 +21,7 @@ export async function downloadFile(id: string): Promise<string | null> {
     defaultPath: localName(file_name || id),
   });
   if (!filePath) return null;
-  await writeFileAtomic(filePath, await withDrive(client => client.download(id)));
+  await writeFileAtomic(filePath, await withDrive(client => client.download(id)), { flush: false });
   return filePath;
 }
 
