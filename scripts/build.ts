@@ -22,6 +22,8 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
     import("vite"),
     import("@vitejs/plugin-react"),
   ]);
+  const { env } = process;
+  const mode = env.NODE_ENV;
   for (const { name, root } of due) {
     await build({
       configFile: false,
@@ -41,6 +43,8 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
       logLevel: "warn",
     });
   }
+  // A build leaves its mode behind: a development server started next would mix the two.
+  if (mode === undefined) delete env.NODE_ENV;
 }
 
 function isFresh(name: string, root: string): boolean {
