@@ -22,13 +22,16 @@ const withoutContentPolicy = {
 /** Serves the pages so that a change shows at once. Gives the settings that point the application there. */
 export async function servePages(): Promise<Record<string, string>> {
   await buildPages({ stale: true });
+  const top = fileURLToPath(new URL("..", import.meta.url));
   const addresses: Record<string, string> = {};
   for (const { name, root } of pages) {
     const setting = settings[name];
     if (!setting) continue;
     const server = await createServer({
       configFile: false,
-      root: join(fileURLToPath(new URL("..", import.meta.url)), root),
+      root: join(top, root),
+      // In a common one the servers replace each other's packages, and pages stay blank.
+      cacheDir: join(top, "node_modules", ".vite", name),
       plugins: [react(), withoutContentPolicy],
       resolve: { conditions: ["worker", ...defaultClientConditions] },
       server: { host: "127.0.0.1", port: 0 },
