@@ -52,10 +52,12 @@ if (!isFirst()) {
   console.log("Tavri is running already: its window comes forward.");
   process.exit();
 }
-const [{ load, run }] = await Promise.all([
-  import("../main/start.ts"),
-  preparePages(),
+// The browser starts now, beside all that follows.
+await platform.app.ready;
+const [, , { load, run }] = await Promise.all([
   startServices(),
+  preparePages(),
+  import("../main/start.ts"),
 ]);
 if (load()) await run();
 if (headless) {

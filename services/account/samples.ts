@@ -36,17 +36,18 @@ const samples: (Omit<Account, "password" | "unclaimed"> & { about: string })[] =
  * that nobody has changed are made anew at each start.
  */
 export async function prepareSamples(store: AccountStore): Promise<SampleAccount[]> {
-  const ready: SampleAccount[] = [];
-  for (const { about, ...sample } of samples) {
-    let account = store.find(sample.user);
-    if (!account) {
-      account = { ...sample, password: "", unclaimed: true };
-      store.add(account);
-    }
-    const password = account.unclaimed ? newPassword() : undefined;
-    if (password) account.password = await hashPassword(password);
-    ready.push({ user: account.user, about, ...(password ? { password } : {}) });
-  }
+  const ready = await Promise.all(
+    samples.map(async ({ about, ...sample }): Promise<SampleAccount> => {
+      let account = store.find(sample.user);
+      if (!account) {
+        account = { ...sample, password: "", unclaimed: true };
+        store.add(account);
+      }
+      const password = account.unclaimed ? newPassword() : undefined;
+      if (password) account.password = await hashPassword(password);
+      return { user: account.user, about, ...(password ? { password } : {}) };
+    }),
+  );
   await store.save();
   return ready;
 }
