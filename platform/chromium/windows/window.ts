@@ -27,6 +27,9 @@ export function openAhead(core: Core, size: { readonly width: number; readonly h
 
 let lastId = 0;
 
+/** What a window below the size of the screen leaves free for its title bar and borders. */
+const frameRoom = 40;
+
 /** A window of the browser. Its own page holds the window's page and the child views as frames. */
 export class ChromiumWindow implements Window {
   readonly id = ++lastId;
@@ -118,8 +121,11 @@ export class ChromiumWindow implements Window {
   async #settle(opened: OpenedWindow, place: WindowPlace, screen: ShellFacts["screen"]) {
     const { x: left, y: top, width, height } = place;
     const tooLarge = left === undefined && (width > screen.width || height > screen.height);
+    // A bare display has nothing that maximizes windows: there this alone makes it fit.
+    const fitting = { width: screen.width - frameRoom, height: screen.height - frameRoom };
+    const bounds = tooLarge ? fitting : { left, top, width, height };
+    await this.#core.browser.arrange(opened, bounds).catch(() => {});
     if (tooLarge) return this.maximize();
-    await this.#core.browser.arrange(opened, { left, top, width, height }).catch(() => {});
     await this.#arrangement.look();
   }
 
