@@ -13,22 +13,39 @@ if (!packagesAreThere()) {
   run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]);
 }
 
-// Programs and the Debian packages that bring them.
-const programs = { "dbus-daemon": "dbus-daemon", "gnome-keyring-daemon": "gnome-keyring" };
-const missing = process.argv.includes("--tests")
-  ? Object.keys(programs).filter(name => !onPath(name))
-  : [];
-const packages = missing.map(name => programs[name]);
-if (!findBrowser()) packages.push("chromium");
-
-if (packages.length) {
-  if (process.getuid?.() !== 0 || !existsSync("/usr/bin/apt-get")) {
-    fail(
-      findBrowser()
-        ? `The tests need these programs: ${missing.join(", ")}.`
-        : "Tavri needs Chrome, Edge or Chromium. Install one of them, or name its program in TAVRI_BROWSER.",
-    );
+const testPrograms = {
+  ps: "procps",
+  "dbus-daemon": "dbus-daemon",
+  "gnome-keyring-daemon": "gnome-keyring",
+};
+// What has to be there, the Debian package that brings it, and what to say where it cannot be installed.
+const needs = [
+  {
+    met: () => succeeds("node_modules/.bin/node", ["--version"]),
+    debian: "libatomic1",
+    say: "Node 26, which Tavri brings, does not run here: it needs the system library libatomic.",
+  },
+  {
+    met: () => findBrowser() !== undefined,
+    debian: "chromium",
+    say: "Tavri needs Chrome, Edge or Chromium. Install one of them, or name its program in TAVRI_BROWSER.",
+  },
+];
+if (process.argv.includes("--tests")) {
+  for (const [program, debian] of Object.entries(testPrograms)) {
+    needs.push({
+      met: () => onPath(program),
+      debian,
+      say: `The tests need the program ${program}.`,
+    });
   }
+}
+
+const unmet = needs.filter(need => !need.met());
+if (unmet.length) {
+  const debianRoot = process.getuid?.() === 0 && existsSync("/usr/bin/apt-get");
+  if (!debianRoot) fail(unmet.map(need => need.say).join("\n"));
+  const packages = unmet.map(need => need.debian);
   console.log(`Installing ${packages.join(", ")}…`);
   run("apt-get", ["-qq", "update"]);
   run("apt-get", ["-qq", "install", "-y", ...packages]);
@@ -51,11 +68,15 @@ function onPath(name) {
   return (process.env.PATH ?? "").split(delimiter).some(folder => existsSync(join(folder, name)));
 }
 
+function succeeds(program, args) {
+  // Windows starts installed programs through command files.
+  return spawnSync(program, args, { shell: process.platform === "win32" }).status === 0;
+}
+
 function run(program, args) {
   const { status } = spawnSync(program, args, {
     stdio: ["ignore", "ignore", "inherit"],
     env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-    // Windows starts npm through its command file.
     shell: process.platform === "win32",
   });
   if (status !== 0) fail(`This did not work: ${program} ${args.join(" ")}`);
