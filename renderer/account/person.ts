@@ -1,18 +1,5 @@
 import type { PublicSession } from "../../bridge/records/index.ts";
 
-/** The session when nobody is signed in. */
-export const signedOut: PublicSession = {
-  loggedIn: false,
-  siteUrl: "",
-  user: "",
-  fullName: "",
-  email: null,
-  school: null,
-  mode: "personal",
-  roleLabel: "",
-  kind: null,
-};
-
 /** What the account is at its school; empty for a personal one. */
 export function roleLabelFor({ loai, school, roleLabel }: PublicSession): string {
   if (loai === "ca_nhan") return "";

@@ -6,7 +6,7 @@ import type {
   PublicSession,
   RecentFile,
 } from "../../bridge/records/index.ts";
-import { signedOut } from "../account/person.ts";
+import { signedOut } from "../../bridge/signed-out.ts";
 import { type TestBridge, testBridge } from "./bridge.ts";
 
 export const teacher: PublicSession = {

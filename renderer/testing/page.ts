@@ -1,5 +1,5 @@
 /** The main window's page over an example of the main process, for a browser that runs without the application. */
-import { signedOut } from "../account/person.ts";
+import { signedOut } from "../../bridge/signed-out.ts";
 import type { TestBridge } from "./bridge.ts";
 import { exampleBridge } from "./example.ts";
 

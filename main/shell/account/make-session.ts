@@ -1,4 +1,5 @@
 import type { AccountMode, PublicSession } from "../../../bridge/records/account.ts";
+import { signedOut } from "../../../bridge/signed-out.ts";
 import type { AccountSession } from "../session.ts";
 
 /** An account as the account server describes it. */
@@ -67,19 +68,7 @@ export function isSessionLapsed(
 
 /** What pages may know of the session: everything but the token. */
 export function publicSession(session: AccountSession | null): PublicSession {
-  if (!session) {
-    return {
-      loggedIn: false,
-      siteUrl: "",
-      user: "",
-      fullName: "",
-      email: null,
-      school: null,
-      mode: "personal",
-      roleLabel: "",
-      kind: null,
-    };
-  }
+  if (!session) return signedOut;
   return {
     loggedIn: true,
     siteUrl: session.siteUrl,
