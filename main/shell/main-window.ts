@@ -78,7 +78,7 @@ export function createMainWindow(): void {
 }
 
 function loadMainPage(page: Page): void {
-  const development = process.env.TAVRI_RENDERER_URL;
+  const development = platform.app.packaged ? undefined : process.env.TAVRI_RENDERER_URL;
   const file = join(platform.app.folder("application"), "dist", "main", "index.html");
   // The page then leaves out its own buttons for the window.
   const options = platform.windows.systemFrame ? { query: { frame: "system" } } : {};

@@ -62,7 +62,7 @@ const patience = 30_000;
 /** A page of the maker's sites. What goes wrong in it never shows to this page, only that nothing came. */
 function EmbeddedSite({ url }: { url: string }) {
   const { t } = useI18n();
-  const [allowed, setAllowed] = useState(false);
+  const [partition, setPartition] = useState<string | null>(null);
   const [attempt, setAttempt] = useState(0);
   const [load, setLoad] = useState<"loading" | "ready" | "failed">("loading");
 
@@ -71,7 +71,7 @@ function EmbeddedSite({ url }: { url: string }) {
     tavri()
       ?.sitePartition()
       .then(
-        partition => shown && setAllowed(!!partition),
+        found => shown && setPartition(found),
         () => {},
       );
     return () => {
@@ -79,16 +79,17 @@ function EmbeddedSite({ url }: { url: string }) {
     };
   }, []);
   useEffect(() => {
-    if (load !== "loading" || !allowed) return;
+    if (load !== "loading" || !partition) return;
     const timer = setTimeout(() => setLoad("failed"), patience);
     return () => clearTimeout(timer);
-  }, [load, allowed]);
+  }, [load, partition]);
 
   return (
     <div className="app-site">
-      {allowed && (
+      {partition && (
         <iframe
           key={attempt}
+          name={partition}
           title={url}
           src={url}
           sandbox="allow-scripts allow-same-origin allow-forms"
