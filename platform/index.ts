@@ -449,6 +449,8 @@ export interface SchemeRequest {
   /** As the page wrote it: letter case kept, no slash added. */
   readonly address: string;
   readonly headers: Readonly<Record<string, string>>;
+  /** The page that asks; none for what is printed without one. */
+  readonly page?: Page | undefined;
 }
 
 export interface SchemeReply {

@@ -1,6 +1,6 @@
 import { dirname, extname, relative, resolve, sep } from "node:path";
 import { platform } from "../../platform/current.ts";
-import type { SchemeReply } from "../../platform/index.ts";
+import type { Page, SchemeReply } from "../../platform/index.ts";
 import { statusOf } from "../common/file-status.ts";
 import { isInsideFolder, resolveDocumentImage } from "./assets/places.ts";
 import { bringPictureBack } from "./assets/removed-pictures.ts";
@@ -8,17 +8,19 @@ import { openDocumentPaths } from "./views.ts";
 
 const shown = new Set([".png", ".jpg", ".jpeg", ".gif", ".webp", ".svg", ".bmp", ".avif"]);
 
-/** Serves the pictures in the folders of open documents under "md-asset:" and their absolute paths. */
+/** Serves each page the pictures in its document's folder, under "md-asset:" and their absolute paths. */
 export function registerMdAssetProtocol(): void {
-  platform.schemes.handle("md-asset", ({ address }) => answer(address));
+  platform.schemes.handle("md-asset", ({ address, page }) => answer(address, page));
 }
 
-async function answer(address: string): Promise<SchemeReply> {
+async function answer(address: string, page: Page | undefined): Promise<SchemeReply> {
   const path = pathOf(address);
   if (path === undefined) return { status: 400 };
   if (!shown.has(extname(path).toLowerCase())) return { status: 404 };
   // A text from a stranger may name any path. One outside is refused before the disk or the network is touched.
-  const documents = openDocumentPaths().filter(document => isInsideFolder(dirname(document), path));
+  const documents = openDocumentPaths(page).filter(document =>
+    isInsideFolder(dirname(document), path),
+  );
   if (!documents.length) return { status: 403 };
   const sourceIn = (document: string) => relative(dirname(document), path).split(sep).join("/");
   for (const document of documents) await bringPictureBack(document, sourceIn(document));

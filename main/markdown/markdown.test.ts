@@ -239,17 +239,19 @@ test("a tab whose page never answers, or is gone, stays unsaved", async () => {
   vi.useRealTimers();
 });
 
-test("pictures are served from the folders of open documents alone", async () => {
+test("pictures are served from the folder of the page's own document alone", async () => {
   const view = open();
   const { path } = await save(view, "");
   await paste(view);
-  const status = async (file: string) => (await platform.schemes.get(`md-asset://${file}`)).status;
+  const status = async (file: string, page = view.page) =>
+    (await platform.schemes.get(`md-asset://${file}`, page)).status;
   const folder = dirname(path);
   expect(await status(encodeURI(`${folder}/assets/image.png`))).toBe(200);
   expect(await status(`${folder}/assets/none.png`)).toBe(404);
   expect(await status(`${folder}/a.txt`)).toBe(404);
   expect(await status("/%zz.png")).toBe(400);
   expect(await status(`${folder}/../outside.png`)).toBe(403);
+  expect(await status(`${folder}/assets/image.png`, open().page)).toBe(403);
   view.page.close();
   expect(await status(`${folder}/assets/image.png`)).toBe(403);
 });

@@ -29,8 +29,10 @@ export function viewOf(page: Page): MarkdownView {
   return view;
 }
 
-export function openDocumentPaths(): string[] {
-  return [...views.values()].flatMap(view => view.currentPath ?? []);
+/** Where the open documents lie; of one page when it is given. */
+export function openDocumentPaths(page?: Page): string[] {
+  const some = page ? [views.get(page.id)] : [...views.values()];
+  return some.flatMap(view => view?.currentPath ?? []);
 }
 
 /** The window to which a page's dialogs belong. */

@@ -15,6 +15,7 @@ import type {
   Menus,
   MessageBox,
   OpenDialog,
+  Page,
   Partition,
   Partitions,
   PermissionRule,
@@ -209,10 +210,10 @@ class MemorySchemes implements Schemes {
     return { status: 200, body: new Uint8Array(await readFile(path)) };
   }
   /** A page asks for an address of a declared scheme. */
-  get(address: string, method: "GET" | "HEAD" = "GET"): Promise<SchemeReply> {
+  get(address: string, page?: Page): Promise<SchemeReply> {
     const handler = this.#handlers.get(address.slice(0, address.indexOf(":")));
     if (!handler) throw new Error(`Nothing serves "${address}".`);
-    return handler({ method, address, headers: {} });
+    return handler({ method: "GET", address, headers: {}, page });
   }
 }
 

@@ -56,6 +56,22 @@ test("pages show and fetch addresses of own schemes, piece by piece", async () =
   expect(pieces).toBeLessThan(200);
 });
 
+test("a drawing of an own scheme runs no script in the name of the page", async () => {
+  const { schemes } = browser.platform;
+  const file = join(browser.folder, "hostile.svg");
+  const script = "<script>parent.reached = parent.tavri</script>";
+  writeFileSync(file, picture.replace("/>", `>${script}</svg>`));
+  schemes.handle("md-asset", () => schemes.file(file));
+  const { page } = await browser.open("", { bridge });
+  const framed = `new Promise(resolve => {
+    const frame = document.createElement("iframe");
+    frame.onload = () => resolve("reached" in window);
+    frame.src = "/~scheme/" + encodeURIComponent("md-asset://hostile.svg");
+    document.body.append(frame);
+  })`;
+  expect(await page.run(framed)).toBe(false);
+});
+
 test("workers of a page run", async () => {
   const { page } = await browser.open("");
   const answers =

@@ -68,7 +68,7 @@ export class ChromiumPage implements Page {
     this.#settings = settings;
     this.#link = new PageLink(core.channels, this, declaredChannels(settings.bridge));
     const kind = settings.bridge?.kind ?? "page";
-    this.#site = new PageSite(core, kind, socket => this.#link.connect(socket));
+    this.#site = new PageSite(core, this, kind, socket => this.#link.connect(socket));
     core.pages.set(this.id, this);
     // A page that is closed before it was ever shown disappoints nobody.
     this.#placed.promise.catch(() => {});

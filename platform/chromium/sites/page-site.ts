@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { basename, dirname } from "node:path";
 import type { WebSocket } from "ws";
+import type { Page } from "../../index.ts";
 import type { Core } from "../core.ts";
 import { ChromiumSchemes } from "./schemes.ts";
 import { secretName } from "./secret-name.ts";
@@ -16,13 +17,15 @@ const textPath = "/~text";
 export class PageSite {
   readonly host: string;
   #core: Core;
+  #page: Page;
   #secret = secretName();
   #folder: string | undefined;
   #texts = new Map<string, string>();
 
-  constructor(core: Core, kind: string, connect: (socket: WebSocket) => void) {
+  constructor(core: Core, page: Page, kind: string, connect: (socket: WebSocket) => void) {
     this.host = `${kind}-${secretName()}.localhost`;
     this.#core = core;
+    this.#page = page;
     core.sites.add(this.host, {
       secret: this.#secret,
       answer: (path, request, response) => this.#answer(path, request, response),
@@ -70,7 +73,7 @@ export class PageSite {
   async #answer(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = ChromiumSchemes.addressIn(path);
     const html = this.#texts.get(path);
-    if (address) await this.#core.schemes.answer(address, request, response);
+    if (address) await this.#core.schemes.answer(address, request, response, this.#page);
     else if (html !== undefined) {
       response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" }).end(html);
     } else if (this.#folder) await answerFile(this.#folder, path, request, response);

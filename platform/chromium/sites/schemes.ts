@@ -4,7 +4,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import type { SchemeReply, SchemeRequest, Schemes } from "../../index.ts";
+import type { Page, SchemeReply, SchemeRequest, Schemes } from "../../index.ts";
 import { mediaTypes } from "./media-types.ts";
 
 type Handler = (request: SchemeRequest) => Promise<SchemeReply>;
@@ -57,15 +57,21 @@ export class ChromiumSchemes implements Schemes {
     return pathname.startsWith(schemePath) ? pathname.slice(schemePath.length) : undefined;
   }
 
-  async answer(address: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async answer(
+    address: string,
+    request: IncomingMessage,
+    response: ServerResponse,
+    page?: Page,
+  ): Promise<void> {
     const handler = this.#handlers.get(address.slice(0, address.indexOf(":")));
     const { method = "GET" } = request;
     if (!handler || (method !== "GET" && method !== "HEAD")) {
       return void response.writeHead(handler ? 405 : 404).end();
     }
     const headers = request.headers as Record<string, string>;
-    const { status, headers: replied, body } = await handler({ method, address, headers });
-    response.writeHead(status, replied);
+    const { status, headers: replied, body } = await handler({ method, address, headers, page });
+    // It comes from the page's own site: a drawing that a stranger made must not run as a part of the page.
+    response.writeHead(status, { "Content-Security-Policy": "sandbox", ...replied });
     if (!body || method === "HEAD") {
       if (body instanceof ReadableStream) await body.cancel();
       return void response.end();
