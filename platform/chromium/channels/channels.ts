@@ -65,7 +65,10 @@ export class PageLink {
   connect(socket: WebSocket): void {
     this.#socket?.terminate();
     this.#socket = socket;
-    const take = codec.decoder(message => this.#receive(socket, message));
+    const take = codec.decoder(message => {
+      if (!isCall(message)) throw new TypeError("This is no message of a bridge script.");
+      void this.#receive(socket, message);
+    });
     socket.on("message", (data: Buffer, isBinary) => {
       try {
         take(isBinary ? exactBytes(data) : data.toString());
@@ -74,6 +77,8 @@ export class PageLink {
         socket.terminate();
       }
     });
+    // A message beyond the limit: the socket closes by itself.
+    socket.on("error", () => {});
     socket.on("close", () => {
       if (this.#socket === socket) this.#socket = undefined;
     });
@@ -113,6 +118,11 @@ export class PageLink {
       post(socket, ["error", id, error instanceof Error ? error.message : String(error)]);
     }
   }
+}
+
+/** ["send", channel, arguments] or ["ask", id, channel, arguments]. */
+function isCall(message: unknown): message is unknown[] {
+  return Array.isArray(message) && Array.isArray(message[message[0] === "send" ? 2 : 3]);
 }
 
 function post(socket: WebSocket, message: unknown[]): void {
