@@ -261,6 +261,21 @@ test("signing out waits for no server, and a key that arrives later is not kept"
   slow.close();
 });
 
+test("what a reply says of the account is text, or missing: pages show it at every start", async () => {
+  const slow = await slowServer();
+  const answered = async (user: unknown) => {
+    const login = ask("login", { username: "a", password: "b" });
+    await slow.answerNext(200, { token: "t", user });
+    return login;
+  };
+  expect(await answered({ username: {} })).toMatchObject({ code: "bad_response" });
+  expect(readSession()).toBeNull();
+  const auth = { user: "a", fullName: "a", school: null };
+  const user = { username: "a", displayName: { a: 1 }, school: [5] };
+  expect(await answered(user)).toMatchObject({ status: "ok", auth });
+  slow.close();
+});
+
 test("a server that fails without words is named with its status, and keeps the session", async () => {
   const slow = await slowServer();
   const login = ask("login", { username: "a", password: "b" });

@@ -1,16 +1,21 @@
+import { z } from "zod";
 import type { AccountMode, PublicSession } from "../../../bridge/records/account.ts";
 import { signedOut } from "../../../bridge/signed-out.ts";
 import type { AccountSession } from "../session.ts";
 
+/** Pages show these texts: anything else in their place counts as missing. */
+const maybeText = z.string().nullish().catch(null);
+
 /** An account as the account server describes it. */
-export interface ServerUser {
-  username: string;
-  displayName?: string;
-  email?: string | null;
-  school?: string | null;
-  role?: string;
-  loai?: string;
-}
+export const serverUser = z.object({
+  username: z.string().min(1),
+  displayName: maybeText,
+  email: maybeText,
+  school: maybeText,
+  role: maybeText,
+  loai: maybeText,
+});
+export type ServerUser = z.infer<typeof serverUser>;
 
 const roleLabels: Readonly<Record<string, string>> = {
   admin: "Quản trị",

@@ -15,12 +15,7 @@ import {
   unreachable,
 } from "./account-fetch.ts";
 import { mintAccountKey } from "./device-key.ts";
-import {
-  isSessionLapsed,
-  publicSession,
-  type ServerUser,
-  sessionFromLogin,
-} from "./make-session.ts";
+import { isSessionLapsed, publicSession, serverUser, sessionFromLogin } from "./make-session.ts";
 import { forgetAccount } from "./sign-out.ts";
 
 /** Sends one of the three forms that end in a session: password, second factor, registration code. */
@@ -38,7 +33,8 @@ export async function signIn(
 }
 
 function acceptSession(reply: AccountServerReply, mode: AccountMode): LoginResult {
-  const { mfaRequired, challenge, token, user, expiresAt } = fieldsOf(reply);
+  const { mfaRequired, challenge, token, expiresAt, ...fields } = fieldsOf(reply);
+  const user = serverUser.safeParse(fields.user).data;
   if (mfaRequired && typeof challenge === "string") return { status: "mfa", challenge };
   if (typeof token !== "string" || !token || !user) {
     return accountError("bad_response", "Máy chủ trả về phản hồi đăng nhập không hiểu được.");
@@ -47,7 +43,7 @@ function acceptSession(reply: AccountServerReply, mode: AccountMode): LoginResul
     siteUrl: accountUrl(),
     token,
     expiresAt,
-    user: user as ServerUser,
+    user,
     mode,
   });
   writeSession(session);
@@ -104,13 +100,13 @@ export async function refreshAccount(): Promise<PublicSession | null> {
     forgetAccount();
     return publicSession(null);
   }
-  const { user } = fieldsOf(reply);
+  const user = serverUser.safeParse(fieldsOf(reply).user).data;
   if (!reply.ok || !user) return null;
   const refreshed = sessionFromLogin({
     siteUrl: session.siteUrl,
     token: session.accessToken,
     expiresAt: session.expiresAt,
-    user: user as ServerUser,
+    user,
     mode: session.mode,
   });
   writeSession(refreshed);
