@@ -154,6 +154,13 @@ test("a turn that fails since the session has ended leads to the sign-in, and it
   expect(store.state().messages).toHaveLength(1);
 });
 
+test.each(["done", "error"])("a turn whose end (%s) cannot be read has ended", async event => {
+  const { store, send, hear } = page();
+  await send();
+  hear(event, { message_id: {}, code: 5 });
+  expect(store.state()).toMatchObject({ streaming: false, status: expect.stringMatching(/ngắt/) });
+});
+
 test("events after the end go to the turn's own thread", async () => {
   const { store, send, hear } = page();
   await send();

@@ -99,6 +99,12 @@ function follow(store: AppStore, requestId: string, startedIn: string) {
     if (event === "delta" && pieces.add(data)) return;
     pieces.flush();
     apply(event, data);
+    // An end that cannot be read is an end all the same, or the user could ask nothing more.
+    const ends = event === "done" || event === "error";
+    if (ends && stage === "answering" && store.state().streaming) {
+      receive({ event: "error", data: { code: "stream_broken", message_vi: broken } });
+      return;
+    }
     if (event === "error" || (event === "chu_de" && stage === "done")) leave();
     if (event === "error" && refusals.has((data as { code?: unknown } | null)?.code))
       void checkSession(store.dispatch);
