@@ -7,11 +7,11 @@ import type { AppStore, Route } from "../store/index.ts";
 type Dispatch = AppStore["dispatch"];
 
 /** Apps whose links lead to a pane. */
-const paneRoutes: Record<string, Route> = {
-  drive: { name: "drive", tab: "kho" },
-  zunda: { name: "zunda" },
-  telvo: { name: "telvo" },
-};
+const paneRoutes = new Map<string, Route>([
+  ["drive", { name: "drive", tab: "kho" }],
+  ["zunda", { name: "zunda" }],
+  ["telvo", { name: "telvo" }],
+]);
 
 /** Follows a conversation link or one to a pane; false for any other. */
 function followToPane(target: DeepLinkTarget, dispatch: Dispatch): boolean {
@@ -19,7 +19,7 @@ function followToPane(target: DeepLinkTarget, dispatch: Dispatch): boolean {
     target.kind === "conversation"
       ? { name: "chat", id: target.id }
       : target.kind === "app"
-        ? paneRoutes[target.appId]
+        ? paneRoutes.get(target.appId)
         : undefined;
   if (!route) return false;
   dispatch({ type: "route", route });

@@ -1,7 +1,7 @@
 import type { AppAction } from "./actions.ts";
 import type { AppState } from "./state.ts";
 import { applyStreamEvent } from "./stream.ts";
-import { keptThreads, openThread, upsertConversation } from "./threads.ts";
+import { keptThread, keptThreads, openThread, upsertConversation } from "./threads.ts";
 
 const mostAttachments = 5;
 
@@ -14,7 +14,7 @@ export function appReducer(state: AppState, action: AppAction): AppState {
       const { route } = action;
       const opens = route.name === "chat" && route.id && route.id !== state.activeId;
       const next = opens
-        ? openThread(state, route.id, state.messagesByConv[route.id ?? ""])
+        ? openThread(state, route.id, keptThread(state.messagesByConv, route.id))
         : state;
       return { ...next, route, veTrangChu: false };
     }
@@ -26,7 +26,7 @@ export function appReducer(state: AppState, action: AppAction): AppState {
       const { list, messagesByConv = state.messagesByConv } = action;
       const next = { ...state, conversations: list, messagesByConv };
       // A link may have opened a conversation before its thread was read.
-      const late = state.activeId && !state.messages.length && messagesByConv[state.activeId];
+      const late = !state.messages.length && keptThread(messagesByConv, state.activeId);
       return late ? openThread(next, state.activeId, late) : next;
     }
     case "open":

@@ -1,7 +1,7 @@
 import type { ChatMessage, ChatStreamEvent } from "../../bridge/records/index.ts";
 import { isHiddenStatus, parseStreamFrame } from "./schemas.ts";
 import type { AppState } from "./state.ts";
-import { upsertConversation } from "./threads.ts";
+import { keptThread, upsertConversation } from "./threads.ts";
 
 /**
  * The state after an event of the assistant's stream; the same state when the event changes nothing. The event
@@ -27,7 +27,7 @@ export function applyStreamEvent(
 /** Applies the event as if its thread were open, and leaves the open one as it is. */
 function foldElsewhere(state: AppState, event: ChatStreamEvent, id: string): AppState {
   const parked = state.parked?.id === id ? state.parked : undefined;
-  const messages = parked?.messages ?? state.messagesByConv[id] ?? [];
+  const messages = parked?.messages ?? keptThread(state.messagesByConv, id) ?? [];
   const there = fold({ ...state, activeId: id, messages, status: parked?.status }, event);
   const { streaming, conversations, messagesByConv } = there;
   const next = { ...state, streaming, conversations, messagesByConv };

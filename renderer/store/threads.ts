@@ -14,6 +14,10 @@ export function upsertConversation(
   ];
 }
 
+/** A conversation's kept thread. Links and answers name it: "constructor" must find no more than any other text. */
+export const keptThread = (threads: AppState["messagesByConv"], id = "") =>
+  Object.hasOwn(threads, id) ? threads[id] : undefined;
+
 /**
  * The state with another thread open. A thread whose turn is under way is parked, so that the turn goes on
  * writing to it, and comes back as it then is.
