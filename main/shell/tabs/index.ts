@@ -16,9 +16,11 @@ export { openPathInTab, sidecarPath } from "./open-document.ts";
 /** The channels over which the main page opens, arranges and closes documents and finds files for them. */
 export function registerDocumentTabs(): void {
   answer("doctabs:list", () => shell.tabs?.list() ?? []);
-  answer("doctabs:open", (_, kind = "docs", path) =>
-    path ? openDocument(kind, path) : openBlank(kind),
-  );
+  answer("doctabs:open", (_, kind = "docs", path) => {
+    if (!path) return openBlank(kind);
+    // Every later list of the tabs would fail over anything else.
+    return typeof path === "string" ? openDocument(kind, path) : null;
+  });
   answer("doctabs:pick", (_, kind) => pickDocuments(kind));
   answer("doctabs:moi", (_, kind, name) => openNamed(kind, name));
   answer("doctabs:activate", (_, id) => shell.tabs?.activate(id));
