@@ -2,7 +2,7 @@
  * Files that a user attaches to a question. The main chat and the documents' assistants take the same ones, so
  * that either can be asked about them.
  */
-import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { lstat, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { AttachmentMeta, AttachmentPick } from "../../bridge/records/documents.ts";
 import { platform } from "../../platform/current.ts";
@@ -92,20 +92,27 @@ let swept = false;
 async function savePastedImage(bytes: Uint8Array, ext: string): Promise<string | undefined> {
   const type = String(ext).toLowerCase();
   if (!imageTypes.has(type) || !bytes.length) return undefined;
-  const folder = join(platform.app.folder("temporary"), "dunmo-pasted");
-  await mkdir(folder, { recursive: true });
-  if (!swept) {
-    swept = true;
-    // Another user of this computer may own what lies there.
-    await sweep(folder).catch(() => {});
-  }
+  const folder = await pastedFolder();
   const [day, time] = new Date()
     .toISOString()
     .replaceAll(/[-:]|\..*/g, "")
     .split("T");
   const path = join(folder, `pasted-${day}-${time}-${++pastedCount}.${type}`);
-  await writeFile(path, bytes);
+  await writeFile(path, bytes, { flag: "wx", mode: 0o600 });
   return path;
+}
+
+/** All users of a computer may share its temporary folder: what another one has made there is not for our pictures. */
+async function pastedFolder(): Promise<string> {
+  const folder = join(platform.app.folder("temporary"), "dunmo-pasted");
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const { uid } = await lstat(folder);
+  if (process.getuid && uid !== process.getuid()) return mkdtemp(`${folder}-`);
+  if (!swept) {
+    swept = true;
+    await sweep(folder).catch(() => {});
+  }
+  return folder;
 }
 
 async function sweep(folder: string): Promise<void> {
