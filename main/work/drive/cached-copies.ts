@@ -43,8 +43,8 @@ function cacheFolder(): string {
   return join(platform.app.folder("userData"), "drive-cache");
 }
 
-/** Names that Windows keeps for devices. */
-const deviceName = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i;
+/** Names that Windows keeps for devices, and that of the record beside a copy. */
+const reservedName = /^((con|prn|aux|nul|com\d|lpt\d)(\.|$)|\.tavri-drive\.json$)/i;
 
 /**
  * The name of a Drive file or folder as one path component on any system; fails for a name that is none, so
@@ -59,7 +59,7 @@ export function localName(name: string): string {
     // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them in names
     .replace(/[\x00-\x1f:*?"<>|]/g, "_")
     .replace(/\.$/, "_");
-  return deviceName.test(allowed) ? `_${allowed}` : allowed;
+  return reservedName.test(allowed) ? `_${allowed}` : allowed;
 }
 
 /** Where the copy of an entity lies, or will lie. */
