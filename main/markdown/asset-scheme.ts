@@ -22,7 +22,9 @@ async function answer(address: string, page: Page | undefined): Promise<SchemeRe
     isInsideFolder(dirname(document), path),
   );
   if (!documents.length) return { status: 403 };
-  const sourceIn = (document: string) => relative(dirname(document), path).split(sep).join("/");
+  // As a text refers to it: "#" and "%" in a name would mean something else there.
+  const sourceIn = (document: string) =>
+    relative(dirname(document), path).split(sep).map(encodeURIComponent).join("/");
   for (const document of documents) await bringPictureBack(document, sourceIn(document));
   if (!(await statusOf(path).catch(() => undefined))) return { status: 404 };
   for (const document of documents) {

@@ -247,6 +247,8 @@ test("pictures are served from the folder of the page's own document alone", asy
     (await platform.schemes.get(`md-asset://${file}`, page)).status;
   const folder = dirname(path);
   expect(await status(encodeURI(`${folder}/assets/image.png`))).toBe(200);
+  writeFileSync(join(folder, "a #%41.png"), "");
+  expect(await status(`${folder}/a%20%23%2541.png`)).toBe(200);
   expect(await status(`${folder}/assets/none.png`)).toBe(404);
   expect(await status(`${folder}/a.txt`)).toBe(404);
   expect(await status("/%zz.png")).toBe(400);
