@@ -118,6 +118,18 @@ test("an edit saved without a network reaches Drive after the application was ki
   expect(await (await editor(app)).field.inputValue()).toContain("trên tàu");
 });
 
+test("whoever leaves a dialog goes on writing at the same place", async () => {
+  const { page, field } = await editor(app);
+  const text = await field.inputValue();
+  await field.press("Control+End");
+  await field.press("Control+Shift+S");
+  await page.getByRole("dialog").waitFor();
+  await app.window.keyboard.press("Escape");
+  await app.window.keyboard.type("abc");
+  expect(await field.inputValue()).toBe(`${text}abc`);
+  await save(page);
+});
+
 test("a file that is no text is left as it is", async () => {
   const file = join(folder, "Kế hoạch cũ.md");
   const content = Buffer.from([0xd0, 0x41]);

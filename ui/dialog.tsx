@@ -41,7 +41,14 @@ export function Dialog({
     if (!dialog) return;
     dialog.showModal?.();
     (dialog.querySelector<HTMLElement>("[data-autofocus]") ?? dialog).focus();
-    return () => dialog.close?.();
+    return () => {
+      dialog.close?.();
+      // The browser gives a text field its focus back without the caret, and typing would do nothing.
+      const field = document.activeElement;
+      if (!(field instanceof HTMLElement) || !field.matches("input, textarea")) return;
+      field.blur();
+      field.focus({ preventScroll: true });
+    };
   }, []);
 
   const close = () => {

@@ -107,10 +107,7 @@ export class DocTabManager implements DocumentTabs {
     this.#activeId = id;
     this.#applyVisibility();
     this.#layOut();
-    const active = this.#find(id);
-    for (const module of documentModules) {
-      module.onActivated?.(module === active?.module ? active.view.page : undefined);
-    }
+    this.#tellModules();
     this.#hooks.onChanged();
   }
 
@@ -150,10 +147,13 @@ export class DocTabManager implements DocumentTabs {
   }
 
   setHost(rect: HostRect | null, viewportWidth = 0): void {
+    const wasHidden = !this.#host;
     this.#host = rect && rect.width > 0 && rect.height > 0 ? rect : undefined;
     this.#viewportWidth = viewportWidth;
     this.#applyVisibility();
     this.#layOut();
+    // A hidden page cannot take the keyboard: the user comes back to it only now.
+    if (wasHidden && this.#host) this.#tellModules();
   }
 
   anView(hide: boolean, reason?: string): void {
@@ -195,6 +195,13 @@ export class DocTabManager implements DocumentTabs {
 
   #find(id: string): Tab | undefined {
     return this.#tabs.find(tab => tab.id === id);
+  }
+
+  #tellModules(): void {
+    const active = this.#find(this.#activeId);
+    for (const module of documentModules) {
+      module.onActivated?.(module === active?.module ? active.view.page : undefined);
+    }
   }
 
   /** Puts a tab's new view into the window, hidden until the tab is active. */
