@@ -29,7 +29,7 @@ export interface RealBrowser {
   /** A page in a new window, loaded from a text. */
   open(html: string, settings?: Partial<WindowSettings>): Promise<Window>;
   /** The window as the person in front of it has it, for real keys and clicks. */
-  personAt(window: Window): Promise<Person>;
+  personAt(window: Pick<Window, "id">): Promise<Person>;
   end(): Promise<void>;
 }
 

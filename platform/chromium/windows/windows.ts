@@ -7,6 +7,8 @@ export class ChromiumWindows implements Windows {
   readonly systemFrame = true;
   #core: Core;
   #allClosed: Emitter;
+  /** Without those that a dialog makes for itself: an application ends although nobody answers it any more. */
+  #made = new Map<number, ChromiumWindow>();
 
   constructor(core: Core, allClosed: Emitter) {
     this.#core = core;
@@ -14,16 +16,18 @@ export class ChromiumWindows implements Windows {
   }
   create(settings: WindowSettings): ChromiumWindow {
     const window = new ChromiumWindow(this.#core, settings);
+    this.#made.set(window.id, window);
     window.closed.once(() => {
-      if (!this.#core.windows.size) this.#allClosed.emit();
+      this.#made.delete(window.id);
+      if (!this.#made.size) this.#allClosed.emit();
     });
     return window;
   }
   all(): ChromiumWindow[] {
-    return [...this.#core.windows.values()];
+    return [...this.#made.values()];
   }
   byId(id: number): ChromiumWindow | undefined {
-    return this.#core.windows.get(id);
+    return this.#made.get(id);
   }
   focused(): ChromiumWindow | undefined {
     return this.all().find(window => window.isFocused());
