@@ -32,7 +32,8 @@ export function SettingsDialog() {
       ?.auth.logout()
       .catch(() => undefined);
     if (session) dispatch({ type: "ready", auth: session });
-    else setLeaving(false);
+    // The user may have stayed, for a document that is not saved yet.
+    setLeaving(false);
   };
 
   return (

@@ -14,6 +14,7 @@ import {
 } from "../../../platform/memory/index.ts";
 import { type AccountServer, startAccountServer } from "../../../services/account/index.ts";
 import { type AccountSession, readSession, writeSession } from "../session.ts";
+import { memoryWindow } from "../tabs/testing.ts";
 import { readAccountApiKey, writeProviderKey } from "./ai-settings.ts";
 import { createAccountAdapter, registerAccountChannels } from "./index.ts";
 
@@ -89,6 +90,20 @@ test("a password signs in, the device gets its key, and signing out leaves nothi
   expect(await ask("logout")).toMatchObject({ loggedIn: false });
   expect([readSession(), readAccountApiKey()]).toEqual([null, null]);
   expect([server.accountOf(accessToken), server.accountOf(key)]).toEqual([undefined, undefined]);
+});
+
+test("signing out closes the user's documents, and waits for one that is to stay open", async () => {
+  const opened = memoryWindow();
+  platform = opened.platform;
+  page = opened.window.page;
+  registerAccountChannels();
+  await signIn();
+  opened.tabs.open("markdown", "/a.md");
+  opened.answers.set("/a.md", async () => false);
+  expect(await ask("logout")).toMatchObject({ loggedIn: true, user: lan });
+  opened.answers.clear();
+  expect(await ask("logout")).toMatchObject({ loggedIn: false });
+  expect(opened.tabs.hasDocTabs()).toBe(false);
 });
 
 test.each(["code", "recoveryCode"])("two-step sign-in with a %s", async kind => {

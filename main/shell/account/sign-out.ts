@@ -1,6 +1,9 @@
 import type { PublicSession } from "../../../bridge/records/account.ts";
+import { releaseAllDriveLocks } from "../../work/drive/index.ts";
 import { deleteNotesConnection } from "../../work/notes-connection.ts";
-import { deleteSession, readAccountSession } from "../session.ts";
+import type { DocumentTabs } from "../document-tabs.ts";
+import { deleteSession, readAccountSession, readSession } from "../session.ts";
+import { shell } from "../state.ts";
 import { accountFetch } from "./account-fetch.ts";
 import { writeProviderKey } from "./ai-settings.ts";
 import { deviceKeyPath } from "./device-key.ts";
@@ -9,8 +12,14 @@ import { publicSession } from "./make-session.ts";
 /** For each of the two farewells: a silent server keeps nobody waiting longer. */
 const FAREWELL_MS = 4000;
 
-/** Forgets the account on this device, then tells the server. No failure keeps the user signed in. */
+/**
+ * Closes the user's documents, forgets the account on this device, then tells the server. Only the user keeps it
+ * from happening, by leaving a document open; no failure does.
+ */
 export async function signOut(): Promise<PublicSession> {
+  if (shell.tabs?.hasDocTabs() && !(await leaveDocuments(shell.tabs))) {
+    return publicSession(readSession());
+  }
   const session = readAccountSession();
   forgetAccount();
   if (session) {
@@ -21,6 +30,19 @@ export async function signOut(): Promise<PublicSession> {
     );
   }
   return publicSession(null);
+}
+
+/** The next person to sign in may be another one, who should neither find unsaved work nor decide about it. */
+async function leaveDocuments(tabs: DocumentTabs): Promise<boolean> {
+  for (const { id, closable } of tabs.list()) {
+    if (!closable) continue;
+    // The question is about the document that the user sees.
+    tabs.activate(id);
+    if (!(await tabs.close(id))) return false;
+  }
+  // Only the user's own account can send what was just saved.
+  await releaseAllDriveLocks();
+  return true;
 }
 
 /** Removes all that opens the account from this device: the next person to sign in may be another one. */
