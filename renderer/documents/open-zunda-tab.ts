@@ -1,9 +1,12 @@
 import { tavri } from "../bridge.ts";
 
-let opening: Promise<void> | undefined;
+let opening: Promise<boolean> | undefined;
 
-/** Brings up the last 3D tab, or a new one. Callers that meet share one, or each would open its own. */
-export function openZundaTab(): Promise<void> {
+/**
+ * Brings up the last 3D tab, or a new one; false when there is none to be had. Callers that meet share one, or each
+ * would open its own.
+ */
+export function openZundaTab(): Promise<boolean> {
   opening ??= bringUp().finally(() => {
     opening = undefined;
   });
@@ -12,8 +15,9 @@ export function openZundaTab(): Promise<void> {
 
 async function bringUp() {
   const docTabs = tavri()?.docTabs;
-  if (!docTabs) return;
+  if (!docTabs) return false;
   const last = (await docTabs.list()).findLast(tab => tab.kind === "threed");
-  if (last) await docTabs.activate(last.id);
-  else await docTabs.open("threed");
+  if (!last) return (await docTabs.open("threed")) !== null;
+  await docTabs.activate(last.id);
+  return true;
 }

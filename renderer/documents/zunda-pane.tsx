@@ -1,5 +1,6 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import { tavri } from "../bridge.ts";
+import { PaneToCome } from "../panes/pane-to-come.tsx";
 import { useAppValue } from "../store/index.ts";
 import { CrashedCard } from "./crashed-card.tsx";
 import "./documents.css";
@@ -16,6 +17,7 @@ export function ZundaPane() {
   const box = useHostBox(!!active && !crashed && !leaving);
 
   const opened = useRef(false);
+  const [missing, setMissing] = useState(false);
   useEffect(() => {
     const models = tabs.filter(tab => tab.kind === "threed");
     const last = models.at(-1);
@@ -24,10 +26,14 @@ export function ZundaPane() {
       if (!models.some(tab => tab.active)) void tavri()?.docTabs.activate(last.id);
     } else if (!opened.current) {
       opened.current = true;
-      void openZundaTab();
+      openZundaTab().then(
+        found => setMissing(!found),
+        () => {},
+      );
     }
   }, [tabs]);
 
+  if (missing && !active) return <PaneToCome appId="zunda" />;
   return (
     <section className="documents" aria-label="Zunda">
       {active && crashed ? (
