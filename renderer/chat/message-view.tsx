@@ -2,6 +2,7 @@ import { lazy, Suspense, useRef } from "react";
 import type { ChatMessage } from "../../bridge/records/index.ts";
 import { useAppValue } from "../store/index.ts";
 import { CopyButton, DislikeButton } from "./answer-actions.tsx";
+import { AsWritten } from "./as-written.tsx";
 import { AttachmentList } from "./attachments.tsx";
 import { ChartView } from "./chart-view.tsx";
 import { TableView } from "./table-view.tsx";
@@ -16,7 +17,12 @@ export const prepareAnswers = () => void loadAnswerMarkdown();
 
 /** One message of the thread. */
 export function MessageView({ message }: { message: ChatMessage }) {
-  return message.role === "user" ? <Question message={message} /> : <Answer message={message} />;
+  if (message.role === "user") return <Question message={message} />;
+  return (
+    <AsWritten text={message.content}>
+      <Answer message={message} />
+    </AsWritten>
+  );
 }
 
 function Question({ message: { content, attachments } }: { message: ChatMessage }) {

@@ -8,7 +8,10 @@ export interface DocxRequest {
   readonly pictures: ReadonlyMap<string, Blob>;
 }
 
-self.onmessage = async ({ data }: MessageEvent<DocxRequest>) => {
+// What fails after a wait reaches the page only when it is reported.
+self.onmessage = ({ data }: MessageEvent<DocxRequest>) => void makeFile(data).catch(reportError);
+
+async function makeFile(data: DocxRequest): Promise<void> {
   const pictures = new Map<string, Picture>();
   for (const [source, file] of data.pictures) {
     // A damaged file leaves its words in the document.
@@ -25,4 +28,4 @@ self.onmessage = async ({ data }: MessageEvent<DocxRequest>) => {
     bitmap.close();
   }
   self.postMessage(await docxOf(data.text, pictures));
-};
+}

@@ -19,6 +19,15 @@ export interface Surroundings {
 
 /** A Markdown text as HTML, block by block. Nothing of it can run a script or lead the page away. */
 export function blocksOf(text: string, around: Surroundings): Block[] {
+  try {
+    return readBlocks(text, around);
+  } catch {
+    // Thousands of quotes or lists in each other are more than the reader takes.
+    return [{ html: `<pre>${escaped(text)}</pre>`, start: 0 }];
+  }
+}
+
+function readBlocks(text: string, around: Surroundings): Block[] {
   const tree = toHast(parseMarkdown(text), {
     allowDangerousHtml: true,
     footnoteLabel: around.footnotes,
