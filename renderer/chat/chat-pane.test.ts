@@ -91,14 +91,6 @@ describe("writing", () => {
 });
 
 describe("reading", () => {
-  it("shows an answer that nobody can draw as it was written", async () => {
-    const page = await browser.open();
-    await ask(page);
-    await hear(page, "delta", { text: `${"> ".repeat(6000)}tận cùng` });
-    await page.getByText("tận cùng").waitFor();
-    await page.close();
-  });
-
   it("shows what an answer cites, sorts its table and saves its chart", async () => {
     const page = await browser.open();
     await ask(page);

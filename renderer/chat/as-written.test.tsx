@@ -1,0 +1,22 @@
+// @vitest-environment jsdom
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
+import { expect, test } from "vitest";
+import { AsWritten } from "./as-written.tsx";
+
+test("an answer that cannot be drawn leaves the page and its own words in sight", () => {
+  const TooDeep = () => {
+    throw new RangeError("Maximum call stack size exceeded");
+  };
+  const place = document.createElement("div");
+  const page = (
+    <>
+      <AsWritten text="&gt; Chào ">
+        <TooDeep />
+      </AsWritten>
+      cô Lan
+    </>
+  );
+  flushSync(() => createRoot(place, { onCaughtError() {} }).render(page));
+  expect(place.textContent).toBe("> Chào cô Lan");
+});
