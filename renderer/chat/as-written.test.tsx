@@ -4,10 +4,11 @@ import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import { AsWritten } from "./as-written.tsx";
 
+function TooDeep(): never {
+  throw new RangeError("Maximum call stack size exceeded");
+}
+
 test("an answer that cannot be drawn leaves the page and its own words in sight", () => {
-  const TooDeep = () => {
-    throw new RangeError("Maximum call stack size exceeded");
-  };
   const place = document.createElement("div");
   const page = (
     <>
