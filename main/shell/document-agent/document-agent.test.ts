@@ -79,9 +79,11 @@ test("an agent that stays silent for 3 seconds is reported once, also after a ca
   ]);
 });
 
-test("the agent's events reach the main page as they are, from open documents only", async () => {
+test("the agent's events reach the main page as they are, from the document that was asked only", async () => {
+  const another = openDocument();
   const page = openDocument();
   await question();
+  says(another, "delta", { text: "not asked" });
   says(page, "delta", { text: "a" });
   says(page, "error", { code: "not_ready" });
   await vi.advanceTimersByTimeAsync(5000);

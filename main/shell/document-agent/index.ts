@@ -16,6 +16,9 @@ export { waitForAgentEvent } from "./answers.ts";
  */
 export const handedOffRequests = new Map<string, Page>();
 
+/** What the main page has asked each document: nobody else may answer it. */
+const askedRequests = new WeakMap<Page, Set<string>>();
+
 export function registerDocumentAgent(): void {
   answer("doctabs:ask", (_, requestId, text, conversationId, attachments, history) => {
     const active = shell.tabs?.activeDoc();
@@ -28,6 +31,8 @@ export function registerDocumentAgent(): void {
       attachments: attachmentsOf(attachments),
       history: agentHistory(history),
     };
+    const asked = askedRequests.get(active.page) ?? new Set();
+    askedRequests.set(active.page, asked.add(requestId));
     active.page.send("dunmo:agent-ask", ask);
     armAgentAnswerTimer(requestId);
     return { kind: active.kind, accepted: true as const };
@@ -38,8 +43,10 @@ export function registerDocumentAgent(): void {
   );
 
   listen("dunmo:agent-event", (sender, event) => {
-    if (!isOpenDocument(sender) || typeof event?.requestId !== "string") return;
-    const { requestId } = event;
+    const { requestId } = event ?? {};
+    const wasAsked =
+      handedOffRequests.get(requestId) === sender || askedRequests.get(sender)?.has(requestId);
+    if (!wasAsked || !isOpenDocument(sender)) return;
     stopAgentAnswerTimer(requestId);
     notifyAgentWaiters(event);
     if (handedOffRequests.has(requestId)) {
