@@ -9,12 +9,12 @@ import { markdownMessage } from "./messages.ts";
 import { dialogParent, viewOf } from "./views.ts";
 
 /** The formats that a page shows and its exports embed. */
-const mediaTypes: Readonly<Record<string, string>> = {
-  png: "image/png",
-  jpg: "image/jpeg",
-  jpeg: "image/jpeg",
-  gif: "image/gif",
-};
+const mediaTypes: ReadonlyMap<string, string> = new Map([
+  ["png", "image/png"],
+  ["jpg", "image/jpeg"],
+  ["jpeg", "image/jpeg"],
+  ["gif", "image/gif"],
+]);
 
 /** Lets the user choose a picture and puts a copy of it beside the document. Gives the reference for the text. */
 export async function pickImage(page: Page): Promise<string | null> {
@@ -22,7 +22,7 @@ export async function pickImage(page: Page): Promise<string | null> {
   if (!currentPath) return null;
   const { filePaths } = await showOpenDialogRemembered(dialogParent(page), {
     title: markdownMessage("dlgPickImage"),
-    filters: [{ name: markdownMessage("filterImages"), extensions: Object.keys(mediaTypes) }],
+    filters: [{ name: markdownMessage("filterImages"), extensions: [...mediaTypes.keys()] }],
   });
   const [picked] = filePaths;
   if (!picked) return null;
@@ -39,7 +39,7 @@ export async function saveImage(
   const { currentPath } = viewOf(page);
   const extension = String(image?.ext).toLowerCase();
   const { base64 } = image ?? {};
-  if (!currentPath || !(extension in mediaTypes) || typeof base64 !== "string" || !base64) {
+  if (!currentPath || !mediaTypes.has(extension) || typeof base64 !== "string" || !base64) {
     return null;
   }
   return createUniqueAsset(currentPath, `image.${extension}`, path =>
@@ -56,7 +56,7 @@ export async function readImage(
   if (!currentPath || typeof source !== "string") return null;
   await bringPictureBack(currentPath, source);
   const path = await resolveDocumentImage(currentPath, source);
-  const mime = path && mediaTypes[extname(path).slice(1).toLowerCase()];
+  const mime = path && mediaTypes.get(extname(path).slice(1).toLowerCase());
   if (!path || !mime) return null;
   const bytes = await readFile(path).catch(() => undefined);
   return bytes ? { base64: bytes.toString("base64"), mime } : null;

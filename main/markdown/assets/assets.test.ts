@@ -166,13 +166,14 @@ test.each([
 test("pictures go along into another folder, each once", async () => {
   await add("a.png");
   writeFileSync(join(folder, "b.png"), "b");
+  writeFileSync(join(folder, "id_rsa"), "no picture");
   const target = join(folder, "copy", "notes.md");
   const text =
-    "![](assets/a.png) ![](./assets/a.png) <img src='b.png'> ![](https://a.example/c.png)";
-  const sources = ["assets/a.png", "./assets/a.png", "b.png", "https://a.example/c.png"];
+    "![](assets/a.png) ![](./assets/a.png) <img src='b.png'> ![](https://a.example/c.png) ![](id_rsa)";
+  const sources = ["assets/a.png", "./assets/a.png", "b.png", "https://a.example/c.png", "id_rsa"];
   const copy = await copyAssetsForSaveAs(document, target, text, sources);
   expect(copy.text).toBe(
-    "![](assets/a.png) ![](assets/a.png) <img src='assets/b.png'> ![](https://a.example/c.png)",
+    "![](assets/a.png) ![](assets/a.png) <img src='assets/b.png'> ![](https://a.example/c.png) ![](id_rsa)",
   );
   expect(copy.rewrites).toContainEqual({ from: "b.png", to: "assets/b.png" });
   expect(files(join(folder, "copy"))).toEqual(["a.png", "b.png"]);

@@ -22,6 +22,10 @@ export interface SaveAsAssetCopy {
   readonly created: readonly OwnedAsset[];
 }
 
+/** A stranger's text may name any file of the folder, to have it carried off: nothing else goes along. */
+const media =
+  /\.(apng|avif|bmp|gif|hei[cf]|ico|jfif|jpe?g|png|svg|tiff?|webp|m4v|mov|mp4|webm|m4a|mp3|ogg|wav)$/i;
+
 /**
  * Takes a document's pictures along when it is saved into another folder: every picture that lies in or below the
  * old one is copied under a new name. Fails without leaving a copy when the text cannot be made to refer to them.
@@ -36,7 +40,7 @@ export async function copyAssetsForSaveAs(
   if (dirname(resolve(source)) !== dirname(resolve(target))) {
     for (const imageSource of imageSources) {
       const image = await resolveDocumentImage(source, imageSource);
-      if (image) images.set(imageSource, image);
+      if (image && media.test(image)) images.set(imageSource, image);
     }
   }
   if (!images.size) return { text, imageSources, rewrites: [], created: [] };
