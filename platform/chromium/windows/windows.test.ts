@@ -40,6 +40,10 @@ test("a view has its place in the window, and runs at full speed while it is hid
   await page.run("turns = 0; setInterval(() => turns++, 10); 0");
   await wait(500);
   expect(await page.run("turns")).toBeGreaterThan(20);
+  // It keeps the size that the window had when it was last seen.
+  view.setBounds({ x: 0, y: 0, width: 9000, height: 9000 });
+  const scrolls = "document.documentElement.scrollHeight > innerHeight";
+  expect(await person.window.evaluate(scrolls)).toBe(false);
 
   let destroyed = 0;
   page.destroyed.on(() => destroyed++);
