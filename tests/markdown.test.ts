@@ -127,7 +127,7 @@ test("whoever leaves a dialog goes on writing at the same place", async () => {
   await app.window.keyboard.press("Escape");
   await app.window.keyboard.type("abc");
   expect(await field.inputValue()).toBe(`${text}abc`);
-  await save(page);
+  await field.fill(text);
 });
 
 test("a file that is no text is left as it is", async () => {
