@@ -6,7 +6,7 @@ import { type AppState, initialAppState } from "../store/index.ts";
 import { createAppStore } from "../store/store.ts";
 import { type Answers, testBridge } from "../testing/bridge.ts";
 import { teacher } from "../testing/example.ts";
-import { sendMessage, stopTurn } from "./turn.ts";
+import { putConversationAway, sendMessage, stopTurn } from "./turn.ts";
 
 const fileQuestion = "Xem giúp tôi tệp này.";
 const answering = { "doctabs:ask": () => null, "pirro:cancel": () => {} } satisfies Answers;
@@ -69,6 +69,24 @@ test("a turn goes to Pirro with its defaults, and its events come to the page", 
   expect(store.state().messages.map(({ tai_luc }) => tai_luc)).toEqual([7, 7]);
   hear("status", { text: "muộn" });
   expect(store.state().status).toBeUndefined();
+});
+
+test("whoever signs in next finds nothing of a conversation, and hears no answer to it", async () => {
+  const { bridge, store, send, hear } = page();
+  await send();
+  const requestId = store.state().requestId;
+  store.dispatch({ type: "draft", text: "riêng" });
+  store.dispatch({ type: "attach", item: file("/a") });
+  putConversationAway(store);
+  hear("delta", { text: "cô Lan" }, requestId);
+  vi.advanceTimersToNextFrame();
+  expect(store.state()).toMatchObject({
+    messages: [],
+    draft: "",
+    attachments: [],
+    streaming: false,
+  });
+  expect(bridge.calls("pirro:cancel")).toEqual([]);
 });
 
 test.each<[string, Partial<AppState>, number]>([

@@ -82,6 +82,18 @@ export function stopTurn(store: AppStore): void {
   store.dispatch({ type: "stop" });
 }
 
+/**
+ * Leaves nothing of a conversation to the next person who signs in. An answer under way still goes to the history of
+ * whoever asked.
+ */
+export function putConversationAway(store: AppStore): void {
+  turn?.leave();
+  store.dispatch({ type: "stop" });
+  store.dispatch({ type: "draft", text: "" });
+  for (const { id } of store.state().attachments) store.dispatch({ type: "detach", id });
+  store.dispatch({ type: "open" });
+}
+
 /** Brings the turn's events to the store, until the last one it can have. */
 function follow(store: AppStore, requestId: string, startedIn: string) {
   let conversationId = startedIn;

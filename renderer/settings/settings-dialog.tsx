@@ -3,6 +3,7 @@ import { Button, Segments, Select } from "../../ui/index.ts";
 import { appVersion } from "../app-version.ts";
 import { brandConfig } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
+import { putConversationAway } from "../chat/index.ts";
 import { CoveringDialog } from "../documents/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
@@ -17,7 +18,8 @@ import { UpdateRow } from "./update-row.tsx";
 /** Everything the user can set. Each change holds at once. */
 export function SettingsDialog() {
   const { t, lang, setLang } = useI18n();
-  const { dispatch } = useAppStore();
+  const store = useAppStore();
+  const { dispatch } = store;
   const auth = useAppValue(state => state.auth);
   const model = useAppValue(state => state.model);
   const appearance = useAppearance(auth?.user ?? "");
@@ -31,6 +33,7 @@ export function SettingsDialog() {
     const session = await tavri()
       ?.auth.logout()
       .catch(() => undefined);
+    if (session && !session.loggedIn) putConversationAway(store);
     if (session) dispatch({ type: "ready", auth: session });
     // The user may have stayed, for a document that is not saved yet.
     setLeaving(false);
