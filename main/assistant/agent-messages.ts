@@ -6,7 +6,7 @@ const historyLimit = 8;
 const historyTextLimit = 20_000;
 
 /** The text of a message whose content is a text or a list of parts. */
-export function agentMessageText(content: unknown): string {
+function agentMessageText(content: unknown): string {
   if (typeof content === "string") return content;
   if (!Array.isArray(content)) return "";
   return content

@@ -12,7 +12,7 @@ const WEEKDAY_NAMES = [
 
 type Time = Date | number;
 
-export function pad2(value: number): string {
+function pad2(value: number): string {
   return String(value).padStart(2, "0");
 }
 
@@ -23,14 +23,14 @@ export function localDate(time: Time): string {
 }
 
 /** Like +07:00. */
-export function utcOffsetText(time: Time): string {
+function utcOffsetText(time: Time): string {
   const minutes = -new Date(time).getTimezoneOffset();
   const size = Math.abs(minutes);
   return `${minutes < 0 ? "-" : "+"}${pad2(Math.floor(size / 60))}:${pad2(size % 60)}`;
 }
 
 /** Like 2026-12-21 18:40 +07:00. */
-export function localDateTime(time: Time): string {
+function localDateTime(time: Time): string {
   const date = new Date(time);
   const clock = `${pad2(date.getHours())}:${pad2(date.getMinutes())}`;
   return `${localDate(date)} ${clock} ${utcOffsetText(date)}`;

@@ -55,7 +55,7 @@ export async function sweepConversionSessions(
   return removed;
 }
 
-export async function readConversionMarker(
+async function readConversionMarker(
   folder: string,
 ): Promise<{ version: 1; createdAt: number } | undefined> {
   const marker = (await readJsonOrNull(join(folder, markerName))) as Record<string, unknown> | null;
@@ -109,7 +109,7 @@ export async function writeConversionOutput(
 }
 
 /** A suggested name as the beginning of a file name. */
-export function conversionOutputBase(suggestedName: string): string {
+function conversionOutputBase(suggestedName: string): string {
   const name = basename(suggestedName);
   const base = basename(name, extname(name))
     // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them in names

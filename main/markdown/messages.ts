@@ -20,7 +20,7 @@ function texts(...values: string[] & { length: typeof keys.length }): Record<Mes
 }
 
 // biome-ignore format: a language a line is easier to read and to compare
-export const markdownMessages = {
+const markdownMessages = {
   en: texts("Save Markdown Document", "Markdown Documents", "Choose an Image", "Images", "Untitled", "This document has unsaved changes.", "Do you want to save them before closing?", "Save", "Don't Save", "Cancel"),
   vi: texts("Lưu tài liệu Markdown", "Tài liệu Markdown", "Chọn một ảnh", "Ảnh", "Không tên", "Tài liệu này có thay đổi chưa lưu.", "Bạn có muốn lưu lại trước khi đóng không?", "Lưu", "Không lưu", "Huỷ"),
   zh: texts("保存 Markdown 文档", "Markdown 文档", "选择图片", "图片", "未命名", "此文档有未保存的更改。", "是否在关闭前保存？", "保存", "不保存", "取消"),

@@ -32,7 +32,7 @@ export const moduleHooks: ShellHooks = {
 };
 
 /** Sends an event to the main page, if there is one. */
-export function sendToMainPage(channel: string, ...values: unknown[]): void {
+function sendToMainPage(channel: string, ...values: unknown[]): void {
   shell.mainWindow?.page.send(channel, ...values);
 }
 

@@ -36,7 +36,7 @@ export function installPermissionPolicy(
 }
 
 /** Tells a capture of the screen, where the user then picks what is shown, from camera and microphone. */
-export function mediaRequestKind(details: PermissionDetails): "man-hinh" | "thiet-bi" {
+function mediaRequestKind(details: PermissionDetails): "man-hinh" | "thiet-bi" {
   if (!details || typeof details !== "object") return "thiet-bi";
   const { mediaTypes, mediaType } = details as { mediaTypes?: unknown; mediaType?: unknown };
   if (Array.isArray(mediaTypes)) return mediaTypes.length ? "thiet-bi" : "man-hinh";

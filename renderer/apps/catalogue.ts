@@ -46,7 +46,7 @@ const rows: Row[] = [
 ];
 
 /** The maker's apps that the page knows. */
-export const appCatalogue: readonly CatalogueApp[] = rows.map(
+const appCatalogue: readonly CatalogueApp[] = rows.map(
   ([appId, titleVi, titleEn, kind, urlOrScheme, comingSoon, mark = "", accent = ""]) => ({
     appId,
     titleVi,

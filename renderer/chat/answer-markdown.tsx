@@ -10,7 +10,7 @@ import { isNavLink } from "./nav-target.ts";
 import { type Blocks, splitBlocks } from "./split-blocks.ts";
 
 /** Keeps the addresses that mean something here, and of the others those that are safe. */
-export const answerUrlTransform = (url: string) =>
+const answerUrlTransform = (url: string) =>
   url.startsWith(citeScheme) || isNavLink(url) ? url : defaultUrlTransform(url);
 
 const plugins: Options["remarkPlugins"] = [remarkGfm, answerSyntax];

@@ -22,7 +22,7 @@ export function AttachmentList({ attachments }: { attachments?: ChatAttachment[]
 }
 
 /** A sent file: a picture that can be looked at, else its name. */
-export function AttachmentView({ attachment }: { attachment: ChatAttachment }) {
+function AttachmentView({ attachment }: { attachment: ChatAttachment }) {
   const { t } = useI18n();
   const [open, setOpen] = useState(false);
   const name = nameOf(attachment);
@@ -94,7 +94,7 @@ export function Chip({
 }
 
 /** A picture by its path, or its name until it is known. */
-export function AttachmentThumb({ path, name }: { path: string; name: string }) {
+function AttachmentThumb({ path, name }: { path: string; name: string }) {
   const url = useThumbnail(path);
   return url ? <img src={url} alt={name} /> : <span>⊕ {name}</span>;
 }

@@ -5,7 +5,7 @@ export const chartSize = { width: 480, height: 260 };
 export const chartMargins = { tren: 12, phai: 12, duoi: 34, trai: 48 };
 
 /** Each reaches 3 : 1 on the light and on the dark surface. */
-export const chartPalette = [
+const chartPalette = [
   "#2f7de1",
   "#d9730d",
   "#149a86",

@@ -4,7 +4,7 @@ import { tavri } from "../bridge.ts";
 const mostThumbnails = 40;
 
 /** The pictures read so far, by path, each as a data address. */
-export const thumbnailCache = new Map<string, string>();
+const thumbnailCache = new Map<string, string>();
 
 /** Whether the page can show a file of this kind as a picture. */
 export const isImageExt = (ext?: string) => /^(png|jpe?g|gif|webp)$/i.test(ext ?? "");

@@ -16,7 +16,7 @@ export function Welcome() {
 }
 
 /** Beginnings of questions, for the user to complete. */
-export function WelcomeChips() {
+function WelcomeChips() {
   const { t } = useI18n();
   const { dispatch } = useAppStore();
   return (

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 
 /** The lit cells of each frame, on a grid of 5 by 5 counted from 1 row by row. */
-export const workingGlyphFrames = [
+const workingGlyphFrames = [
   [11, 8, 15, 18],
   [6, 16, 13, 10, 20],
   [7, 6, 12, 17, 16, 3, 10, 9, 14, 19, 20, 23],

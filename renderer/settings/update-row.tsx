@@ -8,7 +8,7 @@ import type { I18n } from "../i18n/provider.tsx";
 import { SettingRow } from "./setting-row.tsx";
 
 /** What a check for a new version has found, in a line. */
-export function updateLine(t: I18n["t"], result: UpdateCheckResult | undefined): string {
+function updateLine(t: I18n["t"], result: UpdateCheckResult | undefined): string {
   const version = result?.phienBan ?? appVersion;
   switch (result?.trangThai) {
     case undefined:

@@ -29,7 +29,7 @@ interface Stored {
   keys: (DeviceKey & { key: string; user: string })[];
 }
 
-export const SESSION_DAYS = 30;
+const SESSION_DAYS = 30;
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt);
 

@@ -57,7 +57,7 @@ interface AgentWait {
 }
 
 /** Asks again and again until the agent takes the question or the time is up. */
-export async function waitForDocAgent({
+async function waitForDocAgent({
   gui,
   doiSuKien,
   ngu,

@@ -16,7 +16,7 @@ interface SpokenText {
 }
 
 /** A text without accents, capitals and runs of space; its marks stay. */
-export function foldForPlanner(text: string): string {
+function foldForPlanner(text: string): string {
   return withoutAccents(text).replace(/\s+/g, " ").trim();
 }
 
@@ -145,7 +145,7 @@ function subject(pattern: RegExp, ...tools: readonly string[]) {
 const somethingOfMine = /\b(?:cua toi|cua minh|toi co|cho toi xem|cua chung toi)\b/;
 
 /** The tools whose subjects a folded text names; the web when it names none. */
-export function toolsForText(text: string): string[] {
+function toolsForText(text: string): string[] {
   const named = subjects.filter(({ test }) => test(text)).flatMap(({ tools }) => tools);
   if (named.length) return [...new Set(named)];
   return somethingOfMine.test(text)

@@ -105,7 +105,7 @@ export function recordOf(value: unknown): Record<string, unknown> {
 }
 
 /** The model's text for a tool that could not read: it must pass the reason on, and claim nothing. */
-export function toolFailure(reason: string): string {
+function toolFailure(reason: string): string {
   return JSON.stringify({
     doc_duoc: false,
     ly_do: reason,

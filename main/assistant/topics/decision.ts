@@ -5,7 +5,7 @@ import type { SpokenContext } from "./context.ts";
 import { isNewTopicRequest, jaccardSimilarity } from "./text.ts";
 
 /** Where one message goes. Lengths are in UTF-16 code units. */
-export const topicThresholds = {
+const topicThresholds = {
   /** Minutes of silence after which the classifier decides. */
   NGUONG_TACH_CHU_DE_PHUT: 15,
   /** This close to the open topic's centroid a message stays in it. */

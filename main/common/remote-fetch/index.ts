@@ -42,7 +42,7 @@ function isPassing(status: number): boolean {
 }
 
 /** Like `fetchRemoteSafely`, tried once. Fails when the host cannot be reached. */
-export async function fetchFollowingPublicRedirects(
+async function fetchFollowingPublicRedirects(
   address: string,
   {
     maxRedirects = MAX_REDIRECTS,

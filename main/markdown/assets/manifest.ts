@@ -22,7 +22,7 @@ export interface AssetManifest {
 }
 
 /** Reads a stored manifest. Fails rather than guess: files are deleted by what it says. */
-export function parseAssetManifest(value: unknown): AssetManifest {
+function parseAssetManifest(value: unknown): AssetManifest {
   if (typeof value !== "object" || value === null)
     throw new Error("asset manifest is not an object");
   const { version, files, documents, pending } = value as Record<string, unknown>;

@@ -28,7 +28,7 @@ export function safeAssetFileName(source: string): string {
 }
 
 /** photo.png, photo-1.png, photo-2.png and so on. */
-export function assetNameVariant(name: string, n: number): string {
+function assetNameVariant(name: string, n: number): string {
   if (n === 0) return name;
   const [, stem = name, extension = ""] = /^(.+)(\.[^.]*)$/s.exec(name) ?? [];
   return `${stem}-${n}${extension}`;

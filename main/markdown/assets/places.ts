@@ -31,7 +31,7 @@ export function isSafeAssetName(name: unknown): name is string {
 const scheme = /^[a-z][a-z0-9+.-]*:/i;
 
 /** The path behind a reference in a text; undefined for addresses and paths that do not start at the document. */
-export function decodeRelativeSource(source: string): string | undefined {
+function decodeRelativeSource(source: string): string | undefined {
   const path = source.trim();
   if (path === "" || /[\0?#]/.test(path) || /^[/\\]/.test(path) || scheme.test(path)) {
     return undefined;

@@ -109,7 +109,7 @@ const namedEntities: Readonly<Record<string, string>> = {
 };
 
 /** The text that an attribute's value stands for; ambiguous when a part of it could not be decoded. */
-export function decodeHtmlEntities(raw: string): { value: string; ambiguous: boolean } {
+function decodeHtmlEntities(raw: string): { value: string; ambiguous: boolean } {
   let ambiguous = false;
   const value = raw.replace(/&([^&;\s]+);/g, (whole, name: string) => {
     const character = name.startsWith("#")

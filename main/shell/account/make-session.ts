@@ -25,7 +25,7 @@ const roleLabels: Readonly<Record<string, string>> = {
 };
 
 /** What a person is called in the interface: the role, and the school when there is one. */
-export function accountRoleLabel({ role, school }: ServerUser): string {
+function accountRoleLabel({ role, school }: ServerUser): string {
   const label = (Object.hasOwn(roleLabels, role ?? "") && roleLabels[role ?? ""]) || "Khách";
   return school ? `${label} · ${school}` : label;
 }

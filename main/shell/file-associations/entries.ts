@@ -1,5 +1,5 @@
 /** The kinds of file that the application opens, under the names by which Windows knows them. */
-export const FILE_ASSOCIATIONS = [
+const FILE_ASSOCIATIONS = [
   { id: "Tavri.Document", extensions: ["docx", "doc"] },
   { id: "Tavri.Spreadsheet", extensions: ["xlsx"] },
   { id: "Tavri.SpreadsheetMacro", extensions: ["xlsm"] },

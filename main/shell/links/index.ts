@@ -47,7 +47,7 @@ export function deliverDeepLink(link: string): void {
 }
 
 /** Opens the documents among the arguments in tabs and brings their screen up. False when none opened. */
-export function openFilesFromArgv(argv: readonly string[]): boolean {
+function openFilesFromArgv(argv: readonly string[]): boolean {
   const files = argv
     .slice(1)
     .filter(isDocument)

@@ -34,7 +34,7 @@ export async function installPendingUpdate(): Promise<boolean> {
 }
 
 /** Starts an installer silently, with the system's question when the folder needs an administrator. */
-export async function runInstaller(
+async function runInstaller(
   installer: string,
   folder = dirname(platform.app.executable),
   wait = false,

@@ -18,7 +18,7 @@ export function done(work: () => Promise<unknown>): Promise<DriveResult> {
   });
 }
 
-export function driveErrorResult(error: unknown): DriveResult<never> {
+function driveErrorResult(error: unknown): DriveResult<never> {
   const {
     status,
     payload = error,

@@ -4,7 +4,7 @@ import { DriveError, errorOf, isRecord, OfflineError } from "./errors.ts";
 import { home, openReply, saveReply, versionList } from "./records.ts";
 import { type Chunk, chunkRequest, inChunks, type UploadOptions } from "./upload.ts";
 
-export const DRIVE_CHUNK_SIZE = 5 * 1024 ** 2;
+const DRIVE_CHUNK_SIZE = 5 * 1024 ** 2;
 
 /** Calls that only exchange records and have no answer by then count as unanswered. */
 const recordCallLimit = 60_000;

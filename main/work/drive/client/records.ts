@@ -67,7 +67,6 @@ export const versionList = z.object({
     }),
   ),
 });
-export type DriveVersionList = z.infer<typeof versionList>;
 
 const row = z.looseObject({
   name: text,
@@ -85,7 +84,6 @@ const row = z.looseObject({
   korvo_version_count: numberOpt,
   korvo_scan_status: textOpt,
 });
-export type DriveRow = z.infer<typeof row>;
 
 const rowPage = z.union([
   z.array(row).transform(rows => ({ rows, has_more: false, total: rows.length })),
@@ -115,7 +113,6 @@ const team = z.looseObject({
     })
     .nullish(),
 });
-export type DriveTeam = z.infer<typeof team>;
 
 export const home = z.looseObject({
   user: textOpt,
@@ -126,7 +123,6 @@ export const home = z.looseObject({
   unsynced_hint: z.number().default(0),
   errors: z.record(text, text).default({}),
 });
-export type DriveHome = z.infer<typeof home>;
 
 export const conflictInfo = z.object({
   _error: text,

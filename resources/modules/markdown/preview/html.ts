@@ -70,7 +70,7 @@ function attributesOf(properties: Properties, around: Surroundings): string {
 }
 
 /** Pictures beside the document come through a scheme of their own, others from the web. */
-export function pictureAddress(source: string, { folder }: Surroundings): string | undefined {
+function pictureAddress(source: string, { folder }: Surroundings): string | undefined {
   if (/^(https:|data:image\/)/i.test(source)) return source;
   if (folder === undefined || /^([a-z][a-z0-9+.-]*:|[/\\?#])/i.test(source)) return undefined;
   return `md-asset://${folder}/${source.replaceAll("\\", "/")}`;
