@@ -42,9 +42,17 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
     until(look, () => `${what} did not appear. The application said:\n${program.output()}`);
 
   await eventually("The application", () => program.output().includes("without a window"));
-  const browser = await eventually("The browser", () =>
-    chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => undefined),
+  const debugging = `http://127.0.0.1:${port}`;
+  // A tool that attaches while the window takes its page in can hold the page up for good.
+  await eventually("The main page", async () =>
+    (
+      await fetch(`${debugging}/json`).then(
+        reply => reply.text(),
+        () => "",
+      )
+    ).includes("//main-"),
   );
+  const browser = await chromium.connectOverCDP(debugging);
   const window = await eventually("The main window", () =>
     browser
       .contexts()
