@@ -227,7 +227,7 @@ export function decodeXml(raw: string): string {
 }
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: XML cannot hold these characters in any form.
-const forbidden = /[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/g;
+const forbidden = /[\0-\x08\x0b\x0c\x0e-\x1f\ud800-\udfff\ufffe\uffff]/gu;
 
 /** Text for use between tags; characters that XML cannot hold are dropped. */
 export function escapeXmlText(text: string): string {

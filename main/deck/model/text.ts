@@ -41,8 +41,9 @@ export interface TextRun {
   text: string;
   /** The kind of a field, such as "slidenum". */
   field?: string;
-  bold: boolean;
-  italic: boolean;
+  /** Absent only on a run that an edit created without saying: it inherits them. */
+  bold?: boolean;
+  italic?: boolean;
   cap?: string;
   underline?: boolean;
   underlineStyle?: string;
