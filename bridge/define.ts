@@ -35,7 +35,14 @@ interface EventMember {
   /** "nothing": the callback gets no argument; "flag": true only when the payload is exactly true. */
   readonly payload: "value" | "nothing" | "flag";
 }
-export type Member = RequestMember | SendMember | EventMember;
+interface FileMember {
+  readonly kind: "file";
+  readonly channel: typeof filePathChannel;
+}
+export type Member = RequestMember | SendMember | EventMember | FileMember;
+
+/** The platform answers this one itself. */
+export const filePathChannel = "platform:file-path";
 
 /** Members as they stand on the page's object: single ones, or areas of them. */
 export type MemberTable = { readonly [name: string]: Member | { readonly [name: string]: Member } };
@@ -86,6 +93,11 @@ export function event<C extends keyof Events>(
   payload: EventMember["payload"] = "value",
 ): Typed<EventMember, (callback: Called<Events[C]>) => () => void> {
   return { kind: "event", channel, payload };
+}
+
+/** A member that gives the path of a file that was dropped, pasted or picked; "" for one that is on no disk. */
+export function pathOfFile(): Typed<FileMember, (file: File) => Promise<string>> {
+  return { kind: "file", channel: filePathChannel };
 }
 
 /** The object that a page with this table sees. */

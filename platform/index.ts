@@ -57,9 +57,15 @@ export interface Application {
   /** Asked for once, during load. False: another instance runs and has been handed the command line. */
   takeSingleInstance(): boolean;
   releaseSingleInstance(): void;
-  readonly secondInstance: Signal<readonly string[]>;
+  /** A later start is one of these three: with a link of our own scheme alone, with nothing, or with other words. */
   readonly openUrl: Signal<string>;
   readonly activate: Signal;
+  readonly secondInstance: Signal<readonly string[]>;
+  /** The shell's processes ("browser", "renderer", "GPU", …) and what the graphics card does, for a report. */
+  metrics(): Promise<{
+    processes: { type: string; pid: number; cpuSeconds: number }[];
+    gpuFeatures: Record<string, string>;
+  }>;
 
   /**
    * Asks `beforeQuit` (refusable; a later quit may pass), then each window's `closing` (a refusal gives the
@@ -75,6 +81,11 @@ export interface Application {
 
 /* ------------------------------------------------------------------------------------------ pages */
 
+/**
+ * Every page may run module workers, WebAssembly and WebGL and make fonts of bytes, as far as its own content policy
+ * lets it. It connects to nothing but its own site and privileged schemes. Files that are dropped on it tell their
+ * paths through the member `pathOfFile` of `bridge/define.ts`.
+ */
 export interface PageSettings {
   /** The channels the page may use, and the object its bridge script shows it; none for foreign pages. */
   readonly bridge?: PageBridge;
@@ -84,6 +95,10 @@ export interface PageSettings {
   readonly partition?: string;
   /** Whether the page may embed the maker's sites. */
   readonly embedsSites?: boolean;
+  /** Whether it may open WebSockets to other servers; its own content policy has to name them too. */
+  readonly sockets?: boolean;
+  /** Whether it may save files among the user's downloads. */
+  readonly downloads?: boolean;
 }
 
 export interface LoadOptions {
@@ -134,7 +149,7 @@ export interface Page {
 
   /** The page wants to open a window. It is always refused; the listener may open the address outside. */
   readonly windowRefused: Signal<string>;
-  /** The page itself is about to go to another address. */
+  /** The page itself is about to go to another address. A page with a bridge never leaves its own site. */
   readonly navigating: Signal<Refusable & { readonly address: string }>;
   /**
    * An embedded site is about to attach; its frame's name is the partition it asks for. Its isolation is fixed:
@@ -146,6 +161,7 @@ export interface Page {
   send(channel: string, ...values: unknown[]): boolean;
   /** The value of a script run in the page, as a plain record. */
   run<T>(script: string): Promise<T>;
+  /** Does nothing for a page that does not show. */
   focus(): void;
   edit(command: "cut" | "copy" | "paste"): void;
   /** Ends the page at once, without a question. */
@@ -157,14 +173,20 @@ export interface Page {
   readonly responsive: Signal;
   /** Ends the page's process and loads it again: same page, same id. */
   restart(): Promise<void>;
-  /** Undefined when unknown. */
-  processId(): number | undefined;
+  /** Undefined when it has no process. */
+  processId(): Promise<number | undefined>;
 
   readonly devTools: { isOpen(): boolean; open(): void; close(): void };
 
+  /** The page as it stands, with its print styles, drawings and fonts; it is not told ("beforeprint"). */
   printToPdf(options?: PdfOptions): Promise<Uint8Array>;
-  /** Shows the system's print dialog; a cancelled one gives the reason "Print job canceled". */
-  print(options?: { readonly margins?: "default" | "none" }): Promise<PrintOutcome>;
+  /** Shows the print dialog on the page's window; a cancelled one gives the reason "Print job canceled". */
+  print(options?: PrintOptions): Promise<PrintOutcome>;
+}
+
+export interface PrintOptions {
+  readonly margins?: "default" | "none";
+  readonly backgrounds?: boolean;
 }
 
 export type PrintOutcome = { readonly ok: true } | { readonly ok: false; readonly reason: string };
@@ -212,6 +234,11 @@ export interface Pages {
    */
   createView(settings: PageSettings & { readonly background?: string }): ChildView;
   /**
+   * Makes a page that is never seen and whose scripts run, to measure and to print with. It belongs to the given
+   * window, else to the first, and ends with it or by `close`. Throws when no window is open.
+   */
+  createHidden(parent?: Window): Page;
+  /**
    * Prints a text or file that is never shown, with its scripts off. `allows` judges every address the
    * page asks for; without it only the text or file itself and data addresses load.
    */
@@ -239,13 +266,18 @@ export interface WindowSettings extends PageSettings {
   readonly bounds?: Rectangle;
   readonly title: string;
   readonly background?: string;
+  /** Path of a picture; the application's own when absent. */
   readonly icon?: string;
+  /** The window opens above its parent and ends with it. */
   readonly parent?: Window;
-  /** False: shown when `readyToShow` comes or `show` is called. */
+  /**
+   * False: out of the way until `show` is called. A browser cannot hide a window, nor keep it out of the taskbar: it
+   * is seen while its page loads and then minimized. What is never to be seen is `pages.createHidden`.
+   */
   readonly show?: boolean;
+  /** With `windows.systemFrame` only full screen takes the frame away. */
   readonly frame?: "system" | "none" | "hidden-title" | "overlay-controls";
   readonly closable?: boolean;
-  readonly inTaskbar?: boolean;
 }
 
 export interface Window {
@@ -266,6 +298,7 @@ export interface Window {
   setBounds(bounds: Rectangle): void;
   /** Width of the page area. */
   contentWidth(): number;
+  /** There is one kind of full screen, also on macOS. */
   isFullScreen(): boolean;
   setFullScreen(on: boolean): void;
 
@@ -355,7 +388,7 @@ export interface OpenDialog extends FileDialog {
   readonly createFolder?: boolean;
 }
 
-/** A destroyed parent counts as none. Other requests are served while a dialog is open. */
+/** A destroyed parent counts as none. A window shows one after the other. Other requests are served while a dialog is open. */
 export interface Dialogs {
   message(parent: Window | undefined, box: MessageBox): Promise<number>;
   open(
@@ -395,8 +428,10 @@ export interface MenuItem {
   readonly secondLine?: string;
   readonly tooltip?: string;
   readonly role?: MenuRole;
-  /** Like "CmdOrCtrl+Shift+S"; works whichever window of the application has the focus. */
+  /** Like "CmdOrCtrl+Shift+S"; works in every window, unless the page has used the keys itself. */
   readonly accelerator?: string;
+  /** The accelerators of this item and of those within work only in pages with this kind of bridge. */
+  readonly keysIn?: string;
   readonly enabled?: boolean;
   readonly checked?: boolean;
   readonly items?: readonly MenuItem[];
@@ -409,10 +444,13 @@ export interface Menus {
   current(): readonly MenuItem[] | undefined;
   set(menu: readonly MenuItem[]): void;
   setChecked(id: string, checked: boolean): void;
+  /** Opens the menu at a place in a page, as F10 does: windows have no menu bar, nor macOS the roles of its own. */
+  popUp(page: Page, at: { readonly x: number; readonly y: number }): void;
 }
 
 /* --------------------------------------------------------------------------- clipboard and pictures */
 
+/** The clipboard, pictures and screens need an open window, and reject without one. */
 export interface Clipboard {
   write(content: {
     readonly png?: Uint8Array;
@@ -421,7 +459,7 @@ export interface Clipboard {
   }): Promise<void>;
   /** Replaces the whole clipboard with bytes under a format name of our own. */
   writeFormat(format: string, bytes: Uint8Array): Promise<void>;
-  /** "image/…" tells a picture. */
+  /** Media types and our own names; "image/png" tells a picture. */
   formats(): Promise<string[]>;
   readPng(): Promise<Uint8Array | undefined>;
   readText(): Promise<string>;
@@ -432,13 +470,14 @@ export interface Picture {
   readonly width: number;
   readonly height: number;
   png(): Promise<Uint8Array>;
+  /** In proportion. */
   resize(width: number): Promise<Picture>;
 }
 
 export interface Images {
-  /** PNG, JPEG, GIF, WebP or BMP; undefined when it cannot be decoded. */
+  /** The bytes or the path of a PNG, JPEG, GIF, WebP or BMP; undefined when it cannot be decoded. */
   decode(source: Uint8Array | string): Promise<Picture | undefined>;
-  /** A PNG of at most the given size; undefined where the system has none. */
+  /** A PNG of at most the given size, of a picture or a video; undefined for other files. */
   thumbnail(path: string, width: number, height: number): Promise<Uint8Array | undefined>;
 }
 
@@ -484,7 +523,10 @@ export interface Partition {
   userAgent: string;
   /** Judges requests and checks alike. */
   setPermissionRule(rule: PermissionRule): void;
-  /** Like `fetch`, with this partition's cookies, which are kept on disk. */
+  /**
+   * Like `fetch`, with this partition's cookies, which are kept on disk. From `ready` on, every request of the process
+   * trusts the system's certificates and takes its proxy, unless a script (PAC) chooses that. Failures are Node's.
+   */
   fetch(address: string, init?: RequestInit): Promise<Response>;
   readonly spellChecker: {
     languages(): readonly string[];
@@ -509,10 +551,25 @@ export interface Display {
   readonly scaleFactor: number;
 }
 
+export interface ScreenSource {
+  /** Begins with "screen" or "window". */
+  readonly id: string;
+  readonly name: string;
+  readonly thumbnail?: Picture;
+}
+
 export interface Screens {
   all(): Promise<Display[]>;
   primary(): Promise<Display>;
+  /** The one that holds most of the rectangle; the primary one when none holds any. */
   matching(bounds: Rectangle): Promise<Display>;
+  /**
+   * What can be captured. A browser sees no screen or window before the user has picked it: it has one source, without
+   * a thumbnail, whose capture asks the user (as a page's `getDisplayMedia` does), and the system for its permission.
+   */
+  sources(): Promise<ScreenSource[]>;
+  /** A picture of at most the given size; undefined when the source is gone or the user declines. */
+  capture(id: string, width: number, height: number): Promise<Picture | undefined>;
 }
 
 export interface SystemServices {

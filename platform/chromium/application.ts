@@ -74,6 +74,15 @@ export class ChromiumApplication implements Application {
     this.#instance.release();
   }
 
+  async metrics(): ReturnType<Application["metrics"]> {
+    const { root } = this.#core.browser;
+    const { processInfo } = await root.send("SystemInfo.getProcessInfo");
+    const { gpu } = await root.send("SystemInfo.getInfo");
+    const found: { type: string; id: number; cpuTime: number }[] = processInfo;
+    const processes = found.map(one => ({ type: one.type, pid: one.id, cpuSeconds: one.cpuTime }));
+    return { processes, gpuFeatures: gpu.featureStatus ?? {} };
+  }
+
   quit(): void {
     if (this.#quitting) return;
     this.#quitting = true;

@@ -98,6 +98,9 @@ class MemoryApplication implements Application {
     return !this.otherInstance;
   }
   releaseSingleInstance(): void {}
+  async metrics() {
+    return { processes: [{ type: "browser", pid: process.pid, cpuSeconds: 0 }], gpuFeatures: {} };
+  }
   quit(): void {
     if (this.hasQuit) return;
     if (!refused(this.beforeQuit, {})) {
@@ -143,6 +146,7 @@ class MemoryDialogs implements Dialogs {
 
 class MemoryMenus implements Menus {
   readonly checked = new Map<string, boolean>();
+  readonly openedIn: Page[] = [];
   #menu: readonly MenuItem[] | undefined;
   current() {
     return this.#menu;
@@ -152,6 +156,9 @@ class MemoryMenus implements Menus {
   }
   setChecked(id: string, checked: boolean): void {
     this.checked.set(id, checked);
+  }
+  popUp(page: Page): void {
+    this.openedIn.push(page);
   }
 }
 
@@ -195,6 +202,8 @@ const oneScreen: Screens = {
   all: async () => [display],
   primary: async () => display,
   matching: async () => display,
+  sources: async () => [],
+  capture: async () => undefined,
 };
 
 class MemorySchemes implements Schemes {

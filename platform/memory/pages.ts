@@ -89,8 +89,8 @@ export class MemoryPage implements Page {
     this.loadStarted.emit();
     this.loaded.emit();
   }
-  processId(): undefined {
-    return undefined;
+  async processId(): Promise<number | undefined> {
+    return this.#destroyed ? undefined : process.pid;
   }
   readonly devTools = { isOpen: () => false, open: () => {}, close: () => {} };
   async printToPdf(): Promise<Uint8Array> {
@@ -233,7 +233,8 @@ export class MemoryWindows implements Windows {
       () => this.#front,
     );
     this.#open.push(window);
-    this.#front = window;
+    if (window.visible) this.#front = window;
+    settings.parent?.closed.once(() => window.destroy());
     window.closed.on(() => {
       this.#open = this.#open.filter(other => other !== window);
       if (this.#front === window) this.#front = this.#open.at(-1);
@@ -281,6 +282,14 @@ export class MemoryPages implements Pages {
     const view = new MemoryView(settings);
     this.#views.push(view);
     return view;
+  }
+  createHidden(parent?: Window): MemoryPage {
+    const window = (parent && this.#windows.byId(parent.id)) ?? this.#windows.all()[0];
+    if (!window) throw new Error("No window is open.");
+    const view = this.createView({});
+    view.setVisible(false);
+    window.addView(view);
+    return view.page;
   }
   async printHidden(source: { html: string } | { file: string }, options: PdfOptions = {}) {
     this.printed.push({ source, options });

@@ -79,6 +79,12 @@ export class Browser {
     return this.#settings.program;
   }
 
+  /** The browser itself, to talk to. Throws when it does not run. */
+  get root(): Session {
+    if (!this.#running) throw new Error("No window is open.");
+    return this.#running.root;
+  }
+
   /** Opens a window that will be asked for soon, so that nobody waits for the browser to start. */
   openAhead(address: string, place: WindowPlace): void {
     const opening = this.#open(address, place);
@@ -156,8 +162,7 @@ export class Browser {
 
   /** Opens the browser's own developer tools for a window; `closed` is called once, when they are gone. */
   async openTools({ targetId }: OpenedWindow, closed: () => void): Promise<{ close(): void }> {
-    const root = this.#running?.root;
-    if (!root) throw new Error("The browser has ended.");
+    const { root } = this;
     const tools = await root.send("Target.openDevTools", { targetId });
     const stop = root.events.on(({ method, params }) => {
       if (method !== "Target.targetDestroyed" || params.targetId !== tools.targetId) return;

@@ -267,13 +267,16 @@ export class ChromiumPage implements Page {
     throw unavailable("The print dialog");
   }
 
-  processId(): number | undefined {
+  async processId(): Promise<number | undefined> {
     return undefined;
+  }
+
+  get window(): ChromiumWindow | undefined {
+    return [...this.#core.windows.values()].find(window => window.shows(this));
   }
 
   /** A page that no window shows has none. */
   get devTools(): Page["devTools"] {
-    const window = [...this.#core.windows.values()].find(one => one.shows(this));
-    return window?.tools.controls ?? { isOpen: () => false, open: () => {}, close: () => {} };
+    return this.window?.tools.controls ?? { isOpen: () => false, open: () => {}, close: () => {} };
   }
 }

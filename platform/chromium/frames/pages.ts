@@ -1,4 +1,4 @@
-import type { PageSettings, Pages } from "../../index.ts";
+import type { PageSettings, Pages, Window } from "../../index.ts";
 import type { Core } from "../core.ts";
 import type { ChromiumWindow } from "../windows/window.ts";
 import type { ChromiumPage } from "./page.ts";
@@ -21,10 +21,20 @@ export class ChromiumPages implements Pages {
     return this.#core.focus?.page;
   }
   windowOf(page: ChromiumPage): ChromiumWindow | undefined {
-    return [...this.#core.windows.values()].find(window => window.shows(page));
+    return page.window;
   }
   createView(settings: PageSettings & { readonly background?: string }): ChromiumView {
     return new ChromiumView(this.#core, settings);
+  }
+  createHidden(parent?: Window): ChromiumPage {
+    const { windows } = this.#core;
+    const window = (parent && windows.get(parent.id)) ?? windows.values().next().value;
+    if (!window) throw new Error("No window is open.");
+    const view = this.createView({});
+    view.setVisible(false);
+    view.setBounds({ x: 0, y: 0, width: 1024, height: 768 });
+    view.enter(window);
+    return view.page;
   }
   printHidden(...job: Parameters<Pages["printHidden"]>): Promise<Uint8Array> {
     return printHidden(this.#core, ...job);

@@ -21,4 +21,10 @@ export const noClipboard: Clipboard = {
   readFormat: clipboard,
 };
 export const noImages: Images = { decode: pictures, thumbnail: pictures };
-export const noScreens: Screens = { all: screens, primary: screens, matching: screens };
+export const noScreens: Screens = {
+  all: screens,
+  primary: screens,
+  matching: screens,
+  sources: screens,
+  capture: screens,
+};

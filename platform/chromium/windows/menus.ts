@@ -1,5 +1,6 @@
-import type { MenuItem, MenuRole, Menus } from "../../index.ts";
+import type { MenuItem, MenuRole, Menus, Page } from "../../index.ts";
 import type { FrameGuards } from "../frames/frame-guard.ts";
+import type { ChromiumPage } from "../frames/page.ts";
 import type { MenuLine } from "../page/contract.ts";
 import { combinationOf } from "./key-combination.ts";
 import type { ChromiumWindow } from "./window.ts";
@@ -44,6 +45,11 @@ export class ChromiumMenus implements Menus {
 
   setChecked(id: string, checked: boolean): void {
     this.#checked.set(id, checked);
+  }
+
+  popUp(page: Page, at: MenuPlace): void {
+    const { window } = page as ChromiumPage;
+    if (window && this.#menu) void this.show(this.#menu, window, { ...at, frame: page.id });
   }
 
   /** Carries out what belongs to the keys pressed in a window. */
