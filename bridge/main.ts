@@ -1,4 +1,4 @@
-import { type BridgeObject, event, packed, request, send } from "./define.ts";
+import { type BridgeObject, event, packed, pathOfFile, request, send } from "./define.ts";
 import type {} from "./records/index.ts";
 
 /** What the main window's page sees as `tavri`. */
@@ -74,6 +74,7 @@ const members = {
     isMaximized: request("window:isMaximized"),
   },
   files: {
+    pathOf: pathOfFile(),
     pendingTelvo: request("files:pending-telvo"),
     pendingZunda: request("files:pending-zunda"),
     onRouteSettings: event("route:settings", "nothing"),

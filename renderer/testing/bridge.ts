@@ -43,6 +43,7 @@ export function testBridge(answers: Answers = {}): TestBridge {
   }
 
   function member(row: Member): AnyFunction {
+    if (row.kind === "file") return async (file: File) => `/dropped/${file.name}`;
     if (row.kind === "event") return callback => listen(row.channel, callback);
     if (row.kind === "send") {
       return (...args) => void asked.push({ channel: row.channel, args });
