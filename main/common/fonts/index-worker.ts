@@ -1,4 +1,6 @@
-import { parentPort } from "node:worker_threads";
-import { buildFontIndex, fontFolders } from "./build-index.ts";
+import { buildFontIndex, type FontIndex, fontFolders } from "./build-index.ts";
 
-parentPort?.postMessage(buildFontIndex(fontFolders()));
+/** Looks into every font file of this computer, which takes seconds. */
+export function readSystemFonts(): FontIndex {
+  return buildFontIndex(fontFolders());
+}

@@ -1,20 +1,17 @@
-import { once } from "node:events";
-import { Worker } from "node:worker_threads";
+import { inWorker } from "../worker.ts";
 import type { FontIndex } from "./build-index.ts";
 
+const run = inWorker<typeof import("./index-worker.ts")>(
+  new URL("./index-worker.ts", import.meta.url),
+  { memoryMb: 1024, timeMs: 300_000 },
+);
 let index: Promise<FontIndex> | undefined;
 
 /** The fonts of this computer as they were at the first call in this run. */
 export function systemFontIndex(): Promise<FontIndex> {
-  index ??= readInWorker().catch(error => {
+  index ??= run("readSystemFonts").catch(error => {
     index = undefined;
     throw error;
   });
   return index;
-}
-
-async function readInWorker(): Promise<FontIndex> {
-  const worker = new Worker(new URL("./index-worker.ts", import.meta.url));
-  const [found] = await once(worker, "message");
-  return found;
 }
