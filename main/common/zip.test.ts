@@ -17,6 +17,11 @@ test("files come back with their bytes and in their order, compressed or stored"
     expect(Buffer.from(read.get(path) ?? []).equals(data)).toBe(true);
 });
 
+test("what follows an archive's end is ignored", async () => {
+  const bytes = Buffer.concat([await writeZip(files), text("\n")]);
+  expect([...(await readZip(bytes)).keys()]).toEqual([...files.keys()]);
+});
+
 /** The archive with the bytes after the first occurrence of a pattern replaced. */
 function patched(bytes: Uint8Array, find: Uint8Array, change: (at: Buffer) => void): Uint8Array {
   const copy = Buffer.from(bytes);

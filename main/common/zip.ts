@@ -68,7 +68,7 @@ export async function readZip(
 
 async function readDirectory(bytes: Uint8Array, limits: ZipLimits): Promise<PackedEntry[]> {
   const { fromBufferPromise } = await import("yauzl");
-  const archive = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const archive = upToEndRecord(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength));
   const zip = await fromBufferPromise(archive, { lazyEntries: true });
   const packed: PackedEntry[] = [];
   let total = 0;
@@ -94,6 +94,16 @@ async function readDirectory(bytes: Uint8Array, limits: ZipLimits): Promise<Pack
     });
   }
   return packed;
+}
+
+/** The archive without what mail programs and servers append to it, often a line feed. */
+function upToEndRecord(archive: Buffer): Buffer {
+  const recordSize = 22;
+  const tail = Math.max(0, archive.length - 2 ** 17);
+  const found = archive.subarray(tail).lastIndexOf("PK\x05\x06", -recordSize, "latin1");
+  if (found < 0 || archive.length < recordSize) return archive;
+  const commentLength = archive.readUInt16LE(tail + found + recordSize - 2);
+  return archive.subarray(0, tail + found + recordSize + commentLength);
 }
 
 async function unpack({ path, method, data, size, crc }: PackedEntry): Promise<Uint8Array> {
