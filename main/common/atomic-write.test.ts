@@ -1,10 +1,14 @@
+import { execFileSync } from "node:child_process";
 import {
   chmodSync,
+  chownSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
   statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
@@ -12,6 +16,7 @@ import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { inTurn, writeFileAtomic } from "./atomic-write.ts";
 import { JsonRecord } from "./json-file.ts";
+import { temporaryPathFor } from "./temporary-files.ts";
 
 let folder: string;
 beforeEach(() => {
@@ -28,6 +33,70 @@ test("replaces the file a link leads to, keeps its rights and leaves nothing bes
   expect(statSync(file).mode & 0o777).toBe(0o640);
   expect(readdirSync(folder).sort()).toEqual(["link.md", "plan.md"]);
 });
+
+test("a link is followed from the folder where it really lies", async () => {
+  for (const name of ["home/shared", "data/notes", "data/shared"])
+    mkdirSync(join(folder, name), { recursive: true });
+  symlinkSync("../data/notes", join(folder, "home/notes"));
+  symlinkSync("../shared/plan.md", join(folder, "data/notes/plan.md"));
+  await writeFileAtomic(join(folder, "home/notes/plan.md"), "new");
+  expect(readFileSync(join(folder, "data/shared/plan.md"), "utf8")).toBe("new");
+  expect(readdirSync(join(folder, "home/shared"))).toEqual([]);
+});
+
+test("a protected file is refused", async () => {
+  const file = join(folder, "plan.md");
+  writeFileSync(file, "old", { mode: 0o444 });
+  await expect(writeFileAtomic(file, "new")).rejects.toMatchObject({ code: "EACCES" });
+  expect(readFileSync(file, "utf8")).toBe("old");
+});
+
+test("what is written of a private file is private from its first byte on", async () => {
+  const file = join(folder, "plan.md");
+  writeFileSync(file, "old", { mode: 0o600 });
+  let modes: number[] = [];
+  async function* content() {
+    modes = readdirSync(folder).map(name => statSync(join(folder, name)).mode & 0o777);
+    yield Buffer.from("new");
+  }
+  await writeFileAtomic(file, content());
+  expect(modes).toEqual([0o600, 0o600]);
+});
+
+test("a name of 240 bytes is saved, and what earlier runs left of it goes", async () => {
+  const name = `${"ế".repeat(79)}.md`;
+  const [old, other, fresh] = [name, "other.md", name].map(of =>
+    temporaryPathFor(join(folder, of)),
+  );
+  for (const path of [old, other, fresh]) writeFileSync(path as string, "");
+  for (const path of [old, other]) utimesSync(path as string, 0, 0);
+  await writeFileAtomic(join(folder, name), "new");
+  const left = readdirSync(folder).map(found => join(folder, found));
+  expect(left.sort()).toEqual([other, fresh, join(folder, name)].sort());
+});
+
+test.runIf(process.getuid?.() === 0)(
+  "a file keeps its owners, and is saved in a folder that takes no new files",
+  async () => {
+    const file = join(folder, "plan.md");
+    writeFileSync(file, "old");
+    chownSync(file, 1234, 4321);
+    await writeFileAtomic(file, "newer");
+    expect(statSync(file)).toMatchObject({ uid: 1234, gid: 4321 });
+
+    // Somebody else starts in the folder: the way to it may be closed to them.
+    chmodSync(folder, 0o755);
+    mkdirSync(join(folder, "tmp"));
+    chownSync(join(folder, "tmp"), 1234, 4321);
+    const script = `import { writeFileAtomic } from "${new URL("./atomic-write.ts", import.meta.url)}";
+      process.setuid(1234);
+      await writeFileAtomic("plan.md", "new");`;
+    const env = { TMPDIR: "tmp" };
+    execFileSync(process.execPath, ["--input-type=module", "-e", script], { cwd: folder, env });
+    expect(readFileSync(file, "utf8")).toBe("new");
+    expect(readdirSync(join(folder, "tmp"))).toEqual([]);
+  },
+);
 
 test("a write that cannot happen leaves the target and no temporary file", async () => {
   writeFileSync(join(folder, "file"), "x");

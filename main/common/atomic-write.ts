@@ -1,26 +1,36 @@
-import { randomBytes } from "node:crypto";
-import { copyFileSync, mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import {
-  chmod,
-  copyFile,
+  constants,
+  copyFileSync,
+  createReadStream,
+  mkdirSync,
+  renameSync,
+  rmSync,
+  type Stats,
+  writeFileSync,
+} from "node:fs";
+import {
+  access,
   type FileHandle,
   mkdir,
   open,
   readlink,
+  realpath,
   rename,
   stat,
   unlink,
 } from "node:fs/promises";
-import { basename, dirname, isAbsolute, join } from "node:path";
+import { tmpdir } from "node:os";
+import { dirname, resolve } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import { removeLeftovers, temporaryPathFor } from "./temporary-files.ts";
 
 /** What a file can be written from: at once, or piece by piece while it arrives. */
 export type FileContent = string | Uint8Array | AsyncIterable<Uint8Array>;
 
 export interface AtomicWriteOptions {
   /**
-   * What follows when the system keeps refusing the rename (another program holds the file): "direct" writes
-   * over the target itself, "fail" leaves it as it was and throws.
+   * What follows when the system keeps refusing the rename (another program holds the file, or its folder takes
+   * no new ones): "direct" writes over the target itself, "fail" leaves it as it was and throws.
    */
   readonly whenRefused?: "direct" | "fail";
   /** Milliseconds to wait before each further try of a refused rename. */
@@ -51,7 +61,7 @@ export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
 /**
  * Writes a whole file so that a reader, a crash, a power cut or a full disk meets the old content or the new one.
  * Writes to one path happen one after the other. Missing folders are made; a link is followed; the file keeps
- * its rights.
+ * its rights and its owners; one that is protected against writing is refused.
  */
 export function writeFileAtomic(
   path: string,
@@ -61,23 +71,18 @@ export function writeFileAtomic(
   return inTurn(path, async () => {
     const target = await behindLinks(path);
     await mkdir(dirname(target), { recursive: true });
-    const temporary = join(
-      dirname(target),
-      `.${basename(target)}.${randomBytes(6).toString("hex")}.tmp`,
-    );
+    const old = await writableStatusOf(target);
+    const temporary = await openTemporary(target, old, options);
     try {
-      await writeTemporary(temporary, data, options);
-      const mode = await stat(target).then(
-        found => found.mode,
-        () => undefined,
-      );
-      if (mode !== undefined && !options.durable) await chmod(temporary, mode);
+      await fill(temporary.file, data, options);
     } catch (error) {
-      await unlink(temporary).catch(() => {});
+      await unlink(temporary.path).catch(() => {});
       throw error;
     }
-    await moveInto(temporary, target, options);
+    if (temporary.isBeside) await moveInto(temporary.path, target, options);
+    else await overwrite(target, temporary.path);
     if (options.durable) await flushFolder(dirname(target));
+    await removeLeftovers(target);
   });
 }
 
@@ -85,7 +90,7 @@ export function writeFileAtomic(
 export function writeFileAtomicSync(path: string, data: string | Uint8Array, mode = 0o666): void {
   mkdirSync(dirname(path), { recursive: true });
   const temporary = `${path}.tmp`;
-  writeFileSync(temporary, data, { mode });
+  writeFileSync(temporary, data, { mode, flush: true });
   try {
     renameSync(temporary, path);
   } catch (error) {
@@ -118,10 +123,18 @@ export async function moveInto(
       break;
     }
   }
+  await overwrite(target, temporary);
+}
+
+/** Writes over the target itself. The temporary file goes when the target is whole: untouched, or written. */
+async function overwrite(target: string, temporary: string): Promise<void> {
+  const file = await open(target, "w").catch(async error => {
+    await unlink(temporary).catch(() => {});
+    throw error;
+  });
   try {
-    await copyFile(temporary, target);
+    await fill(file, createReadStream(temporary), {});
   } catch (error) {
-    // The target may be half written now: the temporary file is the only whole copy.
     throw new Error(`${(error as Error).message}. The new content was kept in ${temporary}`, {
       cause: error,
     });
@@ -129,12 +142,48 @@ export async function moveInto(
   await unlink(temporary).catch(() => {});
 }
 
-async function writeTemporary(
-  path: string,
+/** The file that is to be replaced, if there is one. A rename would not ask whether it may be written. */
+async function writableStatusOf(path: string): Promise<Stats | undefined> {
+  const status = await stat(path).catch(() => undefined);
+  if (!status) return undefined;
+  await access(path, constants.W_OK);
+  // The system lets an administrator write anything.
+  if (status.mode & 0o222) return status;
+  throw Object.assign(new Error(`EACCES: permission denied, open '${path}'`), { code: "EACCES" });
+}
+
+/** A new file beside the target, with the rights of the old one; a private one elsewhere when that is refused. */
+async function openTemporary(
+  target: string,
+  old: Stats | undefined,
+  { durable, whenRefused }: AtomicWriteOptions,
+): Promise<{ file: FileHandle; path: string; isBeside: boolean }> {
+  const path = temporaryPathFor(target);
+  try {
+    const file = await open(path, "wx", durable || old ? 0o600 : 0o666);
+    if (old && !durable) await giveRights(file, old);
+    return { file, path, isBeside: true };
+  } catch (error) {
+    if (!old || !isRefusal(error) || whenRefused === "fail") throw error;
+    const elsewhere = temporaryPathFor(target, tmpdir());
+    return { file: await open(elsewhere, "wx", 0o600), path: elsewhere, isBeside: false };
+  }
+}
+
+/** As far as the system allows: only an administrator gives files away, and some disks know no rights at all. */
+async function giveRights(file: FileHandle, { uid, gid, mode }: Stats): Promise<void> {
+  await file
+    .chown(uid, gid)
+    .catch(() => file.chown(-1, gid))
+    .catch(() => {});
+  await file.chmod(mode).catch(() => {});
+}
+
+async function fill(
+  file: FileHandle,
   data: FileContent,
   { durable, flush = true }: AtomicWriteOptions,
-) {
-  const file = await open(path, "wx", durable ? 0o600 : 0o666);
+): Promise<void> {
   try {
     if (typeof data === "string" || data instanceof Uint8Array) await file.writeFile(data);
     else await writePieces(file, data);
@@ -182,5 +231,6 @@ async function flushFolder(path: string): Promise<void> {
 async function behindLinks(path: string, depth = 0): Promise<string> {
   const link = await readlink(path).catch(() => undefined);
   if (link === undefined || depth === 8) return path;
-  return behindLinks(isAbsolute(link) ? link : join(dirname(path), link), depth + 1);
+  // ".." in a link leads out of the folder where it really lies, by whatever way one has come there.
+  return behindLinks(resolve(await realpath(dirname(path)), link), depth + 1);
 }
