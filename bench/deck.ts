@@ -8,7 +8,7 @@ import { promisify } from "node:util";
 import { parseXml } from "../main/common/xml/tree.ts";
 import { readZip, writeZip } from "../main/common/zip.ts";
 import { openDeck } from "../main/deck/reader/index.ts";
-import { relsXml, slideXml, smallPackage, themeXml } from "../main/deck/testing/small-deck.ts";
+import { placeholderXml, schoolPackage } from "../main/deck/testing/school-deck.ts";
 import { report, shortest } from "./common/measure.ts";
 
 /** How long a deck takes to open, beside the least that any reader must do and beside another program. */
@@ -38,46 +38,33 @@ function picture(id: number): string {
 }
 
 /** A package that other programs open too. */
-async function makeDeck(slideCount: number, pictureBytes: number): Promise<Uint8Array> {
-  const elements = Array.from({ length: 20 }, (_, i) => shape(i + 2)).join("") + picture(99);
-  const parts = smallPackage({
-    slides: Array.from({ length: slideCount }, () => slideXml(elements)),
-    presentation: `<p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/>`,
-    theme: themeXml(),
-  });
-  const text = (path: string, xml: string) => parts.set(path, new TextEncoder().encode(xml));
-  for (let i = 1; i <= slideCount; i++) {
-    text(
-      `ppt/slides/_rels/slide${i}.xml.rels`,
-      relsXml([
-        ["layout", "slideLayout", "../slideLayouts/slideLayout1.xml"],
-        ["picture", "image", `../media/image${i}.png`],
-      ]),
-    );
-    parts.set(`ppt/media/image${i}.png`, randomFillSync(new Uint8Array(pictureBytes / slideCount)));
-  }
-  text("_rels/.rels", relsXml([["rId1", "officeDocument", "ppt/presentation.xml"]]));
-  const type = "application/vnd.openxmlformats-officedocument.presentationml";
-  const overrides = [...parts.keys()].flatMap(path => {
-    const kind = /(slide|slideLayout|slideMaster)\d+\.xml$/.exec(path)?.[1];
-    return kind ? `<Override PartName="/${path}" ContentType="${type}.${kind}+xml"/>` : [];
-  });
-  text(
-    "[Content_Types].xml",
-    `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ` +
-      `ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ` +
-      `ContentType="application/xml"/><Default Extension="png" ContentType="image/png"/><Override ` +
-      `PartName="/ppt/presentation.xml" ContentType="${type}.presentation.main+xml"/><Override PartName=` +
-      `"/ppt/theme/theme1.xml" ContentType="application/vnd.openxmlformats-officedocument.theme+xml"/>` +
-      `${overrides.join("")}</Types>`,
+async function makeDeck(
+  slideCount: number,
+  pictureBytes: number,
+  shapeCount = 20,
+): Promise<Uint8Array> {
+  const elements =
+    placeholderXml(97, `type="title"`, { text: "Kế hoạch" }) +
+    placeholderXml(98, `idx="1"`, { text: "Học kỳ một" }) +
+    Array.from({ length: shapeCount }, (_, i) => shape(i + 2)).join("") +
+    picture(99);
+  const parts = schoolPackage(
+    Array.from({ length: slideCount }, (_, i) => ({
+      elements,
+      layout: 1 + (i % 3),
+      rels: [["picture", "image", `../media/image${i + 1}.png`]],
+    })),
+    { ornaments: 40 },
   );
+  for (let i = 1; i <= slideCount; i++)
+    parts.set(`ppt/media/image${i}.png`, randomFillSync(new Uint8Array(pictureBytes / slideCount)));
   return writeZip(parts, path => !path.endsWith(".png"));
 }
 
-/** The least a reader must do: inflate every part and parse every slide once. */
+/** The least a reader must do: inflate every part and parse every slide, layout, master and theme once. */
 async function inflateAndParse(bytes: Uint8Array): Promise<void> {
   for (const [path, data] of await readZip(bytes))
-    if (path.startsWith("ppt/slides/slide")) parseXml(Buffer.from(data).toString("utf8"));
+    if (/^ppt\/(slide|theme).*\.xml$/.test(path)) parseXml(Buffer.from(data).toString("utf8"));
 }
 
 /** How many milliseconds LibreOffice takes to convert a deck; nothing where it is not installed. */
@@ -107,6 +94,18 @@ const few = await shortest(
   () => inflateAndParse(small),
 );
 report("20 slides", few.ours, 300, " ms");
+const sparse = await makeDeck(60, 60_000, 0);
+const inherited = await shortest(
+  () => openDeck(sparse),
+  () => inflateAndParse(sparse),
+  30,
+);
+report(
+  "60 slides that inherit all from their master, against inflating and parsing",
+  inherited.ours / inherited.plain,
+  3,
+  "×",
+);
 const large = await makeDeck(200, 100_000_000);
 const many = await shortest(
   () => openDeck(large),

@@ -1,4 +1,5 @@
 import type { Color, Fill } from "../model/index.ts";
+import type { ReadingBudget } from "./budget.ts";
 import type { ListStyle, MasterTextStyles } from "./text/list-style.ts";
 import type { PlaceholderTable } from "./text/placeholders.ts";
 import type { Theme } from "./theme/theme.ts";
@@ -52,14 +53,6 @@ export interface SlideReadContext {
   readonly phClr?: Color | undefined;
   /** The fill that children of the group around them may take over. */
   readonly groupFill?: Fill | undefined;
-  /** When reading the slide must be over, by the clock of `performance`. */
-  readonly deadline?: number | undefined;
-}
-
-/**
- * Fails when a slide takes longer than any real one. A small file can name a large chart ten thousand times, and each
- * time it is read.
- */
-export function keepToTime({ deadline = Number.POSITIVE_INFINITY }: SlideReadContext): void {
-  if (performance.now() > deadline) throw new Error("pptx: a slide takes too long to read");
+  /** What the reading of the deck may still use up. */
+  readonly budget?: ReadingBudget | undefined;
 }

@@ -2,6 +2,7 @@ import PptxGen from "pptxgenjs";
 import { expect, test } from "vitest";
 import { writeZip } from "../../common/zip.ts";
 import type { SlideElement, SlideModel } from "../model/index.ts";
+import { placeholderXml, schoolPackage } from "../testing/school-deck.ts";
 import { slideXml, smallPackage } from "../testing/small-deck.ts";
 import { openDeck, reparseDeck } from "./open-deck.ts";
 
@@ -88,12 +89,12 @@ test.each([
   [
     "a slide that breaks off",
     () => deckWith({ "ppt/slides/slide1.xml": slideXml("").slice(0, -40) }),
-    /slide xml|closing tag/,
+    /malformed ppt\/slides\/slide1.xml: .*(slide xml|closing tag)/,
   ],
   [
     "a shape that is no XML",
     () => deckWith({ "ppt/slides/slide1.xml": slideXml("<p:sp><a></b></p:sp>") }),
-    /./,
+    "malformed ppt/slides/slide1.xml",
   ],
   ["endless groups", () => deckWith({ "ppt/slides/slide1.xml": slideXml(deep) }), /nested/],
   [
@@ -110,4 +111,61 @@ test("a listed slide that is missing is left out", async () => {
   parts.delete("ppt/slides/slide1.xml");
   const { deck } = await openDeck(await writeZip(parts));
   expect(deck.slides.map(({ path }) => path)).toEqual(["ppt/slides/slide2.xml"]);
+});
+
+const chartFrame = `<p:graphicFrame><a:graphic><a:graphicData uri="/chart"><c:chart r:id="chart"/></a:graphicData></a:graphic></p:graphicFrame>`;
+const wholeColumn = `<c:ser><c:val><c:numLit><c:ptCount val="1048576"/></c:numLit></c:val></c:ser>`;
+const chartOf = (series: string) => ({
+  "ppt/chart.xml": `<c:chartSpace><c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart></c:chartSpace>`,
+});
+
+test.each([
+  [
+    "many frames on one chart of whole columns",
+    () =>
+      schoolPackage(
+        [{ elements: chartFrame.repeat(20), rels: [["chart", "chart", "../chart.xml"]] }],
+        {
+          parts: chartOf(wholeColumn.repeat(64)),
+        },
+      ),
+  ],
+  [
+    "millions of empty paragraphs",
+    () =>
+      schoolPackage([{ elements: `<p:sp><p:txBody>${"<a:p/>".repeat(4e6)}</p:txBody></p:sp>` }]),
+  ],
+  [
+    "thousands of slides on a master of thousands of shapes",
+    () => schoolPackage(new Array(2000).fill({}), { ornaments: 5000 }),
+  ],
+])("a small file with %s is refused", { timeout: 30_000 }, async (_, parts) => {
+  await expect(openDeck(await writeZip(parts()))).rejects.toThrow(/too much|too many/);
+});
+
+const firstElementOf = async (elements: string, layout?: number) => {
+  const rels = [["image", "image", "../media/image1.png"]] as const;
+  const { deck } = await openDeck(await writeZip(schoolPackage([{ elements, layout, rels }])));
+  return deck.slides[0]?.elements[0];
+};
+
+test("a second column has the style of the master's body, not of the date with its number", async () => {
+  expect(await firstElementOf(placeholderXml(2, `idx="2"`, { text: "Right" }), 2)).toMatchObject({
+    transform: { offset: { x: 6172200 } },
+    text: { paragraphs: [{ runs: [{ fontSize: 28 }] }] },
+  });
+});
+
+test("a percentage may be written with its sign", async () => {
+  const fill = (share: string) =>
+    `<p:sp><p:spPr><a:solidFill><a:schemeClr val="accent1"><a:lumMod val="${share}"/></a:schemeClr></a:solidFill></p:spPr></p:sp>`;
+  for (const share of ["75%", "75000"])
+    expect(await firstElementOf(fill(share))).toMatchObject({ fill: { color: "#2F5597" } });
+});
+
+test("a picture finds its image among alternatives", async () => {
+  const picture =
+    `<p:pic><mc:AlternateContent><mc:Choice><p:blipFill><a:blip r:embed="pdf"/></p:blipFill></mc:Choice>` +
+    `<mc:Fallback><p:blipFill><a:blip r:embed="image"/></p:blipFill></mc:Fallback></mc:AlternateContent></p:pic>`;
+  expect(await firstElementOf(picture)).toMatchObject({ mediaRef: "ppt/media/image1.png" });
 });

@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Deck, SlideModel } from "../model/index.ts";
+import { ReadingBudget } from "./budget.ts";
 import { PptxArchive } from "./package/archive.ts";
 import { loadSlide } from "./slide/slide.ts";
 
@@ -17,9 +18,10 @@ export async function openDeck(bytes: Uint8Array): Promise<OpenedDeck> {
   const archive = await PptxArchive.open(bytes);
   const { size, slidePaths } = archive.readPresentation();
   const slides: SlideModel[] = [];
+  const budget = new ReadingBudget();
   let turn = performance.now();
   for (const path of slidePaths) {
-    slides.push(...slideAt(archive, path));
+    slides.push(...slideAt(archive, path, budget));
     if (performance.now() - turn < longestTurn) continue;
     await nextTurn();
     turn = performance.now();
@@ -30,12 +32,13 @@ export async function openDeck(bytes: Uint8Array): Promise<OpenedDeck> {
 /** Reads the deck again after its parts have changed. Every element gets a new id. */
 export function reparseDeck({ archive }: OpenedDeck): OpenedDeck {
   const { size, slidePaths } = archive.readPresentation();
-  const slides = slidePaths.flatMap(path => slideAt(archive, path));
+  const budget = new ReadingBudget();
+  const slides = slidePaths.flatMap(path => slideAt(archive, path, budget));
   return { deck: { slides, size: { ...size } }, archive };
 }
 
 /** A slide that is listed but missing from the package is left out. */
-function slideAt(archive: PptxArchive, path: string): SlideModel[] {
-  const slide = loadSlide(archive, path);
+function slideAt(archive: PptxArchive, path: string, budget: ReadingBudget): SlideModel[] {
+  const slide = loadSlide(archive, path, budget);
   return slide ? [slide] : [];
 }

@@ -1,4 +1,4 @@
-import type { XmlElement } from "../../common/xml/tree.ts";
+import { tryParseXml, type XmlElement } from "../../common/xml/tree.ts";
 
 /** The whole number at the start of a text; what follows it is ignored. */
 export function integerOf(value: string | undefined): number | undefined {
@@ -12,9 +12,16 @@ export function parseIntOr(value: string | undefined, otherwise: number): number
   return integerOf(value) ?? otherwise;
 }
 
-/** A share written in 100000ths. */
+/** A percentage in thousandths of a percent, as which it is written unless it ends in "%". */
+export function thousandthsOf(value: string | undefined): number | undefined {
+  if (!value?.endsWith("%")) return integerOf(value);
+  const percent = Number.parseFloat(value);
+  return Number.isFinite(percent) ? Math.round(percent * 1000) : undefined;
+}
+
+/** A percentage as a share of the whole. */
 export function shareOf(value: string | undefined, otherwise = 0): number {
-  return parseIntOr(value, otherwise * 100_000) / 100_000;
+  return (thousandthsOf(value) ?? otherwise * 100_000) / 100_000;
 }
 
 /** A share held between two bounds. */
@@ -55,6 +62,11 @@ export function copyOf<T>(value: T): T {
 /** The value for a flag that is only ever true or absent. */
 export function flag(value: boolean | undefined): true | undefined {
   return value || undefined;
+}
+
+/** The root of a part that is given as its text or parsed already; nothing for a text that is no XML. */
+export function rootOf(part: string | XmlElement): XmlElement | undefined {
+  return typeof part === "string" ? tryParseXml(part) : part;
 }
 
 /** An element that says anything: by itself it may stand for "nothing set". */

@@ -7,14 +7,20 @@ import {
   type XmlElement,
 } from "../../../common/xml/tree.ts";
 import type { ChartModel, Color, SunburstData } from "../../model/index.ts";
+import type { ReadingBudget } from "../budget.ts";
 import type { Theme } from "../theme/theme.ts";
 import { defined, integerOf, parseIntOr } from "../values.ts";
 import { themePalette } from "./chart-space.ts";
-import { hasTooManyPoints, mostPoints } from "./data.ts";
+import { mostPoints, payForPoints } from "./data.ts";
 import { fillColor } from "./text.ts";
 
 /** Reads an extended chart part; only funnels and sunbursts are drawn, others give nothing. */
-export function parseChartEx(xml: string, theme: Theme | undefined): ChartModel | undefined {
+export function parseChartEx(
+  xml: string,
+  theme: Theme | undefined,
+  budget?: ReadingBudget,
+): ChartModel | undefined {
+  budget?.spendOnXml(xml);
   const space = tryParseXml(xml);
   const chart = firstChild(space, "cx:chart");
   const series = firstChild(chart, "cx:plotArea", "cx:plotAreaRegion", "cx:series");
@@ -23,7 +29,7 @@ export function parseChartEx(xml: string, theme: Theme | undefined): ChartModel 
   const dataId = firstChild(series, "cx:dataId")?.attributes.val ?? "0";
   const datas = childrenNamed(firstChild(space, "cx:chartData"), "cx:data");
   const data = datas.find(({ attributes }) => attributes.id === dataId) ?? datas[0];
-  if (!data || hasTooManyPoints(data)) return undefined;
+  if (!data || !payForPoints(data, budget)) return undefined;
   const levels = childrenNamed(data, "cx:strDim").flatMap(dimension =>
     childrenNamed(dimension, "cx:lvl").map(readChartExLevel),
   );

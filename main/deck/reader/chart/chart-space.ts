@@ -5,11 +5,12 @@ import {
   type XmlElement,
 } from "../../../common/xml/tree.ts";
 import type { ChartModel, ChartSeries, Color } from "../../model/index.ts";
+import type { ReadingBudget } from "../budget.ts";
 import { scaleLightness } from "../theme/color-math.ts";
 import type { Theme } from "../theme/theme.ts";
 import { defined, flag, isFalse } from "../values.ts";
 import { isDeleted, readChartAxes } from "./axis.ts";
-import { hasTooManyPoints, integerValOf, readStringValues, valOf } from "./data.ts";
+import { integerValOf, payForPoints, readStringValues, valOf } from "./data.ts";
 import { type ChartFillReader, readChartFrame, readChartTitle, readLegend } from "./frame.ts";
 import { readDataLabels } from "./labels.ts";
 import { type PlotGroup, type PlotKind, readCategoryGroups, readPlotSeries } from "./series.ts";
@@ -36,11 +37,13 @@ export function parseChartSpace(
   xml: string,
   theme: Theme | undefined,
   readFill?: ChartFillReader,
+  budget?: ReadingBudget,
 ): ChartModel | undefined {
+  budget?.spendOnXml(xml);
   const space = tryParseXml(xml);
   const chart = firstChild(space, "c:chart");
   const plotArea = firstChild(chart, "c:plotArea");
-  if (!space || !chart || !plotArea || hasTooManyPoints(plotArea)) return undefined;
+  if (!space || !chart || !plotArea || !payForPoints(plotArea, budget)) return undefined;
   const secondary = secondaryAxisOf(plotArea);
   const groups = plotGroups(plotArea, secondary);
   const [main] = groups;

@@ -5,20 +5,24 @@ import {
   textContent,
   type XmlElement,
 } from "../../../common/xml/tree.ts";
+import { mostPointsInAll, type ReadingBudget } from "../budget.ts";
 import { clamp, integerOf, parseIntOr } from "../values.ts";
 
 /** As many as a spreadsheet has rows: no chart has more points, and a number in a file must not fill the memory. */
 export const mostPoints = 1_048_576;
 
-/** Enough for a chart that takes whole columns of a sheet for all that it shows. */
-const mostPointsInAll = 64 * mostPoints;
+/** A chart that claims more is forged: it stays in the file and is not drawn. */
+const mostPointsClaimed = 2 * mostPointsInAll;
 
 /**
- * Whether the data below an element claims more points than any chart has. Each claim takes a few bytes in the file and
- * megabytes once it is read.
+ * Pays for the points that the data below an element claims; false for more than any chart has. Each claim takes a few
+ * bytes in the file and megabytes once it is read.
  */
-export function hasTooManyPoints(data: XmlElement): boolean {
-  return countPoints(data) > mostPointsInAll;
+export function payForPoints(data: XmlElement, budget: ReadingBudget | undefined): boolean {
+  const points = countPoints(data);
+  if (points > mostPointsClaimed) return false;
+  budget?.spendPoints(points);
+  return true;
 }
 
 function countPoints(element: XmlElement): number {

@@ -10,7 +10,7 @@ import {
 import { parseChartEx } from "../chart/chart-ex.ts";
 import { parseChartSpace } from "../chart/chart-space.ts";
 import { readChartUserLines } from "../chart/user-lines.ts";
-import { keepToTime, type SlideReadContext } from "../context.ts";
+import type { SlideReadContext } from "../context.ts";
 import { readFill } from "../paint/fill.ts";
 import { readSmartArtPreview } from "../smartart/preview.ts";
 import { readTable } from "../table/table.ts";
@@ -33,7 +33,7 @@ export function readGraphicFrame(
   anchor: ElementAnchor,
   ctx: SlideReadContext,
 ): TableElement | ChartElement | PassthroughElement {
-  keepToTime(ctx);
+  ctx.budget?.keepToTime();
   const data = firstChild(frame, "a:graphic", "a:graphicData");
   const type = data?.attributes.uri ?? "";
   const kind = kinds.find(([part]) => type.includes(part))?.[1] ?? "unknown";
@@ -63,7 +63,8 @@ function readChart(
 ): ChartElement | undefined {
   const properties = firstChild(frame, "p:nvGraphicFramePr", "p:cNvPr")?.attributes;
   const extendedXml = ctx.chartXmls?.get(relationOf(firstChild(data, "cx:chart")));
-  const extended = extendedXml === undefined ? undefined : parseChartEx(extendedXml, ctx.theme);
+  const extended =
+    extendedXml === undefined ? undefined : parseChartEx(extendedXml, ctx.theme, ctx.budget);
   const chart = extended ?? readChartPart(relationOf(firstChild(data, "c:chart")), ctx);
   if (!chart) return undefined;
   return defined<ChartElement>({
@@ -86,8 +87,14 @@ function readChartPart(relation: string, ctx: SlideReadContext): ChartElement["c
   if (xml === undefined) return undefined;
   // Pictures inside the chart are named by the chart part.
   const inChart = { ...ctx, mediaRels: ctx.chartMediaRels?.get(relation) };
-  const chart = parseChartSpace(xml, ctx.theme, properties => readFill(properties, inChart));
+  const chart = parseChartSpace(
+    xml,
+    ctx.theme,
+    properties => readFill(properties, inChart),
+    ctx.budget,
+  );
   const userShapes = ctx.chartUserShapes?.get(relation);
+  ctx.budget?.spendOnXml(userShapes);
   const userLines = userShapes === undefined ? [] : readChartUserLines(userShapes, ctx);
   return (
     chart &&

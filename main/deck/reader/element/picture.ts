@@ -33,7 +33,8 @@ export function readPicture(
   const nonVisual = firstChild(picture, "p:nvPicPr");
   const { name, descr } = firstChild(nonVisual, "p:cNvPr")?.attributes ?? {};
   const ph = firstChild(nonVisual, "p:nvPr", "p:ph")?.attributes;
-  const blip = firstChild(picture, "p:blipFill", "a:blip");
+  const image = blipFillOf(picture);
+  const blip = firstChild(image, "a:blip");
   const xfrm = firstChild(props, "a:xfrm");
   const transform = (ph && !xfrm && placeholderTransform(ctx, ph)) || parseXfrm(xfrm);
   const { cx, cy } = transform.offset;
@@ -49,7 +50,7 @@ export function readPicture(
     name,
     descr: notEmpty(descr),
     mediaRef: ctx.mediaRels?.get(blipEmbedId(blip) ?? "") ?? "",
-    srcRect: parseSrcRect(firstChild(picture, "p:blipFill", "a:srcRect")),
+    srcRect: parseSrcRect(firstChild(image, "a:srcRect")),
     ...(prst !== undefined &&
       prst !== "rect" && {
         presetGeometry: prst,
@@ -69,6 +70,15 @@ export function readPicture(
     glow: readGlow(props, ctx),
     reflection: readReflection(props),
   });
+}
+
+/** Some programs write the image twice: in a form of their own, and as a fallback for all others. */
+function blipFillOf(picture: XmlElement): XmlElement | undefined {
+  return (
+    firstChild(picture, "p:blipFill") ??
+    firstChild(picture, "mc:AlternateContent", "mc:Fallback", "p:blipFill") ??
+    firstChild(picture, "mc:AlternateContent", "mc:Choice", "p:blipFill")
+  );
 }
 
 /** The share cut off at each side; nothing when the whole picture shows. */

@@ -7,7 +7,7 @@ import {
   type ShapeElement,
   type TextBody,
 } from "../../model/index.ts";
-import { keepToTime, type SlideReadContext } from "../context.ts";
+import type { SlideReadContext } from "../context.ts";
 import { customGeometryToPaths } from "../geometry/custom-geometry.ts";
 import {
   readGlow,
@@ -38,7 +38,7 @@ export function readShape(
   anchor: ElementAnchor,
   ctx: SlideReadContext,
 ): ShapeElement {
-  keepToTime(ctx);
+  ctx.budget?.keepToTime();
   const props = firstChild(shape, "p:spPr");
   const nonVisual = firstChild(shape, "p:nvSpPr");
   const ph = firstChild(nonVisual, "p:nvPr", "p:ph")?.attributes;

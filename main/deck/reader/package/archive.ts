@@ -1,6 +1,7 @@
-import { elementsOf, parseXml, type XmlElement } from "../../../common/xml/tree.ts";
+import { elementsOf, parseXml, tryParseXml, type XmlElement } from "../../../common/xml/tree.ts";
 import { readZip } from "../../../common/zip.ts";
 import type { SlideSize } from "../../model/index.ts";
+import { ReadingBudget } from "../budget.ts";
 import { parseIntOr } from "../values.ts";
 import { relsPathOf, resolveRelTarget } from "./part-paths.ts";
 
@@ -64,6 +65,16 @@ export class PptxArchive {
     );
   }
 
+  /** A part that many slides stand on, parsed once; nothing when it is missing or no XML. */
+  readTree(path: string | undefined, budget = new ReadingBudget()): XmlElement | undefined {
+    if (path === undefined) return undefined;
+    return this.derive(`tree ${path}`, [path], () => {
+      const text = this.readText(path);
+      budget.spendOnXml(text);
+      return text === null ? undefined : tryParseXml(text);
+    });
+  }
+
   readBytes(path: string): Uint8Array | null {
     return this.entries.get(path) ?? null;
   }
@@ -113,7 +124,7 @@ export class PptxArchive {
   #parsePresentation(): PresentationInfo {
     const text = this.readText(presentationPath);
     if (!text) throw new Error(`pptx: missing ${presentationPath}`);
-    const root = parsePart(presentationPath, text);
+    const root = this.readTree(presentationPath) ?? parsePart(presentationPath, text);
     if (localName(root) !== "presentation") throw new Error("pptx: malformed presentation.xml");
     const child = (name: string) => elementsOf(root).find(element => localName(element) === name);
     const size = child("sldSz")?.attributes;
@@ -158,9 +169,15 @@ function localName({ name }: XmlElement): string {
 }
 
 function parsePart(path: string, text: string): XmlElement {
+  new ReadingBudget().spendOnXml(text);
   try {
     return parseXml(text);
   } catch (error) {
-    throw new Error(`pptx: malformed ${path}: ${(error as Error).message}`, { cause: error });
+    throw malformedPart(path, error);
   }
+}
+
+/** The error of a parser, with the name of the part that it met. */
+export function malformedPart(path: string, cause: unknown): Error {
+  return new Error(`pptx: malformed ${path}: ${(cause as Error).message}`, { cause });
 }

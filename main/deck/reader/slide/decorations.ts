@@ -1,15 +1,24 @@
 import { attributeOf, findTag } from "../../../common/xml/tags.ts";
-import { tryParseXml, type XmlElement } from "../../../common/xml/tree.ts";
-import type { SlideElement, SlideModel } from "../../model/index.ts";
+import {
+  childrenNamed,
+  firstChild,
+  tryParseXml,
+  type XmlElement,
+  type XmlNode,
+} from "../../../common/xml/tree.ts";
+import type { SlideElement, SlideModel, TextRun } from "../../model/index.ts";
+import { ReadingBudget } from "../budget.ts";
 import type { SlideReadContext } from "../context.ts";
 import { readParsedElement } from "../element/slide-element.ts";
-import type { PptxArchive } from "../package/archive.ts";
-import { splitSpTree } from "../package/shape-tree.ts";
-import { isFalse, isTrue } from "../values.ts";
+import type { PptxArchive, SlideChain } from "../package/archive.ts";
+import { SPTREE_ELEMENTS } from "../package/shape-tree.ts";
+import { copyOf, isFalse, isTrue } from "../values.ts";
 import { inheritedContext } from "./inherited-context.ts";
 
 /** Placeholders that a layout or master may show on every slide: footer, slide number, date. */
 const headerFooterTypes = ["ftr", "sldNum", "dt"];
+/** About how much of a record, written out, one XML element gives. */
+const charactersOfNode = 30;
 
 /** Which elements of a layout or master are drawn behind a slide. */
 export interface DecorationOptions {
@@ -21,46 +30,81 @@ export interface DecorationOptions {
   readonly slideNum?: number | undefined;
 }
 
+/** One thing drawn behind slides; only those that show a slide's number differ from slide to slide. */
+interface Decoration {
+  readonly element: SlideElement;
+  readonly showsNumber: boolean;
+}
+
+/** By what slides inherit, and then by what they hide of it. */
+const decorationsRead = new WeakMap<SlideReadContext, Map<string, Decoration[]>>();
+
 /**
  * What layout and master draw behind a slide, the master's shapes first. The slide counts as the model has it: an edit
- * of the text around its elements need not be written yet.
+ * of the text around its elements need not be written yet. Slides share these elements: they are never edited.
  */
-export function collectDecorations(archive: PptxArchive, slide: SlideModel): SlideElement[] {
-  const ctx = inheritedContext(archive, archive.resolveSlideChain(slide.path), slide.bodySuffix);
-  const { theme, themeMediaRels, layoutBg: layoutXml, masterBg: masterXml } = ctx;
+export function collectDecorations(
+  archive: PptxArchive,
+  slide: SlideModel,
+  budget = new ReadingBudget(),
+): SlideElement[] {
+  const chain = archive.resolveSlideChain(slide.path);
+  const ctx = inheritedContext(archive, chain, slide.bodySuffix, budget);
   const own = slide.elements.map(element => "placeholder" in element && element.placeholder);
-  const missing = headerFooterTypes.filter(type => {
-    const flags = [headerFooterFlag(layoutXml, type), headerFooterFlag(masterXml, type)];
-    return flags.includes("on") && !flags.includes("off") && !own.includes(type);
-  });
+  const lacking = headerFooterTypes.filter(type => !own.includes(type));
   const slideHides = hidesMasterShapes(slide.bodyPrefix, "p:sld");
-  const slideNum = slideNumberOf(archive, slide.path);
-  const shapesOf = (path: string | undefined, xml: string) =>
-    archive.derive(`shapes ${path}`, [path], () => parseShapes(xml));
+  const read = decorationsRead.get(ctx) ?? new Map<string, Decoration[]>();
+  const key = `${slideHides} ${lacking}`;
+  const decorations =
+    read.get(key) ??
+    readLayers(archive, chain, { ...ctx, budget }, lacking, slideHides).map(element => ({
+      element,
+      showsNumber: slideNumberFields(element).length > 0,
+    }));
+  decorationsRead.set(ctx, read.set(key, decorations));
+  budget.spendNodes(decorations.length);
+  return decorations.map(({ element, showsNumber }) => {
+    const slideNum = showsNumber ? slideNumberOf(archive, slide.path) : undefined;
+    if (slideNum === undefined) return element;
+    budget.spendNodes(JSON.stringify(element).length / charactersOfNode);
+    const numbered = copyOf(element);
+    setSlideNumberFieldText(numbered, slideNum);
+    return numbered;
+  });
+}
 
-  const decorations: SlideElement[] = [];
-  if (masterXml !== undefined) {
-    const hideShapes = slideHides || hidesMasterShapes(layoutXml, "p:sldLayout");
-    const hfTypes = missing.filter(type => !hasPlaceholder(layoutXml, type));
-    decorations.push(
-      ...readDecorations(
-        shapesOf(slide.masterPath, masterXml),
-        { theme, themeMediaRels, mediaRels: ctx.masterMediaRels },
-        { hfTypes, hideShapes, slideNum },
-      ),
-    );
-  }
-  if (layoutXml !== undefined) {
-    const { masterPlaceholders, masterTextStyles, layoutMediaRels: mediaRels } = ctx;
-    decorations.push(
-      ...readDecorations(
-        shapesOf(slide.layoutPath, layoutXml),
-        { theme, themeMediaRels, mediaRels, masterPlaceholders, masterTextStyles },
-        { hfTypes: missing, hideShapes: slideHides, slideNum },
-      ),
-    );
-  }
-  return decorations;
+/** The shapes of master and layout behind a slide that lacks these kinds of placeholders. */
+function readLayers(
+  archive: PptxArchive,
+  { masterPath, layoutPath }: SlideChain,
+  ctx: SlideReadContext,
+  lacking: readonly string[],
+  slideHides: boolean,
+): SlideElement[] {
+  const { theme, themeMediaRels, budget, layoutBg: layoutXml, masterBg: masterXml } = ctx;
+  const { masterPlaceholders, masterTextStyles, masterMediaRels, layoutMediaRels } = ctx;
+  const shown = lacking.filter(type => {
+    const flags = [headerFooterFlag(layoutXml, type), headerFooterFlag(masterXml, type)];
+    return flags.includes("on") && !flags.includes("off");
+  });
+  budget?.spendOnXml(masterXml);
+  budget?.spendOnXml(layoutXml);
+  const common = { theme, themeMediaRels, budget };
+  return [
+    ...readDecorations(
+      archive.readTree(masterPath, budget),
+      { ...common, mediaRels: masterMediaRels },
+      {
+        hfTypes: shown.filter(type => !hasPlaceholder(layoutXml, type)),
+        hideShapes: slideHides || hidesMasterShapes(layoutXml, "p:sldLayout"),
+      },
+    ),
+    ...readDecorations(
+      archive.readTree(layoutPath, budget),
+      { ...common, mediaRels: layoutMediaRels, masterPlaceholders, masterTextStyles },
+      { hfTypes: shown, hideShapes: slideHides },
+    ),
+  ];
 }
 
 /** The elements of a layout or master that are drawn behind slides; none when its shapes cannot be read. */
@@ -69,53 +113,41 @@ export function decorationShapes(
   ctx: SlideReadContext,
   options: DecorationOptions = {},
 ): SlideElement[] {
-  return readDecorations(parseShapes(xml), ctx, options);
-}
-
-interface LayerShape {
-  readonly element: XmlElement | undefined;
-  /** It is a placeholder or holds one. */
-  readonly holdsPlaceholder: boolean;
-}
-
-function parseShapes(xml: string): LayerShape[] {
-  try {
-    return splitSpTree(xml).elements.map(({ start, end }) => {
-      const text = xml.slice(start, end);
-      return {
-        element: tryParseXml(text),
-        holdsPlaceholder: findTag(text, "p:ph") !== undefined,
-      };
-    });
-  } catch {
-    return [];
-  }
+  return readDecorations(tryParseXml(xml), ctx, options);
 }
 
 function readDecorations(
-  shapes: readonly LayerShape[],
+  root: XmlElement | undefined,
   ctx: SlideReadContext,
   { hfTypes = [], hideShapes = false, slideNum }: DecorationOptions,
 ): SlideElement[] {
-  return shapes.flatMap(({ element, holdsPlaceholder }, i) => {
-    if (!element || (hideShapes && !holdsPlaceholder)) return [];
+  const shapes = childrenNamed(firstChild(root, "p:cSld", "p:spTree"), ...SPTREE_ELEMENTS);
+  return shapes.flatMap((shape, i) => {
+    const isPlaceholder = holdsPlaceholder(shape);
+    if (isPlaceholder ? hfTypes.length === 0 : hideShapes) return [];
     const anchor = { spIndex: -(i + 1), originalXml: "", range: [0, 0] as [number, number] };
-    const read = readParsedElement(element, anchor, ctx);
+    const read = readParsedElement(shape, anchor, ctx);
     if (!read || read.type === "passthrough") return [];
     const placeholder = "placeholder" in read ? read.placeholder : undefined;
-    if (placeholder === undefined ? holdsPlaceholder : !hfTypes.includes(placeholder)) return [];
+    if (isPlaceholder && !hfTypes.includes(placeholder ?? "")) return [];
     if (slideNum !== undefined) setSlideNumberFieldText(read, slideNum);
     return read;
   });
 }
 
+function holdsPlaceholder(node: XmlNode): boolean {
+  return typeof node !== "string" && (node.name === "p:ph" || node.children.some(holdsPlaceholder));
+}
+
+function slideNumberFields(element: SlideElement): TextRun[] {
+  if (element.type === "group") return element.children.flatMap(slideNumberFields);
+  const paragraphs = ("text" in element && element.text?.paragraphs) || [];
+  return paragraphs.flatMap(({ runs }) => runs.filter(run => run.field === "slidenum"));
+}
+
 /** Writes a number into all slide-number fields of an element. */
 export function setSlideNumberFieldText(element: SlideElement, slideNumber: number): void {
-  if (element.type === "group")
-    for (const child of element.children) setSlideNumberFieldText(child, slideNumber);
-  if (!("text" in element)) return;
-  for (const { runs } of element.text?.paragraphs ?? [])
-    for (const run of runs) if (run.field === "slidenum") run.text = String(slideNumber);
+  for (const run of slideNumberFields(element)) run.text = String(slideNumber);
 }
 
 /** Whether a layout or master says that a kind of placeholder shows on its slides. */

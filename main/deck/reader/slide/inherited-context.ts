@@ -1,3 +1,4 @@
+import { ReadingBudget } from "../budget.ts";
 import type { SlideReadContext } from "../context.ts";
 import {
   imageRelsMap,
@@ -8,8 +9,8 @@ import {
 import { relsPathOf } from "../package/part-paths.ts";
 import { parseDefaultTextStyle, parseMasterTextStyles } from "../text/list-style.ts";
 import { parsePlaceholders } from "../text/placeholders.ts";
-import { resolveColorMap } from "../theme/color-map.ts";
-import { parseTheme, type Theme } from "../theme/theme.ts";
+import { type ColorMap, resolveColorMap } from "../theme/color-map.ts";
+import { parseTheme } from "../theme/theme.ts";
 
 const tableStylesPath = "ppt/tableStyles.xml";
 
@@ -19,44 +20,71 @@ const tableStylesPath = "ppt/tableStyles.xml";
  */
 export function inheritedContext(
   archive: PptxArchive,
-  { layoutPath, masterPath, themePath }: SlideChain,
+  chain: SlideChain,
   slideXml: string,
+  budget = new ReadingBudget(),
 ): SlideReadContext {
-  const textOf = (path: string | undefined) =>
-    path === undefined ? undefined : (archive.readText(path) ?? undefined);
-  const layoutXml = textOf(layoutPath);
-  const masterXml = textOf(masterPath);
-  const clrMap = resolveColorMap(masterXml, layoutXml, slideXml);
-  const parts = [layoutPath, masterPath, themePath].flatMap(path =>
-    path === undefined ? [] : [path, relsPathOf(path)],
+  const { layoutPath, masterPath } = chain;
+  const clrMap =
+    resolveColorMap(undefined, undefined, slideXml) ??
+    archive.derive(`colours ${layoutPath}`, [layoutPath, masterPath], () =>
+      resolveColorMap(textOf(archive, masterPath), textOf(archive, layoutPath), undefined),
+    );
+  const master = masterContext(archive, chain, clrMap, budget);
+  return archive.derive(
+    `layout ${JSON.stringify([layoutPath, clrMap])}`,
+    withRels(layoutPath, masterPath, chain.themePath, presentationPath, tableStylesPath),
+    (): SlideReadContext => {
+      const root = archive.readTree(layoutPath, budget);
+      return {
+        ...master,
+        layoutBg: textOf(archive, layoutPath),
+        layoutMediaRels: mediaRelsOf(archive, layoutPath),
+        layoutPlaceholders: root && parsePlaceholders(root, master.theme),
+      };
+    },
   );
+}
 
-  const mediaRelsOf = (path: string | undefined) =>
-    path !== undefined && archive.has(path) ? imageRelsMap(archive, path) : undefined;
-
+/** What all layouts of one master have in common. */
+function masterContext(
+  archive: PptxArchive,
+  { masterPath, themePath }: SlideChain,
+  clrMap: ColorMap | undefined,
+  budget: ReadingBudget,
+): SlideReadContext {
   const make = (): SlideReadContext => {
-    const themeXml = textOf(themePath);
+    const themeXml = textOf(archive, themePath);
+    const tableStyles = textOf(archive, tableStylesPath);
+    budget.spendOnXml(themeXml);
+    budget.spendOnXml(tableStyles);
     const theme = themeXml === undefined ? undefined : parseTheme(themeXml);
     if (theme && clrMap) theme.clrMap = clrMap;
-    const read = <T>(xml: string | undefined, parse: (xml: string, theme?: Theme) => T) =>
-      xml === undefined ? undefined : parse(xml, theme);
+    const master = archive.readTree(masterPath, budget);
+    const presentation = archive.readTree(presentationPath, budget);
     return {
       theme,
-      themeMediaRels: mediaRelsOf(themePath),
-      layoutBg: layoutXml,
-      layoutMediaRels: mediaRelsOf(layoutPath),
-      layoutPlaceholders: read(layoutXml, parsePlaceholders),
-      masterBg: masterXml,
-      masterMediaRels: mediaRelsOf(masterPath),
-      masterPlaceholders: read(masterXml, parsePlaceholders),
-      masterTextStyles: read(masterXml, parseMasterTextStyles),
-      defaultTextStyle: read(textOf(presentationPath), parseDefaultTextStyle),
-      tableStyles: textOf(tableStylesPath),
+      themeMediaRels: mediaRelsOf(archive, themePath),
+      masterBg: textOf(archive, masterPath),
+      masterMediaRels: mediaRelsOf(archive, masterPath),
+      masterPlaceholders: master && parsePlaceholders(master, theme),
+      masterTextStyles: master && parseMasterTextStyles(master, theme),
+      defaultTextStyle: presentation && parseDefaultTextStyle(presentation, theme),
+      tableStyles,
     };
   };
-  return archive.derive(
-    `inherited ${JSON.stringify([layoutPath, clrMap])}`,
-    [...parts, presentationPath, tableStylesPath],
-    make,
-  );
+  const parts = withRels(masterPath, themePath, presentationPath, tableStylesPath);
+  return archive.derive(`master ${JSON.stringify([masterPath, clrMap])}`, parts, make);
+}
+
+function withRels(...paths: readonly (string | undefined)[]): (string | undefined)[] {
+  return paths.flatMap(path => [path, path && relsPathOf(path)]);
+}
+
+function textOf(archive: PptxArchive, path: string | undefined): string | undefined {
+  return path === undefined ? undefined : (archive.readText(path) ?? undefined);
+}
+
+function mediaRelsOf(archive: PptxArchive, path: string | undefined) {
+  return path !== undefined && archive.has(path) ? imageRelsMap(archive, path) : undefined;
 }

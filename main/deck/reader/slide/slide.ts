@@ -1,7 +1,9 @@
 import type { ElementAnchor, SlideModel } from "../../model/index.ts";
+import { DeckTooLargeError, ReadingBudget } from "../budget.ts";
 import type { SlideReadContext } from "../context.ts";
 import { readSlideElement } from "../element/slide-element.ts";
-import type { PptxArchive, SlideChain } from "../package/archive.ts";
+import { malformedPart, type PptxArchive, type SlideChain } from "../package/archive.ts";
+import { relsPathOf } from "../package/part-paths.ts";
 import { splitSpTree } from "../package/shape-tree.ts";
 import { defined, flag } from "../values.ts";
 import { hasBackground, resolveBackground } from "./background.ts";
@@ -9,21 +11,29 @@ import { collectDecorations, hidesMasterShapes } from "./decorations.ts";
 import { inheritedContext } from "./inherited-context.ts";
 import { readSlideRelations } from "./slide-relations.ts";
 
-/** Far more than the largest real slide takes on a slow computer, in milliseconds. */
-const longestSlide = 20_000;
-
-/** Reads a slide as it now is in the archive; null when its part is missing. */
-export function loadSlide(archive: PptxArchive, slidePath: string): SlideModel | null {
+/** Reads a slide as it now is in the archive; null when its part is missing. The slides of a deck share a budget. */
+export function loadSlide(
+  archive: PptxArchive,
+  slidePath: string,
+  budget = new ReadingBudget(),
+): SlideModel | null {
   const slideXml = archive.readText(slidePath);
   if (slideXml === null) return null;
+  budget.spendOnXml(slideXml);
+  budget.spendOnXml(archive.readText(relsPathOf(slidePath)));
   const chain = archive.resolveSlideChain(slidePath);
   const ctx = {
-    ...inheritedContext(archive, chain, slideXml),
+    ...inheritedContext(archive, chain, slideXml, budget),
     ...readSlideRelations(archive, slidePath),
-    deadline: performance.now() + longestSlide,
+    budget,
   };
-  const slide = buildSlideModel({ ...chain, path: slidePath, slideXml, ctx });
-  const decorations = collectDecorations(archive, slide);
+  let slide: SlideModel;
+  try {
+    slide = buildSlideModel({ ...chain, path: slidePath, slideXml, ctx });
+  } catch (error) {
+    throw error instanceof DeckTooLargeError ? error : malformedPart(slidePath, error);
+  }
+  const decorations = collectDecorations(archive, slide, budget);
   if (decorations.length > 0) slide.decorations = decorations;
   return slide;
 }

@@ -17,12 +17,14 @@ export function readSmartArtPreview(
   const ids = firstChild(graphicData, "dgm:relIds")?.attributes;
   const part = (parts: ReadonlyMap<string, string> | undefined, id: string | undefined) => {
     const xml = parts?.get(id ?? "");
+    ctx.budget?.spendOnXml(xml);
     return xml === undefined ? undefined : tryParseXml(xml);
   };
   const data = part(ctx.diagramDatas, ids?.["r:dm"]);
   const colors = part(ctx.diagramColors, ids?.["r:cs"]);
   const drawing = ctx.diagramDrawings?.get(ids?.["r:dm"] ?? "");
   if (drawing !== undefined) {
+    ctx.budget?.spendOnXml(drawing);
     const mediaRels = ctx.diagramMediaRels?.get(ids?.["r:dm"] ?? "") ?? ctx.mediaRels;
     const textColors = readStyleLabelTextColors(data, colors, ctx);
     const shapes = readDrawingPreviewShapes(drawing, { ...ctx, mediaRels }, textColors);

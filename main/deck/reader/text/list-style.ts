@@ -1,8 +1,8 @@
-import { firstChild, tryParseXml, type XmlElement } from "../../../common/xml/tree.ts";
+import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Align, BulletSpec, Color, Spacing, TextShadow } from "../../model/index.ts";
 import { resolveColor } from "../theme/color.ts";
 import { resolveThemeFont, type Theme } from "../theme/theme.ts";
-import { defined, integerOf, isTrue, parseIntOr } from "../values.ts";
+import { defined, integerOf, isTrue, parseIntOr, rootOf } from "../values.ts";
 import { alignOf, mergeSpacing, readBullet, readIndents, readSpacing } from "./paragraph-format.ts";
 
 /** The format that a list style gives to the paragraphs of one level, as far as it sets any. */
@@ -98,8 +98,11 @@ export function uniformListStyle(level: ListLevelStyle): ListStyle {
 }
 
 /** The text styles of a master part; empty when it has none or cannot be read. */
-export function parseMasterTextStyles(xml: string, theme: Theme | undefined): MasterTextStyles {
-  const master = tryParseXml(xml);
+export function parseMasterTextStyles(
+  part: string | XmlElement,
+  theme: Theme | undefined,
+): MasterTextStyles {
+  const master = rootOf(part);
   const styles = master?.name === "p:sldMaster" ? firstChild(master, "p:txStyles") : undefined;
   return defined<MasterTextStyles>({
     title: parseListStyle(firstChild(styles, "p:titleStyle"), theme),
@@ -110,10 +113,10 @@ export function parseMasterTextStyles(xml: string, theme: Theme | undefined): Ma
 
 /** The style that a presentation part gives to text outside placeholders. */
 export function parseDefaultTextStyle(
-  xml: string,
+  part: string | XmlElement,
   theme: Theme | undefined,
 ): ListStyle | undefined {
-  return parseListStyle(firstChild(tryParseXml(xml), "p:defaultTextStyle"), theme);
+  return parseListStyle(firstChild(rootOf(part), "p:defaultTextStyle"), theme);
 }
 
 const singleFields = [

@@ -2,7 +2,7 @@ import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Align, BulletSpec, Color, Spacing } from "../../model/index.ts";
 import { resolveColor } from "../theme/color.ts";
 import type { Theme } from "../theme/theme.ts";
-import { defined, integerOf, lookup, parseIntOr } from "../values.ts";
+import { defined, integerOf, lookup, parseIntOr, thousandthsOf } from "../values.ts";
 
 const alignments: Readonly<Record<string, Align>> = {
   l: "left",
@@ -18,7 +18,7 @@ export function alignOf(algn: string | undefined): Align | undefined {
 /** A distance in percent of a line. */
 export function readSpacingPct(spacing: XmlElement | undefined): number | undefined {
   const percent = firstChild(spacing, "a:spcPct");
-  return percent && parseIntOr(percent.attributes.val, 0) / 1000;
+  return percent && (thousandthsOf(percent.attributes.val) ?? 0) / 1000;
 }
 
 /** A distance in points. */
@@ -83,7 +83,7 @@ export function readBullet(
       : { type: "char", char }),
     font: firstChild(properties, "a:buFont")?.attributes.typeface,
     color: resolveColor(firstChild(properties, "a:buClr"), theme, phClr),
-    sizePct: size && parseIntOr(size.attributes.val, 0) / 1000,
+    sizePct: size && (thousandthsOf(size.attributes.val) ?? 0) / 1000,
   });
 }
 

@@ -1,13 +1,8 @@
-import {
-  childrenNamed,
-  firstChild,
-  tryParseXml,
-  type XmlElement,
-} from "../../../common/xml/tree.ts";
+import { childrenNamed, firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { ElementTransform, Sides, TextAnchor } from "../../model/index.ts";
 import { parseXfrm } from "../element/transform.ts";
 import type { Theme } from "../theme/theme.ts";
-import { copyOf, defined } from "../values.ts";
+import { copyOf, defined, rootOf } from "../values.ts";
 import { type ListStyle, type MasterTextStyles, parseListStyle } from "./list-style.ts";
 import { anchorOf, ownInsets } from "./text-box.ts";
 
@@ -51,11 +46,15 @@ const PLACEHOLDER_FILL_ELEMENTS = [
 ];
 const TITLE_PLACEHOLDER_TYPES = ["title", "ctrTitle"];
 const BODY_PLACEHOLDER_TYPES = ["body", "subTitle", "obj", ""];
+/** A master has none of these: they stand where its body does. */
+const CONTENT_PLACEHOLDER_TYPES = ["chart", "tbl", "clipArt", "dgm", "media", "pic"];
 
 /** The placeholders of a layout or master part; none when it cannot be read. */
-export function parsePlaceholders(xml: string, theme: Theme | undefined): PlaceholderTable {
-  const root = tryParseXml(xml);
-  const shapes = childrenNamed(firstChild(root, "p:cSld", "p:spTree"), "p:sp");
+export function parsePlaceholders(
+  part: string | XmlElement,
+  theme: Theme | undefined,
+): PlaceholderTable {
+  const shapes = childrenNamed(firstChild(rootOf(part), "p:cSld", "p:spTree"), "p:sp");
   return { entries: shapes.flatMap(shape => readEntry(shape, theme) ?? []) };
 }
 
@@ -136,13 +135,21 @@ export interface PlaceholderLayers {
   readonly masterPlaceholders?: PlaceholderTable | undefined;
 }
 
+/** A master's numbers have nothing to do with its layouts': its date may have the number of their second column. */
+function inMaster({ type }: PlaceholderKey): PlaceholderKey {
+  return { type };
+}
+
 export function placeholderTransform(
   { layoutPlaceholders, masterPlaceholders }: PlaceholderLayers,
   key: PlaceholderKey,
 ): ElementTransform | undefined {
   return copyOf(
     findPlaceholderTransform(layoutPlaceholders, key) ??
-      findPlaceholderTransform(masterPlaceholders, key),
+      findPlaceholderTransform(masterPlaceholders, inMaster(key)) ??
+      (CONTENT_PLACEHOLDER_TYPES.includes(key.type ?? "")
+        ? findPlaceholderTransform(masterPlaceholders, {})
+        : undefined),
   );
 }
 
@@ -151,7 +158,8 @@ export function placeholderAnchor(
   key: PlaceholderKey,
 ): TextAnchor | undefined {
   return (
-    findPlaceholderAnchor(layoutPlaceholders, key) ?? findPlaceholderAnchor(masterPlaceholders, key)
+    findPlaceholderAnchor(layoutPlaceholders, key) ??
+    findPlaceholderAnchor(masterPlaceholders, inMaster(key))
   );
 }
 
@@ -161,7 +169,7 @@ export function placeholderInsets(
   key: PlaceholderKey,
 ): Partial<Sides> {
   return {
-    ...findPlaceholderInsets(masterPlaceholders, key),
+    ...findPlaceholderInsets(masterPlaceholders, inMaster(key)),
     ...findPlaceholderInsets(layoutPlaceholders, key),
   };
 }
@@ -173,7 +181,7 @@ export function findPlaceholderFill(
 ): { readonly spPr: XmlElement; readonly layer: "layout" | "master" } | undefined {
   const layout = findEntry(layoutPlaceholders, key)?.fillSpPr;
   if (layout) return { spPr: layout, layer: "layout" };
-  const master = findEntry(masterPlaceholders, key)?.fillSpPr;
+  const master = findEntry(masterPlaceholders, inMaster(key))?.fillSpPr;
   return master && { spPr: master, layer: "master" };
 }
 
@@ -182,7 +190,8 @@ export function findPlaceholderGeometry(
   { layoutPlaceholders, masterPlaceholders }: PlaceholderLayers,
   key: PlaceholderKey,
 ): PresetGeometry | undefined {
-  return (findEntry(layoutPlaceholders, key) ?? findEntry(masterPlaceholders, key))?.presetGeom;
+  return (findEntry(layoutPlaceholders, key) ?? findEntry(masterPlaceholders, inMaster(key)))
+    ?.presetGeom;
 }
 
 /** The list styles that a placeholder's text inherits, the nearest first. */
@@ -198,7 +207,7 @@ export function placeholderStyleChain(
       : "other";
   return [
     findPlaceholderTextStyle(layers.layoutPlaceholders, key),
-    findPlaceholderTextStyle(layers.masterPlaceholders, key),
+    findPlaceholderTextStyle(layers.masterPlaceholders, inMaster(key)),
     layers.masterTextStyles?.[kind],
   ].filter(style => style !== undefined);
 }

@@ -2,7 +2,7 @@ import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Sides, TextAnchor, TextBody } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
 import { resolveContextColor } from "../theme/color.ts";
-import { defined, integerOf, lookup, parseIntOr } from "../values.ts";
+import { defined, integerOf, lookup, parseIntOr, shareOf } from "../values.ts";
 
 /** The distances between a text and its box where nothing else is said, in EMU. */
 export const DEFAULT_TEXT_INSETS: Readonly<Sides> = { l: 91_440, t: 45_720, r: 91_440, b: 45_720 };
@@ -59,7 +59,7 @@ export function readTextBox(
 }
 
 function shareAboveZero(value: string | undefined): number | undefined {
-  const share = parseIntOr(value, 0) / 100_000;
+  const share = shareOf(value);
   return share > 0 ? share : undefined;
 }
 

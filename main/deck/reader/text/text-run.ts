@@ -4,7 +4,16 @@ import type { SlideReadContext } from "../context.ts";
 import { readGlow, readShadow } from "../paint/effects.ts";
 import { readFill } from "../paint/fill.ts";
 import { resolveContextColor, resolveSchemeColor } from "../theme/color.ts";
-import { copyOf, defined, flag, integerOf, isTrue, notEmpty, parseIntOr } from "../values.ts";
+import {
+  copyOf,
+  defined,
+  flag,
+  integerOf,
+  isTrue,
+  notEmpty,
+  parseIntOr,
+  thousandthsOf,
+} from "../values.ts";
 import type { ListLevelStyle } from "./list-style.ts";
 import { readRunFont } from "./run-font.ts";
 
@@ -47,7 +56,7 @@ export function readTextRun(
     fontSizeImplicit: flag(size === undefined),
     letterSpacing: scaled(spc, 100),
     kern: kern === undefined ? undefined : parseIntOr(kern, 0) / 100,
-    baseline: scaled(baseline, 1000),
+    baseline: (thousandthsOf(baseline) ?? 0) / 1000 || undefined,
     ...readRunColor(properties, ctx, isLink, inherited),
     highlight: resolveContextColor(firstChild(properties, "a:highlight"), ctx),
     outline:

@@ -1,6 +1,6 @@
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Color } from "../../model/index.ts";
-import { clamp, parseIntOr } from "../values.ts";
+import { clamp, thousandthsOf } from "../values.ts";
 
 export type Triple = readonly [number, number, number];
 
@@ -83,7 +83,7 @@ export function applyColorTransforms(base: Color, element: XmlElement | undefine
   if (!element || element.children.length === 0) return rgbToHex(rgb);
   const given = (transform: string, unit = 100_000) => {
     const value = firstChild(element, transform)?.attributes.val;
-    return value === undefined ? undefined : parseIntOr(value, 0) / unit;
+    return value === undefined ? undefined : (thousandthsOf(value) ?? 0) / unit;
   };
   const hueOff = given("a:hueOff", 60_000) ?? 0;
   const satOff = given("a:satOff") ?? 0;
