@@ -2,15 +2,14 @@
  * Runs the application from its sources, with local services in place of the maker's unless settings name
  * others. `--dev` serves the pages with their changes live.
  */
-import { fork } from "node:child_process";
 import { existsSync } from "node:fs";
-import { enableCompileCache, getCompileCacheDir } from "node:module";
+import { enableCompileCache } from "node:module";
 import { homedir } from "node:os";
-import { dirname, join, resolve } from "node:path";
+import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { mainWindowSize } from "../main/shell/window-size.ts";
-import type { ServicesReady } from "../services/start.ts";
 import { buildPages } from "./build.ts";
+import { startServices } from "./local-services.ts";
 
 enableCompileCache();
 const top = fileURLToPath(new URL("..", import.meta.url));
@@ -55,7 +54,9 @@ if (!isFirst()) {
 // The browser starts now, beside all that follows.
 await platform.app.ready;
 const [, , { load, run }] = await Promise.all([
-  startServices(),
+  startServices(join(userData, "services"), () => platform.app.quit()).catch(error =>
+    giveUp(error.message),
+  ),
   preparePages(),
   import("../main/start.ts"),
 ]);
@@ -109,36 +110,5 @@ async function preparePages(): Promise<void> {
     Object.assign(env, await servePages());
   } else {
     await buildPages({ stale: true });
-  }
-}
-
-/** Starts those of the maker's services that no setting names, and says how to sign in to them. */
-async function startServices(): Promise<void> {
-  const settings = {
-    gateway: "TAVRI_GATEWAY_URL",
-    account: "TAVRI_ACCOUNT_URL",
-    drive: "TAVRI_DRIVE_URL",
-  } as const;
-  const missing = Object.entries(settings).filter(([, name]) => !env[name]?.trim());
-  if (!missing.length) return;
-
-  const services = fork(join(top, "services", "start.ts"), [join(userData, "services")], {
-    env: { ...env, NODE_COMPILE_CACHE: getCompileCacheDir() },
-    // Ctrl+C in a terminal ends the application first: documents may still be saved to the services.
-    detached: system !== "win32",
-  });
-  services.unref();
-  const ready = await new Promise<ServicesReady>((resolve, reject) => {
-    services.once("message", message => resolve(message as ServicesReady));
-    services.once("exit", () => reject(new Error("The local services did not start.")));
-  }).catch(error => giveUp(error.message));
-  services.channel?.unref();
-  for (const [name, setting] of missing) env[setting] = ready[name as keyof typeof settings];
-
-  const { redirectFixedAddresses } = await import("../main/common/fixed-addresses.ts");
-  redirectFixedAddresses({ completions: `${ready.gateway}/v1/chat/completions` });
-  console.log(`Local services keep their data in ${dirname(join(userData, "services", "-"))}.`);
-  for (const { user, about, password } of ready.samples) {
-    console.log(`Sign in as ${user} (${about}), password ${password ?? "as you chose it"}`);
   }
 }

@@ -1,4 +1,4 @@
-import { createServer, type RequestListener } from "node:http";
+import { createServer, type IncomingMessage, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 
 /**
@@ -30,9 +30,21 @@ export interface RunningService {
   close(): Promise<void>;
 }
 
+/**
+ * Whether a request is meant for this server by its own address and comes from no web page. A page in the user's
+ * browser can reach this computer too, also under a name of its own that it has pointed here.
+ */
+export function isLocalCall({ headers: { host = "", origin }, socket }: IncomingMessage): boolean {
+  const isOwn = ["127.0.0.1", "localhost"].some(name => host === `${name}:${socket.localPort}`);
+  return isOwn && (origin === undefined || origin === `http://${host}`);
+}
+
 /** Listens on this computer alone. */
 export async function listenLocally(answer: RequestListener, port = 0): Promise<RunningService> {
-  const server = createServer(answer);
+  const server = createServer((request, response) => {
+    if (isLocalCall(request)) answer(request, response);
+    else response.writeHead(403, { Connection: "close" }).end();
+  });
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(port, "127.0.0.1", resolve);

@@ -8,8 +8,10 @@ import { readJsonOrNull, writeJsonAtomic } from "../main/common/json-file.ts";
 import { startAccountServer } from "./account/index.ts";
 import { startDriveServer } from "./drive/index.ts";
 import { startGateway } from "./gateway/index.ts";
+import type { LocalAccount } from "./service.ts";
 
 export interface ServicesReady {
+  readonly pid: number;
   readonly gateway: string;
   readonly account: string;
   readonly drive: string;
@@ -33,7 +35,11 @@ const account = await startAccountServer({
 });
 const { accountOf } = account;
 const [gateway, drive] = await Promise.all([
-  startGateway({ folder: join(folder, "gateway"), accountOf, ...(await portOf("gateway")) }),
+  startGateway({
+    folder: join(folder, "gateway"),
+    accountOf: token => accountOf(token) ?? demoVisitor(token),
+    ...(await portOf("gateway")),
+  }),
   startDriveServer({ folder: join(folder, "drive"), accountOf, ...(await portOf("drive")) }),
 ]);
 const addresses = { gateway: gateway.url, account: account.url, drive: drive.url };
@@ -41,7 +47,17 @@ await writeJsonAtomic(
   portsFile,
   Object.fromEntries(Object.entries(addresses).map(([name, url]) => [name, +new URL(url).port])),
 );
-process.send?.({ ...addresses, samples: account.samples } satisfies ServicesReady);
+process.send?.({
+  ...addresses,
+  pid: process.pid,
+  samples: account.samples,
+} satisfies ServicesReady);
+
+/** The demo has no account: the gateway alone talks to it, under a name that no account can have. */
+function demoVisitor(token: string): LocalAccount | undefined {
+  if (!token.startsWith("demo:")) return undefined;
+  return { user: "demo:", fullName: "Demo", email: "", school: null };
+}
 
 function isFree(port: number): Promise<boolean> {
   return new Promise(resolve => {

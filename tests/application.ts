@@ -23,6 +23,8 @@ export interface RunningApplication {
   /** The main page in it. */
   readonly page: Frame;
   readonly folder: string;
+  /** What it has printed so far. */
+  output(): string;
   /** Signs in to one of the accounts on the main page. */
   signIn(user?: string, password?: string): Promise<void>;
   /** The page of a child view, by the beginning of its site's name, once it is there. */
@@ -84,6 +86,7 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
       mkdirSync(pictures, { recursive: true });
       await window.screenshot({ path: join(pictures, `${name}.png`) });
     },
+    output: program.output,
     end: program.end,
   };
 }

@@ -40,3 +40,22 @@ test("a teacher signs in, asks, and is still signed in after a restart", async (
     )
     .toBeGreaterThan(0);
 });
+
+test("the demo is answered, also after the local services have died", async () => {
+  await app.end();
+  app = await startApplication();
+  await app.page.getByRole("button", { name: /demo/i }).click();
+  const question = app.page.getByPlaceholder("Hỏi Pirro");
+  const ask = async (answers: number) => {
+    await question.fill("Xin chào");
+    await question.press("Enter");
+    const copy = app.page.getByRole("button", { name: "Chép câu trả lời" });
+    await expect.poll(() => copy.count(), { timeout: 15_000 }).toBe(answers);
+  };
+  await ask(1);
+
+  const started = () => [...app.output().matchAll(/Local services \(process (\d+)\)/g)];
+  process.kill(Number(started()[0]?.[1]), "SIGKILL");
+  await expect.poll(() => started().length, { timeout: 15_000 }).toBe(2);
+  await ask(2);
+});

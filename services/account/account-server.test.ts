@@ -1,4 +1,5 @@
 import { mkdtempSync, readFileSync } from "node:fs";
+import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -71,6 +72,32 @@ test("guessing a password is stopped for a while", async () => {
   expect(await send("POST", "/v1/auth/login", login)).toMatchObject({ status: 429 });
   vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 61_000 });
   expect(await send("POST", "/v1/auth/login", login)).toMatchObject({ status: 200 });
+});
+
+test("asking for a new code gives no new tries at guessing it", async () => {
+  let code = "";
+  await server.close();
+  server = await startAccountServer({ folder, deliver: letter => ({ code } = letter) });
+  const reset = async (guess?: string) => {
+    await send("POST", "/v1/quen-mat-khau", { username });
+    const form = { username, code: guess ?? code, newPassword: "taken-over" };
+    return (await send("POST", "/v1/quen-mat-khau/dat-lai", form)).status;
+  };
+  for (let n = 0; n < 5; n++) expect(await reset("wrong")).toBe(400);
+  expect(await reset()).toBe(429);
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 16 * 60_000 });
+  expect(await reset()).toBe(200);
+});
+
+test.each([
+  [{}, 401],
+  [{ Host: "rebound.example" }, 403],
+  [{ Origin: "https://site.example" }, 403],
+])("a call with %o gets %i", async (headers, status) => {
+  const answered = new Promise(resolve =>
+    get(`${server.url}/v1/me`, { headers }, reply => resolve(reply.resume().statusCode)),
+  );
+  expect(await answered).toBe(status);
 });
 
 test.each([

@@ -14,7 +14,7 @@ export function profileRoutes(server: Server): Record<string, Route> {
       if (server.store.find(email)) {
         throw new Refusal(409, "trung_email", "Địa chỉ email đã có tài khoản.");
       }
-      const code = changes.issue(name(user, email), email);
+      const code = changes.issue(name(user, email), email, user);
       server.deliver({ to: email, code, about: "new e-mail address" });
       return { message: "Đã gửi mã tới địa chỉ mới." };
     },

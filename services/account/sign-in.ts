@@ -15,7 +15,8 @@ export function signInRoutes(server: Server): Record<string, Route> {
 
   return {
     "POST /v1/auth/login": async ({ body }) => {
-      const identity = text(body.username).trim().toLowerCase();
+      const account = server.store.find(text(body.username));
+      const identity = account?.user ?? text(body.username).trim().toLowerCase();
       const last = tries.get(identity);
       const count = last && Date.now() - last.at < PAUSE_MS ? last.count : 0;
       if (count >= MAX_WRONG_PASSWORDS) {
@@ -23,7 +24,6 @@ export function signInRoutes(server: Server): Record<string, Route> {
       }
       // Counted before the password is looked at: guesses may come side by side.
       tries.set(identity, { count: count + 1, at: Date.now() });
-      const account = server.store.find(identity);
       if (!account || !(await isPassword(text(body.password), account.password))) {
         throw new Refusal(401, "sai_mat_khau", "Tên đăng nhập hoặc mật khẩu không đúng.");
       }
@@ -34,7 +34,8 @@ export function signInRoutes(server: Server): Record<string, Route> {
       const recovery = randomBytes(5).toString("hex");
       recoveryCodes.set(challenge, recovery);
       const to = account.email;
-      server.deliver({ to, code: secondFactor.issue(challenge, account), about: "sign-in code" });
+      const code = secondFactor.issue(challenge, account, account.user);
+      server.deliver({ to, code, about: "sign-in code" });
       server.deliver({ to, code: recovery, about: "recovery code" });
       return { mfaRequired: true, challenge };
     },

@@ -5,10 +5,9 @@
 import { randomUUID } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
-import type { RunningService, ServiceSettings } from "../service.ts";
+import { listenLocally, type RunningService, type ServiceSettings } from "../service.ts";
 import { Download, type Methods } from "./call.ts";
 import { browse } from "./methods/browse.ts";
 import { files } from "./methods/files.ts";
@@ -101,26 +100,13 @@ export async function startDriveServer(settings: DriveSettings): Promise<Running
     reply(response, 200, { message: answer ?? null });
   }
 
-  const server = createServer((request, response) => {
+  const service = await listenLocally((request, response) => {
     run(request, response).catch(error => {
       if (response.headersSent || error instanceof NoReply) request.socket.destroy();
       else refuse(response, request.url ?? "", error);
     });
-  });
-  await new Promise<void>((resolve, reject) => {
-    server.once("error", reject);
-    server.listen(settings.port ?? 0, "127.0.0.1", resolve);
-  });
-  return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    calls,
-    disturb: (method, how) => void disturbances.set(method, how),
-    close: () =>
-      new Promise(resolve => {
-        server.close(() => resolve());
-        server.closeAllConnections();
-      }),
-  };
+  }, settings.port);
+  return { ...service, calls, disturb: (method, how) => void disturbances.set(method, how) };
 }
 
 async function readArguments(request: IncomingMessage, url: URL) {

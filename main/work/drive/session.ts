@@ -35,7 +35,8 @@ let signingIn:
 
 /** The Drive of the account that is signed in now, when it has been entered already. */
 export function signedInDrive(): SignedInDrive | undefined {
-  if (current && current.token !== readSession()?.accessToken) current = undefined;
+  const hasMoved = current?.client.site !== driveSiteUrl();
+  if (hasMoved || current?.token !== readSession()?.accessToken) current = undefined;
   return current;
 }
 
