@@ -1,8 +1,12 @@
 /**
  * The blocks of an event stream as they arrive: what stands between blank lines, with plain line feeds. What no
- * blank line has ended when the stream ends is dropped.
+ * blank line has ended when the stream ends is dropped, unless the reader can tell by itself whether that `rest` is
+ * whole.
  */
-export async function* eventBlocks(body: ReadableStream<Uint8Array>): AsyncGenerator<string> {
+export async function* eventBlocks(
+  body: ReadableStream<Uint8Array>,
+  { rest = false } = {},
+): AsyncGenerator<string> {
   const decoder = new TextDecoder();
   // Only added to, never looked through: for a long block that would hold up everything else.
   let begun = "";
@@ -22,6 +26,7 @@ export async function* eventBlocks(body: ReadableStream<Uint8Array>): AsyncGener
       begun = next;
     }
   }
+  if (rest && begun) yield begun;
 }
 
 /** An event of the gateway; data that is not JSON stays text. */

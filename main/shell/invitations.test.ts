@@ -32,7 +32,7 @@ test("invitations are listed and turned down, for somebody who is signed in", as
   const ask = (channel: string, id?: string) => platform.channels.ask(page, channel, id);
 
   expect(await ask("cowork:loi-moi")).toEqual({ ok: false, moi: [] });
-  const { user } = signInToDemo();
+  const { user } = await signInToDemo();
   expect(await ask("cowork:loi-moi")).toEqual({ ok: true, moi: [{ id: "1", entity: "e" }] });
   expect(await ask("cowork:bo-moi", "a&b")).toEqual({ ok: true });
   expect(await ask("cowork:bo-moi", "")).toEqual({ ok: false });

@@ -27,6 +27,9 @@ const stored = new SecretRecord<AccountSession>(
   },
 );
 
+/** Tells one account from another, whatever its session. */
+export const accountOf = ({ user, siteUrl }: AccountSession): string => `${user} ${siteUrl}`;
+
 /** Who is signed in, or null. Read anew at each call, so a sign-in made anywhere is seen everywhere. */
 export function readSession(): AccountSession | null {
   return stored.read();

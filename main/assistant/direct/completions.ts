@@ -78,17 +78,36 @@ interface Delta {
   readonly tool_calls?: unknown;
 }
 
-/** Reads a reply as it streams and gives each piece of its text at once to `say`. */
+/** One record of a reply: a piece of a stream, a whole completion, or an error. */
+interface Payload {
+  readonly choices?: readonly { delta?: Delta; message?: Delta; finish_reason?: unknown }[];
+  readonly error?: unknown;
+  readonly message?: unknown;
+}
+
+const endOfStream: Payload = { choices: [{ finish_reason: "stop" }] };
+
+/**
+ * Reads a reply as it streams and gives each piece of its text at once to `say`. A reply that comes in one piece is
+ * read too; one that reports an error, or stops before its end, is a failure.
+ */
 export async function readCompletionStream(
   body: ReadableStream<Uint8Array>,
   alias: ModelAlias,
   say: (text: string) => void,
-): Promise<CompletionRound> {
+): Promise<({ ok: true } & CompletionRound) | DirectFailure> {
   let chuVong = "";
   let suyLuanVong = "";
+  let ended = false;
   const dangGom = new Map<number, PendingToolCall>();
-  for await (const block of eventBlocks(body)) {
-    for (const { content, reasoning_content, tool_calls } of deltasIn(block)) {
+  for await (const block of eventBlocks(body, { rest: true })) {
+    for (const payload of payloadsIn(block)) {
+      const choice = payload.choices?.[0];
+      if (payload.error || (!choice && messageOf(payload))) {
+        return modelError(messageOf(payload) || `${completionsHost()} báo lỗi.`);
+      }
+      ended ||= Boolean(choice?.finish_reason || (choice?.message && !choice.delta));
+      const { content, reasoning_content, tool_calls } = choice?.delta ?? choice?.message ?? {};
       if (typeof content === "string" && content) {
         chuVong += content;
         say(content);
@@ -96,40 +115,48 @@ export async function readCompletionStream(
       if (alias === "pirro-pro" && typeof reasoning_content === "string") {
         suyLuanVong += reasoning_content;
       }
-      if (Array.isArray(tool_calls)) {
-        for (const piece of tool_calls) mergeToolCallDelta(dangGom, piece);
+      if (!Array.isArray(tool_calls)) continue;
+      for (const [index, piece] of tool_calls.entries()) {
+        mergeToolCallDelta(dangGom, choice?.delta ? piece : { index, ...piece });
       }
     }
   }
-  return { chuVong, suyLuanVong, dangGom };
+  if (!ended) return modelError("Câu trả lời bị ngắt giữa chừng. Vui lòng hỏi lại.");
+  return { ok: true, chuVong, suyLuanVong, dangGom };
 }
 
-/** The deltas of a block; payloads that do not parse are passed over. */
-function deltasIn(block: string): Delta[] {
+/** The records of a block, or the block itself where it is one; what does not parse is passed over. */
+function payloadsIn(block: string): Payload[] {
+  if (block.trimStart().startsWith("{")) return [parsed(block)];
   return block
     .split("\n")
     .filter(line => line.startsWith("data:"))
-    .flatMap(line => {
-      try {
-        return JSON.parse(line.slice("data:".length))?.choices?.[0]?.delta ?? [];
-      } catch {
-        return [];
-      }
-    });
+    .map(line => line.slice("data:".length).trim())
+    .map(data => (data === "[DONE]" ? endOfStream : parsed(data)));
+}
+
+function parsed(json: string): Payload {
+  try {
+    return JSON.parse(json) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+function messageOf({ message, error }: Payload): string {
+  const texts = [message, error, (error as Payload | undefined)?.message];
+  return texts.find(text => typeof text === "string") ?? "";
+}
+
+/** What went wrong with the model, as the user reads it. */
+export function modelError(message_vi: string): DirectFailure {
+  return { ok: false, code: "model_error", message_vi };
 }
 
 /** A refused request as the failure that the user reads. */
 export function completionError(status: number, body: string): DirectFailure {
-  const reason = messageIn(body) || body || `${completionsHost()} trả ${status}.`;
+  const { message } = parsed(body);
+  const reason = messageOf({ message }) || body || `${completionsHost()} trả ${status}.`;
   const advice = status === 401 ? ' Mở Cài đặt rồi bấm "Cấp lại khoá" để máy này dùng tiếp.' : "";
-  return { ok: false, code: "model_error", message_vi: reason + advice };
-}
-
-function messageIn(body: string): string {
-  try {
-    const { message } = JSON.parse(body);
-    return typeof message === "string" ? message : "";
-  } catch {
-    return "";
-  }
+  return modelError(reason + advice);
 }

@@ -167,6 +167,21 @@ test.each<[string, typeof replies, string, number]>([
   }
 });
 
+const begun = 'data: {"choices":[{"delta":{"content":"Ba"}}]}\n\n';
+test.each([
+  ["an error in its stream", `${begun}data: {"error":{"message":"Quá tải"}}\n\n`, "Quá tải"],
+  ["an error in one piece", '{"message":"Hết tiền"}', "Hết tiền"],
+  ["nothing but its end", "data: [DONE]\n\n", "Pirro không trả lời gì. Vui lòng hỏi lại."],
+  ["no end", `${begun}data: {"cho`, "Câu trả lời bị ngắt giữa chừng. Vui lòng hỏi lại."],
+  ["an end without a blank line", `${begun}data: [DONE]`, undefined],
+  ["a completion in one piece", '{"choices":[{"message":{"content":"Ba"}}]}', undefined],
+])("a successful reply with %s", async (_name, body, message_vi) => {
+  replies = [response => response.end(body)];
+  await chat("Nêu ba ý chính");
+  if (message_vi) expect(heard().at(-1)).toMatchObject({ event: "error", data: { message_vi } });
+  else expect(shown().slice(1, 3)).toEqual(["delta Ba", "done"]);
+});
+
 test("when nothing can be reached the error names both servers", async () => {
   model.close();
   await chat("Nêu ba ý chính");

@@ -1,7 +1,7 @@
 import type { OpenedDocument } from "../tools/tool.ts";
 import type { TurnAttachments } from "./attachments.ts";
 import { cannedReply } from "./canned-replies.ts";
-import type { DirectFailure } from "./completions.ts";
+import { type DirectFailure, modelError } from "./completions.ts";
 import { type ModelAccess, ModelTalk } from "./model-talk.ts";
 import { planTools } from "./planner.ts";
 import { buildSystemPrompt } from "./system-prompt.ts";
@@ -91,7 +91,8 @@ export async function runDirectChat(input: DirectChatInput): Promise<DirectChatR
     compose();
   }
 
-  if (!talk.toolsRun || answer.trim() || signal.aborted) return answered(answer);
+  if (answer.trim() || signal.aborted) return answered(answer);
+  if (!talk.toolsRun) return failures.empty;
   talk.tell({ role: "user", content: FINAL_ANSWER_NUDGE });
   compose();
   const last = await talk.ask(false);
@@ -102,6 +103,7 @@ export async function runDirectChat(input: DirectChatInput): Promise<DirectChatR
 }
 
 const failures = {
+  empty: modelError("Pirro không trả lời gì. Vui lòng hỏi lại."),
   toolLimit: {
     ok: false,
     code: "model_tool_limit",

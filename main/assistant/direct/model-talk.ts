@@ -61,8 +61,7 @@ export class ModelTalk {
     if (!reply.ok || !reply.body) {
       return completionError(reply.status, await reply.text().catch(() => ""));
     }
-    const round = await readCompletionStream(reply.body, alias, text => phat("delta", { text }));
-    return { ok: true, ...round };
+    return readCompletionStream(reply.body, alias, text => phat("delta", { text }));
   }
 
   /** Runs the tools of a reply, in order, until the user stops the turn. Gives the document that one opened. */

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import { JsonRecord } from "../../common/json-file.ts";
 import { gatewayBaseUrl, userAgentFor } from "../../shell/brand.ts";
-import { type AccountSession, authHeaders, readSession } from "../../shell/session.ts";
+import { type AccountSession, accountOf, authHeaders, readSession } from "../../shell/session.ts";
 import { shell } from "../../shell/state.ts";
 import type { TopicService } from "../topic-service.ts";
 import { createTopicService } from "./service.ts";
@@ -30,8 +30,6 @@ export async function accountTopics(): Promise<TopicService | undefined> {
   shell.topicService = await service;
   return shell.topicService;
 }
-
-const accountOf = ({ user, siteUrl }: AccountSession) => `${user} ${siteUrl}`;
 
 async function open(session: AccountSession): Promise<TopicService> {
   const account = accountOf(session);

@@ -7,8 +7,9 @@ export type TopicCommand = { readonly lenh: keyof typeof commands } & Readonly<
   Record<string, unknown>
 >;
 
-/** A command's result, and the topic that is the current one after it. */
+/** A command's result, the topics that it changed, and the one that is the current one after it. */
 export interface AppliedCommand extends TopicCommandResult {
+  readonly changed: readonly Pick<TopicRecord, "chuDeId">[];
   readonly chuDeHienTai?: string;
 }
 
@@ -46,12 +47,17 @@ export const topicNameLimit = 48;
 const commandNameLimit = 80;
 
 const nameOf = (topic: TopicRecord) => topic.ten || topic.chuDeId;
-const done = (nhat_ky: string, chuDeHienTai?: string): AppliedCommand => ({
+const done = (
+  nhat_ky: string,
+  changed: AppliedCommand["changed"],
+  chuDeHienTai?: string,
+): AppliedCommand => ({
   ok: true,
   nhat_ky,
+  changed,
   ...(chuDeHienTai === undefined ? {} : { chuDeHienTai }),
 });
-const refused = (nhat_ky: string): AppliedCommand => ({ ok: false, nhat_ky });
+const refused = (nhat_ky: string): AppliedCommand => ({ ok: false, nhat_ky, changed: [] });
 const givenName = (value: unknown) =>
   typeof value === "string" ? value.trim().slice(0, commandNameLimit) : "";
 
@@ -69,7 +75,11 @@ const commands = {
       phien: 1,
     });
     if (before) store.luuChuDe({ ...before, trangThai: "da_dong", dongLuc: now });
-    return done(`Pirro mở chủ đề mới “${name}”`, chuDeId);
+    return done(
+      `Pirro mở chủ đề mới “${name}”`,
+      [{ chuDeId }, ...(before ? [before] : [])],
+      chuDeId,
+    );
   },
 
   dong_chu_de(store: TopicStore, { ket_luan }: TopicCommand, now: number): AppliedCommand {
@@ -77,7 +87,7 @@ const commands = {
     if (!open) return refused("Pirro định đóng chủ đề nhưng không có chủ đề đang mở");
     store.luuChuDe({ ...open, trangThai: "da_dong", dongLuc: now });
     const conclusion = typeof ket_luan === "string" && ket_luan ? ` — ${ket_luan}` : "";
-    return done(`Pirro đóng chủ đề “${nameOf(open)}”${conclusion}`);
+    return done(`Pirro đóng chủ đề “${nameOf(open)}”${conclusion}`, [open]);
   },
 
   doi_ten_chu_de(store: TopicStore, { ten }: TopicCommand): AppliedCommand {
@@ -86,7 +96,7 @@ const commands = {
     const name = givenName(ten);
     if (!name) return refused("Pirro định đổi tên chủ đề nhưng tên rỗng");
     store.luuChuDe({ ...open, ten: name });
-    return done(`Pirro đặt lại tên chủ đề thành “${name}”`);
+    return done(`Pirro đặt lại tên chủ đề thành “${name}”`, [open]);
   },
 
   gop_chu_de(store: TopicStore, { tu, vao }: TopicCommand, now: number): AppliedCommand {
@@ -98,7 +108,7 @@ const commands = {
       moveMessages(store, store.tinChuDe(from.chuDeId), into.chuDeId);
       store.luuChuDe({ ...from, trangThai: "da_gop", dongLuc: now });
     }
-    return done(`Pirro gộp “${nameOf(from)}” vào “${nameOf(into)}”`, into.chuDeId);
+    return done(`Pirro gộp “${nameOf(from)}” vào “${nameOf(into)}”`, [from, into], into.chuDeId);
   },
 
   tach_chu_de(store: TopicStore, { tu_tin }: TopicCommand, now: number): AppliedCommand {
@@ -118,7 +128,11 @@ const commands = {
       phien: 1,
     });
     moveMessages(store, moved, chuDeId);
-    return done(`Pirro tách ${moved.length} tin thành chủ đề mới “${chuDeId}”`, chuDeId);
+    return done(
+      `Pirro tách ${moved.length} tin thành chủ đề mới “${chuDeId}”`,
+      [open, { chuDeId }],
+      chuDeId,
+    );
   },
 
   di_chuyen_tin(store: TopicStore, { ids, chu_de }: TopicCommand): AppliedCommand {
@@ -127,8 +141,9 @@ const commands = {
     if (!messages.length || !target) {
       return refused("Pirro định dời tin nhưng thiếu tin hoặc chủ đề đích");
     }
+    const left = messages.flatMap(id => store.tinTheoId(id) ?? []);
     store.doiChuDeTin(messages, target.chuDeId);
-    return done(`Pirro dời ${messages.length} tin vào “${nameOf(target)}”`);
+    return done(`Pirro dời ${messages.length} tin vào “${nameOf(target)}”`, [target, ...left]);
   },
 };
 

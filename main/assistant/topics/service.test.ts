@@ -6,6 +6,7 @@ import type { ChatRequest } from "../../../bridge/records/chat.ts";
 import { type ScriptedServer, scriptedServer } from "../testing.ts";
 import type { TopicService } from "../topic-service.ts";
 import { createTopicService } from "./service.ts";
+import { UnsentChanges } from "./unsent-changes.ts";
 
 const minute = 60_000;
 const start = Date.UTC(2026, 8, 1, 8);
@@ -236,6 +237,27 @@ test("topics are pushed when due, kept for later when the gateway is away, and p
   await vi.waitFor(() => expect(service.danhSachChuDe()[0]?.ten).toBe("Đổi tên"));
   expect(service.danhSachChuDe()).toMatchObject([{ giaiQuyet: 1, phien: 5 }]);
   expect(storedIn("cd_goc")).toEqual(expect.arrayContaining(["từ máy khác", "", "bảy"]));
+});
+
+test("a pulled topic does not undo changes that the gateway has not had yet", async () => {
+  await turn("một");
+  service.nhanLenhChuDe("", [{ lenh: "doi_ten_chu_de", ten: "Mới" }, { lenh: "dong_chu_de" }]);
+  service.dongApp();
+  const pull = async (ten: string) => {
+    const topic = { chu_de_id: "cd_goc", ten, trang_thai: "dang_mo", tin: [{ id: ten }] };
+    replies["GET /v1/pirro/chu-de"] = { data: [topic] };
+    service = await openService();
+    await vi.waitFor(() => expect(service.tinChuDe("cd_goc").map(({ id }) => id)).toContain(ten));
+    return service.danhSachChuDe();
+  };
+  replies["POST /v1/pirro/chu-de"] = {};
+  const changed = { ten: "Mới", trangThai: "da_dong" };
+  expect(await pull("Cũ")).toMatchObject([changed]);
+  await vi.waitFor(() => expect(new UnsentChanges(join(folder, "chu-de")).topics.size).toBe(0));
+  expect(pushed().at(-1)).toMatchObject({ ten: "Mới", trang_thai: "da_dong" });
+
+  service.dongApp();
+  expect(await pull("Từ máy khác")).toMatchObject([{ ten: "Từ máy khác" }]);
 });
 
 test("after a long pause the classifier decides, and its silence keeps the topic", async () => {

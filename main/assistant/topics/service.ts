@@ -13,6 +13,7 @@ import { placeMessage } from "./place-message.ts";
 import { MAIN_THREAD_ID, type TopicStore } from "./store.ts";
 import { storeTurn } from "./store-turn.ts";
 import { createTopicSync } from "./sync.ts";
+import { UnsentChanges } from "./unsent-changes.ts";
 
 export interface TopicServiceOptions extends GatewayAccess {
   /** The topics' folder "chu-de" lies in it. */
@@ -39,7 +40,7 @@ export async function createTopicService(options: TopicServiceOptions): Promise<
     return noTopics;
   }
   await importConversationCache(store, options.duongDanConversations);
-  return topicServiceOf(store, readDeviceId(folder), options);
+  return topicServiceOf(store, folder, options);
 }
 
 const noTopics: TopicService = {
@@ -56,9 +57,11 @@ const noTopics: TopicService = {
 
 function topicServiceOf(
   store: TopicStore,
-  deviceId: string,
+  folder: string,
   options: TopicServiceOptions,
 ): TopicService {
+  const deviceId = readDeviceId(folder);
+  const unsent = new UnsentChanges(folder);
   const now = options.bayGio ?? Date.now;
   const gateway = topicGateway(options);
   const turns = new PendingTurns();
@@ -68,6 +71,7 @@ function topicServiceOf(
     now,
     snapshot => gateway.push(snapshot, deviceId),
     since => gateway.pull(since, deviceId),
+    unsent,
   );
   const desk: TopicDesk = { store, gateway, sync, turns, now, thresholds: options.cauHinh };
 
@@ -95,7 +99,8 @@ function topicServiceOf(
       const results: TopicCommandResult[] = [];
       try {
         for (const command of parseTopicCommands(commands)) {
-          const { chuDeHienTai, ...result } = applyTopicCommand(store, command, now());
+          const { chuDeHienTai, changed, ...result } = applyTopicCommand(store, command, now());
+          for (const topic of changed) unsent.add(topic.chuDeId);
           results.push(result);
           if (chuDeHienTai) turns.change(requestId, { chu_de_id: chuDeHienTai });
         }

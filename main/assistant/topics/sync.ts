@@ -2,6 +2,7 @@ import * as z from "zod";
 import type { TopicMessage, TopicRecord } from "../../../bridge/records/topics.ts";
 import { storeInPieces } from "./pieces.ts";
 import { MAIN_THREAD_ID, type TopicStore } from "./store.ts";
+import type { UnsentChanges } from "./unsent-changes.ts";
 
 /** A topic with all its messages, as this device and the gateway exchange it. */
 export interface TopicSnapshot {
@@ -33,7 +34,7 @@ export interface TopicSync {
   sauKhiCatChuDe(threadId: string, topicId: string): Promise<void>;
   /** Takes in what changed on the gateway; `nhan`: how many topics. */
   keo(): Promise<{ nhan: number }>;
-  /** Pushes again what could not be pushed. */
+  /** Pushes what could not be pushed, and the changes that wait. */
   dayLai(): Promise<void>;
   snapshotLanCuoi(): Promise<void>;
 }
@@ -50,6 +51,7 @@ export function createTopicSync(
   now: () => number,
   push: (snapshot: TopicSnapshot) => Promise<unknown>,
   pull: (since: number) => Promise<unknown[]>,
+  unsent: UnsentChanges,
 ): TopicSync {
   /** What the thread held, and when, at each topic's last push of this run. */
   const pushed = new Map<string, { count: number; at: number }>();
@@ -65,10 +67,13 @@ export function createTopicSync(
       ...(closing ? { trangThai: "da_dong", dongLuc: now() } : {}),
     };
     store.luuChuDe(topic);
+    if (closing) unsent.add(topicId);
+    const { moment } = unsent;
     const count = store.soTinThread(threadId);
     try {
       await push(snapshotOf(threadId, topic, store.tinChuDe(topicId)));
       failed.delete(topicId);
+      unsent.sent(topicId, moment);
       pushed.set(topicId, { count, at: now() });
     } catch {
       failed.add(topicId);
@@ -91,10 +96,13 @@ export function createTopicSync(
 
     async keo() {
       const startedAt = now();
+      const { moment } = unsent;
       try {
         const received = await pull(pullFrom);
         const topics = received.flatMap(value => receivedTopic.safeParse(value).data ?? []);
-        await storeInPieces(store, topics, topic => merge(store, topic));
+        await storeInPieces(store, topics, topic =>
+          merge(store, topic, unsent.isAhead(topic.chu_de_id, moment)),
+        );
         pullFrom = Math.max(0, startedAt - pullOverlap);
         return { nhan: topics.length };
       } catch {
@@ -103,7 +111,7 @@ export function createTopicSync(
     },
 
     async dayLai() {
-      for (const topicId of [...failed]) await pushTopic(topicId, false);
+      for (const topicId of new Set([...failed, ...unsent.topics])) await pushTopic(topicId, false);
     },
 
     async snapshotLanCuoi() {
@@ -176,10 +184,15 @@ const receivedTopic = z.object({
   tin: lenient(z.array(z.unknown())),
 });
 
-/** Nothing stored is ever removed; where both sides know something, the gateway's word holds. */
-function merge(store: TopicStore, received: z.infer<typeof receivedTopic>): void {
+/**
+ * Nothing stored is ever removed; where both sides know something, the gateway's word holds, unless this device is
+ * ahead of it: then only new messages are taken.
+ */
+function merge(store: TopicStore, received: z.infer<typeof receivedTopic>, isAhead: boolean): void {
   const stored = store.chuDe(received.chu_de_id);
   const dongLuc = received.dong_luc ?? stored?.dongLuc;
+  const kept = isAhead &&
+    stored && { ten: stored.ten, trangThai: stored.trangThai, dongLuc: stored.dongLuc };
   store.luuChuDe({
     chuDeId: received.chu_de_id,
     ten: received.ten ?? stored?.ten ?? "",
@@ -188,11 +201,13 @@ function merge(store: TopicStore, received: z.infer<typeof receivedTopic>): void
     ...(stored?.trongTam ? { trongTam: stored.trongTam } : {}),
     moLuc: received.mo_luc ?? stored?.moLuc ?? 0,
     ...(dongLuc === undefined ? {} : { dongLuc }),
+    ...kept,
     phien: Math.max(received.phien ?? 1, stored?.phien ?? 1),
   });
   for (const value of received.tin ?? []) {
     const message = receivedMessage.safeParse(value);
-    if (message.success) mergeMessage(store, received, message.data);
+    if (!message.success || (isAhead && store.tinTheoId(message.data.id))) continue;
+    mergeMessage(store, received, message.data);
   }
 }
 

@@ -106,6 +106,29 @@ test("signing out closes the user's documents, and waits for one that is to stay
   expect(opened.tabs.hasDocTabs()).toBe(false);
 });
 
+test("after a refused session the documents stay for the same account and close for another", async () => {
+  const opened = memoryWindow();
+  platform = opened.platform;
+  page = opened.window.page;
+  registerAccountChannels();
+  const refuse = async () => {
+    writeSession({ ...(readSession() as AccountSession), accessToken: "ended" });
+    expect(await ask("me")).toMatchObject({ loggedIn: false });
+  };
+  await signIn();
+  opened.tabs.open("markdown", "/a.md");
+  await refuse();
+  await signIn();
+  expect(opened.tabs.hasDocTabs()).toBe(true);
+
+  await refuse();
+  opened.answers.set("/a.md", async () => false);
+  expect(await ask("demo", {})).toMatchObject({ loggedIn: false });
+  opened.answers.clear();
+  expect(await ask("demo", {})).toMatchObject({ loggedIn: true });
+  expect(opened.tabs.hasDocTabs()).toBe(false);
+});
+
 test.each(["code", "recoveryCode"])("two-step sign-in with a %s", async kind => {
   const first = await signIn(minh);
   expect(first).toEqual({ status: "mfa", challenge: expect.any(String) });
@@ -189,6 +212,16 @@ test("keys: another device's can be removed without losing this one's", async ()
   expect(readAccountApiKey()).toBe(mine);
   expect(await ask("revokeKey", mine.slice(3, 11))).toMatchObject({ status: "ok" });
   expect(readAccountApiKey()).toBeNull();
+});
+
+test.each([
+  ["kv-0123abcd_secret", true],
+  ["kr_0123abcd_se_cret", true],
+  ["kv-0123abcd_", false],
+  ["a key that the user typed", false],
+])("%s is an account's key: %s", (key, isOne) => {
+  writeProviderKey(key);
+  expect(readAccountApiKey()).toBe(isOne ? key : null);
 });
 
 const session: AccountSession = {

@@ -18,8 +18,8 @@ export interface StoredAiSettings {
   [other: string]: unknown;
 }
 
-/** Every account key begins so; the key's public prefix, "_" and the secret part follow. */
-const ACCOUNT_KEY_MARK = "kv-";
+/** The server's mark of three characters, the key's public prefix, "_" and the secret part. */
+const accountKeyForm = /^.{3}([0-9a-f]{8})_./i;
 
 const file = new JsonRecord<StoredAiSettings>(
   () => join(platform.app.folder("userData"), "ai-settings.json"),
@@ -49,12 +49,12 @@ export function writeAiSettings(settings: StoredAiSettings): void {
 /** This device's key of the signed-in account, or null. */
 export function readAccountApiKey(): string | null {
   const key = readAiSettings().providers?.korvo?.apiKey;
-  return typeof key === "string" && key.startsWith(ACCOUNT_KEY_MARK) ? key : null;
+  return typeof key === "string" && accountKeyForm.test(key) ? key : null;
 }
 
 /** Whether the stored account key is the one with this public prefix. */
 export function hasAccountKey(prefix: string): boolean {
-  return readAccountApiKey()?.startsWith(`${ACCOUNT_KEY_MARK}${prefix}_`) === true;
+  return accountKeyForm.exec(readAccountApiKey() ?? "")?.[1] === prefix;
 }
 
 /** Stores the account's key and makes its provider the chosen one; without a key, removes it. */

@@ -4,6 +4,7 @@ import type {
   PublicSession,
   RegisterReply,
 } from "../../../bridge/records/account.ts";
+import { sendWaiting } from "../../work/drive/index.ts";
 import { accountUrl } from "../brand.ts";
 import { isCurrentSession, readAccountSession, readSession, writeSession } from "../session.ts";
 import {
@@ -16,7 +17,7 @@ import {
 } from "./account-fetch.ts";
 import { mintAccountKey } from "./device-key.ts";
 import { isSessionLapsed, publicSession, serverUser, sessionFromLogin } from "./make-session.ts";
-import { forgetAccount } from "./sign-out.ts";
+import { forgetAccount, makeRoomFor } from "./sign-out.ts";
 
 /** Sends one of the three forms that end in a session: password, second factor, registration code. */
 export async function signIn(
@@ -26,13 +27,13 @@ export async function signIn(
 ): Promise<LoginResult> {
   try {
     const reply = await accountFetch(path, { method: "POST", body: form });
-    return reply.ok ? acceptSession(reply, mode ?? "personal") : refusal(reply);
+    return reply.ok ? await acceptSession(reply, mode ?? "personal") : refusal(reply);
   } catch (error) {
     return unreachable(error);
   }
 }
 
-function acceptSession(reply: AccountServerReply, mode: AccountMode): LoginResult {
+async function acceptSession(reply: AccountServerReply, mode: AccountMode): Promise<LoginResult> {
   const { mfaRequired, challenge, token, expiresAt, ...fields } = fieldsOf(reply);
   const user = serverUser.safeParse(fields.user).data;
   if (mfaRequired && typeof challenge === "string") return { status: "mfa", challenge };
@@ -46,7 +47,14 @@ function acceptSession(reply: AccountServerReply, mode: AccountMode): LoginResul
     user,
     mode,
   });
+  if (!(await makeRoomFor(session))) {
+    return accountError(
+      "documents_open",
+      "Tài liệu của tài khoản trước còn đang mở. Hãy lưu hoặc đóng chúng rồi đăng nhập lại.",
+    );
+  }
   writeSession(session);
+  void sendWaiting();
   // The page gets its session at once; the key follows when the server gives it.
   mintAccountKey(session).then(minted => {
     if (minted.status === "error") {
@@ -114,9 +122,9 @@ export async function refreshAccount(): Promise<PublicSession | null> {
 }
 
 /** Signs in without a server, to look around. */
-export function signInToDemo(
+export async function signInToDemo(
   person: { fullName?: string; roleLabel?: string } = {},
-): PublicSession {
+): Promise<PublicSession> {
   const user = "co.mai@demo.example";
   const session = {
     siteUrl: "https://demo.korvo.example",
@@ -129,6 +137,7 @@ export function signInToDemo(
     kind: "demo",
     accessToken: `demo:${user}`,
   } as const;
+  if (!(await makeRoomFor(session))) return publicSession(null);
   writeSession(session);
   return publicSession(session);
 }

@@ -2,7 +2,13 @@ import type { PublicSession } from "../../../bridge/records/account.ts";
 import { releaseAllDriveLocks } from "../../work/drive/index.ts";
 import { deleteNotesConnection } from "../../work/notes-connection.ts";
 import type { DocumentTabs } from "../document-tabs.ts";
-import { deleteSession, readAccountSession, readSession } from "../session.ts";
+import {
+  type AccountSession,
+  accountOf,
+  deleteSession,
+  readAccountSession,
+  readSession,
+} from "../session.ts";
 import { shell } from "../state.ts";
 import { accountFetch } from "./account-fetch.ts";
 import { writeProviderKey } from "./ai-settings.ts";
@@ -11,6 +17,9 @@ import { publicSession } from "./make-session.ts";
 
 /** For each of the two farewells: a silent server keeps nobody waiting longer. */
 const FAREWELL_MS = 4000;
+
+/** Whose documents were still open when the session ended by itself. */
+let leftOpenBy: string | undefined;
 
 /**
  * Closes the user's documents, forgets the account on this device, then tells the server. Only the user keeps it
@@ -45,8 +54,18 @@ async function leaveDocuments(tabs: DocumentTabs): Promise<boolean> {
   return true;
 }
 
+/** Closes the documents that another account has left open. False when one of them is to stay. */
+export async function makeRoomFor(session: AccountSession): Promise<boolean> {
+  const isAnother = leftOpenBy !== undefined && leftOpenBy !== accountOf(session);
+  if (isAnother && shell.tabs && !(await leaveDocuments(shell.tabs))) return false;
+  leftOpenBy = undefined;
+  return true;
+}
+
 /** Removes all that opens the account from this device: the next person to sign in may be another one. */
 export function forgetAccount(): void {
+  const session = readSession();
+  if (session && shell.tabs?.hasDocTabs()) leftOpenBy = accountOf(session);
   for (const forget of [writeProviderKey, deleteNotesConnection, deleteSession]) {
     try {
       forget();

@@ -9,4 +9,4 @@ export {
   releaseDriveLock,
 } from "./open-files.ts";
 export { shareForCowork } from "./sharing.ts";
-export { saveBackToDrive } from "./unsent.ts";
+export { saveBackToDrive, sendWaiting } from "./unsent.ts";
