@@ -5,6 +5,8 @@ export interface Conversation {
   title: string;
   pinned: boolean;
   last_message_at: number;
+  /** The only account that it shows to. Earlier versions named none. */
+  account?: string;
 }
 
 export interface ChatMessage {

@@ -44,6 +44,13 @@ test.each<[string, string, string]>([
   ],
   ["markup is text", "<img src=x onerror=alert(1)>", "&lt;img src=x onerror=alert(1)&gt;"],
   ["but a line break is one", "a<br>b", "<p>a<br/>\nb</p>"],
+  ["so is the end of a line", "A. 1\nB. 2", "<p>A. 1<br/>\nB. 2</p>"],
+  ["one tilde is text", "20~25, 30~35 ~~cũ~~", "<p>20~25, 30~35 <del>cũ</del></p>"],
+  [
+    "and a star between digits",
+    "2*3*4 *5*6* **7**",
+    "<p>2*3*4 <em>5*6</em> <strong>7</strong></p>",
+  ],
   ["an address that runs something is none", "[x](javascript:alert(1))", `<p>${link("", "x")}</p>`],
   [
     "links lead into the document",

@@ -1,7 +1,7 @@
 import { memo, useRef } from "react";
 import Markdown, { type Components, defaultUrlTransform, type Options } from "react-markdown";
-import remarkGfm from "remark-gfm";
 import type { ChatCitation } from "../../bridge/records/index.ts";
+import { markdownDialect } from "../../ui/markdown-dialect.ts";
 import { answerSyntax, citeScheme } from "./answer-syntax.ts";
 import { Citations, CiteBadge } from "./cite-badge.tsx";
 import { isDefinitions, mayNameLinks } from "./link-definitions.ts";
@@ -13,8 +13,8 @@ import { type Blocks, splitBlocks } from "./split-blocks.ts";
 const answerUrlTransform = (url: string) =>
   url.startsWith(citeScheme) || isNavLink(url) ? url : defaultUrlTransform(url);
 
-const plugins: Options["remarkPlugins"] = [remarkGfm, answerSyntax];
-const withDefinitions: typeof plugins = [remarkGfm, [answerSyntax, { definitions: true }]];
+const plugins: Options["remarkPlugins"] = [...markdownDialect, answerSyntax];
+const withDefinitions: typeof plugins = [...markdownDialect, [answerSyntax, { definitions: true }]];
 const components: Components = {
   a({ href = "", children }) {
     const number = href.startsWith(citeScheme) ? href.slice(citeScheme.length) : "";

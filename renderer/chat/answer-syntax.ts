@@ -1,6 +1,7 @@
 /**
  * What an answer's Markdown means here, worked on the parsed text so that code and links stay as they were
- * written: numbers in brackets are citations, and pictures are links, since nothing is loaded for an answer.
+ * written: numbers in brackets are citations, a line ends where it was ended, and pictures are links, since
+ * nothing is loaded for an answer.
  */
 
 /** The part of a Markdown tree's nodes that matters here. */
@@ -30,9 +31,16 @@ function citations(value: string): Node[] {
     });
 }
 
+/** The choices of a quiz stand one a line. */
+function lines(value: string): Node[] {
+  return value
+    .split(/\r?\n/)
+    .flatMap((line, index) => [...(index ? [{ type: "break" }] : []), ...citations(line)]);
+}
+
 function rewrite(node: Node, inLink: boolean): Node[] {
   const { type, value = "", url = "", alt, identifier = "", referenceType, children } = node;
-  if (type === "text") return inLink ? [node] : citations(value);
+  if (type === "text") return inLink ? [node] : lines(value);
   if (type === "image") return [inLink ? text(alt || url) : link(url, alt || url)];
   if (type === "imageReference") {
     const label = text(alt || identifier);

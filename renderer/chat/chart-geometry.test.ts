@@ -32,7 +32,9 @@ test("bars stand side by side on the base line; none is drawn for what is below 
 test("labels are cut after ten letters and never run into each other", () => {
   const drawn = chart(["Mười chữ ạ", "Mười một ch"], [1]);
   expect(drawn?.labels.map(({ text }) => text)).toEqual(["Mười chữ ạ", "Mười một …"]);
-  expect(chart(Array(24).fill("Tháng 12"), [1])?.labels).toHaveLength(8);
+  const { labels = [] } = chart(Array(24).fill("Tháng 12"), [1]) ?? {};
+  expect(labels).toHaveLength(24);
+  expect((labels[1]?.x ?? 0) - (labels[0]?.x ?? 0)).toBeGreaterThan(45);
 });
 
 test("nothing to draw without labels or values", () => {

@@ -1,6 +1,6 @@
 import type { ChatChart } from "../../bridge/records/index.ts";
 
-/** The drawing's size and its margins, in its own units. */
+/** The drawing's least size and its margins, in its own units. */
 export const chartSize = { width: 480, height: 260 };
 export const chartMargins = { tren: 12, phai: 12, duoi: 34, trai: 48 };
 
@@ -26,7 +26,7 @@ export function niceAxisMax(value: number): number {
   return ((axisSteps.find(step => (step / 10) * scale >= value) ?? 120) / 10) * scale;
 }
 
-const { width, height } = chartSize;
+const { height } = chartSize;
 const { tren, phai, duoi, trai } = chartMargins;
 const plotHeight = height - tren - duoi;
 
@@ -35,21 +35,20 @@ export function layOutChart({ labels, datasets }: ChatChart) {
   const kept = datasets.filter(({ data }) => data.length);
   if (!labels.length || !kept.length) return;
   const top = niceAxisMax(Math.max(...kept.flatMap(({ data }) => data)));
+  const shown = labels.map(label => (label.length > 10 ? `${label.slice(0, 9)}…` : label));
+  // Where labels would run into each other the drawing grows wider.
+  const room = Math.max(...shown.map(label => label.length)) * 5.6 + 4;
+  const width = Math.max(chartSize.width, Math.ceil(trai + room * labels.length + phai));
   const slot = (width - trai - phai) / labels.length;
   const y = (value: number) => tren + plotHeight - (value / top) * plotHeight;
   const barWidth = Math.max(1, (slot * 0.7) / kept.length);
-  const shown = labels.map(label => (label.length > 10 ? `${label.slice(0, 9)}…` : label));
-  // Where labels would run into each other only every second, third… one stands.
-  const letters = Math.max(...shown.map(label => label.length));
-  const every = Math.ceil((letters * 5.6 + 4) / slot);
   return {
+    width,
     grid: [0, 1, 2, 3, 4].map(quarter => {
       const value = (top * quarter) / 4;
       return { y: y(value), text: Number.isInteger(value) ? `${value}` : value.toFixed(1) };
     }),
-    labels: shown
-      .map((text, index) => ({ text, x: trai + slot * (index + 0.5) }))
-      .filter((_, index) => index % every === 0),
+    labels: shown.map((text, index) => ({ text, x: trai + slot * (index + 0.5) })),
     datasets: kept.map(({ label, data }, index) => ({
       label,
       color: chartPalette[index % chartPalette.length],

@@ -5,7 +5,7 @@ import { useI18n } from "../i18n/index.ts";
 import { chartMargins, chartSize, layOutChart } from "./chart-geometry.ts";
 import { savePicture } from "./save-picture.ts";
 
-const { width, height } = chartSize;
+const { height } = chartSize;
 const { phai, trai } = chartMargins;
 
 /** A chart of an answer, as lines or as grouped bars. */
@@ -22,7 +22,7 @@ export function ChartView({ chart }: { chart: ChatChart }) {
       </figure>
     );
   }
-  const { grid, datasets } = layout;
+  const { width, grid, datasets } = layout;
   const asLines = type === "line" || type === "area";
   return (
     <figure className="answer-figure">
@@ -33,6 +33,8 @@ export function ChartView({ chart }: { chart: ChatChart }) {
           role="img"
           aria-label={`${title}: ${labels.join(", ")}`}
           viewBox={`0 0 ${width} ${height}`}
+          // Down to two thirds of the least size it can be read; a wider drawing scrolls.
+          style={{ minWidth: width - chartSize.width / 3 }}
           fill="currentColor"
           fontSize="10"
         >

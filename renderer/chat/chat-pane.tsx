@@ -19,7 +19,7 @@ export interface ChatPaneProps {
 /** The conversation with Pirro: alone in the window, or as a rail beside a pane. */
 export function ChatPane({ sideRail = false, railGon = false, onToggleRail }: ChatPaneProps) {
   const { t } = useI18n();
-  const sources = useSourcesPanel();
+  const sources = useSourcesPanel(sideRail);
   useEffect(prepareAnswers, []);
   const folded = sideRail && railGon;
   return (
@@ -40,7 +40,7 @@ export function ChatPane({ sideRail = false, railGon = false, onToggleRail }: Ch
           <Composer />
         </div>
       </div>
-      {sources.shown && !sideRail && <SourcesPanel onClose={() => sources.show(false)} />}
+      {sources.shown && !folded && <SourcesPanel onClose={() => sources.show(false)} />}
     </section>
   );
 }

@@ -1,9 +1,6 @@
-import { chartSize } from "./chart-geometry.ts";
-
-const { width, height } = chartSize;
-
 /** Saves a drawing as a PNG file, at twice its size and on white whatever the theme. */
 export async function savePicture(drawing: SVGSVGElement, name: string): Promise<void> {
+  const { width, height } = drawing.viewBox.baseVal;
   const copy = drawing.cloneNode(true) as SVGSVGElement;
   copy.setAttribute("width", `${width}`);
   copy.setAttribute("height", `${height}`);

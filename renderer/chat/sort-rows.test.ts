@@ -18,3 +18,15 @@ test.each([
 ])("rows %s", (_, presses, expected) => {
   expect(names(presses)).toEqual(expected);
 });
+
+test.each([
+  ["marks", ["", "7,25", "7,5", "8,25", "8,5", "10"]],
+  ["sums", ["-2.000 đ", "900 đ", "85.000 đ", "1.200.000 đ"]],
+  ["English marks", ["1.125", "7.25", "7.5"]],
+  ["English sums", ["900", "85,000", "1,200,000.5"]],
+  ["marks in both writings", ["7,25", "7.5", "8.25", "8,5"]],
+  ["classes", ["9A", "10A", "10B"]],
+])("a column of %s", (_, sorted) => {
+  const given = sorted.toReversed().map(cell => [cell]);
+  expect(sortRows(given, { column: 0, descending: false }).flat()).toEqual(sorted);
+});

@@ -9,13 +9,36 @@ export const nextOrder = (order: Order | undefined, column: number): Order => ({
   descending: order?.column === column && !order.descending,
 });
 
-// Marks and counts stand in such tables: 10 belongs behind 9.
+// Classes and weeks stand in such tables: "10A" belongs behind "9A".
 const { compare } = new Intl.Collator("vi", { numeric: true });
 
-/** The rows by the text of one column; as they came without an order. */
+/** Reads numbers with this mark between thousands and that one before the decimals, and a sign of their unit. */
+function notation(group: string, point: string) {
+  const digits = `(?:[1-9]\\d{0,2}(?:[${group} ]\\d{3})+|\\d+)(?:[${point}]\\d+)?`;
+  const form = new RegExp(`^\\$?([-+−]?${digits}) ?(?:[%đ₫]|đồng|VN[DĐ])?$`);
+  return (cell: string) => {
+    const written = form.exec(cell.replace(/\s/g, " "))?.[1] ?? "none";
+    const plain = written.replaceAll(group, "").replaceAll(" ", "");
+    return Number(plain.replace(point, ".").replace("−", "-"));
+  };
+}
+const vietnamese = notation(".", ",");
+const english = notation(",", ".");
+const either = (cell: string) => (Number.isNaN(vietnamese(cell)) ? english : vietnamese)(cell);
+
+/** How to order these cells: by value when all that say something are numbers. "1.200" is read like its neighbours. */
+function comparisonOf(cells: readonly string[]): (a: string, b: string) => number {
+  const read = [vietnamese, english, either].find(candidate =>
+    cells.every(cell => !cell || !Number.isNaN(candidate(cell))),
+  );
+  return (a, b) => (read && a && b ? read(a) - read(b) : compare(a, b));
+}
+
+/** The rows by one column; as they came without an order. */
 export function sortRows(rows: readonly string[][], order?: Order): readonly string[][] {
   if (!order) return rows;
-  const { column, descending } = order;
-  const sign = descending ? -1 : 1;
-  return rows.toSorted((a, b) => sign * compare(a[column] ?? "", b[column] ?? ""));
+  const sign = order.descending ? -1 : 1;
+  const cellOf = (row: readonly string[]) => row[order.column]?.trim() ?? "";
+  const comparison = comparisonOf(rows.map(cellOf));
+  return rows.toSorted((a, b) => sign * comparison(cellOf(a), cellOf(b)));
 }

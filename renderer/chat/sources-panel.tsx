@@ -7,15 +7,15 @@ import "./sources.css";
 
 /**
  * Whether the sources stand beside the thread, and the way to show and hide them. An answer brings them along, but
- * where they would cover it they come only when the reader asks.
+ * where they would cover it they come only when the reader asks. In the rail they cover nothing.
  */
-export function useSourcesPanel() {
+export function useSourcesPanel(inRail: boolean) {
   const { dispatch } = useAppStore();
   const open = useAppValue(state => state.sourcesOpen);
   const isNarrow = useMediaQuery("(max-width: 50rem)");
   const [asked, setAsked] = useState(false);
   return {
-    shown: open && (asked || !isNarrow),
+    shown: open && (asked || inRail || !isNarrow),
     show(open: boolean) {
       setAsked(open);
       dispatch({ type: "sourcesOpen", open });
@@ -38,7 +38,7 @@ export function SourcesPanel({ onClose }: { onClose: () => void }) {
           {first && (
             <p>
               {first.scope}
-              {first.page ? ` · tr. ${first.page}` : ""}
+              {first.page ? ` · ${t("sourcePage")} ${first.page}` : ""}
             </p>
           )}
         </div>

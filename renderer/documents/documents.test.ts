@@ -27,7 +27,7 @@ it.each([
   [new Date(2025, 0, 1, 9, 5), "01/01", "1 thg 1"],
 ])("tells when %s was", (date, recent, library) => {
   expect(recentTimeLabel(date.getTime(), "hôm qua", now)).toBe(recent);
-  expect(libraryDateLabel(date.getTime(), "Hôm nay", "Hôm qua", now)).toBe(library);
+  expect(libraryDateLabel(date.getTime(), "Hôm nay", "Hôm qua", "vi", now)).toBe(library);
 });
 
 it("shows hours from 00 to 23", () => {

@@ -25,11 +25,12 @@ export function libraryDateLabel(
   at: number,
   todayText: string,
   yesterdayText: string,
+  lang: string,
   now = new Date(),
 ): string {
   const date = new Date(at);
   const days = daysAgo(date, now);
   if (days === 0) return todayText;
   if (days === 1) return yesterdayText;
-  return `${date.getDate()} thg ${date.getMonth() + 1}`;
+  return date.toLocaleDateString(lang, { day: "numeric", month: "short" });
 }

@@ -32,7 +32,8 @@ function useLibrary(scope: Scope): LibraryEntry[] | undefined {
 
 /** The user's documents in one list, each to be given to the chat or opened in Telvo. */
 export function LibraryPane() {
-  const { t } = useI18n();
+  const i18n = useI18n();
+  const { t } = i18n;
   const { state, dispatch } = useAppStore();
   const telvo = useTelvoLinks();
   const scope = useAppValue(({ route, auth }) =>
@@ -42,7 +43,7 @@ export function LibraryPane() {
   const [filter, setFilter] = useState<KindFilter>("all");
   const [chosen, setChosen] = useState<string>();
 
-  const rows = scope === "personal" && entries ? rowsOf(entries, filter, t) : [];
+  const rows = scope === "personal" && entries ? rowsOf(entries, filter, i18n) : [];
   const selected = rows.find(({ id }) => id === chosen) ?? rows[0];
 
   const backToChat = () =>

@@ -17,14 +17,18 @@ export interface LibraryRow {
 export type KindFilter = "all" | DocumentKind;
 
 /** The rows of the files that the filter leaves, in the order of the library. */
-export function rowsOf(entries: LibraryEntry[], filter: KindFilter, t: I18n["t"]): LibraryRow[] {
+export function rowsOf(
+  entries: LibraryEntry[],
+  filter: KindFilter,
+  { t, lang }: I18n,
+): LibraryRow[] {
   return entries
     .filter(({ kind }) => filter === "all" || kind === filter)
     .map(({ path, name, kind, size, at, folder }) => ({
       id: path,
       title: name,
       kind,
-      updated: libraryDateLabel(at, t("libToday"), t("libYesterday")),
+      updated: libraryDateLabel(at, t("libToday"), t("libYesterday"), lang),
       size: librarySizeLabel(size),
       path: folder || t("libRootFolder"),
       status: "local",

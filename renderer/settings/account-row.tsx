@@ -7,9 +7,6 @@ import { useI18n } from "../i18n/index.ts";
 import { PasswordForm } from "./password-form.tsx";
 import { SettingRow } from "./setting-row.tsx";
 
-/** The messages about a missing key name this button by exactly this text. */
-const newKeyText = "Cấp lại khoá";
-
 export function AccountRow({ auth, hasAccount }: { auth: PublicSession; hasAccount: boolean }) {
   const { t } = useI18n();
   const [formOpen, setFormOpen] = useState(false);
@@ -47,7 +44,7 @@ export function AccountRow({ auth, hasAccount }: { auth: PublicSession; hasAccou
       {hasAccount && (
         <>
           <Button disabled={askingKey} onClick={renewKey}>
-            {newKeyText}
+            {t("renewKey")}
           </Button>
           <Button aria-expanded={formOpen} onClick={() => setFormOpen(!formOpen)}>
             {t("changePassword")}

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from "vitest";
 import type { ChatAttachment, ChatMessage } from "../../bridge/records/index.ts";
+import { signedOut } from "../../bridge/signed-out.ts";
 import type { AppAction } from "./actions.ts";
 import { appReducer } from "./reducer.ts";
 import { type AppState, initialAppState } from "./state.ts";
@@ -124,4 +125,31 @@ test.each<[string, AppAction]>([
     action,
   ]);
   expect(texts(state.messagesByConv.c_1)).toEqual(["Chào Pirro", "Một"]);
+});
+
+test("a conversation shows only to its account", () => {
+  const after = (state: AppState, ...actions: AppAction[]) => actions.reduce(appReducer, state);
+  const session = (user: string): AppAction => ({
+    type: "ready",
+    auth: { ...signedOut, loggedIn: user !== "", user },
+  });
+  const link: AppAction = { type: "route", route: { name: "chat", id: "c_1" } };
+  const refused = after(
+    initialAppState,
+    session("lan"),
+    { type: "user", content: "Điểm của An", requestId: "r", conversationId: "c_1" },
+    { type: "draft", text: "và của Bình" },
+    session(""),
+  );
+  const his = { messages: [], draft: "", activeId: undefined };
+  const hers = { messages: [{ content: "Điểm của An" }] };
+  expect(after(refused, session("lan"))).toMatchObject({ ...hers, draft: "và của Bình" });
+  expect(after(refused, session("minh"), link)).toMatchObject(his);
+  expect(after(refused, session("minh"), session("lan"), link)).toMatchObject(hers);
+
+  // The link comes before the kept conversations are read.
+  const { conversations: list, messagesByConv } = refused;
+  const read: AppAction = { type: "conversations", list, messagesByConv };
+  expect(after(initialAppState, session("minh"), link, read)).toMatchObject(his);
+  expect(after(initialAppState, session("lan"), link, read)).toMatchObject(hers);
 });

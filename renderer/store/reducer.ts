@@ -1,5 +1,6 @@
+import { claimConversations, isForeign, withNewThread, withSession } from "./accounts.ts";
 import type { AppAction } from "./actions.ts";
-import type { AppState } from "./state.ts";
+import type { AppState, Route } from "./state.ts";
 import { applyStreamEvent } from "./stream.ts";
 import { keptThread, keptThreads, openThread, upsertConversation } from "./threads.ts";
 
@@ -9,9 +10,10 @@ const mostAttachments = 5;
 export function appReducer(state: AppState, action: AppAction): AppState {
   switch (action.type) {
     case "ready":
-      return { ...state, ready: true, auth: action.auth };
+      return withSession(state, action.auth);
     case "route": {
-      const { route } = action;
+      const isClosed = action.route.name === "chat" && isForeign(state, action.route.id);
+      const route: Route = isClosed ? { name: "chat", id: state.activeId } : action.route;
       const opens = route.name === "chat" && route.id && route.id !== state.activeId;
       const next = opens
         ? openThread(state, route.id, keptThread(state.messagesByConv, route.id))
@@ -24,8 +26,9 @@ export function appReducer(state: AppState, action: AppAction): AppState {
         : { ...state, veTrangChu: true };
     case "conversations": {
       const { list, messagesByConv = state.messagesByConv } = action;
-      const next = { ...state, conversations: list, messagesByConv };
+      const next = claimConversations({ ...state, conversations: list, messagesByConv });
       // A link may have opened a conversation before its thread was read.
+      if (isForeign(next, state.activeId)) return withNewThread(next);
       const late = !state.messages.length && keptThread(messagesByConv, state.activeId);
       return late ? openThread(next, state.activeId, late) : next;
     }
@@ -115,7 +118,7 @@ function sendMessage(
     messages,
     messagesByConv: { ...keptThreads(state), [id]: messages },
     parked: undefined,
-    conversations: upsertConversation(state.conversations, id, title),
+    conversations: upsertConversation(state, id, title),
     activeId: id,
     route: state.route.name === "chat" ? { name: "chat", id } : state.route,
     streaming: true,

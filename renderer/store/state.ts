@@ -32,6 +32,8 @@ export interface ParkedThread {
 export interface AppState {
   /** As the main process last reported it. */
   auth: PublicSession | null;
+  /** Whose thread and draft these are: the last one who signed in. */
+  account?: string;
   /** Until then the page draws nothing. */
   ready: boolean;
   route: Route;

@@ -51,17 +51,24 @@ test("tool steps are kept once each, with their results", () => {
 });
 
 test("a citation replaces the one of its number and shows the sources", () => {
-  const early = stream([cite(1, "sớm")]);
-  expect(early).toMatchObject({ sourcesOpen: false, sources: [{ title: "sớm" }] });
-  const state = stream([delta("x"), cite(2, "cũ"), cite(3, "ba"), cite(2, "mới")], early);
+  const state = stream([delta("x"), cite(2, "cũ"), cite(3, "ba"), cite(2, "mới")]);
   expect(state.sourcesOpen).toBe(true);
-  expect(state.sources.map(({ title }) => title)).toEqual(["sớm", "ba", "mới"]);
+  expect(state.sources.map(({ title }) => title)).toEqual(["ba", "mới"]);
   expect(answers(state)[0]?.citations.map(({ title }) => title)).toEqual(["ba", "mới"]);
 });
 
-test("tables need an answer to stand in", () => {
-  expect(stream([table])).toBe(asked);
-  expect(answers(stream([delta("x"), table, table]))[0]?.tables).toHaveLength(2);
+const command: Event = ["chu_de_lenh", { ok: true, nhat_ky: "Đã mở" }];
+const source = cite(1, "Luật");
+
+test.each<[string, Event[], string[]]>([
+  ["after the text", [delta("x"), table, table, source], ["x 2 1"]],
+  ["before the text", [table, source, delta("x")], ["x 1 1"]],
+  ["after a command", [command, table, source, delta("x")], [" 0 0", "x 1 1"]],
+  ["amid the text", [delta("x"), command, table, source, delta("y")], ["x 1 1", " 0 0", "y 0 1"]],
+])("tables and citations %s show with their answer", (_, events, expected) => {
+  const counted = ({ content, tables, citations }: ChatMessage) =>
+    `${content} ${tables.length} ${citations.length}`;
+  expect(answers(stream(events)).map(counted)).toEqual(expected);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import type { ChatMessage, ChatStreamEvent } from "../../bridge/records/index.ts";
+import type { ChatCitation, ChatMessage, ChatStreamEvent } from "../../bridge/records/index.ts";
 import { isHiddenStatus, parseStreamFrame } from "./schemas.ts";
 import type { AppState } from "./state.ts";
 import { keptThread, upsertConversation } from "./threads.ts";
@@ -53,7 +53,7 @@ function fold(state: AppState, { event, data }: ChatStreamEvent): AppState {
         status: undefined,
         messages: live
           ? replaceLast(messages, { ...live, content: live.content + data.text })
-          : [...messages, liveMessage({ content: data.text })],
+          : withLiveMessage(messages, { content: data.text }),
       };
 
     case "tool_call": {
@@ -65,7 +65,7 @@ function fold(state: AppState, { event, data }: ChatStreamEvent): AppState {
         // What was written before a tool is asked is no answer yet.
         messages: live
           ? replaceLast(messages, { ...live, tools, content: "" })
-          : [...messages, liveMessage({ tools })],
+          : withLiveMessage(messages, { tools }),
       };
     }
 
@@ -78,29 +78,25 @@ function fold(state: AppState, { event, data }: ChatStreamEvent): AppState {
     }
 
     case "citation": {
-      const sources = [...state.sources.filter(({ n }) => n !== data.n), data];
-      if (!answer) return { ...state, sources };
-      const citations = [...answer.citations.filter(({ n }) => n !== data.n), data];
+      const cited = (known: ChatCitation[]) => [...known.filter(({ n }) => n !== data.n), data];
       return {
         ...state,
-        sources,
+        sources: cited(state.sources),
         sourcesOpen: true,
-        messages: replaceLast(messages, { ...answer, citations }),
+        messages: addToAnswer(messages, ({ citations }) => ({ citations: cited(citations) })),
       };
     }
 
     case "table":
-      if (!answer) return state;
       return {
         ...state,
-        messages: replaceLast(messages, { ...answer, tables: [...answer.tables, data] }),
+        messages: addToAnswer(messages, ({ tables }) => ({ tables: [...tables, data] })),
       };
 
     case "chart":
-      if (!answer) return state;
       return {
         ...state,
-        messages: replaceLast(messages, { ...answer, charts: [...answer.charts, data] }),
+        messages: addToAnswer(messages, ({ charts }) => ({ charts: [...charts, data] })),
       };
 
     case "done": {
@@ -110,7 +106,7 @@ function fold(state: AppState, { event, data }: ChatStreamEvent): AppState {
       return {
         ...state,
         messages: thread,
-        conversations: upsertConversation(state.conversations, id, title),
+        conversations: upsertConversation(state, id, title),
         messagesByConv: { ...state.messagesByConv, [id]: thread },
         activeId: id,
         route: state.route.name === "chat" ? { name: "chat", id } : state.route,
@@ -151,16 +147,31 @@ const replaceLast = (messages: ChatMessage[], message: ChatMessage) => [
   message,
 ];
 
-/** The answer while it streams. */
-const liveMessage = (fields: Partial<ChatMessage>): ChatMessage => ({
-  id: "a_live",
-  role: "assistant",
-  content: "",
-  citations: [],
-  tables: [],
-  charts: [],
-  ...fields,
-});
+/** Where the last question's answer stands, service lines aside; -1 before it has begun. */
+function placeOfAnswer(messages: ChatMessage[]): number {
+  const place = messages.findLastIndex(({ meta }) => meta?.dich_vu === undefined);
+  return messages[place]?.role === "assistant" ? place : -1;
+}
+
+/** The thread with an answer that streams. One that goes on behind a service line still cites the same sources. */
+function withLiveMessage(messages: ChatMessage[], fields: Partial<ChatMessage>): ChatMessage[] {
+  const { citations = [] } = messages[placeOfAnswer(messages)] ?? {};
+  return [
+    ...messages,
+    { id: "a_live", role: "assistant", content: "", citations, tables: [], charts: [], ...fields },
+  ];
+}
+
+/** What comes before the answer's first text begins the answer. */
+function addToAnswer(
+  messages: ChatMessage[],
+  change: (answer: ChatMessage) => Partial<ChatMessage>,
+): ChatMessage[] {
+  const place = placeOfAnswer(messages);
+  const answer = messages[place];
+  if (!answer) return addToAnswer(withLiveMessage(messages, {}), change);
+  return messages.with(place, { ...answer, ...change(answer) });
+}
 
 /** Reports one command to the topics, between the messages. */
 const serviceLine = (log: string, ok: boolean): ChatMessage => ({

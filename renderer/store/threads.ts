@@ -1,15 +1,15 @@
-import type { ChatMessage, Conversation } from "../../bridge/records/index.ts";
+import type { ChatCitation, ChatMessage, Conversation } from "../../bridge/records/index.ts";
 import type { AppState } from "./state.ts";
 
 /** The list with this conversation first, as active just now under this title. */
 export function upsertConversation(
-  conversations: Conversation[],
+  { conversations, account }: AppState,
   id: string,
   title: string,
 ): Conversation[] {
   const known = conversations.find(conversation => conversation.id === id);
   return [
-    { id, pinned: false, ...known, title, last_message_at: Date.now() },
+    { id, pinned: false, account, ...known, title, last_message_at: Date.now() },
     ...conversations.filter(conversation => conversation !== known),
   ];
 }
@@ -40,10 +40,16 @@ export function openThread(
     messages: thread,
     status: returning?.status,
     parked: returning ? undefined : leaving,
-    sources: thread.flatMap(message => message.citations),
+    sources: sourcesOf(thread),
     sourcesOpen: false,
     hetLichSu: undefined,
   };
+}
+
+/** Each source once, though several messages cite it. */
+function sourcesOf(thread: ChatMessage[]): ChatCitation[] {
+  const cited = thread.flatMap(message => message.citations);
+  return [...new Map(cited.map(source => [JSON.stringify(source), source])).values()];
 }
 
 /** The kept threads, with a parked one among them as far as it has come. */

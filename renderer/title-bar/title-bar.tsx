@@ -1,8 +1,9 @@
 import { IconButton } from "../../ui/index.ts";
 import { brandConfig, Logo } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
+import { useDocTabs } from "../documents/index.ts";
 import { useI18n } from "../i18n/index.ts";
-import { useAppStore } from "../store/index.ts";
+import { useAppStore, useAppValue } from "../store/index.ts";
 import "./title-bar.css";
 import { UpdateBadge } from "./update-badge.tsx";
 
@@ -17,10 +18,7 @@ export function TitleBar() {
       <span className="title-tagline">{t("tagline")}</span>
       <span className="title-space" />
       <UpdateBadge />
-      <span role="status" className="title-saved">
-        <span className="title-dot" />
-        {t("saved")}
-      </span>
+      <SavedMark />
       <IconButton
         small
         icon="gear"
@@ -29,6 +27,20 @@ export function TitleBar() {
       />
       <WindowButtons />
     </header>
+  );
+}
+
+/** Speaks of the conversation. A document in front says by itself whether it is saved. */
+function SavedMark() {
+  const { t } = useI18n();
+  const amongDocuments = useAppValue(({ route }) => ["telvo", "zunda"].includes(route.name));
+  const hasActive = useDocTabs().some(({ active, kind }) => active && kind !== "home");
+  if (amongDocuments && hasActive) return null;
+  return (
+    <span role="status" className="title-saved">
+      <span className="title-dot" />
+      {t("saved")}
+    </span>
   );
 }
 

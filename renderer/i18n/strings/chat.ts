@@ -15,6 +15,7 @@ export const chat = {
   pirroWriting: ["Pirro đang viết câu trả lời…", "Pirro is writing the answer…"],
   sources: ["Nguồn tham chiếu", "Sources"],
   sourcesShort: ["Nguồn", "Sources"],
+  sourcePage: ["tr.", "p."],
   sourcesHint: [
     "Chỉ hiển thị tài liệu bạn có quyền truy cập.",
     "Only documents you can access are shown.",

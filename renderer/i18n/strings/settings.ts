@@ -3,6 +3,8 @@ import type { Texts } from "../texts.ts";
 /** Settings and updates. */
 export const settings = {
   changePassword: ["Đổi mật khẩu", "Change password"],
+  // The messages about a missing key name the button by its Vietnamese text.
+  renewKey: ["Cấp lại khoá", "Renew key"],
   settingsHint: [
     "Cấu hình Pirro được lưu trên máy, không ghi vào mã nguồn hoặc dữ liệu chat.",
     "Pirro settings are stored on this computer, not in source code or chat data.",
