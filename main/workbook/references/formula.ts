@@ -1,0 +1,120 @@
+import { StructureEditError } from "../errors.ts";
+import {
+  type Axis,
+  type Coordinate,
+  formatReference,
+  lastIndex,
+  parseReference,
+} from "./reference.ts";
+import { type AxisShift, shiftReferenceToken } from "./shift.ts";
+
+/** Text between double quotes. */
+export const stringLiteral = `"[^"]*"`;
+/** A sheet name between apostrophes. */
+export const quotedName = "'(?:[^']|'')+'";
+/** The columns of a table, or the number of another workbook. An apostrophe escapes what follows it. */
+export const brackets = String.raw`\[(?:'.|[^\[\]']|\[(?:'.|[^\[\]'])*\])*\]`;
+/** A character that continues a name. */
+export const nameCharacter = String.raw`[\p{L}\p{M}\p{N}_.\\]`;
+
+const cell = String.raw`\$?[A-Z]{1,3}\$?\d+`;
+const cells = String.raw`(?:${cell}(?::${cell})?|\$?[A-Z]{1,3}:\$?[A-Z]{1,3}|\$?\d+:\$?\d+)(?!${nameCharacter}|[(!])`;
+const bareName = String.raw`[\p{L}_]${nameCharacter}*`;
+const bareNames = `(?:(?!${cell}:)${bareName}:)?${bareName}`;
+
+/** Groups: the sheet prefix, the cells behind it, cells without a prefix. The rest matches to be passed over. */
+const token = new RegExp(
+  `${stringLiteral}|(?:${brackets}(?:${bareNames}!)?|#REF!)(?:${cells})?` +
+    `|(?<!${nameCharacter}|[$'!])(?:(${quotedName}|${bareNames})!(${cells})?|(${cells}))`,
+  "gu",
+);
+
+const unquote = (prefix: string) =>
+  prefix.startsWith("'") ? prefix.slice(1, -1).replaceAll("''", "'") : prefix;
+
+/** A formula with each reference to cells of this workbook replaced; `sheet` is absent without a prefix. */
+export function mapReferences(
+  formula: string,
+  change: (reference: string, sheet?: string) => string,
+): string {
+  return formula.replace(token, (whole, prefix?: string, qualified?: string, plain?: string) => {
+    if (plain) return change(plain);
+    return prefix && qualified ? `${prefix}!${change(qualified, unquote(prefix))}` : whole;
+  });
+}
+
+/** Which references of a formula name cells of the sheet that changes. */
+export interface FormulaScope {
+  readonly sheetName: string;
+  /** The formula stands elsewhere, so a reference without a prefix does not mean that sheet. */
+  readonly qualifiedOnly: boolean;
+}
+
+export const inScope = (sheet: string | undefined, scope: FormulaScope) =>
+  sheet === undefined ? !scope.qualifiedOnly : sheet === scope.sheetName;
+
+/** A formula after rows or columns have moved. Fails rather than leave a reference pointing at nothing. */
+export function shiftFormulaReferences(
+  formula: string,
+  shift: AxisShift,
+  scope: FormulaScope,
+): string {
+  return mapReferences(formula, (reference, sheet) => {
+    const shifted = inScope(sheet, scope) ? shiftReferenceToken(reference, shift) : reference;
+    if (shifted !== null) return shifted;
+    throw new StructureEditError(
+      `A formula references the deleted range (${reference}) — deletion aborted.`,
+    );
+  });
+}
+
+/** A formula as it reads when copied so many rows down and columns to the right. */
+export function translateFormula(formula: string, rows: number, columns: number): string {
+  return mapReferences(formula, reference => {
+    const corners = parseReference(reference)?.map(({ row, column }) => ({
+      row: translate(row, "row", rows),
+      column: translate(column, "column", columns),
+    }));
+    return corners ? formatReference(corners) : reference;
+  });
+}
+
+/** What leaves the sheet at one edge comes in at the other, as the file format has it. */
+function translate(coordinate: Coordinate | undefined, axis: Axis, by: number) {
+  if (!coordinate || coordinate.fixed) return coordinate;
+  const size = lastIndex[axis] + 1;
+  return { index: (coordinate.index + by + size) % size, fixed: false };
+}
+
+/** Whether a name would be read as a cell, in either notation, or as a truth value. */
+export function looksLikeCellOrTruth(name: string): boolean {
+  return /^(?:[a-z]{1,3}\d+|r\d*c\d*|true|false)$/i.test(name);
+}
+
+const needsQuotes = (name: string) => !/^[a-z_][\w.]*$/i.test(name) || looksLikeCellOrTruth(name);
+
+export const quoteName = (name: string) => `'${name.replaceAll("'", "''")}'`;
+
+/** A sheet's name as it stands before the "!" of a reference. */
+export const sheetPrefix = (name: string) => (needsQuotes(name) ? quoteName(name) : name);
+
+/** A formula with its sheets renamed all at once, so that two sheets can swap their names. */
+export function renameSheetsInFormula(
+  formula: string,
+  renames: ReadonlyMap<string, string>,
+): string {
+  return formula.replace(token, (whole, prefix?: string, qualified = "") => {
+    const names = prefix ? unquote(prefix).split(":") : [];
+    if (!names.some(name => renames.has(name))) return whole;
+    const renamed = names.map(name => renames.get(name) ?? name);
+    const joined = renamed.join(":");
+    return `${renamed.some(needsQuotes) ? quoteName(joined) : joined}!${qualified}`;
+  });
+}
+
+/** Whether a formula reads from a sheet. */
+export function formulaUsesSheet(formula: string, sheetName: string): boolean {
+  return formula
+    .matchAll(token)
+    .some(([, prefix]) => prefix && unquote(prefix).split(":").includes(sheetName));
+}

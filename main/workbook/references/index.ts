@@ -1,0 +1,32 @@
+// Cells and formulas as text. Nothing here needs Node, so a page may import it.
+
+export {
+  type CellPosition,
+  cellRef,
+  columnIndex,
+  columnLetters,
+  compactRangeRef,
+  lastColumn,
+  lastRow,
+  parseCellRef,
+  parseRangeRef,
+  rangeRef,
+  rangesOverlap,
+} from "./a1.ts";
+export {
+  type FormulaScope,
+  formulaUsesSheet,
+  mapReferences,
+  renameSheetsInFormula,
+  sheetPrefix,
+  shiftFormulaReferences,
+  translateFormula,
+} from "./formula.ts";
+export {
+  type AxisShift,
+  describeShift,
+  shiftIndex,
+  shiftPlainReference,
+  shiftReferenceToken,
+  shiftSpan,
+} from "./shift.ts";

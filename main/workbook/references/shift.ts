@@ -1,0 +1,113 @@
+import { StructureEditError } from "../errors.ts";
+import type { StructuralOp } from "../records/cell-edits.ts";
+import { parseRangeRef } from "./a1.ts";
+import { type Axis, formatReference, lastIndex, parseReference } from "./reference.ts";
+
+/** Rows or columns from `start` to `end`, both included. */
+export interface Span {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** How an operation renumbers the rows or the columns of a sheet. A move swaps two blocks that touch. */
+export type AxisShift = { readonly axis: Axis } & (
+  | {
+      readonly boundary: number;
+      readonly delta: number;
+      readonly deleted: Span | null;
+      readonly swap?: undefined;
+    }
+  | { readonly swap: { readonly first: Span; readonly second: Span }; readonly deleted?: undefined }
+);
+
+/** An operation that inserts, removes or moves. */
+export type ShiftingOp = Extract<StructuralOp, { index: number }>;
+
+export function describeShift(op: ShiftingOp): AxisShift {
+  const block = { start: op.index, end: op.index + op.count - 1 };
+  if (op.kind === "move-rows") return { axis: "row", swap: swapOf(block, op.before) };
+  const axis = op.kind.endsWith("cols") ? "column" : "row";
+  return op.kind.startsWith("insert")
+    ? { axis, boundary: op.index, delta: op.count, deleted: null }
+    : { axis, boundary: op.index, delta: -op.count, deleted: block };
+}
+
+function swapOf(block: Span, before: number): { first: Span; second: Span } {
+  if (before < block.start)
+    return { first: { start: before, end: block.start - 1 }, second: block };
+  if (before > block.end + 1)
+    return { first: block, second: { start: block.end + 1, end: before - 1 } };
+  throw new StructureEditError("A row move has a target inside the moved block — aborted.");
+}
+
+export const spansOverlap = (a: Span, b: Span) => a.start <= b.end && b.start <= a.end;
+const covers = (outer: Span, start: number, end = start) =>
+  start >= outer.start && end <= outer.end;
+const lengthOf = (span: Span) => span.end - span.start + 1;
+
+/** The new index of a row or column; null when it is removed or pushed off the sheet. */
+export function shiftIndex(index: number, shift: AxisShift): number | null {
+  if (shift.deleted && covers(shift.deleted, index)) return null;
+  const moved = index + distance(index, shift);
+  return moved > lastIndex[shift.axis] ? null : moved;
+}
+
+function distance(index: number, shift: AxisShift): number {
+  if (!shift.swap) return index >= shift.boundary ? shift.delta : 0;
+  const { first, second } = shift.swap;
+  return covers(first, index) ? lengthOf(second) : covers(second, index) ? -lengthOf(first) : 0;
+}
+
+/** Whether all of a span goes the same way: nothing is put into it, taken from it or moved within it. */
+export function movesWhole(span: Span, shift: AxisShift): boolean {
+  if (shift.swap) {
+    const { first, second } = shift.swap;
+    const touched = [first, second].filter(block => spansOverlap(block, span));
+    return touched.every(block => covers(block, span.start, span.end));
+  }
+  if (shift.deleted) return !spansOverlap(span, shift.deleted);
+  if (span.end < shift.boundary) return true;
+  return span.start >= shift.boundary && span.end + shift.delta <= lastIndex[shift.axis];
+}
+
+/**
+ * A span after the shift: grown by what is inserted into it, less what is removed or leaves the sheet,
+ * null when nothing is left. Fails when a move would tear it apart.
+ */
+export function shiftSpan(start: number, end: number, shift: AxisShift): Span | null {
+  if (shift.swap && !movesWhole({ start, end }, shift)) {
+    if (start <= shift.swap.first.start && end >= shift.swap.second.end) return { start, end };
+    throw new StructureEditError(
+      "A range partially overlaps the moved rows — the move cannot be saved.",
+    );
+  }
+  const { deleted } = shift;
+  const newStart =
+    deleted && covers(deleted, start) ? deleted.start : start + distance(start, shift);
+  const newEnd = deleted && covers(deleted, end) ? deleted.start - 1 : end + distance(end, shift);
+  const clipped = Math.min(newEnd, lastIndex[shift.axis]);
+  return clipped < newStart ? null : { start: newStart, end: clipped };
+}
+
+/** A reference of a formula after the shift, "$" kept and not heeded; null when its cells are gone. */
+export function shiftReferenceToken(token: string, shift: AxisShift): string | null {
+  const { axis } = shift;
+  const corners = parseReference(token);
+  const [from, to] = [corners?.[0]?.[axis]?.index, corners?.at(-1)?.[axis]?.index];
+  if (!corners || from === undefined || to === undefined) return token;
+  const span = shiftSpan(Math.min(from, to), Math.max(from, to), shift);
+  if (!span) return null;
+  const indexes = from <= to ? [span.start, span.end] : [span.end, span.start];
+  if (indexes[0] === from && indexes[1] === to) return token;
+  return formatReference(
+    corners.map((corner, i) => ({
+      ...corner,
+      [axis]: { index: indexes[i], fixed: corner[axis]?.fixed },
+    })),
+  );
+}
+
+/** A cell or range of an attribute after the shift; any other text is returned as it is. */
+export function shiftPlainReference(ref: string, shift: AxisShift): string | null {
+  return parseRangeRef(ref) ? shiftReferenceToken(ref.replaceAll("$", ""), shift) : ref;
+}
