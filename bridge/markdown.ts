@@ -1,21 +1,17 @@
-import { type BridgeObject, event, request, send } from "./define.ts";
+import { type BridgeObject, request, send } from "./define.ts";
+import { documentMembers } from "./document.ts";
 import type {} from "./records/index.ts";
 
 /** What the page of a Markdown document sees as `tavri`. */
 const members = {
+  ...documentMembers("markdown"),
   document: {
     pending: request("markdown:consume-pending"),
     read: request("markdown:read-file"),
     save: request("markdown:save"),
     isUntitled: request("markdown:is-untitled"),
     setDirty: send("markdown:dirty-changed"),
-    onCloseSave: event("markdown:close-save-request", "nothing"),
-    closeSaved: send("markdown:close-save-result"),
     saveRequestAck: send("markdown:save-request-ack"),
-  },
-  places: {
-    drive: request("markdown:noi-luu-trang-thai"),
-    browse: request("markdown:duyet-noi-luu"),
   },
   images: {
     pick: request("markdown:pick-image"),
@@ -27,7 +23,6 @@ const members = {
     docx: request("markdown:export-docx"),
     pdf: request("markdown:export-pdf"),
   },
-  language: request("app:get-language"),
 };
 
 export type MarkdownBridge = BridgeObject<typeof members>;

@@ -50,7 +50,7 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
 function isFresh(name: string, root: string): boolean {
   const built = join(top, "dist", name, "index.html");
   if (!existsSync(built)) return false;
-  const shared = "ui,bridge,renderer,main/markdown/references,main/common/xml";
+  const shared = "ui,bridge,renderer,main,resources/modules/common";
   const sources = ["package-lock.json", `{${root},${shared}}/**/*.*`];
   const newest = Math.max(
     ...globSync(sources, { cwd: top }).map(file => statSync(join(top, file)).mtimeMs),

@@ -23,9 +23,11 @@ export function Select<T extends string>({
   onChange,
   disabled,
   className,
-}: ChoiceProps<T>) {
+  ...rest
+}: ChoiceProps<T> & { "data-autofocus"?: boolean }) {
   return (
     <select
+      {...rest}
       className={classNames("select", className)}
       aria-label={label}
       value={value}

@@ -3,6 +3,7 @@ export type * from "./account.ts";
 export type * from "./chat.ts";
 export type * from "./conversation.ts";
 export type * from "./cowork.ts";
+export type * from "./document-page.ts";
 export type * from "./documents.ts";
 export type * from "./markdown.ts";
 export type * from "./meeting.ts";

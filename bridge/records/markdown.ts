@@ -1,4 +1,4 @@
-import type { SaveTarget } from "../../main/common/drive-bridge.ts";
+import type { SaveTarget } from "./document-page.ts";
 
 /** What the Markdown page sends to save its document. */
 export interface MarkdownSaveRequest {
@@ -22,26 +22,12 @@ export type MarkdownSaveResult =
   | { ok: true; canceled: true }
   | { ok: false; error: string };
 
-/** The folders of a Drive that a document can be saved to. */
-export type SaveFolderListing =
-  | {
-      ok: true;
-      hang: { id: string; ten: string; loai: string }[];
-      duong: { id: string; ten: string }[];
-    }
-  | { ok: false; error: string };
-
 declare module "../define.ts" {
   interface Requests {
     "markdown:consume-pending": () => string | null;
     "markdown:read-file": (path: string) => string;
     "markdown:save": (request: MarkdownSaveRequest) => MarkdownSaveResult;
     "markdown:is-untitled": (path: string) => boolean;
-    "markdown:noi-luu-trang-thai": () => { driveSan: boolean };
-    "markdown:duyet-noi-luu": (folder?: {
-      tab?: string;
-      thuMucId?: string | null;
-    }) => SaveFolderListing;
     "markdown:pick-image": () => string | null;
     "markdown:save-image": (image: { ext: string; base64: string }) => string | null;
     "markdown:read-image": (source: string) => { base64: string; mime: string } | null;
@@ -59,9 +45,5 @@ declare module "../define.ts" {
   interface Sends {
     "markdown:save-request-ack": (saved: boolean) => void;
     "markdown:dirty-changed": (dirty: boolean) => void;
-    "markdown:close-save-result": (saved: boolean) => void;
-  }
-  interface Events {
-    "markdown:close-save-request": () => void;
   }
 }

@@ -17,12 +17,6 @@ export function answer<C extends keyof Requests>(
   platform.channels.handle(channel, handler as never);
 }
 
-/** Answers a channel that an earlier module may already answer: the last one wins. */
-export const answerInstead: typeof answer = (channel, handler) => {
-  platform.channels.removeHandler(channel);
-  answer(channel, handler);
-};
-
 /** Receives a one-way channel of the catalogue. */
 export function listen<C extends keyof Sends>(
   channel: C,

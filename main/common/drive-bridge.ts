@@ -19,7 +19,4 @@ export interface DriveBridge {
   dangKyMo(path: string, entity: string, fileModified: string | undefined): void;
 }
 
-/** The place that a page chose for a save. */
-export type SaveTarget =
-  | { loai: "may"; may: "documents" | "desktop" | "downloads" }
-  | { loai: "drive"; thuMucId: string | null; dacBiet?: "tai-lieu" };
+export type { SaveTarget } from "../../bridge/records/document-page.ts";

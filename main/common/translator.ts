@@ -36,6 +36,19 @@ export function makeTranslator<Key extends string>(tables: MessageTables<Key>): 
   };
 }
 
+/** The texts of a short table in the current language: each language lists them in the order of the keys. */
+export function messagesInColumns<const Keys extends readonly string[]>(
+  keys: Keys,
+  languages: Readonly<Record<string, { readonly [I in keyof Keys]: string }>>,
+): (key: Keys[number], values?: Readonly<Record<string, unknown>>) => string {
+  const tables = Object.entries(languages).map(([code, texts]) => [
+    code,
+    Object.fromEntries(keys.map((key, i) => [key, texts[i]])),
+  ]);
+  const translate = makeTranslator<Keys[number]>(Object.fromEntries(tables));
+  return (key, values) => translate(language, key, values);
+}
+
 function fill(text: string, values: Readonly<Record<string, unknown>>): string {
   return text.replace(/\{(\w+)\}/g, (place, name: string) =>
     Object.hasOwn(values, name) && values[name] !== undefined ? String(values[name]) : place,

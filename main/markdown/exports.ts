@@ -1,14 +1,15 @@
-import { extname, join } from "node:path";
+import { join } from "node:path";
 import type { MarkdownFileResult } from "../../bridge/records/markdown.ts";
 import { platform } from "../../platform/current.ts";
 import type { FileFilter, Page } from "../../platform/index.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
+import { dialogParent } from "../common/documents/index.ts";
 import { printHtmlToPdf } from "../common/print/index.ts";
 import { showSaveDialogRemembered } from "../common/remembered-dialogs.ts";
 import { resolveDefaultSaveDir } from "../common/save-locations.ts";
 import { createConversionSession, writeConversionOutput } from "./conversions.ts";
 import { documentName } from "./save-target.ts";
-import { dialogParent, runtime } from "./views.ts";
+import { views } from "./views.ts";
 
 const badRequest: MarkdownFileResult = { ok: false, error: "markdown: bad export request" };
 
@@ -36,7 +37,7 @@ export async function exportDocx(
       throw error;
     });
     const path = await writeConversionOutput(await markdownConversionSession, name, bytes);
-    await openGeneratedMarkdownExport(path);
+    await views.reveal(path);
     return path;
   });
 }
@@ -56,7 +57,7 @@ export async function exportPdf(
       address.startsWith("https:"),
     );
     await writeFileAtomic(path, pdf);
-    await openGeneratedMarkdownExport(path);
+    await views.reveal(path);
     return path;
   });
 }
@@ -90,14 +91,4 @@ async function askForPath(
     await resolveDefaultSaveDir(),
   );
   return filePath;
-}
-
-/** Opens a file that an export has made in a tab, else shows it in its folder. */
-async function openGeneratedMarkdownExport(path: string): Promise<void> {
-  const opened = await runtime.hooks?.openFile(path).catch(error => {
-    const format = extname(path).slice(1).toUpperCase();
-    console.error(`[markdown] Failed to open exported ${format}:`, error);
-    return false;
-  });
-  if (!opened) platform.system.showInFolder(path);
 }

@@ -1,12 +1,13 @@
 import { constants, copyFile, readFile, writeFile } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import type { Page } from "../../platform/index.ts";
+import { dialogParent } from "../common/documents/index.ts";
 import { showOpenDialogRemembered } from "../common/remembered-dialogs.ts";
 import { createUniqueAsset } from "./assets/new-assets.ts";
 import { resolveDocumentImage } from "./assets/places.ts";
 import { bringPictureBack } from "./assets/removed-pictures.ts";
 import { markdownMessage } from "./messages.ts";
-import { dialogParent, viewOf } from "./views.ts";
+import { views } from "./views.ts";
 
 /** The formats that a page shows and its exports embed. */
 const mediaTypes: ReadonlyMap<string, string> = new Map([
@@ -18,7 +19,7 @@ const mediaTypes: ReadonlyMap<string, string> = new Map([
 
 /** Lets the user choose a picture and puts a copy of it beside the document. Gives the reference for the text. */
 export async function pickImage(page: Page): Promise<string | null> {
-  const { currentPath } = viewOf(page);
+  const { currentPath } = views.of(page);
   if (!currentPath) return null;
   const { filePaths } = await showOpenDialogRemembered(dialogParent(page), {
     title: markdownMessage("dlgPickImage"),
@@ -36,7 +37,7 @@ export async function saveImage(
   page: Page,
   image: { ext: string; base64: string },
 ): Promise<string | null> {
-  const { currentPath } = viewOf(page);
+  const { currentPath } = views.of(page);
   const extension = String(image?.ext).toLowerCase();
   const { base64 } = image ?? {};
   if (!currentPath || !mediaTypes.has(extension) || typeof base64 !== "string" || !base64) {
@@ -52,7 +53,7 @@ export async function readImage(
   page: Page,
   source: string,
 ): Promise<{ base64: string; mime: string } | null> {
-  const { currentPath } = viewOf(page);
+  const { currentPath } = views.of(page);
   if (!currentPath || typeof source !== "string") return null;
   await bringPictureBack(currentPath, source);
   const path = await resolveDocumentImage(currentPath, source);

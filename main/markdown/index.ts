@@ -1,9 +1,7 @@
 /** Markdown documents: their text, the pictures beside it, and their exports. */
 import { platform } from "../../platform/current.ts";
-import { answer, answerInstead, listen } from "../common/channels.ts";
+import { answer, listen } from "../common/channels.ts";
 import type { DocumentModule } from "../common/document-module.ts";
-import { browseDriveFolder, driveReady } from "../common/save-to-drive.ts";
-import { currentLanguage } from "../common/translator.ts";
 import { registerMdAssetProtocol } from "./asset-scheme.ts";
 import { forgetRemovedPictures } from "./assets/removed-pictures.ts";
 import { askMarkdownClose } from "./close.ts";
@@ -11,19 +9,19 @@ import { exportDocx, exportPdf } from "./exports.ts";
 import { pickImage, readImage, saveImage } from "./images.ts";
 import { readGrantedFile } from "./read-file.ts";
 import { handleMarkdownSave, isUntitled, markUntitled } from "./save.ts";
-import { createMarkdownView, runtime, viewOf } from "./views.ts";
+import { createMarkdownView, views } from "./views.ts";
 
 export const markdownModule: DocumentModule = {
   kind: "markdown",
   configure(page, hooks) {
     platform.schemes.declare("md-asset", { privileged: false });
-    Object.assign(runtime, { page, hooks });
+    views.configure(page, hooks);
   },
   register: registerMarkdownIpc,
   createView: createMarkdownView,
   confirmClose: askMarkdownClose,
   setDriveBridge(bridge) {
-    runtime.drive = bridge;
+    views.drive = bridge;
   },
   onUntitledFile: markUntitled,
   // Who goes to a note goes on writing.
@@ -31,15 +29,14 @@ export const markdownModule: DocumentModule = {
 };
 
 function registerMarkdownIpc(): void {
+  views.registerChannels();
   registerMdAssetProtocol();
   forgetRemovedPictures();
 
-  answer("markdown:consume-pending", page => viewOf(page).currentPath ?? null);
+  answer("markdown:consume-pending", page => views.of(page).currentPath ?? null);
   answer("markdown:read-file", readGrantedFile);
   answer("markdown:save", handleMarkdownSave);
   answer("markdown:is-untitled", (_, path) => isUntitled(path));
-  answer("markdown:noi-luu-trang-thai", () => driveReady(runtime.drive));
-  answer("markdown:duyet-noi-luu", (_, folder) => browseDriveFolder(runtime.drive, folder));
 
   answer("markdown:pick-image", pickImage);
   answer("markdown:save-image", saveImage);
@@ -51,10 +48,6 @@ function registerMarkdownIpc(): void {
   answer("markdown:export-pdf", exportPdf);
 
   listen("markdown:dirty-changed", (page, dirty) => {
-    viewOf(page).dirty = dirty === true;
+    views.of(page).dirty = dirty === true;
   });
-  listen("markdown:close-save-result", (page, saved) =>
-    viewOf(page).closeSaveWaiter?.(saved === true),
-  );
-  answerInstead("app:get-language", () => currentLanguage());
 }

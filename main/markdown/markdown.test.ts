@@ -177,6 +177,18 @@ test("saving elsewhere: by dialog, to a folder, or not at all", async () => {
   });
 });
 
+test("a file that another program has changed is written over only when the user says so", async () => {
+  const view = open();
+  const { path } = await save(view, "một");
+  writeFileSync(path, "của người khác");
+  platform.dialogs.presses.push(1, 0);
+  expect(await save(view, "hai")).toEqual({ ok: true, canceled: true });
+  expect(readFileSync(path, "utf8")).toBe("của người khác");
+  expect(await save(view, "hai")).toEqual({ ok: true, path });
+  expect(await save(view, "ba")).toEqual({ ok: true, path });
+  expect(platform.dialogs.shown).toHaveLength(2);
+});
+
 test("a page reads its own documents, and no text that would be damaged", async () => {
   const files = { plain: "a", marked: "\ufeffa", wide: Buffer.from("\ufeffĐ", "utf16le") };
   const paths = Object.entries({ ...files, old: Buffer.from([0xd0, 0x41]) }).map(

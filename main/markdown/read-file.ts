@@ -1,13 +1,15 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "../../platform/index.ts";
-import { viewOf } from "./views.ts";
+import { views } from "./views.ts";
 
 /** The text of a file that the page was opened with or has saved. */
 export async function readGrantedFile(page: Page, path: unknown): Promise<string> {
-  if (typeof path !== "string" || !viewOf(page).grantedPaths.has(path)) {
+  if (typeof path !== "string" || !views.of(page).grantedPaths.has(path)) {
     throw new Error("markdown: path not granted to this view");
   }
-  return decoded(await readFile(path));
+  const bytes = await readFile(path);
+  await views.of(page).stamps.record(path, bytes);
+  return decoded(bytes);
 }
 
 /** Text in UTF-8, or in UTF-16 with its mark. Anything else would come back damaged from the next save. */

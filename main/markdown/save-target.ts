@@ -1,9 +1,7 @@
-import { randomUUID } from "node:crypto";
-import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { MarkdownSaveRequest } from "../../bridge/records/markdown.ts";
-import { platform } from "../../platform/current.ts";
 import type { Page } from "../../platform/index.ts";
+import { dialogParent, pathInPlace } from "../common/documents/index.ts";
 import type { SaveTarget } from "../common/drive-bridge.ts";
 import { showSaveDialogRemembered } from "../common/remembered-dialogs.ts";
 import {
@@ -13,7 +11,7 @@ import {
   uniquePath,
 } from "../common/save-locations.ts";
 import { markdownMessage } from "./messages.ts";
-import { dialogParent, viewOf } from "./views.ts";
+import { views } from "./views.ts";
 
 /** The place that a request names, if it names a real one. */
 export function chosenPlace({ dich }: MarkdownSaveRequest): SaveTarget | undefined {
@@ -26,13 +24,10 @@ export async function resolveMarkdownSaveTarget(
   request: MarkdownSaveRequest,
 ): Promise<string | "canceled" | undefined> {
   const place = chosenPlace(request);
-  const { currentPath } = viewOf(page);
+  const { currentPath } = views.of(page);
   if (place) {
     const name = safeFileName(request.tenLuu, "md");
-    if (!name) return undefined;
-    const folder = place.loai === "may" ? platform.app.folder(place.may) : stagingFolder();
-    await mkdir(folder, { recursive: true });
-    return uniquePath(folder, name);
+    return name ? pathInPlace(place, name) : undefined;
   }
   if (request.mode !== "saveAs") {
     if (currentPath) return currentPath;
@@ -46,11 +41,6 @@ export async function resolveMarkdownSaveTarget(
     defaultPath: currentPath ?? join(folder, `${markdownMessage("untitledFile")}.md`),
   });
   return filePath || "canceled";
-}
-
-/** A document on its way to Drive has a folder of its own, so that its pictures meet no others. */
-function stagingFolder(): string {
-  return join(platform.app.folder("userData"), "drive-staging", randomUUID());
 }
 
 /** A suggested name as the beginning of a file name. */

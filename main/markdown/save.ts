@@ -2,13 +2,14 @@ import { dirname, resolve } from "node:path";
 import type { MarkdownSaveRequest, MarkdownSaveResult } from "../../bridge/records/markdown.ts";
 import type { Page } from "../../platform/index.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
+import { confirmOverwrite, dialogParent, moveToDrive } from "../common/documents/index.ts";
 import { discardPendingAssets, pendingAssetNames, reconcileAssets } from "./assets/clean-up.ts";
 import { bringPictureBack } from "./assets/removed-pictures.ts";
 import { copyAssetsForSaveAs, discardCreatedAssets } from "./assets/save-as.ts";
-import { moveToDrive, offerToDrive } from "./drive-places.ts";
+import { bringPicturesAlong, offerToDrive } from "./drive-places.ts";
 import { imageSourcesOf } from "./references/index.ts";
 import { chosenPlace, resolveMarkdownSaveTarget } from "./save-target.ts";
-import { runtime, viewOf } from "./views.ts";
+import { views } from "./views.ts";
 
 /** Files that a first save named by itself. */
 const markdownUntitledPaths = new Set<string>();
@@ -43,7 +44,7 @@ async function save(
   page: Page,
   request: MarkdownSaveRequest & { imageSources: string[] },
 ): Promise<MarkdownSaveResult> {
-  const view = viewOf(page);
+  const view = views.of(page);
   const previous = view.currentPath;
   const { text } = request;
   const sources = [...new Set([...request.imageSources, ...imageSourcesOf(text)])];
@@ -53,19 +54,27 @@ async function save(
   let target = await resolveMarkdownSaveTarget(page, request);
   if (target === "canceled") return { ok: true, canceled: true };
   if (!target) return { ok: false, error: "markdown: no save target" };
+  const isChanged = target === previous && (await view.stamps.isFileChanged(target));
+  if (isChanged && !(await confirmOverwrite(dialogParent(page))))
+    return { ok: true, canceled: true };
 
   const moves = previous !== undefined && folderOf(previous) !== folderOf(target);
   const copy = moves ? await copyAssetsForSaveAs(previous, target, text, sources) : undefined;
+  const bytes = Buffer.from(copy?.text ?? text);
   try {
-    await writeFileAtomic(target, copy?.text ?? text);
+    await writeFileAtomic(target, bytes);
   } catch (error) {
     if (copy) await discardCreatedAssets(target, copy.created).catch(() => {});
     throw error;
   }
   const isFirst = !place && request.mode !== "saveAs" && !previous;
   if (isFirst) target = await offerToDrive(target);
-  else if (place?.loai === "drive") target = await moveToDrive(target, place);
+  else if (place?.loai === "drive") {
+    const staged = target;
+    target = await moveToDrive(views.drive, staged, place, to => bringPicturesAlong(staged, to));
+  }
 
+  await view.stamps.record(target, bytes);
   view.currentPath = target;
   view.grantedPaths.add(target);
   view.dirty = false;
@@ -81,8 +90,8 @@ async function save(
   if (request.mode === "saveAs" && previous && !inPlace) {
     report("source asset reconciliation incomplete:", await discardPendingAssets(previous, added));
   }
-  if (previous !== target) runtime.hooks?.fileChanged(page, target);
-  runtime.hooks?.saved(page, target);
+  if (previous !== target) views.hooks?.fileChanged(page, target);
+  views.hooks?.saved(page, target);
   const imageRewrites = copy?.rewrites ?? [];
   return {
     ok: true,

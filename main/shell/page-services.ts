@@ -4,6 +4,7 @@ import { platform } from "../../platform/current.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
 import { answer } from "../common/channels.ts";
 import { setAsideIfDamaged } from "../common/json-file.ts";
+import { currentLanguage } from "../common/translator.ts";
 import { brand } from "./brand.ts";
 import { readSession } from "./session.ts";
 import { sitePartitionWithUserAgent } from "./sites.ts";
@@ -26,7 +27,7 @@ export function registerPageServices(): void {
     const { notifications } = platform.system;
     if (notifications.supported()) notifications.show(title, body);
   });
-  answer("app:get-language", () => "vi");
+  answer("app:get-language", () => currentLanguage());
   answer("open:external", async (_, address) => ({ ok: await openOutside(address) }));
 }
 

@@ -4,6 +4,9 @@ import { tavri } from "../bridge.ts";
 import { fillPlaceholder, useI18n } from "../i18n/index.ts";
 import { FileIcon } from "./file-icon.tsx";
 
+/** The kinds of document whose unsaved work has a recovery copy. */
+const keepsCopy = new Set<DocTabInfo["kind"]>(["docs", "sheets", "slides"]);
+
 /** Stands in the place of a document whose editor has ended by itself. */
 export function CrashedCard({ tab, chip = false }: { tab: DocTabInfo; chip?: boolean }) {
   const { t } = useI18n();
@@ -23,7 +26,13 @@ export function CrashedCard({ tab, chip = false }: { tab: DocTabInfo; chip?: boo
           </button>
         )}
         <h2>{t("dmDeadTitle")}</h2>
-        <p>{fillPlaceholder(t("dmDeadBody"), "{ten}", tab.title)}</p>
+        <p>
+          {fillPlaceholder(
+            t(keepsCopy.has(tab.kind) ? "dmDeadBody" : "dmDeadBodyNoCopy"),
+            "{ten}",
+            tab.title,
+          )}
+        </p>
         <div className="crashed-actions">
           <Button look="primary" icon="refresh" onClick={reload}>
             {t("dmReloadTab")}

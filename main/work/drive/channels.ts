@@ -14,6 +14,7 @@ import { noUsage, readDetails, readStatus } from "./status.ts";
 import { downloadFile, pickFiles, uploadFile } from "./transfers.ts";
 import { sendLeftOver, sendWaiting } from "./unsent.ts";
 import { saveOpenCopy } from "./versions.ts";
+import { registerWhereabouts } from "./whereabouts.ts";
 
 const heartbeatMs = 120_000;
 
@@ -26,6 +27,7 @@ const notAllowed: DriveResult<never> = {
 
 /** Answers the Drive channels of the main page and keeps open files locked and sent. Called once, during load. */
 export function registerDriveIpc(): void {
+  registerWhereabouts();
   setInterval(() => {
     renewLocks();
     void sendWaiting();

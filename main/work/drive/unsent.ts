@@ -1,4 +1,5 @@
 /** Saves of Drive files reach the site in the background, at once or as soon as that is possible. */
+import { Emitter } from "../../../platform/signal.ts";
 import { allCopies, entityAt, hasUnsentChanges, readCopy } from "./cached-copies.ts";
 import { DriveError, isConflict, LockedError } from "./client/errors.ts";
 import { rescueChanges } from "./keep-aside.ts";
@@ -11,6 +12,14 @@ const waiting = new Map<string, { told: boolean }>();
 /** Entities in conflict: the user is looking at the question, or has left it for the next save. */
 const inConflict = new Map<string, "asking" | "left">();
 let retrying: Promise<void> | undefined;
+
+/** A try to send a copy has ended, well or not. */
+export const deliveryTried = new Emitter();
+
+/** Whether the changes of an entity's copy could not be sent, and wait for another try. */
+export function isWaiting(entity: string): boolean {
+  return waiting.has(entity);
+}
 
 /** Sends a saved document as a new version when it came from Drive. Never fails: the user is told, and it is tried again. */
 export async function saveBackToDrive(path: string): Promise<void> {
@@ -68,6 +77,8 @@ async function deliver(
     }
     const copy = await readCopy(entity);
     if (copy && !told) tell("unsentTitle", ...reasonFor(copy.name, error));
+  } finally {
+    deliveryTried.emit();
   }
   return undefined;
 }

@@ -46,6 +46,10 @@ export const documents = {
     "Trình soạn thảo của tab “{ten}” đã thoát bất ngờ. Nội dung chưa lưu không còn trong bộ nhớ, nhưng bản tự lưu vẫn nằm trên đĩa — tải lại rồi nhận lời mời khôi phục là lấy lại được.",
     "The editor for the “{ten}” tab exited unexpectedly. Unsaved content is gone from memory, but the autosave is still on disk — reload, then accept the recovery prompt to get it back.",
   ],
+  dmDeadBodyNoCopy: [
+    "Trình soạn thảo của tab “{ten}” đã thoát bất ngờ. Nội dung chưa lưu đã mất; tải lại để mở bản đã lưu gần nhất.",
+    "The editor for the “{ten}” tab exited unexpectedly. Unsaved content is gone; reload to open the last saved version.",
+  ],
   dmReloadTab: ["Tải lại tab", "Reload tab"],
   dmCloseTabBtn: ["Đóng tab", "Close tab"],
   dmSearchPlaceholder: ["Tìm theo tên tệp…", "Search by file name…"],

@@ -1,25 +1,23 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import type { MarkdownSaveRequest } from "../../../bridge/records/markdown.ts";
 import { linkRewrites, rewriteLinks } from "../../../main/markdown/references/index.ts";
+import { filled, type SaveWay, type Saving, useSaving } from "../common/index.ts";
 import { type FileForm, fromFile, nameFrom, newFileForm, toFile } from "./file-form.ts";
 import { tavri } from "./tavri.ts";
-import { failed, filled, texts } from "./texts.ts";
+import { texts } from "./texts.ts";
 import { typeInto } from "./type-into.ts";
-
-export type SaveOptions = Pick<MarkdownSaveRequest, "mode" | "dich" | "tenLuu">;
 
 export interface OpenDocument {
   readonly path: string | null;
   /** The text as the preview shows it. */
   readonly text: string;
   readonly isUntitled: boolean;
-  readonly state: "loading" | "clean" | "dirty" | "saving" | "unreadable";
-  readonly problem: string | undefined;
-  setProblem(problem: string | undefined): void;
+  readonly state: "loading" | "clean" | "dirty";
+  /** Why the file cannot be shown. */
+  readonly unreadable: string | undefined;
+  readonly saving: Saving;
   /** To be called whenever the field has changed. */
   edited(): void;
-  /** True when the document is saved, false when the user has changed their mind or it failed. */
-  save(options?: SaveOptions): Promise<boolean>;
 }
 
 /** The document behind the field: reads it, knows whether it has changed, and saves it. */
@@ -28,10 +26,9 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
   const [isUntitled, setUntitled] = useState(false);
   const [text, setText] = useState("");
   const [state, setState] = useState<OpenDocument["state"]>("loading");
-  const [problem, setProblem] = useState<string>();
+  const [unreadable, setUnreadable] = useState<string>();
   /** What the file holds. Nothing is saved before it is known: the field would empty the file. */
   const stored = useRef<{ text: string; form: FileForm }>(undefined);
-  const saving = useRef<Promise<unknown>>(Promise.resolve());
   const reading = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   /** Takes the field's text and tells everybody whether it is saved. */
@@ -52,40 +49,31 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
     reading.current = setTimeout(read, 40);
   }, [read]);
 
-  const save = useCallback(
-    (options: SaveOptions = {}) => {
-      const saved = saving.current.then(async () => {
-        if (!stored.current || !field.current) return false;
-        const sent = field.current.value;
-        setState("saving");
-        setProblem(undefined);
-        const answer = await tavri.document
-          .save({
-            ...options,
-            text: toFile(sent, stored.current.form),
-            suggestedName: nameFrom(sent),
-          })
-          .catch((error: Error) => ({ ok: false as const, error: error.message }));
-        if (!answer.ok) setProblem(failed(texts.notSaved, answer.error));
-        if (answer.ok && "path" in answer) {
-          stored.current = { ...stored.current, text: sent };
-          setPath(answer.path);
-          setUntitled(await tavri.document.isUntitled(answer.path));
-          if (answer.imageRewrites) {
-            const changes = new Map(answer.imageRewrites.map(({ from, to }) => [from, to]));
-            stored.current.text = rewriteLinks(sent, changes);
-            rewriteField(field.current, changes);
-          }
-        }
-        // Whoever typed during the save has unsaved work again.
-        read();
-        return answer.ok && "path" in answer;
+  const saving = useSaving({
+    isDirty: () => field.current?.value !== stored.current?.text,
+    async write(way) {
+      if (!stored.current || !field.current) return false;
+      const sent = field.current.value;
+      const answer = await tavri.document.save({
+        ...requestFor(way),
+        text: toFile(sent, stored.current.form),
+        suggestedName: nameFrom(sent),
       });
-      saving.current = saved.catch(() => {});
-      return saved;
+      if (!answer.ok) throw new Error(answer.error);
+      if (!("path" in answer)) return false;
+      const changes = new Map(answer.imageRewrites?.map(({ from, to }) => [from, to]));
+      stored.current = {
+        ...stored.current,
+        text: changes.size ? rewriteLinks(sent, changes) : sent,
+      };
+      if (changes.size) rewriteField(field.current, changes);
+      setPath(answer.path);
+      setUntitled(await tavri.document.isUntitled(answer.path));
+      // Whoever typed during the save has unsaved work again.
+      read();
+      return true;
     },
-    [field, read],
-  );
+  });
 
   useEffect(() => {
     load()
@@ -97,23 +85,19 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
         read();
         field.current?.focus();
       })
-      .catch((error: Error) => {
-        setState("unreadable");
-        const isOtherText = error.message.includes("not UTF-8");
-        setProblem(isOtherText ? texts.notText : filled(texts.notRead, error.message));
-      });
+      .catch(({ message }: Error) =>
+        setUnreadable(
+          message.includes("not UTF-8") ? texts.notText : filled(texts.notRead, message),
+        ),
+      );
   }, [field, read]);
 
-  useEffect(
-    () =>
-      tavri.document.onCloseSave(async () => {
-        const saved = await save();
-        tavri.document.closeSaved(saved && field.current?.value === stored.current?.text);
-      }),
-    [field, save],
-  );
+  return { path, text, isUntitled, state, unreadable, saving, edited };
+}
 
-  return { path, text, isUntitled, state, problem, setProblem, edited, save };
+function requestFor(way: SaveWay): Pick<MarkdownSaveRequest, "mode" | "dich" | "tenLuu"> {
+  if (way.to === "place") return { mode: "saveAs", dich: way.place, tenLuu: way.fileName };
+  return { mode: way.to === "dialog" ? "saveAs" : "save" };
 }
 
 async function load(): Promise<{ path: string | null; text: string; form: FileForm }> {

@@ -1,12 +1,12 @@
 import type { MarkdownFileResult } from "../../../bridge/records/markdown.ts";
 import { imageSourcesOf } from "../../../main/markdown/references/index.ts";
+import { base64Of, bytesOf, language } from "../common/index.ts";
 import type { DocxRequest } from "./docx/worker.ts";
-import { base64Of, bytesOf } from "./pictures.ts";
 import { escaped } from "./preview/escape.ts";
 import { renderHtml } from "./preview/preview.tsx";
 import printStyle from "./print.css?inline";
 import { tavri } from "./tavri.ts";
-import { language, texts } from "./texts.ts";
+import { texts } from "./texts.ts";
 
 export interface Exported {
   readonly name: string;

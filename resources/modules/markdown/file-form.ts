@@ -17,13 +17,6 @@ export function toFile(text: string, { lineEnd, mark }: FileForm): string {
   return mark + (lineEnd === "\n" ? text : text.replaceAll("\n", lineEnd));
 }
 
-/** What some system refuses in file names; `..` leads to another folder. */
-const unfitForNames = /[/\\:*?"<>|]|\.\./;
-
-export function isFileName(name: string): boolean {
-  return name.trim() !== "" && !unfitForNames.test(`${name.trim()}.md`);
-}
-
 /** A name for a document that has none: its first words. */
 export function nameFrom(text: string): string {
   const line = text.split("\n", 50).find(line => /[\p{L}\p{N}]/u.test(line)) ?? "";
@@ -41,13 +34,4 @@ export function nameFrom(text: string): string {
 export function folderAddress(path: string): string {
   const steps = path.split(/[/\\]/).slice(0, -1);
   return [...(steps[0] ? [""] : []), ...steps].map(encodeURIComponent).join("/");
-}
-
-export function baseName(path: string): string {
-  return path.split(/[/\\]/).at(-1) ?? path;
-}
-
-/** A document's name without what every Markdown file ends in. */
-export function titleOf(name: string): string {
-  return name.replace(/\.(md|markdown|mdx)$/i, "");
 }

@@ -1,3 +1,4 @@
+import { base64Of } from "../common/bytes.ts";
 import { tavri } from "./tavri.ts";
 
 const formats: Readonly<Record<string, string>> = {
@@ -36,17 +37,4 @@ async function asPng(picture: Blob): Promise<Blob> {
   const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
   canvas.getContext("2d")?.drawImage(bitmap, 0, 0);
   return canvas.convertToBlob({ type: "image/png" });
-}
-
-export function base64Of(bytes: Uint8Array): string {
-  let text = "";
-  // Larger pieces are more arguments than a function takes.
-  for (let i = 0; i < bytes.length; i += 0x8000) {
-    text += String.fromCharCode(...bytes.subarray(i, i + 0x8000));
-  }
-  return btoa(text);
-}
-
-export function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(atob(base64), character => character.charCodeAt(0));
 }

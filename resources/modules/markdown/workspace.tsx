@@ -1,49 +1,28 @@
-import { type ClipboardEvent, type DragEvent, useEffect, useRef, useState } from "react";
+import { type ClipboardEvent, type DragEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import {
-  Button,
-  Empty,
-  Icon,
-  IconButton,
-  MenuButton,
-  MenuItem,
-  Notice,
-  Segments,
-} from "../../../ui/index.ts";
+import { Empty, Segments } from "../../../ui/index.ts";
+import { commonTexts, DocumentFrame, failed, filled, notices, titleOf } from "../common/index.ts";
 import { useDocument } from "./document.ts";
 import { exportPdf, exportWord } from "./exports.ts";
-import { baseName, folderAddress, titleOf } from "./file-form.ts";
+import { folderAddress, nameFrom } from "./file-form.ts";
 import { keepPicture, pastedPictures, pictureLink, picturesIn } from "./pictures.ts";
 import { Preview } from "./preview/preview.tsx";
-import { SaveDialog } from "./save-dialog.tsx";
 import { tavri } from "./tavri.ts";
-import { failed, filled, texts } from "./texts.ts";
+import { texts } from "./texts.ts";
 import { typeInto } from "./type-into.ts";
 
 /** A Markdown document: its text, what it will look like, and everything that can be done with it. */
 export function Workspace() {
   const field = useRef<HTMLTextAreaElement>(null);
-  const document = useDocument(field);
-  const { path, text, state, problem, setProblem, save } = document;
-  const [note, setNote] = useState<string>();
-  const [choosingPlace, setChoosingPlace] = useState(false);
-  const [exporting, setExporting] = useState(false);
+  const { path, text, state, saving, isUntitled, unreadable, edited } = useDocument(field);
   const [pane, setPane] = useState<"edit" | "read">("edit");
-  const name = path ? baseName(path) : texts.untitled;
   const folder = path ? folderAddress(path) : undefined;
-  const status = {
-    loading: texts.loading,
-    dirty: texts.unsaved,
-    saving: texts.saving,
-    clean: path && texts.saved,
-    unreadable: "",
-  }[state];
 
   /** Pictures lie beside the document, so it needs a place first. */
   const addPictures = async (...pictures: (() => Promise<string | null>)[]) => {
-    setNote(undefined);
+    notices.clear("note");
     try {
-      if (!path && !(await save())) return;
+      if (!path && !(await saving.save())) return;
       for (const keep of pictures) {
         const reference = await keep();
         if (!reference || !field.current) continue;
@@ -53,9 +32,9 @@ export function Workspace() {
         const { selectionEnd } = field.current;
         typeInto(field.current, pictureLink(reference), selectionEnd, selectionEnd);
       }
-      if (!path) setNote(texts.savedForPicture);
+      if (!path) notices.note(texts.savedForPicture);
     } catch (error) {
-      setProblem(failed(texts.pictureFailed, (error as Error).message));
+      notices.problem(failed(texts.pictureFailed, error));
     }
   };
   const take = (event: ClipboardEvent | DragEvent, pictures: readonly File[]) => {
@@ -65,50 +44,43 @@ export function Workspace() {
   };
   const drop = (event: DragEvent) => {
     // Browsers before 128 cannot tell, and the picture goes to the caret.
-    const caret = window.document.caretPositionFromPoint?.(event.clientX, event.clientY);
+    const caret = document.caretPositionFromPoint?.(event.clientX, event.clientY);
     if (caret?.offsetNode === field.current) {
       field.current?.setSelectionRange(caret.offset, caret.offset);
     }
     take(event, picturesIn(event.dataTransfer));
   };
 
-  const runExport = async (work: typeof exportWord) => {
-    if (exporting) return;
-    setNote(undefined);
-    setProblem(undefined);
-    setExporting(true);
-    const current = field.current?.value ?? "";
-    const answer = await work(current, {
-      name: titleOf(name),
-      folder,
-    }).catch((error: Error) => ({ ok: false as const, error: error.message }));
-    setExporting(false);
-    if (!answer.ok) setProblem(failed(texts.notExported, answer.error));
-    else if ("path" in answer) setNote(filled(texts.exported, answer.path));
+  const exportBy = (work: typeof exportWord) => async () => {
+    const about = { name: path ? titleOf(path) : texts.untitled, folder };
+    const answer = await notices
+      .during(commonTexts.exporting, () => work(field.current?.value ?? "", about))
+      .catch((error: Error) => ({ ok: false as const, error: error.message }));
+    if (!answer.ok) notices.problem(failed(commonTexts.notExported, answer.error));
+    else if ("path" in answer) notices.note(filled(commonTexts.exported, answer.path));
   };
+  const exports = [
+    { label: texts.exportWord, run: exportBy(exportWord) },
+    { label: texts.exportPdf, run: exportBy(exportPdf) },
+    {
+      label: texts.openInDocs,
+      run: exportBy((...given) => exportWord(given[0], given[1], "openInDocs")),
+    },
+  ];
 
-  useEffect(() => {
-    const press = (event: KeyboardEvent) => {
-      if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "s") return;
-      event.preventDefault();
-      if (event.shiftKey) setChoosingPlace(true);
-      else void save();
-    };
-    window.addEventListener("keydown", press);
-    return () => window.removeEventListener("keydown", press);
-  }, [save]);
-
-  if (state === "unreadable") return <Empty icon="warning">{problem}</Empty>;
+  if (unreadable) return <Empty icon="warning">{unreadable}</Empty>;
   return (
-    <main className="workspace" data-pane={pane} onDragOver={allowPictures} onDrop={drop}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: a pressed button leaves the caret in the text */}
-      <header className="bar" onMouseDown={event => event.preventDefault()}>
-        <h1 className="name" title={path ?? undefined}>
-          {name}
-        </h1>
-        <span className="status" role="status" data-state={state}>
-          {status}
-        </span>
+    <DocumentFrame
+      {...{ path, state, saving }}
+      untitled={texts.untitled}
+      extension="md"
+      suggestTitle={() => (path && !isUntitled ? titleOf(path) : nameFrom(text))}
+      menus={[{ label: commonTexts.export, entries: exports }]}
+      toolbar={[
+        { label: texts.addPicture, icon: "image", run: () => addPictures(tavri.images.pick) },
+      ]}
+      focus={() => field.current?.focus()}
+      aside={
         <Segments
           className="panes-choice"
           label={texts.view}
@@ -119,52 +91,10 @@ export function Workspace() {
             { value: "read", label: texts.read },
           ]}
         />
-        <IconButton
-          icon="image"
-          label={texts.addPicture}
-          onClick={() => addPictures(() => tavri.images.pick())}
-        />
-        <MenuButton label={texts.export} face={<Icon name="external" />}>
-          <MenuItem onClick={() => runExport(exportWord)}>{texts.exportWord}</MenuItem>
-          <MenuItem onClick={() => runExport(exportPdf)}>{texts.exportPdf}</MenuItem>
-          <MenuItem
-            onClick={() => runExport((text, about) => exportWord(text, about, "openInDocs"))}
-          >
-            {texts.openInDocs}
-          </MenuItem>
-        </MenuButton>
-        <span className="save">
-          <Button look="primary" small onClick={() => state !== "saving" && save()}>
-            {texts.save}
-          </Button>
-          <MenuButton label={texts.moreSaving} face={<Icon name="chevronDown" size={16} />}>
-            <MenuItem note="Ctrl+Shift+S" onClick={() => setChoosingPlace(true)}>
-              {texts.saveTo}
-            </MenuItem>
-          </MenuButton>
-        </span>
-      </header>
-      {(problem || note || exporting) && (
-        <Notice
-          tone={problem ? "danger" : "accent"}
-          action={
-            !exporting && (
-              <IconButton
-                small
-                icon="close"
-                label={texts.close}
-                onClick={() => {
-                  setProblem(undefined);
-                  setNote(undefined);
-                }}
-              />
-            )
-          }
-        >
-          {problem ?? (exporting ? texts.exporting : note)}
-        </Notice>
-      )}
-      <div className="panes">
+      }
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the toolbar adds pictures without dragging */}
+      <div className="panes" data-pane={pane} onDragOver={allowPictures} onDrop={drop}>
         <textarea
           ref={field}
           className="editor"
@@ -172,25 +102,14 @@ export function Workspace() {
           placeholder={texts.placeholder}
           readOnly={state === "loading"}
           onInput={() => {
-            setNote(undefined);
-            document.edited();
+            notices.clear("note");
+            edited();
           }}
           onPaste={event => take(event, pastedPictures(event.clipboardData))}
         />
         <Preview text={text} folder={folder} field={field} />
       </div>
-      {choosingPlace && (
-        <SaveDialog
-          name={document.isUntitled || !path ? undefined : name}
-          text={text}
-          onClose={() => setChoosingPlace(false)}
-          onSave={async options => {
-            setChoosingPlace(false);
-            await save(options);
-          }}
-        />
-      )}
-    </main>
+    </DocumentFrame>
   );
 }
 

@@ -1,3 +1,4 @@
+import { strToU8, type Zippable, zipSync } from "fflate";
 import { parseMarkdown } from "../parse.ts";
 import { bodyOf, type Picture } from "./body.ts";
 import {
@@ -9,7 +10,6 @@ import {
   stylesXml,
 } from "./parts.ts";
 import { namespaces, xmlHead } from "./xml.ts";
-import { zipOf } from "./zip.ts";
 
 /** A Markdown text as a Word file with its pictures, which are given by their references. */
 export async function docxOf(
@@ -34,12 +34,10 @@ export async function docxOf(
     "word/numbering.xml": numberingXml(body.numberedLists),
     "word/footnotes.xml": footnotesXml(body.footnotes),
   };
-  const encoder = new TextEncoder();
-  return zipOf([
-    ...Object.entries(parts).map(([name, xml]) => ({ name, bytes: encoder.encode(xml) })),
-    ...body.media.map(({ bytes, format }, index) => ({
-      name: `word/media/image${index + 1}.${format}`,
-      bytes,
-    })),
-  ]);
+  const files: Zippable = {};
+  for (const [name, xml] of Object.entries(parts)) files[name] = strToU8(xml);
+  for (const [index, { bytes, format }] of body.media.entries()) {
+    files[`word/media/image${index + 1}.${format}`] = [bytes, { level: 0 }];
+  }
+  return zipSync(files) as Uint8Array<ArrayBuffer>;
 }

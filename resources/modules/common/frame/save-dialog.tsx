@@ -1,10 +1,10 @@
 import { useEffect, useState } from "react";
-import type { SaveFolderListing } from "../../../bridge/records/markdown.ts";
-import { Button, Dialog, Icon, type IconName, TextField } from "../../../ui/index.ts";
-import type { SaveOptions } from "./document.ts";
-import { isFileName, nameFrom, titleOf } from "./file-form.ts";
-import { tavri } from "./tavri.ts";
-import { texts } from "./texts.ts";
+import type { SaveFolderListing } from "../../../../bridge/records/document-page.ts";
+import { Button, Dialog, Icon, type IconName, TextField } from "../../../../ui/index.ts";
+import { isFileName } from "../file-names.ts";
+import { host } from "../host.ts";
+import { texts } from "../texts.ts";
+import type { SaveWay } from "./saving.ts";
 
 type Place = "documents" | "desktop" | "downloads" | "drive";
 
@@ -17,42 +17,41 @@ const places: readonly { place: Place; icon: IconName }[] = [
 
 /** Asks for a name and a place: a usual folder of this computer, a folder on Drive, or any other by the system's dialog. */
 export function SaveDialog({
-  name: given,
-  text,
+  title,
+  extension,
   onClose,
   onSave,
 }: {
-  name: string | undefined;
-  text: string;
+  title: string;
+  extension: string;
   onClose: () => void;
-  onSave: (options: SaveOptions) => void;
+  onSave: (way: SaveWay) => void;
 }) {
-  const [name, setName] = useState(() => (given ? titleOf(given) : nameFrom(text)));
+  const [name, setName] = useState(title);
   const [place, setPlace] = useState<Place>("documents");
   const [driveReady, setDriveReady] = useState<boolean>();
   const [trail, setTrail] = useState<readonly { id: string; ten: string }[]>([]);
   useEffect(() => {
-    tavri.places.drive().then(({ driveSan }) => setDriveReady(driveSan));
+    host.places.drive().then(({ driveSan }) => setDriveReady(driveSan));
   }, []);
 
   const isValid = isFileName(name);
   const save = () => {
-    const tenLuu = `${name.trim()}.md`;
     const thuMucId = trail.at(-1)?.id ?? null;
-    const dich =
+    const target =
       place === "drive"
         ? ({ loai: "drive", thuMucId } as const)
         : ({ loai: "may", may: place } as const);
-    onSave({ mode: "saveAs", dich, tenLuu });
+    onSave({ to: "place", place: target, fileName: `${name.trim()}.${extension}` });
   };
   return (
     <Dialog
-      title={texts.saveTo.replace("…", "")}
+      title={texts.saveTo}
       onClose={onClose}
       className="save-dialog"
       actions={
         <>
-          <Button look="quiet" onClick={() => onSave({ mode: "saveAs" })}>
+          <Button look="quiet" onClick={() => onSave({ to: "dialog" })}>
             {texts.elsewhere}
           </Button>
           <Button onClick={onClose}>{texts.cancel}</Button>
@@ -108,7 +107,7 @@ function DriveFolders({ trail, onGo }: { trail: Trail; onGo: (trail: Trail) => v
   useEffect(() => {
     let current = true;
     setListing(undefined);
-    tavri.places.browse({ tab: "kho", thuMucId: folder }).then(found => {
+    host.places.browse({ tab: "kho", thuMucId: folder }).then(found => {
       if (current) setListing(found);
     });
     return () => {

@@ -1,0 +1,21 @@
+import { type BridgeObject, event, request, send } from "./define.ts";
+import type { DocumentArea } from "./records/index.ts";
+
+/** The members that every document page has, over the channels of its own module. */
+export function documentMembers(area: DocumentArea) {
+  return {
+    places: {
+      drive: request(`${area}:noi-luu-trang-thai`),
+      browse: request(`${area}:duyet-noi-luu`),
+      whereabouts: request("document:whereabouts"),
+      onMoved: event("document:whereabouts-changed", "nothing"),
+    },
+    closing: {
+      onSaveRequest: event(`${area}:close-save-request`, "nothing"),
+      saved: send(`${area}:close-save-result`),
+    },
+    language: request("app:get-language"),
+  };
+}
+
+export type DocumentBridge = BridgeObject<ReturnType<typeof documentMembers>>;

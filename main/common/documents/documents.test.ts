@@ -1,0 +1,56 @@
+import { existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { beforeEach, expect, test } from "vitest";
+import { platform, usePlatform } from "../../../platform/current.ts";
+import { memoryPlatform } from "../../../platform/memory/index.ts";
+import { writeFileAtomic } from "../atomic-write.ts";
+import { FileStamps, RecoveryCopies, saveToPlace } from "./index.ts";
+
+let file: string;
+beforeEach(() => {
+  usePlatform(memoryPlatform());
+  file = join(platform.app.folder("documents"), "a.docx");
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, "one");
+  utimesSync(file, 100, 100);
+});
+
+test.each([
+  ["left alone", () => {}, false],
+  ["written again as it was", () => writeFileSync(file, "one"), false],
+  ["removed", () => rmSync(file), false],
+  ["changed, to the same size", () => writeFileSync(file, "two"), true],
+])("a file that was %s", async (_what, change, isChanged) => {
+  const stamps = new FileStamps();
+  await stamps.record(file, Buffer.from("one"));
+  change();
+  expect(await stamps.isFileChanged(file)).toBe(isChanged);
+});
+
+test.each([
+  ["newer", 200, false, true],
+  ["as old as the document", 100, false, false],
+  ["older than a damaged document", 50, true, true],
+])("a recovery copy that is %s", async (_what, time, isDamaged, isOffered) => {
+  const copies = new RecoveryCopies("autosave", "docx");
+  await copies.write(file, copy => writeFileAtomic(copy, "two"));
+  const copy = copies.pathFor(file);
+  utimesSync(copy, time, time);
+  expect(await copies.toOffer(file, isDamaged)).toBe(isOffered ? copy : undefined);
+  expect(existsSync(copy)).toBe(isOffered);
+});
+
+test("a slow recovery copy does not outlive the save that follows it", async () => {
+  const copies = new RecoveryCopies("autosave", "docx");
+  const slow = copies.write(file, copy => wait(20).then(() => writeFileAtomic(copy, "two")));
+  await Promise.all([slow, copies.discard(file)]);
+  expect(existsSync(copies.pathFor(file))).toBe(false);
+});
+
+test("a save to a Drive that is not there fails and leaves nothing staged", async () => {
+  const place = { loai: "drive", thuMucId: null } as const;
+  const saving = saveToPlace(undefined, place, "b.docx", path => writeFileAtomic(path, "two"));
+  await expect(saving).rejects.toThrow("Drive chưa sẵn");
+  expect(readdirSync(join(platform.app.folder("userData"), "drive-staging"))).toEqual([]);
+});

@@ -1,0 +1,8 @@
+/** What the hosts of all kinds of document share. */
+export { type FileStamp, FileStamps } from "./file-stamps.ts";
+export { documentText } from "./messages.ts";
+export { PageReply } from "./page-reply.ts";
+export { confirmOverwrite, confirmRestore, confirmUnsavedClose } from "./questions.ts";
+export { RecoveryCopies } from "./recovery-copies.ts";
+export { badPlaceText, moveToDrive, pathInPlace, saveToPlace } from "./save-places.ts";
+export { type DocumentView, DocumentViews, dialogParent } from "./views.ts";

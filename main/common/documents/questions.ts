@@ -1,0 +1,57 @@
+/** What every host asks its user before work could be lost. */
+import { platform } from "../../../platform/current.ts";
+import type { Window } from "../../../platform/index.ts";
+import { documentText } from "./messages.ts";
+import type { DocumentView } from "./views.ts";
+
+export interface UnsavedWork {
+  /** Names the kind of document; without it the question speaks of "this document". */
+  readonly message?: string;
+  /** Runs when the user gives the work up, while the page still exists. */
+  discard?(): void | Promise<void>;
+}
+
+/** Whether a page with unsaved work may close: the user gives the work up, or the page has saved it. */
+export async function confirmUnsavedClose(
+  { page, closeSave }: DocumentView,
+  window: Window | undefined,
+  { message = documentText("closeUnsavedMsg"), discard }: UnsavedWork = {},
+): Promise<boolean> {
+  const pressed = await platform.dialogs.message(window, {
+    kind: "warning",
+    message,
+    detail: documentText("closeUnsavedDetail"),
+    buttons: [documentText("btnSave"), documentText("btnDontSave"), documentText("btnCancel")],
+    defaultIndex: 0,
+    cancelIndex: 2,
+  });
+  if (pressed === 0) return closeSave.ask();
+  if (pressed === 1 && !page.isDestroyed()) await discard?.();
+  return pressed === 1;
+}
+
+/** Whether a file that another program has changed may be written over. */
+export async function confirmOverwrite(window: Window | undefined): Promise<boolean> {
+  const pressed = await platform.dialogs.message(window, {
+    kind: "warning",
+    message: documentText("extModifiedMsg"),
+    detail: documentText("extModifiedDetail"),
+    buttons: [documentText("btnOverwrite"), documentText("btnCancel")],
+    defaultIndex: 0,
+    cancelIndex: 1,
+  });
+  return pressed === 0;
+}
+
+/** Whether the user wants the recovery copy of a document in its place. */
+export async function confirmRestore(window: Window | undefined): Promise<boolean> {
+  const pressed = await platform.dialogs.message(window, {
+    kind: "question",
+    message: documentText("autosaveFoundTitle"),
+    detail: documentText("autosaveFoundBody"),
+    buttons: [documentText("autosaveRestore"), documentText("autosaveDiscard")],
+    defaultIndex: 0,
+    cancelIndex: 1,
+  });
+  return pressed === 0;
+}

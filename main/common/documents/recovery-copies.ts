@@ -1,0 +1,45 @@
+import { createHash } from "node:crypto";
+import { rm, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { platform } from "../../../platform/current.ts";
+import { inTurn } from "../atomic-write.ts";
+
+/** The copies of unsaved work that one module keeps in the per-user folder, at most one for a document's path. */
+export class RecoveryCopies {
+  readonly #folder: string;
+  readonly #extension: string;
+
+  constructor(folder: string, extension: string) {
+    this.#folder = folder;
+    this.#extension = extension;
+  }
+
+  pathFor(document: string): string {
+    const id = createHash("sha1").update(document).digest("hex").slice(0, 16);
+    return join(platform.app.folder("userData"), this.#folder, `${id}.${this.#extension}`);
+  }
+
+  /** Lets `write` make the copy. Writes and discards keep their order, so a slow copy never outlives a later save. */
+  write<T>(document: string, write: (copy: string) => Promise<T>): Promise<T> {
+    const copy = this.pathFor(document);
+    return inTurn(`recovery ${copy}`, () => write(copy));
+  }
+
+  /** Never fails. */
+  discard(document: string): Promise<void> {
+    return this.write(document, copy => rm(copy, { force: true })).catch(() => {});
+  }
+
+  /**
+   * The copy that is worth offering: one that is newer than its document, or any when the document is damaged. An
+   * older one is removed.
+   */
+  async toOffer(document: string, isDamaged: boolean): Promise<string | undefined> {
+    const copy = this.pathFor(document);
+    const times = await Promise.all([stat(copy), stat(document)]).catch(() => undefined);
+    if (!times) return undefined;
+    if (isDamaged || times[0].mtimeMs > times[1].mtimeMs) return copy;
+    await this.discard(document);
+    return undefined;
+  }
+}

@@ -1,0 +1,139 @@
+import type { PageBridge } from "../../../bridge/define.ts";
+import type { DocumentArea } from "../../../bridge/records/document-page.ts";
+import { platform } from "../../../platform/current.ts";
+import type { ChildView, Page, Window } from "../../../platform/index.ts";
+import { allowedUrl } from "../allowed-url.ts";
+import { answer, listen } from "../channels.ts";
+import type { ModulePage, ShellHooks } from "../document-module.ts";
+import type { DriveBridge } from "../drive-bridge.ts";
+import { browseDriveFolder, driveReady } from "../save-to-drive.ts";
+import { FileStamps } from "./file-stamps.ts";
+import { PageReply } from "./page-reply.ts";
+
+/** What every host knows of a page. It lives and dies with the page. */
+export interface DocumentView {
+  readonly page: Page;
+  /** The files that the page may touch: where it was opened, and wherever it was saved. */
+  readonly grantedPaths: Set<string>;
+  /** What the page last read from its files, or wrote to them. */
+  readonly stamps: FileStamps;
+  /** The page has reported unsaved work. */
+  dirty: boolean;
+  /** Whether the page has saved before its tab closes. */
+  readonly closeSave: PageReply<boolean>;
+}
+
+/** In what the hosts differ. */
+export interface HostSettings {
+  /** What the module's channels begin with. */
+  readonly area: DocumentArea;
+  readonly bridge: PageBridge;
+  /** The error for a page that is not, or no longer, one of the module's. */
+  readonly unknownView: string;
+  /** Links with these protocols open outside; all others lead nowhere. */
+  readonly linkProtocols: readonly string[];
+  /** The pages take part in co-work rooms. */
+  readonly sockets?: boolean;
+}
+
+const closeSaveLimitMs = 120_000;
+
+/** The pages of one document module, each with what all hosts keep of it and with the host's own `State`. */
+export class DocumentViews<State extends object = object> {
+  readonly #settings: HostSettings;
+  readonly #views = new Map<number, DocumentView & State>();
+  #source: ModulePage = { file: "" };
+  /** What the shell does for the module. */
+  hooks: ShellHooks | undefined;
+  drive: DriveBridge | undefined;
+
+  constructor(settings: HostSettings) {
+    this.#settings = settings;
+  }
+
+  configure(source: ModulePage, hooks: ShellHooks): void {
+    this.#source = source;
+    this.hooks = hooks;
+  }
+
+  /** Answers what every document page asks: the places to save to, and the outcome of a save before closing. */
+  registerChannels(): void {
+    const { area } = this.#settings;
+    answer(`${area}:noi-luu-trang-thai`, () => driveReady(this.drive));
+    answer(`${area}:duyet-noi-luu`, (_, folder) => browseDriveFolder(this.drive, folder ?? {}));
+    listen(`${area}:close-save-result`, (page, saved) =>
+      this.find(page)?.closeSave.settle(saved === true),
+    );
+  }
+
+  /** A view for a tab, with its page loading. */
+  create(state: State, query?: Readonly<Record<string, string>>): ChildView {
+    const { bridge, sockets = false } = this.#settings;
+    const view = platform.pages.createView({ bridge, sockets });
+    this.show(view.page, state, query);
+    return view;
+  }
+
+  /** Makes a new page, of a view or of a window, one of the module's, and loads it. */
+  show(page: Page, state: State, query?: Readonly<Record<string, string>>): void {
+    const { area } = this.#settings;
+    const closeSave = new PageReply(page, `${area}:close-save-request`, {
+      limitMs: closeSaveLimitMs,
+      silent: false,
+      gone: false,
+    });
+    const common = { page, grantedPaths: new Set<string>(), stamps: new FileStamps(), closeSave };
+    this.#views.set(page.id, { ...common, dirty: false, ...state });
+    page.destroyed.once(() => this.#views.delete(page.id));
+    this.#keepInPlace(page);
+
+    const { address, file } = this.#source;
+    const options = query ? { query } : {};
+    const loading = address ? page.loadAddress(address, options) : page.loadFile(file, options);
+    loading.catch(error => console.error(`[${area}] the page does not load:`, error));
+  }
+
+  /** The view of a page that asks something; fails for a page that is gone. */
+  of(page: Page): DocumentView & State {
+    const view = this.find(page);
+    if (!view) throw new Error(this.#settings.unknownView);
+    return view;
+  }
+
+  find(page: Page): (DocumentView & State) | undefined {
+    return this.#views.get(page.id);
+  }
+
+  all(): (DocumentView & State)[] {
+    return [...this.#views.values()];
+  }
+
+  /** Opens a file that the module has made in a tab of its own, else shows it in its folder. */
+  async reveal(path: string): Promise<void> {
+    const opened = await this.hooks?.openFile(path).catch(error => {
+      console.error(`[${this.#settings.area}] Failed to open generated file:`, error);
+      return false;
+    });
+    if (!opened) platform.system.showInFolder(path);
+  }
+
+  #keepInPlace(page: Page): void {
+    const openOutside = (address: string) => {
+      if (!allowedUrl(address, this.#settings.linkProtocols)) return;
+      platform.system.openExternal(address).catch(() => {});
+    };
+    page.windowRefused.on(openOutside);
+    page.navigating.on(destination => {
+      // A development server reloads its own page.
+      const { address } = this.#source;
+      if (address && destination.address.startsWith(address)) return;
+      destination.refuse();
+      openOutside(destination.address);
+    });
+  }
+}
+
+/** The window to which a page's dialogs belong. */
+export function dialogParent(page: Page): Window | undefined {
+  return platform.pages.windowOf(page) ?? platform.windows.focused();
+}

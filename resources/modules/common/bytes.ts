@@ -1,0 +1,16 @@
+/** Bytes as the text in which some channels carry them. */
+export function base64Of(bytes: Uint8Array): string {
+  let text = "";
+  // Larger pieces are more arguments than a function takes.
+  for (let i = 0; i < bytes.length; i += 0x8000) {
+    text += String.fromCharCode(...bytes.subarray(i, i + 0x8000));
+  }
+  return btoa(text);
+}
+
+export function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
+  const text = atob(base64);
+  const bytes = new Uint8Array(text.length);
+  for (let i = 0; i < text.length; i++) bytes[i] = text.charCodeAt(i);
+  return bytes;
+}

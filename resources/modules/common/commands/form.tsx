@@ -1,0 +1,145 @@
+import { useId, useState } from "react";
+import { Button, Checkbox, Dialog, Notice, Select, TextField } from "../../../../ui/index.ts";
+import { failed } from "../notices.ts";
+import { texts } from "../texts.ts";
+import type { Command, Fields } from "./command.ts";
+import type { Field } from "./fields.ts";
+
+export interface OpenForm {
+  readonly command: Command;
+  readonly fields: Fields;
+}
+
+/** Asks for a command's values and runs it. A failure shows here, where it can be put right. */
+export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: () => void }) {
+  const id = useId();
+  const [values, setValues] = useState(() =>
+    Object.fromEntries(Object.entries(fields).map(([name, { value }]) => [name, value as unknown])),
+  );
+  const [problem, setProblem] = useState<string>();
+  const [busy, setBusy] = useState(false);
+  const shown = Object.entries(fields).filter(([, { when }]) => when?.(values) ?? true);
+
+  const submit = async () => {
+    setBusy(true);
+    try {
+      await command.run(values);
+      onClose();
+    } catch (error) {
+      setProblem(failed(texts.notDone, error));
+      setBusy(false);
+    }
+  };
+  return (
+    <Dialog
+      title={command.label}
+      className="command-form"
+      busy={busy}
+      onClose={onClose}
+      actions={
+        <>
+          <Button disabled={busy} onClick={onClose}>
+            {texts.cancel}
+          </Button>
+          <Button look="primary" type="submit" form={id} aria-disabled={busy}>
+            {texts.apply}
+          </Button>
+        </>
+      }
+    >
+      <form
+        id={id}
+        onSubmit={event => {
+          event.preventDefault();
+          if (!busy) void submit();
+        }}
+      >
+        {shown.map(([name, field], index) => (
+          <FieldControl
+            key={name}
+            field={field}
+            value={values[name]}
+            isFirst={index === 0}
+            onChange={value => setValues(all => ({ ...all, [name]: value }))}
+          />
+        ))}
+        {problem && <Notice tone="danger">{problem}</Notice>}
+      </form>
+    </Dialog>
+  );
+}
+
+interface ControlProps {
+  field: Field;
+  value: unknown;
+  isFirst: boolean;
+  onChange: (value: unknown) => void;
+}
+
+function FieldControl({ field, value, isFirst, onChange }: ControlProps) {
+  const { label, hint } = field;
+  const focus = isFirst ? { "data-autofocus": true } : {};
+  const line = { label, hint, ...focus };
+  switch (field.kind) {
+    case "check":
+      return (
+        <Checkbox {...focus} checked={value === true} onChange={e => onChange(e.target.checked)}>
+          {label}
+        </Checkbox>
+      );
+    case "choice":
+      return (
+        <div className="field">
+          <span className="field-label">{label}</span>
+          <Select
+            {...focus}
+            label={label}
+            value={String(value)}
+            options={field.choices}
+            onChange={onChange}
+          />
+          {hint && <span className="field-hint">{hint}</span>}
+        </div>
+      );
+    case "lines":
+      return (
+        <label className="field">
+          <span className="field-label">{label}</span>
+          <textarea
+            {...focus}
+            className="input"
+            rows={6}
+            required={field.required}
+            value={String(value)}
+            onChange={event => onChange(event.target.value)}
+          />
+          {hint && <span className="field-hint">{hint}</span>}
+        </label>
+      );
+    case "number":
+      // Left to itself: "1," and "-" are on the way to a number, and are none yet.
+      return (
+        <TextField
+          {...line}
+          type="number"
+          required
+          min={field.min}
+          max={field.max}
+          step={field.step}
+          defaultValue={Number(value)}
+          onFocus={event => event.target.select()}
+          onChange={event => onChange(event.target.valueAsNumber)}
+        />
+      );
+    default:
+      return (
+        <TextField
+          {...line}
+          type={field.kind === "colour" ? "color" : field.kind}
+          required={field.kind !== "colour" && field.required}
+          value={String(value)}
+          onChange={event => onChange(event.target.value)}
+        />
+      );
+  }
+}

@@ -1,0 +1,30 @@
+import type { Command } from "./command.ts";
+
+type Press = Pick<KeyboardEvent, "key" | "code" | "ctrlKey" | "metaKey" | "altKey" | "shiftKey">;
+
+/** What a text field does by itself. */
+const fieldKeys =
+  /^(Ctrl\+(Shift\+)?([ACVXYZ]|Arrow\w+|Home|End|Backspace|Delete)|(Shift\+)?(?!F\d)[^+]+)$/;
+
+export function keysOf({ keys = [] }: Command): readonly string[] {
+  return typeof keys === "string" ? [keys] : keys;
+}
+
+/** The command that a press belongs to. In a text field, the keys for typing and editing stay the field's. */
+export function commandFor(
+  commands: readonly Command[],
+  press: Press,
+  inField: boolean,
+): Command | undefined {
+  const keys = nameOf(press);
+  if (inField && fieldKeys.test(keys)) return undefined;
+  return commands.find(command => command.when !== false && keysOf(command).includes(keys));
+}
+
+function nameOf({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Press): string {
+  // With Shift, or in another alphabet, a key says something else than what is printed on it.
+  const printed = /^[a-z]$/i.test(key) ? key : (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? key);
+  const held = [(ctrlKey || metaKey) && "Ctrl", altKey && "Alt", shiftKey && "Shift"];
+  const name = printed.length === 1 ? printed.toUpperCase() : printed;
+  return [...held, name === " " ? "Space" : name].filter(Boolean).join("+");
+}

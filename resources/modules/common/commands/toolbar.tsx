@@ -1,0 +1,88 @@
+import { useEffect, useRef } from "react";
+import { Button, Icon, IconButton, Select } from "../../../../ui/index.ts";
+import type { Command, Entry } from "./command.ts";
+import type { Field } from "./fields.ts";
+import { keysOf } from "./keys.ts";
+import { startCommand } from "./running.ts";
+
+/** The everyday commands, always in sight. */
+export function Toolbar({ entries }: { entries: readonly Entry[] }) {
+  return entries.map((entry, index) =>
+    entry === "-" ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place
+      <span key={index} className="tool-separator" />
+    ) : (
+      <Tool key={entry.label} command={entry} />
+    ),
+  );
+}
+
+function Tool({ command }: { command: Command }) {
+  const { label, icon, checked } = command;
+  const disabled = command.when === false;
+  const [name = "", field] = onlyFieldOf(command) ?? [];
+  const choose = (value: string) => startCommand(command, { [name]: value });
+  if (field?.kind === "choice") {
+    const { value, choices } = field;
+    const isListed = choices.some(choice => choice.value === value);
+    const options = isListed ? choices : [{ value, label: value }, ...choices];
+    return (
+      <Select className="tool-choice" {...{ label, value, options, disabled }} onChange={choose} />
+    );
+  }
+  if (field?.kind === "colour") {
+    return <ColourTool command={command} value={field.value} onChoose={choose} />;
+  }
+  const [keys] = keysOf(command);
+  const button = {
+    small: true,
+    disabled,
+    "aria-pressed": checked,
+    // A pressed button leaves the caret, and what is selected, in the document.
+    onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
+    onClick: () => startCommand(command),
+  };
+  if (icon)
+    return (
+      <IconButton
+        {...button}
+        icon={icon}
+        label={label}
+        aria-keyshortcuts={keys?.replace("Ctrl", "Control")}
+      />
+    );
+  return (
+    <Button {...button} look="quiet">
+      {label}
+    </Button>
+  );
+}
+
+function onlyFieldOf(command: Command): [string, Field] | undefined {
+  const fields = Object.entries(command.fields?.() ?? {});
+  return fields.length === 1 ? fields[0] : undefined;
+}
+
+interface ColourProps {
+  command: Command;
+  value: string;
+  onChoose: (colour: string) => void;
+}
+
+function ColourTool({ command: { label, icon = "pencil", when }, value, onChoose }: ColourProps) {
+  const input = useRef<HTMLInputElement>(null);
+  // React tells of every colour that the pointer passes, and each would be a step of undo.
+  useEffect(() => {
+    const picker = input.current;
+    if (!picker) return;
+    picker.onchange = () => onChoose(picker.value);
+    if (document.activeElement !== picker) picker.value = value;
+  });
+  return (
+    <label className="icon-button icon-button-small tool-colour" title={label}>
+      <Icon name={icon} size={16} />
+      <span className="tool-swatch" style={{ background: value }} />
+      <input ref={input} type="color" aria-label={label} disabled={when === false} />
+    </label>
+  );
+}

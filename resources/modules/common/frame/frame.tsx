@@ -1,0 +1,135 @@
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { Button, Icon, IconButton, MenuButton, Notice } from "../../../../ui/index.ts";
+import type { Command, CommandMenu, Entry } from "../commands/command.ts";
+import { CommandForm, type OpenForm } from "../commands/form.tsx";
+import { commandFor } from "../commands/keys.ts";
+import { MenuBar, MenuEntries } from "../commands/menu-bar.tsx";
+import { setCommandStage, startCommand } from "../commands/running.ts";
+import { Toolbar } from "../commands/toolbar.tsx";
+import { baseName } from "../file-names.ts";
+import { notices, useNotice } from "../notices.ts";
+import { texts } from "../texts.ts";
+import { DrawingGuard } from "./drawing-guard.tsx";
+import { SaveDialog } from "./save-dialog.tsx";
+import type { Saving } from "./saving.ts";
+import { type DocumentState, Status } from "./status.tsx";
+
+export interface FrameProps {
+  /** Null until the first save of a new document. */
+  path: string | null;
+  /** What a document without a path is called. */
+  untitled: string;
+  /** Of its files, without the dot. */
+  extension: string;
+  /** The name, without extension, that saving to a place begins with. */
+  suggestTitle(): string;
+  state: Exclude<DocumentState, "saving">;
+  saving: Saving;
+  menus: readonly CommandMenu[];
+  toolbar?: readonly Entry[];
+  /** Commands that only keys reach. */
+  shortcuts?: readonly Command[];
+  /** Stands in the bar, before the button that saves. */
+  aside?: ReactNode;
+  /** Gives the keyboard to the document: before a command runs, and after a form. */
+  focus(): void;
+  children: ReactNode;
+}
+
+/** What stands around every document: its name and state, its commands, saving, and what the page has to tell. */
+export function DocumentFrame(props: FrameProps) {
+  const { path, untitled, state, saving, menus, toolbar = [], shortcuts = [], focus } = props;
+  const [form, setForm] = useState<OpenForm>();
+  const [title, setTitle] = useState<string>();
+  const when = state !== "loading";
+  const save = { label: texts.save, keys: "Ctrl+S", when, run: () => saving.save() };
+  const saveTo = {
+    label: `${texts.saveTo}…`,
+    keys: "Ctrl+Shift+S",
+    when,
+    run: () => setTitle(props.suggestTitle()),
+  };
+  useKeys([save, saveTo, ...toolbar, ...shortcuts, ...menus.flatMap(menu => menu.entries)]);
+  useEffect(() =>
+    setCommandStage({ focus, showForm: (command, fields) => setForm({ command, fields }) }),
+  );
+
+  return (
+    <main className="document-frame">
+      <header className="document-bar">
+        <h1 className="document-name" title={path ?? undefined}>
+          {path ? baseName(path) : untitled}
+        </h1>
+        <Status path={path} state={saving.isSaving ? "saving" : state} />
+        {props.aside}
+        <span className="document-save">
+          <Button look="primary" small onClick={() => saving.isSaving || startCommand(save)}>
+            {texts.save}
+          </Button>
+          <MenuButton label={texts.moreSaving} face={<Icon name="chevronDown" size={16} />}>
+            <MenuEntries entries={[saveTo]} />
+          </MenuButton>
+        </span>
+      </header>
+      <nav className="document-commands" aria-label={texts.commands}>
+        <div className="document-menus">
+          <MenuBar menus={menus} />
+        </div>
+        <div className="document-tools">
+          <Toolbar entries={toolbar} />
+        </div>
+      </nav>
+      <NoticeLine />
+      <DrawingGuard>{props.children}</DrawingGuard>
+      {form && <CommandForm {...form} onClose={() => setForm(undefined)} />}
+      {title !== undefined && (
+        <SaveDialog
+          title={title}
+          extension={props.extension}
+          onClose={() => setTitle(undefined)}
+          onSave={way => {
+            setTitle(undefined);
+            void saving.save(way);
+          }}
+        />
+      )}
+    </main>
+  );
+}
+
+function useKeys(entries: readonly Entry[]): void {
+  const commands = useRef<readonly Command[]>([]);
+  commands.current = entries.filter(entry => entry !== "-");
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      const target = event.target as Element;
+      if (event.defaultPrevented || event.isComposing || target.closest("dialog, .menu")) return;
+      // A field that is the document's own surface, such as the one that takes a grid's typing, says so.
+      const inField = target.matches(
+        ":is(input, textarea, select, [contenteditable]):not([data-commands])",
+      );
+      const command = commandFor(commands.current, event, inField);
+      if (!command) return;
+      event.preventDefault();
+      void startCommand(command);
+    };
+    document.addEventListener("keydown", press);
+    return () => document.removeEventListener("keydown", press);
+  }, []);
+}
+
+function NoticeLine() {
+  const notice = useNotice();
+  if (!notice) return null;
+  const close = (
+    <IconButton small icon="close" label={texts.close} onClick={() => notices.clear()} />
+  );
+  return (
+    <Notice
+      tone={notice.kind === "problem" ? "danger" : "accent"}
+      action={notice.kind !== "work" && close}
+    >
+      {notice.text}
+    </Notice>
+  );
+}

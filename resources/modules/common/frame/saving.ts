@@ -1,0 +1,58 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import type { SaveTarget } from "../../../../bridge/records/document-page.ts";
+import { host } from "../host.ts";
+import { failed, notices } from "../notices.ts";
+import { texts } from "../texts.ts";
+
+/** Where it lies (or, for a new document, where the host puts it), wherever the system's dialog says, or in a place. */
+export type SaveWay =
+  | { readonly to: "same" }
+  | { readonly to: "dialog" }
+  | { readonly to: "place"; readonly place: SaveTarget; readonly fileName: string };
+
+export interface SavedDocument {
+  /** Writes the document as it is now. False when the user has changed their mind; throws what went wrong. */
+  write(way: SaveWay): Promise<boolean>;
+  /** Asked after a save before closing: whoever typed meanwhile has unsaved work again. */
+  isDirty(): boolean;
+}
+
+export interface Saving {
+  readonly isSaving: boolean;
+  /** True when the document is saved. A failure is told to the user. */
+  save(way?: SaveWay): Promise<boolean>;
+}
+
+/** Saves a page's document, one save after the other, also when its host asks before closing. */
+export function useSaving(document: SavedDocument): Saving {
+  const [isSaving, setSaving] = useState(false);
+  const latest = useRef(document);
+  latest.current = document;
+  const queue = useRef(Promise.resolve(true));
+
+  const save = useCallback((way: SaveWay = { to: "same" }) => {
+    queue.current = queue.current.then(async () => {
+      setSaving(true);
+      notices.clear("problem");
+      try {
+        return await latest.current.write(way);
+      } catch (error) {
+        notices.problem(failed(texts.notSaved, error));
+        return false;
+      } finally {
+        setSaving(false);
+      }
+    });
+    return queue.current;
+  }, []);
+
+  useEffect(
+    () =>
+      host.closing.onSaveRequest(async () => {
+        host.closing.saved((await save()) && !latest.current.isDirty());
+      }),
+    [save],
+  );
+
+  return { isSaving, save };
+}

@@ -1,0 +1,47 @@
+import { useEffect, useState } from "react";
+import type { Whereabouts } from "../../../../bridge/records/document-page.ts";
+import { host } from "../host.ts";
+import { texts } from "../texts.ts";
+
+export type DocumentState = "loading" | "clean" | "dirty" | "saving";
+
+const stateTexts = {
+  loading: texts.loading,
+  clean: texts.saved,
+  dirty: texts.unsaved,
+  saving: texts.saving,
+};
+const placeTexts: Readonly<Record<Whereabouts, string>> = {
+  computer: texts.onComputer,
+  drive: texts.onDrive,
+  sending: texts.sending,
+  unsent: texts.unsent,
+};
+
+/** Whether the document is saved, and where. */
+export function Status({ path, state }: { path: string | null; state: DocumentState }) {
+  const isSaved = path !== null && state === "clean";
+  const [place, setPlace] = useState<Whereabouts>();
+  useEffect(() => {
+    if (!isSaved || !path) return setPlace(undefined);
+    let asked = 0;
+    const look = async () => {
+      const question = ++asked;
+      const found = await host.places.whereabouts();
+      if (question === asked) setPlace(found);
+    };
+    void look();
+    const stop = host.places.onMoved(look);
+    return () => {
+      asked++;
+      stop();
+    };
+  }, [isSaved, path]);
+
+  return (
+    <span className="document-status" role="status">
+      {(isSaved || state !== "clean") && <span>{stateTexts[state]}</span>}
+      {place && <span data-place={place}>{placeTexts[place]}</span>}
+    </span>
+  );
+}

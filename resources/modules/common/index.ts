@@ -1,0 +1,15 @@
+/**
+ * What all document pages share. A page mounts a `DocumentFrame` around its document, tells `useSaving` how to write
+ * it, and lists what can be done with it as commands, of which menus, toolbar, keys and forms are made.
+ */
+export { base64Of, bytesOf } from "./bytes.ts";
+export { type Command, type CommandMenu, command, type Entry } from "./commands/command.ts";
+export { type Field, field } from "./commands/fields.ts";
+export { startCommand } from "./commands/running.ts";
+export { baseName, titleOf } from "./file-names.ts";
+export { DocumentFrame } from "./frame/frame.tsx";
+export { type SaveWay, type Saving, useSaving } from "./frame/saving.ts";
+export { filled, language, textsOf } from "./language.ts";
+export { mountPage } from "./mount.tsx";
+export { failed, notices } from "./notices.ts";
+export { texts as commonTexts } from "./texts.ts";

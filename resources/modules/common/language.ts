@@ -1,0 +1,18 @@
+import { host } from "./host.ts";
+
+export const language = (await host.language()) === "en" ? "en" : "vi";
+
+/** A page's texts in the language of the interface, from a table of pairs: Vietnamese, then English. */
+export function textsOf<Key extends string>(
+  table: Readonly<Record<Key, readonly [vi: string, en: string]>>,
+): Record<Key, string> {
+  const pairs = Object.entries<readonly [string, string]>(table);
+  const column = language === "en" ? 1 : 0;
+  return Object.fromEntries(pairs.map(([key, pair]) => [key, pair[column]])) as Record<Key, string>;
+}
+
+/** A text whose places in braces are filled with the values, in their order. */
+export function filled(text: string, ...values: (string | number)[]): string {
+  let next = 0;
+  return text.replace(/\{\w+\}/g, place => String(values[next++] ?? place));
+}

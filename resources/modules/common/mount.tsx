@@ -1,0 +1,17 @@
+import type { ReactNode } from "react";
+import { createRoot } from "react-dom/client";
+import "../../../ui/controls.css";
+import "./frame/frame.css";
+import { language } from "./language.ts";
+import { failed, notices } from "./notices.ts";
+import { texts } from "./texts.ts";
+
+/** Shows a document page. Whatever fails in it and is caught by nobody is told to the user. */
+export function mountPage(page: ReactNode): void {
+  document.documentElement.lang = language;
+  window.addEventListener("unhandledrejection", ({ reason }) =>
+    notices.problem(failed(texts.notDone, reason)),
+  );
+  const root = document.getElementById("root");
+  if (root) createRoot(root).render(page);
+}

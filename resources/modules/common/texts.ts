@@ -1,0 +1,52 @@
+import { textsOf } from "./language.ts";
+
+/** What all document pages say alike. */
+export const texts = textsOf({
+  save: ["Lưu", "Save"],
+  saving: ["Đang lưu…", "Saving…"],
+  saved: ["Đã lưu", "Saved"],
+  unsaved: ["Chưa lưu", "Not saved"],
+  moreSaving: ["Cách lưu khác", "More ways to save"],
+  saveTo: ["Lưu vào", "Save to"],
+  export: ["Xuất", "Export"],
+  exporting: ["Đang xuất…", "Exporting…"],
+  exported: ["Đã xuất: {path}", "Exported: {path}"],
+  notSaved: ["Chưa lưu được: {reason}", "Not saved: {reason}"],
+  notExported: ["Chưa xuất được: {reason}", "Not exported: {reason}"],
+  diskFull: [
+    "ổ đĩa đã đầy. Hãy dọn bớt tệp, hoặc lưu vào nơi khác.",
+    "the disk is full. Remove some files, or save to another place.",
+  ],
+  noRights: [
+    "bạn không có quyền ghi ở đây. Hãy lưu vào nơi khác.",
+    "you may not write here. Save to another place.",
+  ],
+  close: ["Đóng", "Close"],
+  cancel: ["Huỷ", "Cancel"],
+  fileName: ["Tên tệp", "File name"],
+  badName: [
+    'Tên không được trống hoặc chứa / \\ : * ? " < > | và ..',
+    'The name must not be empty or contain / \\ : * ? " < > | and ..',
+  ],
+  place: ["Nơi lưu", "Place"],
+  documents: ["Tài liệu", "Documents"],
+  desktop: ["Màn hình nền", "Desktop"],
+  downloads: ["Tải xuống", "Downloads"],
+  drive: ["Drive của tôi", "My Drive"],
+  driveOffline: ["Chưa nối được", "Not connected"],
+  driveTop: ["Kho của tôi", "My storage"],
+  noFolders: ["Không có thư mục con.", "No folders in here."],
+  loading: ["Đang tải…", "Loading…"],
+  elsewhere: ["Nơi khác trên máy…", "Elsewhere on this computer…"],
+  onComputer: ["trên máy này", "on this computer"],
+  onDrive: ["trên Drive", "on Drive"],
+  sending: ["đang gửi lên Drive…", "sending to Drive…"],
+  unsent: ["chưa gửi được lên Drive", "not yet sent to Drive"],
+  commands: ["Lệnh", "Commands"],
+  apply: ["Áp dụng", "Apply"],
+  notDone: ["Chưa làm được: {reason}", "That did not work: {reason}"],
+  notDrawn: [
+    "Không hiển thị được tài liệu này: {reason}",
+    "This document cannot be shown: {reason}",
+  ],
+});
