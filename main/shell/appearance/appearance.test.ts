@@ -52,7 +52,7 @@ test.each([
   ["a.png", 2_000_001, null],
   ["a.gif", 10, null],
 ])("%s of %i bytes as a picture", async (name, bytes, start) => {
-  signInToDemo();
+  await signInToDemo();
   writeFileSync(file(), '{"cheDo":"dark","avatarTheoTk":{"other":"data:x","bad":7}}');
   writeFileSync(join(folder, name), Buffer.alloc(bytes));
   platform.dialogs.choices.push(join(folder, name));
