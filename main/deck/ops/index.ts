@@ -1,0 +1,15 @@
+/**
+ * Every change to an open deck is a named op, checked and applied in a transaction. `catalogue.ts` lists the ops,
+ * `registry.ts` the modules that hold them, and `engine/` what they all share.
+ */
+export { type OpName, usageOf } from "./catalogue.ts";
+export type {
+  EditOp,
+  OpFailure,
+  OpRecord,
+  OpTarget,
+  TxnRequest,
+  TxnResult,
+} from "./engine/contract.ts";
+export { resolveGroupChildId } from "./engine/targets.ts";
+export { applyOps } from "./engine/transaction.ts";

@@ -1,0 +1,14 @@
+import { lookup } from "../reader/values.ts";
+import { OP_SIGNATURES, type OpGroup } from "./catalogue.ts";
+import { OpError, type OpSpec } from "./engine/contract.ts";
+
+/** The ops of the catalogue by name, gathered from their modules. */
+const OP_REGISTRY: OpGroup = {};
+
+/** The op of a name; fails, with all names there are, when there is none. */
+export function getOp(name: string): OpSpec {
+  const spec = lookup<OpSpec | undefined>(OP_REGISTRY, name);
+  if (spec) return spec;
+  const names = Object.keys(OP_SIGNATURES).filter(known => known in OP_REGISTRY);
+  throw new OpError(`unknown op "${name}". Supported ops: [${names.join(", ")}].`);
+}

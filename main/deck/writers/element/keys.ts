@@ -1,0 +1,95 @@
+/**
+ * Model ids are new after every read. What must name an element or a slide for longer uses a key, which comes from
+ * the file itself.
+ */
+import { randomUUID } from "node:crypto";
+import {
+  appendContent,
+  editElement,
+  editOrAddChild,
+  elementXml,
+  ownAttribute,
+  xmlElement,
+} from "../../../common/xml/patch.ts";
+import type { GroupElement, SlideElement, SlideModel } from "../../model/index.ts";
+import { NAMESPACES } from "../namespaces.ts";
+import { editBranches } from "./branches.ts";
+import { groupChildSlice } from "./group-child.ts";
+
+/** The children of a p:cNvPr. */
+export const NON_VISUAL_ORDER = ["a:hlinkClick", "a:hlinkHover", "a:extLst"];
+
+/** A new random GUID, in upper case and in braces. */
+export function randomGuid(): string {
+  return `{${randomUUID().toUpperCase()}}`;
+}
+
+/** An extension with a new creation id. */
+export function creationIdExt(): string {
+  const id = xmlElement("a16:creationId", { "xmlns:a16": NAMESPACES.a16, id: randomGuid() });
+  return xmlElement("a:ext", { uri: "{FF2B5EF4-FFF2-40B4-BE49-F238E27FC236}" }, id);
+}
+
+/** What the p:cNvPr of every new element holds. */
+export function creationIdExtList(): string {
+  return xmlElement("a:extLst", {}, creationIdExt());
+}
+
+/** Gives an element a creation id unless it has one, and says whether its XML changed. */
+export function ensureCreationId({ anchor }: SlideElement): boolean {
+  const own = elementXml(anchor.originalXml, "p:cNvPr");
+  if (own === undefined || own.includes(":creationId")) return false;
+  const extension = creationIdExt();
+  const stamp = (properties: string) =>
+    editOrAddChild(properties, "a:extLst", NON_VISUAL_ORDER, list =>
+      appendContent(list, extension),
+    );
+  anchor.originalXml =
+    editBranches(anchor.originalXml, xml => editElement(xml, "p:cNvPr", stamp)) ??
+    anchor.originalXml;
+  return true;
+}
+
+function creationKey(xml: string): string | undefined {
+  const id = ownAttribute(elementXml(elementXml(xml, "p:cNvPr") ?? "", "a16:creationId"), "id");
+  const start = /^\{?([\da-f-]{8})[\da-f-]{28}\}?$/i.exec(id ?? "")?.[1];
+  return start && `e_${start.toLowerCase()}`;
+}
+
+/** The number by which animations and connectors name an element; null for the child of a group. */
+export function elementShapeId({ anchor }: SlideElement): number | null {
+  const id = ownAttribute(elementXml(anchor.originalXml, "p:cNvPr"), "id") ?? "";
+  return /^\d+$/.test(id) ? Number(id) : null;
+}
+
+/** The key from an element's number in the file. */
+export function cNvPrKey(element: SlideElement): string | null {
+  const id = element.anchor.originalXml === "" ? element.nvId : elementShapeId(element);
+  return id === undefined || id === null ? null : `e_${id}`;
+}
+
+/** An element's key: from its creation id, else from its number. */
+export function elementKey(element: SlideElement): string | null {
+  return creationKey(element.anchor.originalXml) ?? cNvPrKey(element);
+}
+
+/** `elementKey` for the child of a group, whose XML is in the group's. */
+export function childElementKey(group: GroupElement, child: SlideElement): string | null {
+  return creationKey(groupChildSlice(group, child)?.xml ?? "") ?? elementKey(child);
+}
+
+/** Whether a reference is an element's model id or one of its two keys. */
+export function matchesElementRef(element: SlideElement, ref: string): boolean {
+  if (ref === element.id) return true;
+  return ref.startsWith("e_") && (ref === elementKey(element) || ref === cNvPrKey(element));
+}
+
+/** The first element of a slide that a reference names, in any form. */
+export function findElementByRef(slide: SlideModel, ref: string): SlideElement | undefined {
+  return slide.elements.find(element => matchesElementRef(element, ref));
+}
+
+/** A slide's key: "s_12" for the part slide12.xml, wherever the slide stands. */
+export function slideKey({ path }: SlideModel): string {
+  return `s_${/slide(\d+)\.xml$/.exec(path)?.[1] ?? path.replace(/[^a-z\d]/gi, "_")}`;
+}

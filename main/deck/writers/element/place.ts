@@ -1,0 +1,37 @@
+import { splice } from "../../../common/xml/patch.ts";
+import type { GroupElement, ShapeElement, SlideElement, SlideModel } from "../../model/index.ts";
+import { editBranches, type XmlEdit } from "./branches.ts";
+import { groupChildSlice } from "./group-child.ts";
+import { serializeElement, storeElementXml } from "./serialize.ts";
+
+/** An element and where it lives: on a slide, layout or master, or in one of its groups. */
+export interface ElementPlace<Element extends SlideElement = SlideElement> {
+  readonly slide: SlideModel;
+  readonly el: Element;
+  readonly group?: GroupElement | undefined;
+}
+
+/** Whether an element is one that can be filled and can hold text. */
+export function isShape(element: SlideElement): element is ShapeElement {
+  return element.type === "text" || element.type === "shape";
+}
+
+/** The XML that is stored for an element; empty when it cannot be found in its group. */
+export function storedXml({ el, group }: ElementPlace): string {
+  return group ? (groupChildSlice(group, el)?.xml ?? "") : el.anchor.originalXml;
+}
+
+/**
+ * Edits an element's XML at once, on top of what waited behind its dirty flags. False, with nothing changed, when the
+ * edit does not fit or a child cannot be found in its group. The model is the caller's to keep in step.
+ */
+export function patchElement({ slide, el, group }: ElementPlace, edit: XmlEdit): boolean {
+  const slice = group && groupChildSlice(group, el);
+  if (group && !slice) return false;
+  const xml = editBranches(slice?.xml ?? serializeElement(el), edit);
+  if (xml === null) return false;
+  if (group && slice) group.anchor.originalXml = splice(group.anchor.originalXml, slice, xml);
+  else storeElementXml(el, xml);
+  slide.structureDirty = true;
+  return true;
+}

@@ -1,0 +1,32 @@
+import { writeFileAtomic } from "../../../common/atomic-write.ts";
+import { writeZip, zipStream } from "../../../common/zip.ts";
+import type { OpenedDeck } from "../../reader/index.ts";
+import { isSlideDirty, serializeSlide } from "./slide-xml.ts";
+
+/** Pictures and films are compressed already. */
+const isDeflated = (path: string) => /\.(xml|rels)$/i.test(path);
+
+/** The parts as they are now, with the edits of all slides. Later edits do not reach them. */
+function currentParts({ deck, archive }: OpenedDeck): Map<string, Uint8Array> {
+  const parts = new Map(archive.entries);
+  for (const slide of deck.slides.filter(isSlideDirty))
+    parts.set(slide.path, Buffer.from(serializeSlide(slide)));
+  return parts;
+}
+
+/** The bytes of the deck's file. The deck stays as dirty as it was. */
+export function serializeDeck(opened: OpenedDeck): Promise<Uint8Array> {
+  return writeZip(currentParts(opened), isDeflated);
+}
+
+/**
+ * Writes the deck, as it is at the call, to a file: all of it, or nothing and an error. The deck stays as dirty as
+ * it was; `commitDeck` follows a save that counts.
+ */
+export async function saveDeckFile(opened: OpenedDeck, path: string): Promise<void> {
+  const parts = currentParts(opened);
+  async function* pieces(): AsyncIterable<Uint8Array> {
+    yield* await zipStream(parts, isDeflated);
+  }
+  await writeFileAtomic(path, pieces(), { whenRefused: "fail" });
+}

@@ -1,0 +1,61 @@
+import { attributeOf, findTag } from "../../../common/xml/tags.ts";
+import type { PptxArchive } from "../../reader/index.ts";
+
+export const PRESENTATION_PATH = "ppt/presentation.xml";
+
+/** Stores a part, a text as UTF-8. A part that is there keeps its place in the package. */
+export function writePart(archive: PptxArchive, path: string, content: string | Uint8Array): void {
+  archive.entries.set(path, typeof content === "string" ? Buffer.from(content) : content);
+}
+
+/** Replaces a part's text by what `edit` makes of it. A missing part stays missing. */
+export function editPart(archive: PptxArchive, path: string, edit: (xml: string) => string): void {
+  const before = archive.readText(path);
+  if (before === null) return;
+  const after = edit(before);
+  if (after !== before) writePart(archive, path, after);
+}
+
+/** The largest number that the first group of a pattern finds in some texts, and at least `least`. */
+export function largestNumber(texts: Iterable<string>, pattern: RegExp, least = 0): number {
+  let largest = least;
+  for (const text of texts)
+    for (const [, digits] of text.matchAll(pattern)) largest = Math.max(largest, Number(digits));
+  return largest;
+}
+
+/**
+ * The path of the next part of a series, such as "ppt/slides/slide" and ".xml"; gaps are never filled. `series`
+ * finds the numbers in use where more parts count than those that begin with the prefix.
+ */
+export function nextPartPath(
+  archive: PptxArchive,
+  prefix: string,
+  ending: string,
+  series = new RegExp(`^${RegExp.escape(prefix)}(\\d+)\\.`, "gi"),
+): string {
+  return `${prefix}${largestNumber(archive.entries.keys(), series) + 1}${ending}`;
+}
+
+function largestId(xml: string | null, name: string, least: number): number {
+  let largest = least;
+  const text = xml ?? "";
+  for (let tag = findTag(text, name); tag; tag = findTag(text, name, tag.end))
+    largest = Math.max(largest, Number(attributeOf(text, tag, "id")) || 0);
+  return largest;
+}
+
+/** The id of the next entry of the slide list. */
+export function nextSlideId(archive: PptxArchive): number {
+  return largestId(archive.readText(PRESENTATION_PATH), "p:sldId", 255) + 1;
+}
+
+/** The id of the next master or layout: the two kinds share one series, over all masters. */
+export function nextMasterOrLayoutId(archive: PptxArchive, kind: "master" | "layout"): number {
+  const least = kind === "master" ? 2 ** 31 - 1 : 2 ** 31;
+  let largest = largestId(archive.readText(PRESENTATION_PATH), "p:sldMasterId", least);
+  for (const path of archive.entries.keys())
+    if (/^ppt\/slideMasters\/[^/]+\.xml$/.test(path))
+      largest = largestId(archive.readText(path), "p:sldLayoutId", largest);
+  return largest + 1;
+}

@@ -1,0 +1,139 @@
+import {
+  type ChildOrder,
+  childSpans,
+  childXml,
+  childXmls,
+  editChildren,
+  editOrAddChild,
+  ownAttribute,
+  putChild,
+  removeChildren,
+  replaceContent,
+  withAttributes,
+} from "../../../common/xml/patch.ts";
+import { escapeXmlText } from "../../../common/xml/tags.ts";
+import type { Color, Paragraph, TextBody, TextRun } from "../../model/index.ts";
+import { FILL_ELEMENTS, fillXml, hexColorVal, opaque } from "../paint/fill.ts";
+import {
+  editedFamilyOf,
+  FONT_SLOT_ELEMENTS,
+  hyperlinkClickXml,
+  isBreakRun,
+  LINE_BREAK,
+  rewriteTextBody,
+  runPropAttrs,
+} from "./text-xml.ts";
+
+const RUN_ELEMENTS = ["a:r", "a:br", "a:fld"];
+const RUN_ORDER = ["a:rPr", "a:pPr", "a:t"];
+const RUN_PROPERTY_ORDER: ChildOrder = [
+  "a:ln",
+  FILL_ELEMENTS,
+  ["a:effectLst", "a:effectDag"],
+  "a:highlight",
+  ["a:uLnTx", "a:uLn"],
+  ["a:uFillTx", "a:uFill"],
+  ...FONT_SLOT_ELEMENTS,
+  "a:sym",
+  "a:hlinkClick",
+  "a:hlinkMouseOver",
+  "a:rtl",
+  "a:extLst",
+];
+
+/**
+ * Writes the runs of a shape's text. Where the XML has the same runs, paragraph by paragraph, each is patched and
+ * keeps all that the model does not know; otherwise the text is written anew.
+ */
+export function patchTextRuns(text: TextBody, xml: string): string {
+  const { paragraphs } = text;
+  if (paragraphs.length === 0) return xml;
+  const stored = childXmls(childXml(xml, "p:txBody") ?? "", "a:p");
+  const linesUp =
+    stored.length === paragraphs.length &&
+    paragraphs.every((paragraph, i) => hasSameRuns(stored[i] as string, paragraph));
+  if (!linesUp) return rewriteTextBody(text, xml);
+  return editChildren(xml, "p:txBody", body =>
+    editChildren(body, "a:p", (paragraph, i) =>
+      patchParagraphRuns(paragraph, paragraphs[i] as Paragraph),
+    ),
+  );
+}
+
+/** The one run that the reader gives an empty paragraph stands for its a:endParaRPr. */
+function isEndMark(xml: string, { runs }: Paragraph): boolean {
+  const isEmpty = runs.length === 1 && runs[0]?.text === "" && !runs[0].field;
+  return isEmpty && childSpans(xml, RUN_ELEMENTS).length === 0;
+}
+
+function hasSameRuns(xml: string, paragraph: Paragraph): boolean {
+  const kindOf = (run: TextRun) => {
+    if (isBreakRun(run)) return "a:br";
+    if (run.field) return "a:fld";
+    return LINE_BREAK.test(run.text) ? "several" : "a:r";
+  };
+  const names = childSpans(xml, RUN_ELEMENTS).map(({ name }) => name);
+  return names.join() === paragraph.runs.map(kindOf).join() || isEndMark(xml, paragraph);
+}
+
+function patchParagraphRuns(xml: string, paragraph: Paragraph): string {
+  const runAt = (i: number) => paragraph.runs[i] as TextRun;
+  if (isEndMark(xml, paragraph))
+    return editOrAddChild(xml, "a:endParaRPr", ["a:pPr", "a:endParaRPr"], end =>
+      patchRunProps(end, runAt(0)),
+    );
+  return editChildren(xml, RUN_ELEMENTS, (run, i) =>
+    isBreakRun(runAt(i)) ? run : patchRunXml(run, runAt(i)),
+  );
+}
+
+function patchRunXml(xml: string, run: TextRun): string {
+  const written = editOrAddChild(xml, "a:t", RUN_ORDER, text =>
+    replaceContent(text, escapeXmlText(run.text)),
+  );
+  return editOrAddChild(written, "a:rPr", RUN_ORDER, properties => patchRunProps(properties, run));
+}
+
+function patchRunProps(properties: string, run: TextRun): string {
+  const { b, i, u, strike, baseline, sz } = runPropAttrs(run);
+  const off = (name: string, value: string) =>
+    ownAttribute(properties, name) === undefined ? undefined : value;
+  let xml = withAttributes(properties, {
+    b,
+    i,
+    u: run.underline ? u : off("u", "none"),
+    strike: strike ?? off("strike", "noStrike"),
+    baseline: baseline ?? off("baseline", "0"),
+    sz,
+  });
+  if (run.color && !run.colorFollowsTheme) xml = setRunColor(xml, run.color);
+  const typeface = editedFamilyOf(run);
+  for (const slot of typeface ? FONT_SLOT_ELEMENTS : [])
+    xml = editOrAddChild(xml, slot, RUN_PROPERTY_ORDER, font =>
+      withAttributes(font, { typeface }, "last"),
+    );
+  return syncRunHyperlink(xml, run);
+}
+
+function setRunColor(properties: string, color: Color): string {
+  const old = childXml(childXml(properties, "a:solidFill"), "a:srgbClr");
+  if (!old) return putChild(properties, fillXml(opaque(color)), RUN_PROPERTY_ORDER);
+  // The model's colour has these changes worked in: written on top of them it would be darkened twice.
+  const plain = removeChildren(
+    old,
+    childSpans(old)
+      .map(({ name }) => name)
+      .filter(name => name !== "a:alpha"),
+  );
+  const written = withAttributes(plain, { val: hexColorVal(color) });
+  return editChildren(properties, "a:solidFill", fill => replaceContent(fill, written));
+}
+
+function syncRunHyperlink(properties: string, run: TextRun): string {
+  const old = childXml(properties, "a:hlinkClick");
+  if ((ownAttribute(old, "r:id") || undefined) === run.hyperlinkRId) return properties;
+  const link = hyperlinkClickXml(run);
+  return link
+    ? putChild(properties, link, RUN_PROPERTY_ORDER)
+    : removeChildren(properties, "a:hlinkClick");
+}
