@@ -1,6 +1,7 @@
 import { basename, dirname, join } from "node:path";
 import { platform } from "../../platform/current.ts";
 import type { Dialogs, FileDialog, OpenDialog, Window } from "../../platform/index.ts";
+import { isInDriveCache, resolveDefaultSaveDir } from "./save-locations.ts";
 
 /** Where the user last opened or saved something: one folder for all dialogs of a run. */
 const lastFolders = new WeakMap<Dialogs, string>();
@@ -20,14 +21,21 @@ export async function showOpenDialogRemembered(
   return result;
 }
 
-/** Shows the save dialog in the folder used last, else in `fallbackFolder`. */
+/**
+ * Shows the save dialog in the folder used last, else in `fallbackFolder`. For a file from Drive it starts among the
+ * documents: what is saved beside the copy would be found by nobody.
+ */
 export async function showSaveDialogRemembered(
   parent: Window | undefined,
   dialog: FileDialog,
   fallbackFolder?: string,
 ): ReturnType<Dialogs["save"]> {
   const { dialogs } = platform;
-  const result = await dialogs.save(parent, startingIn(dialogs, dialog, fallbackFolder));
+  const { defaultPath = "" } = dialog;
+  const shown = isInDriveCache(defaultPath)
+    ? { ...dialog, defaultPath: join(await resolveDefaultSaveDir(), basename(defaultPath)) }
+    : startingIn(dialogs, dialog, fallbackFolder);
+  const result = await dialogs.save(parent, shown);
   if (!result.canceled && result.filePath) lastFolders.set(dialogs, dirname(result.filePath));
   return result;
 }

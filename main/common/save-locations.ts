@@ -1,6 +1,6 @@
 import { constants } from "node:fs";
 import { access, lstat, mkdir, readFile } from "node:fs/promises";
-import { basename, extname, isAbsolute, join } from "node:path";
+import { basename, extname, isAbsolute, join, resolve, sep } from "node:path";
 import { platform } from "../../platform/current.ts";
 import type { SaveTarget } from "./drive-bridge.ts";
 
@@ -11,6 +11,16 @@ export async function resolveDefaultSaveDir(): Promise<string> {
   const folder = join(platform.app.folder("documents"), "Dunmo");
   await mkdir(folder, { recursive: true });
   return folder;
+}
+
+/** Where the copies of Drive files lie. The user never looks there. */
+export function driveCacheFolder(): string {
+  return join(platform.app.folder("userData"), "drive-cache");
+}
+
+/** Whether a file lies among the copies of Drive files. */
+export function isInDriveCache(path: string): boolean {
+  return resolve(path).startsWith(resolve(driveCacheFolder()) + sep);
 }
 
 async function chosenSaveDir(): Promise<string | undefined> {

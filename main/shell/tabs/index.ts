@@ -1,5 +1,6 @@
 import { platform } from "../../../platform/current.ts";
 import { answer, listen } from "../../common/channels.ts";
+import { newestCopyOf } from "../../work/drive/index.ts";
 import { fileTypeOf } from "../files/file-types.ts";
 import { scanPersonalLibrary } from "../files/library.ts";
 import { listRecentFiles } from "../files/recent-files.ts";
@@ -16,10 +17,10 @@ export { openPathInTab, sidecarPath } from "./open-document.ts";
 /** The channels over which the main page opens, arranges and closes documents and finds files for them. */
 export function registerDocumentTabs(): void {
   answer("doctabs:list", () => shell.tabs?.list() ?? []);
-  answer("doctabs:open", (_, kind = "docs", path) => {
+  answer("doctabs:open", async (_, kind = "docs", path) => {
     if (!path) return openBlank(kind);
     // Every later list of the tabs would fail over anything else.
-    return typeof path === "string" ? openDocument(kind, path) : null;
+    return typeof path === "string" ? openDocument(kind, await newestCopyOf(path)) : null;
   });
   answer("doctabs:pick", (_, kind) => pickDocuments(kind));
   answer("doctabs:moi", (_, kind, name) => openNamed(kind, name));

@@ -1,10 +1,11 @@
 import { readdir, stat } from "node:fs/promises";
 import { basename, dirname, join, relative, sep } from "node:path";
 import { z } from "zod";
-import { platform } from "../../../platform/current.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { readJsonOrNull, writeJsonAtomic } from "../../common/json-file.ts";
+import { driveCacheFolder } from "../../common/save-locations.ts";
 import { DriveError } from "./client/errors.ts";
+import type { DriveOpenReply } from "./client/records.ts";
 
 /**
  * The copy of a Drive file on this computer, as it was when it was last in step with the site. Its record lies
@@ -38,13 +39,11 @@ const storedCopy = z.object({
 });
 
 const recordName = ".tavri-drive.json";
+/** Beside the record: the hash of what the last save wrote. */
+export const lastSaveName = ".tavri-drive.saved";
 
-function cacheFolder(): string {
-  return join(platform.app.folder("userData"), "drive-cache");
-}
-
-/** Names that Windows keeps for devices, and that of the record beside a copy. */
-const reservedName = /^((con|prn|aux|nul|com\d|lpt\d)(\.|$)|\.tavri-drive\.json$)/i;
+/** Names that Windows keeps for devices, and those of the records beside a copy. */
+const reservedName = /^((con|prn|aux|nul|com\d|lpt\d)(\.|$)|\.tavri-drive\.(json|saved)$)/i;
 
 /**
  * The name of a Drive file or folder as one path component on any system; fails for a name that is none, so
@@ -64,7 +63,7 @@ export function localName(name: string): string {
 
 /** Where the copy of an entity lies, or will lie. */
 export function copyPath(entity: string, name: string): string {
-  return join(cacheFolder(), localName(entity), localName(name));
+  return join(driveCacheFolder(), localName(entity), localName(name));
 }
 
 /** Records that a full disk did not take. */
@@ -72,13 +71,13 @@ const unstored = new Map<string, CachedCopy>();
 
 /** The record of an entity's copy, if there is one. */
 export async function readCopy(entity: string): Promise<CachedCopy | undefined> {
-  const path = join(cacheFolder(), localName(entity), recordName);
+  const path = join(driveCacheFolder(), localName(entity), recordName);
   return unstored.get(path) ?? storedCopy.safeParse(await readJsonOrNull(path)).data;
 }
 
 /** Never fails: what Drive holds does not depend on whether this computer can note it. */
 export async function writeCopy(copy: CachedCopy): Promise<void> {
-  const path = join(cacheFolder(), localName(copy.entity), recordName);
+  const path = join(driveCacheFolder(), localName(copy.entity), recordName);
   try {
     await writeJsonAtomic(path, copy);
     unstored.delete(path);
@@ -89,7 +88,7 @@ export async function writeCopy(copy: CachedCopy): Promise<void> {
 
 /** The entity in whose folder a path lies; undefined for every file that did not come from Drive. */
 export function entityAt(path: string): string | undefined {
-  const [entity, name, ...deeper] = relative(cacheFolder(), path).split(sep);
+  const [entity, name, ...deeper] = relative(driveCacheFolder(), path).split(sep);
   return entity && entity !== ".." && name && !deeper.length ? entity : undefined;
 }
 
@@ -97,17 +96,25 @@ export function entityAt(path: string): string | undefined {
 export async function copyAt(path: string): Promise<CachedCopy | undefined> {
   const entity = entityAt(path);
   const copy = entity ? await readCopy(entity) : undefined;
+  return copy && isPathOf(copy, path) ? copy : undefined;
+}
+
+/** Whether a path is that of the copy itself, and not of another file in its folder. */
+export function isPathOf({ entity, name }: CachedCopy, path: string): boolean {
   // Some systems give a name back in another Unicode form than it was written in.
-  return copy?.name.normalize() === basename(path).normalize() ? copy : undefined;
+  return entityAt(path) === localName(entity) && name.normalize() === basename(path).normalize();
 }
 
 /** The records of all copies, read one at a time: there may be thousands while the application starts. */
 export async function* allCopies(): AsyncGenerator<CachedCopy> {
-  for (const folder of await readdir(cacheFolder()).catch(() => [])) {
+  for (const folder of await readdir(driveCacheFolder()).catch(() => [])) {
     const copy = await readCopy(folder);
     if (copy) yield copy;
   }
 }
+
+/** A time that no version has: a copy that is based on it is behind whatever the site holds. */
+export const noVersion = "-";
 
 /** Notes that the file at this path is what the site holds. */
 export async function rememberInStep(
@@ -141,11 +148,17 @@ export async function hasUnsentChanges(copy: CachedCopy): Promise<boolean> {
   return (await withFileSource(path, sha256Of)) !== copy.sha256;
 }
 
+/** Whether the site holds another content than the one that the copy was made from. */
+export function isBehind(copy: CachedCopy, site: DriveOpenReply): boolean {
+  if (copy.sha256 && site.sha256) return copy.sha256 !== site.sha256;
+  return copy.fileModified !== site.file_modified;
+}
+
 /** What lies beside the copy: a document's pictures. */
 export async function companionsOf(copy: CachedCopy): Promise<string[]> {
   const folder = dirname(copyPath(copy.entity, copy.name));
   const names = await readdir(folder);
   return names
-    .filter(name => name !== copy.name && name !== recordName && !name.endsWith(".tmp"))
+    .filter(name => ![copy.name, recordName, lastSaveName].includes(name) && !name.endsWith(".tmp"))
     .map(name => join(folder, name));
 }

@@ -7,7 +7,9 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { mainBridge } from "../../../bridge/main.ts";
 import type { DriveItem, DriveResult } from "../../../bridge/records/work.ts";
 import { Refusal } from "../../../services/drive/index.ts";
+import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { setLanguage } from "../../common/translator.ts";
+import { registerAccountChannels } from "../../shell/account/index.ts";
 import { shell } from "../../shell/state.ts";
 import { registerDriveIpc } from "./channels.ts";
 import type { DriveClient } from "./client/index.ts";
@@ -15,10 +17,12 @@ import {
   createDriveBridge,
   driveEntityOfPath,
   keepOpenFiles,
+  newestCopyOf,
   releaseAllDriveLocks,
   releaseDriveLock,
   saveBackToDrive,
 } from "./index.ts";
+import { noteSave } from "./last-save.ts";
 import { renewLocks } from "./open-files.ts";
 import { DRIVE_PARTITION } from "./sign-in.ts";
 import { startServices } from "./testing.ts";
@@ -75,6 +79,12 @@ async function write(client: DriveClient, entity: string, text: string): Promise
   const source = { size: bytes.length, read: async (piece: Uint8Array) => piece.set(bytes) };
   const uploadUuid = await client.uploadStaged(crypto.randomUUID(), source, "x");
   await client.save({ entity, uploadUuid });
+}
+
+/** A save after which the application ended before it could send anything. */
+async function saveUnsent(path: string, text: string): Promise<void> {
+  writeFileSync(path, text);
+  await noteSave(path);
 }
 
 /** Lets something happen while the site's next reply to a method is on its way. */
@@ -170,6 +180,78 @@ test.each([
   expect(readFileSync(path, "utf8")).toBe("của Lan");
 });
 
+test("overwriting holds for the version that the user was asked about, and for no later one", async () => {
+  const { path, entity } = await newDocument();
+  const me = await services.elsewhere("lan.nguyen");
+  await write(me, entity, "hai");
+  const { dialogs } = services.platform;
+  dialogs.presses.push(() => write(me, entity, "ba").then(() => 0), 1);
+  writeFileSync(path, "của Lan");
+  await saveBackToDrive(path);
+  expect(dialogs.shown.at(-1)).toMatchObject({ message: expect.stringContaining("ghi bản 3") });
+  expect(await contentOf(me, entity)).toBe("ba");
+});
+
+test("a copy that is opened again is the newest, unless it has changes; a lock is named", async () => {
+  const { path, entity } = await newDocument();
+  await releaseDriveLock(path);
+  const colleague = await colleagueOf(entity);
+  await write(colleague, entity, "của Minh");
+  await colleague.openEntity(entity, "b", "write");
+  await keepOpenFiles([await newestCopyOf(path)]);
+  expect(readFileSync(path, "utf8")).toBe("của Minh");
+  const { toasts } = services.platform.system;
+  expect(toasts).toMatchObject([{ body: expect.stringContaining("Trần Văn Minh đang mở") }]);
+
+  // A tab that was quicker than Drive.
+  await releaseDriveLock(path);
+  await write(colleague, entity, "mới hơn");
+  await colleague.release(entity, "b");
+  await keepOpenFiles([path]);
+  expect(toasts.at(-1)?.title).toBe("Drive có bản mới hơn");
+
+  await saveUnsent(path, "của Lan");
+  expect(readFileSync(await newestCopyOf(path), "utf8")).toBe("của Lan");
+});
+
+test("Save As starts among the documents, and a file beside a copy is not taken for it", async () => {
+  const { path, entity } = await newDocument();
+  const { dialogs, app } = services.platform;
+  const beside = join(dirname(path), "khác.md");
+  dialogs.choices.push(beside);
+  await showSaveDialogRemembered(undefined, { defaultPath: path });
+  const defaultPath = join(app.folder("documents"), "Dunmo", "ghi chú.md");
+  expect(dialogs.shown).toEqual([{ defaultPath }]);
+
+  await saveUnsent(path, "cũ");
+  writeFileSync(beside, "mới");
+  await saveBackToDrive(beside);
+  expect(await contentOf(await services.elsewhere("lan.nguyen"), entity)).toBe("một");
+});
+
+test.each([
+  ["emptied by a power cut", "", 0],
+  ["changed by another program", "lạ", 1],
+])("a copy that was %s does not become the newest version", async (_how, found, keptAside) => {
+  const { path, entity } = await newDocument();
+  writeFileSync(path, found);
+  await sendLeftOver();
+  expect(await contentOf(await services.elsewhere("lan.nguyen"), entity)).toBe("một");
+  expect(services.platform.system.toasts).toHaveLength(keptAside);
+  expect(readFileSync(await newestCopyOf(path), "utf8")).toBe("một");
+});
+
+test("what waits is sent as soon as the user signs in", async () => {
+  const { path, entity } = await newDocument();
+  services.signOut();
+  writeFileSync(path, "hai");
+  await saveBackToDrive(path);
+  registerAccountChannels();
+  await ask("auth:login", { username: "lan.nguyen", password: services.passwordOf("lan.nguyen") });
+  const me = await services.elsewhere("lan.nguyen");
+  await vi.waitFor(async () => expect(await contentOf(me, entity)).toBe("hai"), 5000);
+});
+
 test("a file whose time nobody could ask for is not written over unseen", async () => {
   services.site.disturb("korvo_drive.api.files.open", "no-reply");
   const { path, entity, fileModified } = await newDocument();
@@ -210,7 +292,7 @@ test("the application ends after a version that is on its way", async () => {
 test("opening again sends unsent changes first, or keeps them with their pictures", async () => {
   const { path, entity } = await newDocument();
   const open = () => ask<DriveResult<{ path: string }>>("drive:mo-tep", entity, "write");
-  writeFileSync(path, "chưa gửi");
+  await saveUnsent(path, "chưa gửi");
   expect(await open()).toMatchObject({ ok: true, giaTri: { path } });
   const me = await services.elsewhere("lan.nguyen");
   expect(await contentOf(me, entity)).toBe("chưa gửi");
@@ -296,7 +378,7 @@ test("a download arrives whole, however long it waits to be read", async () => {
 test("a question about one file does not hold up the others", async () => {
   const [asked, other] = [await newDocument(), await newDocument("khác.md")];
   await write(await services.elsewhere("lan.nguyen"), asked.entity, "từ máy khác");
-  for (const { path } of [asked, other]) writeFileSync(path, "hai");
+  for (const { path } of [asked, other]) await saveUnsent(path, "hai");
   services.platform.dialogs.presses.push(() => new Promise<never>(() => {}));
   await sendLeftOver();
   expect(await contentOf(await services.elsewhere("lan.nguyen"), other.entity)).toBe("hai");

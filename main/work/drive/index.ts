@@ -8,5 +8,6 @@ export {
   releaseAllDriveLocks,
   releaseDriveLock,
 } from "./open-files.ts";
+export { newestCopyOf } from "./open-into-cache.ts";
 export { shareForCowork } from "./sharing.ts";
 export { saveBackToDrive, sendWaiting } from "./unsent.ts";

@@ -1,16 +1,15 @@
-import { constants, copyFile, cp } from "node:fs/promises";
+import { constants, copyFile, cp, stat } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import { createUnique, resolveDefaultSaveDir, uniquePath } from "../../common/save-locations.ts";
 import {
   type CachedCopy,
   companionsOf,
   copyPath,
-  readCopy,
+  noVersion,
   rememberInStep,
 } from "./cached-copies.ts";
 import { tell } from "./notices.ts";
 import { isInTab } from "./open-files.ts";
-import { inCopyTurn } from "./versions.ts";
 
 /** Puts a copy that Drive does not take among the user's documents, with the pictures it refers to. */
 export async function keepAside(copy: CachedCopy): Promise<void> {
@@ -29,15 +28,20 @@ export async function keepAside(copy: CachedCopy): Promise<void> {
 }
 
 /**
- * Takes changes of a file that Drive no longer has to the user's documents. False while the user is still
- * working on it.
+ * Takes changes of a file that Drive no longer has to the user's documents, in the copy's turn. False while the user
+ * is still working on it.
  */
-export function rescueChanges(entity: string): Promise<boolean> {
-  return inCopyTurn(entity, async () => {
-    const copy = await readCopy(entity);
-    if (!copy || isInTab(entity)) return false;
-    await keepAside(copy);
-    await rememberInStep(copyPath(entity, copy.name), copy);
-    return true;
-  });
+export async function rescueChanges(copy: CachedCopy): Promise<boolean> {
+  if (isInTab(copy)) return false;
+  await keepAside(copy);
+  await rememberInStep(copyPath(copy.entity, copy.name), copy);
+  return true;
+}
+
+/** For a copy that holds what no save wrote: that is kept aside, and the next opening fetches the site's version. */
+export async function giveUpCopy(copy: CachedCopy): Promise<void> {
+  const path = copyPath(copy.entity, copy.name);
+  const file = await stat(path);
+  if (file.size) await keepAside(copy);
+  await rememberInStep(path, { ...copy, fileModified: noVersion, sha256: null }, file);
 }

@@ -2,7 +2,7 @@ import { platform } from "../../../platform/current.ts";
 import { inTurn } from "../../common/atomic-write.ts";
 import { currentLanguage, makeTranslator } from "../../common/translator.ts";
 import { shell } from "../../shell/state.ts";
-import type { DriveError } from "./client/errors.ts";
+import type { DriveError, LockedError } from "./client/errors.ts";
 
 const translate = makeTranslator({
   vi: {
@@ -13,6 +13,10 @@ const translate = makeTranslator({
       "{who} đang mở “{name}” nên bạn chưa ghi vào được. Bản của bạn đã lưu trên máy này và sẽ được gửi khi tệp hết khoá.",
     unsentRefused: "“{name}” đã lưu trên máy này, nhưng Drive không nhận: {reason}",
     otherUser: "Tệp này được mở bằng tài khoản khác ({user}).",
+    lockedTitle: "Tệp đang được sửa ở nơi khác",
+    lockedBody: "{who} đang mở “{name}”. Thay đổi của bạn chỉ lên Drive khi tệp hết khoá.",
+    behindTitle: "Drive có bản mới hơn",
+    behindBody: "“{name}” đang mở là bản cũ. Đóng rồi mở lại để lấy bản mới.",
     sentTitle: "Đã gửi lên Drive",
     sentBody: "Bản mới của “{name}” đã có trên Drive.",
     keptTitle: "Đã giữ bản của bạn",
@@ -36,6 +40,11 @@ const translate = makeTranslator({
       "{who} has “{name}” open, so you cannot write to it yet. Your version is saved on this computer and will be sent when the file is unlocked.",
     unsentRefused: "“{name}” is saved on this computer, but Drive did not take it: {reason}",
     otherUser: "This file was opened with another account ({user}).",
+    lockedTitle: "The file is being edited elsewhere",
+    lockedBody: "{who} has “{name}” open. Your changes reach Drive only when it is unlocked.",
+    behindTitle: "Drive has a newer version",
+    behindBody:
+      "The open “{name}” is an old version. Close it and open it again to get the new one.",
     sentTitle: "Sent to Drive",
     sentBody: "The new version of “{name}” is on Drive.",
     keptTitle: "Your version was kept",
@@ -57,6 +66,11 @@ export type NoticeKey = Parameters<typeof translate>[1];
 
 export function text(key: NoticeKey, values?: Record<string, unknown>): string {
   return translate(currentLanguage(), key, values);
+}
+
+/** Who has the edit lock, as the user is told. */
+export function holderOf({ info }: LockedError): string {
+  return info.locked_by_name || info.locked_by || text("somebody");
 }
 
 /** Tells the user something that asks for no answer. */

@@ -1,6 +1,8 @@
 import { shell } from "../../shell/state.ts";
 import { withinLimit } from "./before-quit.ts";
-import { copyAt, entityAt, localName } from "./cached-copies.ts";
+import { type CachedCopy, copyAt, hasUnsentChanges, isBehind, isPathOf } from "./cached-copies.ts";
+import { LockedError } from "./client/errors.ts";
+import { holderOf, tell } from "./notices.ts";
 import { ensureDriveSession, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { copiesSettled, inCopyTurn } from "./versions.ts";
@@ -29,15 +31,15 @@ export function registerOpenFile(path: string, entity: string, user: string): vo
   openDriveFiles.set(path, { entity, user, closed: false });
 }
 
-/** Whether the user is working on the copy of an entity. */
-export function isInTab(entity: string): boolean {
+/** Whether the user is working on a copy. */
+export function isInTab(copy: CachedCopy): boolean {
   const tabs = shell.tabs?.list() ?? [];
-  return tabs.some(tab => tab.filePath && entityAt(tab.filePath) === localName(entity));
+  return tabs.some(tab => tab.filePath && isPathOf(copy, tab.filePath));
 }
 
 /**
  * Takes the documents that tabs show. A copy that was opened without the Drive pane, from the recent files or
- * after a restart, gets its edit lock back.
+ * after a restart, gets its edit lock back; the user is told when somebody else has it, or has written since.
  */
 export async function keepOpenFiles(paths: readonly string[]): Promise<void> {
   for (const path of paths) {
@@ -49,8 +51,24 @@ export async function keepOpenFiles(paths: readonly string[]): Promise<void> {
     registerOpenFile(path, entity, user);
     const session = await ensureDriveSession();
     if (!session.san || session.user !== user) continue;
-    const lock = withDrive(client => client.openEntity(entity, driveClientId(), "write"), user);
-    await lock.catch(() => {});
+    await inCopyTurn(entity, () => takeLock(path, copy));
+  }
+}
+
+async function takeLock(path: string, { entity, user, name }: CachedCopy): Promise<void> {
+  try {
+    const info = await withDrive(
+      client => client.openEntity(entity, driveClientId(), "write"),
+      user,
+    );
+    const copy = await copyAt(path);
+    // Changes of the user's own meet the newer version in the question about a conflict.
+    if (copy && isBehind(copy, info) && !(await hasUnsentChanges(copy))) {
+      tell("behindTitle", "behindBody", { name });
+    }
+  } catch (error) {
+    if (error instanceof LockedError)
+      tell("lockedTitle", "lockedBody", { name, who: holderOf(error) });
   }
 }
 

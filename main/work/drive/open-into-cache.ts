@@ -1,16 +1,20 @@
 import { randomUUID } from "node:crypto";
 import { rename, stat, unlink } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { inTurn, moveInto, writeFileAtomic } from "../../common/atomic-write.ts";
 import {
   type CachedCopy,
+  copyAt,
   copyPath,
   hasUnsentChanges,
+  isBehind,
   readCopy,
   rememberInStep,
 } from "./cached-copies.ts";
 import type { DriveOpenReply } from "./client/records.ts";
 import { keepAside } from "./keep-aside.ts";
+import { forgetLastSave, holdsOwnSave } from "./last-save.ts";
 import { isInTab, openPathOfEntity, registerOpenFile } from "./open-files.ts";
 import { withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
@@ -44,6 +48,26 @@ export function openIntoCache(
   });
 }
 
+/** How long the opening of a copy waits for a newer version. */
+const refreshLimitMs = 5000;
+
+/**
+ * Brings a copy up to date before a tab shows it, unless it has changes of its own or Drive takes too long. Gives the
+ * path to open: another one when the file was renamed on Drive, and the same for a file that is no copy.
+ */
+export async function newestCopyOf(path: string): Promise<string> {
+  const known = await copyAt(path).catch(() => undefined);
+  if (!known || isInTab(known)) return path;
+  const { entity, user } = known;
+  const refreshed = inCopyTurn(entity, async () => {
+    const copy = await copyAt(path);
+    if (!copy || (await hasUnsentChanges(copy))) return path;
+    const info = await withDrive(client => client.openEntity(entity, driveClientId()), user);
+    return isBehind(copy, info) ? copyPath(entity, (await refreshCopy(info, user)).name) : path;
+  });
+  return Promise.race([refreshed.catch(() => path), wait(refreshLimitMs, path, { ref: false })]);
+}
+
 async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCopy> {
   const { entity, file_name, file_modified, sha256, version_count, download_token } = info;
   const path = copyPath(entity, file_name || entity);
@@ -51,22 +75,23 @@ async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCo
   const earlierPath = copyPath(entity, earlier.name);
   const state = await stateOf(earlierPath);
   // What the tab shows must stay what its next save is based on.
-  if (isInTab(entity)) return earlier;
+  if (isInTab(earlier)) return earlier;
   if (await hasUnsentChanges(earlier)) {
-    const sent = await sendCopy(earlier).catch(() => undefined);
+    const sent = (await holdsOwnSave(earlier)) && (await sendCopy(earlier).catch(() => undefined));
     if (sent && earlierPath === path) return sent;
     if (!sent) await keepAside(earlier);
   }
 
   const fetched = join(dirname(path), `.${randomUUID()}.tmp`);
   const content = await withDrive(client => client.download(entity, download_token), user);
-  await writeFileAtomic(fetched, content, { flush: false });
+  await writeFileAtomic(fetched, content);
   return inTurn(earlierPath, async () => {
     // After a second click the first one's document may be open by now, or even be saved and closed again.
-    if (isInTab(entity) || (await stateOf(earlierPath)) !== state) {
+    if (isInTab(earlier) || (await stateOf(earlierPath)) !== state) {
       await unlink(fetched);
       return earlier;
     }
+    await forgetLastSave(path);
     if (earlierPath !== path) await rename(earlierPath, path).catch(() => {});
     await moveInto(fetched, path);
     return rememberInStep(path, {

@@ -29,16 +29,18 @@ export async function startServices() {
   usePlatform(platform);
   platform.partitions.byName(DRIVE_PARTITION).fetch = fetchWithCookies();
 
+  const passwordOf = (user: string) => accounts.samples.find(each => each.user === user)?.password;
+
   async function tokenOf(user: string): Promise<string> {
     const ask = async (path: string, json: object) =>
       (await httpRequest(`${accounts.url}/v1/auth/${path}`, { json })).json as Reply;
-    const password = accounts.samples.find(sample => sample.user === user)?.password;
-    const { token, challenge } = await ask("login", { username: user, password });
+    const { token, challenge } = await ask("login", { username: user, password: passwordOf(user) });
     return token ?? (await ask("login/mfa", { challenge, code: codes.at(-1) })).token;
   }
 
   return {
     platform,
+    passwordOf,
     /** The site as it runs now; another object after `cutNetwork` and `mendNetwork`. */
     get site() {
       return drive;

@@ -1,11 +1,14 @@
 /** Saves of Drive files reach the site in the background, at once or as soon as that is possible. */
 import { Emitter } from "../../../platform/signal.ts";
-import { allCopies, entityAt, hasUnsentChanges, readCopy } from "./cached-copies.ts";
+import { allCopies, entityAt, hasUnsentChanges, noVersion, readCopy } from "./cached-copies.ts";
 import { DriveError, isConflict, LockedError } from "./client/errors.ts";
-import { rescueChanges } from "./keep-aside.ts";
-import { asksToOverwrite, type NoticeKey, tell, text } from "./notices.ts";
-import { NotReadyError } from "./session.ts";
-import { sendChanges } from "./versions.ts";
+import { giveUpCopy, rescueChanges } from "./keep-aside.ts";
+import { holdsOwnSave, noteSave } from "./last-save.ts";
+import { asksToOverwrite, holderOf, type NoticeKey, tell } from "./notices.ts";
+import { NotReadyError, withDrive } from "./session.ts";
+import { inCopyTurn, sendCopy } from "./versions.ts";
+
+type Question = () => Promise<void>;
 
 /** Entities whose copies have changes that the site lacks, and whether the user has been told. */
 const waiting = new Map<string, { told: boolean }>();
@@ -25,8 +28,13 @@ export function isWaiting(entity: string): boolean {
 export async function saveBackToDrive(path: string): Promise<void> {
   const entity = entityAt(path);
   if (!entity) return;
-  if (inConflict.get(entity) === "left") inConflict.delete(entity);
-  const question = await deliver(entity);
+  const isCopy = noteSave(path);
+  // The version takes its turn now, ahead of the tab that may close next.
+  const question = await inCopyTurn(entity, async () => {
+    if (!(await isCopy)) return undefined;
+    if (inConflict.get(entity) === "left") inConflict.delete(entity);
+    return deliver(entity);
+  });
   await question?.();
 }
 
@@ -41,7 +49,7 @@ export function sendWaiting(): Promise<void> {
 async function retry(): Promise<void> {
   for (const entity of waiting.keys()) {
     if (inConflict.has(entity)) continue;
-    const question = await deliver(entity);
+    const question = await inCopyTurn(entity, () => deliver(entity));
     // The other files do not wait for the user.
     void question?.();
   }
@@ -50,32 +58,33 @@ async function retry(): Promise<void> {
 /** Finds what an earlier run could not send any more, and sends it. */
 export async function sendLeftOver(): Promise<void> {
   for await (const copy of allCopies()) {
-    const isUnsent = await hasUnsentChanges(copy).catch(() => true);
-    if (isUnsent) waiting.set(copy.entity, { told: false });
+    if (!(await hasUnsentChanges(copy).catch(() => true))) continue;
+    if (await holdsOwnSave(copy).catch(() => true)) waiting.set(copy.entity, { told: false });
+    else await inCopyTurn(copy.entity, () => giveUpCopy(copy)).catch(() => {});
   }
   await sendWaiting();
 }
 
-/** Tries to send a copy's changes. When somebody else has written meanwhile, gives the question to ask the user. */
-async function deliver(
-  entity: string,
-  overwrite = false,
-): Promise<(() => Promise<void>) | undefined> {
+/**
+ * Tries to send a copy's changes, in its turn. When somebody else has written meanwhile, gives the question to ask
+ * the user.
+ */
+async function deliver(entity: string, over?: string | null): Promise<Question | undefined> {
+  const copy = await readCopy(entity);
   try {
-    const sent = await sendChanges(entity, { overwrite });
+    const sent = copy && (await hasUnsentChanges(copy)) && (await sendCopy(copy, over));
     const { told } = waiting.get(entity) ?? {};
     waiting.delete(entity);
-    if (sent && told) tell("sentTitle", "sentBody", { name: (await readCopy(entity))?.name });
+    if (sent && told) tell("sentTitle", "sentBody", { name: sent.name });
   } catch (error) {
     const told = waiting.get(entity)?.told === true;
     waiting.set(entity, { told: true });
     if (isConflict(error)) return () => settleConflict(entity, error);
     const isGone = error instanceof DriveError && error.status === 404;
-    if (isGone && (await rescueChanges(entity).catch(() => false))) {
+    if (isGone && copy && (await rescueChanges(copy).catch(() => false))) {
       waiting.delete(entity);
       return undefined;
     }
-    const copy = await readCopy(entity);
     if (copy && !told) tell("unsentTitle", ...reasonFor(copy.name, error));
   } finally {
     deliveryTried.emit();
@@ -87,14 +96,22 @@ async function settleConflict(entity: string, error: DriveError): Promise<void> 
   const copy = await readCopy(entity);
   if (!copy || inConflict.has(entity)) return;
   inConflict.set(entity, "asking");
+  const seen = await timeOfConflict(entity, error);
   const overwrite = await asksToOverwrite(copy.name, copy.version, error).catch(() => false);
   if (!overwrite) {
     inConflict.set(entity, "left");
     return;
   }
   inConflict.delete(entity);
-  const question = await deliver(entity, true);
+  const question = await inCopyTurn(entity, () => deliver(entity, seen));
   await question?.();
+}
+
+/** The time of the version that the user is asked about: the answer holds for no later one. */
+async function timeOfConflict(entity: string, { payload }: DriveError): Promise<string | null> {
+  if (typeof payload.server_modified === "string") return payload.server_modified;
+  const found = await withDrive(client => client.versions(entity)).catch(() => undefined);
+  return found ? (found.current.file_modified ?? null) : noVersion;
 }
 
 function reasonFor(name: string, error: unknown): [NoticeKey, Record<string, unknown>] {
@@ -102,8 +119,7 @@ function reasonFor(name: string, error: unknown): [NoticeKey, Record<string, unk
     return ["unsentSignedOut", { name }];
   }
   if (error instanceof LockedError) {
-    const { locked_by, locked_by_name } = error.info;
-    return ["unsentLocked", { name, who: locked_by_name || locked_by || text("somebody") }];
+    return ["unsentLocked", { name, who: holderOf(error) }];
   }
   const refused =
     error instanceof DriveError &&

@@ -6,8 +6,7 @@ import {
   type CachedCopy,
   copyAt,
   copyPath,
-  hasUnsentChanges,
-  readCopy,
+  noVersion,
   rememberInStep,
   writeCopy,
 } from "./cached-copies.ts";
@@ -76,24 +75,14 @@ async function saveAsVersion(
   );
 }
 
-/** Sends the copy's changes. False when it has none. Fails with the reason when Drive does not take them. */
-export function sendChanges(
-  entity: string,
-  options: { overwrite?: boolean } = {},
-): Promise<boolean> {
-  return inCopyTurn(entity, async () => {
-    const copy = await readCopy(entity);
-    if (!copy || !(await hasUnsentChanges(copy))) return false;
-    await sendCopy(copy, options.overwrite);
-    return true;
-  });
-}
-
-/** For callers that have the copy's turn. Gives the copy's new record. */
-export async function sendCopy(copy: CachedCopy, overwrite = false): Promise<CachedCopy> {
+/**
+ * For callers that have the copy's turn. Gives the copy's new record; fails with the reason when Drive does not take
+ * it. `over`: the time of the version that the user has agreed to write over, null for whichever is there.
+ */
+export async function sendCopy(copy: CachedCopy, over?: string | null): Promise<CachedCopy> {
   const path = copyPath(copy.entity, copy.name);
   return withFileSource(path, async source => {
-    const expected = overwrite ? null : await baseOf(copy);
+    const expected = over === undefined ? await baseOf(copy) : over;
     const sha256 = await sha256Of(source);
     // An answer that gets lost leaves a version on the site which looks like somebody else's.
     const sending = { ...copy, unconfirmed: [...new Set([...copy.unconfirmed, sha256])] };
@@ -114,8 +103,8 @@ async function baseOf({ entity, user, fileModified, sha256 }: CachedCopy): Promi
   if (fileModified) return fileModified;
   const { current } = await withDrive(client => client.versions(entity), user);
   if (!current.file_modified || current.sha256 === sha256) return current.file_modified ?? null;
-  // Somebody has written since. A time that no version has lets the site say who.
-  return "-";
+  // Somebody has written since. This lets the site say who.
+  return noVersion;
 }
 
 /** The newest version on the site, when its content came from this copy. */

@@ -127,6 +127,21 @@ test.each([
   expect(asked).toHaveLength(attempts);
 });
 
+test("an upload that the site takes and never answers is given up, and not repeated", async () => {
+  const fetch = vi.fn(
+    (_: string, { signal }: RequestInit) =>
+      new Promise<Response>((_, reject) =>
+        signal?.addEventListener("abort", () => reject(signal.reason)),
+      ),
+  );
+  const upload = createDriveClient({ site: "http://drive", fetch })
+    .uploadStaged("u", bytesSource(new Uint8Array(1)), "a")
+    .catch(error => error);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await upload).toBeInstanceOf(OfflineError);
+  expect(fetch).toHaveBeenCalledOnce();
+});
+
 test("a cancelled upload stops before its next attempt", async () => {
   const { client, asked } = clientWith(undefined);
   const cancel = new AbortController();

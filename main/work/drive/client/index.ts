@@ -2,7 +2,7 @@ import type { z } from "zod";
 import type { ByteSource } from "../../../common/byte-source.ts";
 import { DriveError, errorOf, isRecord, OfflineError } from "./errors.ts";
 import { home, openReply, saveReply, versionList } from "./records.ts";
-import { type Chunk, chunkRequest, inChunks, type UploadOptions } from "./upload.ts";
+import { type Chunk, chunkRequest, inChunks, type UploadOptions, unlessSilent } from "./upload.ts";
 
 const DRIVE_CHUNK_SIZE = 5 * 1024 ** 2;
 
@@ -119,11 +119,10 @@ export function createDriveClient(options: DriveClientOptions) {
       const fields = fieldsOf(chunk)
         .filter(([, value]) => value !== undefined)
         .map(([name, value]) => [name, String(value)] as const);
-      const response = await ask(method, {
-        ...chunkRequest(source, chunk, fileName, fields),
-        signal: uploadOptions.signal ?? null,
+      return unlessSilent(uploadOptions.signal, async (signal, moved) => {
+        const init = { ...chunkRequest(source, chunk, fileName, fields, moved), signal };
+        return replyValue(await ask(method, init), "Tải lên lỗi");
       });
-      return replyValue(response, "Tải lên lỗi");
     });
   }
 

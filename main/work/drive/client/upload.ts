@@ -48,10 +48,31 @@ async function withRetries<T>(
     try {
       return await attempt();
     } catch (error) {
-      if (!(error instanceof OfflineError)) throw error;
+      // A site that took the chunk and says nothing may have made a file of it.
+      if (!(error instanceof OfflineError) || error instanceof SilenceError) throw error;
       await new Promise(resolve => setTimeout(resolve, Math.min(8000, 500 * 2 ** n)));
       if (n >= retries) throw error;
     }
+  }
+}
+
+/** The site neither takes more of an upload nor answers it. */
+class SilenceError extends OfflineError {}
+
+const silenceLimit = 60_000;
+
+/** Runs a request that is given up when it has not `moved` for a minute, however long it takes on a slow line. */
+export async function unlessSilent<T>(
+  cancel: AbortSignal | undefined,
+  request: (signal: AbortSignal, moved: () => void) => Promise<T>,
+): Promise<T> {
+  const silence = new AbortController();
+  const timer = setTimeout(() => silence.abort(new SilenceError()), silenceLimit);
+  try {
+    const signal = cancel ? AbortSignal.any([cancel, silence.signal]) : silence.signal;
+    return await request(signal, () => timer.refresh());
+  } finally {
+    clearTimeout(timer);
   }
 }
 
@@ -64,6 +85,7 @@ export function chunkRequest(
   { offset, size }: Chunk,
   fileName: string,
   fields: readonly (readonly [name: string, value: string])[],
+  moved: () => void,
 ): RequestInit & { headers: Record<string, string> } {
   const boundary = `----tavri${crypto.randomUUID()}`;
   const part = (name: string, rest: string) =>
@@ -89,6 +111,7 @@ export function chunkRequest(
       next = done < size ? read(done) : undefined;
       next?.catch(() => {});
       yield piece;
+      moved();
     }
     yield tail;
   }
