@@ -7,6 +7,7 @@ export function documentMembers(area: DocumentArea) {
     places: {
       drive: request(`${area}:noi-luu-trang-thai`),
       browse: request(`${area}:duyet-noi-luu`),
+      saveWaiting: send(`${area}:save-waiting`),
       whereabouts: request("document:whereabouts"),
       onMoved: event("document:whereabouts-changed", "nothing"),
     },

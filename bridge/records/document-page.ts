@@ -28,7 +28,10 @@ declare module "../define.ts" {
     /** Of the file in the asking page's tab. */
     "document:whereabouts": () => Whereabouts;
   }
-  interface Sends extends InEveryArea<"close-save-result", (saved: boolean) => void> {}
+  interface Sends
+    extends InEveryArea<"close-save-result", (saved: boolean) => void>,
+      // A further save stands behind the one under way.
+      InEveryArea<"save-waiting", () => void> {}
   interface Events extends InEveryArea<"close-save-request", () => void> {
     "document:whereabouts-changed": () => void;
   }

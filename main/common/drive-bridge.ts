@@ -12,6 +12,8 @@ export interface DriveBridge {
     bytes: Uint8Array;
     chaId: string | null;
     dacBiet?: "tai-lieu";
+    /** Aborted when the file is not wanted on Drive any more: what arrives all the same goes to its trash. */
+    signal?: AbortSignal;
   }): Promise<
     { ok: true; path: string; entity: string; fileModified?: string } | { ok: false; error: string }
   >;

@@ -15,25 +15,29 @@ export interface NewFile {
   readonly bytes: Uint8Array;
   /** Writes the file to this computer and gives its path. */
   readonly ghiMay: () => Promise<string>;
+  /** Ends the wait for Drive. */
+  readonly signal?: AbortSignal;
 }
 
 /** Saves a new file among the documents of the user's Drive, or on this computer when Drive does not take it. */
-export async function saveToDriveOrLocal({
-  bridge,
-  ten,
-  bytes,
-  ghiMay,
-}: NewFile): Promise<{ path: string; entity?: string; fileModified?: string }> {
-  if (bridge && (await driveReady(bridge)).driveSan) {
-    const saved = await bridge
-      .luuBytes({ ten, bytes, chaId: null, dacBiet: "tai-lieu" })
-      .catch(() => undefined);
-    if (saved?.ok) {
-      const { path, entity, fileModified } = saved;
-      return { path, entity, ...(fileModified === undefined ? {} : { fileModified }) };
-    }
-  }
-  return { path: await ghiMay() };
+export async function saveToDriveOrLocal(
+  file: NewFile,
+): Promise<{ path: string; entity?: string; fileModified?: string }> {
+  const { signal, ghiMay } = file;
+  const givenUp = new Promise<undefined>(resolve => {
+    signal?.addEventListener("abort", () => resolve(undefined), { once: true });
+  });
+  const saved = signal?.aborted ? undefined : await Promise.race([upload(file), givenUp]);
+  if (!saved?.ok) return { path: await ghiMay() };
+  const { path, entity, fileModified } = saved;
+  return { path, entity, ...(fileModified === undefined ? {} : { fileModified }) };
+}
+
+async function upload({ bridge, ten, bytes, signal }: NewFile) {
+  if (!bridge || !(await driveReady(bridge)).driveSan || signal?.aborted) return undefined;
+  return bridge
+    .luuBytes({ ten, bytes, chaId: null, dacBiet: "tai-lieu", ...(signal && { signal }) })
+    .catch(() => undefined);
 }
 
 type Listing = Awaited<ReturnType<DriveBridge["duyet"]>>;

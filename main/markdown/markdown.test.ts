@@ -136,6 +136,14 @@ test("the first save goes to Drive when it is ready, and leaves no second copy",
   expect(readdirSync(documents)).toEqual([]);
 });
 
+test("a Drive that stays silent does not hold up the next save", async () => {
+  markdownModule.setDriveBridge(drive({ luuBytes: () => new Promise(() => {}) }));
+  const view = open();
+  const first = save(view, "một");
+  platform.channels.tell(view.page, "markdown:save-waiting");
+  expect(await first).toEqual({ ok: true, path: join(documents, "Không tên.md") });
+});
+
 test("pictures go along to a Drive folder and lie beside the local copy", async () => {
   const view = open();
   await save(view, "");

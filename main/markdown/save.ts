@@ -2,11 +2,16 @@ import { dirname, resolve } from "node:path";
 import type { MarkdownSaveRequest, MarkdownSaveResult } from "../../bridge/records/markdown.ts";
 import type { Page } from "../../platform/index.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
-import { confirmOverwrite, dialogParent, moveToDrive } from "../common/documents/index.ts";
+import {
+  confirmOverwrite,
+  dialogParent,
+  moveToDrive,
+  offerToDrive,
+} from "../common/documents/index.ts";
 import { discardPendingAssets, pendingAssetNames, reconcileAssets } from "./assets/clean-up.ts";
 import { bringPictureBack } from "./assets/removed-pictures.ts";
 import { copyAssetsForSaveAs, discardCreatedAssets } from "./assets/save-as.ts";
-import { bringPicturesAlong, offerToDrive } from "./drive-places.ts";
+import { bringPicturesAlong } from "./drive-places.ts";
 import { imageSourcesOf } from "./references/index.ts";
 import { chosenPlace, resolveMarkdownSaveTarget } from "./save-target.ts";
 import { views } from "./views.ts";
@@ -68,7 +73,7 @@ async function save(
     throw error;
   }
   const isFirst = !place && request.mode !== "saveAs" && !previous;
-  if (isFirst) target = await offerToDrive(target);
+  if (isFirst) target = await offerToDrive(views.drive, view, target);
   else if (place?.loai === "drive") {
     const staged = target;
     target = await moveToDrive(views.drive, staged, place, to => bringPicturesAlong(staged, to));

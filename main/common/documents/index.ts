@@ -4,5 +4,11 @@ export { documentText } from "./messages.ts";
 export { PageReply } from "./page-reply.ts";
 export { confirmOverwrite, confirmRestore, confirmUnsavedClose } from "./questions.ts";
 export { RecoveryCopies } from "./recovery-copies.ts";
-export { badPlaceText, moveToDrive, pathInPlace, saveToPlace } from "./save-places.ts";
+export {
+  badPlaceText,
+  moveToDrive,
+  offerToDrive,
+  pathInPlace,
+  saveToPlace,
+} from "./save-places.ts";
 export { type DocumentView, DocumentViews, dialogParent } from "./views.ts";

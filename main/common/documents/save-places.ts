@@ -5,6 +5,8 @@ import { basename, dirname, join } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import type { DriveBridge, SaveTarget } from "../drive-bridge.ts";
 import { uniquePath } from "../save-locations.ts";
+import { saveToDriveOrLocal } from "../save-to-drive.ts";
+import type { DocumentView } from "./views.ts";
 
 export type DrivePlace = Extract<SaveTarget, { loai: "drive" }>;
 
@@ -47,6 +49,28 @@ export async function moveToDrive(
   } finally {
     await removeStaged(staged);
   }
+}
+
+/**
+ * Moves a document that was just saved for the first time to the user's Drive, when that takes it before the page's
+ * next save has to wait. Gives the path where the document is now.
+ */
+export async function offerToDrive(
+  bridge: DriveBridge | undefined,
+  { drivePatience }: DocumentView,
+  path: string,
+): Promise<string> {
+  const saved = await saveToDriveOrLocal({
+    bridge,
+    ten: basename(path),
+    bytes: await readFile(path),
+    ghiMay: async () => path,
+    signal: drivePatience.signal,
+  });
+  if (!saved.entity) return path;
+  await rm(path).catch(() => {});
+  bridge?.dangKyMo(saved.path, saved.entity, saved.fileModified);
+  return saved.path;
 }
 
 /** Lets `write` make a new file in a place, and gives the path where the document is from now on. */

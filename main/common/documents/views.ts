@@ -21,6 +21,8 @@ export interface DocumentView {
   dirty: boolean;
   /** Whether the page has saved before its tab closes. */
   readonly closeSave: PageReply<boolean>;
+  /** Aborted when a further save has waited long enough: a first save then leaves the document on this computer. */
+  readonly drivePatience: AbortController;
 }
 
 /** In what the hosts differ. */
@@ -37,6 +39,8 @@ export interface HostSettings {
 }
 
 const closeSaveLimitMs = 120_000;
+/** A save that is asked for twice must not cost the document its place on Drive. */
+const drivePatienceMs = 1500;
 
 /** The pages of one document module, each with what all hosts keep of it and with the host's own `State`. */
 export class DocumentViews<State extends object = object> {
@@ -61,6 +65,9 @@ export class DocumentViews<State extends object = object> {
     const { area } = this.#settings;
     answer(`${area}:noi-luu-trang-thai`, () => driveReady(this.drive));
     answer(`${area}:duyet-noi-luu`, (_, folder) => browseDriveFolder(this.drive, folder ?? {}));
+    listen(`${area}:save-waiting`, page => {
+      setTimeout(() => this.find(page)?.drivePatience.abort(), drivePatienceMs);
+    });
     listen(`${area}:close-save-result`, (page, saved) =>
       this.find(page)?.closeSave.settle(saved === true),
     );
@@ -83,7 +90,12 @@ export class DocumentViews<State extends object = object> {
       gone: false,
     });
     const common = { page, grantedPaths: new Set<string>(), stamps: new FileStamps(), closeSave };
-    this.#views.set(page.id, { ...common, dirty: false, ...state });
+    this.#views.set(page.id, {
+      ...common,
+      drivePatience: new AbortController(),
+      dirty: false,
+      ...state,
+    });
     page.destroyed.once(() => this.#views.delete(page.id));
     this.#keepInPlace(page);
 

@@ -1,4 +1,6 @@
 import { randomUUID } from "node:crypto";
+import { rm } from "node:fs/promises";
+import { dirname } from "node:path";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { bytesSource, sha256Of } from "../../common/byte-source.ts";
 import type { DriveBridge } from "../../common/drive-bridge.ts";
@@ -38,13 +40,14 @@ export function createDriveBridge(): DriveBridge {
 
 type NewFile = Parameters<DriveBridge["luuBytes"]>[0];
 
-async function saveNewFile({ ten, bytes, chaId, dacBiet }: NewFile) {
+async function saveNewFile({ ten, bytes, chaId, dacBiet, signal }: NewFile) {
   const source = bytesSource(bytes);
   const uuid = randomUUID();
   // Only up to the accepted upload: repeating it afterwards would make a second file.
   const { reply, user } = await withDrive(async (client, user) => {
     const parent = dacBiet === "tai-lieu" ? await documentsFolderId(client) : chaId;
     const team = await personalTeam(client);
+    signal?.throwIfAborted();
     const file = { team, parent: parent ?? undefined, file: source, fileName: ten, uuid };
     return { reply: await client.uploadNew(file), user };
   });
@@ -65,7 +68,20 @@ async function saveNewFile({ ten, bytes, chaId, dacBiet }: NewFile) {
     fileModified: fileModified ?? null,
     sha256: opened?.sha256 ?? (await sha256Of(source)),
   });
+  if (signal?.aborted) {
+    await withdraw(path, entity, user);
+    signal.throwIfAborted();
+  }
   return { path, entity, ...(fileModified === undefined ? {} : { fileModified }) };
+}
+
+/** The document has gone on elsewhere: on Drive its first state would pass for it. */
+async function withdraw(path: string, entity: string, user: string): Promise<void> {
+  await rm(dirname(path), { recursive: true, force: true });
+  await withDrive(async client => {
+    await client.release(entity, driveClientId());
+    await client.drive.trash([entity]);
+  }, user);
 }
 
 async function documentsFolderId(client: DriveClient): Promise<string> {

@@ -136,6 +136,14 @@ test("an upload that was accepted is never repeated", async () => {
   expect(services.platform.dialogs.shown).toEqual([]);
 });
 
+test("a new file that nobody waits for any more does not stay on Drive", async () => {
+  const patience = new AbortController();
+  duringCall("upload_file", () => patience.abort());
+  const file = { ten: "a.md", bytes: Buffer.from("một"), chaId: null, signal: patience.signal };
+  expect(await createDriveBridge().luuBytes(file)).toMatchObject({ ok: false });
+  expect([await list(), (await list("thung-rac")).length]).toEqual([[], 1]);
+});
+
 test("without a network a save stays on this computer, and reaches Drive after a restart", async () => {
   const { path, entity } = await newDocument();
   await services.cutNetwork();

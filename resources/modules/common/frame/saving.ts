@@ -29,8 +29,10 @@ export function useSaving(document: SavedDocument): Saving {
   const latest = useRef(document);
   latest.current = document;
   const queue = useRef(Promise.resolve(true));
+  const unfinished = useRef(0);
 
   const save = useCallback((way: SaveWay = { to: "same" }) => {
+    if (unfinished.current++) host.places.saveWaiting();
     queue.current = queue.current.then(async () => {
       setSaving(true);
       notices.clear("problem");
@@ -40,6 +42,7 @@ export function useSaving(document: SavedDocument): Saving {
         notices.problem(failed(texts.notSaved, error));
         return false;
       } finally {
+        unfinished.current--;
         setSaving(false);
       }
     });
