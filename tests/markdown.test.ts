@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Frame } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
+import { readZip } from "../main/common/zip.ts";
 import { type AccountServer, startAccountServer } from "../services/account/index.ts";
 import { type RunningDrive, startDriveServer } from "../services/drive/index.ts";
 import { type RunningApplication, startApplication, until } from "./application.ts";
@@ -98,6 +99,7 @@ test("a new note with a pasted picture goes to Drive", async () => {
   await page.evaluate(pastePicture);
   const width = () => page.evaluate('document.querySelector("article img")?.naturalWidth');
   await expect.poll(width).toBe(40);
+  await page.getByText("Ảnh chỉ nằm trên máy này").waitFor();
   await save(page);
   await expect.poll(contents).toEqual(["# Kế hoạch\n\n![](assets/image.png)"]);
   path = (await app.page.evaluate(() => tavri.docTabs.list()))[1]?.filePath ?? "";
@@ -196,4 +198,41 @@ test("a note that is saved beside the pictures of others keeps its own", async (
   expect(await field.inputValue()).toBe(saved());
   const width = () => page.evaluate('document.querySelector("article img")?.naturalWidth');
   await expect.poll(width).toBe(40);
+});
+
+test("a Word file has each picture as the preview shows it, and tells of those it lacks", async () => {
+  const { page, field } = await editor(app);
+  const drawn = async (type: string) => {
+    const canvas = 'Object.assign(document.createElement("canvas"), { width: 40, height: 30 })';
+    const address = await page.evaluate<string>(`${canvas}.toDataURL("${type}")`);
+    return Buffer.from(address.split(",")[1] ?? "", "base64");
+  };
+  const jpeg = await drawn("image/jpeg");
+  const upright = "ffe100224578696600004d4d002a00000008000101120003000000010006000000000000";
+  const pictures = {
+    "phone.jpg": Buffer.concat([
+      jpeg.subarray(0, 2),
+      Buffer.from(upright, "hex"),
+      jpeg.subarray(2),
+    ]),
+    "web.webp": await drawn("image/webp"),
+    "plan.svg": '<svg xmlns="http://www.w3.org/2000/svg" width="20" height="10"/>',
+  };
+  for (const [name, content] of Object.entries(pictures)) {
+    writeFileSync(join(folder, "Desktop", name), content);
+  }
+  await field.fill([...Object.keys(pictures), "gone.png"].map(name => `![](${name})`).join("\n"));
+  await save(page);
+  await page.getByRole("button", { name: "Xuất" }).click();
+  await page.getByText("Mở dưới dạng văn bản Word").click();
+  const notice = await page.getByText("thiếu 1 ảnh").innerText();
+
+  const file = await readZip(readFileSync(notice.slice(notice.indexOf(": ") + 2)));
+  const part = (name: string) => Buffer.from(file.get(`word/${name}`) ?? []);
+  const extents = String(part("document.xml")).matchAll(/<wp:extent cx="(\d+)" cy="(\d+)"/g);
+  const sizes = [...extents].map(([, x, y]) => `${Number(x) / 9525}x${Number(y) / 9525}`);
+  expect(sizes).toEqual(["30x40", "40x30", "20x10"]);
+  const photo = part("media/image1.jpeg");
+  const frame = photo.indexOf("ffc00011", "hex");
+  expect([photo.readUInt16BE(frame + 7), photo.readUInt16BE(frame + 5)]).toEqual([30, 40]);
 });

@@ -30,7 +30,11 @@ declare module "../define.ts" {
     "markdown:is-untitled": (path: string) => boolean;
     "markdown:pick-image": () => string | null;
     "markdown:save-image": (image: { ext: string; base64: string }) => string | null;
-    "markdown:read-image": (source: string) => { base64: string; mime: string } | null;
+    /** PNG, JPEG and GIF; with "shown" every format that the preview shows. */
+    "markdown:read-image": (
+      source: string,
+      formats?: "shown",
+    ) => { base64: string; mime: string } | null;
     "markdown:export-docx": (request: {
       base64: string;
       suggestedName?: string;

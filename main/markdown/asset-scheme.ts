@@ -4,9 +4,8 @@ import type { Page, SchemeReply } from "../../platform/index.ts";
 import { statusOf } from "../common/file-status.ts";
 import { isInsideFolder, resolveDocumentImage } from "./assets/places.ts";
 import { bringPictureBack } from "./assets/removed-pictures.ts";
+import { shownTypes } from "./images.ts";
 import { openDocumentPaths } from "./views.ts";
-
-const shown = new Set([".png", ".jpg", ".jpeg", ".gif", ".webp", ".svg", ".bmp", ".avif"]);
 
 /** Serves each page the pictures in its document's folder, under "md-asset:" and their absolute paths. */
 export function registerMdAssetProtocol(): void {
@@ -16,7 +15,7 @@ export function registerMdAssetProtocol(): void {
 async function answer(address: string, page: Page | undefined): Promise<SchemeReply> {
   const path = pathOf(address);
   if (path === undefined) return { status: 400 };
-  if (!shown.has(extname(path).toLowerCase())) return { status: 404 };
+  if (!shownTypes.has(extname(path).slice(1).toLowerCase())) return { status: 404 };
   // A text from a stranger may name any path. One outside is refused before the disk or the network is touched.
   const documents = openDocumentPaths(page).filter(document =>
     isInsideFolder(dirname(document), path),

@@ -9,12 +9,21 @@ import { bringPictureBack } from "./assets/removed-pictures.ts";
 import { markdownMessage } from "./messages.ts";
 import { views } from "./views.ts";
 
-/** The formats that a page shows and its exports embed. */
+/** The formats that a page adds, and its exports embed as they are. */
 const mediaTypes: ReadonlyMap<string, string> = new Map([
   ["png", "image/png"],
   ["jpg", "image/jpeg"],
   ["jpeg", "image/jpeg"],
   ["gif", "image/gif"],
+]);
+
+/** The formats that a page shows. */
+export const shownTypes: ReadonlyMap<string, string> = new Map([
+  ...mediaTypes,
+  ["webp", "image/webp"],
+  ["svg", "image/svg+xml"],
+  ["bmp", "image/bmp"],
+  ["avif", "image/avif"],
 ]);
 
 /** Lets the user choose a picture and puts a copy of it beside the document. Gives the reference for the text. */
@@ -52,12 +61,14 @@ export async function saveImage(
 export async function readImage(
   page: Page,
   source: string,
+  formats?: "shown",
 ): Promise<{ base64: string; mime: string } | null> {
   const { currentPath } = views.of(page);
   if (!currentPath || typeof source !== "string") return null;
   await bringPictureBack(currentPath, source);
   const path = await resolveDocumentImage(currentPath, source);
-  const mime = path && mediaTypes.get(extname(path).slice(1).toLowerCase());
+  const types = formats === "shown" ? shownTypes : mediaTypes;
+  const mime = path && types.get(extname(path).slice(1).toLowerCase());
   if (!path || !mime) return null;
   const bytes = await readFile(path).catch(() => undefined);
   return bytes ? { base64: bytes.toString("base64"), mime } : null;

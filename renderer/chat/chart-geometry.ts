@@ -37,7 +37,7 @@ export function layOutChart({ labels, datasets }: ChatChart) {
   const top = niceAxisMax(Math.max(...kept.flatMap(({ data }) => data)));
   const shown = labels.map(label => (label.length > 10 ? `${label.slice(0, 9)}…` : label));
   // Where labels would run into each other the drawing grows wider.
-  const room = Math.max(...shown.map(label => label.length)) * 5.6 + 4;
+  const room = Math.max(...shown.map(label => label.length)) * 6.2 + 6;
   const width = Math.max(chartSize.width, Math.ceil(trai + room * labels.length + phai));
   const slot = (width - trai - phai) / labels.length;
   const y = (value: number) => tren + plotHeight - (value / top) * plotHeight;

@@ -190,3 +190,19 @@ test("a Save As that cannot change the text leaves no copy", async () => {
   expect(files(join(folder, "copy"))).toEqual([]);
   expect(existsSync(join(folder, "assets", "a.png"))).toBe(true);
 });
+
+test("half a picture does not stay, and the name of one deleted by hand is not taken again", async () => {
+  const half = (path: string) =>
+    writeFile(path, "ha").then(() => Promise.reject(new Error("full")));
+  await expect(createUniqueAsset(document, "photo.png", half)).rejects.toThrow("full");
+  expect(files()).toEqual([]);
+  rmSync(join(folder, await add()));
+  expect(await add("photo.png", "another")).toBe("assets/photo-1.png");
+});
+
+test("a long neighbour, which is read away from the main loop, keeps what it shows", async () => {
+  const [shown] = [await add(), await add("other.png")];
+  writeFileSync(join(folder, "long.md"), `${"chữ ".repeat(20_000)}![](${shown})`);
+  await discardPendingAssets(document);
+  expect(files()).toEqual(["photo.png"]);
+}, 15_000);

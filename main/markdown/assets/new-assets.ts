@@ -1,8 +1,9 @@
 import { readFile, unlink } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
+import { statusOf } from "../../common/file-status.ts";
 import { imageSourcesOf } from "../references/index.ts";
-import { ensureAssetsDir, registerOwnedAsset } from "./manifest.ts";
+import { ensureAssetsDir, loadAssetManifest, registerOwnedAsset } from "./manifest.ts";
 import { assetNameFromLink } from "./places.ts";
 import { isRemovedPicture } from "./removed-pictures.ts";
 
@@ -43,12 +44,17 @@ export async function createUnder(
 ): Promise<string> {
   for (let n = 0; n < 100_000; n++) {
     const variant = assetNameVariant(name, n);
-    if (isTaken(variant) || isRemovedPicture(join(folder, variant))) continue;
+    const path = join(folder, variant);
+    // Looked at first: `create` may fail for another reason before it meets the file that is there.
+    if (isTaken(variant) || isRemovedPicture(path) || (await statusOf(path))) continue;
     try {
-      await create(join(folder, variant));
+      await create(path);
       return variant;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+      if ((error as NodeJS.ErrnoException).code === "EEXIST") continue;
+      // Half a picture is of no use, and holds the room that the disk lacks.
+      await unlink(path).catch(() => {});
+      throw error;
     }
   }
   throw new Error("markdown asset name space exhausted");
@@ -64,6 +70,8 @@ export async function createUniqueAsset(
   // A picture that is missing here may lie on the user's other computer: its reference must not show this one.
   const saved = await readFile(document, "utf8").catch(() => "");
   const meant = new Set(imageSourcesOf(saved).map(assetNameFromLink));
+  // Nor is the name of one that was deleted by hand free: other notes may still refer to it.
+  for (const { name } of (await loadAssetManifest(document)).files) meant.add(name);
   const name = await createUnder(folder, safeAssetFileName(sourceName), create, name =>
     meant.has(name),
   );

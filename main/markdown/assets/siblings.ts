@@ -1,18 +1,22 @@
-import { readdir, readFile } from "node:fs/promises";
+import { readdir } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import { withFewFiles } from "../../common/few-files.ts";
 import { type FileStatus, isUnchanged, statusOf } from "../../common/file-status.ts";
-import { scanImageReferences } from "../references/index.ts";
-import { assetNameFromLink } from "./places.ts";
+import { inWorker, WorkerError } from "../../common/worker.ts";
+import { type Mentions, oneWriting, readMentions } from "./mentions.ts";
 
 /** A larger file is not read: it may refer to anything. */
 const largestSibling = 16 * 1024 ** 2;
+/** The worst text of this size takes 20 ms. */
+const largestInMainLoop = 32 * 1024;
+
+const worker = inWorker<typeof import("./mentions.ts")>(new URL("./mentions.ts", import.meta.url), {
+  memoryMb: 1024,
+  timeMs: 5000,
+});
 
 /** What each file refers to, kept while the file stays as it was. */
 const known = new Map<string, { status: FileStatus; mentions: Mentions }>();
-
-/** The beginnings of what a text may mean by an asset, in one writing; "all" when it may mean any. */
-type Mentions = readonly string[] | "all";
 
 /**
  * Which of the candidates a Markdown file of the document's folder refers to, the document itself included. In every
@@ -49,18 +53,15 @@ async function mentionsIn(path: string): Promise<Mentions> {
   if (status.size > largestSibling) return "all";
   const before = known.get(path);
   if (before && isUnchanged(before.status, status)) return before.mentions;
-  const text = await withFewFiles(() => readFile(path, "utf8"));
-  const { ranges, ambiguousHtml } = scanImageReferences(text);
-  const references = ranges.flatMap(({ source }) => assetNameFromLink(source) ?? []);
-  // Whether a link stands in code is for a page to decide: a file that a page shows must not go.
-  const others = Array.from(text.matchAll(/assets[/\\]+([^\s/\\]+)/gi), ([, name = ""]) => name);
-  const isUnclear = ambiguousHtml || text.includes("\0");
-  const mentions = isUnclear ? "all" : [...new Set([...references, ...others].map(oneWriting))];
+  const mentions =
+    status.size > largestInMainLoop
+      ? await worker("readMentions", path).catch(unlessOverLimit)
+      : await withFewFiles(() => readMentions(path));
   known.set(path, { status, mentions });
   return mentions;
 }
 
-/** Systems that take "Ảnh.PNG" for "ảnh.png", or letters with marks of their own for whole ones, show either. */
-function oneWriting(name: string): string {
-  return name.normalize().toLowerCase();
+function unlessOverLimit(error: unknown): "all" {
+  if (error instanceof WorkerError) return "all";
+  throw error;
 }

@@ -3,6 +3,7 @@ import type { MarkdownSaveRequest } from "../../../bridge/records/markdown.ts";
 import { linkRewrites, rewriteLinks } from "../../../main/markdown/references/index.ts";
 import { filled, type SaveWay, type Saving, useSaving } from "../common/index.ts";
 import { type FileForm, fromFile, nameFrom, newFileForm, toFile } from "./file-form.ts";
+import { tellThatPicturesStay } from "./pictures.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
 import { typeInto } from "./type-into.ts";
@@ -67,6 +68,8 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
         text: changes.size ? rewriteLinks(sent, changes) : sent,
       };
       if (changes.size) rewriteField(field.current, changes);
+      // They have come along to another folder, which may be that of a file on Drive.
+      if (changes.size) void tellThatPicturesStay();
       setPath(answer.path);
       setUntitled(await tavri.document.isUntitled(answer.path));
       // Whoever typed during the save has unsaved work again.

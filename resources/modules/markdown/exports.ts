@@ -1,6 +1,8 @@
 import type { MarkdownFileResult } from "../../../bridge/records/markdown.ts";
 import { imageSourcesOf } from "../../../main/markdown/references/index.ts";
-import { base64Of, bytesOf, language } from "../common/index.ts";
+import { base64Of, language } from "../common/index.ts";
+import type { Picture } from "./docx/body.ts";
+import { pictureFor } from "./docx/pictures.ts";
 import type { DocxRequest } from "./docx/worker.ts";
 import { escaped } from "./preview/escape.ts";
 import { renderHtml } from "./preview/preview.tsx";
@@ -14,23 +16,27 @@ export interface Exported {
   readonly folder: string | undefined;
 }
 
+type ExportResult = MarkdownFileResult & { picturesLeftOut?: number };
+
 /** Writes the text as a Word file, or opens it as one at once. */
 export async function exportWord(
   text: string,
   { name }: Exported,
   mode?: "openInDocs",
-): Promise<MarkdownFileResult> {
-  const pictures = new Map<string, Blob>();
-  for (const source of new Set(imageSourcesOf(text))) {
-    const picture = await tavri.images.read(source);
-    if (picture) pictures.set(source, new Blob([bytesOf(picture.base64)], { type: picture.mime }));
+): Promise<ExportResult> {
+  const sources = new Set(imageSourcesOf(text));
+  const pictures = new Map<string, Picture>();
+  for (const source of sources) {
+    const picture = await pictureFor(source);
+    if (picture) pictures.set(source, picture);
   }
   const bytes = await makeDocx({ text, pictures });
-  return tavri.exports.docx({
+  const result = await tavri.exports.docx({
     base64: base64Of(bytes),
     suggestedName: name,
     ...(mode ? { mode } : {}),
   });
+  return { ...result, picturesLeftOut: sources.size - pictures.size };
 }
 
 function makeDocx(request: DocxRequest): Promise<Uint8Array> {

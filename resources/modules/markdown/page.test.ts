@@ -36,6 +36,7 @@ test.each([
     "H<sub>2</sub>O<BR/><img src=x><sup onclick=x>a</sup>",
     `<p>H<sub>2</sub>O<br><img src="md-asset://${around.folder}/x" alt=""><sup>a</sup></p>`,
   ],
+  ["20~25, 30~35\n2*3*4", "<p>20~25, 30~35\n2*3*4</p>"],
   ["`<b>`", "<p><code>&lt;b&gt;</code></p>"],
 ])("%j looks like %s", (text, expected) => {
   expect(html(text)).toBe(expected);

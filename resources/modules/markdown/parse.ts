@@ -1,9 +1,9 @@
 import type { Root } from "mdast";
-import remarkGfm from "remark-gfm";
 import remarkParse from "remark-parse";
 import { unified } from "unified";
+import { markdownDialect } from "../../../ui/markdown-dialect.ts";
 
-const reader = unified().use(remarkParse).use(remarkGfm).freeze();
+const reader = unified().use(remarkParse).use(markdownDialect).freeze();
 
 /** The tree of a Markdown text, with tables, task lists and footnotes. */
 export function parseMarkdown(text: string): Root {

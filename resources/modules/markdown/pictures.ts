@@ -1,5 +1,7 @@
 import { base64Of } from "../common/bytes.ts";
+import { notices } from "../common/notices.ts";
 import { tavri } from "./tavri.ts";
+import { texts } from "./texts.ts";
 
 const formats: Readonly<Record<string, string>> = {
   "image/png": "png",
@@ -29,6 +31,15 @@ export async function keepPicture(picture: Blob): Promise<string | null> {
   const kept = extension ? picture : await asPng(picture);
   const bytes = new Uint8Array(await kept.arrayBuffer());
   return tavri.images.save({ ext: extension ?? "png", base64: base64Of(bytes) });
+}
+
+let hasTold = false;
+
+/** Drive takes a note's text alone. Says so once, when the note is on Drive. */
+export async function tellThatPicturesStay(): Promise<void> {
+  if (hasTold || (await tavri.places.whereabouts()) === "computer") return;
+  hasTold = true;
+  notices.problem(texts.picturesStayHere);
 }
 
 /** Other formats, such as WebP, become PNG: exports embed only some. */

@@ -19,6 +19,14 @@ export const texts = textsOf({
     "Đã lưu tài liệu để giữ ảnh bên cạnh.",
     "The document was saved, to keep the picture beside it.",
   ],
+  picturesStayHere: [
+    "Ảnh chỉ nằm trên máy này: Drive nhận phần chữ, máy khác sẽ không thấy ảnh. Muốn gửi kèm ảnh, hãy xuất tệp Word hoặc PDF.",
+    "Pictures stay on this computer: Drive gets the text, and other computers will not show them. To pass them on, export a Word or PDF file.",
+  ],
+  picturesLeftOut: [
+    "Đã xuất, nhưng thiếu {count} ảnh không đọc được: {path}",
+    "Exported, but without {count} of its pictures, which could not be read: {path}",
+  ],
   pictureFailed: ["Không thêm được ảnh: {reason}", "The picture was not added: {reason}"],
   noPicture: ["Không thấy ảnh trên máy này", "Picture not found on this computer"],
   previewFailed: ["Không dựng được bản xem.", "The preview could not be made."],

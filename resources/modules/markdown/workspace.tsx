@@ -5,7 +5,13 @@ import { commonTexts, DocumentFrame, failed, filled, notices, titleOf } from "..
 import { useDocument } from "./document.ts";
 import { exportPdf, exportWord } from "./exports.ts";
 import { folderAddress, nameFrom } from "./file-form.ts";
-import { keepPicture, pastedPictures, pictureLink, picturesIn } from "./pictures.ts";
+import {
+  keepPicture,
+  pastedPictures,
+  pictureLink,
+  picturesIn,
+  tellThatPicturesStay,
+} from "./pictures.ts";
 import { Preview } from "./preview/preview.tsx";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
@@ -23,6 +29,7 @@ export function Workspace() {
     notices.clear("note");
     try {
       if (!path && !(await saving.save())) return;
+      let added = false;
       for (const keep of pictures) {
         const reference = await keep();
         if (!reference || !field.current) continue;
@@ -31,8 +38,10 @@ export function Workspace() {
         // Behind what is selected: whoever selects text meanwhile does not mean to replace it.
         const { selectionEnd } = field.current;
         typeInto(field.current, pictureLink(reference), selectionEnd, selectionEnd);
+        added = true;
       }
       if (!path) notices.note(texts.savedForPicture);
+      if (added) await tellThatPicturesStay();
     } catch (error) {
       notices.problem(failed(texts.pictureFailed, error));
     }
@@ -57,7 +66,10 @@ export function Workspace() {
       .during(commonTexts.exporting, () => work(field.current?.value ?? "", about))
       .catch((error: Error) => ({ ok: false as const, error: error.message }));
     if (!answer.ok) notices.problem(failed(commonTexts.notExported, answer.error));
-    else if ("path" in answer) notices.note(filled(commonTexts.exported, answer.path));
+    else if (!("path" in answer)) return;
+    else if (answer.picturesLeftOut) {
+      notices.problem(filled(texts.picturesLeftOut, answer.picturesLeftOut, answer.path));
+    } else notices.note(filled(commonTexts.exported, answer.path));
   };
   const exports = [
     { label: texts.exportWord, run: exportBy(exportWord) },

@@ -65,7 +65,7 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): Body
     let now = look;
     const html = (piece: HtmlPiece): string => {
       if ("words" in piece) return textRun(piece.words, now);
-      if ("picture" in piece) return picture(piece.picture, "");
+      if ("picture" in piece) return picture(piece.picture, "", {}, Number(piece.width));
       if (piece.tag === "br") return lineEnd;
       now = { ...look, height: heights[piece.tag] };
       return "";
@@ -112,13 +112,13 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): Body
     return `<w:hyperlink r:id="${relate("hyperlink", escapeXmlAttribute(address))}">${content}</w:hyperlink>`;
   }
 
-  function picture(source: string, alt: string, look: Look = {}): string {
+  function picture(source: string, alt: string, look: Look = {}, shownWidth = 0): string {
     const found = pictures.get(source) ?? pictures.get(decodedAddress(source));
     if (!found) return textRun(alt || source, { ...look, italic: true });
     let number = media.indexOf(found) + 1;
     if (!number) number = media.push(found);
     const id = relate("image", `media/image${number}.${found.format}`);
-    const scale = Math.min(1, textWidth / (found.width * emuPerPixel));
+    const scale = Math.min(shownWidth || found.width, textWidth / emuPerPixel) / found.width;
     const [x, y] = [found.width, found.height].map(pixels =>
       Math.round(pixels * emuPerPixel * scale),
     );
