@@ -8,6 +8,7 @@ import type { ChatAttachment, ChatRequest } from "../../../bridge/records/chat.t
 import type { MemoryPage } from "../../../platform/memory/index.ts";
 import { fixedAddresses, redirectFixedAddresses } from "../../common/fixed-addresses.ts";
 import { writeProviderKey } from "../../shell/account/ai-settings.ts";
+import { lendAccount } from "../../shell/account/index.ts";
 import { registerDocumentAgent } from "../../shell/document-agent/index.ts";
 import { writeSession } from "../../shell/session.ts";
 import { memoryWindow } from "../../shell/tabs/testing.ts";
@@ -114,6 +115,7 @@ test("a greeting needs no model", async () => {
 test("a question of the day is searched at once, and the model only writes", async () => {
   replies = [text("Không tìm được.")];
   process.env.TAVRI_ACCOUNT_URL = "http://127.0.0.1:2";
+  lendAccount();
   await chat("thời tiết hôm nay thế nào");
   delete process.env.TAVRI_ACCOUNT_URL;
   const steps = shown();
@@ -344,6 +346,7 @@ test("a tool that ends after the stop is not shown any more", async () => {
     search = response;
   });
   process.env.TAVRI_ACCOUNT_URL = web.url;
+  lendAccount();
   const turn = chat("thời tiết hôm nay thế nào");
   await vi.waitFor(() => expect(search).toBeDefined());
   await main.platform.channels.ask(main.window.page, "pirro:cancel", "req_1");

@@ -1,11 +1,11 @@
 import { httpRequest } from "../../common/http.ts";
+import { webSearch } from "../../docs-main/ai/index.ts";
 import { gatewayBaseUrl } from "../../shell/brand.ts";
 import { scanPersonalLibrary } from "../../shell/files/library.ts";
 import { authHeaders, readSession } from "../../shell/session.ts";
 import { createOfficeFileForAssistant } from "../../shell/tabs/index.ts";
 import { createAssistantDriveBridge } from "../../work/drive/index.ts";
 import { type KnowledgeResult, SEARCH_LIMIT_MS, type ToolEnvironment } from "./tool.ts";
-import { webSearch } from "./web-search.ts";
 
 /** The application's services as one turn's tools use them. */
 export function toolEnvironment(): ToolEnvironment {

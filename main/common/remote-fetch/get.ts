@@ -4,7 +4,7 @@ import { request as httpsRequest } from "node:https";
 import type { LookupFunction } from "node:net";
 
 /** A picture larger than this is no picture for a document; callers hold it in memory. */
-const MAX_BODY_BYTES = 100 * 1024 * 1024;
+export const MAX_BODY_BYTES = 100 * 1024 * 1024;
 const TIME_LIMIT_MS = 60_000;
 
 /**
@@ -15,6 +15,7 @@ export async function getFrom(
   addresses: readonly LookupAddress[],
   url: URL,
   headers: Readonly<Record<string, string>>,
+  maxBytes: number,
 ): Promise<Response | null> {
   const lookup: LookupFunction = (_host, options, found) => {
     const [first] = addresses as [LookupAddress];
@@ -32,7 +33,7 @@ export async function getFrom(
   for await (const chunk of reply) {
     chunks.push(chunk);
     size += chunk.length;
-    if (size > MAX_BODY_BYTES) return null;
+    if (size > maxBytes) return null;
   }
   const status = reply.statusCode ?? 0;
   const bodiless = status === 204 || status === 205 || status === 304;

@@ -4,7 +4,7 @@
  */
 import { setTimeout as wait } from "node:timers/promises";
 import { fixedAddresses } from "../fixed-addresses.ts";
-import { getFrom } from "./get.ts";
+import { getFrom, MAX_BODY_BYTES } from "./get.ts";
 import { publicAddressesOf } from "./public-host.ts";
 
 export { isBlockedAddress } from "./blocked-addresses.ts";
@@ -14,7 +14,7 @@ const FETCH_RETRY_DELAYS_MS = [500, 1500];
 const MAX_REDIRECTS = 5;
 
 /**
- * The reply to a GET of the address, its body read; null for an address that is refused. Tries again when the host
+ * The reply to a GET of the address, its body read; null for a refused address or too large a body. Tries again when the host
  * cannot be reached or is busy. Never fails; the reply may be an error of the host.
  */
 export async function fetchRemoteSafely(
@@ -22,13 +22,20 @@ export async function fetchRemoteSafely(
   {
     retryDelays = FETCH_RETRY_DELAYS_MS,
     maxRedirects = MAX_REDIRECTS,
-  }: { readonly retryDelays?: readonly number[]; readonly maxRedirects?: number } = {},
+    maxBytes = MAX_BODY_BYTES,
+  }: {
+    readonly retryDelays?: readonly number[];
+    readonly maxRedirects?: number;
+    readonly maxBytes?: number;
+  } = {},
 ): Promise<Response | null> {
   const headers = imageRequestHeaders(address);
   for (let attempt = 0; ; attempt++) {
-    const response = await fetchFollowingPublicRedirects(address, { maxRedirects, headers }).catch(
-      () => undefined,
-    );
+    const response = await fetchFollowingPublicRedirects(address, {
+      maxRedirects,
+      maxBytes,
+      headers,
+    }).catch(() => undefined);
     if (response === null) return null;
     const delay = retryDelays[attempt];
     if (delay === undefined || (response && !isPassing(response.status))) return response ?? null;
@@ -45,18 +52,20 @@ function isPassing(status: number): boolean {
 async function fetchFollowingPublicRedirects(
   address: string,
   {
-    maxRedirects = MAX_REDIRECTS,
-    headers = {},
+    maxRedirects,
+    maxBytes,
+    headers,
   }: {
-    readonly maxRedirects?: number;
-    readonly headers?: Readonly<Record<string, string>>;
-  } = {},
+    readonly maxRedirects: number;
+    readonly maxBytes: number;
+    readonly headers: Readonly<Record<string, string>>;
+  },
 ): Promise<Response | null> {
   let current: string | undefined = address;
   for (let request = 0; request <= maxRedirects && current; request++) {
     const addresses = await publicAddressesOf(current);
     if (!addresses) return null;
-    const response = await getFrom(addresses, new URL(current), headers);
+    const response = await getFrom(addresses, new URL(current), headers, maxBytes);
     if (!response || response.status < 300 || response.status >= 400) return response;
     const next = response.headers.get("Location");
     current = next === null ? undefined : URL.parse(next, current)?.href;

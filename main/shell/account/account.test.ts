@@ -15,8 +15,9 @@ import {
 import { type AccountServer, startAccountServer } from "../../../services/account/index.ts";
 import { type AccountSession, readSession, writeSession } from "../session.ts";
 import { memoryWindow } from "../tabs/testing.ts";
+import { createAccountAdapter } from "./adapter.ts";
 import { readAccountApiKey, writeProviderKey } from "./ai-settings.ts";
-import { createAccountAdapter, registerAccountChannels } from "./index.ts";
+import { registerAccountChannels } from "./index.ts";
 
 let server: AccountServer;
 let platform: MemoryPlatform;

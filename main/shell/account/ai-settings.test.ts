@@ -3,7 +3,8 @@ import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { usePlatform } from "../../../platform/current.ts";
 import { type MemoryPlatform, memoryPlatform } from "../../../platform/memory/index.ts";
-import { readAccountApiKey, readAiSettings, writeProviderKey } from "./ai-settings.ts";
+import { readAiSettings } from "../../docs-main/ai/settings-file.ts";
+import { readAccountApiKey, writeProviderKey } from "./ai-settings.ts";
 
 let platform: MemoryPlatform;
 let path: string;

@@ -6,7 +6,7 @@ import { submit, submitSignedIn } from "./forms.ts";
 import { refreshAccount, register, sessionStatus, signIn, signInToDemo } from "./sign-in.ts";
 import { signOut } from "./sign-out.ts";
 
-export { type AccountAdapter, createAccountAdapter } from "./adapter.ts";
+export { lendAccount } from "./lend-account.ts";
 
 /** Answers the channels of the account: signing in and out, passwords, addresses, device keys. */
 export function registerAccountChannels(): void {
