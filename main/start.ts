@@ -7,9 +7,11 @@ import { platform } from "../platform/current.ts";
 import { registerAssistant, startTopicService } from "./assistant/index.ts";
 import type { ModulePage } from "./common/document-module.ts";
 import { setLanguage } from "./common/translator.ts";
+import { registerAiIpc, setRescueFetch } from "./docs-main/ai/index.ts";
 import { registerAttachmentChannels } from "./docs-main/attachments.ts";
+import { registerProjectIpc } from "./docs-main/projects/index.ts";
 import { documentModules } from "./modules.ts";
-import { registerAccountChannels } from "./shell/account/index.ts";
+import { lendAccount, registerAccountChannels } from "./shell/account/index.ts";
 import { applyStoredTheme, registerAppearanceChannels } from "./shell/appearance/index.ts";
 import { brand } from "./shell/brand.ts";
 import { registerDocumentAgent } from "./shell/document-agent/index.ts";
@@ -35,6 +37,7 @@ import {
 } from "./shell/updater/index.ts";
 import { registerWindowChannels } from "./shell/window-channels.ts";
 import { registerComingServices } from "./work/coming-services.ts";
+import { registerCoworkIpc } from "./work/cowork/index.ts";
 import { registerDriveIpc, releaseAllDriveLocks } from "./work/drive/index.ts";
 
 /** Names the folder of a module's page and the setting that puts a development server in its place. */
@@ -65,9 +68,13 @@ export function load(): boolean {
   registerAppearanceChannels();
   registerUpdateChannels();
   registerPageServices();
+  registerCoworkIpc();
   registerInvitationChannels();
   registerEditHistoryChannels();
   registerAttachmentChannels();
+  registerAiIpc();
+  setRescueFetch((address, init) => platform.partitions.default.fetch(address, init));
+  registerProjectIpc();
   for (const module of documentModules) module.register();
   registerParloChannels();
   registerDriveIpc();
@@ -106,6 +113,7 @@ export function load(): boolean {
 export async function run(): Promise<void> {
   const { app } = platform;
   await app.ready;
+  lendAccount();
   configureSpellChecker();
   startTopicService();
   installPermissionPolicy(isParloWindow);

@@ -23,8 +23,12 @@ export async function startServices(folder: string, onLost: () => void): Promise
   const missing = (Object.keys(settings) as Name[]).filter(name => !env[settings[name]]?.trim());
   if (!missing.length) return;
 
+  const namesModelGateway = Boolean(env.DUNMO_GATEWAY_URL?.trim());
+
   function pointTo(address: (name: Name) => string): void {
     for (const name of missing) env[settings[name]] = address(name);
+    // The model of the documents is found by a setting of its own.
+    if (!namesModelGateway) env.DUNMO_GATEWAY_URL = env.TAVRI_GATEWAY_URL;
     redirectFixedAddresses({ completions: `${address("gateway")}/v1/chat/completions` });
   }
 

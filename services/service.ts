@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
+import type { Duplex } from "node:stream";
 
 /**
  * Small servers that answer on this computer where the maker's services answer in production. They check what
@@ -39,12 +40,20 @@ export function isLocalCall({ headers: { host = "", origin }, socket }: Incoming
   return isOwn && (origin === undefined || origin === `http://${host}`);
 }
 
+/** Takes or refuses a WebSocket. Pages open those themselves, so it has to check who asks. */
+export type UpgradeListener = (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
+
 /** Listens on this computer alone. */
-export async function listenLocally(answer: RequestListener, port = 0): Promise<RunningService> {
+export async function listenLocally(
+  answer: RequestListener,
+  port = 0,
+  upgrade?: UpgradeListener,
+): Promise<RunningService> {
   const server = createServer((request, response) => {
     if (isLocalCall(request)) answer(request, response);
     else response.writeHead(403, { Connection: "close" }).end();
   });
+  if (upgrade) server.on("upgrade", upgrade);
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(port, "127.0.0.1", resolve);

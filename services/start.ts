@@ -34,14 +34,17 @@ const account = await startAccountServer({
   ...(await portOf("account")),
 });
 const { accountOf } = account;
-const [gateway, drive] = await Promise.all([
-  startGateway({
-    folder: join(folder, "gateway"),
-    accountOf: token => accountOf(token) ?? demoVisitor(token),
-    ...(await portOf("gateway")),
-  }),
-  startDriveServer({ folder: join(folder, "drive"), accountOf, ...(await portOf("drive")) }),
-]);
+const drive = await startDriveServer({
+  folder: join(folder, "drive"),
+  accountOf,
+  ...(await portOf("drive")),
+});
+const gateway = await startGateway({
+  folder: join(folder, "gateway"),
+  accountOf: token => accountOf(token) ?? demoVisitor(token),
+  mayWrite: drive.mayWrite,
+  ...(await portOf("gateway")),
+});
 const addresses = { gateway: gateway.url, account: account.url, drive: drive.url };
 await writeJsonAtomic(
   portsFile,

@@ -1,13 +1,32 @@
-declare module "../define.ts" {
-  interface Requests {
-    /** Whether the user was invited to the file at this path. */
-    "cowork:co-moi": (path: string) => { vao: boolean };
-    "lich-su-tep:mo": (
-      path: string,
-      document?: unknown,
-    ) => { ok: true; version: number } | { ok: false };
-    "lich-su-tep:doc": (path: string) => { snap: unknown; log: unknown[] } | null;
-  }
+import type { RoomHistory } from "./cowork-room.ts";
+
+/** What a page needs to join a room: at `url` when there is one, else on 127.0.0.1 at `port`. */
+export interface RoomTicket {
+  port: number;
+  phong: string;
+  token: string;
+  url?: string;
 }
 
-export type {};
+export type CoworkResult = { ok: true } | { ok: false; error: string };
+type HistoryResult = { ok: true; version: number } | { ok: false };
+
+declare module "../define.ts" {
+  interface Requests {
+    /** Invites somebody, by address or user name, to a file that is open from Drive. */
+    "cowork:moi": (invitation: { duongDan: string; email: string }) => CoworkResult;
+    /** Whether the user was invited to the file at this path. */
+    "cowork:co-moi": (path: string) => { vao: boolean };
+    "cowork:vao-phong": (path: string) => RoomTicket;
+    "cowork:lich-su": (room: string) => RoomHistory | null;
+    "cowork:fork-nhanh": (
+      room: string,
+      branch: string,
+      version: number,
+      document: unknown,
+    ) => CoworkResult;
+    "lich-su-tep:mo": (path: string, document?: unknown) => HistoryResult;
+    "lich-su-tep:ghi": (path: string, steps: unknown[], restoredFrom?: number) => HistoryResult;
+    "lich-su-tep:doc": (path: string) => RoomHistory | null;
+  }
+}

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { request } from "../../bridge/define.ts";
+import { editHistoryMembers } from "../../bridge/cowork.ts";
 import { usePlatform } from "../../platform/current.ts";
 import {
   type MemoryPage,
@@ -19,7 +19,7 @@ beforeEach(() => {
   platform = memoryPlatform();
   usePlatform(platform);
   registerEditHistoryChannels();
-  const members = { mo: request("lich-su-tep:mo"), doc: request("lich-su-tep:doc") };
+  const members = editHistoryMembers;
   page = platform.windows.create({ title: "", bridge: { kind: "document", members } }).page;
 });
 
@@ -50,5 +50,17 @@ test("a stored history is read as far as it is whole, and gets no second beginni
   expect(await ask("doc", "/a.md")).toEqual({
     snap: { tai: 2, doc: "stored", luc: 1 },
     log: [{ v: 5, steps: [1, 2, 3], luc: 0 }],
+  });
+});
+
+test("edits are counted by their steps, and a restoring one says so", async () => {
+  expect(await ask("ghi", "/b.md", [1, 2, 3])).toEqual({ ok: true, version: 3 });
+  expect(await ask("ghi", "/b.md", [4], 2)).toEqual({ ok: true, version: 4 });
+  expect(await ask("ghi", "/b.md", [])).toEqual({ ok: false });
+  expect(await ask("doc", "/b.md")).toMatchObject({
+    log: [
+      { v: 3, cid: "ban-than", nguoi: "bạn" },
+      { v: 4, ghiChu: "Khôi phục về v2" },
+    ],
   });
 });

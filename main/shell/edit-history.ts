@@ -3,6 +3,7 @@ import { platform } from "../../platform/current.ts";
 import { answer } from "../common/channels.ts";
 import { roomIdForPath } from "../common/cowork-log.ts";
 import { RoomLog } from "../work/cowork/room-log.ts";
+import { readSession } from "./session.ts";
 
 /** Each file's history is opened once in a run. */
 const opened = new Map<string, Promise<RoomLog>>();
@@ -18,7 +19,7 @@ export function openEditHistory(path: string): Promise<RoomLog> {
   return opening;
 }
 
-/** Answers the channels by which document pages open and read the history of their file. */
+/** Answers the channels by which document pages open, write and read the history of their file. */
 export function registerEditHistoryChannels(): void {
   answer("lich-su-tep:mo", async (_, path, document) => {
     try {
@@ -31,6 +32,18 @@ export function registerEditHistoryChannels(): void {
       return { ok: false } as const;
     }
   });
+  answer("lich-su-tep:ghi", async (_, path, steps, restoredFrom) => {
+    if (!Array.isArray(steps) || !steps.length) return { ok: false } as const;
+    try {
+      const history = await openEditHistory(checked(path));
+      const v = history.version + steps.length;
+      const note = typeof restoredFrom === "number" && { ghiChu: `Khôi phục về v${restoredFrom}` };
+      await history.append({ v, cid: "ban-than", steps, nguoi: editHistoryAuthor(), ...note });
+      return { ok: true, version: v } as const;
+    } catch {
+      return { ok: false } as const;
+    }
+  });
   answer("lich-su-tep:doc", async (_, path) => {
     try {
       return (await openEditHistory(checked(path))).layNguon();
@@ -38,6 +51,11 @@ export function registerEditHistoryChannels(): void {
       return null;
     }
   });
+}
+
+function editHistoryAuthor(): string {
+  const session = readSession();
+  return session?.fullName || session?.user || "bạn";
 }
 
 function checked(path: unknown): string {

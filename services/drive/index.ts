@@ -7,8 +7,13 @@ import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
-import { listenLocally, type RunningService, type ServiceSettings } from "../service.ts";
-import { Download, type Methods } from "./call.ts";
+import {
+  type LocalAccount,
+  listenLocally,
+  type RunningService,
+  type ServiceSettings,
+} from "../service.ts";
+import { accessTo, Download, type Methods } from "./call.ts";
 import { browse } from "./methods/browse.ts";
 import { files } from "./methods/files.ts";
 import { sharing } from "./methods/sharing.ts";
@@ -27,6 +32,8 @@ export interface DriveSettings extends ServiceSettings {
 export interface RunningDrive extends RunningService {
   /** The next call of this method fails: with an error reply, or without a reply before or after its work. */
   disturb(method: string, how: Refusal | "no-reply" | "lost-reply"): void;
+  /** What the gateway asks before it lets somebody into a file's room. */
+  mayWrite(account: LocalAccount, entity: string): boolean;
   /** Names of the methods called so far, oldest first. */
   readonly calls: string[];
 }
@@ -106,7 +113,15 @@ export async function startDriveServer(settings: DriveSettings): Promise<Running
       else refuse(response, request.url ?? "", error);
     });
   }, settings.port);
-  return { ...service, calls, disturb: (method, how) => void disturbances.set(method, how) };
+  return {
+    ...service,
+    calls,
+    disturb: (method, how) => void disturbances.set(method, how),
+    mayWrite(account, id) {
+      const entity = site.entity(id);
+      return entity !== undefined && accessTo(site, site.userOf(account), entity).write;
+    },
+  };
 }
 
 async function readArguments(request: IncomingMessage, url: URL) {

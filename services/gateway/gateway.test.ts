@@ -94,7 +94,7 @@ test("the model's endpoint calls an offered tool once and then tells its answer"
   };
   const messages: object[] = [{ role: "user", content: "đề toán" }];
   const complete = async () => {
-    const json = { messages, tools: [tool], tool_choice: "auto" };
+    const json = { messages, tools: [tool], tool_choice: "auto", stream: true };
     const reply = await httpOpen(`${gateway.url}/v1/chat/completions`, { headers: signed(), json });
     return reply.text();
   };

@@ -4,6 +4,7 @@ import {
   listenLocally,
   type RunningService,
   type ServiceSettings,
+  type UpgradeListener,
 } from "../service.ts";
 
 export interface GatewayCall {
@@ -37,8 +38,11 @@ const maxBodyBytes = 40 * 1024 * 1024;
 export function serve(
   routes: Readonly<Record<string, Route>>,
   { port, accountOf }: ServiceSettings,
+  upgrade: UpgradeListener,
 ): Promise<RunningService> {
-  return listenLocally(async (request, response) => {
+  return listenLocally(reply, port, upgrade);
+
+  async function reply(request: IncomingMessage, response: ServerResponse): Promise<void> {
     try {
       const value = await answer(request, response);
       if (!response.headersSent) sendJson(response, 200, value ?? {});
@@ -51,7 +55,7 @@ export function serve(
       if (request.headers.accept === "text/event-stream") response.writeHead(status).end(message);
       else sendJson(response, status, { message, detail: { message_vi: message } });
     }
-  }, port);
+  }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<unknown> {
     const { pathname, searchParams } = new URL(request.url ?? "/", "http://local");

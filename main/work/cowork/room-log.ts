@@ -1,94 +1,112 @@
-import { mkdir, readFile } from "node:fs/promises";
-import { join } from "node:path";
-import { writeFileAtomic } from "../../common/atomic-write.ts";
-import { readJsonOrNull } from "../../common/json-file.ts";
+import { appendFile, mkdir, rm } from "node:fs/promises";
+import type { RoomCommit, RoomHistory, RoomSnapshot } from "../../../bridge/records/cowork-room.ts";
+import { inTurn } from "../../common/atomic-write.ts";
+import { endsTorn, parseJsonLines, toJsonLines } from "../../common/json-lines.ts";
+import { recordOf, tryParseJson } from "../../common/loose-values.ts";
+import { readRoomFile, roomFileStem, writeRoomFileAtomic } from "./room-files.ts";
 
-/** The edits that one person made at once. */
-export interface RoomCommit {
-  /** The version after them: every step counts one. */
-  v: number;
-  cid: string;
-  steps: unknown[];
-  nguoi?: string;
-  ghiChu?: string;
-  luc: number;
-}
-
-/** A whole document as it was at a version. */
-export interface RoomSnapshot {
-  tai: number;
-  doc: unknown;
-  luc: number;
-}
-
-export interface RoomHistory {
-  snap: RoomSnapshot | null;
-  log: RoomCommit[];
-}
-
-/** The stored history of one document: a snapshot, and the commits after it. */
+/** The stored history of one document: a snapshot, and the commits after it. Writes take effect in their order. */
 export class RoomLog {
+  readonly #stem: string;
   readonly #logFile: string;
   readonly #snapFile: string;
   #snap: RoomSnapshot | null = null;
   #log: RoomCommit[] = [];
+  /** Held, but not in the file yet. They go before any later commit, so that the file has no hole. */
+  readonly #unwritten: RoomCommit[] = [];
+  #mayEndTorn = false;
+  #snapshots: Promise<unknown> = Promise.resolve();
 
-  private constructor(folder: string, room: string) {
-    this.#logFile = join(folder, `${room}.log.jsonl`);
-    this.#snapFile = join(folder, `${room}.snap.json`);
+  private constructor(stem: string) {
+    this.#stem = stem;
+    this.#logFile = `${stem}.log.jsonl`;
+    this.#snapFile = `${stem}.snap.json`;
   }
 
-  /** Opens a room's history, which may be empty. Damaged lines are passed over. */
-  static async mo(folder: string, room: string): Promise<RoomLog> {
+  /** Opens the history of a room's branch, which may be empty. Damaged lines are passed over. */
+  static async mo(folder: string, room: string, branch?: string): Promise<RoomLog> {
     await mkdir(folder, { recursive: true });
-    const opened = new RoomLog(folder, room);
-    const snap = (await readJsonOrNull(opened.#snapFile)) as RoomSnapshot | null;
-    if (snap && typeof snap.tai === "number" && snap.tai >= 0) opened.#snap = snap;
-    const text = await readFile(opened.#logFile, "utf8").catch(() => "");
-    opened.#log = text
-      .split("\n")
-      .flatMap(parseCommit)
-      .filter(commit => commit.v > opened.#start);
+    const opened = new RoomLog(roomFileStem(folder, room, branch));
+    await inTurn(opened.#stem, () => opened.#read());
     return opened;
   }
 
-  get #start(): number {
-    return this.#snap?.tai ?? 0;
-  }
-
   get version(): number {
-    return this.#log.at(-1)?.v ?? this.#start;
+    return this.#log.at(-1)?.v ?? this.#snap?.tai ?? 0;
   }
 
   layNguon(): RoomHistory {
     return { snap: this.#snap, log: this.#log };
   }
 
+  /** Holds a commit at once; resolves when it is written. After a failure the next write takes it along. */
+  append(commit: RoomCommit): Promise<void> {
+    const stored = { ...commit, luc: Date.now() };
+    this.#log.push(stored);
+    this.#unwritten.push(stored);
+    return this.#flush();
+  }
+
   /** Stores the document as it was at a version; the commits up to there are no longer needed. */
   async snapshot(doc: unknown, tai: number): Promise<void> {
     if (tai > this.version) throw new Error(`snapshot tại ${tai} vượt version ${this.version}`);
-    const snap = { tai, doc, luc: Date.now() };
-    // The snapshot first: a stop in between leaves commits that reading drops.
-    await write(this.#snapFile, JSON.stringify(snap));
-    this.#snap = snap;
-    this.#log = this.#log.filter(commit => commit.v > tai);
-    await write(this.#logFile, this.#log.map(commit => `${JSON.stringify(commit)}\n`).join(""));
+    const storing = this.#snapshots.then(() => this.#store({ tai, doc, luc: Date.now() }));
+    this.#snapshots = storing.catch(() => {});
+    await storing;
   }
-}
 
-function write(path: string, text: string): Promise<void> {
-  return writeFileAtomic(path, text, {
-    whenRefused: "fail",
-    retryAfter: Array.from({ length: 8 }, () => 50),
-  });
-}
+  /** Forgets all that is stored. */
+  clear(): Promise<void> {
+    this.#snap = null;
+    this.#log = [];
+    return inTurn(this.#stem, async () => {
+      for (const file of [this.#logFile, this.#snapFile]) await rm(file, { force: true });
+    });
+  }
 
-function parseCommit(line: string): RoomCommit[] {
-  try {
-    const commit = JSON.parse(line) as RoomCommit;
-    const whole = typeof commit.v === "number" && Array.isArray(commit.steps);
-    return whole ? [{ ...commit, luc: commit.luc ?? 0 }] : [];
-  } catch {
-    return [];
+  /** Resolves when all that is held is on the disk. */
+  async dong(): Promise<void> {
+    await this.#snapshots;
+    await this.#flush();
+  }
+
+  async #read(): Promise<void> {
+    const snap = recordOf(tryParseJson(await readRoomFile(this.#snapFile)));
+    if (typeof snap.tai === "number" && snap.tai >= 0) this.#snap = snap as unknown as RoomSnapshot;
+    const text = await readRoomFile(this.#logFile);
+    this.#mayEndTorn = endsTorn(text);
+    for (const line of parseJsonLines(text)) {
+      // A write that failed halfway and was made again leaves some lines twice.
+      if (typeof line.v !== "number" || !Array.isArray(line.steps) || line.v <= this.version)
+        continue;
+      this.#log.push({ ...line, luc: line.luc ?? 0 } as RoomCommit);
+    }
+  }
+
+  #flush(): Promise<void> {
+    return this.#writeHeld(async () => {
+      if (!this.#unwritten.length) return;
+      const lines = (this.#mayEndTorn ? "\n" : "") + toJsonLines(this.#unwritten);
+      this.#mayEndTorn = true;
+      await appendFile(this.#logFile, lines);
+      this.#mayEndTorn = false;
+    });
+  }
+
+  async #store(snap: RoomSnapshot): Promise<void> {
+    // The snapshot first: a stop in between leaves commits that reading drops. Appends go on meanwhile.
+    await writeRoomFileAtomic(this.#snapFile, JSON.stringify(snap));
+    this.#snap = snap;
+    this.#log = this.#log.filter(commit => commit.v > snap.tai);
+    await this.#writeHeld(() => writeRoomFileAtomic(this.#logFile, toJsonLines(this.#log)));
+  }
+
+  /** Runs a write that covers every commit held when it begins. */
+  #writeHeld(write: () => Promise<void>): Promise<void> {
+    return inTurn(this.#stem, async () => {
+      const covered = this.#unwritten.length;
+      await write();
+      this.#unwritten.splice(0, covered);
+    });
   }
 }

@@ -40,6 +40,8 @@ export async function startServices() {
 
   return {
     platform,
+    folder,
+    accountOf: accounts.accountOf,
     passwordOf,
     /** The site as it runs now; another object after `cutNetwork` and `mendNetwork`. */
     get site() {

@@ -1,0 +1,18 @@
+import { packed, request } from "./define.ts";
+import type {} from "./records/index.ts";
+
+/** The area `cowork` of a document page: invitations, and the way into its file's room. */
+export const coworkMembers = {
+  invite: packed("cowork:moi", "duongDan", "email"),
+  isInvited: request("cowork:co-moi"),
+  ticket: request("cowork:vao-phong"),
+  history: request("cowork:lich-su"),
+  fork: request("cowork:fork-nhanh"),
+};
+
+/** The area `editHistory` of a document page: the user's own edits of its file. */
+export const editHistoryMembers = {
+  open: request("lich-su-tep:mo"),
+  append: request("lich-su-tep:ghi"),
+  read: request("lich-su-tep:doc"),
+};

@@ -1,0 +1,48 @@
+/**
+ * Several people in one document. A file of Drive has its room on the gateway; any other, and any while the gateway
+ * is away, has one on this computer. The page speaks with the room itself.
+ */
+import type { CoworkResult, RoomTicket } from "../../../bridge/records/cowork.ts";
+import { answer } from "../../common/channels.ts";
+import { roomIdForPath } from "../../common/cowork-log.ts";
+import { errorMessage, stringOf } from "../../common/loose-values.ts";
+import { driveEntityOfPath } from "../drive/index.ts";
+import { gatewayHistory, gatewayRoom, isGatewayRoom } from "./gateway.ts";
+import { invite } from "./invite.ts";
+import { localCoworkServer, startLocalCoworkServer } from "./local-server.ts";
+
+export function registerCoworkIpc(): void {
+  answer("cowork:moi", (_, invitation) =>
+    resultOf(invite(stringOf(invitation?.duongDan), stringOf(invitation?.email))),
+  );
+  answer("cowork:vao-phong", (_, path) => ticketFor(stringOf(path)));
+  answer("cowork:lich-su", async (_, room) => {
+    if (!stringOf(room)) return null;
+    if (isGatewayRoom(room)) return gatewayHistory(room);
+    return (await localCoworkServer())?.lichSu(room) ?? null;
+  });
+  answer("cowork:fork-nhanh", async (_, room, branch, version, document) => {
+    const server = await localCoworkServer();
+    if (!server || !stringOf(room) || typeof branch !== "string" || typeof version !== "number") {
+      return { ok: false, error: "tham số sai" } as const;
+    }
+    return resultOf(server.forkNhanh(room, branch, version, document));
+  });
+}
+
+async function ticketFor(path: string): Promise<RoomTicket> {
+  if (!path) throw new Error("Tệp chưa lưu");
+  const entity = driveEntityOfPath(path);
+  const shared = entity && (await gatewayRoom(entity));
+  if (shared) return { port: 0, ...shared };
+  const server = await startLocalCoworkServer();
+  const phong = roomIdForPath(path);
+  return { port: server.port, token: server.tokenChoPhong(phong), phong };
+}
+
+function resultOf(work: Promise<void>): Promise<CoworkResult> {
+  return work.then(
+    () => ({ ok: true }),
+    error => ({ ok: false, error: errorMessage(error) }),
+  );
+}
