@@ -71,6 +71,8 @@ export class Editor {
     if (message.t === "init") {
       if (message.base) this.doc = message.base as unknown[];
       for (const commit of message.log) this.#apply(commit);
+      // What was sent just before a connection broke may be part of the base by now.
+      this.pending = this.pending.filter(step => !this.doc.includes(step));
       this.#version = message.version;
       this.#state = "idle";
     } else if (message.t === "can-base") {
