@@ -4,6 +4,7 @@ const elsewhere = ["node_modules", "dist", ".tavri"];
 
 export default defineConfig({
   test: {
+    globalSetup: "tests/temporary-folder.ts",
     projects: [
       {
         test: { name: "units", include: ["**/*.test.{ts,tsx}"], exclude: [...elsewhere, "tests"] },

@@ -72,6 +72,7 @@ const members = {
     maximize: request("window:maximize"),
     close: request("window:close"),
     isMaximized: request("window:isMaximized"),
+    menu: request("window:menu"),
   },
   files: {
     pathOf: pathOfFile(),

@@ -110,6 +110,7 @@ export interface LoadOptions {
 
 export interface PageGone {
   readonly reason: "crashed" | "killed" | "out-of-memory";
+  /** 0 when unknown, as for a page in a browser's frame. */
   readonly exitCode: number;
 }
 
@@ -524,7 +525,7 @@ export interface Partition {
   /** Judges requests and checks alike. */
   setPermissionRule(rule: PermissionRule): void;
   /**
-   * Like `fetch`, with this partition's cookies, which are kept on disk. From `ready` on, every request of the process
+   * Like `fetch`, with this partition's cookies, which are kept on disk. From `ready` on, every `fetch` of the process
    * trusts the system's certificates and takes its proxy, unless a script (PAC) chooses that. Failures are Node's.
    */
   fetch(address: string, init?: RequestInit): Promise<Response>;

@@ -26,11 +26,6 @@ export class Emitter<T = void> implements Signal<T> {
     return stop;
   }
 
-  /** Whether anybody would hear of it now. */
-  isHeard(): boolean {
-    return this.#listeners.size > 0;
-  }
-
   emit(value: T): void {
     for (const entry of [...this.#listeners]) {
       if (!this.#listeners.has(entry)) continue;

@@ -3,7 +3,7 @@
  * application. Ends with one line that counts them.
  */
 import { spawnSync } from "node:child_process";
-import { mkdtempSync, readFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
@@ -18,6 +18,7 @@ step("types of the pages", ["tsc", "-p", "tsconfig.page.json"]);
 step("pages", ["node", "scripts/build.ts", "--stale"]);
 tests("units");
 tests("application");
+rmSync(folder, { recursive: true });
 
 console.log(`\n${passed} passed, ${failed} failed`);
 process.exit(failed === 0 ? 0 : 1);

@@ -42,6 +42,8 @@ declare module "../define.ts" {
     "window:maximize": () => void;
     "window:close": () => void;
     "window:isMaximized": () => boolean;
+    /** Opens the application menu at a place in the page. */
+    "window:menu": (x: number, y: number) => void;
     "files:pending-telvo": () => boolean;
     "files:pending-zunda": () => boolean;
     "deeplink:pending": () => DeepLinkTarget | null;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { MemoryWindow } from "../../platform/memory/index.ts";
+import { platform } from "../../platform/current.ts";
+import type { MemoryPlatform, MemoryWindow } from "../../platform/memory/index.ts";
 import { createMainWindow } from "./main-window.ts";
 import { shell } from "./state.ts";
 import { memoryWindow } from "./tabs/testing.ts";
@@ -28,6 +29,14 @@ test("the window closes when each document has agreed, and asks once at a time",
   expect(shell.mainWindow).toBeUndefined();
 });
 
+test("a file that arrives while the documents are asked keeps the window open", async () => {
+  shell.tabs?.open("docs", "/a.docx");
+  answers.set("/a.docx", async () => Boolean(shell.tabs?.open("pdf", "/b.pdf")));
+  window.close();
+  await new Promise(setImmediate);
+  expect([window.isDestroyed(), shell.tabs?.activeDoc()?.kind]).toEqual([false, "pdf"]);
+});
+
 test.each([
   ["persist:tavri-site:a.example", "HTTPS://a.example/", true],
   ["", "https://a.example/", false],
@@ -38,14 +47,18 @@ test.each([
   expect(refuse).toHaveBeenCalledTimes(embedded ? 0 : 1);
 });
 
-test("a main page that crashes is loaded anew, but not one that cannot run", async () => {
+test("a main page that crashes is loaded anew, and after a second crash when the user says so", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
   const crash = async () => {
     window.page.gone.emit({ reason: "crashed", exitCode: 0 });
     await Promise.resolve();
     return window.page.loads.length;
   };
+  const pressed = Promise.withResolvers<number>();
+  (platform as MemoryPlatform).dialogs.presses.push(() => pressed.promise);
   vi.advanceTimersByTime(60_000);
   expect([await crash(), await crash()]).toEqual([2, 2]);
+  pressed.resolve(0);
+  await vi.waitFor(() => expect(window.page.loads.length).toBe(3));
   vi.useRealTimers();
 });

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { mainBridge } from "../../bridge/main.ts";
 import { platform } from "../../platform/current.ts";
-import type { Page, Refusable } from "../../platform/index.ts";
+import type { MessageBox, Page, Refusable, Window } from "../../platform/index.ts";
 import type { ShellHooks } from "../common/document-module.ts";
 import { documentModules, moduleFor } from "../modules.ts";
 import {
@@ -48,6 +48,7 @@ export function createMainWindow(): void {
     frame: "hidden-title",
     bridge: mainBridge,
     embedsSites: true,
+    downloads: true,
     ...(existsSync(icon) ? { icon } : {}),
   });
   guardSites(window.page);
@@ -74,7 +75,7 @@ export function createMainWindow(): void {
   });
 
   loadMainPage(window.page);
-  bringBack(window.page);
+  bringBack(window);
 }
 
 function loadMainPage(page: Page): void {
@@ -89,17 +90,24 @@ function loadMainPage(page: Page): void {
 }
 
 /** Loads the main page anew when it has crashed: the open documents go on, but only it can show them. */
-function bringBack(page: Page): void {
-  let loadedAt = 0;
-  page.loaded.on(() => {
-    loadedAt = Date.now();
-  });
-  page.gone.on(({ reason }) => {
+function bringBack(window: Window): void {
+  const { page } = window;
+  let broughtBackAt = 0;
+  page.gone.on(async ({ reason }) => {
     console.error("[tavri] the main page is gone:", reason);
-    // One that crashes as soon as it has loaded would go on doing so.
-    if (Date.now() - loadedAt > 5000) loadMainPage(page);
+    // One that crashes as soon as it has loaded would go on doing so: the user sets the pace.
+    if (Date.now() - broughtBackAt < 5000) await platform.dialogs.message(window, crashedAgain);
+    broughtBackAt = Date.now();
+    if (!page.isDestroyed()) loadMainPage(page);
   });
 }
+
+const crashedAgain: MessageBox = {
+  kind: "error",
+  message: `Giao diện ${brand.productName} lại gặp sự cố.`,
+  detail: "Các tài liệu đang mở vẫn còn nguyên.",
+  buttons: ["Tải lại"],
+};
 
 /** Embedded sites are the maker's, over the web, in partitions of their own. */
 function guardSites(page: Page): void {

@@ -9,6 +9,7 @@ export function registerWindowChannels(): void {
   answer("window:maximize", page => toggleMaximized(windowFor(page)));
   answer("window:close", page => windowFor(page)?.close());
   answer("window:isMaximized", page => windowFor(page)?.isMaximized() ?? false);
+  answer("window:menu", (page, x, y) => platform.menus.popUp(page, { x, y }));
 }
 
 function windowFor(page: Page): Window | undefined {

@@ -2,7 +2,9 @@ import { homedir } from "node:os";
 import type { Application, KnownFolder } from "../index.ts";
 import { Emitter, type Refusable, refused, type Signal } from "../signal.ts";
 import type { Core } from "./core.ts";
+import { laterStarts } from "./later-starts.ts";
 import { SingleInstance } from "./single-instance.ts";
+import { useSystemNetwork } from "./system/network.ts";
 import { userFolders } from "./user-folders.ts";
 import { openAhead } from "./windows/window.ts";
 
@@ -30,8 +32,8 @@ export class ChromiumApplication implements Application {
   readonly locale = Intl.DateTimeFormat().resolvedOptions().locale;
   readonly ready: Promise<void>;
   readonly secondInstance: Signal<readonly string[]>;
-  readonly openUrl = new Emitter<string>();
-  readonly activate = new Emitter();
+  readonly openUrl: Signal<string>;
+  readonly activate: Signal;
   readonly beforeQuit = new Emitter<Refusable>();
   readonly quitGivenUp = new Emitter();
   readonly willQuit = new Emitter();
@@ -52,9 +54,12 @@ export class ChromiumApplication implements Application {
     this.packaged = settings.packaged === true;
     this.#folders = { ...userFolders(settings.folders.home ?? homedir()), ...settings.folders };
     this.#instance = new SingleInstance(this.#folders.userData);
-    this.secondInstance = this.#instance.second;
-    this.ready = core.sites.start();
-    for (const signal of ["SIGTERM", "SIGINT"]) process.on(signal, () => this.quit());
+    const starts = laterStarts(this.#instance, `${settings.name.toLowerCase()}:`);
+    this.secondInstance = starts.secondInstance;
+    this.openUrl = starts.openUrl;
+    this.activate = starts.activate;
+    this.ready = Promise.all([core.sites.start(), useSystemNetwork()]).then(() => {});
+    for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.on(signal, () => this.quit());
   }
 
   folder(which: KnownFolder): string {
@@ -91,6 +96,7 @@ export class ChromiumApplication implements Application {
       this.quitGivenUp.emit();
       return;
     }
+    this.#instance.takeNoMore();
     this.willQuit.emit();
     void this.#end();
   }

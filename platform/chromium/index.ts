@@ -11,10 +11,12 @@ import type { Language } from "./page/contract.ts";
 import { text } from "./page/texts.ts";
 import { ChromiumSchemes } from "./sites/schemes.ts";
 import { answerFile, SiteServer } from "./sites/site-server.ts";
+import { ChromiumClipboard } from "./system/clipboard.ts";
+import { ChromiumImages } from "./system/images.ts";
 import { ChromiumPartitions } from "./system/partitions.ts";
+import { ChromiumScreens } from "./system/screens.ts";
 import { KeyringSecrets } from "./system/secret-store.ts";
 import { ChromiumSystem } from "./system/system.ts";
-import { noClipboard, noImages, noScreens } from "./system/unavailable.ts";
 import { ChromiumDialogs } from "./windows/dialogs.ts";
 import { fileQuestions } from "./windows/file-questions.ts";
 import { ChromiumMenus } from "./windows/menus.ts";
@@ -26,6 +28,8 @@ export interface ChromiumOptions extends ApplicationSettings {
   readonly browser: string;
   /** Without windows on a screen. */
   readonly headless?: boolean;
+  /** The screens that it then makes believe, side by side, like "1920x1080". */
+  readonly screens?: readonly string[];
   /** Opens Chromium's own debugging port, so that a developer's or a test's tool can attach. */
   readonly debugPort?: number;
   /** The language of the dialogs and menus, asked for each time; Vietnamese when absent. */
@@ -45,11 +49,12 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
       program: options.browser,
       profile: join(userData, "browser"),
       headless: options.headless === true,
+      screens: options.screens,
       debugPort: options.debugPort,
     }),
     channels: new ChromiumChannels(),
     guards,
-    menus: new ChromiumMenus(guards, () => app.quit()),
+    menus: new ChromiumMenus(guards, language, () => app.quit()),
     partitions: new ChromiumPartitions(userData, `${options.name}/${options.version}`, secrets),
     schemes: new ChromiumSchemes(),
     questions: fileQuestions(language),
@@ -62,9 +67,15 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
   };
   const shellFolder = join(application, "dist", "shell");
   core.sites.add(core.shellHost, {
-    answer: (path, request, response) => answerFile(shellFolder, path, request, response),
+    answer(path, request, response) {
+      // In a frame it would be one with the window around it.
+      response.setHeader("Content-Security-Policy", "frame-ancestors 'none'");
+      return answerFile(shellFolder, path, request, response);
+    },
   });
   const app = new ChromiumApplication(core, options);
+  const pages = new ChromiumPages(core);
+  const images = new ChromiumImages(pages);
   const system = new ChromiumSystem(core, options);
   core.browser.downloaded.on(path =>
     system.notifications.show(text(language(), "downloads"), basename(path)),
@@ -72,15 +83,15 @@ export function chromiumPlatform(options: ChromiumOptions): Platform {
   return {
     app,
     windows: new ChromiumWindows(core, app.allWindowsClosed),
-    pages: new ChromiumPages(core),
+    pages,
     channels: core.channels,
     dialogs: new ChromiumDialogs(core, app),
     menus: core.menus,
-    clipboard: noClipboard,
-    images: noImages,
+    clipboard: new ChromiumClipboard(core),
+    images,
     schemes: core.schemes,
     partitions: core.partitions,
-    screens: noScreens,
+    screens: new ChromiumScreens(core, images),
     system,
     secrets,
   };

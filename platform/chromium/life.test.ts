@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, fork } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -88,11 +88,29 @@ test("a second start hands its words over and ends; another folder of data runs 
   await Promise.all([first.ended, beside.ended]);
 });
 
-test("a quit can be refused; the next one goes its way in order", async () => {
+test("a damaged record stops no hand-over, and a start during the end runs by itself", async () => {
+  const folder = newFolder();
+  const first = start(folder, "linger");
+  await first.hears("loaded");
+  writeFileSync(join(folder, "instances", "1-1.json"), "");
+  const starts = [["Bài 1.docx"], ["tavri://conversation/42"], []];
+  for (const words of starts) await start(folder, ...words).ended;
+  await eventually(() => first.told).toEqual(["loaded", "second start", "link", "activate"]);
+
+  const ending = first.hears("will quit");
+  first.process.kill("SIGTERM");
+  await ending;
+  const late = start(folder, "Bài 2.docx");
+  await eventually(() => late.told).toEqual(["loaded"]);
+  late.process.kill("SIGTERM");
+  await late.ended;
+});
+
+test("a quit can be refused, also when the terminal closes; the next one goes its way in order", async () => {
   const running = start(newFolder(), "refuse");
   await running.hears("loaded");
   const refused = running.hears("given up");
-  running.process.kill("SIGTERM");
+  running.process.kill("SIGHUP");
   await refused;
   running.process.kill("SIGTERM");
   expect(await running.ended).toBe(0);

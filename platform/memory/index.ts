@@ -3,13 +3,13 @@ import { mkdtempSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { bestDisplay } from "../displays.ts";
 import type {
   Application,
   Clipboard,
   Dialogs,
   Display,
   FileDialog,
-  Images,
   KnownFolder,
   MenuItem,
   Menus,
@@ -20,6 +20,7 @@ import type {
   Partitions,
   PermissionRule,
   Platform,
+  Rectangle,
   Refusable,
   SchemeReply,
   SchemeRequest,
@@ -32,6 +33,7 @@ import type {
 import { Emitter, refused } from "../signal.ts";
 import { MemoryChannels } from "./channels.ts";
 import { MemoryPages, MemoryWindows } from "./pages.ts";
+import { memoryImages, within } from "./pictures.ts";
 
 export { MemoryPage, MemoryView, MemoryWindow } from "./pages.ts";
 
@@ -53,10 +55,10 @@ export function memoryPlatform(options: MemoryOptions = {}) {
     dialogs: new MemoryDialogs(),
     menus: new MemoryMenus(),
     clipboard: new MemoryClipboard(),
-    images: noImages,
+    images: memoryImages,
     schemes: new MemorySchemes(),
     partitions: new MemoryPartitions(folder),
-    screens: oneScreen,
+    screens: new MemoryScreens(),
     system: new MemorySystem(),
     secrets: new MemorySecrets(),
   } satisfies Platform;
@@ -187,24 +189,32 @@ class MemoryClipboard implements Clipboard {
   }
 }
 
-const noImages: Images = {
-  decode: async () => undefined,
-  thumbnail: async () => undefined,
-};
-
 const display: Display = {
   id: 1,
   bounds: { x: 0, y: 0, width: 1920, height: 1080 },
   workArea: { x: 0, y: 0, width: 1920, height: 1040 },
   scaleFactor: 1,
 };
-const oneScreen: Screens = {
-  all: async () => [display],
-  primary: async () => display,
-  matching: async () => display,
-  sources: async () => [],
-  capture: async () => undefined,
-};
+
+class MemoryScreens implements Screens {
+  /** Those that a test connects beside the primary one. */
+  readonly others: Display[] = [];
+  async all(): Promise<Display[]> {
+    return [display, ...this.others];
+  }
+  async primary(): Promise<Display> {
+    return display;
+  }
+  async matching(bounds: Rectangle): Promise<Display> {
+    return bestDisplay(await this.all(), bounds);
+  }
+  async sources() {
+    return [{ id: "screen:1", name: "Screen 1" }];
+  }
+  async capture(id: string, width: number, height: number) {
+    return id === "screen:1" ? within(display.bounds, width, height) : undefined;
+  }
+}
 
 class MemorySchemes implements Schemes {
   readonly declared = new Map<string, boolean>();

@@ -86,6 +86,7 @@ export class MemoryPage implements Page {
     this.destroyed.emit();
   }
   async restart(): Promise<void> {
+    this.gone.emit({ reason: "crashed", exitCode: 0 });
     this.loadStarted.emit();
     this.loaded.emit();
   }
@@ -158,6 +159,7 @@ export class MemoryWindow implements Window {
   }
   show(): void {
     this.visible = true;
+    if (this.isMinimized()) this.restore();
     this.#raise();
   }
   focus(): void {

@@ -25,6 +25,7 @@ export function TitleBar() {
         label={t("settings")}
         onClick={() => dispatch({ type: "settingsOpen", open: true })}
       />
+      <MenuButton />
       <WindowButtons />
     </header>
   );
@@ -41,6 +42,25 @@ function SavedMark() {
       <span className="title-dot" />
       {t("saved")}
     </span>
+  );
+}
+
+/** The window has no menu bar. */
+function MenuButton() {
+  const { t } = useI18n();
+  return (
+    <IconButton
+      small
+      icon="menu"
+      label={t("applicationMenu")}
+      aria-haspopup="menu"
+      // The menu's commands are meant for whatever has the keyboard now.
+      onMouseDown={event => event.preventDefault()}
+      onClick={({ currentTarget }) => {
+        const { right, bottom } = currentTarget.getBoundingClientRect();
+        void tavri()?.window.menu(right, bottom);
+      }}
+    />
   );
 }
 

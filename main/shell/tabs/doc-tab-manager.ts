@@ -163,13 +163,15 @@ export class DocTabManager implements DocumentTabs {
   }
 
   async confirmCloseAll(): Promise<boolean> {
-    for (const tab of [...this.#tabs]) {
+    const asked = [...this.#tabs];
+    for (const tab of asked) {
       if (!this.#tabs.includes(tab)) continue;
       // The question is about the document that the user sees.
       if (tab.id !== this.#activeId) this.activate(tab.id);
       if (!(await this.#mayClose(tab))) return false;
     }
-    return true;
+    // The user has opened another file meanwhile, and wants to see it.
+    return this.#tabs.every(tab => asked.includes(tab));
   }
 
   hasDocTabs(): boolean {

@@ -15,9 +15,16 @@ export function watchHealth(page: Page, report: (health: Health, why: string) =>
 export function logTroubles(page: Page, id: string, kind: string): void {
   page.consoleLine.on(({ level, text, line, source }) => {
     if (level < 2) return;
-    console.error(`[doc-tabs] tab ${id} (${kind}) [L${level}] ${source}:${line} - ${text}`);
+    log(`[doc-tabs] tab ${id} (${kind}) [L${level}] ${source}:${line} - ${text}`);
   });
   page.loadFailed.on(({ code, description, address }) => {
-    console.error(`[doc-tabs] tab ${id} did-fail-load: ${code} ${description} (${address})`);
+    log(`[doc-tabs] tab ${id} did-fail-load: ${code} ${description} (${address})`);
   });
+}
+
+/** What a page says stays on its one line, and commands no terminal. */
+function log(line: string): void {
+  const written = (character: string) =>
+    character === "\n" ? "\\n" : `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`;
+  console.error(line.replace(/[\p{Cc}\p{Zl}\p{Zp}\p{Bidi_Control}]/gu, written));
 }

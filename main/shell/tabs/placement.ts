@@ -10,7 +10,9 @@ export function inWindowUnits(
   viewportWidth: number,
   contentWidth: number,
 ): Rectangle {
-  const scale = viewportWidth > 0 ? contentWidth / viewportWidth : 1;
+  // Both are whole numbers: under a zoom one width may be rounded up and the other down.
+  const differ = viewportWidth > 0 && Math.abs(contentWidth - viewportWidth) > 1;
+  const scale = differ ? contentWidth / viewportWidth : 1;
   if (!(Number.isFinite(scale) && scale > 0)) return rect;
   return {
     x: Math.round(rect.x * scale),

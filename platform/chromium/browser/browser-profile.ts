@@ -19,6 +19,8 @@ const commonFlags = [
   "--password-store=basic",
   "--use-mock-keychain",
   "--autoplay-policy=no-user-gesture-required",
+  // WebGL on computers without a usable graphics card. Only our own pages and the sites of the maker are shown.
+  "--enable-unsafe-swiftshader",
 ];
 
 /** The browser itself must not speak up over the pages. */
@@ -27,6 +29,8 @@ const preferences = {
   credentials_enable_service: false,
   // Its list of downloads opens where a toolbar would be: over the page, and half outside the window.
   download_bubble: { partial_view_enabled: false },
+  // Its header and footer would print the address of the window.
+  printing: { print_header_footer: false },
   profile: { password_manager_enabled: false },
   translate: { enabled: false },
   // Its dictionaries know no Vietnamese: every word would be marked.

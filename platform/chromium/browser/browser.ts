@@ -3,13 +3,15 @@ import type { Readable, Writable } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
 import { Emitter } from "../../signal.ts";
 import { flags, prepareProfile } from "./browser-profile.ts";
-import { DevTools, type Session, type Target } from "./devtools.ts";
+import { DevTools, type DevToolsEvent, type Session, type Target } from "./devtools.ts";
 
 export interface BrowserSettings {
   readonly program: string;
   /** Where the browser keeps its own files. */
   readonly profile: string;
   readonly headless: boolean;
+  /** Sizes of the screens that a headless browser makes believe. */
+  readonly screens?: readonly string[];
   /** Chromium's own debugging port beside the pipe. */
   readonly debugPort?: number;
 }
@@ -42,6 +44,8 @@ const windowsOnly = {
   filter: [{ type: "page" }],
 };
 
+const printDialogAddress = "chrome://print";
+
 /** A window of the browser, with the page that fills it. */
 export interface OpenedWindow {
   readonly session: Session;
@@ -66,6 +70,11 @@ interface Running {
 export class Browser {
   /** The path of a file that a page has had saved among the downloads. */
   readonly downloaded = new Emitter<string>();
+  /** The process of a window's own page or of a frame has ended; the status is like "killed" or "oom". */
+  readonly crashed = new Emitter<{ targetId: string; status: string; errorCode: number }>();
+  /** The browser has opened its print dialog. */
+  readonly printDialog = new Emitter<Session>();
+  #printDialogs = new Set<string>();
   #settings: BrowserSettings;
   #running: Running | undefined;
   #ahead = new Map<string, Promise<OpenedWindow>>();
@@ -169,7 +178,6 @@ export class Browser {
       stop();
       closed();
     });
-    await root.send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] });
     return { close: () => root.tell("Target.closeTarget", tools) };
   }
 
@@ -189,13 +197,13 @@ export class Browser {
   }
 
   #start(opening: string[]): Running {
-    const { program, profile, headless, debugPort } = this.#settings;
+    const { program, profile, headless, debugPort, screens = ["1920x1080"] } = this.#settings;
     prepareProfile(profile);
     const args = [
       ...flags(),
       "--remote-debugging-pipe",
       `--user-data-dir=${profile}`,
-      ...(headless ? ["--headless=new", "--screen-info={1920x1080}"] : []),
+      ...(headless ? ["--headless=new", `--screen-info={${screens.join("}{")}}`] : []),
       ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
       ...opening,
     ];
@@ -218,10 +226,9 @@ export class Browser {
       console.error(`[tavri] ${program} does not start: ${error.message}`);
       over();
     });
-    devTools.root.events.on(({ method, params }) => {
-      if (method === "Browser.downloadProgress" && params.state === "completed")
-        this.downloaded.emit(params.filePath);
-    });
+    devTools.root.events.on(event => this.#hear(event));
+    const filter = [{ type: "page" }, { type: "iframe" }];
+    devTools.root.tell("Target.setDiscoverTargets", { discover: true, filter });
     const withEvents = { behavior: "default", eventsEnabled: true };
     devTools.root.tell("Browser.setDownloadBehavior", withEvents);
     devTools.root.attached.on(({ session, target }) => this.#attached(session, target));
@@ -237,8 +244,24 @@ export class Browser {
     };
   }
 
+  #hear({ method, params }: DevToolsEvent): void {
+    if (method === "Browser.downloadProgress" && params.state === "completed") {
+      this.downloaded.emit(params.filePath);
+    } else if (method === "Target.targetCrashed") this.crashed.emit(params);
+    else if (params.targetInfo?.url.startsWith(printDialogAddress)) {
+      const { targetId } = params.targetInfo;
+      if (this.#printDialogs.has(targetId)) return;
+      this.#printDialogs.add(targetId);
+      this.#running?.root.tell("Target.attachToTarget", { targetId, flatten: true });
+    }
+  }
+
   /** Nobody but us opens windows: what the browser opens by itself is closed again. */
   #attached(session: Session, target: Target): void {
+    if (target.url.startsWith(printDialogAddress)) {
+      this.printDialog.emit(session);
+      return;
+    }
     const expected = this.#expected.get(target.url);
     this.#expected.delete(target.url);
     if (!expected) {

@@ -52,7 +52,9 @@ export class DevTools {
     const decoder = new StringDecoder();
     let begun = "";
     input.on("data", (chunk: Buffer) => {
-      const texts = (begun + decoder.write(chunk)).split("\0");
+      // Only what is new is searched: a picture or a PDF comes in thousands of pieces.
+      const texts = decoder.write(chunk).split("\0");
+      texts[0] = begun + texts[0];
       begun = texts.pop() ?? "";
       for (const text of texts) this.#receive(JSON.parse(text));
     });

@@ -3,6 +3,8 @@ import type { Session } from "./devtools.ts";
 export interface HealthHooks {
   unresponsive(): void;
   responsive(): void;
+  /** True while the page stands still for a dialog of the browser. */
+  waitsForUser?(): boolean;
 }
 
 /** In milliseconds: how often a page is asked, and after how long it counts as hanging. */
@@ -33,7 +35,7 @@ export function watchHealth(
   });
   const timer = setInterval(() => {
     if (!question) void ask();
-    else if (excused) question.since = Date.now();
+    else if (excused || hooks.waitsForUser?.()) question.since = Date.now();
     else if (Date.now() - question.since >= patience) {
       hangs = true;
       hooks.unresponsive();

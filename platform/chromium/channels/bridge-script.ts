@@ -11,6 +11,8 @@ export interface BridgeSettings {
   /** The browser refuses to fetch addresses of these schemes; the page's own site answers for them. */
   readonly schemes: readonly string[];
   readonly schemePath: string;
+  /** Names the symbol under which the main process finds the files that the page asks about. */
+  readonly askedFiles: string;
 }
 
 /** The script that shows a page its object `tavri`, to run before the page's own scripts. */
@@ -98,8 +100,18 @@ function showBridge(settings: BridgeSettings, codec: Codec): void {
     return () => void all.delete(entry);
   }
 
+  const files = new Map<number, unknown>();
+  Object.defineProperty(window, Symbol.for(settings.askedFiles), { value: files });
+
+  function pathOf(channel: string, file: unknown): Promise<unknown> {
+    const number = ++lastId;
+    files.set(number, file);
+    return ask(channel, [number]).finally(() => files.delete(number));
+  }
+
   function member(row: Row): unknown {
     const { kind, channel, packs, defaults = [], payload } = row;
+    if (kind === "file") return (file: unknown) => pathOf(channel, file);
     if (kind === "send") return (...args: unknown[]) => post("send", channel, args);
     if (kind === "event") {
       return (callback: Callback) =>
@@ -134,7 +146,9 @@ function showBridge(settings: BridgeSettings, codec: Codec): void {
   window.fetch = (input, init) => {
     const address = input instanceof Request ? input.url : String(input);
     const own = settings.schemes.includes(address.slice(0, address.indexOf(":")));
-    return fetchPlainly(own ? settings.schemePath + encodeURIComponent(address) : input, init);
+    if (!own) return fetchPlainly(input, init);
+    const led = settings.schemePath + encodeURIComponent(address);
+    return fetchPlainly(input instanceof Request ? new Request(led, input) : led, init);
   };
   Object.defineProperty(window, "tavri", { value: object(settings.members), enumerable: true });
 }

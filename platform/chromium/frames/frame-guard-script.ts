@@ -79,6 +79,19 @@ export function guardFrame(): void {
     return !working.test(keys) && !(formatting.test(keys) && isEditable(event.target));
   }
 
+  // A hidden page whose script takes the keyboard loses it at once. Nothing typed meanwhile may reach it.
+  for (const name of ["keydown", "beforeinput", "paste"]) {
+    window.addEventListener(
+      name,
+      (event: Happening) => {
+        if (!window.unseen || !event.isTrusted) return;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      },
+      true,
+    );
+  }
+
   let stopped: Happening;
   window.addEventListener(
     "keydown",

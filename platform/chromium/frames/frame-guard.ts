@@ -1,20 +1,29 @@
+import type { PageSettings } from "../../index.ts";
 import type { Session } from "../browser/devtools.ts";
 import { type FrameReport, guardFrame, refuseWindows } from "./frame-guard-script.ts";
 
 /** The context in which the guard runs. A page's scripts see nothing of it. */
 const world = "tavri";
 
+export interface GuardedPage {
+  readonly settings: PageSettings;
+  readonly shown: boolean;
+}
+
+/** The key combinations that belong to the menu in a kind of page, as `combination` writes them. */
+type MenuKeys = (kind: string | undefined) => readonly string[];
+
 /**
  * Stands between every frame and the browser around it: the browser's own keys, menus, links and drops would
  * reload or replace the window, and what was typed would be lost.
  */
 export class FrameGuards {
-  /** Key combinations that belong to the menu, as `combination` writes them. */
-  #keys: readonly string[] = [];
-  #frames = new Map<Session, string | undefined>();
+  #keysIn: MenuKeys = () => [];
+  #frames = new Map<Session, { readonly page?: GuardedPage; factsScript?: Promise<object> }>();
 
-  add(session: Session, hear: (report: FrameReport) => void): void {
-    this.#frames.set(session, undefined);
+  /** The window's own frame has no page. */
+  add(session: Session, hear: (report: FrameReport) => void, page?: GuardedPage): void {
+    this.#frames.set(session, { page });
     session.detached.once(() => void this.#frames.delete(session));
     session.events.on(({ method, params }) => {
       if (method === "Runtime.bindingCalled" && params.name === "tavriGuard") {
@@ -30,24 +39,27 @@ export class FrameGuards {
       runImmediately: true,
     });
     session.tell("Page.addScriptToEvaluateOnNewDocument", { source: `(${refuseWindows})();` });
-    this.#tellKeys(session);
+    this.update(session);
   }
 
-  useKeys(keys: readonly string[]): void {
-    this.#keys = keys;
-    for (const session of this.#frames.keys()) this.#tellKeys(session);
+  useKeys(keysIn: MenuKeys): void {
+    this.#keysIn = keysIn;
+    for (const session of this.#frames.keys()) this.update(session);
   }
 
-  async #tellKeys(session: Session): Promise<void> {
-    const last = this.#frames.get(session);
-    if (last) session.tell("Page.removeScriptToEvaluateOnNewDocument", { identifier: last });
-    const { identifier } = await session
+  /** Tells a frame's guard that its page has been hidden or shown. */
+  update(session: Session): void {
+    const frame = this.#frames.get(session);
+    if (!frame) return;
+    const { page, factsScript: last } = frame;
+    const keys = JSON.stringify(this.#keysIn(page?.settings.bridge?.kind));
+    frame.factsScript = session
       .send("Page.addScriptToEvaluateOnNewDocument", {
-        source: `globalThis.menuKeys = new Set(${JSON.stringify(this.#keys)});`,
+        source: `globalThis.menuKeys = new Set(${keys}); globalThis.unseen = ${page?.shown === false};`,
         worldName: world,
         runImmediately: true,
       })
-      .catch(() => ({ identifier: undefined }));
-    if (this.#frames.has(session)) this.#frames.set(session, identifier);
+      .catch(() => ({}));
+    void last?.then(script => session.tell("Page.removeScriptToEvaluateOnNewDocument", script));
   }
 }

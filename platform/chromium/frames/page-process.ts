@@ -1,16 +1,18 @@
-import type { PageSettings } from "../../index.ts";
 import { framesAndWorkers, type Session } from "../browser/devtools.ts";
 import { type Decision, interceptRequests, type PausedRequest } from "../browser/requests.ts";
 import { bridgeScript } from "../channels/bridge-script.ts";
 import type { Core } from "../core.ts";
 import type { PageSite } from "../sites/page-site.ts";
 import { schemePath } from "../sites/schemes.ts";
+import type { GuardedPage } from "./frame-guard.ts";
 import type { FrameReport } from "./frame-guard-script.ts";
+import { askedFiles } from "./page-files.ts";
+import { fontSourcesScript } from "./page-snapshot.ts";
 
 export interface PageProcess {
   readonly session: Session;
   readonly frameId: string;
-  readonly settings: PageSettings;
+  readonly owner: GuardedPage;
   readonly site: PageSite;
   hear(report: FrameReport): void;
   /** False: the page may not embed the site. */
@@ -19,16 +21,18 @@ export interface PageProcess {
 
 /** Makes a page's new process ready, which waits before its first script, and lets it go on. */
 export function prepareProcess(core: Core, page: PageProcess): void {
-  const { session, frameId, settings, site } = page;
+  const { session, frameId, site } = page;
+  const { settings } = page.owner;
   const { guards, schemes } = core;
-  guards.add(session, report => page.hear(report));
+  guards.add(session, report => page.hear(report), page.owner);
   // Sites that the page embeds have processes of their own too.
   session.attached.on(({ session: inner, target }) => {
-    if (target.type === "iframe") guards.add(inner, report => page.hear(report));
+    if (target.type === "iframe") guards.add(inner, report => page.hear(report), page.owner);
     inner.tell("Runtime.runIfWaitingForDebugger");
   });
   session.tell("Target.setAutoAttach", framesAndWorkers);
   session.tell("Page.enable");
+  session.tell("Page.addScriptToEvaluateOnNewDocument", { source: fontSourcesScript });
   if (settings.scripts === false) {
     session.tell("Emulation.setScriptExecutionDisabled", { value: true });
   }
@@ -48,6 +52,7 @@ export function prepareProcess(core: Core, page: PageProcess): void {
       members: settings.bridge.members,
       schemes: schemes.fetchable(),
       schemePath,
+      askedFiles,
     });
     session.tell("Page.addScriptToEvaluateOnNewDocument", { source });
   }

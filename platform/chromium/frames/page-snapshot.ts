@@ -1,11 +1,27 @@
 /** The script that gives a page as it stands, as one text that needs no scripts. */
 export const snapshotScript = `(${takeSnapshot})()`;
 
+/** Runs before a page's own scripts, for the snapshot's sake: a font does not tell what it was made of. */
+export const fontSourcesScript = `(${keepFontSources})()`;
+
 // biome-ignore lint/suspicious/noExplicitAny: the main process is checked without the browser's types
-declare const document: any;
+declare const document: any, window: any;
+
+function keepFontSources(): void {
+  window.FontFace = new Proxy(window.FontFace, {
+    construct(FontFace, args, target) {
+      const source = typeof args[1] === "string" ? args[1] : new Blob([args[1]]);
+      return Object.defineProperty(
+        Reflect.construct(FontFace, args, target),
+        Symbol.for("tavri:source"),
+        { value: source },
+      );
+    },
+  });
+}
 
 /** Runs in the page, sent as source text: it must not use anything from outside itself. */
-function takeSnapshot(): string {
+async function takeSnapshot(): Promise<string> {
   // biome-ignore lint/suspicious/noExplicitAny: elements of the browser
   type Node = any;
   const copy = document.documentElement.cloneNode(true);
@@ -46,7 +62,35 @@ function takeSnapshot(): string {
     base.href = document.baseURI;
     copy.querySelector("head").prepend(base);
   }
+  // The first rule of a kind counts: what has become a part of the text must not be refused.
+  for (const policy of copy.querySelectorAll('meta[http-equiv="Content-Security-Policy" i]')) {
+    policy.content = `style-src 'self' 'unsafe-inline'; font-src 'self' data:; ${policy.content}`;
+  }
+  const fonts = document.createElement("style");
+  fonts.textContent = (await Promise.all([...document.fonts].map(ruleOf))).join("");
+  copy.querySelector("head").append(fonts);
   return `<!doctype html>${copy.outerHTML}`;
+
+  async function ruleOf(font: Node): Promise<string> {
+    const source = font[Symbol.for("tavri:source")];
+    if (!source || font.status !== "loaded") return "";
+    const family = /^["']/.test(font.family) ? font.family : JSON.stringify(font.family);
+    const rule = `@font-face { font-family: ${family}; font-style: ${font.style}; font-weight: ${font.weight};
+      font-stretch: ${font.stretch}; unicode-range: ${font.unicodeRange}; size-adjust: ${font.sizeAdjust};
+      ascent-override: ${font.ascentOverride}; descent-override: ${font.descentOverride};
+      line-gap-override: ${font.lineGapOverride};
+      src: ${typeof source === "string" ? source : `url(${await addressOf(source)})`} }`;
+    // A document names its own fonts, and must not end the element with one.
+    return rule.replaceAll("<", "\\3c ");
+  }
+
+  function addressOf(blob: Blob): Promise<string> {
+    return new Promise(resolve => {
+      const reader = new window.FileReader();
+      reader.onloadend = () => resolve(reader.result);
+      reader.readAsDataURL(blob);
+    });
+  }
 
   function textOf(sheet: Node): string {
     return [...sheet.cssRules].map(rule => rule.cssText).join("\n");

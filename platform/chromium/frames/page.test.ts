@@ -1,6 +1,10 @@
-import { writeFileSync } from "node:fs";
+import { once } from "node:events";
+import { copyFileSync, writeFileSync } from "node:fs";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { WebSocketServer } from "ws";
+import { pathOfFile } from "../../../bridge/define.ts";
 import { eventually } from "../testing/eventually.ts";
 import { bridgeOf, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
 import { snapshotScript } from "./page-snapshot.ts";
@@ -82,6 +86,86 @@ test("workers of a page run", async () => {
   })))`);
   expect(await answers).toEqual(["own", "Shared"]);
 });
+
+test("under a strict policy a page has module workers, WebAssembly and WebGL, and prints its own fonts", async () => {
+  const font = "@fontsource/be-vietnam-pro/files/be-vietnam-pro-latin-400-normal.woff2";
+  copyFileSync(new URL(import.meta.resolve(font)), join(browser.folder, "font"));
+  writeFileSync(
+    join(browser.folder, "worker.js"),
+    "postMessage(String((await WebAssembly.instantiate(Uint8Array.of(0, 97, 115, 109, 1, 0, 0, 0))).instance))",
+  );
+  writeFileSync(
+    join(browser.folder, "strict.html"),
+    `<meta http-equiv="Content-Security-Policy" content="default-src 'self'; script-src 'self' 'wasm-unsafe-eval'">text`,
+  );
+  const { page } = await browser.open("");
+  await page.loadFile(join(browser.folder, "strict.html"));
+  const found = await page.run(`(async () => {
+    const font = new FontFace("Của </style> bài", await (await fetch("font")).arrayBuffer());
+    document.fonts.add(await font.load());
+    document.body.style.fontFamily = '"Của </style> bài"';
+    const worker = new Worker("worker.js", { type: "module" });
+    const { data } = await new Promise(resolve => (worker.onmessage = resolve));
+    return [data, String(document.createElement("canvas").getContext("webgl2"))];
+  })()`);
+  expect(found).toEqual(["[object WebAssembly.Instance]", "[object WebGL2RenderingContext]"]);
+  expect(Buffer.from(await page.printToPdf()).toString("latin1")).toContain("BeVietnamPro");
+});
+
+test("a dropped file tells its path, and one that the page has made tells none", async () => {
+  const path = join(browser.folder, "Bài 1.docx");
+  writeFileSync(path, "x");
+  const window = await browser.open(
+    `<script>
+      for (const name of ["dragover", "drop"]) document.addEventListener(name, event => event.preventDefault());
+      document.addEventListener("drop", event => (window.dropped = tavri.pathOf(event.dataTransfer.files[0])));
+    </script>`,
+    { bridge: { kind: "test", members: { pathOf: pathOfFile() } } },
+  );
+  const person = await browser.personAt(window);
+  const mouse = await person.window.context().newCDPSession(person.window);
+  const drag = { x: 50, y: 50, data: { items: [], files: [path], dragOperationsMask: 1 } };
+  await eventually(async () => {
+    for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+      await mouse.send("Input.dispatchDragEvent", { type, ...drag });
+    }
+    return window.page.run("window.dropped");
+  }).toBe(path);
+  const others = 'Promise.all([new File([], "/etc/passwd"), "/etc/passwd"].map(tavri.pathOf))';
+  expect(await window.page.run(others)).toEqual(["", ""]);
+});
+
+test("a page that is killed says so", async () => {
+  const { page } = await browser.open("");
+  const gone = new Promise(resolve => page.gone.once(resolve));
+  process.kill((await page.processId()) ?? Number.NaN, "SIGKILL");
+  expect(await gone).toMatchObject({ reason: "killed" });
+});
+
+test.each([
+  [{}, "refused", false],
+  [{ sockets: true, downloads: true }, "open", true],
+])(
+  "with %o a socket to another server is %s, and a download starts: %s",
+  async (settings, socket, starts) => {
+    const server = new WebSocketServer({ host: "127.0.0.1", port: 0 });
+    await once(server, "listening");
+    const window = await browser.open("", { bridge, ...settings });
+    const connecting = window.page.run(`new Promise(resolve => Object.assign(
+    new WebSocket("ws://127.0.0.1:${(server.address() as AddressInfo).port}"),
+    { onopen: () => resolve("open"), onerror: () => resolve("refused") }))`);
+    expect(await connecting).toBe(socket);
+
+    const person = await browser.personAt(window);
+    const download = person.window.waitForEvent("download", { timeout: starts ? 20_000 : 1000 });
+    await window.page.run(
+      `Object.assign(document.createElement("a"), { href: "data:,x", download: "x.txt" }).click()`,
+    );
+    expect(await download.then(Boolean, () => false)).toBe(starts);
+    window.destroy();
+    server.close();
+  },
+);
 
 test("a page has what its partition's rule grants, from its next document on", async () => {
   const { partitions } = browser.platform;

@@ -7,6 +7,7 @@ import type {
   PageGone,
   PageSettings,
   PdfOptions,
+  PrintOptions,
   PrintOutcome,
 } from "../../index.ts";
 import { Emitter, type Refusable, refused } from "../../signal.ts";
@@ -17,16 +18,18 @@ import { declaredChannels } from "../channels/bridge-script.ts";
 import { PageLink } from "../channels/channels.ts";
 import type { Core } from "../core.ts";
 import { PageSite } from "../sites/page-site.ts";
-import { unavailable } from "../system/unavailable.ts";
 import { shellCall } from "../windows/shell-call.ts";
 import type { ChromiumWindow } from "../windows/window.ts";
 import { consoleLine } from "./console-lines.ts";
 import type { FrameReport } from "./frame-guard-script.ts";
 import { loadFailure, withOptions } from "./loading.ts";
+import { fillFileField, pathOfAskedFile } from "./page-files.ts";
 import { prepareProcess } from "./page-process.ts";
 import { snapshotScript } from "./page-snapshot.ts";
 import { allowedFeatures } from "./permissions.ts";
+import { printWithDialog } from "./print-dialog.ts";
 import { print } from "./printing.ts";
+import { processOfFrame } from "./process-id.ts";
 
 /** The frame in a window that shows a page. */
 export interface Place {
@@ -35,6 +38,13 @@ export interface Place {
   readonly shell: Session;
   readonly frameId: string;
 }
+
+/** By the browser's word for it; all else is a crash. */
+const endings: Readonly<Record<string, PageGone["reason"]>> = {
+  killed: "killed",
+  oom: "out-of-memory",
+  "oom killed": "out-of-memory",
+};
 
 let lastId = 0;
 
@@ -52,8 +62,9 @@ export class ChromiumPage implements Page {
   readonly unresponsive = new Emitter();
   readonly responsive = new Emitter();
 
+  readonly settings: PageSettings;
+
   #core: Core;
-  #settings: PageSettings;
   #site: PageSite;
   #link: PageLink;
   #address: string | undefined;
@@ -61,14 +72,15 @@ export class ChromiumPage implements Page {
   #placed = Promise.withResolvers<Place>();
   #session: Session | undefined;
   #failed = false;
+  #shown = true;
+  #printing = false;
   #destroyed = false;
 
   constructor(core: Core, settings: PageSettings) {
     this.#core = core;
-    this.#settings = settings;
+    this.settings = settings;
     this.#link = new PageLink(core.channels, this, declaredChannels(settings.bridge));
-    const kind = settings.bridge?.kind ?? "page";
-    this.#site = new PageSite(core, this, kind, socket => this.#link.connect(socket));
+    this.#site = new PageSite(core, this, settings, socket => this.#link.connect(socket));
     core.pages.set(this.id, this);
     // A page that is closed before it was ever shown disappoints nobody.
     this.#placed.promise.catch(() => {});
@@ -105,14 +117,29 @@ export class ChromiumPage implements Page {
 
   /** What the page's next document may use of the device: the rule may have changed since the last one. */
   allowedFeatures(): string {
-    const partition = this.#core.partitions.byName(this.#settings.partition ?? "");
+    const partition = this.#core.partitions.byName(this.settings.partition ?? "");
     this.#allowed = allowedFeatures(this, partition);
     return this.#allowed;
+  }
+
+  /** False while its view is hidden. */
+  get shown(): boolean {
+    return this.#shown;
+  }
+  set shown(shown: boolean) {
+    if (shown === this.#shown) return;
+    this.#shown = shown;
+    if (this.#session) this.#core.guards.update(this.#session);
   }
 
   /** The window has made a frame for the page: it loads from now on. */
   place(place: Place): void {
     this.#placed.resolve(place);
+    const stop = this.#core.browser.crashed.on(({ targetId, status, errorCode }) => {
+      if (targetId === place.frameId)
+        this.gone.emit({ reason: endings[status] ?? "crashed", exitCode: errorCode });
+    });
+    this.destroyed.once(stop);
   }
 
   /** The frame has got a process of its own. */
@@ -122,7 +149,7 @@ export class ChromiumPage implements Page {
     prepareProcess(this.#core, {
       session,
       frameId,
-      settings: this.#settings,
+      owner: this,
       site: this.#site,
       hear: report => void this.#hearFrame(report),
       mayEmbed: (address, partition) => !refused(this.embedding, { address, partition }),
@@ -130,6 +157,7 @@ export class ChromiumPage implements Page {
     watchHealth(session, {
       unresponsive: () => this.unresponsive.emit(),
       responsive: () => this.responsive.emit(),
+      waitsForUser: () => this.#printing,
     });
   }
 
@@ -146,9 +174,6 @@ export class ChromiumPage implements Page {
       case "Page.loadEventFired":
         if (!this.#failed) this.loaded.emit();
         break;
-      case "Inspector.targetCrashed":
-        this.gone.emit({ reason: "crashed", exitCode: 0 });
-        break;
       case "Runtime.consoleAPICalled":
       case "Runtime.exceptionThrown":
         this.consoleLine.emit(consoleLine(method, params));
@@ -159,7 +184,13 @@ export class ChromiumPage implements Page {
   async #hearFrame(report: FrameReport): Promise<void> {
     if (report.is === "opening") this.windowRefused.emit(report.address);
     else if (report.is !== "navigating") (await this.#placed.promise).window.hear(report, this);
-    else if (!refused(this.navigating, { address: report.address })) this.#load(report.address);
+    else if (this.#mayGoTo(report.address)) this.#load(report.address);
+  }
+
+  #mayGoTo(address: string): boolean {
+    if (refused(this.navigating, { address })) return false;
+    const originOf = (one = "") => URL.parse(one)?.origin;
+    return !this.settings.bridge || originOf(address) === originOf(this.#address);
   }
 
   /* ------------------------------------------------------------------------------- loading */
@@ -236,9 +267,21 @@ export class ChromiumPage implements Page {
   }
 
   async run<T>(script: string): Promise<T> {
+    return (await this.#process()).run<T>(script);
+  }
+
+  async #process(): Promise<Session> {
     await this.#placed.promise;
     if (!this.#session) throw new Error("The page has not loaded yet.");
-    return this.#session.run<T>(script);
+    return this.#session;
+  }
+
+  async pathOfAskedFile(number: number): Promise<string> {
+    return pathOfAskedFile(await this.#process(), number);
+  }
+
+  async fillFileField(path: string): Promise<void> {
+    await fillFileField(await this.#process(), path);
   }
 
   focus(): void {
@@ -248,6 +291,7 @@ export class ChromiumPage implements Page {
   /** Resolves when the page has the keyboard again, in the field that had it. */
   async takeFocus(): Promise<void> {
     const { shell } = await this.#placed.promise;
+    if (!this.shown) return;
     await shell.run(shellCall("focusFrame", this.id));
     await this.#session?.run('window.dispatchEvent(new Event("tavri:focus"))');
   }
@@ -263,12 +307,19 @@ export class ChromiumPage implements Page {
     );
   }
 
-  async print(): Promise<PrintOutcome> {
-    throw unavailable("The print dialog");
+  async print(options: PrintOptions = {}): Promise<PrintOutcome> {
+    const page = await this.#process();
+    if (this.window?.isMinimized()) this.window.focus();
+    this.#printing = true;
+    const outcome = await printWithDialog(this.#core.browser, page, options);
+    this.#printing = false;
+    return outcome;
   }
 
   async processId(): Promise<number | undefined> {
-    return undefined;
+    if (this.#destroyed || !this.#session) return undefined;
+    const { shell, frameId } = await this.#placed.promise;
+    return processOfFrame(shell, frameId).catch(() => undefined);
   }
 
   get window(): ChromiumWindow | undefined {

@@ -1,3 +1,4 @@
+import { filePathChannel } from "../../../bridge/define.ts";
 import type { PageSettings, Pages, Window } from "../../index.ts";
 import type { Core } from "../core.ts";
 import type { ChromiumWindow } from "../windows/window.ts";
@@ -10,6 +11,9 @@ export class ChromiumPages implements Pages {
 
   constructor(core: Core) {
     this.#core = core;
+    core.channels.handle(filePathChannel, (page, number: number) =>
+      (page as ChromiumPage).pathOfAskedFile(number),
+    );
   }
   all(): ChromiumPage[] {
     return [...this.#core.pages.values()];

@@ -29,11 +29,11 @@ export class ChromiumView implements ChildView {
       void window.addFrame(this.page, { fills: false, name, background: this.#background });
       window.tell("placeFrame", this.page.id, this.#bounds);
     }
-    window.tell("showFrame", this.page.id, this.#visible);
+    this.#show(this.#visible);
   }
 
   leave(): void {
-    this.#window?.tell("showFrame", this.page.id, false);
+    this.#show(false);
   }
 
   setBounds(bounds: Rectangle): void {
@@ -43,7 +43,12 @@ export class ChromiumView implements ChildView {
 
   setVisible(visible: boolean): void {
     this.#visible = visible;
-    this.#window?.tell("showFrame", this.page.id, visible);
+    this.#show(visible);
+  }
+
+  #show(shown: boolean): void {
+    this.page.shown = shown;
+    this.#window?.tell("showFrame", this.page.id, shown);
   }
 
   setBackground(colour: string): void {

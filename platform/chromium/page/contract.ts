@@ -1,5 +1,5 @@
 /** What the window's own page does for the main process, and what it tells and asks. */
-import type { FileFilter, MessageBox, Rectangle } from "../../index.ts";
+import type { Display, FileFilter, MessageBox, Rectangle } from "../../index.ts";
 
 export type Language = "vi" | "en";
 
@@ -23,6 +23,14 @@ export interface Shell {
   setTitle(title: string): void;
   setTheme(theme: "light" | "dark" | "system"): void;
   notify(title: string, body: string): void;
+
+  /** Contents in base64, by their types. */
+  writeClipboard(contents: Readonly<Record<string, string>>): Promise<void>;
+  clipboardTypes(): Promise<string[]>;
+  readClipboard(type: string): Promise<string | undefined>;
+  listScreens(): Promise<(Omit<Display, "id"> & { readonly primary: boolean })[]>;
+  /** A PNG, in base64, of the screen or window that the user picks. */
+  captureScreen(width: number, height: number): Promise<string | undefined>;
 
   /** The button pressed. */
   askUser(box: MessageBox): Promise<number>;
@@ -48,6 +56,7 @@ export interface FrameLook {
   /** What it is, for those who hear it. */
   readonly name: string;
   readonly allow: string;
+  readonly downloads: boolean;
   readonly minWidth?: number;
   readonly minHeight?: number;
   readonly background?: string;
@@ -128,6 +137,7 @@ export interface MenuLine {
 /** What the window's page reports, through a function that only it has. */
 export type ShellReport =
   | { readonly is: "resized"; readonly width: number }
+  | { readonly is: "moved" }
   | { readonly is: "system-theme"; readonly dark: boolean }
   | ({ readonly is: "question" } & ShellQuestion);
 

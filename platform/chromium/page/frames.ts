@@ -7,7 +7,6 @@ const sandbox = [
   "allow-same-origin",
   "allow-forms",
   "allow-modals",
-  "allow-downloads",
   "allow-pointer-lock",
   "allow-presentation",
 ].join(" ");
@@ -24,7 +23,7 @@ function takeKeyboardFrom(id: number): void {
 export const frames = {
   addFrame(id: number, look: FrameLook): HTMLIFrameElement {
     const frame = document.createElement("iframe");
-    frame.setAttribute("sandbox", sandbox);
+    frame.setAttribute("sandbox", look.downloads ? `${sandbox} allow-downloads` : sandbox);
     frame.title = look.name;
     frame.allow = look.allow;
     frame.className = look.fills ? "page page-filling" : "page";

@@ -1,10 +1,12 @@
 import "./shell.css";
+import { clipboard } from "./clipboard.ts";
 import type { Shell } from "./contract.ts";
 import { chooseFiles } from "./file-dialog.ts";
 import { frames } from "./frames.ts";
 import { chooseFromMenu } from "./menu.ts";
 import { askUser } from "./message-box.ts";
 import { answer, report } from "./questions.ts";
+import { screens } from "./screens.ts";
 
 declare global {
   interface Window {
@@ -16,12 +18,15 @@ const systemDark = matchMedia("(prefers-color-scheme: dark)");
 
 window.shell = {
   ...frames,
+  ...clipboard,
+  ...screens,
   begin({ title, theme, icon }) {
     const dark = systemDark.matches;
     const picture = document.querySelector<HTMLLinkElement>("link[rel=icon]");
     if (picture && icon) picture.href = `data:image/x-icon;base64,${icon}`;
     window.shell.setTitle(title);
     window.shell.setTheme(theme);
+    reportChanges();
     const { availWidth: width, availHeight: height } = window.screen;
     return { width: frames.width(), dark, screen: { width, height } };
   },
@@ -40,9 +45,18 @@ window.shell = {
   answer,
 };
 
+/** Scroll bars that come and go change the width without a "resize", and nothing at all tells of a move. */
+function reportChanges(): void {
+  new ResizeObserver(() => report({ is: "resized", width: frames.width() })).observe(document.body);
+  let place = `${screenX} ${screenY}`;
+  setInterval(() => {
+    if (place !== `${screenX} ${screenY}`) report({ is: "moved" });
+    place = `${screenX} ${screenY}`;
+  }, 500);
+}
+
 // The close button asks the main process, which answers the browser's question.
 addEventListener("beforeunload", event => event.preventDefault());
-addEventListener("resize", () => report({ is: "resized", width: frames.width() }));
 systemDark.addEventListener("change", () =>
   report({ is: "system-theme", dark: systemDark.matches }),
 );

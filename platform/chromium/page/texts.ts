@@ -38,6 +38,11 @@ const table = {
   copy: ["Chép", "Copy"],
   paste: ["Dán", "Paste"],
   selectAll: ["Chọn tất cả", "Select all"],
+  pasteAndMatchStyle: ["Dán theo định dạng nơi dán", "Paste and match style"],
+  toggleFullScreen: ["Toàn màn hình", "Full screen"],
+  closeWindow: ["Đóng cửa sổ", "Close window"],
+  quit: ["Thoát", "Quit"],
+  pickScreen: ["Chọn màn hình hoặc cửa sổ…", "Choose a screen or window…"],
 } as const;
 
 export type TextKey = keyof typeof table;

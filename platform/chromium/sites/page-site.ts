@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { basename, dirname } from "node:path";
 import type { WebSocket } from "ws";
-import type { Page } from "../../index.ts";
+import type { Page, PageSettings } from "../../index.ts";
 import type { Core } from "../core.ts";
 import { ChromiumSchemes } from "./schemes.ts";
 import { secretName } from "./secret-name.ts";
@@ -22,8 +22,17 @@ export class PageSite {
   #folder: string | undefined;
   #texts = new Map<string, string>();
 
-  constructor(core: Core, page: Page, kind: string, connect: (socket: WebSocket) => void) {
-    this.host = `${kind}-${secretName()}.localhost`;
+  /** Holds beside the page's own policy, which can only allow less. */
+  #policy: string;
+
+  constructor(
+    core: Core,
+    page: Page,
+    settings: PageSettings,
+    connect: (socket: WebSocket) => void,
+  ) {
+    this.#policy = `connect-src 'self' data: blob:${settings.sockets ? " ws: wss:" : ""}`;
+    this.host = `${settings.bridge?.kind ?? "page"}-${secretName()}.localhost`;
     this.#core = core;
     this.#page = page;
     core.sites.add(this.host, {
@@ -73,6 +82,7 @@ export class PageSite {
   async #answer(path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = ChromiumSchemes.addressIn(path);
     const html = this.#texts.get(path);
+    response.setHeader("Content-Security-Policy", this.#policy);
     if (address) await this.#core.schemes.answer(address, request, response, this.#page);
     else if (html !== undefined) {
       response.writeHead(200, { "Content-Type": "text/html; charset=utf-8" }).end(html);

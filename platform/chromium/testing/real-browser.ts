@@ -54,6 +54,7 @@ export async function realBrowser(): Promise<RealBrowser> {
     folders: { application: top, main: folder, resources: folder, userData: join(folder, "data") },
     browser,
     headless: true,
+    screens: ["1920x1080", "1280x720"],
     debugPort,
   });
   await platform.app.ready;
@@ -97,7 +98,7 @@ export async function realBrowser(): Promise<RealBrowser> {
 
 /** Test files run side by side; one of them builds. */
 export async function buildShell(): Promise<void> {
-  const turn = new DatabaseSync(join(tmpdir(), "tavri-shell-build"), { timeout: 60_000 });
+  const turn = new DatabaseSync(join(top, "node_modules", ".shell-build"), { timeout: 60_000 });
   turn.exec("BEGIN EXCLUSIVE");
   await buildPages({ only: ["shell"], stale: true });
   turn.close();

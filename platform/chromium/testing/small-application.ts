@@ -1,4 +1,5 @@
 /** For tests: a whole small application as a process of its own, which tells its parent what happens in it. */
+import { execFileSync } from "node:child_process";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { findBrowser } from "../../../scripts/find-browser.mjs";
@@ -21,6 +22,8 @@ if (!app.takeSingleInstance()) {
   process.exit();
 }
 app.secondInstance.on(argv => tell("second start", argv));
+app.openUrl.on(link => tell("link", link));
+app.activate.on(() => tell("activate"));
 let refusals = words.includes("refuse") ? 1 : 0;
 app.beforeQuit.on(quit => {
   tell("before quit");
@@ -28,6 +31,8 @@ app.beforeQuit.on(quit => {
 });
 app.quitGivenUp.on(() => tell("given up"));
 app.willQuit.on(() => tell("will quit"));
+// An end that takes its time.
+if (words.includes("linger")) app.willQuit.on(() => void execFileSync("sleep", ["2"]));
 await app.ready;
 const window = windows.create({ title: "Small" });
 window.closing.on(() => tell("closing"));

@@ -49,6 +49,18 @@ test("a message gives the button, and the keyboard back to the field it came fro
   expect(await field.inputValue()).toBe("typed!");
 });
 
+test("messages come one after the other, each with the keyboard", async () => {
+  const answers = ["một", "hai", "ba"].map(message =>
+    browser.platform.dialogs.message(window, { kind: "info", message, buttons: ["a", "b"] }),
+  );
+  const shown = () => person.window.locator(".dialog-title").allTextContents();
+  for (const [message, key] of Object.entries({ một: "Enter", hai: "Escape", ba: "Enter" })) {
+    await eventually(shown).toEqual([message]);
+    await press(key);
+  }
+  expect(await Promise.all(answers)).toEqual([0, 1, 0]);
+});
+
 async function open(dialog: OpenDialog, ...keys: string[]): Promise<string[]> {
   const chosen = browser.platform.dialogs.open(window, { defaultPath: folder, ...dialog });
   await person.window.locator(".file-line").first().waitFor();

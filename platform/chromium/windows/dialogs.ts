@@ -9,6 +9,7 @@ import type {
 } from "../../index.ts";
 import type { Core } from "../core.ts";
 import type { FileChoice } from "../page/contract.ts";
+import { frontWindow } from "./front-window.ts";
 import { isFolder, placesOf } from "./places.ts";
 import { ChromiumWindow } from "./window.ts";
 
@@ -24,7 +25,7 @@ export class ChromiumDialogs implements Dialogs {
 
   message(parent: Window | undefined, box: MessageBox): Promise<number> {
     const cancelled = box.cancelIndex ?? box.buttons.length - 1;
-    return this.#on(parent, window => window.ask("askUser", box).catch(() => cancelled));
+    return this.#on(parent, window => window.showDialog("askUser", box).catch(() => cancelled));
   }
 
   async open(parent: Window | undefined, dialog: OpenDialog) {
@@ -64,7 +65,7 @@ export class ChromiumDialogs implements Dialogs {
       places: await placesOf(this.#app, this.#core.language()),
     };
     // A window that closes takes its dialog with it.
-    return this.#on(parent, window => window.ask("chooseFiles", choice).catch(() => []));
+    return this.#on(parent, window => window.showDialog("chooseFiles", choice).catch(() => []));
   }
 
   /** The folder a dialog begins in, and the name that stands there already. */
@@ -84,9 +85,7 @@ export class ChromiumDialogs implements Dialogs {
     parent: Window | undefined,
     show: (window: ChromiumWindow) => Promise<T>,
   ): Promise<T> {
-    const { windows, focus } = this.#core;
-    const [first] = windows.values();
-    const shown = (parent && windows.get(parent.id)) ?? focus?.window ?? first;
+    const shown = frontWindow(this.#core, parent);
     if (shown?.isMinimized()) shown.focus();
     if (shown) return show(shown);
     const own = new ChromiumWindow(this.#core, { title: this.#app.name, width: 960, height: 680 });

@@ -10,6 +10,7 @@ import { ChromiumPage } from "../frames/page.ts";
 import { windowPermissions } from "../frames/permissions.ts";
 import type { ChromiumView } from "../frames/view.ts";
 import type { FrameLook, Shell, ShellFacts, ShellQuestion, ShellReport } from "../page/contract.ts";
+import { takingTurns } from "../turns.ts";
 import { Arrangement } from "./arrangement.ts";
 import { contextMenu } from "./context-menu.ts";
 import { DeveloperTools } from "./developer-tools.ts";
@@ -29,6 +30,14 @@ let lastId = 0;
 
 /** What a window below the size of the screen leaves free for its title bar and borders. */
 const frameRoom = 40;
+
+function centredIn(around: Rectangle, width: number, height: number): Rectangle {
+  const x = around.x + Math.round((around.width - width) / 2);
+  const y = around.y + Math.round((around.height - height) / 2);
+  return { x, y, width, height };
+}
+
+type Answer<K extends keyof Shell> = Promise<Awaited<ReturnType<Shell[K]>>>;
 
 /** A window of the browser. Its own page holds the window's page and the child views as frames. */
 export class ChromiumWindow implements Window {
@@ -51,15 +60,27 @@ export class ChromiumWindow implements Window {
   #width: number;
   #closable: boolean;
   #destroyed = false;
+  #wanted: boolean;
+  /** The context of the scripts of the window's own page. */
+  #ownContext: number | undefined;
+  /** The page that had the keyboard last and may have it. */
+  #typedIn: ChromiumPage | undefined;
+  #dialogInTurn = takingTurns();
 
   constructor(core: Core, settings: WindowSettings) {
-    const { width = 800, height = 600, bounds } = settings;
+    const { width = 800, height = 600, parent } = settings;
+    const bounds = settings.bounds ?? (parent && centredIn(parent.bounds(), width, height));
+    this.#wanted = settings.show !== false;
     this.#core = core;
     this.#title = settings.title;
     this.#closable = settings.closable !== false;
     this.#width = bounds?.width ?? width;
     this.page = new ChromiumPage(core, settings);
-    this.page.loaded.once(() => this.readyToShow.emit());
+    this.page.loaded.once(() => {
+      this.readyToShow.emit();
+      if (!this.#wanted) this.minimize();
+    });
+    if (parent) this.closed.once(parent.closed.once(() => this.destroy()));
     core.windows.set(this.id, this);
     this.#opened = this.#open(bounds ?? { width, height }, settings.icon);
     this.#arrangement = new Arrangement(
@@ -136,8 +157,12 @@ export class ChromiumWindow implements Window {
       const closes = params.frameId === targetId;
       if (closes && this.#closable) this.close();
       session.tell("Page.handleJavaScriptDialog", { accept: !closes || this.#destroyed });
+    } else if (method === "Runtime.executionContextCreated") {
+      const { id, auxData } = params.context;
+      if (auxData?.frameId === targetId && auxData.isDefault) this.#ownContext = id;
     } else if (method === "Runtime.bindingCalled" && params.name === "tavriReport") {
-      this.#report(JSON.parse(params.payload));
+      // A frame that shares the window's process is given the function too.
+      if (params.executionContextId === this.#ownContext) this.#report(JSON.parse(params.payload));
     } else if (method === "Inspector.targetCrashed") {
       // Its pages went with it, and nothing in it can be used.
       console.error("[tavri] a window has crashed:", this.#title);
@@ -148,6 +173,7 @@ export class ChromiumWindow implements Window {
   #report(report: ShellReport): void {
     if (report.is === "question") void this.#answer(report);
     else if (report.is === "system-theme") this.#core.theme.systemPrefers(report.dark);
+    else if (report.is === "moved") void this.#arrangement.look();
     else {
       this.#width = report.width;
       this.resized.emit();
@@ -166,12 +192,16 @@ export class ChromiumWindow implements Window {
 
   /** What happened in the frame of a page, or without one beside the pages. */
   hear(report: FrameReport, page?: ChromiumPage): void {
-    const { focus, language, menus } = this.#core;
-    if (report.is === "key") void menus.press(report.keys, this);
+    const { focus, menus } = this.#core;
+    if (report.is === "key") void menus.press(report.keys, this, page);
     else if (report.is === "menu") {
       const { x, y } = report;
-      void menus.show(contextMenu(language(), report), this, { x, y, frame: page?.id });
+      void menus.show(contextMenu(report), this, { x, y, frame: page?.id });
+    } else if (report.is === "focused" && page && !page.shown) {
+      // A script of a hidden page has taken the keyboard.
+      (this.#typedIn?.shown ? this.#typedIn : this.page).focus();
     } else {
+      if (report.is === "focused" && page) this.#typedIn = page;
       const had = focus?.window === this && focus.page === page;
       if (report.is === "focused") this.#core.focus = { window: this, page };
       else if (had) this.#core.focus = undefined;
@@ -234,6 +264,7 @@ export class ChromiumWindow implements Window {
     this.focus();
   }
   focus(): void {
+    this.#wanted = true;
     if (this.isMinimized()) this.restore();
     this.#opened.then(({ session }) => session.tell("Page.bringToFront")).catch(() => {});
   }
@@ -286,13 +317,17 @@ export class ChromiumWindow implements Window {
   }
 
   /** Makes a frame for the page; it loads from then on. */
-  async addFrame(page: ChromiumPage, look: Omit<FrameLook, "allow">): Promise<void> {
+  async addFrame(page: ChromiumPage, look: Omit<FrameLook, "allow" | "downloads">): Promise<void> {
     this.#pages.add(page);
     page.destroyed.once(() => void this.#pages.delete(page));
     try {
       const { session } = await this.#opened;
       if (page.isDestroyed()) return;
-      const expression = shellCall("addFrame", page.id, { ...look, allow: page.allowedFeatures() });
+      const expression = shellCall("addFrame", page.id, {
+        ...look,
+        allow: page.allowedFeatures(),
+        downloads: page.settings.downloads === true,
+      });
       const { result } = await session.send("Runtime.evaluate", { expression });
       const { node } = await session.send("DOM.describeNode", { objectId: result.objectId });
       this.#frames.set(node.frameId, page);
@@ -308,15 +343,31 @@ export class ChromiumWindow implements Window {
    * What the user answers to the window's own page, which has the keyboard meanwhile. Rejects when the window
    * closes first.
    */
-  async ask<K extends keyof Shell>(
-    name: K,
-    ...args: Parameters<Shell[K]>
-  ): Promise<Awaited<ReturnType<Shell[K]>>> {
+  async ask<K extends keyof Shell>(name: K, ...args: Parameters<Shell[K]>): Answer<K> {
     const page = this.#pageWithFocus();
-    const { session } = await this.#opened;
-    const answer = await session.run<Awaited<ReturnType<Shell[K]>>>(shellCall(name, ...args));
+    const answer = await this.call(name, ...args);
     await page?.takeFocus().catch(() => {});
     return answer;
+  }
+
+  /** Like `ask`, once the dialogs before it have been answered. */
+  showDialog<K extends keyof Shell>(name: K, ...args: Parameters<Shell[K]>): Answer<K> {
+    return this.#dialogInTurn(() => this.ask(name, ...args));
+  }
+
+  /** What the window's own page answers, which may do all that it could after a click. */
+  async call<K extends keyof Shell>(name: K, ...args: Parameters<Shell[K]>): Answer<K> {
+    const { session } = await this.#opened;
+    return session.run<Awaited<Answer<K>>>(shellCall(name, ...args), { userGesture: true });
+  }
+
+  /** Makes the window believe that it has the keyboard while some work lasts. */
+  async asIfFocused<T>(work: () => Promise<T>): Promise<T> {
+    const { session } = await this.#opened;
+    await session.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+    return work().finally(() =>
+      session.tell("Emulation.setFocusEmulationEnabled", { enabled: false }),
+    );
   }
 
   /** Makes the window's own page do something, in the order of the calls. */

@@ -1,10 +1,13 @@
-import { writeFileSync } from "node:fs";
+import { once } from "node:events";
+import { existsSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { ChildView, Refusable, Window } from "../../index.ts";
 import { eventually } from "../testing/eventually.ts";
-import { type Person, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
+import { bridgeOf, type Person, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
 
 // A real browser on a busy computer takes its time.
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
@@ -50,6 +53,69 @@ test("a view has its place in the window, and runs at full speed while it is hid
   page.close();
   page.close();
   expect([destroyed, page.isDestroyed(), page.send("news")]).toEqual([1, true, false]);
+});
+
+test("a view that does not show never gets the keyboard", async () => {
+  const field = (await person.at("main")).locator("input");
+  await field.click();
+  const view = browser.platform.pages.createView({});
+  view.setVisible(false);
+  window.addView(view);
+  const { page } = view;
+  await page.loadHtml("<textarea id=note autofocus></textarea><script>note.focus()</script>");
+  const attempts = [() => page.focus(), () => page.run("note.focus(); focus()"), () => {}];
+  for (const attempt of attempts) {
+    await attempt();
+    await wait(300);
+    await person.keyboard.type("x");
+  }
+  expect([await field.inputValue(), await page.run("note.value")]).toEqual(["xxx", ""]);
+  page.close();
+});
+
+test("the content's width is the page's, also after a view has been too large", async () => {
+  const other = await browser.open("", { width: 900, height: 700 });
+  const view = await show("", other);
+  view.setBounds({ x: 0, y: 0, width: 850, height: 650 });
+  other.setBounds({ x: 0, y: 0, width: 700, height: 500 });
+  await eventually(() => other.contentWidth()).toBeLessThan(800);
+  view.setBounds({ x: 0, y: 0, width: 300, height: 300 });
+  await eventually(() => other.page.run("innerWidth")).toBe(700);
+  await eventually(() => other.contentWidth()).toBe(700);
+  other.destroy();
+});
+
+test("a page with a bridge stays on its site, and no page comes by the window's powers", async () => {
+  const own = await browser.open("<title>own</title>", { bridge: bridgeOf("x") });
+  const asked = new Promise(resolve => own.page.navigating.once(resolve));
+  await own.page.run(`location = "${person.window.url()}"; 0`);
+  await asked;
+  await wait(300);
+  expect(await own.page.run("document.title")).toBe("own");
+
+  // The same site as the window's own page, and so the same process.
+  const folder = join(browser.folder, "made");
+  const question = {
+    is: "question",
+    number: 1,
+    name: "makeFolder",
+    args: [browser.folder, "made"],
+  };
+  const server = createServer((_, response) =>
+    response.end(`<!doctype html><title>stranger</title>
+      <script>globalThis.tavriReport?.(${JSON.stringify(JSON.stringify(question))})</script>`),
+  );
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  const { page } = await show("");
+  await page.run(
+    `location = "http://tavri.localhost:${(server.address() as AddressInfo).port}"; 0`,
+  );
+  await person.at("stranger");
+  await wait(300);
+  expect(existsSync(folder)).toBe(false);
+  server.close();
+  page.close();
+  own.destroy();
 });
 
 test("pages in one window neither read nor replace each other", async () => {
@@ -145,6 +211,33 @@ test("the browser's keys leave the page alone, and the menu's keys work on every
   await person.keyboard.press("Control+x");
   expect(await field.inputValue()).toBe("");
   page.close();
+});
+
+test("keys of one kind of page leave the others theirs, and the menu opens for the mouse", async () => {
+  const { menus } = browser.platform;
+  const own = await browser.open("<title>own</title><input>", { bridge: bridgeOf("x") });
+  let undone = 0;
+  const undo = { label: "Undo", accelerator: "CmdOrCtrl+Z", click: () => undone++ };
+  menus.set([{ role: "about" }, { label: "Edit", keysIn: "test", items: [undo] }]);
+  const left = [];
+  for (const [at, title] of [
+    [await browser.personAt(own), "own"],
+    [person, "main"],
+  ] as const) {
+    const field = (await at.at(title)).locator("input");
+    await field.click();
+    await field.evaluate(input => Object.assign(input, { value: "" }));
+    await at.keyboard.type("a");
+    await at.keyboard.press("Control+z");
+    left.push(await field.inputValue());
+  }
+  expect([left, undone]).toEqual([["a", ""], 1]);
+
+  menus.popUp(window.page, { x: 100, y: 20 });
+  await person.window.getByRole("menuitem").first().click();
+  await person.window.getByRole("menuitem", { name: "Undo" }).click();
+  await eventually(() => undone).toBe(2);
+  own.destroy();
 });
 
 test("links can be dropped into a text, and nothing beside its place", async () => {

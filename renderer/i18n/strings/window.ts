@@ -6,6 +6,7 @@ export const windowTexts = {
   saved: ["Đã lưu", "Saved"],
   offline: ["Ngoại tuyến", "Offline"],
   windowControls: ["Điều khiển cửa sổ", "Window controls"],
+  applicationMenu: ["Trình đơn (F10)", "Menu (F10)"],
   minimize: ["Thu nhỏ", "Minimize"],
   maximize: ["Phóng to", "Maximize"],
   close: ["Đóng", "Close"],
