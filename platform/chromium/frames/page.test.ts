@@ -112,6 +112,20 @@ test("under a strict policy a page has module workers, WebAssembly and WebGL, an
   expect(Buffer.from(await page.printToPdf()).toString("latin1")).toContain("BeVietnamPro");
 });
 
+// Before a person comes: the tool that plays one makes every page light.
+test("all pages follow the chosen theme", async () => {
+  const { theme } = browser.platform.system;
+  const { page } = await browser.open("");
+  const dark = () => page.run("matchMedia('(prefers-color-scheme: dark)').matches");
+  let changes = 0;
+  theme.changed.on(() => changes++);
+  theme.source = "dark";
+  await eventually(dark).toBe(true);
+  theme.source = "light";
+  await eventually(dark).toBe(false);
+  expect([changes, theme.isDark()]).toEqual([2, false]);
+});
+
 test("a dropped file tells its path, and one that the page has made tells none", async () => {
   const path = join(browser.folder, "Bài 1.docx");
   writeFileSync(path, "x");
@@ -190,19 +204,6 @@ test("an embedded site is judged by its address and the partition in its frame's
   });
   await page.loadHtml('<iframe name="persist:site" src="http://site.example/a"></iframe>');
   expect(judged).toEqual([["persist:site", "http://site.example/a"]]);
-});
-
-test("all pages follow the chosen theme", async () => {
-  const { theme } = browser.platform.system;
-  const { page } = await browser.open("");
-  const dark = () => page.run("matchMedia('(prefers-color-scheme: dark)').matches");
-  let changes = 0;
-  theme.changed.on(() => changes++);
-  theme.source = "dark";
-  await eventually(dark).toBe(true);
-  theme.source = "light";
-  await eventually(dark).toBe(false);
-  expect([changes, theme.isDark()]).toEqual([2, false]);
 });
 
 test("printing runs no script, loads only what is allowed, and keeps what the user typed", async () => {
