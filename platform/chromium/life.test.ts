@@ -1,9 +1,9 @@
 import { type ChildProcess, execFileSync, fork } from "node:child_process";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { eventually } from "./testing/eventually.ts";
 import { buildShell } from "./testing/real-browser.ts";
 
@@ -13,15 +13,7 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 beforeAll(buildShell);
 
 const program = fileURLToPath(new URL("testing/small-application.ts", import.meta.url));
-const folders: string[] = [];
-const newFolder = () => {
-  const folder = mkdtempSync(join(tmpdir(), "tavri-life-"));
-  folders.push(folder);
-  return folder;
-};
-afterAll(() => {
-  for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
-});
+const newFolder = () => mkdtempSync(join(tmpdir(), "tavri-life-"));
 
 interface Running {
   readonly process: ChildProcess;

@@ -1,5 +1,5 @@
 /** For tests: the desktop shell on a real browser without a screen, and a person who uses it. */
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import type { AddressInfo } from "node:net";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
@@ -90,8 +90,6 @@ export async function realBrowser(): Promise<RealBrowser> {
     async end() {
       await attached?.close();
       for (const window of platform.windows.all()) window.destroy();
-      await wait(300);
-      rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
     },
   };
 }
