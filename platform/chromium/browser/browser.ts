@@ -227,7 +227,8 @@ export class Browser {
       over();
     });
     devTools.root.events.on(event => this.#hear(event));
-    const filter = [{ type: "page" }, { type: "iframe" }];
+    // The print dialog begins as "other".
+    const filter = [{ type: "page" }, { type: "iframe" }, { type: "other" }];
     devTools.root.tell("Target.setDiscoverTargets", { discover: true, filter });
     const withEvents = { behavior: "default", eventsEnabled: true };
     devTools.root.tell("Browser.setDownloadBehavior", withEvents);
