@@ -2,6 +2,7 @@
  * Every change to an open deck is a named op, checked and applied in a transaction. `catalogue.ts` lists the ops,
  * `registry.ts` the modules that hold them, and `engine/` what they all share.
  */
+export { type CanvasEditScript, opsFromCanvasEdits } from "./canvas-script.ts";
 export { type OpName, usageOf } from "./catalogue.ts";
 export type {
   EditOp,

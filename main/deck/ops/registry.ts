@@ -1,9 +1,22 @@
 import { lookup } from "../reader/values.ts";
 import { OP_SIGNATURES, type OpGroup } from "./catalogue.ts";
+import { appearanceOps } from "./element/appearance.ts";
+import { arrangementOps } from "./element/arrangement.ts";
+import { placementOps } from "./element/placement.ts";
 import { OpError, type OpSpec } from "./engine/contract.ts";
+import { tableOps } from "./table/table.ts";
+import { textFrameOps } from "./text/frame.ts";
+import { textOps } from "./text/text.ts";
 
 /** The ops of the catalogue by name, gathered from their modules. */
-const OP_REGISTRY: OpGroup = {};
+const OP_REGISTRY: OpGroup = {
+  ...appearanceOps,
+  ...arrangementOps,
+  ...placementOps,
+  ...textOps,
+  ...textFrameOps,
+  ...tableOps,
+};
 
 /** The op of a name; fails, with all names there are, when there is none. */
 export function getOp(name: string): OpSpec {

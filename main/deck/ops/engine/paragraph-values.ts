@@ -9,7 +9,7 @@ const yesOrNo = optional(z.boolean());
 const flag = optional(z.boolean().transform(value => value || undefined));
 
 const run = z.object({
-  text: z.string(),
+  text: values.typedText,
   field: text,
   bold: yesOrNo,
   italic: yesOrNo,

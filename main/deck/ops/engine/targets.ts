@@ -161,3 +161,11 @@ export function resolveOpPlace(
     groupId: group.id,
   };
 }
+
+export function noSuchChild({ id, groupId }: PlaceTarget): string {
+  return `no child "${id}" in group "${groupId}"`;
+}
+
+export function childNotLocated({ id, groupId }: PlaceTarget): string {
+  return `the child slice for "${id}" could not be located inside group "${groupId}".`;
+}

@@ -3,10 +3,11 @@
  * allows come out, rounded where it wants whole numbers.
  */
 import { z } from "zod";
-import { nameOf } from "../../../common/xml/patch.ts";
-import { tryParseXml } from "../../../common/xml/tree.ts";
+import { decodeXml, escapeXmlText } from "../../../common/xml/tags.ts";
+import { elementsOf, tryParseXml, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Box } from "../../model/index.ts";
 import { clamp } from "../../reader/values.ts";
+import { LINE_BREAK } from "../../writers/index.ts";
 import { type EditOp, needs } from "./contract.ts";
 
 /** A value in its checked form, or the failure `op "<name>" needs <what>`. */
@@ -18,6 +19,10 @@ export function checked<T>(op: EditOp, value: unknown, schema: z.ZodType<T>, wha
 /** A field that may be left out, or be null to the same effect. */
 export const optional = <T>(schema: z.ZodType<T>) =>
   z.preprocess(value => value ?? undefined, schema.optional()).optional();
+
+/** Whether a record of optional fields has any. */
+export const saysAnything = (record: object) =>
+  Object.values(record).some(value => value !== undefined);
 
 /** One of the words of a text. */
 export const tokenOf = (words: string) => z.enum(words.split(" "));
@@ -89,13 +94,20 @@ export const partPath = z
   .regex(/^ppt(\/[^/\\:*?"<>|\p{Cc}]+)+$/u)
   .refine(path => !path.split("/").some(segment => /^\.+$/.test(segment)));
 
-/** The text of exactly one well-formed element with one of some names. */
-export const xmlNamed = (...names: string[]) =>
-  z
-    .string()
-    .refine(
-      xml => names.includes(nameOf(xml)) && /^<\w/.test(xml) && tryParseXml(xml) !== undefined,
-    );
+/** Whether an element is DrawingML throughout, and names no relationship or other namespace. */
+function isPlainDrawing(element: XmlElement): boolean {
+  const hasPlainAttributes = Object.keys(element.attributes).every(name => !/:|^xmlns/.test(name));
+  return (
+    element.name.startsWith("a:") && hasPlainAttributes && elementsOf(element).every(isPlainDrawing)
+  );
+}
+
+/** The text of exactly one well-formed DrawingML element of a name. */
+export const xmlNamed = (name: string) =>
+  z.string().refine(xml => {
+    const element = xml.startsWith(`<${name}`) ? tryParseXml(xml) : undefined;
+    return element?.name === name && isPlainDrawing(element);
+  });
 
 const presets =
   "line lineInv triangle rtTriangle rect diamond parallelogram trapezoid nonIsoscelesTrapezoid pentagon hexagon " +
@@ -126,6 +138,18 @@ const presets =
 
 /** The name of a preset geometry. */
 export const presetGeometry = tokenOf(presets);
+
+export const elementRefs = z.array(z.coerce.string());
+
+export const linkTarget = z.union([
+  z.object({ kind: z.literal("url"), url: z.string().trim().min(1) }),
+  z.object({ kind: z.literal("slide"), slideIndex: position }),
+]);
+
+/** Text as a file can hold it: every kind of line break is a line feed, and other control characters are gone. */
+export const typedText = z
+  .string()
+  .transform(text => decodeXml(escapeXmlText(text.split(LINE_BREAK).join("\n"))));
 
 export const align = z.enum(["left", "center", "right", "justify"]);
 export const textAnchor = z.enum(["top", "middle", "bottom"]);

@@ -16,6 +16,16 @@ export function isShape(element: SlideElement): element is ShapeElement {
   return element.type === "text" || element.type === "shape";
 }
 
+export function holdsShape(place: ElementPlace | undefined): place is ElementPlace<ShapeElement> {
+  return place !== undefined && isShape(place.el);
+}
+
+/** Sets fields of a model, and removes those that are given without a value. */
+export function update<Model extends object>(model: Model, fields: Partial<Model>): void {
+  Object.assign(model, fields);
+  for (const key in fields) if (fields[key] === undefined) delete model[key];
+}
+
 /** The XML that is stored for an element; empty when it cannot be found in its group. */
 export function storedXml({ el, group }: ElementPlace): string {
   return group ? (groupChildSlice(group, el)?.xml ?? "") : el.anchor.originalXml;

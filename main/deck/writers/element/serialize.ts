@@ -4,7 +4,6 @@ import { setShapeLine, strokeToPatch } from "../paint/line.ts";
 import { setSrcRectXml } from "../paint/picture.ts";
 import { patchParagraphProps } from "../text/patch-paragraphs.ts";
 import { patchTextRuns } from "../text/patch-runs.ts";
-import { rewriteTextBody } from "../text/text-xml.ts";
 import { editBranches } from "./branches.ts";
 import { ensureCreationId } from "./keys.ts";
 import { setTransformXml } from "./transform.ts";
@@ -53,8 +52,7 @@ function patchFlagged(element: SlideElement, stored: string): string {
   if (element.type === "text" || element.type === "shape") {
     const { text, dirtyPPr } = element;
     if (text && element.dirty) xml = patchTextRuns(text, xml);
-    if (text && dirtyPPr)
-      xml = patchParagraphProps(text, xml, dirtyPPr) ?? rewriteTextBody(text, xml);
+    if (text && dirtyPPr) xml = patchParagraphProps(text, xml, dirtyPPr);
     const fill = element.dirtyFill && fillValueOf(element.fill);
     if (fill) xml = setShapeFill(xml, fill);
   }

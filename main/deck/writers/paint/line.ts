@@ -7,8 +7,7 @@ import {
   xmlElement,
 } from "../../../common/xml/patch.ts";
 import type { Color, GradientStop, Stroke } from "../../model/index.ts";
-import { defined } from "../../reader/values.ts";
-import { FILL_ELEMENTS, fillXml, modelFillOf, putShapeProperty } from "./fill.ts";
+import { FILL_ELEMENTS, fillXml, putShapeProperty } from "./fill.ts";
 
 /** An outline as an edit gives it. What it leaves out stays as the file has it. */
 export interface StrokePatch {
@@ -16,7 +15,7 @@ export interface StrokePatch {
   readonly widthEmu: number;
   /** "solid" removes a dash. */
   readonly dash?: string;
-  readonly cap?: keyof typeof MODEL_CAPS;
+  readonly cap?: "flat" | "rnd" | "sq";
   readonly join?: Stroke["join"];
   /** "sng" makes it a single line again. */
   readonly compound?: Stroke["compound"] | "sng";
@@ -24,7 +23,6 @@ export interface StrokePatch {
   readonly gradient?: { readonly stops: readonly GradientStop[]; readonly angle: number };
 }
 
-const MODEL_CAPS = { flat: "flat", rnd: "round", sq: "square" } as const;
 const FILE_CAPS = { flat: "flat", round: "rnd", square: "sq" } as const;
 const DASH_ELEMENTS = ["a:prstDash", "a:custDash"];
 const LINE_JOIN_XML = {
@@ -40,21 +38,6 @@ const LINE_ORDER: ChildOrder = [
   "a:tailEnd",
   "a:extLst",
 ];
-
-/** The outline that a patch makes of an old one. */
-export function patchToStroke(patch: StrokePatch, old?: Stroke): Stroke {
-  const { dash = old?.dash, join = old?.join, compound = old?.compound } = patch;
-  return defined<Stroke>({
-    fill: modelFillOf(patch.gradient ?? patch.color),
-    width: patch.widthEmu,
-    dash: dash === "solid" ? undefined : dash,
-    cap: patch.cap ? MODEL_CAPS[patch.cap] : old?.cap,
-    join,
-    compound: compound === "sng" ? undefined : compound,
-    headEnd: old?.headEnd,
-    tailEnd: old?.tailEnd,
-  });
-}
 
 /** The patch that writes an outline; null, which is no outline, for one that is neither a colour nor a gradient. */
 export function strokeToPatch({

@@ -1,7 +1,6 @@
 import {
   type ChildOrder,
   childSpans,
-  childXml,
   editChildren,
   editOrAddChild,
   putChild,
@@ -14,6 +13,7 @@ import {
   isExplicit,
   PARAGRAPH_CHILD_KINDS,
   paragraphPropChildXmls,
+  replaceParagraphs,
 } from "./text-xml.ts";
 
 const PARAGRAPH_ORDER: ChildOrder = [
@@ -39,22 +39,30 @@ const PROPERTY_ORDER: ChildOrder = [
   "a:extLst",
 ];
 
-/** Writes the flagged properties of a shape's paragraphs; null when the XML has other paragraphs than the model. */
+/** `patchBodyParagraphs` for the text of a shape. */
 export function patchParagraphProps(
-  { paragraphs }: TextBody,
+  text: TextBody,
   xml: string,
   flags: ParagraphFormatDirty,
-): string | null {
-  const stored = childSpans(childXml(xml, "p:txBody") ?? "", "a:p").length;
-  if (stored === 0 || stored !== paragraphs.length) return null;
-  return editChildren(xml, "p:txBody", body =>
-    editChildren(body, "a:p", (paragraph, i) =>
-      flags.paraIndices?.includes(i) === false
-        ? paragraph
-        : editOrAddChild(paragraph, "a:pPr", PARAGRAPH_ORDER, properties =>
-            patchProperties(properties, paragraphs[i] as Paragraph, flags),
-          ),
-    ),
+): string {
+  return editChildren(xml, "p:txBody", body => patchBodyParagraphs(body, text.paragraphs, flags));
+}
+
+/** Writes the flagged properties of a text body's paragraphs; when it has other paragraphs than the model, all anew. */
+export function patchBodyParagraphs(
+  body: string,
+  paragraphs: readonly Paragraph[],
+  flags: ParagraphFormatDirty,
+): string {
+  if (Object.keys(flags).length === 0) return body;
+  if (childSpans(body, "a:p").length !== paragraphs.length)
+    return replaceParagraphs(body, paragraphs);
+  return editChildren(body, "a:p", (xml, i) =>
+    flags.paraIndices?.includes(i) === false
+      ? xml
+      : editOrAddChild(xml, "a:pPr", PARAGRAPH_ORDER, properties =>
+          patchProperties(properties, paragraphs[i] as Paragraph, flags),
+        ),
   );
 }
 

@@ -20,6 +20,7 @@ import {
   hyperlinkClickXml,
   isBreakRun,
   LINE_BREAK,
+  replaceParagraphs,
   rewriteTextBody,
   runPropAttrs,
 } from "./text-xml.ts";
@@ -41,29 +42,29 @@ const RUN_PROPERTY_ORDER: ChildOrder = [
   "a:extLst",
 ];
 
-/**
- * Writes the runs of a shape's text. Where the XML has the same runs, paragraph by paragraph, each is patched and
- * keeps all that the model does not know; otherwise the text is written anew.
- */
+/** `patchBodyRuns` for the text of a shape, which gets a text body if it has none. */
 export function patchTextRuns(text: TextBody, xml: string): string {
-  const { paragraphs } = text;
-  if (paragraphs.length === 0) return xml;
-  const stored = childXmls(childXml(xml, "p:txBody") ?? "", "a:p");
+  if (text.paragraphs.length === 0) return xml;
+  if (!childXml(xml, "p:txBody")) return rewriteTextBody(text, xml);
+  return editChildren(xml, "p:txBody", body => patchBodyRuns(body, text.paragraphs));
+}
+
+/**
+ * Writes the runs of a text body. Where the XML has the same runs, paragraph by paragraph, each is patched and keeps
+ * all that the model does not know; otherwise the paragraphs are written anew.
+ */
+export function patchBodyRuns(body: string, paragraphs: readonly Paragraph[]): string {
+  const stored = childXmls(body, "a:p");
   const linesUp =
     stored.length === paragraphs.length &&
     paragraphs.every((paragraph, i) => hasSameRuns(stored[i] as string, paragraph));
-  if (!linesUp) return rewriteTextBody(text, xml);
-  return editChildren(xml, "p:txBody", body =>
-    editChildren(body, "a:p", (paragraph, i) =>
-      patchParagraphRuns(paragraph, paragraphs[i] as Paragraph),
-    ),
-  );
+  if (!linesUp) return replaceParagraphs(body, paragraphs);
+  return editChildren(body, "a:p", (xml, i) => patchParagraphRuns(xml, paragraphs[i] as Paragraph));
 }
 
 /** The one run that the reader gives an empty paragraph stands for its a:endParaRPr. */
-function isEndMark(xml: string, { runs }: Paragraph): boolean {
-  const isEmpty = runs.length === 1 && runs[0]?.text === "" && !runs[0].field;
-  return isEmpty && childSpans(xml, RUN_ELEMENTS).length === 0;
+function endMarkOf({ runs }: Paragraph): TextRun | undefined {
+  return runs.length === 1 && runs[0]?.text === "" && !runs[0].field ? runs[0] : undefined;
 }
 
 function hasSameRuns(xml: string, paragraph: Paragraph): boolean {
@@ -73,18 +74,18 @@ function hasSameRuns(xml: string, paragraph: Paragraph): boolean {
     return LINE_BREAK.test(run.text) ? "several" : "a:r";
   };
   const names = childSpans(xml, RUN_ELEMENTS).map(({ name }) => name);
-  return names.join() === paragraph.runs.map(kindOf).join() || isEndMark(xml, paragraph);
+  if (names.length === 0 && endMarkOf(paragraph)) return true;
+  return names.join() === paragraph.runs.map(kindOf).join();
 }
 
 function patchParagraphRuns(xml: string, paragraph: Paragraph): string {
-  const runAt = (i: number) => paragraph.runs[i] as TextRun;
-  if (isEndMark(xml, paragraph))
-    return editOrAddChild(xml, "a:endParaRPr", ["a:pPr", "a:endParaRPr"], end =>
-      patchRunProps(end, runAt(0)),
-    );
-  return editChildren(xml, RUN_ELEMENTS, (run, i) =>
-    isBreakRun(runAt(i)) ? run : patchRunXml(run, runAt(i)),
-  );
+  const patched = editChildren(xml, RUN_ELEMENTS, (stored, i) => {
+    const run = paragraph.runs[i] as TextRun;
+    return isBreakRun(run) ? stored : patchRunXml(stored, run);
+  });
+  const mark = endMarkOf(paragraph);
+  if (!mark) return patched;
+  return editOrAddChild(patched, "a:endParaRPr", ["a:endParaRPr"], end => patchRunProps(end, mark));
 }
 
 function patchRunXml(xml: string, run: TextRun): string {

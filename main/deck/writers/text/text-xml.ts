@@ -15,6 +15,7 @@ import type {
   TextBody,
   TextRun,
 } from "../../model/index.ts";
+import { DEFAULT_TEXT_INSETS } from "../../reader/index.ts";
 import { randomGuid } from "../element/keys.ts";
 import { NAMESPACES } from "../namespaces.ts";
 import { fillXml, opaque, srgbClrXml } from "../paint/fill.ts";
@@ -30,6 +31,11 @@ export const PARAGRAPH_CHILD_KINDS = ["lnSpc", "spcBef", "spcAft", "bullet"] as 
 export const LINE_BREAK = /\r\n|[\n\r\v]/;
 
 const SHAPE_ORDER = ["p:nvSpPr", "p:spPr", "p:style", "p:txBody", "p:extLst"];
+
+/** The model of a text body that says nothing. */
+export function emptyTextBody(): TextBody {
+  return { paragraphs: [], insets: { ...DEFAULT_TEXT_INSETS }, autofit: "none", wrap: true };
+}
 
 /** Replaces all paragraphs of a shape, and gives it a text body if it has none. Only shapes can hold one. */
 export function rewriteTextBody(text: TextBody, xml: string): string {

@@ -1,0 +1,159 @@
+/** Ops on the cells, the grid and the style of a table. */
+import { z } from "zod";
+import { ownAttribute } from "../../../common/xml/patch.ts";
+import {
+  applyTableStyleEdit,
+  editTableMerge,
+  editTableStructure,
+  materializeSlide,
+  patchTable,
+  sweepAfterSlideRewrite,
+  upsertTableStylePart,
+  writeTableCellAnchor,
+  writeTableCellParagraphs,
+  writeTableColWidth,
+  writeTableRowHeight,
+} from "../../writers/index.ts";
+import type { OpGroup } from "../catalogue.ts";
+import { type EditOp, type OpContext, type OpOutcome, refuse } from "../engine/contract.ts";
+import { modelParagraphs } from "../engine/paragraph-values.ts";
+import { resolveOpElement } from "../engine/targets.ts";
+import {
+  checked,
+  color,
+  distance,
+  lineWidth,
+  optional,
+  textAnchor,
+  xmlNamed,
+} from "../engine/values.ts";
+
+const yesOrNo = optional(z.boolean());
+const cell = z.object({ row: z.number(), col: z.number() });
+const cellText = cell.extend({ paragraphs: modelParagraphs });
+const mergeEdit = cell.extend({ kind: z.enum(["merge-right", "merge-down", "split"]) });
+const structureEdit = z.object({
+  kind: z.enum(["insert-row", "delete-row", "insert-col", "delete-col"]),
+  index: z.number(),
+  before: yesOrNo,
+});
+const rowHeight = z.object({ row: z.number(), hEmu: distance });
+const colWidth = z.object({ col: z.number(), wEmu: distance });
+
+const styleEdit = z.object({
+  tblPrXml: optional(xmlNamed("a:tblPr")),
+  firstRow: yesOrNo,
+  bandRow: yesOrNo,
+  shadingColor: optional(z.union([z.enum(["none", ""]), color])),
+  borderPreset: optional(z.enum(["all", "none"])),
+  borderColor: optional(color),
+  borderWidthEmu: optional(lineWidth),
+  clearDirectFormatting: yesOrNo,
+  cells: optional(z.array(cell)),
+});
+
+const stylePart = z
+  .object({ styleId: z.string(), styleDefXml: xmlNamed("a:tblStyle") })
+  .refine(({ styleId, styleDefXml }) => ownAttribute(styleDefXml, "styleId") === styleId);
+
+const resolveTable = (context: OpContext, op: EditOp) =>
+  resolveOpElement(context, op, { types: ["table"] });
+
+/** Runs an edit that may drop links or pictures of cells, and removes what only those needed. */
+function sweeping(
+  { opened }: OpContext,
+  { slide, el }: ReturnType<typeof resolveTable>,
+  edit: () => boolean,
+): boolean {
+  const before = el.anchor.originalXml;
+  if (!edit()) return false;
+  sweepAfterSlideRewrite(opened, slide, before);
+  return true;
+}
+
+/** The look of a cell depends on its place in the grid: after a change of the grid the slide is read again. */
+function readAgain(
+  { opened }: OpContext,
+  { index, slide, el }: ReturnType<typeof resolveTable>,
+): OpOutcome {
+  const position = slide.elements.indexOf(el);
+  return { after: { elementId: materializeSlide(opened, index)?.elements[position]?.id } };
+}
+
+export const tableOps = {
+  setTableCell(op, context) {
+    const table = resolveTable(context, op);
+    const { row, col, paragraphs } = checked(op, op, cellText, `"row", "col" and "paragraphs".`);
+    const { slide, el } = table;
+    return () =>
+      sweeping(context, table, () => writeTableCellParagraphs(slide, el.id, row, col, paragraphs))
+        ? {}
+        : refuse(op, `cell (${row}, ${col}) does not exist on table "${el.id}".`);
+  },
+
+  tableMerge(op, context) {
+    const table = resolveTable(context, op);
+    const edit = checked(op, op, mergeEdit, `"kind", "row" and "col".`);
+    return () =>
+      editTableMerge(table, edit)
+        ? readAgain(context, table)
+        : refuse(
+            op,
+            `${edit.kind} is not possible at (${edit.row}, ${edit.col}) — check merge boundaries.`,
+          );
+  },
+
+  tableStructure(op, context) {
+    const table = resolveTable(context, op);
+    const edit = checked(op, op, structureEdit, `"kind" and "index".`);
+    return () =>
+      sweeping(context, table, () => editTableStructure(table, edit))
+        ? readAgain(context, table)
+        : refuse(op, `${edit.kind} at index ${edit.index} failed (merges crossing the boundary?).`);
+  },
+
+  setTableRowHeight(op, context) {
+    const table = resolveTable(context, op);
+    const { row, hEmu } = checked(op, op, rowHeight, `"row" and "hEmu".`);
+    return () =>
+      writeTableRowHeight(table, row, hEmu)
+        ? {}
+        : refuse(op, `row ${row} does not exist on "${table.el.id}".`);
+  },
+
+  setTableCellAnchor(op, context) {
+    const table = resolveTable(context, op);
+    const { row, col } = checked(op, op, cell, `"row" and "col".`);
+    const anchor = checked(op, op.anchor, textAnchor, `"anchor": top/middle/bottom.`);
+    return () =>
+      writeTableCellAnchor(table, row, col, anchor)
+        ? {}
+        : refuse(op, `cell (${row}, ${col}) does not exist on "${table.el.id}".`);
+  },
+
+  setTableColWidth(op, context) {
+    const table = resolveTable(context, op);
+    const { col, wEmu } = checked(op, op, colWidth, `"col" and "wEmu".`);
+    return () =>
+      writeTableColWidth(table, col, wEmu)
+        ? {}
+        : refuse(op, `column ${col} does not exist on "${table.el.id}".`);
+  },
+
+  /** Changes the XML only: the cells show the new style once the slide is read again. */
+  setTableStyle(op, context) {
+    const table = resolveTable(context, op);
+    const edit = checked(op, op.edit, styleEdit, `"edit": a TableStyleEdit object.`);
+    const style = checked(
+      op,
+      op.stylePart,
+      optional(stylePart),
+      `"stylePart": {styleId, styleDefXml} of one a:tblStyle.`,
+    );
+    return () => {
+      if (style) upsertTableStylePart(context.opened.archive, style.styleId, style.styleDefXml);
+      sweeping(context, table, () => patchTable(table, xml => applyTableStyleEdit(xml, edit)));
+      return { after: op.edit };
+    };
+  },
+} satisfies OpGroup;

@@ -1,0 +1,127 @@
+/** The rows and columns of a table. Its frame follows them. */
+import { randomInt } from "node:crypto";
+import {
+  type Attributes,
+  editChildren,
+  editElements,
+  withAttributes,
+} from "../../../common/xml/patch.ts";
+import type { Box } from "../../model/index.ts";
+import { patchTable, type TablePlace } from "./cells.ts";
+import { BLANK_CELL_BODY } from "./new-table.ts";
+
+export interface TableStructureEdit {
+  readonly kind: "insert-row" | "delete-row" | "insert-col" | "delete-col";
+  readonly index: number;
+  /** Insert in front of the index, not behind it. */
+  readonly before?: boolean;
+}
+
+const sum = (sizes: readonly number[]) => sizes.reduce((total, size) => total + size, 0);
+
+function editColumns(table: string, edit: (column: string, index: number) => string): string {
+  return editChildren(table, "a:tblGrid", grid => editChildren(grid, "a:gridCol", edit));
+}
+
+function setFrame({ el }: TablePlace, change: Partial<Box>): void {
+  el.transform = { ...el.transform, offset: { ...el.transform.offset, ...change } };
+  el.dirtyTransform = true;
+}
+
+function writeColWidths(place: TablePlace, widths: number[]): void {
+  patchTable(place, table =>
+    editColumns(table, (column, i) => withAttributes(column, { w: widths[i] })),
+  );
+  place.el.colWidths = widths;
+  setFrame(place, { cx: sum(widths) });
+}
+
+function writeRowHeights(place: TablePlace, heights: number[]): void {
+  patchTable(place, table =>
+    editChildren(table, "a:tr", (row, i) => withAttributes(row, { h: heights[i] })),
+  );
+  place.el.rowHeights = heights;
+  setFrame(place, { cy: sum(heights) });
+}
+
+/** False when there is no such row. */
+export function writeTableRowHeight(place: TablePlace, row: number, height: number): boolean {
+  const { rowHeights } = place.el;
+  if (rowHeights[row] === undefined) return false;
+  writeRowHeights(place, rowHeights.with(row, Math.max(1, Math.round(height))));
+  return true;
+}
+
+/** False when there is no such column. A table that runs from right to left keeps its right edge. */
+export function writeTableColWidth(place: TablePlace, col: number, width: number): boolean {
+  const { colWidths, rtl, transform } = place.el;
+  if (colWidths[col] === undefined) return false;
+  const widths = colWidths.with(col, Math.max(1, Math.round(width)));
+  writeColWidths(place, widths);
+  if (rtl) setFrame(place, { x: transform.offset.x - sum(widths) + sum(colWidths) });
+  return true;
+}
+
+/** Sizes in the same proportions that add up to a total; none is less than 1. */
+function scaleSizesToTotal(sizes: readonly number[], wanted: number): number[] {
+  const [now, total] = [sum(sizes), Math.max(Math.round(wanted), sizes.length)];
+  if (now <= 0) return [...sizes];
+  const scaled = sizes.map(size => Math.max(1, Math.round((size * total) / now)));
+  return scaled.with(-1, Math.max(1, total - sum(scaled.slice(0, -1))));
+}
+
+/** Spreads a new size of the frame over the columns and rows. */
+export function resizeTableGrid(place: TablePlace, width: number, height: number): void {
+  writeColWidths(place, scaleSizesToTotal(place.el.colWidths, width));
+  writeRowHeights(place, scaleSizesToTotal(place.el.rowHeights, height));
+}
+
+/** A cell that keeps its look and has no text. */
+export function blankCell(cell: string, attributes: Attributes = {}): string {
+  return withAttributes(
+    editChildren(cell, "a:txBody", () => BLANK_CELL_BODY),
+    attributes,
+  );
+}
+
+/** Newer programs tell rows and columns apart by numbers in their extensions. */
+function withNewId(xml: string, name: "a16:rowId" | "a16:colId"): string {
+  return editElements(xml, name, id => withAttributes(id, { val: randomInt(1, 2 ** 32) }));
+}
+
+const copyCell = (cell: string) => blankCell(cell, { id: null });
+const copyRow = (row: string) => withNewId(editChildren(row, "a:tc", copyCell), "a16:rowId");
+const copyColumn = (column: string) => withNewId(column, "a16:colId");
+
+/**
+ * Inserts a blank copy of a row or column, or deletes one that is not the last; not in a table with merged cells.
+ * The slide must be read again afterwards.
+ */
+export function editTableStructure(
+  place: TablePlace,
+  { kind, index, before }: TableStructureEdit,
+): boolean {
+  const { rows, rowHeights, colWidths, transform } = place.el;
+  const [ofRows, inserts] = [kind.endsWith("row"), kind.startsWith("insert")];
+  const sizes = ofRows ? rowHeights : colWidths;
+  const size = sizes[index];
+  const hasMerge = rows.flat().some(cell => cell.merged || cell.gridSpan || cell.rowSpan);
+  if (size === undefined || hasMerge || (!inserts && sizes.length === 1)) return false;
+  if (!ofRows && rows.some(cells => !cells[index])) return false;
+
+  const atIndex = (copy: (xml: string) => string) => (xml: string, i: number) => {
+    if (i !== index) return xml;
+    if (!inserts) return "";
+    return before ? copy(xml) + xml : xml + copy(xml);
+  };
+  patchTable(place, table =>
+    ofRows
+      ? editChildren(table, "a:tr", atIndex(copyRow))
+      : editChildren(editColumns(table, atIndex(copyColumn)), "a:tr", row =>
+          editChildren(row, "a:tc", atIndex(copyCell)),
+        ),
+  );
+  const side = ofRows ? "cy" : "cx";
+  setFrame(place, { [side]: Math.max(1, transform.offset[side] + (inserts ? size : -size)) });
+  return true;
+}

@@ -1,0 +1,125 @@
+/** An edited text laid over the old one: each paragraph and run keeps all the format that the edit does not name. */
+import type { Color, Paragraph, ParagraphFormatDirty, TextRun } from "../../model/index.ts";
+import { copyOf, lookup } from "../../reader/values.ts";
+import { formatLinkTarget, type LinkTarget } from "../element/links.ts";
+import { update } from "../element/place.ts";
+import { hexColorVal } from "../paint/fill.ts";
+import {
+  applyFontPatch,
+  applyParagraphFormat,
+  type ParagraphFormatPatch,
+  setParagraphLevel,
+} from "./format.ts";
+
+export interface EditRun {
+  /** A line feed stands for a line break. */
+  readonly text: string;
+  readonly bold?: boolean;
+  readonly italic?: boolean;
+  readonly underline?: boolean;
+  readonly strike?: boolean;
+  /** Points. */
+  readonly fontSize?: number;
+  readonly fontFamily?: string;
+  readonly color?: Color;
+  /** Percent; positive raises. */
+  readonly baseline?: number;
+  /** Null removes a link. */
+  readonly link?: LinkTarget | null;
+  /** The old run whose format it takes; by default the one in its place, else the first. */
+  readonly srcRun?: number;
+}
+
+export interface EditParagraph
+  extends Pick<
+    ParagraphFormatPatch,
+    "align" | "bullet" | "bulletChar" | "lineSpacingPct" | "spaceBeforePt" | "spaceAfterPt"
+  > {
+  readonly runs: readonly EditRun[];
+  readonly level?: number;
+  /** The old paragraph whose format it takes; by default the one in its place. */
+  readonly srcPara?: number;
+}
+
+export interface MergedText {
+  readonly paragraphs: Paragraph[];
+  /** The paragraph properties that changed. */
+  readonly flags: ParagraphFormatDirty;
+  /** Every paragraph and run took its format from the one in its own place. */
+  readonly inPlace: boolean;
+}
+
+const CJK_FONT_ALIASES = {
+  微软雅黑: "microsoft yahei",
+  苹方: "pingfang sc",
+  宋体: "simsun",
+  黑体: "simhei",
+  楷体: "kaiti",
+  仿宋: "fangsong",
+  等线: "dengxian",
+};
+
+const fontFamilyKey = (family = "") => lookup(CJK_FONT_ALIASES, family) ?? family.toLowerCase();
+
+export function mergeEditParagraphs(
+  sources: readonly Paragraph[],
+  edits: readonly EditParagraph[],
+): MergedText {
+  const flags: ParagraphFormatDirty = {};
+  const paragraphs = edits.map((edit, i) => {
+    const { runs = [], ...format } = sources[edit.srcPara ?? i] ?? {};
+    const paragraph: Paragraph = {
+      ...copyOf(format),
+      runs: edit.runs.map((run, r) => mergeRun(runs, run, r)),
+    };
+    if (edit.level !== undefined && edit.level !== (paragraph.level ?? 0)) {
+      setParagraphLevel(paragraph, edit.level);
+      Object.assign(flags, { level: true, indents: true });
+    }
+    // An editor sends the alignment it shows: one that is inherited stays so.
+    const align = edit.align === paragraph.align ? undefined : edit.align;
+    Object.assign(flags, applyParagraphFormat(paragraph, { ...edit, align }));
+    return paragraph;
+  });
+  const staysPut = ({ srcPara, runs }: EditParagraph, i: number) =>
+    (srcPara ?? i) === i && runs.every(({ srcRun }, r) => (srcRun ?? r) === r);
+  return { paragraphs, flags, inPlace: edits.length === sources.length && edits.every(staysPut) };
+}
+
+/** An editor sends the format it shows: only what differs from the old run becomes the new run's own. */
+function mergeRun(sources: readonly TextRun[], edit: EditRun, index: number): TextRun {
+  const own = sources[edit.srcRun ?? index];
+  const source = own ?? (edit.srcRun === undefined ? sources[0] : undefined);
+  const run: TextRun = { ...copyOf(source), text: edit.text };
+  // Text beside a field looks like it, but is none.
+  if (!own || edit.text.includes("\n")) delete run.field;
+  const { bold, italic, underline, strike, color, fontFamily, fontSize, baseline } = edit;
+  if (underline !== undefined && underline !== (run.underline ?? false))
+    delete run.underlineImplicit;
+  applyFontPatch(run, {
+    bold,
+    italic,
+    underline,
+    strike,
+    color: color && hexColorVal(color) !== hexColorVal(run.color ?? "") ? color : undefined,
+    fontSizePt: fontSize === run.fontSize ? undefined : fontSize,
+  });
+  if (fontFamily && fontFamilyKey(fontFamily) !== fontFamilyKey(run.fontFamily))
+    update(run, { fontFamily, latinFont: undefined, eaFont: undefined, fontImplicit: undefined });
+  if (baseline !== undefined && Math.sign(baseline) !== Math.sign(run.baseline ?? 0))
+    update(run, { baseline: baseline || undefined });
+  if (edit.link !== undefined) setRunLink(run, edit.link ? formatLinkTarget(edit.link) : undefined);
+  return run;
+}
+
+function setRunLink(run: TextRun, hyperlink: string | undefined): void {
+  if (hyperlink === run.hyperlink) return;
+  update(run, {
+    hyperlink,
+    hyperlinkRId: undefined,
+    hyperlinkAction: undefined,
+    hyperlinkTooltip: undefined,
+  });
+  if (!hyperlink && run.underlineImplicit)
+    update(run, { underline: false, underlineImplicit: undefined, underlineStyle: undefined });
+}

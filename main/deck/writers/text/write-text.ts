@@ -1,0 +1,84 @@
+/** Text and its format, written into the XML and the model of a shape, the child of a group or a table. */
+import { editChildren } from "../../../common/xml/patch.ts";
+import type { ParagraphFormatDirty, ShapeElement } from "../../model/index.ts";
+import type { OpenedDeck } from "../../reader/index.ts";
+import { allocateRunLinks } from "../element/links.ts";
+import { type ElementPlace, holdsShape, patchElement, storedXml } from "../element/place.ts";
+import { sweepAfterSlideRewrite } from "../package/sweep.ts";
+import { formatTableText, holdsTable, type TextFormatter } from "../table/cells.ts";
+import {
+  applyFontPatchToParagraphs,
+  applyParagraphFormat,
+  type ElementFontPatch,
+  type ParagraphFormatPatch,
+} from "./format.ts";
+import { type EditParagraph, mergeEditParagraphs } from "./merge.ts";
+import { patchBodyParagraphs, patchParagraphProps } from "./patch-paragraphs.ts";
+import { patchBodyRuns, patchTextRuns } from "./patch-runs.ts";
+import { emptyTextBody, rewriteTextBody } from "./text-xml.ts";
+
+/** The model does not read equations: writing it over a text with one would destroy the equation. */
+export function holdsEquation(place: ElementPlace): boolean {
+  return /<a14:m[\s>]/.test(storedXml(place));
+}
+
+/**
+ * Replaces a shape's text, keeping the format that the edit does not name, and says which paragraph properties
+ * changed. Nothing when a child cannot be found in its group.
+ */
+export function setElementText(
+  opened: OpenedDeck,
+  place: ElementPlace<ShapeElement>,
+  edits: readonly EditParagraph[],
+): ParagraphFormatDirty | undefined {
+  const { slide, el } = place;
+  const { paragraphs, flags, inPlace } = mergeEditParagraphs(
+    el.text?.paragraphs ?? [],
+    edits.length > 0 ? edits : [{ runs: [] }],
+  );
+  const text = { ...(el.text ?? emptyTextBody()), paragraphs };
+  // The first text of a drawn shape stands in its middle.
+  if (!el.text && el.type === "shape" && !el.placeholder && !el.txBox) {
+    text.anchor = "middle";
+    for (const paragraph of paragraphs) paragraph.align ??= "center";
+  }
+  allocateRunLinks(opened, slide, paragraphs);
+  const before = storedXml(place);
+  const edit = (xml: string) =>
+    inPlace
+      ? patchParagraphProps(text, patchTextRuns(text, xml), flags)
+      : rewriteTextBody(text, xml);
+  if (!patchElement(place, edit)) return undefined;
+  el.text = text;
+  sweepAfterSlideRewrite(opened, slide, before);
+  return flags;
+}
+
+/** Formats the text of a shape, or of every cell of a table. */
+function formatText(place: ElementPlace, format: TextFormatter): boolean {
+  if (holdsTable(place)) return formatTableText(place, format);
+  const paragraphs = holdsShape(place) ? place.el.text?.paragraphs : undefined;
+  const edit = paragraphs?.length ? format(paragraphs) : undefined;
+  return edit !== undefined && patchElement(place, xml => editChildren(xml, "p:txBody", edit));
+}
+
+/** Formats every run of a shape or table; false when it has no text. */
+export function setElementFont(place: ElementPlace, patch: ElementFontPatch): boolean {
+  return formatText(place, paragraphs => {
+    applyFontPatchToParagraphs(paragraphs, patch);
+    return body => patchBodyRuns(body, paragraphs);
+  });
+}
+
+/** Formats every paragraph of a shape or table; false when there is none that the patch changes. */
+export function setElementParagraphFormat(
+  place: ElementPlace,
+  patch: ParagraphFormatPatch,
+): boolean {
+  return formatText(place, paragraphs => {
+    const flags = Object.assign({}, ...paragraphs.map(one => applyParagraphFormat(one, patch)));
+    return Object.keys(flags).length > 0
+      ? body => patchBodyParagraphs(body, paragraphs, flags)
+      : undefined;
+  });
+}
