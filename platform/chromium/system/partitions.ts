@@ -83,7 +83,8 @@ export class ChromiumPartition implements Partition {
     const cookies = this.#cookies().header(url);
     if (cookies) headers.set("Cookie", cookies);
     if (!headers.has("User-Agent")) headers.set("User-Agent", this.userAgent);
-    const reply = await fetch(url, { ...init, headers, redirect: "manual" });
+    const redirect = init.redirect === "error" ? "error" : "manual";
+    const reply = await fetch(url, { ...init, headers, redirect });
     if (this.#cookies().take(url, reply.headers.getSetCookie())) this.#keep();
     return reply;
   }

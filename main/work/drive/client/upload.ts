@@ -121,7 +121,10 @@ export function chunkRequest(
       "Content-Type": `multipart/form-data; boundary=${boundary}`,
       "Content-Length": String(head.length + size + tail.length),
     },
-    body: body(),
+    // `fetch` copies each piece of anything but a stream, and keeps a second copy while it might be redirected.
+    body: ReadableStream.from(body()),
     duplex: "half",
+    redirect: "error",
+    window: null,
   };
 }
