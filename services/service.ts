@@ -35,9 +35,14 @@ export interface RunningService {
  * Whether a request is meant for this server by its own address and comes from no web page. A page in the user's
  * browser can reach this computer too, also under a name of its own that it has pointed here.
  */
-export function isLocalCall({ headers: { host = "", origin }, socket }: IncomingMessage): boolean {
+function isLocalCall({
+  headers: { host = "", origin, upgrade },
+  socket,
+}: IncomingMessage): boolean {
   const isOwn = ["127.0.0.1", "localhost"].some(name => host === `${name}:${socket.localPort}`);
-  return isOwn && (origin === undefined || origin === `http://${host}`);
+  // Document pages open the sockets of their rooms themselves.
+  const isOurPage = upgrade !== undefined && /^http:\/\/[\w-]+\.localhost:\d+$/.test(origin ?? "");
+  return isOwn && (isOurPage || origin === undefined || origin === `http://${host}`);
 }
 
 /** Takes or refuses a WebSocket. Pages open those themselves, so it has to check who asks. */
@@ -53,7 +58,11 @@ export async function listenLocally(
     if (isLocalCall(request)) answer(request, response);
     else response.writeHead(403, { Connection: "close" }).end();
   });
-  if (upgrade) server.on("upgrade", upgrade);
+  if (upgrade) {
+    server.on("upgrade", (request, socket, head) =>
+      isLocalCall(request) ? upgrade(request, socket, head) : socket.destroy(),
+    );
+  }
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(port, "127.0.0.1", resolve);
