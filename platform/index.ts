@@ -179,9 +179,15 @@ export interface Page {
 
   readonly devTools: { isOpen(): boolean; open(): void; close(): void };
 
-  /** The page as it stands, with its print styles, drawings and fonts; it is not told ("beforeprint"). */
+  /**
+   * A copy of the page as it stands, with its print styles, drawings and fonts. The page is not told ("beforeprint");
+   * shadow trees, and blob addresses outside an `img`, stay behind.
+   */
   printToPdf(options?: PdfOptions): Promise<Uint8Array>;
-  /** Shows the print dialog on the page's window; a cancelled one gives the reason "Print job canceled". */
+  /**
+   * Shows the print dialog on the page's window; a cancelled one gives the reason "Print job canceled". It is the
+   * browser's: a job counts as printed when it has been handed to the system.
+   */
   print(options?: PrintOptions): Promise<PrintOutcome>;
 }
 
@@ -441,7 +447,7 @@ export interface MenuItem {
 }
 
 export interface Menus {
-  /** Undefined until the first `set`: the platform's default menu stands. */
+  /** Undefined until the first `set`: a default menu stands, for editing, full screen and quitting. */
   current(): readonly MenuItem[] | undefined;
   set(menu: readonly MenuItem[]): void;
   setChecked(id: string, checked: boolean): void;

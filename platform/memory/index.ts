@@ -148,7 +148,6 @@ class MemoryDialogs implements Dialogs {
 
 class MemoryMenus implements Menus {
   readonly checked = new Map<string, boolean>();
-  readonly openedIn: Page[] = [];
   #menu: readonly MenuItem[] | undefined;
   current() {
     return this.#menu;
@@ -159,9 +158,7 @@ class MemoryMenus implements Menus {
   setChecked(id: string, checked: boolean): void {
     this.checked.set(id, checked);
   }
-  popUp(page: Page): void {
-    this.openedIn.push(page);
-  }
+  popUp(): void {}
 }
 
 class MemoryClipboard implements Clipboard {

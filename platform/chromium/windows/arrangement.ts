@@ -1,10 +1,20 @@
 import { setTimeout as wait } from "node:timers/promises";
 import type { Rectangle } from "../../index.ts";
 import { Emitter } from "../../signal.ts";
-import type { Browser, OpenedWindow, WindowState } from "../browser/browser.ts";
+import type { Browser, OpenedWindow, WindowPlace, WindowState } from "../browser/browser.ts";
 
 /** What the window manager needs for a change, in milliseconds; before, the browser tells the old state. */
 const settling = 250;
+
+/** What a window below the size of the screen leaves free for its title bar and borders. */
+const frameRoom = 40;
+
+/** A rectangle of the given size in the middle of another. */
+export function centredIn(around: Rectangle, width: number, height: number): Rectangle {
+  const x = around.x + Math.round((around.width - width) / 2);
+  const y = around.y + Math.round((around.height - height) / 2);
+  return { x, y, width, height };
+}
 
 /** Place, size and state of a window: at once as it was told, then as the window manager has it. */
 export class Arrangement {
@@ -20,6 +30,22 @@ export class Arrangement {
     this.#browser = browser;
     this.#opened = opened;
     this.bounds = bounds;
+  }
+
+  /** Gives a new window its place: the browser opens it where the last one was. */
+  async settle(
+    opened: OpenedWindow,
+    place: WindowPlace,
+    screen: Pick<Rectangle, "width" | "height">,
+  ) {
+    const { x: left, y: top, width, height } = place;
+    const tooLarge = left === undefined && (width > screen.width || height > screen.height);
+    // A bare display has nothing that maximizes windows: there this alone makes it fit.
+    const fitting = { width: screen.width - frameRoom, height: screen.height - frameRoom };
+    const bounds = tooLarge ? fitting : { left, top, width, height };
+    await this.#browser.arrange(opened, bounds).catch(() => {});
+    if (tooLarge) this.enter("maximized");
+    else await this.look();
   }
 
   enter(windowState: WindowState): void {

@@ -11,7 +11,7 @@ import { windowPermissions } from "../frames/permissions.ts";
 import type { ChromiumView } from "../frames/view.ts";
 import type { FrameLook, Shell, ShellFacts, ShellQuestion, ShellReport } from "../page/contract.ts";
 import { takingTurns } from "../turns.ts";
-import { Arrangement } from "./arrangement.ts";
+import { Arrangement, centredIn } from "./arrangement.ts";
 import { contextMenu } from "./context-menu.ts";
 import { DeveloperTools } from "./developer-tools.ts";
 import { shellCall } from "./shell-call.ts";
@@ -27,15 +27,6 @@ export function openAhead(core: Core, size: { readonly width: number; readonly h
 }
 
 let lastId = 0;
-
-/** What a window below the size of the screen leaves free for its title bar and borders. */
-const frameRoom = 40;
-
-function centredIn(around: Rectangle, width: number, height: number): Rectangle {
-  const x = around.x + Math.round((around.width - width) / 2);
-  const y = around.y + Math.round((around.height - height) / 2);
-  return { x, y, width, height };
-}
 
 type Answer<K extends keyof Shell> = Promise<Awaited<ReturnType<Shell[K]>>>;
 
@@ -134,20 +125,8 @@ export class ChromiumWindow implements Window {
     const facts = await session.run<ShellFacts>(begin, { userGesture: true });
     this.#width = facts.width;
     theme.systemPrefers(facts.dark);
-    void this.#settle(opened, place, facts.screen);
+    void this.#arrangement.settle(opened, place, facts.screen);
     return opened;
-  }
-
-  /** Gives a new window its place: the browser opens it where the last one was. */
-  async #settle(opened: OpenedWindow, place: WindowPlace, screen: ShellFacts["screen"]) {
-    const { x: left, y: top, width, height } = place;
-    const tooLarge = left === undefined && (width > screen.width || height > screen.height);
-    // A bare display has nothing that maximizes windows: there this alone makes it fit.
-    const fitting = { width: screen.width - frameRoom, height: screen.height - frameRoom };
-    const bounds = tooLarge ? fitting : { left, top, width, height };
-    await this.#core.browser.arrange(opened, bounds).catch(() => {});
-    if (tooLarge) return this.maximize();
-    await this.#arrangement.look();
   }
 
   #hear({ method, params }: DevToolsEvent, { session, targetId }: OpenedWindow): void {
