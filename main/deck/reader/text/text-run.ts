@@ -56,7 +56,7 @@ export function readTextRun(
     fontSizeImplicit: flag(size === undefined),
     letterSpacing: scaled(spc, 100),
     kern: kern === undefined ? undefined : parseIntOr(kern, 0) / 100,
-    baseline: (thousandthsOf(baseline) ?? 0) / 1000 || undefined,
+    baseline: scaled(baseline, 1000, thousandthsOf),
     ...readRunColor(properties, ctx, isLink, inherited),
     highlight: resolveContextColor(firstChild(properties, "a:highlight"), ctx),
     outline:
@@ -70,8 +70,8 @@ export function readTextRun(
   });
 }
 
-function scaled(value: string | undefined, unit: number): number | undefined {
-  const number = integerOf(value);
+function scaled(value: string | undefined, unit: number, read = integerOf): number | undefined {
+  const number = read(value);
   return number === undefined ? undefined : number / unit;
 }
 
