@@ -1,9 +1,15 @@
 import { lookup } from "../reader/values.ts";
 import { OP_SIGNATURES, type OpGroup } from "./catalogue.ts";
+import { deckOps } from "./deck/deck.ts";
+import { sectionOps } from "./deck/section.ts";
 import { appearanceOps } from "./element/appearance.ts";
 import { arrangementOps } from "./element/arrangement.ts";
 import { placementOps } from "./element/placement.ts";
 import { OpError, type OpSpec } from "./engine/contract.ts";
+import { chartOps } from "./insert/chart.ts";
+import { insertOps } from "./insert/insert.ts";
+import { propertyOps } from "./slide/property.ts";
+import { structureOps } from "./slide/structure.ts";
 import { tableOps } from "./table/table.ts";
 import { textFrameOps } from "./text/frame.ts";
 import { textOps } from "./text/text.ts";
@@ -16,6 +22,12 @@ const OP_REGISTRY: OpGroup = {
   ...textOps,
   ...textFrameOps,
   ...tableOps,
+  ...insertOps,
+  ...chartOps,
+  ...structureOps,
+  ...propertyOps,
+  ...deckOps,
+  ...sectionOps,
 };
 
 /** The op of a name; fails, with all names there are, when there is none. */

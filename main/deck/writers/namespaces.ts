@@ -11,6 +11,7 @@ export const NAMESPACES = {
   a16: "http://schemas.microsoft.com/office/drawing/2014/main",
   p14: "http://schemas.microsoft.com/office/powerpoint/2010/main",
   p159: "http://schemas.microsoft.com/office/powerpoint/2015/09/main",
+  c: `${schemas}/drawingml/2006/chart`,
   table: `${schemas}/drawingml/2006/table`,
   relationships: `${schemas}/package/2006/relationships`,
   contentTypes: `${schemas}/package/2006/content-types`,

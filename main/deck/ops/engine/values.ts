@@ -24,6 +24,14 @@ export const optional = <T>(schema: z.ZodType<T>) =>
 export const saysAnything = (record: object) =>
   Object.values(record).some(value => value !== undefined);
 
+export const filledText = z.string().min(1);
+
+/** A text, or a number that is meant as one, such as a year. */
+export const label = z.union([z.string(), z.number().transform(String)]);
+
+/** A field that counts only when it is a text that says something. */
+export const textOrNothing = (value: unknown) => filledText.safeParse(value).data;
+
 /** One of the words of a text. */
 export const tokenOf = (words: string) => z.enum(words.split(" "));
 

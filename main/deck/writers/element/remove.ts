@@ -16,7 +16,8 @@ export function detachElement(slide: SlideModel, element: SlideElement): void {
   slide.structureDirty = true;
 }
 
-function shapeIdsIn(xml: string): Set<string> {
+/** The numbers of all elements in some XML. */
+export function shapeIdsIn(xml: string): Set<string> {
   return new Set(
     Array.from(xml.matchAll(/:cNvPr\s(?:[^>]*?\s)?id=["'](\d+)/g), ([, id]) => id as string),
   );

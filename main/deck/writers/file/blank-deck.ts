@@ -18,8 +18,9 @@ export const EMPTY_SPTREE_XML =
   `</p:spTree>`;
 
 const emptyContent = (name?: string) => el("p:cSld", { name }, EMPTY_SPTREE_XML);
-const masterColors = "<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>";
-const slide = el("p:sld", SLIDE_NAMESPACES, emptyContent() + masterColors);
+/** Says that a part keeps the colour map of its master. */
+export const MASTER_COLORS_XML = "<p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr>";
+const slide = el("p:sld", SLIDE_NAMESPACES, emptyContent() + MASTER_COLORS_XML);
 
 /** The part of a slide with nothing on it. */
 export const BLANK_SLIDE_XML = XML_DECLARATION + slide;
@@ -35,14 +36,18 @@ const presentation = el(
 const layout = el(
   "p:sldLayout",
   { ...SLIDE_NAMESPACES, type: "blank" },
-  emptyContent("Blank") + masterColors,
+  emptyContent("Blank") + MASTER_COLORS_XML,
 );
+
+/** The colour map of a master with dark text on a light ground. */
+export const PLAIN_COLOR_MAP_XML =
+  `<p:clrMap bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2" accent1="accent1" accent2="accent2" ` +
+  `accent3="accent3" accent4="accent4" accent5="accent5" accent6="accent6" hlink="hlink" folHlink="folHlink"/>`;
 
 const master = el(
   "p:sldMaster",
   SLIDE_NAMESPACES,
-  `${emptyContent()}<p:clrMap bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2" accent1="accent1" accent2="accent2" ` +
-    `accent3="accent3" accent4="accent4" accent5="accent5" accent6="accent6" hlink="hlink" folHlink="folHlink"/>` +
+  `${emptyContent()}${PLAIN_COLOR_MAP_XML}` +
     `<p:sldLayoutIdLst><p:sldLayoutId id="2147483649" r:id="rId1"/></p:sldLayoutIdLst>` +
     `<p:txStyles><p:titleStyle/><p:bodyStyle/><p:otherStyle/></p:txStyles>`,
 );

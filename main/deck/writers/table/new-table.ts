@@ -1,8 +1,9 @@
 import { xmlElement } from "../../../common/xml/patch.ts";
-import type { Box, SlideModel } from "../../model/index.ts";
+import type { Box } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
-import { appendRawElements, newNonVisualXml, nextShapeId } from "../element/append.ts";
+import { newNonVisualXml } from "../element/append.ts";
 import { uprightTransform, xfrmXml } from "../element/transform.ts";
+import { type InsertedElement, insertElement } from "../insert/insert-element.ts";
 import { NAMESPACES } from "../namespaces.ts";
 
 export interface TableFrameSpec {
@@ -14,10 +15,9 @@ export interface TableFrameSpec {
 export const DEFAULT_TABLE_STYLE_ID = "{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}";
 export const BLANK_CELL_BODY = "<a:txBody><a:bodyPr/><a:lstStyle/><a:p/></a:txBody>";
 
-function newTableFrameXml(slide: SlideModel, spec: TableFrameSpec): string {
+function newTableFrameXml(id: number, spec: TableFrameSpec): string {
   const whole = (value: number) => Math.max(1, Math.floor(value));
   const [rows, cols] = [whole(spec.rows), whole(spec.cols)];
-  const id = nextShapeId(slide);
   const column = xmlElement("a:gridCol", { w: whole(spec.offset.cx / cols) });
   const cells = `<a:tc>${BLANK_CELL_BODY}<a:tcPr/></a:tc>`.repeat(cols);
   const row = xmlElement("a:tr", { h: whole(spec.offset.cy / rows) }, cells);
@@ -35,9 +35,6 @@ export function insertTableFrame(
   opened: OpenedDeck,
   slideIndex: number,
   spec: TableFrameSpec,
-): { slide: SlideModel; elementId: string } | null {
-  const slide = opened.deck.slides[slideIndex];
-  const added = slide && appendRawElements(opened, slideIndex, [newTableFrameXml(slide, spec)]);
-  const elementId = added?.elementIds.at(-1);
-  return added && elementId ? { slide: added.slide, elementId } : null;
+): InsertedElement | null {
+  return insertElement(opened, slideIndex, (_, id) => newTableFrameXml(id, spec));
 }

@@ -30,7 +30,8 @@ export const PARAGRAPH_CHILD_KINDS = ["lnSpc", "spcBef", "spcAft", "bullet"] as 
 /** What ends a line within a paragraph; other programs put a vertical tab on the clipboard for it. */
 export const LINE_BREAK = /\r\n|[\n\r\v]/;
 
-const SHAPE_ORDER = ["p:nvSpPr", "p:spPr", "p:style", "p:txBody", "p:extLst"];
+/** The children of a p:sp. */
+export const SHAPE_ORDER = ["p:nvSpPr", "p:spPr", "p:style", "p:txBody", "p:extLst"];
 
 /** The model of a text body that says nothing. */
 export function emptyTextBody(): TextBody {

@@ -1,0 +1,78 @@
+import { z } from "zod";
+import {
+  applyThemeEdit,
+  findReplaceInDeck,
+  resizeDeck,
+  stampHeaderFooter,
+} from "../../writers/index.ts";
+import type { OpGroup } from "../catalogue.ts";
+import { refuse } from "../engine/contract.ts";
+import { checked, filledText, optional, textOrNothing, whole } from "../engine/values.ts";
+
+/** From one inch to 56, as the file format allows. */
+const slideSide = whole(914_400, 51_206_400);
+const text = optional(z.string());
+const yesOrNo = optional(z.boolean());
+const footers = z.object({ date: text, dateAuto: yesOrNo, footer: text, slideNum: yesOrNo });
+const schemeColor = z.string().regex(/^#?[\da-f]{6}$/i);
+
+/** Ops on the whole deck. */
+export const deckOps: OpGroup = {
+  setSlideSize(op, { opened }) {
+    const size = checked(op, op, z.object({ cx: slideSide, cy: slideSide }), `"cx"/"cy" (EMU).`);
+    const before = { ...opened.deck.size };
+    return () =>
+      resizeDeck(opened, size.cx, size.cy)
+        ? { before, after: size }
+        : refuse(op, "the deck size could not be changed.");
+  },
+
+  findReplace(op, { opened }) {
+    const find = checked(op, op.find, filledText, `"find": a non-empty search string.`);
+    const replacement = checked(op, op.replace, z.string(), `"replace".`);
+    const options = {
+      matchCase: op.matchCase === true,
+      firstOnly: op.firstOnly === true,
+      slideIndex: checked(op, op.slideIndex, optional(z.number()), `"slideIndex": a slide index.`),
+      elementId: checked(op, op.elementId, text, `"elementId": an element id.`),
+    };
+    return () => {
+      const { count } = findReplaceInDeck(opened.deck, find, replacement, options);
+      return count > 0
+        ? { after: { count } }
+        : refuse(op, `"${find}" was not found anywhere in the deck.`);
+    };
+  },
+
+  applyHeaderFooter(op, { opened }) {
+    const settings = checked(op, op.settings, footers, `"settings".`);
+    return () =>
+      stampHeaderFooter(opened, settings)
+        ? { after: op.settings }
+        : refuse(op, "nothing changed (same settings as before).");
+  },
+
+  applyTheme(op, { opened }) {
+    const name = checked(op, op.name, filledText, `"name": the theme name.`);
+    const given = checked(
+      op,
+      op.colors,
+      z.record(z.string(), z.unknown()),
+      `"colors": a scheme-slot → "#RRGGBB" record (dk1/lt1/dk2/lt2/accent1..6/hlink/folHlink).`,
+    );
+    const colors = Object.fromEntries(
+      Object.entries(given).map(([slot, color]) => [
+        slot,
+        schemeColor.safeParse(color).data ??
+          refuse(op, `colors.${slot} must be a "#RRGGBB" string.`),
+      ]),
+    );
+    const edit = {
+      name,
+      colors,
+      majorFont: textOrNothing(op.majorFont),
+      minorFont: textOrNothing(op.minorFont),
+    };
+    return () => ({ after: applyThemeEdit(opened, edit) });
+  },
+};

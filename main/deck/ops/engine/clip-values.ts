@@ -1,0 +1,51 @@
+/** What clipboards and generated pages bring. It may come from a peer, so it is checked like any other field. */
+import { z } from "zod";
+import { tryParseXml } from "../../../common/xml/tree.ts";
+import { SPTREE_ELEMENTS } from "../../reader/package/shape-tree.ts";
+import type { ElementClipboardItem, SlideClip, SlidePayload } from "../../writers/index.ts";
+import { filledText, optional, partPath, xmlNamed } from "./values.ts";
+
+const name = filledText;
+const slideXml = z.string().refine(xml => tryParseXml(xml)?.name === "p:sld");
+
+const isSound = ([path, base64]: [string, string]) =>
+  !/\.(xml|rels)$/i.test(path) || isWellFormed(Buffer.from(base64, "base64"));
+
+/** Some programs write parts of their own in UTF-16; only those in UTF-8 are ever edited here. */
+function isWellFormed(data: Buffer): boolean {
+  return data[0] === 0xff || data[0] === 0xfe || tryParseXml(data.toString()) !== undefined;
+}
+
+const parts = z.record(partPath, z.string()).refine(all => Object.entries(all).every(isSound));
+const contentTypes = z.record(z.string(), z.string().regex(/^[\w.+-]+\/[\w.+-]+$/));
+const someParts = { parts: optional(parts), contentTypes: optional(contentTypes) };
+const rel = { type: name, target: z.string(), external: optional(z.boolean()) };
+
+export const elementClips: z.ZodType<ElementClipboardItem[]> = z
+  .array(
+    z.object({
+      xml: z.union(SPTREE_ELEMENTS.map(xmlNamed)),
+      rels: z.array(z.object({ rid: name, ...rel })),
+      ...someParts,
+    }),
+  )
+  .min(1);
+
+export const slideClip: z.ZodType<SlideClip> = z.object({
+  slideXml,
+  rels: z.array(z.object({ id: name, ...rel, layout: optional(z.boolean()) })),
+  parts,
+  contentTypes,
+  layoutName: optional(z.string()),
+  chain: optional(z.object({ layoutPath: partPath, masterPath: partPath, parts, contentTypes })),
+});
+
+export const slidePayload: z.ZodType<SlidePayload> = z.object({
+  srcSlidePath: z.string(),
+  slideXml,
+  rels: z.array(
+    z.object({ id: name, type: name, target: z.string(), targetMode: optional(z.string()) }),
+  ),
+  media: z.array(z.object({ path: z.string(), bytes: z.instanceof(Uint8Array) })),
+  ...someParts,
+});

@@ -1,0 +1,119 @@
+import type { ChartModel, Color, SlideModel } from "../../model/index.ts";
+import type { ChartSpec, ChartSpecSeries } from "./chart-spec.ts";
+
+/** A change to a chart; what it leaves out stays as the model has it. An empty `colorScheme` means the theme's. */
+export interface ChartEdit extends Partial<Omit<ChartSpec, "seriesColors" | "pointColors">> {
+  colorScheme?: readonly Color[] | undefined;
+  /** Categories become series, and series categories. */
+  switchRowCol?: boolean | undefined;
+  /** By series, then by point; null clears a point's colour. */
+  pointColors?: Readonly<Record<string, Readonly<Record<string, Color | null>>>> | undefined;
+}
+
+/** What the editor of a chart shows. */
+export interface ChartEditData {
+  kind: ChartModel["kind"];
+  title: string;
+  categories: string[];
+  series: { name: string; values: number[] }[];
+  seriesColors: (Color | undefined)[];
+  pointColors: (Color[] | undefined)[];
+}
+
+/** Null when the element is no chart. */
+export function readChartData(slide: SlideModel, elementId: string): ChartEditData | null {
+  const element = slide.elements.find(({ id }) => id === elementId);
+  if (element?.type !== "chart") return null;
+  const { kind, title = "", series } = element.chart;
+  return {
+    kind,
+    title,
+    categories: categoriesOf(element.chart),
+    series: series.map(({ name = "", values }) => ({
+      name,
+      values: values.map(value => value ?? 0),
+    })),
+    seriesColors: series.map(({ color }) => color),
+    pointColors: series.map(({ pointColors }) => pointColors?.slice()),
+  };
+}
+
+/** One text for each point of the longest series. The categories of a scatter chart are its x values. */
+function categoriesOf({ categories, series }: ChartModel): string[] {
+  const xValues = series.find(one => one.xValues)?.xValues;
+  const length = series.reduce(
+    (most, { values }) => Math.max(most, values.length),
+    categories.length,
+  );
+  return Array.from({ length }, (_, i) => String(xValues?.[i] ?? categories[i] ?? ""));
+}
+
+/** The kind by which the writer draws a chart like this one. */
+function editChartKind({ kind, series, grouping, pseudo3D, holePct }: ChartModel): string {
+  if (kind === "pie") return holePct ? "doughnut" : pseudo3D ? "pie3D" : "pie";
+  if (kind !== "bar") return kind;
+  if (series.some(({ plotKind }) => plotKind === "line")) return "comboBarLine";
+  if (grouping === "percentStacked") return "barPercentStacked";
+  return grouping === "stacked" ? "barStacked" : pseudo3D ? "bar3D" : "bar";
+}
+
+/** The chart that a model becomes by an edit; nothing when the writer cannot draw it without losing its data. */
+export function editedChartSpec(model: ChartModel, edit: ChartEdit): ChartSpec | undefined {
+  if (
+    model.kind === "funnel" ||
+    model.kind === "sunburst" ||
+    model.series.some(one => one.bubbleSizes)
+  )
+    return undefined;
+  const data = edit.switchRowCol ? transposed(editedData(model, edit)) : editedData(model, edit);
+  if (data.categories.length === 0 || data.series.length === 0) return undefined;
+  const kind = edit.kind ?? editChartKind(model);
+  const colors = model.series.flatMap(({ color }) => color ?? []);
+  return {
+    ...data,
+    kind,
+    barDir: edit.barDir ?? (edit.kind === undefined ? model.barDir : undefined),
+    title: edit.title ?? model.title,
+    legendPos: edit.legendPos ?? (model.legendPos === "tr" ? "r" : model.legendPos) ?? "none",
+    dataLabels: edit.dataLabels ?? model.dataLabels,
+    gridlines: edit.gridlines ?? model.valAxis?.gridColor !== undefined,
+    catAxisTitle: edit.catAxisTitle ?? model.catAxis?.title,
+    valAxisTitle: edit.valAxisTitle ?? model.valAxis?.title,
+    gapWidthPct: edit.gapWidthPct ?? model.gapWidthPct,
+    seriesColors: edit.colorScheme ?? (colors.length === model.series.length ? colors : undefined),
+  };
+}
+
+interface ChartData {
+  readonly categories: readonly string[];
+  readonly series: readonly ChartSpecSeries[];
+  readonly pointColors: (Color | null | undefined)[][];
+}
+
+function editedData(model: ChartModel, edit: ChartEdit): ChartData {
+  const shown = categoriesOf(model);
+  const { categories = shown } = edit;
+  // The editor shows one list of x values for all series, and sends it back whatever was changed.
+  const keepsPlaces =
+    categories.length === shown.length && categories.every((text, i) => text === shown[i]);
+  const series = (edit.series ?? model.series).map(({ name = "", values }, k) => ({
+    name,
+    values,
+    xValues: keepsPlaces ? model.series[k]?.xValues : undefined,
+  }));
+  const pointColors = series.map((_, k) =>
+    categories.map((_, i) => {
+      const given = edit.pointColors?.[k]?.[i];
+      return given === undefined ? model.series[k]?.pointColors?.[i] : given;
+    }),
+  );
+  return { categories, series, pointColors };
+}
+
+function transposed({ categories, series, pointColors }: ChartData): ChartData {
+  return {
+    categories: series.map(({ name }) => name),
+    series: categories.map((name, i) => ({ name, values: series.map(({ values }) => values[i]) })),
+    pointColors: categories.map((_, i) => pointColors.map(colors => colors[i])),
+  };
+}

@@ -1,0 +1,182 @@
+import {
+  editElement,
+  editElements,
+  elementXml,
+  nameOf,
+  ownAttribute,
+  withAttributes,
+} from "../../../common/xml/patch.ts";
+import { attributeSpans, nextTag } from "../../../common/xml/tags.ts";
+import type { SlideElement, SlideModel } from "../../model/index.ts";
+import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
+import { parseIntOr } from "../../reader/values.ts";
+import { appendRawElements, nextShapeId } from "../element/append.ts";
+import { editBranches } from "../element/branches.ts";
+import { randomGuid } from "../element/keys.ts";
+import { serializeElement } from "../element/serialize.ts";
+import { SLIDE_NAMESPACES } from "../namespaces.ts";
+import { editPart } from "../package/parts.ts";
+import { referencedIds, rewriteReferences, withoutReferences } from "../package/references.ts";
+import { addPartRelationship, relativeTarget } from "../package/relationships.ts";
+import {
+  type ImportedPaths,
+  importParts,
+  type PartTree,
+  rewriteModelMarkers,
+} from "./part-tree.ts";
+import { type ClipRel, clipRelOf, collectUsedParts } from "./slide-clip.ts";
+
+/** A relationship that a copied element names by `rid`. */
+export interface ElementClipRel extends Omit<ClipRel, "id" | "layout"> {
+  rid: string;
+}
+
+/** A copied element with all the parts it needs: plain data that can be pasted into any deck. */
+export interface ElementClipboardItem extends Partial<PartTree> {
+  xml: string;
+  rels: ElementClipRel[];
+}
+
+const isDiagramData = ({ type }: Pick<ClipRel, "type">) => type.endsWith("/diagramData");
+
+/** The relationship of the slide by which a diagram's data name their drawing. */
+function drawingIdOf(data: string | null): string | undefined {
+  return ownAttribute(elementXml(data ?? "", "dsp:dataModelExt"), "relId");
+}
+
+export function copyElementPayload(
+  { archive }: OpenedDeck,
+  slide: SlideModel,
+  element: SlideElement,
+): ElementClipboardItem {
+  const xml = withOwnNamespaces(serializeElement(element), slide.bodyPrefix);
+  const relsOf = (ids: readonly string[]) =>
+    ids
+      .flatMap(id => archive.readRels(slide.path).get(id) ?? [])
+      .map(rel => clipRelOf(slide.path, rel));
+  const named = relsOf(referencedIds(xml));
+  const drawings = named
+    .filter(isDiagramData)
+    .flatMap(({ target }) => drawingIdOf(archive.readText(target)) ?? []);
+  const rels = [...named, ...relsOf(drawings)];
+  const tree = collectUsedParts(archive, xml, rels);
+  return {
+    xml,
+    rels: rels.map(({ id, ...rel }) => ({ rid: id, ...rel })),
+    ...(Object.keys(tree.parts).length > 0 && tree),
+  };
+}
+
+/** The element declaring the prefixes that it had from its slide: another slide may not know them. */
+function withOwnNamespaces(xml: string, slideXml: string): string {
+  const root = nextTag(slideXml);
+  const needed = (root ? attributeSpans(slideXml, root) : []).filter(({ name }) => {
+    const [kind, prefix] = name.split(":");
+    const isUsed = xml.includes(`${prefix}:`) || xml.includes(`Requires="${prefix}"`);
+    return kind === "xmlns" && isUsed && !(name in SLIDE_NAMESPACES);
+  });
+  return withAttributes(
+    xml,
+    Object.fromEntries(needed.map(({ name }) => [name, ownAttribute(slideXml, name)])),
+  );
+}
+
+/** Puts copies in front of all else on a slide, moved by `dx` and `dy`; the slide is read again. Null when none is left. */
+export function pasteElementPayloads(
+  opened: OpenedDeck,
+  slideIndex: number,
+  items: readonly ElementClipboardItem[],
+  { dx, dy }: { readonly dx: number; readonly dy: number },
+): { slide: SlideModel; elementIds: string[] } | null {
+  const { archive, deck } = opened;
+  const slide = deck.slides[slideIndex];
+  if (!slide) return null;
+  const joined = (field: keyof PartTree) =>
+    Object.fromEntries(items.flatMap(item => Object.entries(item[field] ?? {})));
+  const paths = importParts(
+    archive,
+    { parts: joined("parts"), contentTypes: joined("contentTypes") },
+    { reuse: true },
+  );
+  const move = (off: string) =>
+    withAttributes(off, {
+      x: parseIntOr(ownAttribute(off, "x"), 0) + dx,
+      y: parseIntOr(ownAttribute(off, "y"), 0) + dy,
+    });
+  const fragments = items
+    .map(item => withLandedRelationships(archive, slide, item, paths))
+    .flatMap(xml => (xml && editBranches(xml, branch => editElement(branch, "a:off", move))) || []);
+  return appendRawElements(opened, slideIndex, withNewIds(fragments, nextShapeId(slide)));
+}
+
+/** An item's XML as it stands on a slide that has been given its relationships. */
+function withLandedRelationships(
+  archive: PptxArchive,
+  slide: SlideModel,
+  { xml, rels }: ElementClipboardItem,
+  paths: ImportedPaths,
+): string {
+  const landed = rels.map(rel =>
+    rel.external ? rel : { ...rel, target: paths.get(rel.target) ?? rel.target },
+  );
+  const present = landed.filter(({ external, target }) => external || archive.has(target));
+  const ids = new Map(present.map(rel => [rel.rid, ensureRelationship(archive, slide.path, rel)]));
+  const nameDrawing = (extension: string) =>
+    withAttributes(extension, { relId: ids.get(ownAttribute(extension, "relId") ?? "") });
+  for (const { target } of rels.filter(isDiagramData))
+    editPart(archive, paths.get(target) ?? "", data =>
+      editElement(data, "dsp:dataModelExt", nameDrawing),
+    );
+  return rewriteModelMarkers(
+    rewriteReferences(
+      withoutReferences(xml, id => !ids.has(id)),
+      ids,
+    ),
+    paths,
+  );
+}
+
+function ensureRelationship(
+  archive: PptxArchive,
+  slidePath: string,
+  { type, target, external = false }: ElementClipRel,
+): string {
+  const same = archive
+    .readRels(slidePath)
+    .values()
+    .map(rel => clipRelOf(slidePath, rel))
+    .find(rel => rel.type === type && rel.target === target && Boolean(rel.external) === external);
+  return (
+    same?.id ??
+    addPartRelationship(
+      archive,
+      slidePath,
+      type,
+      external ? target : relativeTarget(slidePath, target),
+      external,
+    )
+  );
+}
+
+/** The elements with numbers and creation ids of their own. Connectors hold on to the copies of their shapes. */
+function withNewIds(fragments: readonly string[], firstId: number): string[] {
+  const copies = new Map<string | undefined, number>();
+  let next = firstId;
+  const renumber = (xml: string) => {
+    const own = new Map<string | undefined, number>();
+    return editElements(xml, "p:cNvPr", properties => {
+      const old = ownAttribute(properties, "id");
+      // Alternatives show one element, under one number.
+      const id = (nameOf(xml) === "mc:AlternateContent" ? own.get(old) : undefined) ?? next++;
+      own.set(old, id);
+      if (!copies.has(old)) copies.set(old, id);
+      return editElements(withAttributes(properties, { id }), "a16:creationId", one =>
+        withAttributes(one, { id: randomGuid() }),
+      );
+    });
+  };
+  const reglue = (end: string) => withAttributes(end, { id: copies.get(ownAttribute(end, "id")) });
+  return fragments
+    .map(renumber)
+    .map(xml => editElements(editElements(xml, "a:stCxn", reglue), "a:endCxn", reglue));
+}

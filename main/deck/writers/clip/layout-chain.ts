@@ -1,0 +1,73 @@
+import {
+  appendContent,
+  childXml,
+  editChildren,
+  editElements,
+  withAttributes,
+  xmlElement,
+} from "../../../common/xml/patch.ts";
+import type { PptxArchive } from "../../reader/index.ts";
+import { defined } from "../../reader/values.ts";
+import { layoutPathsOf } from "../layout/layouts.ts";
+import { editPart, nextMasterOrLayoutId, PRESENTATION_PATH } from "../package/parts.ts";
+import { ensurePartRelationship } from "../package/relationships.ts";
+import { archiveOf, collectPartTree, importParts, type PartTree } from "./part-tree.ts";
+
+/** What gives a copied slide its look: its master with all its layouts, its theme, and their pictures. */
+export interface ClipChain extends PartTree {
+  layoutPath: string;
+  masterPath: string;
+  themePath?: string | undefined;
+}
+
+export function collectLayoutChain(archive: PptxArchive, slidePath: string): ClipChain | undefined {
+  const { layoutPath, masterPath, themePath } = archive.resolveSlideChain(slidePath);
+  if (layoutPath === undefined || masterPath === undefined) return undefined;
+  return defined({ layoutPath, masterPath, themePath, ...collectPartTree(archive, [layoutPath]) });
+}
+
+/** The deck's layout that is the chain's own; when it has none, the chain is imported. Nothing when it cannot be. */
+export function resolvePastedLayout(archive: PptxArchive, chain: ClipChain): string | undefined {
+  const source = archiveOf(chain);
+  if (!source.has(chain.layoutPath) || !source.has(chain.masterPath)) return undefined;
+  const matching = findMatchingLayout(archive, source, chain.layoutPath);
+  if (matching || !childXml(archive.readText(PRESENTATION_PATH) ?? "", "p:sldMasterIdLst"))
+    return matching;
+  const firstId = nextMasterOrLayoutId(archive, "master");
+  const paths = importParts(archive, chain);
+  registerSlideMaster(archive, paths.get(chain.masterPath) as string, firstId);
+  return paths.get(chain.layoutPath);
+}
+
+function findMatchingLayout(
+  archive: PptxArchive,
+  source: PptxArchive,
+  layoutPath: string,
+): string | undefined {
+  const look = lookOf(source, layoutPath);
+  const xml = source.readText(layoutPath);
+  return layoutPathsOf(archive).find(
+    path => archive.readText(path) === xml && lookOf(archive, path) === look,
+  );
+}
+
+/** The texts of a layout's master and theme, without the list of layouts: an import numbers that anew. */
+function lookOf(archive: PptxArchive, layoutPath: string): string {
+  const master = archive.firstTarget(layoutPath, "slideMaster") ?? "";
+  const theme = archive.readText(archive.firstTarget(master, "theme") ?? "");
+  return editChildren(archive.readText(master) ?? "", "p:sldLayoutIdLst", () => "") + theme;
+}
+
+/** Lists a master in the presentation. It and its layouts take ids from `firstId` on: none may occur twice in a deck. */
+function registerSlideMaster(archive: PptxArchive, path: string, firstId: number): void {
+  editPart(archive, path, xml =>
+    editElements(xml, "p:sldLayoutId", (entry, i) =>
+      withAttributes(entry, { id: firstId + 1 + i }),
+    ),
+  );
+  const rId = ensurePartRelationship(archive, PRESENTATION_PATH, "slideMaster", path);
+  const entry = xmlElement("p:sldMasterId", { id: firstId, "r:id": rId });
+  editPart(archive, PRESENTATION_PATH, xml =>
+    editChildren(xml, "p:sldMasterIdLst", list => appendContent(list, entry)),
+  );
+}

@@ -1,0 +1,143 @@
+import { xmlElement } from "../../../common/xml/patch.ts";
+import type { SlideModel } from "../../model/index.ts";
+import {
+  type OpenedDeck,
+  type PptxArchive,
+  type RelEntry,
+  relsPathOf,
+} from "../../reader/index.ts";
+import { clamp, defined, flag } from "../../reader/values.ts";
+import { serializeSlide } from "../file/slide-xml.ts";
+import { layoutPathsOf } from "../layout/layouts.ts";
+import { NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
+import { writePart } from "../package/parts.ts";
+import { dropDanglingReferences } from "../package/references.ts";
+import { ensurePartRelationship, relativeTarget, targetPartOf } from "../package/relationships.ts";
+import { modelMarkerPaths } from "../package/sweep.ts";
+import { cSldNameOr } from "../slide/master-view.ts";
+import { insertSlideAfter, nextSlidePartPath } from "../structure/add-slide.ts";
+import { reorderSlide } from "../structure/slide-order.ts";
+import { type ClipChain, collectLayoutChain, resolvePastedLayout } from "./layout-chain.ts";
+import { collectPartTree, importParts, type PartTree, rewriteModelMarkers } from "./part-tree.ts";
+
+export interface ClipRel {
+  id: string;
+  type: string;
+  /** A part path in the deck it came from, or an address as written when it is external. */
+  target: string;
+  external?: boolean | undefined;
+  layout?: boolean | undefined;
+}
+
+/** A copied slide: plain data that can be pasted into any deck, also after its own is closed. */
+export interface SlideClip extends PartTree {
+  slideXml: string;
+  rels: ClipRel[];
+  layoutName?: string | undefined;
+  chain?: ClipChain | undefined;
+}
+
+/** Notes stay with their slide, and comments with the deck that knows their authors. */
+export function travels({ type }: Pick<RelEntry, "type">): boolean {
+  return !/\/(notesSlide|comments)$/.test(type);
+}
+
+export function clipRelOf(sourcePath: string, rel: RelEntry): ClipRel {
+  const part = targetPartOf(sourcePath, rel);
+  const layout = flag(rel.type.endsWith("/slideLayout"));
+  return defined({
+    id: rel.id,
+    type: rel.type,
+    target: part ?? rel.target,
+    external: flag(part === undefined),
+    layout,
+  });
+}
+
+/** The parts that some XML needs by these relationships and by its markers: neither other slides nor the layout. */
+export function collectUsedParts(
+  archive: PptxArchive,
+  xml: string,
+  rels: readonly ClipRel[],
+): PartTree {
+  const own = rels.filter(
+    ({ type, external, layout }) => !external && !layout && !type.endsWith("/slide"),
+  );
+  return collectPartTree(archive, [...own.map(({ target }) => target), ...modelMarkerPaths(xml)]);
+}
+
+/** A slide as it is now, edits included; null when there is no such slide. */
+export function exportSlideClip({ archive, deck }: OpenedDeck, index: number): SlideClip | null {
+  const slide = deck.slides[index];
+  if (!slide) return null;
+  const slideXml = serializeSlide(slide);
+  const rels = [...archive.readRels(slide.path).values()]
+    .filter(travels)
+    .map(rel => clipRelOf(slide.path, rel));
+  return defined({
+    slideXml,
+    rels,
+    ...collectUsedParts(archive, slideXml, rels),
+    layoutName: cSldNameOr(archive.readText(slide.layoutPath ?? "") ?? "", "") || undefined,
+    chain: collectLayoutChain(archive, slide.path),
+  });
+}
+
+/** The layout of a name, else that of a slide, else the first. */
+export function pickLayoutForPaste(
+  archive: PptxArchive,
+  name: string | undefined,
+  reference: SlideModel,
+): string | undefined {
+  const layouts = layoutPathsOf(archive);
+  const named = name
+    ? layouts.find(path => cSldNameOr(archive.readText(path) ?? "", "") === name)
+    : undefined;
+  return named ?? reference.layoutPath ?? layouts[0];
+}
+
+/**
+ * Writes a clip as a new slide part on a layout, and gives its path. Relationships keep their ids, which diagrams and
+ * legacy drawings name too; what leads to nothing in this deck is dropped.
+ */
+export function writeClipSlide(archive: PptxArchive, clip: SlideClip, layoutPath: string): string {
+  const paths = importParts(archive, clip);
+  const path = nextSlidePartPath(archive);
+  const rels = new Map(clip.rels.filter(travels).map(rel => [rel.id, rel]));
+  const entries = [...rels.values()].map(({ id, type, target, external, layout }) =>
+    xmlElement("Relationship", {
+      Id: id,
+      Type: type,
+      Target: external
+        ? target
+        : relativeTarget(path, layout ? layoutPath : (paths.get(target) ?? target)),
+      TargetMode: external ? "External" : undefined,
+    }),
+  );
+  const list = xmlElement("Relationships", { xmlns: NAMESPACES.relationships }, entries.join(""));
+  writePart(archive, path, rewriteModelMarkers(clip.slideXml, paths));
+  writePart(archive, relsPathOf(path), XML_DECLARATION + list);
+  dropDanglingReferences(archive, path);
+  ensurePartRelationship(archive, path, "slideLayout", layoutPath);
+  return path;
+}
+
+/** Pastes a slide behind another one, or first for -1; it looks like the deck unless it keeps its own formatting. */
+export function pasteSlideClip(
+  opened: OpenedDeck,
+  afterIndex: number,
+  clip: SlideClip,
+  { keepSourceFormatting = false } = {},
+): SlideModel | null {
+  const { archive, deck } = opened;
+  const anchor = clamp(Math.trunc(afterIndex), 0, deck.slides.length - 1);
+  const reference = deck.slides[anchor];
+  if (!reference) return null;
+  const own =
+    keepSourceFormatting && clip.chain ? resolvePastedLayout(archive, clip.chain) : undefined;
+  const layoutPath = own ?? pickLayoutForPaste(archive, clip.layoutName, reference);
+  if (layoutPath === undefined) return null;
+  const slide = insertSlideAfter(opened, anchor, writeClipSlide(archive, clip, layoutPath));
+  if (!slide || afterIndex >= 0) return slide;
+  return reorderSlide(opened, 1, 0) ? (deck.slides[0] ?? null) : null;
+}

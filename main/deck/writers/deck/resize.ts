@@ -1,0 +1,40 @@
+import { childXml, editChildren, withAttributes } from "../../../common/xml/patch.ts";
+import { findTag } from "../../../common/xml/tags.ts";
+import type { SlideModel, SlideSize } from "../../model/index.ts";
+import type { OpenedDeck } from "../../reader/index.ts";
+import { commitSlide, materializeSlide } from "../file/slide-xml.ts";
+import { editPart, PRESENTATION_PATH } from "../package/parts.ts";
+import { listMastersAndLayouts, loadMasterOrLayoutView } from "../slide/master-view.ts";
+
+/** Gives the slides a new size and stretches all that is on them, their layouts and masters. False for the size they have. */
+export function resizeDeck(opened: OpenedDeck, cx: number, cy: number): boolean {
+  const { archive, deck } = opened;
+  const old = deck.size;
+  if ((cx === old.cx && cy === old.cy) || old.cx <= 0 || old.cy <= 0) return false;
+  if (!childXml(archive.readText(PRESENTATION_PATH) ?? "", "p:sldSz")) return false;
+  editPart(archive, PRESENTATION_PATH, xml =>
+    editChildren(xml, "p:sldSz", size => withAttributes(size, { cx, cy })),
+  );
+  deck.size = { cx, cy };
+  const parts = listMastersAndLayouts(archive).flatMap(
+    ({ partPath }) => loadMasterOrLayoutView(archive, partPath) ?? [],
+  );
+  for (const slide of [...parts, ...deck.slides]) stretch(slide, old, deck.size);
+  for (const part of parts) commitSlide(archive, part);
+  for (const index of deck.slides.keys()) materializeSlide(opened, index);
+  return true;
+}
+
+function stretch({ elements }: SlideModel, from: SlideSize, to: SlideSize): void {
+  const across = (value: number) => Math.round(value * (to.cx / from.cx));
+  const down = (value: number) => Math.round(value * (to.cy / from.cy));
+  for (const element of elements) {
+    const { x, y, cx, cy } = element.transform.offset;
+    // A placeholder without a place of its own goes on following its layout.
+    const inherits =
+      !element.dirtyTransform && !findTag(element.anchor.originalXml, ["a:xfrm", "p:xfrm"]);
+    if (inherits || (cx === 0 && cy === 0)) continue;
+    element.transform.offset = { x: across(x), y: down(y), cx: across(cx), cy: down(cy) };
+    element.dirtyTransform = true;
+  }
+}

@@ -1,0 +1,79 @@
+import type { OpenedDeck } from "../../reader/index.ts";
+import {
+  hexToRgb,
+  hslToRgb,
+  rgbToHex,
+  rgbToHsl,
+  type Triple,
+} from "../../reader/theme/color-math.ts";
+import { editPart } from "../package/parts.ts";
+import { hexColorVal } from "../paint/fill.ts";
+import type { ThemeEdit } from "./theme-edit.ts";
+
+const literalColor = /(?<=<a:srgbClr\s+val=")[\da-fA-F]{6}(?=")/g;
+
+/** Colours whose hues are no further apart, in degrees, take the same accent. */
+const sameHue = 35;
+
+const hslOf = (color: string) => rgbToHsl(hexToRgb(color));
+
+/**
+ * Moves the colours that the slides' parts name by value onto a new scheme, and tells how many different ones changed.
+ * The models are left alone: the caller writes them before and reads them afterwards.
+ */
+export function recolorSlidesToTheme({ archive, deck }: OpenedDeck, edit: ThemeEdit): number {
+  const counts = countSrgbColors(deck.slides.map(({ path }) => archive.readText(path) ?? ""));
+  const plan = planThemeRecolor(counts, edit);
+  for (const { path } of deck.slides)
+    editPart(archive, path, xml =>
+      xml.replace(literalColor, color => plan.get(color.toUpperCase()) ?? color),
+    );
+  return plan.size;
+}
+
+function countSrgbColors(xmls: readonly string[]): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const xml of xmls)
+    for (const [color] of xml.matchAll(literalColor))
+      counts.set(color.toUpperCase(), (counts.get(color.toUpperCase()) ?? 0) + 1);
+  return counts;
+}
+
+/** What each colour becomes: greys the scheme's darks and lights, the most used hue the first accent, and so on. */
+export function planThemeRecolor(
+  counts: ReadonlyMap<string, number>,
+  { colors }: ThemeEdit,
+): Map<string, string> {
+  const accents = [1, 2, 3, 4, 5, 6].flatMap(i => colors[`accent${i}`] ?? []).map(hslOf);
+  const hues: number[] = [];
+  const accented = ([hue, , lightness]: Triple) => {
+    const near = hues.findIndex(other => hueDistance(hue, other) <= sameHue);
+    const accent = accents[(near === -1 ? hues.push(hue) - 1 : near) % accents.length];
+    return accent && rgbToHex(hslToRgb([accent[0], accent[1], lightness]));
+  };
+  const plan = new Map<string, string>();
+  for (const [color] of [...counts].sort(([a, m], [b, n]) => n - m || (a < b ? -1 : 1))) {
+    const hsl = hslOf(color);
+    const replacement = hexColorVal(
+      (isNeutralHsl(hsl) ? neutralFor(hsl[2], colors) : accented(hsl)) ?? color,
+    );
+    if (replacement !== color) plan.set(color, replacement);
+  }
+  return plan;
+}
+
+function isNeutralHsl([, saturation, lightness]: Triple): boolean {
+  return saturation < 0.15 || lightness > 0.95 || lightness < 0.07;
+}
+
+function neutralFor(lightness: number, colors: ThemeEdit["colors"]): string {
+  const slot =
+    lightness > 0.85 ? "lt1" : lightness > 0.55 ? "lt2" : lightness > 0.28 ? "dk2" : "dk1";
+  return colors[slot] ?? (lightness > 0.5 ? "FFFFFF" : "000000");
+}
+
+/** In degrees, of hues given as shares of a turn. */
+function hueDistance(a: number, b: number): number {
+  const turn = Math.abs(a - b);
+  return 360 * Math.min(turn, 1 - turn);
+}
