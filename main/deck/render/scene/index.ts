@@ -5,4 +5,4 @@
 export * from "./chart.ts";
 export type * from "./nodes.ts";
 export type * from "./paint.ts";
-export type * from "./text.ts";
+export * from "./text.ts";

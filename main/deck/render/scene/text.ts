@@ -2,6 +2,9 @@ import type { Color, Sides } from "../../model/paint.ts";
 import type { Align, TextAnchor, TextBody } from "../../model/text.ts";
 import type { DropShadow, RenderGlow, RenderGradient } from "./paint.ts";
 
+/** In font sizes: from the top of a turned run to its baseline. */
+export const TURNED_ASCENT = 0.8;
+
 /** How a stretch of text looks, apart from its font. */
 export interface TextLook {
   color: Color;
@@ -44,7 +47,7 @@ export interface LineRun extends TextLook {
   isBullet?: true;
   /** Added after every character of a justified line. */
   justifyExtraPx?: number;
-  /** Turned about its top left corner, which lies at `x` and 0.8 font sizes above `baselineY`. */
+  /** Turned about its top left corner, which lies at `x` and `TURNED_ASCENT` above `baselineY`. */
   rotate90?: true;
   rotate270?: true;
 }

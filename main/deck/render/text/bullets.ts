@@ -1,0 +1,59 @@
+import type { Paragraph } from "../../model/index.ts";
+import type { FontStyle } from "../metrics.ts";
+import type { LineRun } from "../scene/index.ts";
+import { autoNumberText } from "./numbering.ts";
+import { DEFAULT_TEXT_COLOR, drawnFamily, runFontStyle, type TextPass } from "./pieces.ts";
+import { isSymbolFont, mapSymbolText, pictographBulletChar } from "./symbols.ts";
+
+/** A bullet or number that is not placed yet. */
+export interface Bullet {
+  run: LineRun;
+  style: FontStyle;
+}
+
+export const hasVisibleText = ({ runs }: { runs: readonly { text: string }[] }): boolean =>
+  runs.some(({ text }) => /\S/.test(text));
+
+/** The bullet of each paragraph. Numbers count on until a paragraph is not numbered; empty ones have none. */
+export function paragraphBullets(paragraphs: readonly Paragraph[], pass: TextPass): (Bullet | undefined)[] {
+  let count = 0;
+  return paragraphs.map(paragraph => {
+    const { bullet } = paragraph;
+    if (bullet?.type !== "number") count = 0;
+    if (!bullet || bullet.type === "none" || !hasVisibleText(paragraph)) return undefined;
+    if (bullet.type === "number") {
+      count = count ? count + 1 : (bullet.startAt ?? 1);
+      return measuredBullet(autoNumberText(count, bullet.numType), paragraph, pass);
+    }
+    const character = bullet.char || "•";
+    const pictograph = pictographBulletChar(bullet.font, character);
+    if (pictograph) return measuredBullet(pictograph, paragraph, pass, bullet.font);
+    // It is drawn in the text's font, which has nothing under the Symbol font's private codes.
+    const isPrivate = isSymbolFont(bullet.font ?? "") && character >= "\uF000";
+    return measuredBullet(isPrivate ? mapSymbolText(character) : character, paragraph, pass);
+  });
+}
+
+function measuredBullet(text: string, paragraph: Paragraph, pass: TextPass, family?: string): Bullet {
+  const { metrics } = pass;
+  const { bullet, runs: [first] } = paragraph;
+  const base = runFontStyle(first, pass);
+  const fontSizePx = (base.fontSizePx * (bullet?.sizePct ?? 100)) / 100;
+  const style = { ...base, fontSizePx, fontFamily: family ?? base.fontFamily };
+  const run: LineRun = {
+    text,
+    x: 0,
+    baselineY: 0,
+    // No font that stands in has the pictographs: the drawer must learn which font was meant.
+    fontFamily: family && metrics.substituted?.(style) ? family : drawnFamily(text, style, metrics),
+    fontSizePx,
+    color: bullet?.color ?? first?.color ?? DEFAULT_TEXT_COLOR,
+    bold: style.bold,
+    italic: false,
+    underline: false,
+    widthPx: metrics.measure(text, style),
+    ascentPx: metrics.metrics(style).ascent,
+    isBullet: true,
+  };
+  return { run, style };
+}

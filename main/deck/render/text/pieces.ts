@@ -1,0 +1,177 @@
+/** A paragraph cut into the pieces between which a line may break. */
+import type { Paragraph, TextRun } from "../../model/index.ts";
+import { colorAlpha, scaleColorAlpha } from "../colors.ts";
+import type { FontMetricsProvider, FontStyle } from "../metrics.ts";
+import { cosDeg, sinDeg } from "../numbers.ts";
+import { renderGradient } from "../paint.ts";
+import { flag, present } from "../present.ts";
+import type { LineRun, TextLook } from "../scene/index.ts";
+import { emuToPx, ptToPx } from "../units.ts";
+import { codePointCount, isCjk, splitGraphemes, splitWords } from "./characters.ts";
+import { applyCaps, isSymbolFont, mapSymbolText } from "./symbols.ts";
+
+const DEFAULT_FONT_FAMILY = "Arial";
+const DEFAULT_FONT_SIZE_PT = 18;
+const DEFAULT_KERNING_FROM_PT = 12;
+const DOWNWARD = 5_400_000;
+export const DEFAULT_TEXT_COLOR = "#000000";
+
+/** What holds for all text in one pass of a layout. */
+export interface TextPass {
+  metrics: FontMetricsProvider;
+  /** The viewport's. */
+  scale: number;
+  /** What shrinking text to fit its box takes from it, as fractions. */
+  fontScale: number;
+  lnSpcReduction: number;
+}
+
+/** What the pieces of one run share. */
+export interface RunFormat {
+  style: FontStyle;
+  /** Letter spacing in pixels. */
+  ls: number;
+  srcRun: number;
+  /** The fields of a line's run that depend neither on its text nor on its place. */
+  drawn: Omit<LineRun, "text" | "x" | "baselineY" | "widthPx" | "ascentPx" | "fontFamily">;
+}
+
+export interface TextPiece {
+  text: string;
+  format: RunFormat;
+  /** One space or tab. */
+  isSpace?: true;
+  isBreak?: true;
+  /** Odd in text that runs from right to left. */
+  level?: number;
+  logicalOrder?: number;
+}
+
+/** The font of a run, or of a paragraph without one. Shrunk sizes are whole points. */
+export function runFontStyle(run: TextRun | undefined, { scale, fontScale }: TextPass): FontStyle {
+  const own = run?.fontSize ?? DEFAULT_FONT_SIZE_PT;
+  const size = fontScale === 1 ? own : Math.max(1, Math.round(own * fontScale));
+  const kerningFrom = run?.kern ?? DEFAULT_KERNING_FROM_PT;
+  return {
+    fontFamily: run?.fontFamily || DEFAULT_FONT_FAMILY,
+    substScript: run?.fontScriptHint,
+    fontSizePx: ptToPx(size, scale),
+    bold: run?.bold ?? false,
+    italic: run?.italic ?? false,
+    kerning: kerningFrom > 0 && size >= kerningFrom,
+  };
+}
+
+/** The pieces in reading order. None spans two runs. */
+export function makePieces(paragraph: Paragraph, pass: TextPass): TextPiece[] {
+  return paragraph.runs.flatMap((run, index) => {
+    const format = runFormat(run, index, pass);
+    const symbols = isSymbolFont(format.style.fontFamily);
+    return cut(symbols ? mapSymbolText(run.text) : applyCaps(run.text, run.cap), format);
+  });
+}
+
+function cut(text: string, format: RunFormat): TextPiece[] {
+  const pieces: TextPiece[] = [];
+  let word = "";
+  const endWord = (next?: TextPiece) => {
+    if (word) for (const part of splitWords(word)) pieces.push({ text: part, format });
+    if (next) pieces.push(next);
+    word = "";
+  };
+  for (const one of splitGraphemes(text)) {
+    if (one === "\n" || one === "\v" || one === "\r\n") endWord({ text: "\n", format, isBreak: true });
+    else if (one === " " || one === "\t") endWord({ text: one, format, isSpace: true });
+    else if (isCjk(one)) endWord({ text: one, format });
+    else word += one === "\u00A0" ? " " : one;
+  }
+  endWord();
+  return pieces;
+}
+
+function runFormat(run: TextRun, srcRun: number, pass: TextPass): RunFormat {
+  const style = kerningOffIfSubstituted(runFontStyle(run, pass), pass.metrics);
+  const { fontSizePx, bold, italic } = style;
+  const ls = ptToPx(run.letterSpacing ?? 0, pass.scale) * pass.fontScale;
+  const drawn = present({
+    ...runLook(run, pass),
+    srcFontFamily: run.fontFamily || undefined,
+    fontSizePx,
+    bold,
+    italic,
+    letterSpacingPx: ls || undefined,
+    kerningOff: flag(!style.kerning),
+    baselineShiftPx: run.baseline ? (fontSizePx * run.baseline) / 100 : undefined,
+    baselinePct: run.baseline || undefined,
+    srcRunIdx: srcRun,
+  });
+  return { style, ls, srcRun, drawn };
+}
+
+/** The pairs of a font that only stands in are not those of the font that was meant. */
+function kerningOffIfSubstituted(style: FontStyle, metrics: FontMetricsProvider): FontStyle {
+  return style.kerning && metrics.substituted?.(style) ? { ...style, kerning: false } : style;
+}
+
+function runLook(run: TextRun, { scale, fontScale }: TextPass): TextLook {
+  const { color = DEFAULT_TEXT_COLOR, outline, gradient, glow, shadow } = run;
+  const px = (emu: number) => emuToPx(emu, scale) * fontScale;
+  return {
+    color,
+    underline: run.underline ?? false,
+    strike: run.strike,
+    highlight: run.highlight,
+    link: run.hyperlink,
+    reflection: run.reflection,
+    outline: outline && { color: outline.color, widthPx: px(outline.widthEmu) },
+    gradient: gradient && renderGradient(gradient.stops, gradient.angle ?? DOWNWARD),
+    glow: glow && { color: glow.color, blurPx: px(glow.radius) },
+    shadow: shadow && {
+      color: scaleColorAlpha(shadow.color, colorAlpha(color)),
+      blurPx: px(shadow.blurRad),
+      offsetX: px(shadow.dist) * cosDeg(shadow.dirDeg),
+      offsetY: px(shadow.dist) * sinDeg(shadow.dirDeg),
+    },
+  };
+}
+
+/** With its letter spacing. */
+export function pieceWidth({ text, format }: TextPiece, metrics: FontMetricsProvider): number {
+  return metrics.measure(text, format.style) + (format.ls && format.ls * codePointCount(text));
+}
+
+/** Parts that each fit the width, or hold one character. */
+export function splitPieceToWidth(piece: TextPiece, width: number, metrics: FontMetricsProvider): TextPiece[] {
+  const parts: TextPiece[] = [];
+  let text = "";
+  for (const one of splitGraphemes(piece.text)) {
+    if (text && pieceWidth({ ...piece, text: text + one }, metrics) > width) {
+      parts.push({ ...piece, text });
+      text = "";
+    }
+    text += one;
+  }
+  return [...parts, { ...piece, text }];
+}
+
+/** The family in which a text must be drawn. */
+export function drawnFamily(text: string, style: FontStyle, metrics: FontMetricsProvider): string {
+  return metrics.displayFamily?.(style, text) ?? style.fontFamily;
+}
+
+/** A piece as a line's run at `x`; its baseline is set when the line is placed. */
+export function pieceRun(piece: TextPiece, x: number, metrics: FontMetricsProvider): LineRun {
+  const { text, format, level = 0, logicalOrder } = piece;
+  const run: LineRun = {
+    text,
+    x,
+    baselineY: 0,
+    fontFamily: drawnFamily(text, format.style, metrics),
+    widthPx: pieceWidth(piece, metrics),
+    ascentPx: metrics.metrics(format.style).ascent,
+    ...format.drawn,
+  };
+  if (logicalOrder !== undefined) run.logicalOrder = logicalOrder;
+  if (level % 2) run.rtl = true;
+  return run;
+}
