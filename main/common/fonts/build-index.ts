@@ -2,7 +2,7 @@ import { closeSync, openSync, readdirSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { foldFontName } from "./names.ts";
-import { faceOffsets, readFaceNames } from "./sfnt.ts";
+import { type FaceNames, faceOffsets, readFaceNames } from "./sfnt.ts";
 
 /** One face of an installed font. */
 export interface FontFaceEntry {
@@ -44,8 +44,10 @@ export function fontFolders(system: string = process.platform, home = homedir())
 export function buildFontIndex(folders: readonly string[]): FontIndex {
   const byPs = new Map<string, FontFaceEntry>();
   const byFamily = new Map<string, FontFaceEntry[]>();
-  for (const path of folders.flatMap(folder => [...fontFiles(folder, 0)])) {
-    for (const { face, postScript, families } of readFaces(path)) {
+  for (const path of folders.flatMap(folder => [...fontFiles(folder)])) {
+    for (const { face, names } of readFaces(path)) {
+      const postScript = names.postScript.map(foldFontName);
+      const families = new Set(names.families.map(foldFontName));
       for (const name of postScript) if (!byPs.has(name)) byPs.set(name, face);
       for (const name of families) byFamily.set(name, [...(byFamily.get(name) ?? []), face]);
     }
@@ -53,40 +55,36 @@ export function buildFontIndex(folders: readonly string[]): FontIndex {
   return { byPs, byFamily };
 }
 
-function* fontFiles(folder: string, depth: number): Generator<string> {
+/** The font files in a folder and, `depth` levels down, in its subfolders. */
+export function* fontFiles(folder: string, depth = FOLDER_DEPTH): Generator<string> {
   const entries = attempt(() => readdirSync(folder, { withFileTypes: true })) ?? [];
   for (const entry of entries) {
     const path = join(folder, entry.name);
     const found = entry.isSymbolicLink() ? attempt(() => statSync(path)) : entry;
     if (found?.isDirectory()) {
-      if (depth < FOLDER_DEPTH) yield* fontFiles(path, depth + 1);
+      if (depth > 0) yield* fontFiles(path, depth - 1);
     } else if (found?.isFile() && /\.(ttf|otf|ttc|otc)$/i.test(entry.name)) yield path;
   }
 }
 
-function readFaces(path: string) {
-  const faces: { face: FontFaceEntry; postScript: Set<string>; families: Set<string> }[] = [];
+/** The faces of a font file with their names as written; none when it cannot be read. */
+export function readFaces(path: string): { face: FontFaceEntry; names: FaceNames }[] {
   const file = attempt(() => openSync(path, "r"));
-  if (file === undefined) return faces;
+  if (file === undefined) return [];
   try {
-    for (const offset of attempt(() => faceOffsets(file)) ?? []) {
+    return (attempt(() => faceOffsets(file)) ?? []).flatMap(offset => {
       const names = attempt(() => readFaceNames(file, offset));
-      if (!names) continue;
+      if (!names) return [];
       const style = foldFontName([...names.families, ...names.subfamilies].join(" "));
-      faces.push({
-        face: { path, offset, style },
-        postScript: new Set(names.postScript.map(foldFontName)),
-        families: new Set(names.families.map(foldFontName)),
-      });
-    }
+      return { face: { path, offset, style }, names };
+    });
   } finally {
     closeSync(file);
   }
-  return faces;
 }
 
 /** Fonts and folders that cannot be read are as if they were not there. */
-function attempt<T>(read: () => T): T | undefined {
+export function attempt<T>(read: () => T): T | undefined {
   try {
     return read();
   } catch {

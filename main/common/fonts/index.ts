@@ -1,5 +1,12 @@
 /** The fonts installed on this computer: found by name, compared by style, measured. */
-export type { FontFaceEntry, FontIndex } from "./build-index.ts";
+export {
+  attempt,
+  type FontFaceEntry,
+  type FontIndex,
+  fontFiles,
+  fontFolders,
+  readFaces,
+} from "./build-index.ts";
 export { foldFontName, fontStyleTokens, scoreFontStyle } from "./names.ts";
 export { readSfntDirectory, readSfntTable, SFNT_OTTO, SFNT_TTCF } from "./sfnt.ts";
 export { systemFontIndex } from "./system-index.ts";

@@ -13,7 +13,8 @@ export function parseRgb(color: string): Rgb {
 }
 
 /** "#rrggbb" in lower case; the channels are rounded and kept within a byte. */
-export const hexColor = (channels: readonly number[]): string => `#${channels.map(hexByte).join("")}`;
+export const hexColor = (channels: readonly number[]): string =>
+  `#${channels.map(hexByte).join("")}`;
 
 /** From 0 to 1. */
 export function colorAlpha(color: string): number {

@@ -28,7 +28,11 @@ export function renderGradient(stops: readonly GradientStop[], angle = 0): Rende
   return { stops: stops.map(({ pos, color }) => ({ pos, color })), angleDeg: rotToDeg(angle) };
 }
 
-export function renderFill(fill: Fill | undefined, { scale }: Viewport, media?: MediaResolver): RenderFill {
+export function renderFill(
+  fill: Fill | undefined,
+  { scale }: Viewport,
+  media?: MediaResolver,
+): RenderFill {
   switch (fill?.type) {
     case "solid":
       return { kind: "solid", color: fill.color };
@@ -52,7 +56,17 @@ export function renderFill(fill: Fill | undefined, { scale }: Viewport, media?: 
         algn: fill.tile.algn,
       };
       const dataUrl = media?.(fill.mediaRef);
-      return present({ kind: "image", dataUrl, mode, alpha, fillRect, duotone, lum, clrChange, tile });
+      return present({
+        kind: "image",
+        dataUrl,
+        mode,
+        alpha,
+        fillRect,
+        duotone,
+        lum,
+        clrChange,
+        tile,
+      });
     }
     case "pattern":
       return { kind: "pattern", preset: fill.preset, fg: fill.fg, bg: fill.bg, cellPx: 8 * scale };
@@ -62,11 +76,16 @@ export function renderFill(fill: Fill | undefined, { scale }: Viewport, media?: 
 }
 
 /** Nothing for a line that is not drawn. */
-export function renderStroke(stroke: Stroke | undefined, { scale }: Viewport): RenderStroke | undefined {
+export function renderStroke(
+  stroke: Stroke | undefined,
+  { scale }: Viewport,
+): RenderStroke | undefined {
   if (!stroke || stroke.fill.type === "none") return undefined;
   const { fill, dash, cap, join, compound } = stroke;
   const gradient =
-    fill.type === "gradient" && fill.stops.length ? renderGradient(fill.stops, fill.angle) : undefined;
+    fill.type === "gradient" && fill.stops.length
+      ? renderGradient(fill.stops, fill.angle)
+      : undefined;
   const width = stroke.width || EMU_PER_POINT;
   const widthPx = Math.max(emuToPx(width, scale), 0.5);
   return present({
@@ -82,7 +101,10 @@ export function renderStroke(stroke: Stroke | undefined, { scale }: Viewport): R
   });
 }
 
-export function renderShadow(shadow: ShadowEffect | undefined, { scale }: Viewport): RenderShadow | undefined {
+export function renderShadow(
+  shadow: ShadowEffect | undefined,
+  { scale }: Viewport,
+): RenderShadow | undefined {
   if (!shadow) return undefined;
   const { color, dirDeg, inner, algn } = shadow;
   const distPx = emuToPx(shadow.dist, scale);
@@ -102,7 +124,10 @@ export function renderShadow(shadow: ShadowEffect | undefined, { scale }: Viewpo
   });
 }
 
-export function renderGlow(glow: GlowEffect | undefined, { scale }: Viewport): RenderGlow | undefined {
+export function renderGlow(
+  glow: GlowEffect | undefined,
+  { scale }: Viewport,
+): RenderGlow | undefined {
   return glow && { color: glow.color, blurPx: emuToPx(glow.radius, scale) };
 }
 
@@ -117,21 +142,48 @@ export function renderReflection(
 
 /** In line widths: for shapes, and for charts where they differ. */
 const dashes = new Map<string | undefined, readonly [shape: number[], chart?: number[]]>([
-  ["dot", [[1, 1], [1, 3]]],
+  [
+    "dot",
+    [
+      [1, 1],
+      [1, 3],
+    ],
+  ],
   ["sysDot", [[1, 1]]],
   ["dash", [[4, 3]]],
-  ["sysDash", [[4, 3], [3, 1]]],
+  [
+    "sysDash",
+    [
+      [4, 3],
+      [3, 1],
+    ],
+  ],
   ["lgDash", [[8, 3]]],
   ["dashDot", [[4, 3, 1, 3]]],
-  ["sysDashDot", [[4, 3, 1, 3], [3, 1, 1, 1]]],
+  [
+    "sysDashDot",
+    [
+      [4, 3, 1, 3],
+      [3, 1, 1, 1],
+    ],
+  ],
   ["lgDashDot", [[8, 3, 1, 3]]],
   ["dashDotDot", [[4, 3, 1, 3, 1, 3]]],
-  ["sysDashDotDot", [[4, 3, 1, 3, 1, 3], [3, 1, 1, 1, 1, 1]]],
+  [
+    "sysDashDotDot",
+    [
+      [4, 3, 1, 3, 1, 3],
+      [3, 1, 1, 1, 1, 1],
+    ],
+  ],
   ["lgDashDotDot", [[8, 3, 1, 3, 1, 3]]],
 ]);
 
 /** Nothing for a solid line and for a preset that is unknown. */
-export function strokeDashPattern(preset: string | undefined, widthPx: number): number[] | undefined {
+export function strokeDashPattern(
+  preset: string | undefined,
+  widthPx: number,
+): number[] | undefined {
   return dashes.get(preset)?.[0].map(length => length * widthPx);
 }
 

@@ -22,7 +22,12 @@ export function fitViewport({ cx, cy }: SlideSize, fitWidthPx: number): Viewport
 }
 
 export function rectToPx({ x, y, cx, cy }: Box, { scale }: Viewport): Rect {
-  return { x: emuToPx(x, scale), y: emuToPx(y, scale), w: emuToPx(cx, scale), h: emuToPx(cy, scale) };
+  return {
+    x: emuToPx(x, scale),
+    y: emuToPx(y, scale),
+    w: emuToPx(cx, scale),
+    h: emuToPx(cy, scale),
+  };
 }
 
 /** An element's box in the pixels of its parent. */

@@ -3,7 +3,15 @@ import { scaleChannels } from "../colors.ts";
 import { clamp, upTo } from "../numbers.ts";
 import type { ChartPath } from "../scene/index.ts";
 import { niceAxisScale } from "./axis-scale.ts";
-import { drawFloorLabels, drawRoomLegend, drawRowLabels, drawWalls, fitRoom, type Place, type Room } from "./room-3d.ts";
+import {
+  drawFloorLabels,
+  drawRoomLegend,
+  drawRowLabels,
+  drawWalls,
+  fitRoom,
+  type Place,
+  type Room,
+} from "./room-3d.ts";
 import { type ChartSheet, labelsDrawn } from "./sheet.ts";
 import { chartExtent, isStacked, numbersOf, pointCount, stackedValues } from "./values.ts";
 
@@ -28,10 +36,16 @@ export function layoutArea3dChart(sheet: ChartSheet): boolean {
   const rows = stacked ? 1 : chart.series.length;
   // How many ticks fit is known only once the wall's height is.
   const trial = areaRoom(sheet, chart.area3D, rows);
-  const room = areaRoom(sheet, chart.area3D, rows, clamp(Math.floor(trial.height / (1.75 * sheet.valueFont.px)), 2, 10));
+  const room = areaRoom(
+    sheet,
+    chart.area3D,
+    rows,
+    clamp(Math.floor(trial.height / (1.75 * sheet.valueFont.px)), 2, 10),
+  );
   const count = pointCount(chart);
   const u = (category: number) => room.width * (count > 1 ? category / (count - 1) : 0.5);
-  const edge = (value: (k: number) => number, d: number) => upTo(count).map((k): Place => [u(k), room.v(value(k)), d]);
+  const edge = (value: (k: number) => number, d: number) =>
+    upTo(count).map((k): Place => [u(k), room.v(value(k)), d]);
 
   drawWalls(sheet, room);
   sheet.drawn.paths = stacked ? piledFaces(sheet, room, edge) : rowFaces(sheet, room, edge);
@@ -44,13 +58,17 @@ export function layoutArea3dChart(sheet: ChartSheet): boolean {
 function areaRoom(sheet: ChartSheet, view: Area3DSettings, rows: number, maxTicks?: number): Room {
   const { chart } = sheet;
   const extra = FURTHER_ROW * (rows - 1);
-  return fitRoom(sheet, niceAxisScale(chartExtent(chart), chart.valAxis, { maxTicks, noHeadroom: true }), {
-    ...view,
-    categoryLabels: labelsDrawn(chart.catAxis) && chart.categories.some(Boolean),
-    depth: FIRST_ROW + extra,
-    fills: [0.88 * (1 - 0.35 * extra), 0.78 * (1 - 1.7 * extra)],
-    before: [0.42 + 1.5 * extra, 0.37],
-  });
+  return fitRoom(
+    sheet,
+    niceAxisScale(chartExtent(chart), chart.valAxis, { maxTicks, noHeadroom: true }),
+    {
+      ...view,
+      categoryLabels: labelsDrawn(chart.catAxis) && chart.categories.some(Boolean),
+      depth: FIRST_ROW + extra,
+      fills: [0.88 * (1 - 0.35 * extra), 0.78 * (1 - 1.7 * extra)],
+      before: [0.42 + 1.5 * extra, 0.37],
+    },
+  );
 }
 
 type Edge = (value: (category: number) => number, d: number) => Place[];
@@ -65,8 +83,15 @@ function piledFaces(sheet: ChartSheet, room: Room, edge: Edge): ChartPath[] {
     if (!hasValue(series)) return [];
     const lower = edge(k => pile[k] ?? 0, 0);
     pile = pile.map((total, k) => total + Math.max(values[i]?.[k] ?? 0, 0));
-    last = { tops: edge(k => pile[k] ?? 0, 0), thickness: RIBBON * room.depth, color: sheet.colorOf(series) };
-    return [shaded(room, last, 1, [...last.tops, ...lower.toReversed()]), ...endFace(room, last, lower.at(-1)?.[1] ?? 0)];
+    last = {
+      tops: edge(k => pile[k] ?? 0, 0),
+      thickness: RIBBON * room.depth,
+      color: sheet.colorOf(series),
+    };
+    return [
+      shaded(room, last, 1, [...last.tops, ...lower.toReversed()]),
+      ...endFace(room, last, lower.at(-1)?.[1] ?? 0),
+    ];
   });
   return last ? [...faces, ...topSurface(room, last)] : faces;
 }
@@ -86,7 +111,11 @@ function rowFaces(sheet: ChartSheet, room: Room, edge: Edge): ChartPath[] {
 }
 
 function shaded(room: Room, { color }: Slab, light: number, corners: Place[]): ChartPath {
-  return { d: room.face(corners), fill: light === 1 ? color : scaleChannels(color, light), stroke: scaleChannels(color, 0.62) };
+  return {
+    d: room.face(corners),
+    fill: light === 1 ? color : scaleChannels(color, light),
+    stroke: scaleChannels(color, 0.62),
+  };
 }
 
 function topSurface(room: Room, slab: Slab): ChartPath[] {

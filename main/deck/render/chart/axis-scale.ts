@@ -86,4 +86,5 @@ function coarserStep(step: number): number {
 }
 
 /** Where a value lies on a scale, from 0 at its minimum to 1. */
-export const shareOn = ({ min, max }: AxisScale, value: number): number => (value - min) / (max - min || 1);
+export const shareOn = ({ min, max }: AxisScale, value: number): number =>
+  (value - min) / (max - min || 1);

@@ -1,7 +1,15 @@
 import { scaleChannels } from "../colors.ts";
 import type { ChartPath } from "../scene/index.ts";
 import { niceAxisScale } from "./axis-scale.ts";
-import { drawFloorLabels, drawRoomLegend, drawRowLabels, drawWalls, fitRoom, type Place, type Room } from "./room-3d.ts";
+import {
+  drawFloorLabels,
+  drawRoomLegend,
+  drawRowLabels,
+  drawWalls,
+  fitRoom,
+  type Place,
+  type Room,
+} from "./room-3d.ts";
 import type { ChartSheet } from "./sheet.ts";
 import { chartExtent, gapOf, numbersOf, pointCount } from "./values.ts";
 
@@ -17,7 +25,13 @@ export function layoutBar3dChart(sheet: ChartSheet): boolean {
   const deep = (thickness * bar3D.depthPct) / 100;
   const pitch = deep * (1 + bar3D.gapDepthPct / 100);
   const depth = pitch * series.length;
-  const room = fitRoom(sheet, scale, { ...bar3D, categoryLabels: true, depth, fills: [0.88, 0.84], before: [0.42, 0.3] });
+  const room = fitRoom(sheet, scale, {
+    ...bar3D,
+    categoryLabels: true,
+    depth,
+    fills: [0.88, 0.84],
+    before: [0.42, 0.3],
+  });
   const base = room.v(Math.max(scale.min, 0));
   const centre = (category: number) => ((category + 0.5) / count) * room.width;
 

@@ -18,7 +18,13 @@ export function layoutFunnelChart(sheet: ChartSheet): boolean {
     sheet.label(chart.categories[i] || undefined, labelsEnd, middle - 0.6 * font.px, font, "end");
     if (!value || value < 0) continue;
     const width = (room * value) / most;
-    sheet.drawn.bars.push({ x: left + (room - width) / 2, y: middle - height / 2, w: width, h: height, color });
+    sheet.drawn.bars.push({
+      x: left + (room - width) / 2,
+      y: middle - height / 2,
+      w: width,
+      h: height,
+      color,
+    });
   }
   return true;
 }

@@ -35,7 +35,8 @@ export function layoutChart(
     italic: chart.titleItalic,
   };
   const title = chart.title ? sheet.wrapWords(chart.title, Math.max(w - 16, 40), font) : [];
-  const band = title.length && !titleFloats(chart) ? font.px * (TITLE_LINE * title.length + 0.3) : 0;
+  const band =
+    title.length && !titleFloats(chart) ? font.px * (TITLE_LINE * title.length + 0.3) : 0;
   if (band) sheet.h = Math.max(h - band, 10);
   if (!layOut(sheet)) return undefined;
 
@@ -43,7 +44,12 @@ export function layoutChart(
   if (band) moveDown(drawn, band);
   if (chart.pseudo3D && drawn.bars.length) drawn.paths = drawn.bars.flatMap(pseudo3dBarFaces);
   for (const [i, line] of title.entries())
-    sheet.label(line, Math.max((w - sheet.measure(line, font)) / 2, 4), font.px * (0.3 + i * TITLE_LINE), font);
+    sheet.label(
+      line,
+      Math.max((w - sheet.measure(line, font)) / 2, 4),
+      font.px * (0.3 + i * TITLE_LINE),
+      font,
+    );
   return drawn;
 }
 
@@ -81,7 +87,8 @@ function moveDown(drawn: ChartPrimitives, dy: number): void {
     line.y1 += dy;
     line.y2 += dy;
   }
-  for (const placed of [...drawn.labels, ...drawn.bars, ...drawn.markers, ...drawn.swatches]) placed.y += dy;
+  for (const placed of [...drawn.labels, ...drawn.bars, ...drawn.markers, ...drawn.swatches])
+    placed.y += dy;
   for (const line of drawn.polylines) line.points = line.points.map((n, i) => (i % 2 ? n + dy : n));
   for (const wedge of drawn.wedges ?? []) wedge.cy += dy;
   for (const face of drawn.paths ?? []) face.dy = dy;
@@ -92,8 +99,16 @@ function moveDown(drawn: ChartPrimitives, dy: number): void {
 function pseudo3dBarFaces({ x, y, w, h, color }: ChartRect): ChartPath[] {
   const depth = clamp(0.35 * Math.min(w, h), 3, 14);
   const [right, bottom] = [x + w, y + h];
-  const top = path().M(x, y).L(right, y).L(right + depth, y - depth).L(x + depth, y - depth);
-  const side = path().M(right, y).L(right + depth, y - depth).L(right + depth, bottom - depth).L(right, bottom);
+  const top = path()
+    .M(x, y)
+    .L(right, y)
+    .L(right + depth, y - depth)
+    .L(x + depth, y - depth);
+  const side = path()
+    .M(right, y)
+    .L(right + depth, y - depth)
+    .L(right + depth, bottom - depth)
+    .L(right, bottom);
   return [
     { d: top.Z().d(), fill: scaleChannels(color, 1.18) },
     { d: side.Z().d(), fill: scaleChannels(color, 0.78) },

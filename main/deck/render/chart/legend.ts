@@ -11,11 +11,16 @@ export interface LegendEntry {
 /** In font sizes. */
 export const LEGEND_ROW = 1.5;
 
-export const legendIsRow = ({ legendPos }: ChartModel): boolean => legendPos === "t" || legendPos === "b";
-export const legendIsColumn = (chart: ChartModel): boolean => !!chart.legendPos && !legendIsRow(chart);
+export const legendIsRow = ({ legendPos }: ChartModel): boolean =>
+  legendPos === "t" || legendPos === "b";
+export const legendIsColumn = (chart: ChartModel): boolean =>
+  !!chart.legendPos && !legendIsRow(chart);
 
 /** What a legend above or below the plot takes from it. */
-export function legendBands({ legendPos }: ChartModel, fontPx: number): { top: number; bottom: number } {
+export function legendBands(
+  { legendPos }: ChartModel,
+  fontPx: number,
+): { top: number; bottom: number } {
   const band = 1.6 * fontPx;
   return { top: legendPos === "t" ? band + 4 : 0, bottom: legendPos === "b" ? band : 0 };
 }
@@ -33,23 +38,46 @@ export function legendColumnWidth(sheet: ChartSheet, font: ChartFont): number {
   return shown ? 0.5 * font.px + 4 + sheet.widestName(font) + 8 : 0;
 }
 
-const entryWidth = (sheet: ChartSheet, { text }: LegendEntry, font: ChartFont) => font.px + 4 + sheet.measure(text, font);
+const entryWidth = (sheet: ChartSheet, { text }: LegendEntry, font: ChartFont) =>
+  font.px + 4 + sheet.measure(text, font);
 
-export function legendRowWidth(sheet: ChartSheet, entries: readonly LegendEntry[], font: ChartFont): number {
+export function legendRowWidth(
+  sheet: ChartSheet,
+  entries: readonly LegendEntry[],
+  font: ChartFont,
+): number {
   return sum(entries.map(entry => entryWidth(sheet, entry, font)));
 }
 
 /** Where a row begins: in the middle, `inset` from the top or the bottom. */
-export function legendRowStart(sheet: ChartSheet, width: number, font: ChartFont, margin: number, inset = margin): Point {
+export function legendRowStart(
+  sheet: ChartSheet,
+  width: number,
+  font: ChartFont,
+  margin: number,
+  inset = margin,
+): Point {
   const y = sheet.chart.legendPos === "t" ? inset : sheet.h - inset - 1.2 * font.px;
   return { x: Math.max((sheet.w - width) / 2, margin), y };
 }
 
 /** A row or a column, as the chart's legend position asks. `swatchDrop` is in font sizes. */
-export function drawLegend(sheet: ChartSheet, entries: readonly LegendEntry[], { x, y }: Point, font: ChartFont, swatchDrop = 0.3): void {
+export function drawLegend(
+  sheet: ChartSheet,
+  entries: readonly LegendEntry[],
+  { x, y }: Point,
+  font: ChartFont,
+  swatchDrop = 0.3,
+): void {
   const size = 0.5 * font.px;
   for (const entry of entries) {
-    sheet.drawn.swatches.push({ x, y: y + swatchDrop * font.px, w: size, h: size, color: entry.color });
+    sheet.drawn.swatches.push({
+      x,
+      y: y + swatchDrop * font.px,
+      w: size,
+      h: size,
+      color: entry.color,
+    });
     sheet.label(entry.text, x + size + 4, y, font);
     if (legendIsRow(sheet.chart)) x += entryWidth(sheet, entry, font);
     else y += LEGEND_ROW * font.px;
@@ -57,7 +85,12 @@ export function drawLegend(sheet: ChartSheet, entries: readonly LegendEntry[], {
 }
 
 /** The series' legend: a row in the middle, or a column that begins beside the plot's top right corner. */
-export function layoutChartLegend(sheet: ChartSheet, corner: Point, margin = sheet.margin, entries = seriesEntries(sheet)): void {
+export function layoutChartLegend(
+  sheet: ChartSheet,
+  corner: Point,
+  margin = sheet.margin,
+  entries = seriesEntries(sheet),
+): void {
   const font = sheet.valueFont;
   const start = legendIsRow(sheet.chart)
     ? legendRowStart(sheet, legendRowWidth(sheet, entries, font), font, margin)

@@ -5,7 +5,8 @@ const MOST_DECIMALS = 100;
 /** Without what inexact sums leave behind the twelfth decimal. */
 export const roundNoise = (value: number): number => Number(value.toFixed(12));
 
-const grouped = (text: string) => text.replace(/\d+/, digits => digits.replace(/\B(?=(\d{3})+$)/g, ","));
+const grouped = (text: string) =>
+  text.replace(/\d+/, digits => digits.replace(/\B(?=(\d{3})+$)/g, ","));
 
 /** Whole numbers in groups of three digits, all others in their shortest form. */
 export function formatAxisNumber(value: number): string {

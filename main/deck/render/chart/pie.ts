@@ -4,7 +4,14 @@ import { scaleChannels } from "../colors.ts";
 import { clamp, cosDeg, largest, type Pair, round2, sinDeg, sum } from "../numbers.ts";
 import type { ChartPath, Rect } from "../scene/index.ts";
 import { emuToPx } from "../units.ts";
-import { drawLegend, LEGEND_ROW, legendIsColumn, legendIsRow, legendRowStart, legendRowWidth } from "./legend.ts";
+import {
+  drawLegend,
+  LEGEND_ROW,
+  legendIsColumn,
+  legendIsRow,
+  legendRowStart,
+  legendRowWidth,
+} from "./legend.ts";
 import { formatAxisNumber } from "./number-text.ts";
 import { type ChartSheet, LABEL_INSIDE } from "./sheet.ts";
 
@@ -34,10 +41,12 @@ interface Slice extends Disc {
 export function layoutPieChart(sheet: ChartSheet): boolean {
   const { chart, drawn } = sheet;
   const [series] = chart.series;
-  const shown = series?.values.flatMap((value, point) => (value && value > 0 ? { value, point } : [])) ?? [];
+  const shown =
+    series?.values.flatMap((value, point) => (value && value > 0 ? { value, point } : [])) ?? [];
   if (!series || !shown.length) return false;
   const total = sum(shown.map(({ value }) => value));
-  const explosion = (point: number) => Math.max(series.pointExplosionPct?.[point] ?? series.explosionPct ?? 0, 0) / 100;
+  const explosion = (point: number) =>
+    Math.max(series.pointExplosionPct?.[point] ?? series.explosionPct ?? 0, 0) / 100;
   const disc = discIn(sheet, plotArea(sheet), largest(shown.map(({ point }) => explosion(point))));
   let angle = -90 + (chart.firstSliceAngDeg ?? 0);
   const slices = shown.map(({ value, point }): Slice => {
@@ -56,7 +65,10 @@ export function layoutPieChart(sheet: ChartSheet): boolean {
 }
 
 function sliceColor(sheet: ChartSheet, series: ChartSeries, point: number): string {
-  const usual = sheet.chart.varyColors === false ? (series.color ?? sheet.paletteColor(0)) : sheet.paletteColor(point);
+  const usual =
+    sheet.chart.varyColors === false
+      ? (series.color ?? sheet.paletteColor(0))
+      : sheet.paletteColor(point);
   return series.pointColors?.[point] || usual;
 }
 
@@ -66,17 +78,26 @@ function pointOn({ cx, cy, rx, ry }: Disc, degrees: number, share = 1): Pair {
 
 function legendWidth(sheet: ChartSheet): number {
   const { chart, w, textPx: px } = sheet;
-  return legendIsColumn(chart) ? Math.min(0.4 * w, sheet.widest(chart.categories, { px }) + 2.2 * px) : 0;
+  return legendIsColumn(chart)
+    ? Math.min(0.4 * w, sheet.widest(chart.categories, { px }) + 2.2 * px)
+    : 0;
 }
 
 function plotArea(sheet: ChartSheet): Rect {
   const { chart, w, h, wideMargin: margin } = sheet;
   const [column, row] = [legendWidth(sheet), legendIsRow(chart) ? LEGEND_ROW * sheet.textPx : 0];
-  const [x, y] = [margin + (chart.legendPos === "l" ? column : 0), margin + (chart.legendPos === "t" ? row : 0)];
+  const [x, y] = [
+    margin + (chart.legendPos === "l" ? column : 0),
+    margin + (chart.legendPos === "t" ? row : 0),
+  ];
   return { x, y, w: w - 2 * margin - column, h: h - 2 * margin - row };
 }
 
-function discIn({ chart, wideMargin, scale }: ChartSheet, { x, y, w, h }: Rect, explosion: number): Disc {
+function discIn(
+  { chart, wideMargin, scale }: ChartSheet,
+  { x, y, w, h }: Rect,
+  explosion: number,
+): Disc {
   const [cx, cy, shrink] = [x + w / 2, y + h / 2, 1 + 2 * explosion];
   const hole = clamp(chart.holePct ?? 0, 0, 90) / 100;
   if (chart.pseudo3D && !hole) {
@@ -99,7 +120,10 @@ const arcTo = (disc: Disc, degrees: number, large: boolean, clockwise = true) =>
 function frontWalls(slice: Slice): ChartPath[] {
   const lower = { ...slice, cy: slice.cy + THICKNESS * slice.ry };
   return [-360, 0, 360].flatMap(shift => {
-    const [from, to] = [Math.max(slice.start + shift, 0), Math.min(slice.start + shift + slice.sweep, 180)];
+    const [from, to] = [
+      Math.max(slice.start + shift, 0),
+      Math.min(slice.start + shift + slice.sweep, 180),
+    ];
     if (to <= from) return [];
     const upper = `M ${written(pointOn(slice, from))} ${arcTo(slice, to, false)}`;
     const d = `${upper} L ${written(pointOn(lower, to))} ${arcTo(lower, from, false, false)} Z`;
@@ -119,16 +143,25 @@ function top(slice: Slice): ChartPath {
 
 function drawLabel(sheet: ChartSheet, series: ChartSeries, slice: Slice, total: number): void {
   const { dataLabelsPct, dataLabelPt, dataLabelBold: bold } = sheet.chart;
-  const value = dataLabelsPct ? `${Math.round((slice.value / total) * 100)}%` : formatAxisNumber(slice.value);
+  const value = dataLabelsPct
+    ? `${Math.round((slice.value / total) * 100)}%`
+    : formatAxisNumber(slice.value);
   const font = { px: sheet.px(dataLabelPt, 0.9 * sheet.textPx), color: LABEL_INSIDE, bold };
-  const place = pointOn(slice, slice.start + slice.sweep / 2, slice.hole ? (1 + slice.hole) / 2 : 0.66);
+  const place = pointOn(
+    slice,
+    slice.start + slice.sweep / 2,
+    slice.hole ? (1 + slice.hole) / 2 : 0.66,
+  );
   sheet.labelAt(sheet.dataLabelText(series, slice.point, value), ...place, font, "middle");
 }
 
 function drawCategoryLegend(sheet: ChartSheet, series: ChartSeries, { cy }: Disc): void {
   const { chart, w, wideMargin: margin } = sheet;
   const font = { ...sheet.valueFont, px: sheet.textPx };
-  const entries = chart.categories.map((text, point) => ({ text, color: sliceColor(sheet, series, point) }));
+  const entries = chart.categories.map((text, point) => ({
+    text,
+    color: sliceColor(sheet, series, point),
+  }));
   const start = legendIsRow(chart)
     ? legendRowStart(sheet, legendRowWidth(sheet, entries, font), font, margin, margin / 2)
     : {

@@ -28,16 +28,29 @@ export function layoutRadarChart(sheet: ChartSheet): boolean {
     const points = upTo(count).flatMap(spoke => at(spoke, tick));
     if (i) sheet.drawn.polylines.push({ points, color, widthPx: 1, closed: true });
     const [text, [x, y]] = [formatAxisNumber(tick), at(0, tick)];
-    sheet.label(text, x - sheet.measure(text, valueFont) - 4, y - LABEL_MIDDLE * px, { ...valueFont, px: 0.9 * px });
+    sheet.label(text, x - sheet.measure(text, valueFont) - 4, y - LABEL_MIDDLE * px, {
+      ...valueFont,
+      px: 0.9 * px,
+    });
   }
   for (const spoke of upTo(count)) sheet.gridLine(cx, cy, ...along(spoke, radius), { color });
   for (const [spoke, text] of chart.categories.entries()) {
     const [x, y] = along(spoke, radius + 0.5 * px);
     const side = byLean(cosDeg(angle(spoke)), "end", "middle", "start");
-    sheet.label(text, x, y - px * byLean(sinDeg(angle(spoke)), 1, LABEL_MIDDLE, 0), { ...sheet.categoryFont, px }, side);
+    sheet.label(
+      text,
+      x,
+      y - px * byLean(sinDeg(angle(spoke)), 1, LABEL_MIDDLE, 0),
+      { ...sheet.categoryFont, px },
+      side,
+    );
   }
   for (const series of chart.series)
-    drawSeries(sheet, series, series.values.flatMap((value, spoke) => (value === null ? [] : [at(spoke, value)])));
+    drawSeries(
+      sheet,
+      series,
+      series.values.flatMap((value, spoke) => (value === null ? [] : [at(spoke, value)])),
+    );
   layoutChartLegend(sheet, { x: cx + radius, y: cy - radius }, sheet.wideMargin);
   return true;
 }
@@ -63,9 +76,16 @@ function webOf(sheet: ChartSheet) {
 }
 
 function drawSeries(sheet: ChartSheet, series: ChartSeries, corners: readonly Pair[]): void {
-  const { chart: { radarStyle }, drawn, markerRadius: r, lineWidth: widthPx } = sheet;
+  const {
+    chart: { radarStyle },
+    drawn,
+    markerRadius: r,
+    lineWidth: widthPx,
+  } = sheet;
   const color = sheet.colorOf(series);
-  if (series.marker ?? radarStyle === "marker") for (const [x, y] of corners) drawn.markers.push({ x, y, r, color });
+  if (series.marker ?? radarStyle === "marker")
+    for (const [x, y] of corners) drawn.markers.push({ x, y, r, color });
   const fill = radarStyle === "filled" ? rgbaOf(color, 0.4) : undefined;
-  if (corners.length >= 3) drawn.polylines.push(present({ points: corners.flat(), color, widthPx, closed: true, fill }));
+  if (corners.length >= 3)
+    drawn.polylines.push(present({ points: corners.flat(), color, widthPx, closed: true, fill }));
 }

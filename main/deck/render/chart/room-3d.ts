@@ -37,30 +37,52 @@ export interface Room {
 }
 
 function sideLegendWidth(sheet: ChartSheet): number {
-  const { chart: { legendPos }, valueFont } = sheet;
-  return legendPos === "r" || legendPos === "l" ? valueFont.px + sheet.widestName(valueFont) + 12 : 0;
+  const {
+    chart: { legendPos },
+    valueFont,
+  } = sheet;
+  return legendPos === "r" || legendPos === "l"
+    ? valueFont.px + sheet.widestName(valueFont) + 12
+    : 0;
 }
 
 function freeRect(sheet: ChartSheet, { ticks }: AxisScale, shape: RoomShape): Rect {
   const { chart, w, h, margin, valueFont, categoryFont } = sheet;
   const legend = legendBands(chart, valueFont.px);
-  const labels = labelsTakeRoom(chart.valAxis) ? sheet.widest(ticks.map(tick => sheet.tickText(tick)), valueFont) : 0;
+  const labels = labelsTakeRoom(chart.valAxis)
+    ? sheet.widest(
+        ticks.map(tick => sheet.tickText(tick)),
+        valueFont,
+      )
+    : 0;
   const [x, y] = [margin + labels + 8, margin + legend.top + 0.6 * valueFont.px];
-  const right = w - margin - sideLegendWidth(sheet) - (shape.serAxLabels ? (sheet.widestName(categoryFont) + 8) / 2 : 0);
+  const right =
+    w -
+    margin -
+    sideLegendWidth(sheet) -
+    (shape.serAxLabels ? (sheet.widestName(categoryFont) + 8) / 2 : 0);
   const bottom = h - margin - (shape.categoryLabels ? 1.6 * categoryFont.px : 0) - legend.bottom;
   return { x, y, w: Math.max(right - x, 20), h: Math.max(bottom - y, 20) };
 }
 
 export function fitRoom(sheet: ChartSheet, scale: AxisScale, shape: RoomShape): Room {
   const free = freeRect(sheet, scale, shape);
-  const [sx, cx, sy, cy] = [sinDeg(shape.rotX), cosDeg(shape.rotX), sinDeg(shape.rotY), cosDeg(shape.rotY)];
+  const [sx, cx, sy, cy] = [
+    sinDeg(shape.rotX),
+    cosDeg(shape.rotX),
+    sinDeg(shape.rotY),
+    cosDeg(shape.rotY),
+  ];
   const width = (shape.fills[0] * free.w) / (cy + shape.depth * sy);
   const depth = shape.depth * width;
   const floor = width * sx * sy + depth * sx * cy;
   const height = Math.max((shape.fills[1] * free.h - floor) / cx, 20);
   const x0 = free.x + (free.w - width * cy - depth * sy) * shape.before[0];
   const y0 = free.y + (free.h - height * cx - floor) * shape.before[1] + depth * sx * cy;
-  const project = ([u, v, d]: Place): Pair => [x0 + u * cy + d * sy, y0 + v * cx + u * sx * sy - d * sx * cy];
+  const project = ([u, v, d]: Place): Pair => [
+    x0 + u * cy + d * sy,
+    y0 + v * cx + u * sx * sy - d * sx * cy,
+  ];
   return {
     scale,
     free,
@@ -74,7 +96,10 @@ export function fitRoom(sheet: ChartSheet, scale: AxisScale, shape: RoomShape): 
 }
 
 /** The grid on the walls, the front edge and the value labels. */
-export function drawWalls(sheet: ChartSheet, { scale, width, height, depth, project, v }: Room): void {
+export function drawWalls(
+  sheet: ChartSheet,
+  { scale, width, height, depth, project, v }: Room,
+): void {
   const { valAxis } = sheet.chart;
   const look = { color: valAxis?.gridColor ?? WALL_COLOR };
   const line = (from: Place, to: Place) => sheet.gridLine(...project(from), ...project(to), look);
@@ -92,7 +117,11 @@ export function drawWalls(sheet: ChartSheet, { scale, width, height, depth, proj
 }
 
 /** Category names along the front edge, at the places that `u` gives. */
-export function drawFloorLabels(sheet: ChartSheet, room: Room, u: (category: number) => number): void {
+export function drawFloorLabels(
+  sheet: ChartSheet,
+  room: Room,
+  u: (category: number) => number,
+): void {
   const { chart, categoryFont: font } = sheet;
   if (!labelsDrawn(chart.catAxis)) return;
   for (const [i, text] of chart.categories.entries()) {
@@ -113,5 +142,8 @@ export function drawRowLabels(sheet: ChartSheet, room: Room, pitch: number): voi
 export function drawRoomLegend(sheet: ChartSheet, { free }: Room): void {
   const width = sideLegendWidth(sheet);
   const spare = free.h - sheet.chart.series.length * LEGEND_ROW * sheet.valueFont.px;
-  layoutChartLegend(sheet, { x: sheet.w - sheet.margin - width, y: free.y + (width ? Math.max(spare / 2, 0) : 0) });
+  layoutChartLegend(sheet, {
+    x: sheet.w - sheet.margin - width,
+    y: free.y + (width ? Math.max(spare / 2, 0) : 0),
+  });
 }

@@ -33,7 +33,9 @@ export function layoutScatterChart(sheet: ChartSheet): boolean {
 }
 
 function pointsOf({ values, xValues }: ChartSeries): DataPoint[] {
-  return values.flatMap((y, index) => (y === null ? [] : { x: xValues?.[index] ?? index + 1, y, index }));
+  return values.flatMap((y, index) =>
+    y === null ? [] : { x: xValues?.[index] ?? index + 1, y, index },
+  );
 }
 
 /** The radius of the largest bubble, as a share of the plot. */
@@ -42,12 +44,18 @@ function bubbleShare({ series, bubbleScale = 100 }: ChartModel): number {
 }
 
 function plotOf(sheet: ChartSheet, points: readonly DataPoint[]): ScatterPlot {
-  const { chart, margin, valueFont: { px } } = sheet;
+  const {
+    chart,
+    margin,
+    valueFont: { px },
+  } = sheet;
   const scaleOf = (side: "x" | "y") => {
     const { min, max } = extentOf(points.map(point => point[side]));
     const spare = (max - min) * bubbleShare(chart);
     const axis = side === "x" ? chart.catAxis : chart.valAxis;
-    return niceAxisScale({ min: min < 0 ? min - spare : min, max: max + spare }, axis, { roughSteps: true });
+    return niceAxisScale({ min: min < 0 ? min - spare : min, max: max + spare }, axis, {
+      roughSteps: true,
+    });
   };
   const [across, up] = [scaleOf("x"), scaleOf("y")];
   const legend = legendBands(chart, px);
@@ -55,9 +63,13 @@ function plotOf(sheet: ChartSheet, points: readonly DataPoint[]): ScatterPlot {
   const y = margin + legend.top + 0.6 * px;
   const w = Math.max(sheet.w - margin - 0.7 * px - x, 10);
   const h = Math.max(sheet.h - margin - 1.5 * px - legend.bottom - y, 10);
-  const biggest = largest(chart.series.flatMap(one => one.bubbleSizes ?? []).map(size => Math.abs(size ?? 0)));
+  const biggest = largest(
+    chart.series.flatMap(one => one.bubbleSizes ?? []).map(size => Math.abs(size ?? 0)),
+  );
   const bubbleRadius = (size: number) =>
-    Math.min(w, h) * bubbleShare(chart) * (Math.abs(size) / biggest) ** (chart.bubbleSizeIsWidth ? 1 : 0.5);
+    Math.min(w, h) *
+    bubbleShare(chart) *
+    (Math.abs(size) / biggest) ** (chart.bubbleSizeIsWidth ? 1 : 0.5);
   return {
     x,
     y,
@@ -72,7 +84,10 @@ function plotOf(sheet: ChartSheet, points: readonly DataPoint[]): ScatterPlot {
 }
 
 function drawAxes(sheet: ChartSheet, { x, y, w, h, across, up, toX, toY }: ScatterPlot): void {
-  const { chart: { valAxis, catAxis }, valueFont } = sheet;
+  const {
+    chart: { valAxis, catAxis },
+    valueFont,
+  } = sheet;
   for (const [i, tick] of up.ticks.entries()) {
     if (i) sheet.gridLine(x, toY(tick), x + w, toY(tick), plainGrid(valAxis));
     sheet.labelAt(formatAxisNumber(tick), x - 6, toY(tick), valueFont, "end");
@@ -86,8 +101,15 @@ function drawAxes(sheet: ChartSheet, { x, y, w, h, across, up, toX, toY }: Scatt
   sheet.axisLine(x, y, x, y + h);
 }
 
-function drawSeries(sheet: ChartSheet, { toX, toY, bubbleRadius }: ScatterPlot, series: ChartSeries): void {
-  const { chart: { scatterStyle: style = "lineMarker" }, valueFont: { px } } = sheet;
+function drawSeries(
+  sheet: ChartSheet,
+  { toX, toY, bubbleRadius }: ScatterPlot,
+  series: ChartSeries,
+): void {
+  const {
+    chart: { scatterStyle: style = "lineMarker" },
+    valueFont: { px },
+  } = sheet;
   const { bubbleSizes } = series;
   const marked = series.marker ?? !["line", "smooth", "none"].includes(style);
   const font = { px: 0.9 * px, color: LABEL_BESIDE };
@@ -97,11 +119,20 @@ function drawSeries(sheet: ChartSheet, { toX, toY, bubbleRadius }: ScatterPlot, 
     points.push(x, y);
     const bubble = bubbleSizes && bubbleRadius?.(bubbleSizes[index] ?? 0);
     const r = bubble || sheet.markerRadius;
-    if (bubble ?? marked) sheet.drawn.markers.push({ x, y, r, color: sheet.colorOf(series, index) });
+    if (bubble ?? marked)
+      sheet.drawn.markers.push({ x, y, r, color: sheet.colorOf(series, index) });
     sheet.label(series.pointLabels?.[index] || undefined, x + r + 4, y - LABEL_MIDDLE * px, font);
-    sheet.label(sheet.dataLabelText(series, index, formatWithNumFmt(values.y)), x, y - 1.3 * px, font, "middle");
+    sheet.label(
+      sheet.dataLabelText(series, index, formatWithNumFmt(values.y)),
+      x,
+      y - 1.3 * px,
+      font,
+      "middle",
+    );
   }
   if (!/^(line|smooth)/.test(style) || bubbleSizes || points.length < 4) return;
   const smooth = flag(series.smooth || style.startsWith("smooth"));
-  sheet.drawn.polylines.push(present({ points, color: sheet.colorOf(series), widthPx: sheet.lineWidth, smooth }));
+  sheet.drawn.polylines.push(
+    present({ points, color: sheet.colorOf(series), widthPx: sheet.lineWidth, smooth }),
+  );
 }

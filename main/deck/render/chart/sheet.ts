@@ -51,7 +51,13 @@ export class ChartSheet {
   readonly markerRadius: number;
   readonly #metrics: FontMetricsProvider;
 
-  constructor(chart: ChartModel, w: number, h: number, scale: number, metrics: FontMetricsProvider) {
+  constructor(
+    chart: ChartModel,
+    w: number,
+    h: number,
+    scale: number,
+    metrics: FontMetricsProvider,
+  ) {
     const { valAxis, catAxis, defaultTextPt = 10 } = chart;
     this.chart = chart;
     this.w = w;
@@ -62,7 +68,10 @@ export class ChartSheet {
     this.textPx = ptToPx(defaultTextPt, scale);
     const color = valAxis?.labelColor ?? (chart.hasStylePart ? "#666666" : "#000000");
     this.valueFont = { px: this.px(valAxis?.labelSizePt, this.textPx), color };
-    this.categoryFont = { px: this.px(catAxis?.labelSizePt, this.valueFont.px), color: catAxis?.labelColor ?? color };
+    this.categoryFont = {
+      px: this.px(catAxis?.labelSizePt, this.valueFont.px),
+      color: catAxis?.labelColor ?? color,
+    };
     this.lineWidth = Math.max(1.5, ptToPx(1.5, scale));
     this.markerRadius = Math.max(2, ptToPx(3, scale));
   }
@@ -78,7 +87,12 @@ export class ChartSheet {
   }
 
   measure(text: string, { px, bold = false, italic = false }: Omit<ChartFont, "color">): number {
-    return this.#metrics.measure(text, { fontFamily: CHART_FONT_FAMILY, fontSizePx: px, bold, italic });
+    return this.#metrics.measure(text, {
+      fontFamily: CHART_FONT_FAMILY,
+      fontSizePx: px,
+      bold,
+      italic,
+    });
   }
 
   widest(texts: readonly string[], font: Omit<ChartFont, "color">): number {
@@ -86,7 +100,10 @@ export class ChartSheet {
   }
 
   widestName(font: ChartFont): number {
-    return this.widest(this.chart.series.map(({ name = "" }) => name), font);
+    return this.widest(
+      this.chart.series.map(({ name = "" }) => name),
+      font,
+    );
   }
 
   /** The text's words on lines of at most this width; a wider word stands alone. */
@@ -118,7 +135,10 @@ export class ChartSheet {
   }
 
   minorGridlineColor(axis: ChartAxis | undefined): string | undefined {
-    return axis?.minorGridColor ?? (axis?.minorGridAuto && !this.chart.hasStylePart ? "#B7B7B7" : undefined);
+    return (
+      axis?.minorGridColor ??
+      (axis?.minorGridAuto && !this.chart.hasStylePart ? "#B7B7B7" : undefined)
+    );
   }
 
   tickText(tick: number, format?: string): string {
@@ -138,12 +158,21 @@ export class ChartSheet {
   }
 
   /** `y` is the text's top. Without a text nothing is drawn. */
-  label(text: string | undefined, x: number, y: number, font: ChartFont, side: LabelSide = "start", rotationDeg?: number): void {
+  label(
+    text: string | undefined,
+    x: number,
+    y: number,
+    font: ChartFont,
+    side: LabelSide = "start",
+    rotationDeg?: number,
+  ): void {
     if (text === undefined) return;
     const { px: fontSizePx, color } = font;
     const left = side === "start" ? x : x - this.measure(text, font) * SHARE_BEFORE[side];
     const [bold, italic] = [flag(font.bold), flag(font.italic)];
-    this.drawn.labels.push(present({ text, x: left, y, fontSizePx, color, bold, italic, rotationDeg }));
+    this.drawn.labels.push(
+      present({ text, x: left, y, fontSizePx, color, bold, italic, rotationDeg }),
+    );
   }
 
   /** A label centred on the height `y`. */
@@ -173,8 +202,10 @@ export type LineLook = Partial<Pick<ChartLine, "color" | "widthPx" | "dash">>;
 /** Draws one kind of chart; false, with nothing drawn, when the chart has nothing to show. */
 export type ChartLayout = (sheet: ChartSheet) => boolean;
 
-export const labelsTakeRoom = (axis: ChartAxis | undefined): boolean => !axis?.hidden && !axis?.tickLblHidden;
-export const labelsDrawn = (axis: ChartAxis | undefined): boolean => labelsTakeRoom(axis) && !axis?.tickLblGarbage;
+export const labelsTakeRoom = (axis: ChartAxis | undefined): boolean =>
+  !axis?.hidden && !axis?.tickLblHidden;
+export const labelsDrawn = (axis: ChartAxis | undefined): boolean =>
+  labelsTakeRoom(axis) && !axis?.tickLblGarbage;
 
 /** The look of gridlines in charts that know one kind of dash. */
 export const plainGrid = (axis: ChartAxis | undefined, color = axis?.gridColor): LineLook => ({

@@ -17,7 +17,11 @@ interface Branch {
 
 /** A hierarchy as rings: large parts first, clockwise from the top. */
 export function layoutSunburstChart(sheet: ChartSheet): boolean {
-  const { chart: { sunburst }, w, h } = sheet;
+  const {
+    chart: { sunburst },
+    w,
+    h,
+  } = sheet;
   const root = sunburst && treeOf(sunburst);
   if (!root?.children.size) return false;
   const radius = Math.max(Math.min(w, h) / 2 - Math.max(4, 0.02 * Math.min(w, h)), 5);
@@ -25,12 +29,26 @@ export function layoutSunburstChart(sheet: ChartSheet): boolean {
   const firstMet = [...new Set(sunburst?.levels.at(-1)?.filter(Boolean))];
   const wedges: ChartWedge[] = [];
 
-  const drawChildren = (parent: Branch, innerR: number, startDeg: number, whole: number, inherited?: string) => {
+  const drawChildren = (
+    parent: Branch,
+    innerR: number,
+    startDeg: number,
+    whole: number,
+    inherited?: string,
+  ) => {
     for (const [label, branch] of [...parent.children].sort(([, a], [, b]) => b.value - a.value)) {
       const own = sunburst?.pointColors?.[branch.point ?? -1];
       const color = own || (inherited ?? sheet.paletteColor(firstMet.indexOf(label)));
       const sweepDeg = (whole * branch.value) / parent.value;
-      const wedge = { cx: w / 2, cy: h / 2, outerR: innerR + ring, innerR, startDeg, sweepDeg, color };
+      const wedge = {
+        cx: w / 2,
+        cy: h / 2,
+        outerR: innerR + ring,
+        innerR,
+        startDeg,
+        sweepDeg,
+        color,
+      };
       if (!/^#[\da-f]{6}00$/i.test(own ?? "")) {
         wedges.push(wedge);
         drawLabel(sheet, label, wedge);
@@ -64,12 +82,21 @@ function treeOf({ levels, sizes }: SunburstData): Branch {
   return root;
 }
 
-const depthOf = ({ children }: Branch): number => largest([...children.values()].map(child => 1 + depthOf(child)));
+const depthOf = ({ children }: Branch): number =>
+  largest([...children.values()].map(child => 1 + depthOf(child)));
 
 /** Along the ring and never upside down; left out where it does not fit. */
-function drawLabel(sheet: ChartSheet, text: string, { cx, cy, innerR, outerR, startDeg, sweepDeg }: ChartWedge): void {
+function drawLabel(
+  sheet: ChartSheet,
+  text: string,
+  { cx, cy, innerR, outerR, startDeg, sweepDeg }: ChartWedge,
+): void {
   const font = { px: 0.8 * sheet.textPx, color: LABEL_INSIDE };
-  const [width, radius, middle] = [sheet.measure(text, font), (innerR + outerR) / 2, startDeg + sweepDeg / 2];
+  const [width, radius, middle] = [
+    sheet.measure(text, font),
+    (innerR + outerR) / 2,
+    startDeg + sweepDeg / 2,
+  ];
   if (width >= 0.9 * radians(sweepDeg) * radius || font.px >= 0.9 * (outerR - innerR)) return;
   const turn = middle + 90 - 180 * Math.ceil(middle / 180);
   const x = cx + radius * cosDeg(middle) - (width * cosDeg(turn) - font.px * sinDeg(turn)) / 2;

@@ -41,7 +41,13 @@ export function outlineBox(w: number, h: number, adjust: AdjustValues = {}): Out
 }
 
 /** Null for a name that the table lacks, and for a box without an area. */
-export function construct<T>(presets: Presets<T>, name: string, w: number, h: number, adjust?: AdjustValues): T | null {
+export function construct<T>(
+  presets: Presets<T>,
+  name: string,
+  w: number,
+  h: number,
+  adjust?: AdjustValues,
+): T | null {
   const build = Object.hasOwn(presets, name) ? presets[name] : undefined;
   return build && w > 0 && h > 0 ? build(outlineBox(w, h, adjust)) : null;
 }
@@ -56,7 +62,10 @@ export function calloutTip({ w, h, cx, cy, signed }: OutlineBox): Pair {
 }
 
 /** The edge from which a callout points, and its wedge from left to right or downward. */
-export function calloutWedge(box: OutlineBox): { edge: "t" | "r" | "b" | "l"; wedge: [Pair, Pair, Pair] } {
+export function calloutWedge(box: OutlineBox): {
+  edge: "t" | "r" | "b" | "l";
+  wedge: [Pair, Pair, Pair];
+} {
   const { w, h, cx, cy, ss } = box;
   const tip = calloutTip(box);
   const [dx, dy, e] = [(tip[0] - cx) / w, (tip[1] - cy) / h, 0.1 * ss];

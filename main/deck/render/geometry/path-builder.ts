@@ -35,7 +35,15 @@ export class PathBuilder {
   }
 
   /** A part of an ellipse, clockwise for a positive sweep. Without `move` it starts where the path stands. */
-  arc(x: number, y: number, rx: number, ry: number, startDeg: number, sweepDeg: number, move?: "M" | "L"): this {
+  arc(
+    x: number,
+    y: number,
+    rx: number,
+    ry: number,
+    startDeg: number,
+    sweepDeg: number,
+    move?: "M" | "L",
+  ): this {
     if (move) this.#write(move, x + rx * cosDeg(startDeg), y + ry * sinDeg(startDeg));
     const pieces = Math.ceil(Math.abs(sweepDeg) / 90);
     const step = sweepDeg / pieces;

@@ -4,7 +4,8 @@
  */
 export function smoothCurve(points: readonly number[]): number[] {
   const count = points.length >> 1;
-  const at = (i: number, axis: number) => points[2 * Math.max(0, Math.min(i, count - 1)) + axis] ?? 0;
+  const at = (i: number, axis: number) =>
+    points[2 * Math.max(0, Math.min(i, count - 1)) + axis] ?? 0;
   const curve: number[] = [];
   for (let i = 1; i < count && count > 2; i++) {
     const leaving = (axis: number) => at(i - 1, axis) + (at(i, axis) - at(i - 2, axis)) / 6;

@@ -87,3 +87,12 @@ export interface TextLayout {
   extrusion?: { color: Color; dx: number; dy: number };
   vert?: TextBody["vert"];
 }
+
+/** A text whose width at 100 pixels only a page can tell. */
+export interface PageMeasureItem {
+  key: string;
+  family: string;
+  text: string;
+  bold: boolean;
+  italic: boolean;
+}

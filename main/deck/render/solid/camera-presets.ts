@@ -16,9 +16,24 @@ export interface Camera {
   vz: number;
 }
 
-const straight = { rx: 0, ry: 0, rz: 0, ox: 0, oy: 0, skewAmount: 0, skewAngle: 0, vx: 0, vy: 0, vz: 0 };
+const straight = {
+  rx: 0,
+  ry: 0,
+  rz: 0,
+  ox: 0,
+  oy: 0,
+  skewAmount: 0,
+  skewAngle: 0,
+  vx: 0,
+  vy: 0,
+  vz: 0,
+};
 const parallel = (camera: Partial<Camera>): Camera => ({ ...straight, ...camera, parallel: true });
-const perspective = (camera: Partial<Camera>): Camera => ({ ...straight, ...camera, parallel: false });
+const perspective = (camera: Partial<Camera>): Camera => ({
+  ...straight,
+  ...camera,
+  parallel: false,
+});
 
 // biome-ignore format: a table
 export const CAMERA_PRESETS: ReadonlyMap<string, Camera> = new Map(Object.entries({

@@ -15,16 +15,21 @@ function cameraOf({ cameraPreset, cameraRot: own }: Scene3D) {
 }
 
 const isFlat = ({ extrusionEmu = 0, zEmu = 0 }: Scene3D) => extrusionEmu <= 0 && zEmu === 0;
-const isNear = (angle: number, target: number) => Math.abs(wrapDeg(angle - target + 180) - 180) < 0.5;
+const isNear = (angle: number, target: number) =>
+  Math.abs(wrapDeg(angle - target + 180) - 180) < 0.5;
 
 /** By how many degrees a camera turns a flat shape that it looks straight at; null for any other scene. */
 export function flatCameraRotation(scene: Scene3D): number | null {
   const camera = cameraOf(scene);
-  return camera && isFlat(scene) && isNear(camera.lat, 0) && isNear(camera.lon, 0) ? 0 - camera.rev : null;
+  return camera && isFlat(scene) && isNear(camera.lat, 0) && isNear(camera.lon, 0)
+    ? 0 - camera.rev
+    : null;
 }
 
 /** How a camera mirrors and turns a flat picture; null when it does neither, or more. */
-export function pictureCameraFlip(scene: Scene3D): { flipH: boolean; flipV: boolean; rotationDeg: number } | null {
+export function pictureCameraFlip(
+  scene: Scene3D,
+): { flipH: boolean; flipV: boolean; rotationDeg: number } | null {
   const camera = cameraOf(scene);
   if (!camera?.parallel || camera.skewAmount || !isFlat(scene)) return null;
   const { lat, lon, rev } = camera;
@@ -65,7 +70,11 @@ export function viewOf(scene: Scene3D, w: number, h: number): View | undefined {
     },
     sees(normal, points) {
       if (camera.parallel) return dot(normal, slant) > 0;
-      const toEye: Vector = [eyeX - middleOf(points, 0), eyeY - middleOf(points, 1), eyeZ - middleOf(points, 2)];
+      const toEye: Vector = [
+        eyeX - middleOf(points, 0),
+        eyeY - middleOf(points, 1),
+        eyeZ - middleOf(points, 2),
+      ];
       return dot(normal, toEye) > 0;
     },
     legacyLighting: camera.skewAmount > 0 || scene.cameraPreset.startsWith("legacy"),

@@ -43,7 +43,10 @@ export function extrudeShape3d(input: ExtrusionInput): RenderExtrusion | null {
   const view = viewOf(scene, w, h);
   const edges = sum(rings.map(ring => ring.length));
   if (!view || !edges || edges > MOST_EDGES || depthPx < 0) return null;
-  const at = (z: number) => ([x, y]: Pair) => view.turn([x - w / 2, y - h / 2, z]);
+  const at =
+    (z: number) =>
+    ([x, y]: Pair) =>
+      view.turn([x - w / 2, y - h / 2, z]);
   const solid = { ...input, view, front: at(zPx), back: at(zPx - depthPx) };
   if (scene.material === "legacyWireframe") return { faces: wires(solid), wireframe: true };
   return { faces: [...backCap(solid), ...(depthPx > 0 ? sides(solid) : []), ...frontCap(solid)] };
@@ -94,13 +97,23 @@ function sides(solid: Solid): ExtrusionFace[] {
     .sort((a, b) => a.z - b.z)
     .map(({ own, points }) => {
       const seen = view.turn(own);
-      const color = shadeColor(solid.sideColor, view.legacyLighting ? seen : own, seen, material, scene);
+      const color = shadeColor(
+        solid.sideColor,
+        view.legacyLighting ? seen : own,
+        seen,
+        material,
+        scene,
+      );
       return { path: outline(solid, [points]), color };
     });
 }
 
 /** Points away from what is filled, also in a hole; nothing for an edge without length. */
-function outwardNormal([x1, y1]: Pair, [x2, y2]: Pair, edges: readonly [Pair, Pair][]): Vector | undefined {
+function outwardNormal(
+  [x1, y1]: Pair,
+  [x2, y2]: Pair,
+  edges: readonly [Pair, Pair][],
+): Vector | undefined {
   const length = Math.hypot(x2 - x1, y2 - y1);
   if (length < 1e-6) return undefined;
   const [x, y] = [(y2 - y1) / length, (x1 - x2) / length];
@@ -120,8 +133,21 @@ function wires(solid: Solid): ExtrusionFace[] {
       return Math.abs(wrapDeg(turn + 180) - 180) >= CORNER_DEG ? [point] : [];
     }),
   );
-  const struts = corners.map(point => path().through([front(point), back(point)].map(view.project)).d());
-  const face = (side: Solid["front"]) => outline(solid, rings.map(ring => ring.map(side)));
+  const struts = corners.map(point =>
+    path()
+      .through([front(point), back(point)].map(view.project))
+      .d(),
+  );
+  const face = (side: Solid["front"]) =>
+    outline(
+      solid,
+      rings.map(ring => ring.map(side)),
+    );
   const strokeWidthPx = Math.max(solid.strokeWidthPx ?? 1, 0.75);
-  return [face(back), ...struts, face(front)].map(d => ({ path: d, color: "transparent", stroke, strokeWidthPx }));
+  return [face(back), ...struts, face(front)].map(d => ({
+    path: d,
+    color: "transparent",
+    stroke,
+    strokeWidthPx,
+  }));
 }

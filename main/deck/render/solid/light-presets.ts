@@ -24,9 +24,16 @@ export interface Material {
 }
 
 function lamp(color: Vector | number, direction: Vector): Light {
-  return { color: typeof color === "number" ? [color, color, color] : color, direction, diffuse: true };
+  return {
+    color: typeof color === "number" ? [color, color, color] : color,
+    direction,
+    diffuse: true,
+  };
 }
-const shine = (color: Vector | number, direction: Vector): Light => ({ ...lamp(color, direction), diffuse: false });
+const shine = (color: Vector | number, direction: Vector): Light => ({
+  ...lamp(color, direction),
+  diffuse: false,
+});
 const rig = (ambient: number, ...lights: Light[]): LightRig => ({ ambient, lights });
 
 // biome-ignore format: a table
@@ -102,7 +109,9 @@ const PLAIN_MATERIAL: Material = { spec: 0, shin: 1, diffuse: 1, ambient: 1 };
 export const LIGHT_DIRECTIONS = ["t", "tr", "r", "br", "b", "bl", "l", "tl"];
 
 export function lightRigNamed(name = ""): LightRig {
-  return LIGHT_RIGS[Object.hasOwn(LIGHT_RIGS, name) ? (name as keyof typeof LIGHT_RIGS) : "threePt"];
+  return LIGHT_RIGS[
+    Object.hasOwn(LIGHT_RIGS, name) ? (name as keyof typeof LIGHT_RIGS) : "threePt"
+  ];
 }
 
 export function materialNamed(name: string | undefined): Material {

@@ -32,7 +32,8 @@ function onCurve(controls: readonly Pair[], t: number): Pair {
 }
 
 function withoutRepeats(ring: Ring): Ring {
-  const same = (a?: Pair, b?: Pair) => a && b && Math.abs(a[0] - b[0]) <= 0.01 && Math.abs(a[1] - b[1]) <= 0.01;
+  const same = (a?: Pair, b?: Pair) =>
+    a && b && Math.abs(a[0] - b[0]) <= 0.01 && Math.abs(a[1] - b[1]) <= 0.01;
   const kept: Pair[] = [];
   for (const point of ring) if (!same(point, kept.at(-1))) kept.push(point);
   while (kept.length > 1 && same(kept[0], kept.at(-1))) kept.pop();

@@ -11,7 +11,13 @@ function lightTurn({ lightRot, lightDir = "t" }: Scene3D): Turn {
 }
 
 /** The colour of a face under the scene's lights: `lit` is the normal that they fall on, `seen` the one in view. */
-export function shadeColor(color: string, lit: Vector, seen: Vector, material: Material, scene: Scene3D): string {
+export function shadeColor(
+  color: string,
+  lit: Vector,
+  seen: Vector,
+  material: Material,
+  scene: Scene3D,
+): string {
   const rig = lightRigNamed(scene.lightRig);
   const turn = lightTurn(scene);
   const lights = rig.lights.map(({ color, diffuse, direction: [x, y, z] }) => {

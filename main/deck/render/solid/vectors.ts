@@ -27,4 +27,7 @@ export function aboutZ(degrees: number): Turn {
 }
 
 /** One turn after the other. */
-export const inTurn = (...turns: Turn[]): Turn => vector => turns.reduce((v, turn) => turn(v), vector);
+export const inTurn =
+  (...turns: Turn[]): Turn =>
+  vector =>
+    turns.reduce((v, turn) => turn(v), vector);

@@ -47,7 +47,10 @@ export function assignBidiLevels(pieces: TextPiece[]): TextPiece[] {
 /** The pieces of one line from left to right. */
 export function reorderPiecesVisually(pieces: readonly TextPiece[]): readonly TextPiece[] {
   const levels = pieces.map(({ level = 0 }) => level);
-  const lowestOdd = smallest(levels.filter(level => level % 2), Number.POSITIVE_INFINITY);
+  const lowestOdd = smallest(
+    levels.filter(level => level % 2),
+    Number.POSITIVE_INFINITY,
+  );
   let order = pieces;
   for (let level = largest(levels); level >= lowestOdd; level--) order = reverseFrom(order, level);
   return order;

@@ -3,7 +3,7 @@ import type { FontStyle } from "../metrics.ts";
 import type { LineRun } from "../scene/index.ts";
 import { autoNumberText } from "./numbering.ts";
 import { DEFAULT_TEXT_COLOR, drawnFamily, runFontStyle, type TextPass } from "./pieces.ts";
-import { isSymbolFont, mapSymbolText, pictographBulletChar } from "./symbols.ts";
+import { pictographBulletChar } from "./symbols.ts";
 
 /** A bullet or number that is not placed yet. */
 export interface Bullet {
@@ -15,7 +15,10 @@ export const hasVisibleText = ({ runs }: { runs: readonly { text: string }[] }):
   runs.some(({ text }) => /\S/.test(text));
 
 /** The bullet of each paragraph. Numbers count on until a paragraph is not numbered; empty ones have none. */
-export function paragraphBullets(paragraphs: readonly Paragraph[], pass: TextPass): (Bullet | undefined)[] {
+export function paragraphBullets(
+  paragraphs: readonly Paragraph[],
+  pass: TextPass,
+): (Bullet | undefined)[] {
   let count = 0;
   return paragraphs.map(paragraph => {
     const { bullet } = paragraph;
@@ -27,16 +30,21 @@ export function paragraphBullets(paragraphs: readonly Paragraph[], pass: TextPas
     }
     const character = bullet.char || "•";
     const pictograph = pictographBulletChar(bullet.font, character);
-    if (pictograph) return measuredBullet(pictograph, paragraph, pass, bullet.font);
-    // It is drawn in the text's font, which has nothing under the Symbol font's private codes.
-    const isPrivate = isSymbolFont(bullet.font ?? "") && character >= "\uF000";
-    return measuredBullet(isPrivate ? mapSymbolText(character) : character, paragraph, pass);
+    return measuredBullet(pictograph ?? character, paragraph, pass, pictograph && bullet.font);
   });
 }
 
-function measuredBullet(text: string, paragraph: Paragraph, pass: TextPass, family?: string): Bullet {
+function measuredBullet(
+  text: string,
+  paragraph: Paragraph,
+  pass: TextPass,
+  family?: string,
+): Bullet {
   const { metrics } = pass;
-  const { bullet, runs: [first] } = paragraph;
+  const {
+    bullet,
+    runs: [first],
+  } = paragraph;
   const base = runFontStyle(first, pass);
   const fontSizePx = (base.fontSizePx * (bullet?.sizePct ?? 100)) / 100;
   const style = { ...base, fontSizePx, fontFamily: family ?? base.fontFamily };
@@ -44,8 +52,7 @@ function measuredBullet(text: string, paragraph: Paragraph, pass: TextPass, fami
     text,
     x: 0,
     baselineY: 0,
-    // No font that stands in has the pictographs: the drawer must learn which font was meant.
-    fontFamily: family && metrics.substituted?.(style) ? family : drawnFamily(text, style, metrics),
+    fontFamily: drawnFamily(text, style, metrics),
     fontSizePx,
     color: bullet?.color ?? first?.color ?? DEFAULT_TEXT_COLOR,
     bold: style.bold,

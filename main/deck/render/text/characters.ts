@@ -38,8 +38,11 @@ export function splitWords(text: string): string[] {
 
 export const codePointCount = (text: string): number => [...text].length;
 
-const NO_LINE_START_CHARS = new Set("、。々,.!?:;)]}%，．！？：；）］｝％〉》」』】〕〟｡｣､･ｰﾞﾟ・ーぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶ゛゜ゝゞヽヾ");
+const NO_LINE_START_CHARS = new Set(
+  "、。々,.!?:;)]}%，．！？：；）］｝％〉》」』】〕〟｡｣､･ｰﾞﾟ・ーぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶ゛゜ゝゞヽヾ",
+);
 const NO_LINE_END_CHARS = new Set("([{$（［｛＄〈《「『【〔〝｢£¥￡￥");
 
-export const cannotStartLine = ({ text }: { text: string }): boolean => NO_LINE_START_CHARS.has(text);
+export const cannotStartLine = ({ text }: { text: string }): boolean =>
+  NO_LINE_START_CHARS.has(text);
 export const cannotEndLine = ({ text }: { text: string }): boolean => NO_LINE_END_CHARS.has(text);

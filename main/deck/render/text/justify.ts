@@ -6,8 +6,10 @@ import { codePointCount } from "./characters.ts";
 /** The runs of a line spread over `slack` more pixels: at its spaces, or else between all characters. */
 export function justify(runs: LineRun[], slack: number, metrics: FontMetricsProvider): LineRun[] {
   if (slack <= 0) return runs;
-  const spaces = sum(runs.map(({ text }) => text.split(" ").length - 1)) - trailingSpaces(runs.at(-1)?.text);
-  if (spaces > 0 && !runs.some(run => run.rtl)) return widenSpaces(runs, slack / spaces, spaces, metrics);
+  const spaces =
+    sum(runs.map(({ text }) => text.split(" ").length - 1)) - trailingSpaces(runs.at(-1)?.text);
+  if (spaces > 0 && !runs.some(run => run.rtl))
+    return widenSpaces(runs, slack / spaces, spaces, metrics);
   const characters = sum(runs.map(({ text }) => codePointCount(text)));
   return characters > 1 ? spreadCharacters(runs, slack / (characters - 1)) : runs;
 }

@@ -141,7 +141,11 @@ export function lineHeightPx(
 }
 
 /** From a line's top to its baseline. */
-function firstBaselineOffset({ lineExact, lineHeight = 100 }: Paragraph, height: number, descent: number) {
+function firstBaselineOffset(
+  { lineExact, lineHeight = 100 }: Paragraph,
+  height: number,
+  descent: number,
+) {
   const spaced = lineExact !== undefined || lineHeight !== 100;
   return spaced ? FIRST_BASELINE_RATIO * height : height - descent;
 }

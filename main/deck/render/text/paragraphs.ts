@@ -26,7 +26,11 @@ export interface PlacedLines {
   inkBottom: number;
 }
 
-export function layoutParagraphs(paragraphs: readonly Paragraph[], column: Column, pass: TextPass): PlacedLines {
+export function layoutParagraphs(
+  paragraphs: readonly Paragraph[],
+  column: Column,
+  pass: TextPass,
+): PlacedLines {
   const placed: PlacedLines = { lines: [], contentHeight: 0, inkBottom: 0 };
   const bullets = paragraphBullets(paragraphs, pass);
   for (const [i, paragraph] of paragraphs.entries()) {
@@ -114,7 +118,12 @@ export function moveLine(line: TextLine, dx: number, dy: number): void {
 }
 
 /** Moves the lines of one long column into several; the last takes all that remain. */
-export function flowColumns(lines: TextLine[], height: number, count: number, stride: number): PlacedLines {
+export function flowColumns(
+  lines: TextLine[],
+  height: number,
+  count: number,
+  stride: number,
+): PlacedLines {
   let [column, columnTop, contentHeight] = [0, 0, 0];
   for (const line of lines) {
     const top = line.top - columnTop;

@@ -80,7 +80,8 @@ function cut(text: string, format: RunFormat): TextPiece[] {
     word = "";
   };
   for (const one of splitGraphemes(text)) {
-    if (one === "\n" || one === "\v" || one === "\r\n") endWord({ text: "\n", format, isBreak: true });
+    if (one === "\n" || one === "\v" || one === "\r\n")
+      endWord({ text: "\n", format, isBreak: true });
     else if (one === " " || one === "\t") endWord({ text: one, format, isSpace: true });
     else if (isCjk(one)) endWord({ text: one, format });
     else word += one === "\u00A0" ? " " : one;
@@ -141,7 +142,11 @@ export function pieceWidth({ text, format }: TextPiece, metrics: FontMetricsProv
 }
 
 /** Parts that each fit the width, or hold one character. */
-export function splitPieceToWidth(piece: TextPiece, width: number, metrics: FontMetricsProvider): TextPiece[] {
+export function splitPieceToWidth(
+  piece: TextPiece,
+  width: number,
+  metrics: FontMetricsProvider,
+): TextPiece[] {
   const parts: TextPiece[] = [];
   let text = "";
   for (const one of splitGraphemes(piece.text)) {

@@ -105,7 +105,8 @@ function uprightGlyph(run: LineRun, style: FontStyle, spacing: number, pass: Tex
 /** A paragraph's columns with their widths, and the space before the first and after the last. */
 function spaceColumns(stacks: Stack[], paragraph: Paragraph, pass: TextPass) {
   const widths = stacks.map(({ runs }) => {
-    const size = largest(runs.map(run => run.fontSizePx)) || runFontStyle(undefined, pass).fontSizePx;
+    const size =
+      largest(runs.map(run => run.fontSizePx)) || runFontStyle(undefined, pass).fontSizePx;
     return lineHeightPx(paragraph, size, pass.scale);
   });
   const [first = 0] = widths;

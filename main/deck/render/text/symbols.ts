@@ -38,7 +38,10 @@ export function mapSymbolText(text: string): string {
 }
 
 /** The character under which a pictograph font keeps a bullet; nothing for any other font. */
-export function pictographBulletChar(family: string | undefined, character: string): string | undefined {
+export function pictographBulletChar(
+  family: string | undefined,
+  character: string,
+): string | undefined {
   if (!/^(wingdings|webdings)/i.test(family ?? "")) return undefined;
   const code = character.codePointAt(0) ?? 0;
   return code >= 0x20 && code <= 0xff ? String.fromCharCode(PRIVATE_CODES + code) : character;

@@ -8,7 +8,12 @@ import { formatAxisNumber } from "../number-text.ts";
 import { type ChartFont, type ChartSheet, type LineLook, labelsDrawn } from "../sheet.ts";
 import type { CategoryPlot } from "./plot.ts";
 
-const backWall = ({ x, y, w, h, depth }: CategoryPlot) => ({ x: x + depth / 2, y: y - depth, w, h });
+const backWall = ({ x, y, w, h, depth }: CategoryPlot) => ({
+  x: x + depth / 2,
+  y: y - depth,
+  w,
+  h,
+});
 
 const lineWidth = ({ scale }: ChartSheet, emu: number | undefined) =>
   emu === undefined ? undefined : Math.max(emuToPx(emu, scale), 0.75);
@@ -17,15 +22,25 @@ export function drawPlotRect(sheet: ChartSheet, plot: CategoryPlot): void {
   const { plotFill, plotBorder } = sheet.chart;
   if (!plotFill && !plotBorder) return;
   const borderWidthPx = lineWidth(sheet, plotBorder?.widthEmu);
-  sheet.drawn.plotRect = present({ ...backWall(plot), borderColor: plotBorder?.color, borderWidthPx });
+  sheet.drawn.plotRect = present({
+    ...backWall(plot),
+    borderColor: plotBorder?.color,
+    borderWidthPx,
+  });
 }
 
-function gridLooks(sheet: ChartSheet, axis: ChartAxis | undefined): { major: LineLook; minor: LineLook } {
+function gridLooks(
+  sheet: ChartSheet,
+  axis: ChartAxis | undefined,
+): { major: LineLook; minor: LineLook } {
   const widthPx = lineWidth(sheet, axis?.gridWidthEmu);
   const dash = axis?.gridDash && chartDashPattern(axis.gridDashVal, widthPx ?? 1);
   return {
     major: { color: sheet.majorGridlineColor(axis), widthPx, dash },
-    minor: { color: sheet.minorGridlineColor(axis), widthPx: lineWidth(sheet, axis?.minorGridWidthEmu) },
+    minor: {
+      color: sheet.minorGridlineColor(axis),
+      widthPx: lineWidth(sheet, axis?.minorGridWidthEmu),
+    },
   };
 }
 
@@ -36,10 +51,12 @@ export function drawValueGrid(sheet: ChartSheet, plot: CategoryPlot): void {
   const y = (value: number) => plot.first.y(value) - plot.depth;
   const font = { ...sheet.valueFont, bold: valAxis?.labelBold };
   if (minor.color)
-    for (const value of minorTicks(plot.primary, valAxis?.minorUnit)) sheet.gridLine(x, y(value), x + w, y(value), minor);
+    for (const value of minorTicks(plot.primary, valAxis?.minorUnit))
+      sheet.gridLine(x, y(value), x + w, y(value), minor);
   for (const tick of plot.primary.ticks) {
     sheet.gridLine(x, y(tick), x + w, y(tick), major);
-    if (labelsDrawn(valAxis)) sheet.labelAt(sheet.tickText(tick, valAxis?.numFmt), x - plot.labelGap, y(tick), font, "end");
+    if (labelsDrawn(valAxis))
+      sheet.labelAt(sheet.tickText(tick, valAxis?.numFmt), x - plot.labelGap, y(tick), font, "end");
   }
 }
 
@@ -64,7 +81,13 @@ export function drawCategoryGrid(sheet: ChartSheet, plot: CategoryPlot): void {
 }
 
 export function drawAxes(sheet: ChartSheet, plot: CategoryPlot): void {
-  const { chart: { valAxis, catAxis }, h, margin, valueFont, categoryFont } = sheet;
+  const {
+    chart: { valAxis, catAxis },
+    h,
+    margin,
+    valueFont,
+    categoryFont,
+  } = sheet;
   const wall = backWall(plot);
   const floor = plot.depth > 0 ? plot.bottom : plot.first.zeroY;
   sheet.axisLine(plot.x, floor, plot.x + plot.w, floor);
@@ -72,7 +95,13 @@ export function drawAxes(sheet: ChartSheet, plot: CategoryPlot): void {
   if (plot.secondary) drawSecondaryAxis(sheet, plot, plot.secondary);
   if (catAxis?.title) {
     const font = titleFont(sheet, catAxis, categoryFont);
-    sheet.label(catAxis.title, plot.x + plot.w / 2, h - margin - plot.legendBelow - 1.2 * font.px, font, "middle");
+    sheet.label(
+      catAxis.title,
+      plot.x + plot.w / 2,
+      h - margin - plot.legendBelow - 1.2 * font.px,
+      font,
+      "middle",
+    );
   }
   drawUprightTitle(sheet, plot, valAxis, valueFont, margin, -90);
 }
@@ -81,11 +110,19 @@ function drawSecondaryAxis(sheet: ChartSheet, plot: CategoryPlot, { ticks }: Axi
   const { valAxis2 } = sheet.chart;
   const x = plot.x + plot.w;
   sheet.axisLine(x, plot.y, x, plot.bottom, { color: valAxis2?.lineColor });
-  for (const tick of ticks) sheet.labelAt(formatAxisNumber(tick), x + 6, plot.second.y(tick), plot.secondaryFont, "start");
+  for (const tick of ticks)
+    sheet.labelAt(formatAxisNumber(tick), x + 6, plot.second.y(tick), plot.secondaryFont, "start");
   drawUprightTitle(sheet, plot, valAxis2, plot.secondaryFont, sheet.w - sheet.margin, 90);
 }
 
-function drawUprightTitle(sheet: ChartSheet, plot: CategoryPlot, axis: ChartAxis | undefined, labels: ChartFont, x: number, turn: number): void {
+function drawUprightTitle(
+  sheet: ChartSheet,
+  plot: CategoryPlot,
+  axis: ChartAxis | undefined,
+  labels: ChartFont,
+  x: number,
+  turn: number,
+): void {
   if (!axis?.title) return;
   const font = titleFont(sheet, axis, labels);
   const y = plot.y + (plot.h - Math.sign(turn) * sheet.measure(axis.title, font)) / 2;
@@ -94,5 +131,10 @@ function drawUprightTitle(sheet: ChartSheet, plot: CategoryPlot, axis: ChartAxis
 
 function titleFont(sheet: ChartSheet, axis: ChartAxis, labels: ChartFont): ChartFont {
   const color = axis.titleColor ?? labels.color;
-  return { px: sheet.px(axis.titleSizePt, labels.px), color, bold: axis.titleBold, italic: axis.titleItalic };
+  return {
+    px: sheet.px(axis.titleSizePt, labels.px),
+    color,
+    bold: axis.titleBold,
+    italic: axis.titleItalic,
+  };
 }

@@ -1,7 +1,14 @@
 /** Columns, lines, areas and stock charts, alone or combined over one category axis. */
 import { clamp } from "../../numbers.ts";
 import type { Point } from "../../scene/index.ts";
-import { drawLegend, LEGEND_ROW, legendIsRow, legendRowStart, legendRowWidth, seriesEntries } from "../legend.ts";
+import {
+  drawLegend,
+  LEGEND_ROW,
+  legendIsRow,
+  legendRowStart,
+  legendRowWidth,
+  seriesEntries,
+} from "../legend.ts";
 import type { ChartSheet } from "../sheet.ts";
 import { drawAxes, drawCategoryGrid, drawPlotRect, drawValueGrid } from "./axes.ts";
 import { drawCategoryLabels } from "./labels.ts";
@@ -36,15 +43,21 @@ function placeLegend(sheet: ChartSheet, plot: CategoryPlot): void {
   const usual = row ? legendRowStart(sheet, width, font, margin) : columnStart(sheet, plot, height);
   const place = (axis: "x" | "y", room: number, size: number) => {
     const moved = chart.legendLayout?.[axis];
-    const origin = moved !== undefined && chart.legendLayout?.[`${axis}Mode`] === "edge" ? 0 : usual[axis];
+    const origin =
+      moved !== undefined && chart.legendLayout?.[`${axis}Mode`] === "edge" ? 0 : usual[axis];
     return clamp(origin + (moved ?? 0) * room, margin, Math.max(room - size - margin, margin));
   };
   drawLegend(sheet, entries, { x: place("x", w, width), y: place("y", h, height) }, font);
 }
 
-function columnStart({ chart, w, margin, valueFont }: ChartSheet, plot: CategoryPlot, height: number): Point {
+function columnStart(
+  { chart, w, margin, valueFont }: ChartSheet,
+  plot: CategoryPlot,
+  height: number,
+): Point {
   const y = chart.legendPos === "tr" ? plot.y : Math.max(plot.y + (plot.h - height) / 2, margin);
-  if (!chart.legendOverlay) return { x: plot.x + plot.w + 8 + (plot.secondary ? plot.secondaryWidth + 8 : 0), y };
+  if (!chart.legendOverlay)
+    return { x: plot.x + plot.w + 8 + (plot.secondary ? plot.secondaryWidth + 8 : 0), y };
   const over = w - margin - plot.legendWidth + (plot.secondary ? 6 : 8 - 0.7 * valueFont.px);
   return { x: Math.max(over, plot.x + 4), y };
 }

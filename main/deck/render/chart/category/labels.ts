@@ -18,24 +18,47 @@ export function fitCategoryLabels(sheet: ChartSheet, slotWidth: number): FittedL
   const { categories, catAxis } = sheet.chart;
   const room = slotWidth * (catAxis?.tickLblSkip ?? 1);
   const widest = Math.max(sheet.widest(categories, sheet.categoryFont), 1);
-  const whole = { lines: categories.map(text => [text]), rotation: catAxis?.labelRotDeg ?? 0, widest };
+  const whole = {
+    lines: categories.map(text => [text]),
+    rotation: catAxis?.labelRotDeg ?? 0,
+    widest,
+  };
   if (catAxis?.labelRotDeg !== undefined || categories.length < 2) return whole;
   const wrapped = widest > 1.05 * room && wrapCategoryLabels(sheet, room);
   if (wrapped) return { ...whole, lines: wrapped };
-  return widest > room * (catAxis?.isDate ? 1 : 1.3) ? { ...whole, rotation: USUAL_ROTATION } : whole;
+  return widest > room * (catAxis?.isDate ? 1 : 1.3)
+    ? { ...whole, rotation: USUAL_ROTATION }
+    : whole;
 }
 
 function wrapCategoryLabels(sheet: ChartSheet, room: number): string[][] | undefined {
   const font = sheet.categoryFont;
   const wrapped = sheet.chart.categories.map(text => sheet.wrapWords(text, 0.95 * room, font));
-  const fits = wrapped.every(lines => lines.length <= MOST_LINES && sheet.widest(lines, font) <= 1.05 * room);
+  const fits = wrapped.every(
+    lines => lines.length <= MOST_LINES && sheet.widest(lines, font) <= 1.05 * room,
+  );
   return fits && wrapped.some(lines => lines.length > 1) ? wrapped : undefined;
 }
 
 /** The height that the labels take. */
-export function categoryBand({ categoryFont: { px }, h }: ChartSheet, { lines, rotation, widest }: FittedLabels): number {
-  if (!rotation) return px * (0.9 + 1.2 * largest(lines.map(({ length }) => length), 1));
-  return Math.min(widest * Math.abs(sinDeg(rotation)) + px * Math.abs(cosDeg(rotation)), 0.35 * h) + 0.2 * px;
+export function categoryBand(
+  { categoryFont: { px }, h }: ChartSheet,
+  { lines, rotation, widest }: FittedLabels,
+): number {
+  if (!rotation)
+    return (
+      px *
+      (0.9 +
+        1.2 *
+          largest(
+            lines.map(({ length }) => length),
+            1,
+          ))
+    );
+  return (
+    Math.min(widest * Math.abs(sinDeg(rotation)) + px * Math.abs(cosDeg(rotation)), 0.35 * h) +
+    0.2 * px
+  );
 }
 
 export function drawCategoryLabels(sheet: ChartSheet, plot: CategoryPlot): void {
@@ -55,7 +78,14 @@ export function drawCategoryLabels(sheet: ChartSheet, plot: CategoryPlot): void 
         // A label that rises must end at its category, one that falls begins there.
         const back = rotation < 0 ? sheet.measure(line, font) : 0;
         const x = centre - back * cosDeg(rotation) - 0.5 * font.px;
-        sheet.label(line, x, plot.bottom + 0.15 * font.px - back * sinDeg(rotation), font, "start", rotation);
+        sheet.label(
+          line,
+          x,
+          plot.bottom + 0.15 * font.px - back * sinDeg(rotation),
+          font,
+          "start",
+          rotation,
+        );
       }
     }
   }
@@ -71,6 +101,7 @@ function drawCategoryGroups(sheet: ChartSheet, plot: CategoryPlot): void {
   for (const [i, { label, start }] of categoryGroups.entries()) {
     const end = categoryGroups[i + 1]?.start ?? plot.slots;
     sheet.label(label, edge((start + end) / 2), top + 0.35 * font.px, font, "middle");
-    if (start > 0) sheet.axisLine(edge(start), plot.bottom, edge(start), top + 1.5 * font.px, separator);
+    if (start > 0)
+      sheet.axisLine(edge(start), plot.bottom, edge(start), top + 1.5 * font.px, separator);
   }
 }

@@ -13,7 +13,8 @@ export interface CategoryScales {
   stacking: ChartSeries[];
 }
 
-export const kindOf = (series: ChartSeries, chart: ChartModel): string => series.plotKind ?? chart.kind;
+export const kindOf = (series: ChartSeries, chart: ChartModel): string =>
+  series.plotKind ?? chart.kind;
 
 /** Nothing when the chart has no value. Bars never use the secondary scale, nor does anything when it is alone. */
 export function categoryScales({ chart, h, valueFont }: ChartSheet): CategoryScales | undefined {
@@ -32,7 +33,10 @@ export function categoryScales({ chart, h, valueFont }: ChartSheet): CategorySca
   return {
     primary: niceAxisScale(extent, valAxis, { maxTicks, majorUnit: valAxis?.majorUnit }),
     secondary: twoScales
-      ? niceAxisScale(extentOf(secondaryValues), valAxis2, { maxTicks, majorUnit: valAxis2?.majorUnit })
+      ? niceAxisScale(extentOf(secondaryValues), valAxis2, {
+          maxTicks,
+          majorUnit: valAxis2?.majorUnit,
+        })
       : undefined,
     onSecondary,
     stacking,

@@ -5,14 +5,27 @@ import { chartDashPattern } from "../../paint.ts";
 import { present } from "../../present.ts";
 import { formatWithNumFmt } from "../number-text.ts";
 import { type ChartSheet, LABEL_BESIDE, LABEL_INSIDE, LABEL_MIDDLE } from "../sheet.ts";
-import { clusteredBars, gapOf, isStacked, stackedBars, stackedValues, type Values } from "../values.ts";
+import {
+  clusteredBars,
+  gapOf,
+  isStacked,
+  stackedBars,
+  stackedValues,
+  type Values,
+} from "../values.ts";
 import type { CategoryPlot } from "./plot.ts";
 import { kindOf } from "./scales.ts";
 
 /** In font sizes: from the place that a label belongs to, to its top. */
 const LABEL_TOP = { inside: -LABEL_MIDDLE, overBar: -1.15, underBar: 0.15, overPoint: -1.3 };
 
-function dataLabel(sheet: ChartSheet, series: ChartSeries, point: number, [x, y]: Pair, place: keyof typeof LABEL_TOP): void {
+function dataLabel(
+  sheet: ChartSheet,
+  series: ChartSeries,
+  point: number,
+  [x, y]: Pair,
+  place: keyof typeof LABEL_TOP,
+): void {
   const { dataLabelPt, dataLabelBold: bold, dataLabelFmt } = sheet.chart;
   const value = series.values[point] ?? null;
   if (value === null || !series.dataLabels) return;
@@ -20,25 +33,38 @@ function dataLabel(sheet: ChartSheet, series: ChartSeries, point: number, [x, y]
   const px = sheet.px(dataLabelPt, 0.9 * sheet.valueFont.px);
   const beside = bold ? "#000000" : LABEL_BESIDE;
   const color = place === "inside" ? LABEL_INSIDE : beside;
-  sheet.label(text, x - sheet.measure(text, { px }) / 2, y + LABEL_TOP[place] * px, { px, color, bold });
+  sheet.label(text, x - sheet.measure(text, { px }) / 2, y + LABEL_TOP[place] * px, {
+    px,
+    color,
+    bold,
+  });
 }
 
 const centreX = (plot: CategoryPlot, category: number) => plot.slotX(category) + plot.slotWidth / 2;
-const mappingOf = (plot: CategoryPlot, series: ChartSeries) => (plot.onSecondary.has(series) ? plot.second : plot.first);
+const mappingOf = (plot: CategoryPlot, series: ChartSeries) =>
+  plot.onSecondary.has(series) ? plot.second : plot.first;
 
 export function drawColumns(sheet: ChartSheet, plot: CategoryPlot): void {
   const { chart } = sheet;
   const isBar = (series: ChartSeries) => kindOf(series, chart) === "bar";
   const series = chart.series.filter(isBar);
   const stacked = isStacked(chart);
-  const drawn = stackedValues(chart, plot.stacking).filter((_, i) => isBar(plot.stacking[i] as ChartSeries));
-  const bars = stacked ? stackedBars(chart, series, drawn) : clusteredBars(chart, series, Math.max(plot.primary.min, 0));
+  const drawn = stackedValues(chart, plot.stacking).filter((_, i) =>
+    isBar(plot.stacking[i] as ChartSeries),
+  );
+  const bars = stacked
+    ? stackedBars(chart, series, drawn)
+    : clusteredBars(chart, series, Math.max(plot.primary.min, 0));
   for (const bar of bars) {
     const [from, to] = [plot.first.y(bar.from), plot.first.y(bar.to)];
-    const [x, w] = [plot.slotX(bar.point) + bar.offset * plot.slotWidth, bar.thickness * plot.slotWidth];
+    const [x, w] = [
+      plot.slotX(bar.point) + bar.offset * plot.slotWidth,
+      bar.thickness * plot.slotWidth,
+    ];
     const [y, h] = [Math.min(from, to), Math.max(Math.abs(to - from), 0.5)];
     sheet.drawn.bars.push({ x, y, w, h, color: sheet.colorOf(bar.series, bar.point) });
-    const label = (at: number, place: keyof typeof LABEL_TOP) => dataLabel(sheet, bar.series, bar.point, [x + w / 2, at], place);
+    const label = (at: number, place: keyof typeof LABEL_TOP) =>
+      dataLabel(sheet, bar.series, bar.point, [x + w / 2, at], place);
     if (stacked) label(y + h / 2, "inside");
     else if (bar.value >= 0 !== !!chart.valAxis?.reversed) label(y - plot.depth, "overBar");
     else label(y + h + plot.depth, "underBar");
@@ -51,7 +77,8 @@ export function drawLinesAndAreas(sheet: ChartSheet, plot: CategoryPlot): void {
   const areas = stacking.filter(series => kindOf(series, chart) === "area");
   const [areaValues, lineValues] = [stackedValues(chart, areas), stackedValues(chart, stacking)];
   let [areaPile, linePile] = [upTo(plot.slots).fill(0), upTo(plot.slots).fill(0)];
-  const add = (pile: number[], values: Values = []) => pile.map((total, k) => total + (values[k] ?? 0));
+  const add = (pile: number[], values: Values = []) =>
+    pile.map((total, k) => total + (values[k] ?? 0));
   for (const series of chart.series) {
     if (kindOf(series, chart) === "bar") continue;
     if (areas.includes(series)) {
@@ -60,24 +87,47 @@ export function drawLinesAndAreas(sheet: ChartSheet, plot: CategoryPlot): void {
       drawAreaBand(sheet, plot, series, lower, areaPile);
     } else if (stacking.includes(series)) {
       linePile = add(linePile, lineValues[stacking.indexOf(series)]);
-      drawSeries(sheet, plot, series, series.values.map((value, k) => (value === null ? null : (linePile[k] ?? null))));
+      drawSeries(
+        sheet,
+        plot,
+        series,
+        series.values.map((value, k) => (value === null ? null : (linePile[k] ?? null))),
+      );
     } else drawSeries(sheet, plot, series, series.values);
   }
 }
 
 function fillArea(sheet: ChartSheet, series: ChartSeries, points: readonly Pair[]): void {
   const color = sheet.colorOf(series);
-  sheet.drawn.polylines.push({ points: points.flat(), color, widthPx: 1, closed: true, fill: color });
+  sheet.drawn.polylines.push({
+    points: points.flat(),
+    color,
+    widthPx: 1,
+    closed: true,
+    fill: color,
+  });
 }
 
-function drawAreaBand(sheet: ChartSheet, plot: CategoryPlot, series: ChartSeries, lower: number[], upper: number[]): void {
-  const edge = (values: number[]) => values.map((value, k): Pair => [centreX(plot, k), plot.first.y(value)]);
+function drawAreaBand(
+  sheet: ChartSheet,
+  plot: CategoryPlot,
+  series: ChartSeries,
+  lower: number[],
+  upper: number[],
+): void {
+  const edge = (values: number[]) =>
+    values.map((value, k): Pair => [centreX(plot, k), plot.first.y(value)]);
   fillArea(sheet, series, [...edge(upper), ...edge(lower).reverse()]);
   const middles = edge(upper.map((value, k) => (value + (lower[k] ?? 0)) / 2));
   for (const [k, middle] of middles.entries()) dataLabel(sheet, series, k, middle, "inside");
 }
 
-function drawSeries(sheet: ChartSheet, plot: CategoryPlot, series: ChartSeries, values: Values): void {
+function drawSeries(
+  sheet: ChartSheet,
+  plot: CategoryPlot,
+  series: ChartSeries,
+  values: Values,
+): void {
   const mapping = mappingOf(plot, series);
   const color = sheet.colorOf(series);
   const isArea = kindOf(series, sheet.chart) === "area";
@@ -91,11 +141,14 @@ function drawSeries(sheet: ChartSheet, plot: CategoryPlot, series: ChartSeries, 
   }
   const [first, last] = [points[0], points.at(-1)];
   if (!first || !last || first === last || series.fromStock) return;
-  if (isArea) fillArea(sheet, series, [[first[0], mapping.zeroY], ...points, [last[0], mapping.zeroY]]);
+  if (isArea)
+    fillArea(sheet, series, [[first[0], mapping.zeroY], ...points, [last[0], mapping.zeroY]]);
   else {
     const widthPx = Math.max(1, sheet.px(series.lineWidthPt, sheet.lineWidth));
     const dash = series.dash ? chartDashPattern(series.dash, widthPx) : undefined;
-    sheet.drawn.polylines.push(present({ points: points.flat(), color, widthPx, smooth: series.smooth, dash }));
+    sheet.drawn.polylines.push(
+      present({ points: points.flat(), color, widthPx, smooth: series.smooth, dash }),
+    );
   }
 }
 
@@ -112,11 +165,17 @@ export function drawStockMarks(sheet: ChartSheet, plot: CategoryPlot): void {
     const [one, ...others] = prices.filter(price => price !== null);
     if (one === undefined || !others.length) continue;
     const x = centreX(plot, k);
-    if (stock.hiLowLines) sheet.axisLine(x, y(largest(others, one)), x, y(smallest(others, one)), look);
+    if (stock.hiLowLines)
+      sheet.axisLine(x, y(largest(others, one)), x, y(smallest(others, one)), look);
     const [open, close] = [series.length >= 4 ? (prices[0] ?? null) : null, prices.at(-1) ?? null];
     if (!stock.upDownBars || open === null || close === null || open === close) continue;
     const [top, bottom] = [y(Math.max(open, close)), y(Math.min(open, close))];
     const points = [x - half, top, x + half, top, x + half, bottom, x - half, bottom];
-    sheet.drawn.polylines.push({ points, ...look, closed: true, fill: close > open ? "#FFFFFF" : "#404040" });
+    sheet.drawn.polylines.push({
+      points,
+      ...look,
+      closed: true,
+      fill: close > open ? "#FFFFFF" : "#404040",
+    });
   }
 }

@@ -1,0 +1,81 @@
+import { foldFontName } from "../../common/fonts/index.ts";
+import {
+  FontFileMetrics,
+  type FontMetricsProvider,
+  type FontStyle,
+  type MetricsFace,
+} from "../render/metrics.ts";
+import type { ComplexScripts } from "./complex-scripts.ts";
+import { metricsFace } from "./parsed-font.ts";
+import type { PrivateFaces } from "./private-faces.ts";
+import type { FontRequest, FontResolver, ResolvedFont } from "./resolver.ts";
+
+const REGULAR = { bold: false, italic: false };
+
+interface Entry {
+  face: MetricsFace;
+  family: string;
+  substituted?: true;
+}
+
+/** Measures with the faces that the resolver finds, and notes those that a page will need. */
+export function createFontMetrics(
+  resolver: FontResolver,
+  scripts: ComplexScripts,
+  privateFaces: PrivateFaces,
+): Required<FontMetricsProvider> {
+  const byKey = new Map<string, Entry | undefined>();
+  // The words of a run come one after the other, with one style record.
+  let last: { style: FontStyle; entry: Entry | undefined } | undefined;
+
+  function entryOf(style: FontStyle): Entry | undefined {
+    if (last?.style === style) return last.entry;
+    const { fontFamily, bold, italic, substScript = "" } = style;
+    const entry = byKey.getOrInsertComputed(
+      `${fontFamily}|${Number(bold)}${Number(italic)}|${substScript}`,
+      () => {
+        const resolved = resolver.resolve(style);
+        const found = resolved && handToPage(resolved, style);
+        return (
+          found && {
+            face: metricsFace(found.font, found.family, bold),
+            family: found.family,
+            substituted: found.substituted,
+          }
+        );
+      },
+    );
+    last = { style, entry };
+    return entry;
+  }
+
+  /** Gives the font under the name by which a page will know it. */
+  function handToPage(found: ResolvedFont, request: FontRequest): ResolvedFont {
+    if (resolver.isPrivate(found.path)) {
+      const regular = resolver.resolve({ ...request, ...REGULAR });
+      // For a style without a face of its own the page slants or thickens the regular one.
+      privateFaces.add(
+        found,
+        regular?.path === found.path && regular.offset === found.offset ? REGULAR : request,
+      );
+      return found;
+    }
+    // A page cannot choose a weight such as "W6" by the family's name.
+    const weight = /w\d$/.exec(foldFontName(request.fontFamily))?.[0];
+    if (!weight) return found;
+    const named = foldFontName(found.family).endsWith(weight)
+      ? found
+      : { ...found, family: `${found.family} ${weight.toUpperCase()}` };
+    privateFaces.add(named, request);
+    return named;
+  }
+
+  const files = new FontFileMetrics(style => entryOf(style)?.face);
+  return {
+    metrics: style => files.metrics(style),
+    measure: (text, style) => scripts.measure(text, style) ?? files.measure(text, style),
+    displayFamily: (style, text = "") =>
+      scripts.familyOf(text) ?? entryOf(style)?.family ?? style.fontFamily,
+    substituted: style => entryOf(style)?.substituted ?? false,
+  };
+}

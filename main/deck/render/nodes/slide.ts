@@ -1,0 +1,55 @@
+import { attributeOf, findTag } from "../../../common/xml/tags.ts";
+import type { SlideModel, SlideSize } from "../../model/index.ts";
+import { FallbackMetrics, type FontMetricsProvider } from "../metrics.ts";
+import { type MediaResolver, renderFill } from "../paint.ts";
+import { flag, present } from "../present.ts";
+import type { RenderNode, SlideRender } from "../scene/index.ts";
+import { fitViewport } from "../units.ts";
+import { renderElementNode } from "./element.ts";
+import { isFullSlideElement } from "./full-slide.ts";
+
+export interface RenderOptions {
+  fitWidthPx: number;
+  /** Without it all text is measured by estimate. */
+  metrics?: FontMetricsProvider;
+  /** Without it pictures have no image. */
+  media?: MediaResolver;
+  /** From 1; without it fields keep the number that they hold. */
+  slideNo?: number;
+}
+
+/** The scene of a slide, a layout or a master. The model is never changed. */
+export function renderSlide(
+  slide: SlideModel,
+  size: SlideSize,
+  options: RenderOptions,
+): SlideRender {
+  const { fitWidthPx, metrics = new FallbackMetrics(), media, slideNo } = options;
+  const vp = fitViewport(size, fitWidthPx);
+  const context = { vp, metrics, media, slideNo, background: slide.background };
+  const nodes: RenderNode[] = [];
+  for (const element of slide.decorations ?? []) {
+    const node = renderElementNode(element, context);
+    if (node && node.type !== "placeholder-chip") nodes.push({ ...node, decoration: true });
+  }
+  let covering = true;
+  for (const element of slide.elements) {
+    covering &&= isFullSlideElement(element, size);
+    const node = renderElementNode(element, context);
+    if (node) nodes.push(covering ? { ...node, background: true } : node);
+  }
+  return present({
+    ...vp,
+    background: renderFill(slide.background, vp, media),
+    bgOwn: slide.bgOwn,
+    bgGraphicsHidden: slide.masterSpHidden,
+    nodes,
+    hidden: flag(isHidden(slide)),
+  });
+}
+
+function isHidden({ bodyPrefix }: SlideModel): boolean {
+  const root = findTag(bodyPrefix, "p:sld");
+  const show = root && attributeOf(bodyPrefix, root, "show");
+  return show === "0" || show === "false";
+}
