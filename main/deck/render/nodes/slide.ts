@@ -1,12 +1,12 @@
 import { attributeOf, findTag } from "../../../common/xml/tags.ts";
 import type { SlideModel, SlideSize } from "../../model/index.ts";
+import { isFullSlideElement } from "../../writers/theme/absorb-background.ts";
 import { FallbackMetrics, type FontMetricsProvider } from "../metrics.ts";
 import { type MediaResolver, renderFill } from "../paint.ts";
 import { flag, present } from "../present.ts";
 import type { RenderNode, SlideRender } from "../scene/index.ts";
 import { fitViewport } from "../units.ts";
 import { renderElementNode } from "./element.ts";
-import { isFullSlideElement } from "./full-slide.ts";
 
 export interface RenderOptions {
   fitWidthPx: number;
