@@ -1,4 +1,4 @@
-import { createRequire } from "node:module";
+import { saxParser } from "#sax-parser";
 
 /** An element as written: names keep their prefixes, text and attribute values are decoded and otherwise untouched. */
 export interface XmlElement {
@@ -22,8 +22,6 @@ interface SaxTag {
   readonly attributes: Record<string, string>;
 }
 
-let saxes: typeof import("saxes") | undefined;
-
 const sharedNames = new Map<string, string>();
 
 /**
@@ -40,8 +38,7 @@ function sharedName(name: string): string {
 
 /** The root element of an XML text. Throws on text that is not well-formed, and on elements nested too deeply. */
 export function parseXml(text: string, maxDepth = greatestDepth): XmlElement {
-  saxes ??= createRequire(import.meta.url)("saxes") as typeof import("saxes");
-  const parser = new saxes.SaxesParser({ xmlns: false, position: false });
+  const parser = new (saxParser())({ xmlns: false, position: false });
   const top: OpenElement = { name: "", attributes: {}, children: [] };
   const open = [top];
   let current = top;

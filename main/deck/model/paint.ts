@@ -145,14 +145,4 @@ export interface Scene3D {
   material?: string;
 }
 
-/**
- * Outlines as path data: the letters M, L, Q, C and Z and numbers, separated by blanks. x and y alternate and are
- * fractions of the element's box.
- */
-export interface GeometryPaths {
-  path?: string;
-  /** Filled, without a line. */
-  fillPath?: string;
-  /** Drawn as a line, without a fill. */
-  strokePath?: string;
-}
+export type { GeometryPaths } from "../../common/geometry/custom-geometry.ts";

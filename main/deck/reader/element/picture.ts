@@ -1,3 +1,4 @@
+import { customGeometryToPaths } from "../../../common/geometry/custom-geometry.ts";
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import {
   type ElementAnchor,
@@ -7,7 +8,6 @@ import {
   type Sides,
 } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
-import { customGeometryToPaths } from "../geometry/custom-geometry.ts";
 import { blipEmbedId, blipOpacity, parseClrChange, parseDuotone, parseLum } from "../paint/blip.ts";
 import {
   readGlow,

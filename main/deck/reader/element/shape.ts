@@ -1,3 +1,4 @@
+import { customGeometryToPaths } from "../../../common/geometry/custom-geometry.ts";
 import { childrenNamed, firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import {
   type AdjustValues,
@@ -8,7 +9,6 @@ import {
   type TextBody,
 } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
-import { customGeometryToPaths } from "../geometry/custom-geometry.ts";
 import {
   readGlow,
   readReflection,

@@ -1,15 +1,26 @@
-import { findElement } from "../../../common/xml/tags.ts";
+import { defined, lookup } from "../values.ts";
+import { findElement } from "../xml/tags.ts";
 import {
   childrenNamed,
   elementsOf,
   firstChild,
   tryParseXml,
   type XmlElement,
-} from "../../../common/xml/tree.ts";
-import type { GeometryPaths } from "../../model/index.ts";
-import { defined, lookup } from "../values.ts";
+} from "../xml/tree.ts";
 import { arcToBeziers } from "./arc.ts";
 import { evaluateGeometryGuides, type GuideValues } from "./geometry-guides.ts";
+
+/**
+ * Outlines as path data: the letters M, L, Q, C and Z and numbers, separated by blanks. x and y alternate and are
+ * fractions of the element's box.
+ */
+export interface GeometryPaths {
+  path?: string;
+  /** Filled, without a line. */
+  fillPath?: string;
+  /** Drawn as a line, without a fill. */
+  strokePath?: string;
+}
 
 /** A command with the coordinates of its points, x and y alternating. */
 export type PathCommand = readonly ["M" | "L" | "Q" | "C" | "Z", ...number[]];

@@ -1,0 +1,46 @@
+/** Values as the readers of documents take them from a file. */
+
+/** The whole number at the start of a text; what follows it is ignored. */
+export function integerOf(value: string | undefined): number | undefined {
+  if (value === undefined) return undefined;
+  const number = Number.parseInt(value, 10);
+  return Number.isNaN(number) ? undefined : number;
+}
+
+/** A share held between two bounds. */
+export function clamp(value: number, least: number, most: number): number {
+  return Math.min(Math.max(value, least), most);
+}
+
+export function isTrue(value: string | undefined): boolean {
+  return value === "1" || value === "true";
+}
+
+export function isFalse(value: string | undefined): boolean {
+  return value === "0" || value === "false";
+}
+
+/** A text, unless it is empty. */
+export function notEmpty(value: string | undefined): string | undefined {
+  return value || undefined;
+}
+
+/** What a table holds under a name from a file, which may be any text: "constructor" is no entry. */
+export function lookup<T>(
+  table: Readonly<Record<string, T>> | undefined,
+  name: string | undefined,
+): T | undefined {
+  return table && name !== undefined && Object.hasOwn(table, name) ? table[name] : undefined;
+}
+
+/** The value for a flag that is only ever true or absent. */
+export function flag(value: boolean | undefined): true | undefined {
+  return value || undefined;
+}
+
+/** The record without the keys that have no value. */
+export function defined<T extends object>(record: T): T {
+  const result: Partial<T> = {};
+  for (const key in record) if (record[key] !== undefined) result[key] = record[key];
+  return result as T;
+}
