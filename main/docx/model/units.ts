@@ -1,0 +1,20 @@
+export const EMU_PER_PX = 9525;
+export const EMU_PER_POINT = 12_700;
+export const EMU_PER_TWIP = 635;
+
+export function emuToPx(emu: number): number {
+  return Math.round(emu / EMU_PER_PX);
+}
+
+export function pointsToPx(points: number): number {
+  return Math.round((points * 96) / 72);
+}
+
+/** An angle of a drawing, which files give in 60000ths of a degree. */
+export function toDegrees(angle: number): number {
+  return Math.round(angle / 60_000);
+}
+
+export function toHundredths(value: number): number {
+  return Math.round(value * 100) / 100;
+}
