@@ -1,7 +1,8 @@
 /** Reads PPTX packages into the records of `../model`. */
+
+export { customGeometryToPaths } from "../../common/geometry/custom-geometry.ts";
 export type { SlideReadContext } from "./context.ts";
 export { parseXfrm } from "./element/transform.ts";
-export { customGeometryToPaths } from "./geometry/custom-geometry.ts";
 export { type OpenedDeck, openDeck, reparseDeck } from "./open-deck.ts";
 export {
   imageRelsMap,
