@@ -1,0 +1,103 @@
+/** What must hold for a deck after any edits. */
+import { childXmls, ownAttribute } from "../../common/xml/patch.ts";
+import { tryParseXml } from "../../common/xml/tree.ts";
+import type { SlideElement, TextBody } from "../model/index.ts";
+import type { OpenedDeck, PptxArchive } from "../reader/index.ts";
+import { defined } from "../reader/values.ts";
+import { buildRelationshipGraph, CONTENT_TYPES_PATH, modelMarkerPaths } from "../writers/index.ts";
+
+const found = (xml: string, pattern: RegExp) =>
+  Array.from(xml.matchAll(pattern), ([, value]) => value as string);
+
+function partFaults(archive: PptxArchive, path: string, xml: string): string[] {
+  if (!tryParseXml(xml) || /NaN|undefined/.test(xml)) return ["is not well written"];
+  const rels = archive.readRels(path);
+  const shown = xml.replace(/<mc:Fallback>.*?<\/mc:Fallback>/gs, "");
+  const shapeIds = found(shown, /<p:cNvPr id="(\d+)"/g);
+  return [
+    ...found(xml, /\sr:\w+="([^"]+)"/g)
+      .filter(id => !rels.has(id))
+      .map(id => `names no relationship ${id}`),
+    ...found(xml, /\sspid="(\d+)"/g)
+      .filter(id => !shapeIds.includes(id))
+      .map(id => `animates no shape ${id}`),
+    ...shapeIds.filter((id, i) => shapeIds.indexOf(id) < i).map(id => `has two shapes ${id}`),
+  ];
+}
+
+/** What is wrong with a package: broken XML, references to nothing, parts without a type, media that nothing uses. */
+export function packageFaults(archive: PptxArchive): string[] {
+  const paths = [...archive.entries.keys()];
+  const texts = paths
+    .filter(path => /\.(xml|rels)$/.test(path))
+    .map(path => [path, archive.readText(path) ?? ""] as const);
+  const types = archive.readText(CONTENT_TYPES_PATH) ?? "";
+  const overrides = childXmls(types, "Override").map(
+    entry => ownAttribute(entry, "PartName")?.slice(1) ?? "",
+  );
+  const defaults = childXmls(types, "Default").map(entry => `.${ownAttribute(entry, "Extension")}`);
+  const used = new Set([
+    ...buildRelationshipGraph(archive).incoming.keys(),
+    ...texts.flatMap(([, xml]) => [...modelMarkerPaths(xml)]),
+  ]);
+  const isTyped = (path: string) =>
+    overrides.includes(path) || defaults.some(end => path.endsWith(end));
+  return [
+    ...texts.flatMap(([path, xml]) =>
+      partFaults(archive, path, xml).map(fault => `${path} ${fault}`),
+    ),
+    ...[...used, ...overrides].filter(path => !archive.has(path)).map(path => `${path} is missing`),
+    ...paths.filter(path => !isTyped(path)).map(path => `${path} has no content type`),
+    ...paths
+      .filter(path => path.startsWith("ppt/media/") && !used.has(path))
+      .map(path => `${path} is unused`),
+  ];
+}
+
+/** Letter by letter, since a line break cuts a run in two. What a new run only inherits is not in its model. */
+function shownText({ paragraphs, anchor, insets, wrap, vert, autofit }: TextBody) {
+  const lines = paragraphs.map(
+    ({ runs, align, level = 0, bullet, lineHeight, spaceBefore, spaceAfter }) => {
+      const letters = runs.flatMap(
+        ({ text, bold, italic, strike = false, fontSize, color, hyperlink }) =>
+          [...text].map(letter =>
+            letter === "\n"
+              ? letter
+              : defined({ letter, bold, italic, strike, fontSize, color, hyperlink }),
+          ),
+      );
+      return defined({ letters, align, level, bullet, lineHeight, spaceBefore, spaceAfter });
+    },
+  );
+  return defined({ lines, anchor, insets, wrap, vert: vert ?? "horz", autofit });
+}
+
+const shownFields =
+  "type transform fill stroke adjust shadow glow reflection softEdge srcRect opacity connection mediaRef colWidths rowHeights";
+
+function shownElement(element: SlideElement): object {
+  const fields = shownFields
+    .split(" ")
+    .map(name => [name, element[name as keyof SlideElement] ?? null]);
+  return {
+    ...Object.fromEntries(fields),
+    ...("text" in element && element.text && { text: shownText(element.text) }),
+    ...(element.type === "group" && { children: element.children.map(shownElement) }),
+    ...(element.type === "table" && {
+      cells: element.rows.map(cells =>
+        cells.map(({ text }) =>
+          text?.paragraphs.map(({ runs }) => runs.map(run => run.text).join("")),
+        ),
+      ),
+    }),
+  };
+}
+
+/** What a user sees of a deck. That of a deck which was read again must match that of the edited one. */
+export function shownDeck({ deck }: OpenedDeck): object {
+  const slides = deck.slides.map(({ path, elements }) => ({
+    path,
+    elements: elements.map(shownElement),
+  }));
+  return { size: deck.size, slides };
+}
