@@ -1,7 +1,7 @@
 /** What must hold for a deck after any edits. */
 import { childXmls, ownAttribute } from "../../common/xml/patch.ts";
 import { tryParseXml } from "../../common/xml/tree.ts";
-import type { SlideElement, TextBody } from "../model/index.ts";
+import type { SlideElement, TextBody, TextRun } from "../model/index.ts";
 import type { OpenedDeck, PptxArchive } from "../reader/index.ts";
 import { defined } from "../reader/values.ts";
 import { buildRelationshipGraph, CONTENT_TYPES_PATH, modelMarkerPaths } from "../writers/index.ts";
@@ -54,22 +54,20 @@ export function packageFaults(archive: PptxArchive): string[] {
   ];
 }
 
-/** Letter by letter, since a line break cuts a run in two. What a new run only inherits is not in its model. */
-function shownText({ paragraphs, anchor, insets, wrap, vert, autofit }: TextBody) {
-  const lines = paragraphs.map(
-    ({ runs, align, level = 0, bullet, lineHeight, spaceBefore, spaceAfter }) => {
-      const letters = runs.flatMap(
-        ({ text, bold, italic, strike = false, fontSize, color, hyperlink }) =>
-          [...text].map(letter =>
-            letter === "\n"
-              ? letter
-              : defined({ letter, bold, italic, strike, fontSize, color, hyperlink }),
-          ),
-      );
-      return defined({ letters, align, level, bullet, lineHeight, spaceBefore, spaceAfter });
-    },
+/** Letter by letter, since a line break cuts a run in two. What a run inherits is known only after reading. */
+function shownLetters(run: TextRun): unknown[] {
+  const { bold, italic, strike = false, hyperlink } = run;
+  const fontSize = run.fontSizeImplicit ? undefined : run.fontSize;
+  const color = run.colorInherited ? undefined : run.color;
+  const format = defined({ bold, italic, strike, fontSize, color, hyperlink });
+  return [...run.text].map(letter => (letter === "\n" ? letter : { letter, ...format }));
+}
+
+function shownText({ paragraphs, anchor, insets, wrap, vert = "horz", autofit }: TextBody) {
+  const lines = paragraphs.map(({ runs, align, level = 0, bullet, lineHeight, spaceAfter }) =>
+    defined({ letters: runs.flatMap(shownLetters), align, level, bullet, lineHeight, spaceAfter }),
   );
-  return defined({ lines, anchor, insets, wrap, vert: vert ?? "horz", autofit });
+  return defined({ lines, anchor, insets, wrap, vert, autofit });
 }
 
 const shownFields =

@@ -50,6 +50,7 @@ export function setElementText(
       : rewriteTextBody(text, xml);
   if (!patchElement(place, edit)) return undefined;
   el.text = text;
+  if (!el.presetGeometry && !el.customGeometry) el.type = "text";
   sweepAfterSlideRewrite(opened, slide, before);
   return flags;
 }
