@@ -1,8 +1,7 @@
-import type { Readable } from "node:stream";
-import { buffer } from "node:stream/consumers";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { crc32, inflateRaw, inflateRawSync } from "node:zlib";
+import { type ZipFile, zipStream } from "./zip-stream.ts";
 
 /** What an archive may cost before any of it is inflated; sizes in bytes. */
 export interface ZipLimits {
@@ -127,28 +126,10 @@ async function inflate(path: string, data: Uint8Array, size: number): Promise<Ui
   }
 }
 
-/**
- * A zip archive of the given files, in the given order, as a stream. `compress` says which paths are deflated;
- * the others, such as pictures that are compressed already, are stored as they are.
- */
-export async function zipStream(
-  files: Iterable<readonly [path: string, data: Uint8Array]>,
-  compress: (path: string) => boolean = () => true,
-): Promise<Readable> {
-  const { ZipFile } = await import("yazl");
-  const zip = new ZipFile();
-  for (const [path, data] of files)
-    zip.addBuffer(Buffer.from(data.buffer, data.byteOffset, data.byteLength), path, {
-      compress: compress(path),
-    });
-  zip.end();
-  return zip.outputStream as Readable;
-}
-
 /** The archive of `zipStream` as bytes. */
 export async function writeZip(
-  files: Iterable<readonly [path: string, data: Uint8Array]>,
+  files: Iterable<ZipFile>,
   compress?: (path: string) => boolean,
 ): Promise<Uint8Array> {
-  return buffer(await zipStream(files, compress));
+  return Buffer.concat(await Array.fromAsync(zipStream(files, compress)));
 }

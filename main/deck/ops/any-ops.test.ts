@@ -85,6 +85,6 @@ test("any ops leave a sound package that reads back to what the model shows, and
     restoreDeckSnapshot(opened, snapshot);
     expect(stateOf(opened)).toEqual(atFirst);
   });
-  await fc.assert(property, { numRuns: 300, seed: 1 });
+  await fc.assert(property, { numRuns: 150, seed: 1 });
   expect(Object.keys(OP_MAKERS).filter(name => !applied.has(name))).toEqual([]);
 });

@@ -63,20 +63,22 @@ function shownLetters(run: TextRun): unknown[] {
   return [...run.text].map(letter => (letter === "\n" ? letter : { letter, ...format }));
 }
 
-function shownText({ paragraphs, anchor, insets, wrap, vert = "horz", autofit }: TextBody) {
+function shownText({ paragraphs, anchor, insets, wrap, vert, autofit }: TextBody) {
   const lines = paragraphs.map(({ runs, align, level = 0, bullet, lineHeight, spaceAfter }) =>
     defined({ letters: runs.flatMap(shownLetters), align, level, bullet, lineHeight, spaceAfter }),
   );
-  return defined({ lines, anchor, insets, wrap, vert, autofit });
+  return defined({ lines, anchor, insets, wrap, vert: vert ?? "horz", autofit });
 }
 
 const shownFields =
   "type transform fill stroke adjust shadow glow reflection softEdge srcRect opacity connection mediaRef colWidths rowHeights";
 
+/** Of a connector no fill and no effects are read. */
+const connectorFields = "transform stroke adjust connection";
+
 function shownElement(element: SlideElement): object {
-  const fields = shownFields
-    .split(" ")
-    .map(name => [name, element[name as keyof SlideElement] ?? null]);
+  const names = element.id.startsWith("cxn") ? connectorFields : shownFields;
+  const fields = names.split(" ").map(name => [name, element[name as keyof SlideElement] ?? null]);
   return {
     ...Object.fromEntries(fields),
     ...("text" in element && element.text && { text: shownText(element.text) }),

@@ -1,5 +1,6 @@
 import { writeFileAtomic } from "../../../common/atomic-write.ts";
-import { writeZip, zipStream } from "../../../common/zip.ts";
+import { writeZip } from "../../../common/zip.ts";
+import { zipStream } from "../../../common/zip-stream.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import { isSlideDirty, serializeSlide } from "./slide-xml.ts";
 
@@ -24,9 +25,5 @@ export function serializeDeck(opened: OpenedDeck): Promise<Uint8Array> {
  * it was; `commitDeck` follows a save that counts.
  */
 export async function saveDeckFile(opened: OpenedDeck, path: string): Promise<void> {
-  const parts = currentParts(opened);
-  async function* pieces(): AsyncIterable<Uint8Array> {
-    yield* await zipStream(parts, isDeflated);
-  }
-  await writeFileAtomic(path, pieces(), { whenRefused: "fail" });
+  await writeFileAtomic(path, zipStream(currentParts(opened), isDeflated), { whenRefused: "fail" });
 }
