@@ -83,16 +83,16 @@ function applyAll(ops: readonly EditOp[], context: OpContext): TxnResult {
   const records: OpRecord[] = [];
   try {
     for (const op of ops) records.push(applyOneOp(op, context));
-    commitTouchedParts(context);
-    return { applied: true, records };
   } catch (thrown) {
     rollBack();
-    const index = Math.min(records.length, ops.length - 1);
+    const index = records.length;
     return {
       applied: false,
       failures: [failureOf(index, ops[index] as EditOp, thrown, ATOMIC_SUFFIX)],
     };
   }
+  commitTouchedParts(context);
+  return { applied: true, records };
 }
 
 function applyEach(ops: [number, EditOp][], context: OpContext, invalid: OpFailure[]): TxnResult {
@@ -112,10 +112,10 @@ function applyEach(ops: [number, EditOp][], context: OpContext, invalid: OpFailu
   return { applied: records.length > 0, records, ...ifAny(failures) };
 }
 
-/** What a lookup finds; its failure is the op's to report. */
-function found<T>(lookUp: () => T): T | undefined {
+/** For steps whose failure is not the transaction's: a wrong address, for one, is the op's to report. */
+function unlessFailing<T>(step: () => T): T | undefined {
   try {
-    return lookUp();
+    return step();
   } catch {
     return undefined;
   }
@@ -124,7 +124,7 @@ function found<T>(lookUp: () => T): T | undefined {
 /** Keeps all that some ops can change, and gives the function that puts it back. A drag pays for one slide only. */
 function keepState(ops: readonly EditOp[], context: OpContext): () => void {
   const slides: SlideModel[] = ops.every(({ op }) => staysOnItsSlide(op))
-    ? ops.flatMap(op => found(() => resolveOpSlide(context, op).slide) ?? [])
+    ? ops.flatMap(op => unlessFailing(() => resolveOpSlide(context, op).slide) ?? [])
     : context.opened.deck.slides;
   const models = new Set([...slides, ...context.parts.values()]);
   const steps = [keepPackage(context.opened), ...[...models].map(keepSlide)];
@@ -135,7 +135,7 @@ function keepState(ops: readonly EditOp[], context: OpContext): () => void {
 
 function applyOneOp(op: EditOp, context: OpContext): OpRecord {
   // Taken first: the op may remove or replace what it addresses.
-  const slide = op.target && found(() => resolveOpSlide(context, op).slide);
+  const slide = op.target && unlessFailing(() => resolveOpSlide(context, op).slide);
   const keys = { slideId: slide && slideKey(slide), elementKey: sharedKeyOf(op, context) };
   const outcome = getOp(op.op)(op, context)();
   stampCreationId(op, context);
@@ -145,7 +145,7 @@ function applyOneOp(op: EditOp, context: OpContext): OpRecord {
 /** Creation ids are drawn at random by each application; an element's number is the same for all. */
 function sharedKeyOf(op: EditOp, context: OpContext): string | undefined {
   const place =
-    op.target?.el && found(() => resolveOpPlace(context, op, { allowPart: true }).place);
+    op.target?.el && unlessFailing(() => resolveOpPlace(context, op, { allowPart: true }).place);
   if (!place) return undefined;
   const key = cNvPrKey(place.el);
   const isUnique = key && (place.group || findElementByRef(place.slide, key) === place.el);
@@ -155,7 +155,7 @@ function sharedKeyOf(op: EditOp, context: OpContext): string | undefined {
 /** What an op touched keeps its key from now on. */
 function stampCreationId(op: EditOp, context: OpContext): void {
   if (!op.target?.el || isGroupForm(op)) return;
-  const target = found(() => resolveOpElement(context, op, { allowPart: true }));
+  const target = unlessFailing(() => resolveOpElement(context, op, { allowPart: true }));
   if (target && ensureCreationId(target.el)) target.slide.structureDirty = true;
 }
 
@@ -163,5 +163,7 @@ function stampCreationId(op: EditOp, context: OpContext): void {
 function commitTouchedParts({ opened, parts, touchedParts }: OpContext): void {
   if (touchedParts.size === 0) return;
   for (const [path, part] of parts) if (touchedParts.has(path)) commitSlide(opened.archive, part);
-  for (const index of opened.deck.slides.keys()) materializeSlide(opened, index);
+  // A slide that cannot be read again keeps its model.
+  for (const index of opened.deck.slides.keys())
+    unlessFailing(() => materializeSlide(opened, index));
 }

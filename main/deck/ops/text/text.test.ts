@@ -1,0 +1,186 @@
+import { expect, test } from "vitest";
+import { childXmls, elementXml } from "../../../common/xml/patch.ts";
+import type { ShapeElement } from "../../model/index.ts";
+import {
+  connector,
+  deckOf,
+  edit,
+  edited,
+  elementOf,
+  group,
+  refusal,
+  run,
+  shape,
+  writtenXml,
+} from "../../testing/edited-deck.ts";
+import { setNormAutofit } from "../../writers/index.ts";
+import type { EditOp } from "../index.ts";
+
+const p = (...content: string[]) => `<a:p>${content.join("")}</a:p>`;
+const setText = (...paragraphs: object[]) => ({ op: "setText", paragraphs });
+const setRun = (fields: object) => setText({ runs: [{ text: "a", ...fields }] });
+const format = (fields: object) => ({ op: "setParagraphFormat", format: fields });
+const solid = (color: string) => `<a:solidFill>${color}</a:solidFill>`;
+const themed = `<a:rPr b="0" i="0" lang="vi">${solid(`<a:schemeClr val="accent1"/>`)}<a:effectLst/></a:rPr>`;
+const bare = `<a:rPr b="0" i="0"/>`;
+const red = solid(`<a:srgbClr val="FF0000"/>`);
+const fonts = (face: string) =>
+  ["latin", "ea", "cs"].map(slot => `<a:${slot} typeface="${face}"/>`).join("");
+const field = `<a:fld id="{1}" type="slidenum">${bare}<a:t>1</a:t></a:fld>`;
+
+test.each<[what: string, text: string, op: EditOp, expected: string]>([
+  [
+    "words change, all else stays",
+    p(run("a", themed)),
+    setRun({ text: "<&$&\0", color: "#c43e1cff" }),
+    p(run("&lt;&amp;$&amp;", themed)),
+  ],
+  [
+    "a new colour leaves the outline",
+    p(run("a", `<a:rPr b="0" i="0"><a:ln>${solid(`<a:srgbClr val="000000"/>`)}</a:ln></a:rPr>`)),
+    setRun({ color: "#FF0000" }),
+    p(
+      run(
+        "a",
+        `<a:rPr b="0" i="0"><a:ln>${solid(`<a:srgbClr val="000000"/>`)}</a:ln>${red}</a:rPr>`,
+      ),
+    ),
+  ],
+  [
+    "a line break cuts a run, which stays not bold",
+    p(run("a")),
+    setRun({ text: "a\vb\n" }),
+    p(run("a", bare), "<a:br/>", run("b", bare), "<a:br/>"),
+  ],
+  [
+    "an alignment is written",
+    p(run("a", bare)),
+    setText({ runs: [{ text: "a" }], align: "right" }),
+    p(`<a:pPr algn="r"/>`, run("a", bare)),
+  ],
+  [
+    "a run that moves to another paragraph",
+    p(run("a"), run("b")) + p(),
+    setText({ runs: [{ text: "a" }] }, { runs: [{ text: "b" }] }),
+    p(run("a", bare)) + p(run("b", "<a:rPr/>")),
+  ],
+  [
+    "paragraphs that change places",
+    p(`<a:pPr lvl="1"/>`) + p(),
+    setText({ runs: [], srcPara: 1 }, { runs: [], srcPara: 0 }),
+    p() + p(`<a:pPr lvl="1"/>`),
+  ],
+  ["no paragraphs are one empty one", p(run("a")) + p(run("b")), setText(), p()],
+  [
+    "a baseline of the same sign stays",
+    p(run("a", `<a:rPr b="0" i="0" baseline="20000"/>`)),
+    setRun({ baseline: 30 }),
+    p(run("a", `<a:rPr b="0" i="0" baseline="20000"/>`)),
+  ],
+  [
+    "another name of a family is no change",
+    p(run("a", `<a:rPr b="0" i="0"><a:latin typeface="宋体"/></a:rPr>`)),
+    setRun({ fontFamily: "SimSun" }),
+    p(run("a", `<a:rPr b="0" i="0"><a:latin typeface="宋体"/></a:rPr>`)),
+  ],
+  [
+    "a family goes before a link",
+    p(run("a", `<a:rPr b="0" i="0"><a:hlinkClick r:id=""/></a:rPr>`)),
+    { op: "setFont", font: { fontFamily: "A&B" } },
+    p(run("a", `<a:rPr b="0" i="0">${fonts("A&amp;B")}<a:hlinkClick r:id=""/></a:rPr>`)),
+  ],
+  [
+    "fields and empty paragraphs are formatted in place",
+    p(field) + p(`<a:endParaRPr lang="vi"/>`),
+    { op: "setFont", font: { bold: true } },
+    p(field.replace(`b="0"`, `b="1"`)) + p(`<a:endParaRPr i="0" b="1" lang="vi"/>`),
+  ],
+  [
+    "a number hangs, in the place of a picture",
+    p(`<a:pPr lvl="1"><a:buBlip/><a:tabLst/></a:pPr>`),
+    format({ bullet: "number", lineSpacingPct: 150 }),
+    p(
+      `<a:pPr indent="-228600" marL="457200" lvl="1"><a:lnSpc><a:spcPct val="150000"/></a:lnSpc><a:buAutoNum type="arabicPeriod"/><a:tabLst/></a:pPr>`,
+    ),
+  ],
+  [
+    "a margin steps with the level",
+    p(`<a:pPr marL="10" indent="-10"/>`),
+    format({ indentDelta: 20 }),
+    p(`<a:pPr lvl="8" marL="90" indent="-10"/>`),
+  ],
+])("%s", (_, text, op, expected) => {
+  const paragraphsOf = (xml: string) =>
+    childXmls(elementXml(xml, "p:txBody") ?? "", "a:p").join("");
+  expect(paragraphsOf(writtenXml(edited(deckOf(shape(2, { text })), op)))).toBe(expected);
+  const child = { ...op, group: "e_9" };
+  expect(paragraphsOf(writtenXml(edited(deckOf(group(9, shape(2, { text }))), child)))).toBe(
+    expected,
+  );
+});
+
+test("the first text of a shape stands in its middle", () => {
+  expect(writtenXml(edited(deckOf(shape(2, { text: "" })), setRun({})))).toContain(
+    `</p:spPr><p:txBody><a:bodyPr anchor="ctr"/><a:lstStyle/><a:p><a:pPr algn="ctr"/>`,
+  );
+});
+
+test("a change of level reads the slide again", () => {
+  const opened = deckOf(shape(2));
+  const { id } = elementOf(opened);
+  expect(edit(opened, setText({ runs: [{ text: "b" }], level: 1 })).records).toMatchObject([
+    { before: "a", after: { levelDirty: true } },
+  ]);
+  expect(elementOf(opened).id).not.toBe(id);
+  expect(elementOf<ShapeElement>(opened).text?.paragraphs[0]?.level).toBe(1);
+});
+
+test("a word's link brings its relationship and takes it along", () => {
+  const opened = deckOf(shape(2));
+  const targets = () =>
+    [...opened.archive.readRels("ppt/slides/slide1.xml").values()].slice(1).map(rel => rel.target);
+  edited(opened, setRun({ link: { kind: "url", url: "https://a?b&c" } }));
+  expect(targets()).toEqual(["https://a?b&c"]);
+  edited(opened, setRun({ link: null }), setRun({ link: { kind: "slide", slideIndex: 0 } }));
+  expect([targets(), writtenXml(opened).includes("hlinksldjump")]).toEqual([["slide1.xml"], true]);
+  edited(opened, setRun({ link: { kind: "slide", slideIndex: 5 } }));
+  expect([targets(), writtenXml(opened).includes("hlinkClick")]).toEqual([[], false]);
+});
+
+test("the frame of a text keeps what an edit does not name", () => {
+  const xml = shape(2).replace(
+    "<a:bodyPr/>",
+    `<a:bodyPr vert="vert" rot="1"><a:prstTxWarp/><a:spAutoFit/></a:bodyPr>`,
+  );
+  const props = { vert: "horz", autofit: "shrink", insets: { l: -5 } };
+  const opened = edited(
+    deckOf(xml),
+    { op: "setTextBodyProps", props },
+    { op: "setTextAnchor", anchor: "bottom" },
+  );
+  expect(elementXml(setNormAutofit(writtenXml(opened), 1, 0.2), "a:bodyPr")).toBe(
+    `<a:bodyPr anchor="b" lIns="0" rot="1"><a:prstTxWarp/><a:normAutofit lnSpcReduction="20000"/></a:bodyPr>`,
+  );
+});
+
+test.each<[string, EditOp, string]>([
+  [connector(2), setRun({}), "is a connector, which cannot hold text."],
+  [
+    shape(2, { text: p("<a14:m></a14:m>") }),
+    { op: "setFont", font: { bold: true } },
+    "holds an equation",
+  ],
+  [
+    shape(2, { text: "" }),
+    { op: "setFont", font: { bold: true } },
+    "has no editable text to format.",
+  ],
+  [shape(2), format({ bulletColor: "#FF0000" }), "has no paragraphs to format."],
+  [
+    shape(2),
+    { op: "setTextBodyProps", props: { vert: "up" } },
+    `"vert" must be horz/eaVert/vert/vert270/wordArtVert.`,
+  ],
+])("an edit that does not fit is refused: %#", (xml, op, message) => {
+  expect(refusal(deckOf(xml), op)).toContain(message);
+});

@@ -1,0 +1,107 @@
+import { mkdir, mkdtemp, readdir, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import type { ShapeElement } from "../../model/index.ts";
+import { openDeck } from "../../reader/index.ts";
+import {
+  deckOf,
+  edited,
+  elementOf,
+  firstSlide,
+  IMAGE_REL,
+  picture,
+  reopened,
+  shape,
+} from "../../testing/edited-deck.ts";
+import { slideXml } from "../../testing/small-deck.ts";
+import { packageFaults } from "../../testing/soundness.ts";
+import {
+  commitDeck,
+  createBlankPptx,
+  isSlideDirty,
+  restoreDeckSnapshot,
+  saveDeckFile,
+  serializeDeck,
+  takeDeckSnapshot,
+} from "../index.ts";
+
+const moveTo = (x: number) => ({ op: "setTransform", box: { x, y: 0, cx: 5, cy: 5 } });
+const xOf = (opened: Parameters<typeof elementOf>[0]) => elementOf(opened).transform.offset.x;
+
+async function newFolder(): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), "deck-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  return folder;
+}
+
+test("the blank deck is a sound package of one empty slide", async () => {
+  const { deck, archive } = await openDeck(await createBlankPptx());
+  expect(packageFaults(archive)).toEqual([]);
+  expect(deck).toMatchObject({
+    size: { cx: 12_192_000, cy: 6_858_000 },
+    slides: [{ elements: [], layoutPath: "ppt/slideLayouts/slideLayout1.xml" }],
+  });
+});
+
+test("a save changes nothing but what was edited, and keeps the order of the parts", async () => {
+  const around = (xml: string) => `\ufeff${slideXml(`${xml}\n<!-- ink -->${shape(3)}`)}`;
+  const opened = edited(deckOf(around(shape(2)), [picture(2), IMAGE_REL]), moveTo(7));
+  const { archive } = await reopened(opened);
+  expect([...archive.entries.keys()]).toEqual([...opened.archive.entries.keys()]);
+  const changed = [...archive.entries].filter(([path, bytes]) =>
+    Buffer.compare(bytes, opened.archive.readBytes(path) as Uint8Array),
+  );
+  expect(changed.map(([path]) => path)).toEqual(["ppt/slides/slide1.xml"]);
+  expect(archive.readText("ppt/slides/slide1.xml")?.replace(/<p:sp>.*?<\/p:sp>/, "")).toBe(
+    around(""),
+  );
+});
+
+test("pictures are stored as they are, with their sizes in front", async () => {
+  const opened = deckOf([picture(2), IMAGE_REL]);
+  opened.archive.entries.set("ppt/media/image1.png", Buffer.alloc(500, "p"));
+  const bytes = Buffer.from(await serializeDeck(opened));
+  const name = bytes.indexOf(`ppt/media/image1.png${"p".repeat(500)}`);
+  expect(bytes.readUInt32LE(name - 8)).toBe(500);
+  expect(bytes.includes("<p:pic>")).toBe(false);
+});
+
+test("a save writes the deck as it was at the call, and only a commit makes it clean", async () => {
+  const path = join(await newFolder(), "deck.pptx");
+  const opened = edited(deckOf(shape(2)), moveTo(7));
+  const saving = saveDeckFile(opened, path);
+  edited(opened, moveTo(8));
+  await saving;
+  expect(xOf(await openDeck(await readFile(path)))).toBe(7);
+  expect(isSlideDirty(firstSlide(opened))).toBe(true);
+  const { id } = elementOf(opened);
+  commitDeck(opened);
+  expect([isSlideDirty(firstSlide(opened)), elementOf(opened).id]).toEqual([false, id]);
+  expect(xOf(await reopened(opened))).toBe(8);
+});
+
+test("a save that fails says so and leaves no file behind", async () => {
+  const folder = await newFolder();
+  await mkdir(join(folder, "deck.pptx"));
+  await expect(saveDeckFile(deckOf(""), join(folder, "deck.pptx"))).rejects.toThrow();
+  expect(await readdir(folder)).toEqual(["deck.pptx"]);
+});
+
+test("snapshots share what was not edited, and each can be restored again and again", () => {
+  const opened = deckOf(shape(2) + shape(3));
+  const { entries } = opened.archive;
+  const history = [0, 1, 2].map(x => {
+    const snapshot = takeDeckSnapshot(opened);
+    edited(opened, moveTo(x + 1));
+    if (x === 1) commitDeck(opened);
+    return snapshot;
+  });
+  expect(new Set(history.map(({ slides }) => slides[0]?.elements[1])).size).toBe(1);
+  for (const [x, snapshot] of [...history.entries(), ...history.entries()].reverse()) {
+    restoreDeckSnapshot(opened, snapshot);
+    expect([xOf(opened), elementOf<ShapeElement>(opened, 3).fill]).toEqual([x, undefined]);
+    edited(opened, moveTo(99), { op: "setFill", target: { slide: 0, el: "e_3" }, fill: "none" });
+  }
+  expect(opened.archive.entries).toBe(entries);
+});
