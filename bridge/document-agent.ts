@@ -1,4 +1,5 @@
-import { event, send } from "./define.ts";
+import { aiMembers, projectMembers } from "./ai.ts";
+import { type BridgeObject, event, request, send } from "./define.ts";
 import type { ChatEvent, DocAgentAsk } from "./records/chat.ts";
 
 declare module "./define.ts" {
@@ -23,3 +24,13 @@ export const documentAgentMembers = {
   onNavigate: event("dunmo:agent-navigate"),
   answer: send("dunmo:agent-event"),
 };
+
+/** All that a page spreads into its members to have the agent of `resources/modules/common`. */
+export const agentMembers = {
+  agent: documentAgentMembers,
+  ai: aiMembers,
+  project: projectMembers,
+  attachments: { read: request("files:read"), readImage: request("files:read-image") },
+};
+
+export type AgentBridge = BridgeObject<typeof agentMembers>;

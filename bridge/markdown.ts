@@ -1,10 +1,12 @@
 import { type BridgeObject, request, send } from "./define.ts";
 import { documentMembers } from "./document.ts";
+import { agentMembers } from "./document-agent.ts";
 import type {} from "./records/index.ts";
 
 /** What the page of a Markdown document sees as `tavri`. */
 const members = {
   ...documentMembers("markdown"),
+  ...agentMembers,
   document: {
     pending: request("markdown:consume-pending"),
     read: request("markdown:read-file"),

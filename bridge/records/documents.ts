@@ -55,6 +55,9 @@ export interface AttachmentPick {
   accepted: AttachmentMeta[];
   rejected: string[];
 }
+export type AttachmentTextSlice =
+  | { ok: true; name: string; totalChars: number; offset: number; text: string }
+  | { ok: false; error: string };
 
 declare module "../define.ts" {
   interface Requests {
@@ -82,6 +85,7 @@ declare module "../define.ts" {
     "templates:folder": (kind: DocumentKind) => string;
     "files:pick": () => AttachmentPick | null;
     "files:add-pasted-image": (bytes: Uint8Array, ext: string) => AttachmentPick;
+    "files:read": (path: string, offset: number, length: number) => AttachmentTextSlice;
     "files:read-image": (
       path: string,
     ) => { ok: true; base64: string; mime: string } | { ok: false; error: string };

@@ -2,6 +2,7 @@ import { mkdtempSync, truncateSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { agentMembers } from "../../bridge/document-agent.ts";
 import { mainBridge } from "../../bridge/main.ts";
 import type { AttachmentPick } from "../../bridge/records/documents.ts";
 import { usePlatform } from "../../platform/current.ts";
@@ -9,13 +10,10 @@ import { type MemoryPlatform, memoryPlatform } from "../../platform/memory/index
 import { setLanguage } from "../common/translator.ts";
 import { registerAttachmentChannels } from "./attachments.ts";
 
+const bridge = { kind: "test", members: { ...mainBridge.members, ...agentMembers } };
 let platform: MemoryPlatform;
 const ask = <T>(channel: string, ...args: unknown[]) =>
-  platform.channels.ask<T>(
-    platform.windows.create({ title: "", bridge: mainBridge }).page,
-    channel,
-    ...args,
-  );
+  platform.channels.ask<T>(platform.windows.create({ title: "", bridge }).page, channel, ...args);
 
 beforeEach(() => {
   platform = memoryPlatform();
@@ -64,4 +62,16 @@ test("a pasted picture becomes a file that can be read back", async () => {
   expect(await ask("files:add-pasted-image", new Uint8Array([1]), "../x")).toMatchObject({
     accepted: [],
   });
+});
+
+test("a text is read in slices, and anew when its file has changed", async () => {
+  const path = join(mkdtempSync(join(tmpdir(), "tavri-attach-")), "a.txt");
+  writeFileSync(path, "a".repeat(50_000));
+  const read = (offset: number, length: number) => ask("files:read", path, offset, length);
+  const long = { ok: true, name: "a.txt", totalChars: 50_000, offset: 0, text: "a".repeat(48_000) };
+  expect(await read(-5, 100_000)).toEqual(long);
+  writeFileSync(path, "bcd");
+  expect(await read(1.5, 0)).toMatchObject({ offset: 1, text: "c" });
+  truncateSync(path, 50 * 1024 ** 2 + 1);
+  expect(await read(0, 1)).toEqual({ ok: false, error: "Tệp vượt quá giới hạn dung lượng" });
 });

@@ -9,22 +9,16 @@ import { platform } from "../../platform/current.ts";
 import { answer } from "../common/channels.ts";
 import { showOpenDialogRemembered } from "../common/remembered-dialogs.ts";
 import { attachmentText } from "./attachment-messages.ts";
+import { largestFile, readAttachmentSlice } from "./attachment-text.ts";
+import { imageMimeByExt } from "./extract/index.ts";
 
-const largestFile = 50 * 1024 ** 2;
 const largestImage = 5 * 1024 ** 2;
 const pastedKeptMs = 7 * 24 * 60 * 60 * 1000;
 
-const imageTypes: ReadonlyMap<string, string> = new Map([
-  ["png", "image/png"],
-  ["jpg", "image/jpeg"],
-  ["jpeg", "image/jpeg"],
-  ["gif", "image/gif"],
-  ["webp", "image/webp"],
-]);
 const textFiles =
   "txt md markdown csv tsv json yaml yml xml html htm log js ts tsx jsx py java c h cpp go rs rb sh sql css";
 const officeFiles = "doc docx pdf pptx ppt xlsx xlsm xls";
-const accepted = [...textFiles.split(" "), ...officeFiles.split(" "), ...imageTypes.keys()];
+const accepted = [...textFiles.split(" "), ...officeFiles.split(" "), ...imageMimeByExt.keys()];
 
 /** The channels by which pages attach files. */
 export function registerAttachmentChannels(): void {
@@ -46,9 +40,14 @@ export function registerAttachmentChannels(): void {
     const path = await savePastedImage(bytes, ext);
     return path ? examineAll([path]) : { accepted: [], rejected: [attachmentText("errNotImage")] };
   });
+  answer("files:read", (_, path, offset, length) => {
+    const ext = extensionOf(path);
+    if (accepted.includes(ext)) return readAttachmentSlice(path, offset, length);
+    return { ok: false, error: attachmentText("errUnsupportedExt", { ext }) } as const;
+  });
   answer("files:read-image", async (_, path) => {
     const problem = (text: string) => ({ ok: false, error: `${basename(path)}: ${text}` }) as const;
-    const mime = imageTypes.get(extensionOf(path));
+    const mime = imageMimeByExt.get(extensionOf(path));
     if (!mime) return problem(attachmentText("errNotImage"));
     try {
       if ((await stat(path)).size > largestImage)
@@ -78,7 +77,8 @@ async function examine(path: string): Promise<AttachmentMeta | string> {
     const file = await stat(path);
     if (!file.isFile()) return attachmentText("errNotFile");
     if (file.size > largestFile) return attachmentText("errTooLarge", { mb: 50 });
-    if (imageTypes.has(ext) && file.size > largestImage) return attachmentText("errImageTooLarge");
+    if (imageMimeByExt.has(ext) && file.size > largestImage)
+      return attachmentText("errImageTooLarge");
     return { path, name: basename(path), ext, sizeBytes: file.size };
   } catch {
     return attachmentText("errUnreadable");
@@ -91,7 +91,7 @@ let swept = false;
 /** Keeps a pasted picture as a file of the temporary folder; undefined when it is none. */
 async function savePastedImage(bytes: Uint8Array, ext: string): Promise<string | undefined> {
   const type = String(ext).toLowerCase();
-  if (!imageTypes.has(type) || !bytes.length) return undefined;
+  if (!imageMimeByExt.has(type) || !bytes.length) return undefined;
   const folder = await pastedFolder();
   const [day, time] = new Date()
     .toISOString()

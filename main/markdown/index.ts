@@ -13,6 +13,7 @@ import { createMarkdownView, views } from "./views.ts";
 
 export const markdownModule: DocumentModule = {
   kind: "markdown",
+  hasAgent: true,
   configure(page, hooks) {
     platform.schemes.declare("md-asset", { privileged: false });
     views.configure(page, hooks);

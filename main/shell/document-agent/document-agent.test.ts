@@ -65,6 +65,14 @@ test("the question reaches the active document with what belongs to it", async (
   ]);
 });
 
+test("a stop reaches the document that was asked, whichever is active by now", async () => {
+  const page = openDocument();
+  await question();
+  main.tabs.open("threed");
+  await ask("doctabs:cancel", "req_1");
+  expect(page.sent.at(-1)).toEqual({ channel: "dunmo:agent-cancel", values: ["req_1"] });
+});
+
 test("an agent that stays silent for 3 seconds is reported once, also after a cancel", async () => {
   openDocument();
   await question();

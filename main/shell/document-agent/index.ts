@@ -37,7 +37,13 @@ export function registerDocumentAgent(): void {
     armAgentAnswerTimer(requestId);
     return { kind: active.kind, accepted: true as const };
   });
-  answer("doctabs:cancel", (_, requestId) => sendToAgent("dunmo:agent-cancel", requestId));
+  answer("doctabs:cancel", (_, requestId) => {
+    // The user may look at another tab by now, and the agent would go on changing its document.
+    const asked = openDocuments().find(page => askedRequests.get(page)?.has(requestId));
+    return (
+      asked?.send("dunmo:agent-cancel", requestId) ?? sendToAgent("dunmo:agent-cancel", requestId)
+    );
+  });
   answer("doctabs:navigate", (_, target) =>
     isPlace(target) ? sendToAgent("dunmo:agent-navigate", target) : false,
   );
@@ -46,7 +52,7 @@ export function registerDocumentAgent(): void {
     const { requestId } = event ?? {};
     const wasAsked =
       handedOffRequests.get(requestId) === sender || askedRequests.get(sender)?.has(requestId);
-    if (!wasAsked || !isOpenDocument(sender)) return;
+    if (!wasAsked || !openDocuments().includes(sender)) return;
     stopAgentAnswerTimer(requestId);
     notifyAgentWaiters(event);
     if (handedOffRequests.has(requestId)) {
@@ -62,8 +68,8 @@ function sendToAgent(channel: string, value: unknown): boolean {
   return shell.tabs?.activeDoc()?.page.send(channel, value) ?? false;
 }
 
-function isOpenDocument(page: Page): boolean {
-  return shell.tabs?.list().some(tab => shell.tabs?.pageOf(tab.id) === page) === true;
+function openDocuments(): Page[] {
+  return shell.tabs?.list().flatMap(tab => shell.tabs?.pageOf(tab.id) ?? []) ?? [];
 }
 
 /** A block or page number, or a link that the agent wrote into its answer. */

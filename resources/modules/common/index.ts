@@ -1,7 +1,9 @@
 /**
  * What all document pages share. A page mounts a `DocumentFrame` around its document, tells `useSaving` how to write
- * it, and lists what can be done with it as commands, of which menus, toolbar, keys and forms are made.
+ * it, and lists what can be done with it as commands, of which menus, toolbar, keys and forms are made. For
+ * an agent it gives the frame a system prompt and a table of tools.
  */
+export { type AgentDefinition, type AgentTool, agentTool } from "./agent/definition.ts";
 export { base64Of, bytesOf } from "./bytes.ts";
 export { type Command, type CommandMenu, command, type Entry } from "./commands/command.ts";
 export { type Field, field } from "./commands/fields.ts";

@@ -3,6 +3,7 @@ import type { MarkdownSaveRequest } from "../../../bridge/records/markdown.ts";
 import { linkRewrites, rewriteLinks } from "../../../main/markdown/references/index.ts";
 import { filled, type SaveWay, type Saving, useSaving } from "../common/index.ts";
 import { type FileForm, fromFile, nameFrom, newFileForm, toFile } from "./file-form.ts";
+import { historyOf } from "./history.ts";
 import { tellThatPicturesStay } from "./pictures.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
@@ -79,6 +80,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
   });
 
   useEffect(() => {
+    if (field.current) historyOf(field.current);
     load()
       .then(async loaded => {
         stored.current = loaded;

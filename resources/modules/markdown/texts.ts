@@ -35,5 +35,8 @@ export const texts = textsOf({
     "This file is not UTF-8 text. Tavri does not open it, so that the next save cannot damage it.",
   ],
   notRead: ["Không đọc được tệp này: {reason}", "This file cannot be read: {reason}"],
+  agentReads: ["Đọc ghi chú", "Reading the note"],
+  agentEdits: ["Sửa ghi chú", "Editing the note"],
+  agentWrites: ["Viết vào ghi chú", "Writing in the note"],
   footnotes: ["Chú thích", "Footnotes"],
 });

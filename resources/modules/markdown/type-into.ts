@@ -1,14 +1,13 @@
-/** Replaces a part of the field as if the user had typed it, so that undo goes on working. */
+import { historyOf, showCaret } from "./history.ts";
+
+/** Replaces a part of the field as if the user had typed it. */
 export function typeInto(
   field: HTMLTextAreaElement,
   value: string,
   start: number,
   end: number,
 ): void {
-  field.focus();
-  field.setSelectionRange(start, end);
-  const isTyped =
-    document.activeElement === field && document.execCommand("insertText", false, value);
-  // A field that is not shown takes no typing.
-  if (!isTyped) field.setRangeText(value, start, end, "end");
+  historyOf(field).replace(value, start, end);
+  field.setSelectionRange(start + value.length, start + value.length);
+  showCaret(field);
 }

@@ -2,6 +2,7 @@ import { type ClipboardEvent, type DragEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { Empty, Segments } from "../../../ui/index.ts";
 import { commonTexts, DocumentFrame, failed, filled, notices, titleOf } from "../common/index.ts";
+import { noteAgent } from "./agent.ts";
 import { useDocument } from "./document.ts";
 import { exportPdf, exportWord } from "./exports.ts";
 import { folderAddress, nameFrom } from "./file-form.ts";
@@ -22,6 +23,7 @@ export function Workspace() {
   const field = useRef<HTMLTextAreaElement>(null);
   const { path, text, state, saving, isUntitled, unreadable, edited } = useDocument(field);
   const [pane, setPane] = useState<"edit" | "read">("edit");
+  const [agent] = useState(() => noteAgent(field, () => flushSync(() => setPane("edit"))));
   const folder = path ? folderAddress(path) : undefined;
 
   /** Pictures lie beside the document, so it needs a place first. */
@@ -83,7 +85,7 @@ export function Workspace() {
   if (unreadable) return <Empty icon="warning">{unreadable}</Empty>;
   return (
     <DocumentFrame
-      {...{ path, state, saving }}
+      {...{ path, state, saving, agent }}
       untitled={texts.untitled}
       extension="md"
       suggestTitle={() => (path && !isUntitled ? titleOf(path) : nameFrom(text))}

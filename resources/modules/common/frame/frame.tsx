@@ -1,5 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { Button, Icon, IconButton, MenuButton, Notice } from "../../../../ui/index.ts";
+import type { AgentDefinition } from "../agent/definition.ts";
+import { DocumentAgent } from "../agent/document-agent.tsx";
 import type { Command, CommandMenu, Entry } from "../commands/command.ts";
 import { CommandForm, type OpenForm } from "../commands/form.tsx";
 import { commandFor } from "../commands/keys.ts";
@@ -29,6 +31,8 @@ export interface FrameProps {
   toolbar?: readonly Entry[];
   /** Commands that only keys reach. */
   shortcuts?: readonly Command[];
+  /** Answers what the user asks beside the document. The page's bridge has `agentMembers`, its module `hasAgent`. */
+  agent?: AgentDefinition;
   /** Stands in the bar, before the button that saves. */
   aside?: ReactNode;
   /** Gives the keyboard to the document: before a command runs, and after a form. */
@@ -62,6 +66,7 @@ export function DocumentFrame(props: FrameProps) {
         </h1>
         <Status path={path} state={saving.isSaving ? "saving" : state} />
         {props.aside}
+        {props.agent && <DocumentAgent definition={props.agent} path={path} isReady={when} />}
         <span className="document-save">
           <Button look="primary" small onClick={() => saving.isSaving || startCommand(save)}>
             {texts.save}

@@ -1,0 +1,45 @@
+import { stat } from "node:fs/promises";
+import { basename } from "node:path";
+import type { AttachmentTextSlice } from "../../bridge/records/documents.ts";
+import { errorMessage } from "../common/loose-values.ts";
+import { attachmentText } from "./attachment-messages.ts";
+import { extractFileText } from "./extract/index.ts";
+
+export const largestFile = 50 * 1024 ** 2;
+const longestSlice = 48_000;
+const keptTexts = 8;
+
+/** By path, oldest first: a long file is read slice by slice, and turned into text once. */
+const texts = new Map<string, { readonly stamp: string; readonly text: string }>();
+
+/** A part of an attached file's text. Never fails. */
+export async function readAttachmentSlice(
+  path: string,
+  offset: number,
+  length: number,
+): Promise<AttachmentTextSlice> {
+  try {
+    const whole = await readAttachmentText(path);
+    const start = Math.max(Math.floor(offset) || 0, 0);
+    const count = Math.min(Math.max(Math.floor(length) || 1, 1), longestSlice);
+    const text = whole.slice(start, start + count);
+    return { ok: true, name: basename(path), totalChars: whole.length, offset: start, text };
+  } catch (error) {
+    return { ok: false, error: errorMessage(error) };
+  }
+}
+
+async function readAttachmentText(path: string): Promise<string> {
+  const { mtimeMs, size } = await stat(path);
+  const stamp = `${mtimeMs}:${size}`;
+  const kept = texts.get(path);
+  if (kept?.stamp === stamp) return kept.text;
+  if (size > largestFile) throw new Error(attachmentText("errFileTooLarge"));
+  const result = await extractFileText(path);
+  if (!result.ok) throw new Error(result.error || attachmentText("errParseFailed"));
+  if (result.kind === "image") throw new Error(attachmentText("errImageNoText"));
+  texts.set(path, { stamp, text: result.text });
+  const [oldest = ""] = texts.keys();
+  if (texts.size > keptTexts) texts.delete(oldest);
+  return result.text;
+}
