@@ -1,6 +1,7 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { crc32, inflateRaw, inflateRawSync } from "node:zlib";
+import type { ArchiveEntry, OpenArchive } from "./archive.ts";
 import { type ZipFile, zipStream } from "./zip-stream.ts";
 
 /** What an archive may cost before any of it is inflated; sizes in bytes. */
@@ -65,34 +66,46 @@ export async function readZip(
   return files;
 }
 
+/** Opens an archive whose entries are unpacked only when they are read. The caller sets the limits. */
+export const openZip: OpenArchive = async bytes => {
+  const entries: ArchiveEntry[] = [];
+  for await (const { path, size, pack } of listEntries(bytes))
+    entries.push({ name: path, size, read: async () => unpack(await pack()) });
+  return entries;
+};
+
 async function readDirectory(bytes: Uint8Array, limits: ZipLimits): Promise<PackedEntry[]> {
-  const { fromBufferPromise } = await import("yauzl");
-  const archive = upToEndRecord(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength));
-  const zip = await fromBufferPromise(archive, { lazyEntries: true });
   const packed: PackedEntry[] = [];
   let total = 0;
-  for await (const entry of zip.eachEntry()) {
-    const path = entry.fileName;
-    if (path.endsWith("/")) continue;
-    const size = entry.uncompressedSize;
+  for await (const { path, size, packedSize, pack } of listEntries(bytes)) {
     total += size;
     if (packed.length >= limits.entries)
       throw new ZipLimitError("entries", `The archive holds more than ${limits.entries} files.`);
-    if (size > limits.entrySize || size > entry.compressedSize * greatestRatio + smallEntry)
+    if (size > limits.entrySize || size > packedSize * greatestRatio + smallEntry)
       throw new ZipLimitError("entrySize", `"${path}" in the archive is too large.`);
     if (total > limits.totalSize)
       throw new ZipLimitError("totalSize", "The archive is too large when unpacked.");
-    if (entry.isEncrypted()) throw new Error(`"${path}" in the archive is encrypted.`);
-    const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true });
-    packed.push({
-      path,
-      method: entry.compressionMethod,
-      data: archive.subarray(fileDataStart, fileDataStart + entry.compressedSize),
-      size,
-      crc: entry.crc32,
-    });
+    packed.push(await pack());
   }
   return packed;
+}
+
+/** The files that an archive's directory names; `pack` finds the bytes of one. */
+async function* listEntries(bytes: Uint8Array) {
+  const { fromBufferPromise } = await import("yauzl");
+  const archive = upToEndRecord(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength));
+  const zip = await fromBufferPromise(archive, { lazyEntries: true });
+  for await (const entry of zip.eachEntry()) {
+    const { fileName: path, uncompressedSize: size, compressedSize: packedSize } = entry;
+    if (path.endsWith("/")) continue;
+    const pack = async (): Promise<PackedEntry> => {
+      if (entry.isEncrypted()) throw new Error(`"${path}" in the archive is encrypted.`);
+      const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true });
+      const data = archive.subarray(fileDataStart, fileDataStart + packedSize);
+      return { path, method: entry.compressionMethod, data, size, crc: entry.crc32 };
+    };
+    yield { path, size, packedSize, pack };
+  }
 }
 
 /** The archive without what mail programs and servers append to it, often a line feed. */

@@ -1,0 +1,12 @@
+/**
+ * Reading DOCX, with nothing of Node: it runs in the main process, a worker or a page. The caller hands in what
+ * opens an archive (`openZip` of `common/zip.ts`, or `openZipInPage` of `common/zip-in-page.ts`), and where there is
+ * a canvas, what draws old pictures.
+ */
+export { readSectionProperties } from "./body/sections.ts";
+export { INK_NAME_PREFIX } from "./drawings/ink.ts";
+export * from "./model/index.ts";
+export { type ListItem, makeListLabels } from "./numbering/labels.ts";
+export type { Rasteriser } from "./package/pictures.ts";
+export { type DocxReadOptions, readDocx } from "./read.ts";
+export { docxToText } from "./to-text.ts";

@@ -1,0 +1,82 @@
+import { lookup } from "../xml/values.ts";
+
+/** Beyond this, letters and Roman numerals would grow without bound; Office counts no further either. */
+const greatestSpelled = 32_767;
+
+const romanDigits = Object.entries({
+  M: 1000,
+  CM: 900,
+  D: 500,
+  CD: 400,
+  C: 100,
+  XC: 90,
+  L: 50,
+  XL: 40,
+  X: 10,
+  IX: 9,
+  V: 5,
+  IV: 4,
+  I: 1,
+});
+
+/** After the last letter the first comes twice, and so on. */
+function repeated(alphabet: string, n: number): string {
+  return alphabet.charAt((n - 1) % alphabet.length).repeat(Math.ceil(n / alphabet.length));
+}
+
+const letters = (n: number) => (n < 1 ? "" : repeated("ABCDEFGHIJKLMNOPQRSTUVWXYZ", n));
+
+function roman(n: number): string {
+  let rest = Math.max(n, 1);
+  let text = "";
+  for (const [digit, value] of romanDigits) {
+    text += digit.repeat(Math.floor(rest / value));
+    rest %= value;
+  }
+  return text;
+}
+
+function formatCjkCounting(n: number): string | undefined {
+  if (n < 1 || n > 9999) return undefined;
+  const digits = [...String(n)].map(Number);
+  return digits
+    .map(
+      (digit, i) =>
+        "零一二三四五六七八九".charAt(digit) +
+        (digit ? ["", "十", "百", "千"][digits.length - 1 - i] : ""),
+    )
+    .join("")
+    .replace(/零+/g, "零")
+    .replace(/零$/, "")
+    .replace(/^一十/, "十");
+}
+
+/** A format answers nothing for a number that it writes in plain digits. */
+const formats: Readonly<Record<string, (n: number) => string | undefined>> = {
+  decimalZero: n => (n >= 0 && n <= 9 ? `0${n}` : undefined),
+  upperLetter: letters,
+  lowerLetter: n => letters(n).toLowerCase(),
+  upperRoman: roman,
+  lowerRoman: n => roman(n).toLowerCase(),
+  upperGreek: n => (n < 1 ? undefined : repeated("ΑΒΓΔΕΖΗΘΙΚΛΜΝΞΟΠΡΣΤΥΦΧΨΩ", n)),
+  lowerGreek: n => (n < 1 ? undefined : repeated("αβγδεζηθικλμνξοπρστυφχψω", n)),
+  chineseCounting: formatCjkCounting,
+  chineseCountingThousand: formatCjkCounting,
+  japaneseCounting: formatCjkCounting,
+  decimalEnclosedCircle: n => (n >= 1 && n <= 20 ? String.fromCharCode(0x2460 + n - 1) : undefined),
+};
+
+/** A counter as a list of that format writes it. */
+export function formatListNumber(value: number, numFmt: string, customFormat?: string): string {
+  if (numFmt === "none") return "";
+  const items = numFmt === "custom" && value >= 1 && parseCustomNumberFormat(customFormat);
+  if (items) return items[(value - 1) % items.length] as string;
+  return (value <= greatestSpelled ? lookup(formats, numFmt)?.(value) : undefined) ?? String(value);
+}
+
+/** The items of a format such as "01, 02, 03, …"; nothing unless there are two or more. */
+export function parseCustomNumberFormat(text = ""): string[] | undefined {
+  const items = text.split(",").map(item => item.trim());
+  items.length = items.findLastIndex(item => !["", "...", "…"].includes(item)) + 1;
+  return items.length >= 2 && !items.includes("") ? items : undefined;
+}

@@ -1,0 +1,143 @@
+import type { DocxRelationships } from "../model/index.ts";
+import { childrenNamed } from "../xml/nodes.ts";
+import { attributeIn, attributesIn } from "../xml/raw.ts";
+import { lookup } from "../xml/values.ts";
+import type { DocxPackage } from "./package.ts";
+import { relPartPath, rootOf } from "./relationships.ts";
+
+/** What draws the pictures that a page cannot show as they are. Its calls answer a PNG data URL or null, and never fail. */
+export interface Rasteriser {
+  isMetafileMime(mime: string): boolean;
+  isTiffMime(mime: string): boolean;
+  metafileToDataUrl(bytes: Uint8Array, mime: string): Promise<string | null>;
+  tiffToPngDataUrl(bytes: Uint8Array): string | null;
+}
+
+export interface PictureOptions {
+  /** Without one, EMF, WMF and TIFF pictures are missing. */
+  readonly rasteriser?: Rasteriser;
+  /** For a caller that shows no pictures: none is unpacked, and each is an empty data URL. */
+  readonly emptyPictures?: boolean;
+}
+
+const IMAGE_MIME_BY_EXT: Readonly<Record<string, string>> = {
+  png: "image/png",
+  jpg: "image/jpeg",
+  jpeg: "image/jpeg",
+  gif: "image/gif",
+  bmp: "image/bmp",
+  webp: "image/webp",
+  svg: "image/svg+xml",
+  emf: "image/emf",
+  wmf: "image/wmf",
+  emz: "image/x-emz",
+  wmz: "image/x-wmz",
+  tif: "image/tiff",
+  tiff: "image/tiff",
+};
+
+const needsRasteriser = /^image\/(?:x-)?(?:[ew]m[fz]|tiff?)$/;
+
+/** As Base64, a larger one would be longer than a text can be. */
+const largestPicture = 383 * 2 ** 20;
+
+/** The pictures of one package as data URLs, each loaded once. A picture that cannot be shown is nothing. */
+export class Pictures {
+  readonly #zip: DocxPackage;
+  readonly #options: PictureOptions;
+  readonly #loaded = new Map<string, string>();
+  #contentTypes?: Promise<Map<string, string>>;
+
+  constructor(zip: DocxPackage, options: PictureOptions) {
+    this.#zip = zip;
+    this.#options = options;
+  }
+
+  async ofPart(path: string | undefined): Promise<string | undefined> {
+    if (path === undefined) return undefined;
+    const url = this.#loaded.get(path) ?? (await this.#load(path));
+    if (url) this.#loaded.set(path, url);
+    return url;
+  }
+
+  /** The picture of a relationship; nothing for one outside the package. */
+  loadImageByRel(rels: DocxRelationships, id: string | undefined): Promise<string | undefined> {
+    return this.ofPart(relPartPath(rels, id));
+  }
+
+  /** The picture of a relationship, or the address of one outside the package, which is never fetched. */
+  async loadOrLink(rels: DocxRelationships, id: string | undefined): Promise<string | undefined> {
+    const { target = "", targetMode } = rels.get(id ?? "") ?? {};
+    const outside = targetMode === "External" || /^https?:\/\//i.test(target);
+    return outside ? target || undefined : this.loadImageByRel(rels, id);
+  }
+
+  loadFirstBlipImage(rels: DocxRelationships, xml: string): Promise<string | undefined> {
+    return this.loadOrLink(
+      rels,
+      attributeIn(xml, "a:blip", "r:embed") ?? attributeIn(xml, "a:blip", "r:link"),
+    );
+  }
+
+  /** Adds every picture that a text names to a map by relationship id, for the readers that cannot wait. */
+  async addMediaForXml(
+    rels: DocxRelationships,
+    xml: string,
+    media: Map<string, string>,
+  ): Promise<void> {
+    const ids = new Set([
+      ...attributesIn(xml, "a:blip", "r:embed"),
+      ...attributesIn(xml, "a:blip", "r:link"),
+      ...attributesIn(xml, "v:imagedata", "r:id"),
+    ]);
+    for (const id of ids) {
+      const url = media.get(id) ?? (await this.loadOrLink(rels, id));
+      if (url) media.set(id, url);
+    }
+  }
+
+  async #load(path: string): Promise<string | undefined> {
+    const { rasteriser, emptyPictures } = this.#options;
+    const entry = this.#zip.entry(path);
+    const mime = entry && entry.size <= largestPicture && (await this.#imageMimeOfPart(path));
+    if (!entry || !mime) return undefined;
+    if (rasteriser?.isMetafileMime(mime))
+      return (await rasteriser.metafileToDataUrl(await entry.read(), mime)) ?? undefined;
+    if (rasteriser?.isTiffMime(mime))
+      return rasteriser.tiffToPngDataUrl(await entry.read()) ?? undefined;
+    if (needsRasteriser.test(mime)) return undefined;
+    return `data:${mime};base64,${emptyPictures ? "" : toBase64(await entry.read())}`;
+  }
+
+  async #imageMimeOfPart(path: string): Promise<string | undefined> {
+    const extension = path.slice(path.lastIndexOf(".") + 1).toLowerCase();
+    const known = lookup(IMAGE_MIME_BY_EXT, extension);
+    if (known) return known;
+    this.#contentTypes ??= readContentTypes(this.#zip);
+    const types = await this.#contentTypes;
+    const type = types.get(`/${path}`) ?? types.get(extension);
+    // It becomes part of an address.
+    return type && /^image\/[\w.+-]+$/.test(type) ? type : undefined;
+  }
+}
+
+/** Content types by extension in lower case, and by the path of a part with a leading "/". */
+async function readContentTypes(zip: DocxPackage): Promise<Map<string, string>> {
+  const root = rootOf(await zip.text("[Content_Types].xml"), "Types");
+  const types = new Map<string, string>();
+  for (const { attributes } of childrenNamed(root, "Default", "Override")) {
+    const key = attributes.PartName ?? attributes.Extension?.toLowerCase();
+    if (key && attributes.ContentType) types.set(key, attributes.ContentType);
+  }
+  return types;
+}
+
+function toBase64(bytes: Uint8Array): string {
+  if (typeof bytes.toBase64 === "function") return bytes.toBase64();
+  // Older browsers. Pieces of a multiple of three bytes need no padding between them.
+  const size = 3 * 4096;
+  let text = "";
+  for (let at = 0; at < bytes.length; at += size)
+    text += btoa(String.fromCharCode(...bytes.subarray(at, at + size)));
+  return text;
+}
