@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { crc32, inflateRaw, inflateRawSync } from "node:zlib";
 import type { ArchiveEntry, OpenArchive } from "./archive.ts";
+import { errorMessage } from "./loose-values.ts";
 import { type ZipFile, zipStream } from "./zip-stream.ts";
 
 /** What an archive may cost before any of it is inflated; sizes in bytes. */
@@ -69,8 +70,14 @@ export async function readZip(
 /** Opens an archive whose entries are unpacked only when they are read. The caller sets the limits. */
 export const openZip: OpenArchive = async bytes => {
   const entries: ArchiveEntry[] = [];
-  for await (const { path, size, pack } of listEntries(bytes))
-    entries.push({ name: path, size, read: async () => unpack(await pack()) });
+  try {
+    for await (const { path, size, pack } of listEntries(bytes))
+      entries.push({ name: path, size, read: async () => unpack(await pack()) });
+  } catch (cause) {
+    throw new Error(`This is not a zip archive, or it is damaged (${errorMessage(cause)})`, {
+      cause,
+    });
+  }
   return entries;
 };
 

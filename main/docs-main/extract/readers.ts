@@ -1,15 +1,19 @@
 /** Which reader takes which kind of file. Each is loaded when it is first needed, in the worker. */
 import { readFile } from "node:fs/promises";
+import { openZip } from "../../common/zip.ts";
 
 type Reader = (bytes: Buffer) => string | Promise<string>;
 
 const textFileExts = "txt md markdown csv tsv json xml html htm log py".split(" ");
 const asItIs: Reader = bytes => bytes.toString("utf8");
+const document: Reader = async bytes =>
+  (await import("../../docx/index.ts")).docxToText(bytes, openZip);
 const workbook: Reader = async bytes => (await import("./xlsx.ts")).xlsxToText(bytes);
 
 const readers = new Map<string, Reader>([
   ...textFileExts.map(extension => [extension, asItIs] as const),
   ["doc", async bytes => (await import("./doc.ts")).legacyDocToText(bytes)],
+  ["docx", document],
   ["ppt", async bytes => (await import("./ppt.ts")).legacyPptToText(bytes)],
   ["pptx", async bytes => (await import("./pptx.ts")).pptxToText(bytes)],
   ["xlsx", workbook],
