@@ -1,13 +1,11 @@
 // A refusal of a writer. Only its message travels: it is what the user reads when a save fails.
 
-export class AutoFilterError extends Error {}
 export class CalcFormulaError extends Error {}
 export class CellNoteError extends Error {}
 export class ChartPatchError extends Error {}
 export class ConditionalFormatError extends Error {}
 export class DataValidationError extends Error {}
 export class DefinedNameError extends Error {}
-export class HyperlinkEditError extends Error {}
 export class PageSetupError extends Error {}
 export class PivotAdditionError extends Error {}
 export class PivotDefinitionError extends Error {}

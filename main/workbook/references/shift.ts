@@ -1,5 +1,6 @@
 import { StructureEditError } from "../errors.ts";
 import type { StructuralOp } from "../records/cell-edits.ts";
+import type { CellRange } from "../records/shared.ts";
 import { parseRangeRef } from "./a1.ts";
 import { type Axis, formatReference, lastIndex, parseReference } from "./reference.ts";
 
@@ -38,6 +39,13 @@ function swapOf(block: Span, before: number): { first: Span; second: Span } {
   if (before > block.end + 1)
     return { first: block, second: { start: block.end + 1, end: before - 1 } };
   throw new StructureEditError("A row move has a target inside the moved block — aborted.");
+}
+
+/** The rows or the columns of a range. */
+export function spanOf(range: CellRange, axis: Axis): Span {
+  return axis === "row"
+    ? { start: range.startRow, end: range.endRow }
+    : { start: range.startColumn, end: range.endColumn };
 }
 
 export const spansOverlap = (a: Span, b: Span) => a.start <= b.end && b.start <= a.end;

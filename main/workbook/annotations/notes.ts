@@ -1,0 +1,121 @@
+import { childXml, xmlElement } from "../../common/xml/patch.ts";
+import { CellNoteError } from "../errors.ts";
+import { ensureRelationshipsNamespace, namespaces, partXml } from "../package/namespaces.ts";
+import type { PackageOverlay } from "../package/overlay.ts";
+import { addDefaultContentType, addPart, removeParts } from "../package/parts.ts";
+import {
+  addRelationship,
+  readRelationships,
+  relationshipIdOf,
+  removeRelationships,
+} from "../package/relationships.ts";
+import type { NoteEntry } from "../records/sheet-states.ts";
+import { cellRef } from "../references/a1.ts";
+import { encodeCellText, textElement } from "../worksheet/cell-text.ts";
+import { editFrame, setSheetChild, splitWorksheet } from "../worksheet/frame.ts";
+import { editNoteShapes, emptyVmlDrawing, holdsShapes, withNoteShapes } from "./note-shapes.ts";
+
+/** The drawing that holds a sheet's note boxes. The pictures of its header stand in another of the same kind. */
+export async function legacyDrawingOf(
+  overlay: PackageOverlay,
+  sheetPath: string,
+): Promise<{ id: string; path: string } | undefined> {
+  const { frame } = splitWorksheet(await overlay.readText(sheetPath));
+  const id = relationshipIdOf(childXml(frame, "legacyDrawing"));
+  const path = (await readRelationships(overlay, sheetPath)).find(entry => entry.id === id)?.path;
+  return id && path && overlay.has(path) ? { id, path } : undefined;
+}
+
+/** Gives a sheet exactly these notes; of two for one cell, the later. */
+export async function applyNoteState(
+  overlay: PackageOverlay,
+  sheetPath: string,
+  given: readonly NoteEntry[],
+): Promise<void> {
+  const notes = [...new Map(given.map(note => [cellRef(note.row, note.column), note])).values()];
+  const comments = (await readRelationships(overlay, sheetPath)).find(
+    ({ kind }) => kind === "comments",
+  );
+  if (notes.length === 0) {
+    if (comments?.path) await removeNotes(overlay, sheetPath, comments.id, comments.path);
+    return;
+  }
+  const xml = buildCommentsXml(notes);
+  if (comments?.path) overlay.add(comments.path, xml);
+  else
+    await addPart(
+      overlay,
+      sheetPath,
+      "comments",
+      xml,
+      firstFreePartName(overlay, n => `xl/comments${n}.xml`),
+    );
+  const path =
+    (await legacyDrawingOf(overlay, sheetPath))?.path ??
+    (await addLegacyDrawing(overlay, sheetPath));
+  await overlay.edit(path, vml => {
+    if (!vml.includes("</xml>")) throw new CellNoteError(`${path} is not a VML drawing.`);
+    return withNoteShapes(vml, notes);
+  });
+}
+
+function buildCommentsXml(notes: readonly NoteEntry[]): string {
+  const authors = [...new Set(notes.map(note => note.author))];
+  const comments = notes.map(({ row, column, author, text }) =>
+    xmlElement(
+      "comment",
+      { ref: cellRef(row, column), authorId: authors.indexOf(author) },
+      `<text>${textElement(text)}</text>`,
+    ),
+  );
+  const authorList = authors.map(author => `<author>${encodeCellText(author)}</author>`).join("");
+  return partXml(
+    xmlElement(
+      "comments",
+      { xmlns: namespaces.main },
+      `<authors>${authorList}</authors><commentList>${comments.join("")}</commentList>`,
+    ),
+  );
+}
+
+function firstFreePartName(overlay: PackageOverlay, nameFor: (n: number) => string): string {
+  for (let n = 1; n <= 9999; n++) if (!overlay.has(nameFor(n))) return nameFor(n);
+  throw new CellNoteError("No free part name for the comments part.");
+}
+
+async function addLegacyDrawing(overlay: PackageOverlay, sheetPath: string): Promise<string> {
+  const path = firstFreePartName(overlay, n => `xl/drawings/vmlDrawing${n}.vml`);
+  overlay.add(path, emptyVmlDrawing);
+  await addDefaultContentType(
+    overlay,
+    "vml",
+    "application/vnd.openxmlformats-officedocument.vmlDrawing",
+  );
+  const id = await addRelationship(overlay, sheetPath, "vmlDrawing", { path });
+  const element = xmlElement("legacyDrawing", { "r:id": id });
+  await overlay.edit(sheetPath, xml =>
+    editFrame(xml, frame =>
+      setSheetChild(ensureRelationshipsNamespace(frame), "legacyDrawing", element),
+    ),
+  );
+  return path;
+}
+
+async function removeNotes(
+  overlay: PackageOverlay,
+  sheetPath: string,
+  id: string,
+  path: string,
+): Promise<void> {
+  await removeParts(overlay, [path]);
+  await removeRelationships(overlay, sheetPath, [id]);
+  const drawing = await legacyDrawingOf(overlay, sheetPath);
+  if (!drawing) return;
+  await overlay.edit(drawing.path, vml => editNoteShapes(vml, () => ""));
+  if (holdsShapes(await overlay.readText(drawing.path))) return;
+  await removeParts(overlay, [drawing.path]);
+  await removeRelationships(overlay, sheetPath, [drawing.id]);
+  await overlay.edit(sheetPath, xml =>
+    editFrame(xml, frame => setSheetChild(frame, "legacyDrawing", "")),
+  );
+}

@@ -1,0 +1,160 @@
+import { childXml, ownAttribute } from "../../common/xml/patch.ts";
+import type { BulkConstantFill, CellEdit } from "../records/cell-edits.ts";
+import type { FormulaValue } from "../records/save.ts";
+import type { CellRange } from "../records/shared.ts";
+import { cellRef, compactRangeRef, parseRangeRef } from "../references/a1.ts";
+import type { Span } from "../references/shift.ts";
+import type { StyleResolver } from "../styles/interner.ts";
+import {
+  joinWorksheet,
+  setElementAttributes,
+  splitWorksheet,
+  type Worksheet,
+} from "../worksheet/frame.ts";
+import { cellsOf, indexesOf, patchCells, patchRows, rowsOf } from "../worksheet/rows.ts";
+import { sharedFormulasIn, unshareFormulas } from "../worksheet/shared-formulas.ts";
+import { applyCellEdit, writeCachedFormulaValue } from "./cell.ts";
+
+/** What a save writes into the cells of one sheet: the fills first, then the edits, each in its order. */
+export interface CellWrites {
+  readonly fills: readonly BulkConstantFill[];
+  readonly edits: readonly CellEdit[];
+}
+
+export const tooLargeMessage =
+  "These changes would make a sheet too large to save — fill or edit fewer cells at once.";
+
+/** More cells than this fit into no text, and trying would take minutes to find that out. */
+const mostFilledCells = 20_000_000;
+
+const areaOf = (range: CellRange) =>
+  (range.endRow - range.startRow + 1) * (range.endColumn - range.startColumn + 1);
+
+/** The indexes and all those of the spans, each once and ascending. */
+function ascending(indexes: Iterable<number>, spans: readonly Span[] = []): number[] {
+  const all = new Set(indexes);
+  for (const span of spans) for (const index of indexesOf(span)) all.add(index);
+  return [...all].sort((a, b) => a - b);
+}
+
+/** A worksheet with cells written. Only their rows are rebuilt, in one pass. */
+export function writeCells(xml: string, writes: CellWrites, resolveStyle: StyleResolver): string {
+  const filled = writes.fills.filter(fill => fill.value !== null);
+  if (filled.reduce((sum, fill) => sum + areaOf(fill), 0) > mostFilledCells)
+    throw new Error(tooLargeMessage);
+  const sheet = splitWorksheet(xml);
+  let written = writeRows(sheet.rows, writes, resolveStyle);
+  // Other cells lived on formulas that are overwritten now. That is rare, so it is worth a second try.
+  const lost = written.lostFormulas;
+  if (lost.size > 0)
+    written = writeRows(
+      unshareFormulas(sheet.rows, ({ id }) => lost.has(id)),
+      writes,
+      resolveStyle,
+    );
+  return joinWorksheet({
+    frame: growDimension(sheet, [...filled, ...extentOf(writes.edits)]),
+    rows: written.rows,
+  });
+}
+
+function writeRows(source: string, { fills, edits }: CellWrites, resolveStyle: StyleResolver) {
+  const lostFormulas = new Set<string>();
+  const editsByRow = Map.groupBy(edits, edit => edit.row);
+  const rowSpans = fills.map(fill => ({ start: fill.startRow, end: fill.endRow }));
+  const rows = patchRows(source, ascending(editsByRow.keys(), rowSpans), (rowXml, row) => {
+    const rowFills = fills.filter(fill => fill.startRow <= row && row <= fill.endRow);
+    const editsByColumn = Map.groupBy(editsByRow.get(row) ?? [], edit => edit.column);
+    return patchCells(
+      rowXml,
+      row,
+      columnsToWrite(rowXml, editsByColumn.keys(), rowFills),
+      (old, column) => {
+        const ref = cellRef(row, column);
+        const fill = rowFills.findLast(
+          ({ startColumn, endColumn }) => startColumn <= column && column <= endColumn,
+        );
+        let cell = fill
+          ? applyCellEdit(old, ref, { writeValue: true, value: fill.value }, resolveStyle)
+          : old;
+        for (const edit of editsByColumn.get(column) ?? [])
+          cell = applyCellEdit(cell, ref, edit, resolveStyle);
+        if (old.includes("shared") && sharedFormulasIn(cell).length === 0)
+          for (const id of sharedFormulasIn(old)) lostFormulas.add(id);
+        return cell;
+      },
+    );
+  });
+  return { rows, lostFormulas };
+}
+
+/** A fill that empties visits only the cells that exist, however large it is. */
+function columnsToWrite(
+  rowXml: string,
+  edited: Iterable<number>,
+  fills: readonly BulkConstantFill[],
+): number[] {
+  const existing = fills.length > 0 ? cellsOf(rowXml).map(cell => cell.index) : [];
+  const filled = fills.filter(fill => fill.value !== null);
+  return ascending(
+    [...edited, ...existing],
+    filled.map(fill => ({ start: fill.startColumn, end: fill.endColumn })),
+  );
+}
+
+function around(a: CellRange, b: CellRange): CellRange {
+  return {
+    startRow: Math.min(a.startRow, b.startRow),
+    startColumn: Math.min(a.startColumn, b.startColumn),
+    endRow: Math.max(a.endRow, b.endRow),
+    endColumn: Math.max(a.endColumn, b.endColumn),
+  };
+}
+
+const rangeAt = (row: number, column: number) => ({
+  startRow: row,
+  endRow: row,
+  startColumn: column,
+  endColumn: column,
+});
+
+/** The one range around some cells, or none. */
+function extentOf(cells: readonly { row: number; column: number }[]): CellRange[] {
+  const [first] = cells;
+  if (!first) return [];
+  return [
+    cells.reduce(
+      (range, cell) => around(range, rangeAt(cell.row, cell.column)),
+      rangeAt(first.row, first.column),
+    ),
+  ];
+}
+
+/** A frame whose dimension holds some more ranges. One that is missing or too small is not trusted for the rest. */
+function growDimension({ frame, rows }: Worksheet, ranges: readonly CellRange[]): string {
+  const stated = parseRangeRef(ownAttribute(childXml(frame, "dimension"), "ref") ?? "");
+  const wanted = ranges.reduce(around, stated ?? rangeAt(0, 0));
+  if (stated && areaOf(wanted) === areaOf(stated)) return frame;
+  const lastCells = rowsOf(rows).flatMap(({ start, end, index }) => {
+    const row = rows.slice(start, end);
+    const [last] = cellsOf(row.slice(Math.max(0, row.lastIndexOf("<c "))));
+    const cell = last?.numbered ? last : [...cellsOf(row)].at(-1);
+    return cell ? [rangeAt(index, cell.index)] : [];
+  });
+  return setElementAttributes(frame, "dimension", {
+    ref: compactRangeRef(lastCells.reduce(around, wanted)),
+  });
+}
+
+/** A worksheet with the results of its formulas; no row or cell is made. */
+export function writeFormulaValues(xml: string, values: readonly FormulaValue[]): string {
+  const { frame, rows } = splitWorksheet(xml);
+  const byRow = Map.groupBy(values, ({ row }) => row);
+  const changed = patchRows(rows, ascending(byRow.keys()), (rowXml, row) => {
+    const byColumn = new Map(byRow.get(row)?.map(({ column, value }) => [column, value]));
+    return patchCells(rowXml, row, ascending(byColumn.keys()), (cell, column) =>
+      writeCachedFormulaValue(cell, byColumn.get(column) ?? null),
+    );
+  });
+  return joinWorksheet({ frame, rows: changed });
+}

@@ -1,0 +1,125 @@
+import {
+  appendContent,
+  childXmls,
+  editChildren,
+  ownAttribute,
+  xmlElement,
+} from "../../common/xml/patch.ts";
+import { isWholePart } from "./elements.ts";
+import type { PackageOverlay } from "./overlay.ts";
+import {
+  addRelationship,
+  partPathOfRels,
+  type RelationshipEntry,
+  readRelationships,
+  relsPathFor,
+} from "./relationships.ts";
+
+export const contentTypesPath = "[Content_Types].xml";
+
+/** The parts that stand in their usual folders, by kind. */
+export const usualPaths = {
+  worksheet: /^xl\/worksheets\/[^/]+\.xml$/,
+  chart: /^xl\/charts\/.+\.xml$/,
+  table: /^xl\/tables\/[^/]+\.xml$/,
+  pivotTable: /^xl\/pivotTables\/[^/]+\.xml$/,
+  pivotCache: /^(?:xl\/)?pivotCache\/pivotCacheDefinition[^/]*\.xml$/,
+} as const;
+
+/** The kinds of part that a save makes, by the name of their relationship: how their path begins, and their type. */
+const partKinds = {
+  worksheet: ["xl/worksheets/sheet", "spreadsheetml.worksheet"],
+  styles: ["xl/styles", "spreadsheetml.styles"],
+  comments: ["xl/comments", "spreadsheetml.comments"],
+  table: ["xl/tables/table", "spreadsheetml.table"],
+  drawing: ["xl/drawings/drawing", "drawing"],
+  chart: ["xl/charts/chart", "drawingml.chart"],
+  pivotTable: ["xl/pivotTables/pivotTable", "spreadsheetml.pivotTable"],
+  pivotCacheDefinition: [
+    "xl/pivotCache/pivotCacheDefinition",
+    "spreadsheetml.pivotCacheDefinition",
+  ],
+  pivotCacheRecords: ["xl/pivotCache/pivotCacheRecords", "spreadsheetml.pivotCacheRecords"],
+} as const;
+
+/** Makes a part, with its content type and a relationship from its owner. */
+export async function addPart(
+  overlay: PackageOverlay,
+  owner: string,
+  kind: keyof typeof partKinds,
+  text: string,
+  path = overlay.nextNumberedPartName(partKinds[kind][0], ".xml"),
+): Promise<{ path: string; id: string }> {
+  overlay.add(path, text);
+  const type = `application/vnd.openxmlformats-officedocument.${partKinds[kind][1]}+xml`;
+  await addContentType(overlay, "Override", "PartName", `/${path}`, type);
+  return { path, id: await addRelationship(overlay, owner, kind, { path }) };
+}
+
+/** Gives all parts with an extension their content type, unless they have one. */
+export function addDefaultContentType(
+  overlay: PackageOverlay,
+  extension: string,
+  type: string,
+): Promise<void> {
+  return addContentType(overlay, "Default", "Extension", extension, type);
+}
+
+function addContentType(
+  overlay: PackageOverlay,
+  name: string,
+  key: string,
+  value: string,
+  type: string,
+): Promise<void> {
+  return overlay.edit(contentTypesPath, xml => {
+    if (!isWholePart(xml, "Types")) throw new Error(`${contentTypesPath} is malformed.`);
+    const listed = childXmls(xml, name).some(
+      entry => ownAttribute(entry, key)?.toLowerCase() === value.toLowerCase(),
+    );
+    return listed ? xml : appendContent(xml, xmlElement(name, { [key]: value, ContentType: type }));
+  });
+}
+
+/** Removes parts with their own relationships and their content types. */
+export async function removeParts(overlay: PackageOverlay, paths: Iterable<string>): Promise<void> {
+  const all = [...paths].flatMap(path => [path, relsPathFor(path)]);
+  for (const path of all) overlay.remove(path);
+  const names = new Set<string | undefined>(all.map(path => `/${path.toLowerCase()}`));
+  await overlay.edit(contentTypesPath, xml =>
+    editChildren(xml, "Override", entry =>
+      names.has(ownAttribute(entry, "PartName")?.toLowerCase()) ? "" : entry,
+    ),
+  );
+}
+
+/** Some parts, and all that their relationships lead to; `check` sees each relationship that is followed. */
+export async function reachableParts(
+  overlay: PackageOverlay,
+  starts: Iterable<string>,
+  check?: (relationship: RelationshipEntry & { path: string }) => void,
+): Promise<Set<string>> {
+  const reached = new Set([...starts].filter(path => overlay.has(path)));
+  for (const owner of reached)
+    for (const { path, ...relationship } of await readRelationships(overlay, owner)) {
+      if (path === undefined) continue;
+      check?.({ ...relationship, path });
+      if (overlay.has(path)) reached.add(path);
+    }
+  return reached;
+}
+
+/** Those of some parts that no other part needs, directly or through one of them. `leaving` parts need nothing. */
+export async function collectUnreferencedParts(
+  overlay: PackageOverlay,
+  candidates: ReadonlySet<string>,
+  leaving: readonly string[] = [],
+): Promise<Set<string>> {
+  const unneeded = new Set(candidates);
+  const owners = overlay.paths(/\.rels$/).map(partPathOfRels);
+  const staying = owners.filter(owner => !candidates.has(owner) && !leaving.includes(owner));
+  for (const owner of staying)
+    for (const { path } of await readRelationships(overlay, owner))
+      if (path && unneeded.delete(path)) staying.push(path);
+  return unneeded;
+}

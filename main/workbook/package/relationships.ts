@@ -1,0 +1,110 @@
+import { posix } from "node:path";
+import {
+  appendContent,
+  childXmls,
+  editChildren,
+  ownAttribute,
+  xmlElement,
+} from "../../common/xml/patch.ts";
+import { highestNumber, isWholePart } from "./elements.ts";
+import { namespaces, partXml } from "./namespaces.ts";
+import type { PackageOverlay } from "./overlay.ts";
+
+export interface RelationshipEntry {
+  readonly id: string;
+  readonly type: string;
+  /** The last word of the type, such as "drawing". */
+  readonly kind: string;
+  /** The part that it leads to; absent when it leads out of the package. */
+  readonly path?: string;
+}
+
+export function relsPathFor(path: string): string {
+  return posix.join(posix.dirname(path), "_rels", `${posix.basename(path)}.rels`);
+}
+
+/** The part that a relationships part belongs to; empty for the package itself. */
+export function partPathOfRels(relsPath: string): string {
+  return relsPath.replace(/_rels\/([^/]*)\.rels$/, "$1");
+}
+
+function resolvePartTarget(from: string, target: string): string {
+  return posix.resolve("/", posix.dirname(from), target).slice(1);
+}
+
+/** The relationships of a part; none when it has no relationships part. */
+export async function readRelationships(
+  overlay: PackageOverlay,
+  owner: string,
+): Promise<RelationshipEntry[]> {
+  const relsPath = relsPathFor(owner);
+  if (!overlay.has(relsPath)) return [];
+  return childXmls(await overlay.readText(relsPath), "Relationship").flatMap(xml => {
+    const [id = "", type, target, mode] = ["Id", "Type", "Target", "TargetMode"].map(name =>
+      ownAttribute(xml, name),
+    );
+    if (type === undefined || target === undefined) return [];
+    const path = mode === "External" ? undefined : resolvePartTarget(owner, target);
+    return [{ id, type, kind: posix.basename(type), path }];
+  });
+}
+
+/** The parts of the package that a part's relationships of one kind lead to. */
+export async function relatedParts(
+  overlay: PackageOverlay,
+  owner: string,
+  kind: string,
+): Promise<string[]> {
+  return (await readRelationships(overlay, owner)).flatMap(entry =>
+    entry.kind === kind && entry.path && overlay.has(entry.path) ? [entry.path] : [],
+  );
+}
+
+/** Relates a part to another, or to an address outside the package, and gives the new id. */
+export async function addRelationship(
+  overlay: PackageOverlay,
+  owner: string,
+  kind: string,
+  to: { readonly path: string } | { readonly address: string },
+): Promise<string> {
+  const relsPath = relsPathFor(owner);
+  if (!overlay.has(relsPath))
+    overlay.add(
+      relsPath,
+      partXml(xmlElement("Relationships", { xmlns: namespaces.relationships })),
+    );
+  const xml = await overlay.readText(relsPath);
+  if (!isWholePart(xml, "Relationships"))
+    throw new Error(`${relsPath} is not a relationships part.`);
+  const id = `rId${highestNumber(xml, /\sId=["']rId(\d+)["']/g) + 1}`;
+  const target =
+    "path" in to
+      ? { Target: posix.relative(posix.dirname(`/${owner}`), `/${to.path}`) }
+      : { Target: to.address, TargetMode: "External" };
+  const relationship = xmlElement("Relationship", {
+    Id: id,
+    Type: `${namespaces.r}/${kind}`,
+    ...target,
+  });
+  overlay.write(relsPath, appendContent(xml, relationship));
+  return id;
+}
+
+export async function removeRelationships(
+  overlay: PackageOverlay,
+  owner: string,
+  ids: readonly (string | undefined)[],
+): Promise<void> {
+  const relsPath = relsPathFor(owner);
+  if (ids.length === 0 || !overlay.has(relsPath)) return;
+  await overlay.edit(relsPath, xml =>
+    editChildren(xml, "Relationship", entry =>
+      ids.includes(ownAttribute(entry, "Id")) ? "" : entry,
+    ),
+  );
+}
+
+/** The relationship that an element names, under whichever prefix. */
+export function relationshipIdOf(xml: string | undefined): string | undefined {
+  return ownAttribute(xml, "r:id") ?? /^<[^>]*\s[\w.-]+:id=["']([^"']*)/.exec(xml ?? "")?.[1];
+}

@@ -1,0 +1,132 @@
+import {
+  childSpans,
+  childXml,
+  contentOf,
+  editChildren,
+  editElements,
+  ownAttribute,
+  replaceContent,
+  withAttributes,
+} from "../../common/xml/patch.ts";
+import { numberAttribute, recounted, unlessEmpty } from "../package/elements.ts";
+import { parseRangeRef, rangeRef } from "../references/a1.ts";
+import {
+  type AxisShift,
+  shiftIndex,
+  shiftPlainReference,
+  shiftSpan,
+  spanOf,
+  spansOverlap,
+} from "../references/shift.ts";
+
+/** A list of ranges, parted by blanks, without those that are gone. */
+function shiftRangeList(list: string, shift: AxisShift): string {
+  return list
+    .trim()
+    .split(/\s+/)
+    .flatMap(ref => shiftPlainReference(ref, shift) ?? [])
+    .join(" ");
+}
+
+/** An element that follows its cells; nothing when they are all gone. */
+export function followCells(xml: string, attribute: string, shift: AxisShift): string {
+  const old = ownAttribute(xml, attribute);
+  if (!old) return xml;
+  const list = shiftRangeList(old, shift);
+  return list === old ? xml : list && withAttributes(xml, { [attribute]: list });
+}
+
+/** An element with its `ref` shifted; one whose cells are all gone keeps the old. */
+export const shiftRef = (xml: string, shift: AxisShift) => followCells(xml, "ref", shift) || xml;
+
+/** A list after its entries changed: gone when it is empty, and counted when it was. */
+const tidy = (list: string) => (ownAttribute(list, "count") ? recounted(list) : unlessEmpty(list));
+
+const rangeLists = [
+  ["mergeCells", "mergeCell", "ref"],
+  ["hyperlinks", "hyperlink", "ref"],
+  ["dataValidations", "dataValidation", "sqref"],
+  ["protectedRanges", "protectedRange", "sqref"],
+  ["ignoredErrors", "ignoredError", "sqref"],
+] as const;
+
+/** A frame in which everything that covers cells follows them. */
+export function shiftSheetReferences(frame: string, shift: AxisShift): string {
+  let xml = shiftFilters(frame, shift);
+  for (const [list, entry, attribute] of rangeLists)
+    xml = editChildren(xml, list, old =>
+      tidy(editChildren(old, entry, item => followCells(item, attribute, shift))),
+    );
+  xml = editChildren(xml, "conditionalFormatting", block => followCells(block, "sqref", shift));
+  xml = editChildren(xml, "dimension", dimension => shiftDimension(dimension, shift));
+  return shift.axis === "column"
+    ? editChildren(xml, "cols", cols => shiftColumnDefinitions(cols, shift))
+    : xml;
+}
+
+/** The dimension is only a bound, so a move widens it where it would tear any other range apart. */
+function shiftDimension(dimension: string, shift: AxisShift): string {
+  if (!shift.swap) return shiftRef(dimension, shift);
+  const range = parseRangeRef(ownAttribute(dimension, "ref") ?? "");
+  const moved = { start: shift.swap.first.start, end: shift.swap.second.end };
+  if (!range || !spansOverlap(spanOf(range, "row"), moved)) return dimension;
+  const rows = {
+    startRow: Math.min(range.startRow, moved.start),
+    endRow: Math.max(range.endRow, moved.end),
+  };
+  return withAttributes(dimension, { ref: rangeRef({ ...range, ...rows }) });
+}
+
+function shiftColumnDefinitions(cols: string, shift: AxisShift): string {
+  const shifted = editChildren(cols, "col", col => {
+    const [min, max] = [numberAttribute(col, "min"), numberAttribute(col, "max")];
+    if (!(min >= 1 && max >= min)) return col;
+    const span = shiftSpan(min - 1, max - 1, shift);
+    return span ? withAttributes(col, { min: span.start + 1, max: span.end + 1 }) : "";
+  });
+  return unlessEmpty(shifted);
+}
+
+/** A frame or a table whose filter and sort order follow their cells. */
+export function shiftFilters(xml: string, shift: AxisShift): string {
+  const filtered = editChildren(xml, "autoFilter", filter =>
+    shiftRef(shiftFilterColumns(filter, shift), shift),
+  );
+  return editElements(filtered, "sortState", state =>
+    shiftRef(
+      editChildren(state, "sortCondition", condition => shiftRef(condition, shift)),
+      shift,
+    ),
+  );
+}
+
+/** The columns of a filter are counted from its first, so they move when columns come or go inside it. */
+function shiftFilterColumns(filter: string, shift: AxisShift): string {
+  const range = shift.axis === "column" && parseRangeRef(ownAttribute(filter, "ref") ?? "");
+  const span = range && shiftSpan(range.startColumn, range.endColumn, shift);
+  if (!span) return filter;
+  return editChildren(filter, "filterColumn", column => {
+    const index = shiftIndex(range.startColumn + numberAttribute(column, "colId"), shift);
+    return index === null ? "" : withAttributes(column, { colId: index - span.start });
+  });
+}
+
+/** A frame whose sparklines, and the formats and validations of its extensions, follow their cells. */
+export function shiftExtensionRanges(frame: string, shift: AxisShift): string {
+  return editChildren(frame, "extLst", list => followInside(list, shift));
+}
+
+/** An element goes with its cells, and one that loses its last entry goes too. */
+function followInside(xml: string, shift: AxisShift): string {
+  if (!xml.includes("<xm:sqref")) return xml;
+  const sqref = childXml(xml, "xm:sqref");
+  if (sqref) {
+    const list = shiftRangeList(contentOf(sqref), shift);
+    return list && editChildren(xml, "xm:sqref", old => replaceContent(old, list));
+  }
+  const names = childSpans(xml).map(({ name }) => name);
+  const changed = editChildren(xml, names, child => followInside(child, shift));
+  return names.includes("x14:sparklines") && !changed.includes("<x14:sparklines")
+    ? ""
+    : tidy(changed);
+}

@@ -1,0 +1,72 @@
+import { ownAttribute } from "../../common/xml/patch.ts";
+import { StructureEditError } from "../errors.ts";
+import { numberAttribute } from "../package/elements.ts";
+import type { StructuralOp } from "../records/cell-edits.ts";
+import type { CellRange } from "../records/shared.ts";
+import { parseRangeRef, rangesOverlap } from "../references/a1.ts";
+import {
+  type AxisShift,
+  describeShift,
+  movesWhole,
+  type Span,
+  shiftSpan,
+  spanOf,
+  spansOverlap,
+} from "../references/shift.ts";
+import { shiftFilters, shiftRef } from "./ranges.ts";
+
+interface TableExtent extends CellRange {
+  readonly name: string;
+  readonly headerRows: number;
+  readonly totalsRows: number;
+}
+
+export function readTableExtent(xml: string): TableExtent {
+  const range = parseRangeRef(ownAttribute(xml, "ref") ?? "");
+  if (!range) throw new StructureEditError("An Excel table part has no readable ref — aborted.");
+  return {
+    ...range,
+    name: ownAttribute(xml, "name") ?? "Table",
+    headerRows: numberAttribute(xml, "headerRowCount", 1),
+    totalsRows: numberAttribute(xml, "totalsRowCount"),
+  };
+}
+
+/** A table that follows an operation on its sheet. Fails when the table would lose its shape. */
+export function shiftTablePart(xml: string, op: StructuralOp): string {
+  if ("start" in op) return xml;
+  const table = readTableExtent(xml);
+  if ("range" in op) {
+    if (op.kind === "merge-cells" && rangesOverlap(op.range, table))
+      throw new StructureEditError(`Merging cells over table "${table.name}" is not supported.`);
+    return xml;
+  }
+  const shift = describeShift(op);
+  const refusal = shift.axis === "row" ? rowRefusal(table, shift) : columnRefusal(table, shift);
+  if (refusal) throw new StructureEditError(refusal);
+  return shiftRef(shiftFilters(xml, shift), shift);
+}
+
+function columnRefusal(table: TableExtent, shift: AxisShift): string | undefined {
+  if (movesWhole(spanOf(table, "column"), shift)) return undefined;
+  return shift.deleted
+    ? `Deleting columns of table "${table.name}" is not supported — delete the table first.`
+    : `Inserting columns inside table "${table.name}" is not supported.`;
+}
+
+function rowRefusal(table: TableExtent, shift: AxisShift): string | undefined {
+  const { name, startRow, endRow, headerRows, totalsRows } = table;
+  const touched = shift.swap
+    ? { start: shift.swap.first.start, end: shift.swap.second.end }
+    : shift.deleted;
+  if (!touched || movesWhole(spanOf(table, "row"), shift)) return undefined;
+  const hits = (band: Span) => band.start <= band.end && spansOverlap(band, touched);
+  const doing = shift.swap ? "Moving" : "Deleting";
+  if (hits({ start: startRow, end: startRow + headerRows - 1 }))
+    return `${doing} the header row of table "${name}" is not supported.`;
+  if (hits({ start: endRow - totalsRows + 1, end: endRow }))
+    return `${doing} the totals row of table "${name}" is not supported.`;
+  const left = shiftSpan(startRow, endRow, shift);
+  if (left && left.end - left.start + 1 > headerRows + totalsRows) return undefined;
+  return `Deleting these rows would leave table "${name}" without data rows — not supported.`;
+}

@@ -1,0 +1,134 @@
+import { editSpans, ownAttribute, sliceOf, withAttributes } from "../../common/xml/patch.ts";
+import { StructureEditError } from "../errors.ts";
+import { columnLetters, parseRangeRef } from "../references/a1.ts";
+import {
+  type FormulaScope,
+  inScope,
+  mapReferences,
+  shiftFormulaReferences,
+} from "../references/formula.ts";
+import { parseReference } from "../references/reference.ts";
+import {
+  type AxisShift,
+  movesWhole,
+  shiftIndex,
+  shiftPlainReference,
+  spanOf,
+} from "../references/shift.ts";
+import { editFormulas } from "../worksheet/formulas.ts";
+import type { Worksheet } from "../worksheet/frame.ts";
+import { cellsOf, rowsOf, withPositions } from "../worksheet/rows.ts";
+import { type SharedFormula, unshareFormulas } from "../worksheet/shared-formulas.ts";
+import { shiftExtensionRanges, shiftSheetReferences } from "./ranges.ts";
+
+/** A worksheet after its own rows or columns were inserted, removed or moved. */
+export function shiftWorksheet(sheet: Worksheet, shift: AxisShift, sheetName: string): Worksheet {
+  const scope = { sheetName, qualifiedOnly: false };
+  const rows = unshareBentFormulas(withPositions(sheet.rows), shift, scope);
+  const moved = shift.axis === "row" ? shiftRows(rows, shift) : shiftColumns(rows, shift);
+  return {
+    rows: shiftFormulaRanges(shiftFormulas(moved, shift, scope), shift),
+    frame: shiftSheetReferences(
+      shiftFormulas(shiftExtensionRanges(sheet.frame, shift), shift, scope),
+      shift,
+    ),
+  };
+}
+
+/** Any part with its formulas following a shift. */
+export function shiftFormulas(xml: string, shift: AxisShift, scope: FormulaScope): string {
+  return editFormulas(xml, formula => shiftFormulaReferences(formula, shift, scope));
+}
+
+/** Writes out the shared formulas that one text could no longer stand for after the shift. */
+export function unshareBentFormulas(rows: string, shift: AxisShift, scope: FormulaScope): string {
+  return unshareFormulas(rows, group => isBent(group, shift, scope));
+}
+
+/** A group holds when its cells go one way together, and so do all the cells that each relative reference reaches. */
+function isBent(
+  { formula, origin, range }: SharedFormula,
+  shift: AxisShift,
+  scope: FormulaScope,
+): boolean {
+  const own = spanOf(range, shift.axis);
+  let bent = !scope.qualifiedOnly && !movesWhole(own, shift);
+  mapReferences(formula, (reference, sheet) => {
+    const corners = inScope(sheet, scope) ? (parseReference(reference) ?? []) : [];
+    for (const coordinate of corners.map(corner => corner[shift.axis])) {
+      if (!coordinate || coordinate.fixed) continue;
+      const distance = coordinate.index - origin[shift.axis];
+      bent ||= !movesWhole({ start: own.start + distance, end: own.end + distance }, shift);
+    }
+    return reference;
+  });
+  return bent;
+}
+
+/** The new index of a row or cell. What holds content may be removed, but never pushed off the sheet. */
+function placeOf(xml: string, index: number, shift: AxisShift): number | null {
+  const moved = shiftIndex(index, shift);
+  if (moved === null && !shift.deleted && /<(?:v|f|is)[\s/>]/.test(xml))
+    throw new StructureEditError(
+      "Inserting here would push cells with content off the edge of the sheet — aborted.",
+    );
+  return moved;
+}
+
+const rowNumber = /(?<before><(?:row|c)\s(?:[^>]*?\s)??r=["'][A-Z]*)\d+/g;
+
+function shiftRows(rows: string, shift: AxisShift): string {
+  const renumber = (xml: string, index: number) => {
+    const moved = placeOf(xml, index, shift);
+    return moved === null
+      ? ""
+      : moved === index
+        ? xml
+        : xml.replace(rowNumber, `$<before>${moved + 1}`);
+  };
+  const placed = [...rowsOf(rows)];
+  if (!shift.swap) return editSpans(rows, placed, (xml, _, { index }) => renumber(xml, index));
+  if (editSpans(rows, placed, () => "").trim() !== "")
+    throw new StructureEditError("sheetData holds content other than rows — move aborted.");
+  return placed
+    .sort((a, b) => (shiftIndex(a.index, shift) ?? 0) - (shiftIndex(b.index, shift) ?? 0))
+    .map(row => renumber(sliceOf(rows, row), row.index))
+    .join("");
+}
+
+function shiftColumns(rows: string, shift: AxisShift): string {
+  return editSpans(rows, [...rowsOf(rows)], row => {
+    const cells = [...cellsOf(row).filter(({ index }) => shiftIndex(index, shift) !== index)];
+    if (cells.length === 0) return row;
+    const shifted = editSpans(row, cells, (cell, _, { index }) => {
+      const moved = placeOf(cell, index, shift);
+      if (moved === null) return "";
+      const start = cell.search(/\sr=/) + ' r="'.length;
+      return (
+        cell.slice(0, start) +
+        columnLetters(moved) +
+        cell.slice(start + columnLetters(index).length)
+      );
+    });
+    return shifted.replace(/^(<row[^>]*?)\sspans=["'][^"']*["']/, "$1");
+  });
+}
+
+/** Moves the ranges that shared formulas, array formulas and data tables fill, and the inputs of the last. */
+function shiftFormulaRanges(rows: string, shift: AxisShift): string {
+  return rows.replace(/<f\s[^>]*\bref=[^>]*>/g, tag => {
+    const range = parseRangeRef(ownAttribute(tag, "ref") ?? "");
+    if (range && shift.swap && !movesWhole(spanOf(range, "row"), shift))
+      throw new StructureEditError(
+        "A shared formula anchor overlaps the moved rows — the move cannot be saved.",
+      );
+    const moved = (name: string) => {
+      const old = ownAttribute(tag, name);
+      const ref = old && shiftPlainReference(old, shift);
+      if (ref === null)
+        throw new StructureEditError("Deletion would remove a shared formula anchor — aborted.");
+      return ref;
+    };
+    return withAttributes(tag, { ref: moved("ref"), r1: moved("r1"), r2: moved("r2") });
+  });
+}
