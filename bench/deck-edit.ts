@@ -4,8 +4,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { crc32, deflateRawSync } from "node:zlib";
+import { getFontMetrics } from "../main/deck/fonts/index.ts";
+import type { SlideModel } from "../main/deck/model/index.ts";
 import { applyOps, type EditOp } from "../main/deck/ops/index.ts";
 import { type OpenedDeck, openDeck } from "../main/deck/reader/index.ts";
+import { renderSlide } from "../main/deck/render/index.ts";
 import { restoreDeckSnapshot, saveDeckFile, takeDeckSnapshot } from "../main/deck/writers/index.ts";
 import { makeDeck } from "./common/large-deck.ts";
 import { report, shortest } from "./common/measure.ts";
@@ -15,11 +18,13 @@ import { report, shortest } from "./common/measure.ts";
 const slide = 10;
 const on = (id: number) => ({ slide, el: `e_${id}` });
 
-/** Checks and applies ops as the host does. */
+/** Checks and applies ops, and makes the scene of their slide, as the host does. */
 function apply(opened: OpenedDeck, ops: EditOp[]): void {
   applyOps(opened, { ops, dryRun: true });
   const [failure] = applyOps(opened, { ops }).failures ?? [];
   if (failure) throw new Error(failure.error);
+  const { slides, size } = opened.deck;
+  renderSlide(slides[slide] as SlideModel, size, { fitWidthPx: 1280, metrics: getFontMetrics() });
 }
 
 /** The middle one of some runs, in milliseconds; `after` is not measured. */
@@ -36,7 +41,7 @@ function median(runs: number, step: (turn: number) => void, after = () => {}): n
 
 function dragStep(opened: OpenedDeck): number {
   const box = (x: number) => ({ x, y: 0, cx: 4_572_000, cy: 1_143_000 });
-  return median(301, x => apply(opened, [{ op: "setTransform", target: on(30), box: box(x) }]));
+  return median(101, x => apply(opened, [{ op: "setTransform", target: on(30), box: box(x) }]));
 }
 
 /** The least a save must do: copy the file onto the disk, sum it, and deflate its XML. */
@@ -72,12 +77,13 @@ report(
   " ms",
 );
 
-const [many, few] = [
-  Math.min(dragStep(large), dragStep(large)),
-  Math.min(dragStep(small), dragStep(small)),
-];
+const { ours: many, plain: few } = await shortest(
+  async () => dragStep(large),
+  async () => dragStep(small),
+  3,
+);
 report("a step of a drag", many, 16, " ms");
-report("the same, more than with 20 slides by", many - few, 1, " ms");
+report("the same, against a deck of 20 slides", many / few, 1.25, "×");
 
 function type(turn: number): void {
   takeDeckSnapshot(large);

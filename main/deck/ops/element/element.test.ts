@@ -92,6 +92,12 @@ test.each<EditOp>([
   expect(refusal(deckOf(shape(2)), op)).toMatch(`op "${op.op}" needs "`);
 });
 
+test("a shadow that comes from the style can be removed", () => {
+  const styled = shape(2).replace("</p:spPr>", `$&<p:style><a:effectRef idx="2"/></p:style>`);
+  const opened = edited(deckOf(styled), { op: "setEffects", effects: { shadow: null } });
+  expect(writtenXml(opened)).toContain(`<a:effectRef idx="0"/>`);
+});
+
 test("a picture is cropped and faded, and made whole again", () => {
   const opened = deckOf([picture(2), IMAGE_REL]);
   edited(

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { Paragraph } from "../../model/index.ts";
+import type { Paragraph, TextRun } from "../../model/index.ts";
 import { defined } from "../../reader/values.ts";
 import * as values from "./values.ts";
 
@@ -59,7 +59,6 @@ const bullet = z.object({
 });
 
 const paragraph = z.object({
-  runs: z.array(run.transform(defined)),
   align: optional(values.align),
   level: optional(values.level),
   marL: optional(values.whole(0, 51_206_400)),
@@ -84,5 +83,14 @@ const paragraph = z.object({
   ),
 });
 
-/** Paragraphs in the form of the model. They cannot bring links: those would name relationships of the slide. */
-export const modelParagraphs: z.ZodType<Paragraph[]> = z.array(paragraph.transform(defined));
+function paragraphsWith(runs: z.ZodType<TextRun>): z.ZodType<Paragraph[]> {
+  return z.array(paragraph.extend({ runs: z.array(runs.transform(defined)) }).transform(defined));
+}
+
+/** Paragraphs in the form of the model, without links. */
+export const modelParagraphs = paragraphsWith(run);
+
+/** The same with the targets of their links, which `allocateRunLinks` must see before they are written. */
+export const linkedParagraphs = paragraphsWith(
+  run.extend({ hyperlink: text, hyperlinkTooltip: text }),
+);

@@ -72,6 +72,17 @@ test.each<[ops: EditOp[], cells: string, widths: number[], height: number]>([
   });
 });
 
+test("a cell that is edited again keeps its link, with one relationship", async () => {
+  const opened = twoByThree();
+  const write = (paragraphs: unknown) =>
+    edited(opened, { op: "setTableCell", row: 0, col: 0, paragraphs });
+  const shown = async () => (await tableOf(opened)).rows[0]?.[0]?.text?.paragraphs;
+  write([{ runs: [{ text: "a", hyperlink: "https://a", hyperlinkRId: "rId1" }] }]);
+  write(await shown());
+  expect(await shown()).toMatchObject([{ runs: [{ hyperlink: "https://a" }] }]);
+  expect(opened.archive.readRels("ppt/slides/slide1.xml").size).toBe(2);
+});
+
 test("a copied column gets an id of its own", () => {
   const ids = writtenXml(edited(twoByThree(), structure("insert-col", 1))).match(
     /<a16:colId .*?>/g,

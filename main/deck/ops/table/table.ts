@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { ownAttribute } from "../../../common/xml/patch.ts";
 import {
+  allocateRunLinks,
   applyTableStyleEdit,
   editTableMerge,
   editTableStructure,
@@ -16,7 +17,7 @@ import {
 } from "../../writers/index.ts";
 import type { OpGroup } from "../catalogue.ts";
 import { type EditOp, type OpContext, type OpOutcome, refuse } from "../engine/contract.ts";
-import { modelParagraphs } from "../engine/paragraph-values.ts";
+import { linkedParagraphs } from "../engine/paragraph-values.ts";
 import { resolveOpElement } from "../engine/targets.ts";
 import {
   checked,
@@ -30,7 +31,7 @@ import {
 
 const yesOrNo = optional(z.boolean());
 const cell = z.object({ row: z.number(), col: z.number() });
-const cellText = cell.extend({ paragraphs: modelParagraphs });
+const cellText = cell.extend({ paragraphs: linkedParagraphs });
 const mergeEdit = cell.extend({ kind: z.enum(["merge-right", "merge-down", "split"]) });
 const structureEdit = z.object({
   kind: z.enum(["insert-row", "delete-row", "insert-col", "delete-col"]),
@@ -85,8 +86,12 @@ export const tableOps = {
     const table = resolveTable(context, op);
     const { row, col, paragraphs } = checked(op, op, cellText, `"row", "col" and "paragraphs".`);
     const { slide, el } = table;
+    const write = () => {
+      allocateRunLinks(context.opened, slide, paragraphs);
+      return writeTableCellParagraphs(slide, el.id, row, col, paragraphs);
+    };
     return () =>
-      sweeping(context, table, () => writeTableCellParagraphs(slide, el.id, row, col, paragraphs))
+      sweeping(context, table, write)
         ? {}
         : refuse(op, `cell (${row}, ${col}) does not exist on table "${el.id}".`);
   },

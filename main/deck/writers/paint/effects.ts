@@ -2,10 +2,10 @@ import {
   childSpans,
   childXml,
   editChildren,
-  elementXml,
-  ownAttribute,
+  editElement,
   putChild,
   removeChildren,
+  withAttributes,
   xmlElement,
 } from "../../../common/xml/patch.ts";
 import type { GlowEffect, ReflectionEffect, ShadowEffect } from "../../model/index.ts";
@@ -90,10 +90,13 @@ function setEffectsXml(xml: string, effects: EffectsPatch): string | null {
   const properties = childXml(xml, "p:spPr");
   if (!properties) return null;
   const list = patchEffectList(childXml(properties, "a:effectLst") ?? "<a:effectLst/>", effects);
-  // Without a list, even an empty one, the effects of the shape's style would show.
-  const hasStyledEffects = Number(ownAttribute(elementXml(xml, "a:effectRef"), "idx")) > 0;
-  if (hasStyledEffects || childSpans(list).length > 0) return putShapeProperty(xml, list);
-  return editChildren(xml, "p:spPr", own => removeChildren(own, "a:effectLst"));
+  // A shape without a shadow of its own would show that of its style.
+  const styled =
+    effects.shadow === null
+      ? editElement(xml, "a:effectRef", ref => withAttributes(ref, { idx: 0 }))
+      : xml;
+  if (childSpans(list).length > 0) return putShapeProperty(styled, list);
+  return editChildren(styled, "p:spPr", own => removeChildren(own, "a:effectLst"));
 }
 
 /** Sets and removes effects of a shape or picture. */
