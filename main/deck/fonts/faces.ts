@@ -1,9 +1,11 @@
 /** The faces in a font file: listed, ranked, and taken out. */
-import { readFileSync } from "node:fs";
+import { closeSync, openSync, readFileSync } from "node:fs";
 import {
   type FontFaceEntry,
   foldFontName,
   readFaces,
+  readSfntDirectory,
+  readSfntTable,
   SFNT_TTCF,
 } from "../../common/fonts/index.ts";
 
@@ -55,6 +57,19 @@ export function rankFaces(
     );
   };
   return faces.toSorted((a, b) => score(b) - score(a));
+}
+
+const LARGEST_TABLE = 1 << 24;
+
+/** Null when the face lacks the table. Throws when the file cannot be read. */
+export function readFaceTable({ path, offset }: Face, tag: string): Buffer | null {
+  const file = openSync(path, "r");
+  try {
+    const directory = readSfntDirectory(file, offset);
+    return directory && readSfntTable(file, directory, tag, LARGEST_TABLE);
+  } finally {
+    closeSync(file);
+  }
 }
 
 const HEADER = 12;

@@ -3,7 +3,8 @@ import { createRequire } from "node:module";
 import { attempt } from "../../common/fonts/index.ts";
 import type { MetricsFace } from "../render/metrics.ts";
 import { clamp } from "../render/numbers.ts";
-import { extractFontFace, type Face } from "./faces.ts";
+import { extractFontFace, type Face, readFaceTable } from "./faces.ts";
+import { extensionKerning } from "./pair-kerning.ts";
 
 interface Glyph {
   index: number;
@@ -40,7 +41,17 @@ export function parseFace(face: Face): ParsedFont | undefined {
     attempt(() =>
       parser.parse(new Uint8Array(extractFontFace(face, dropped)).buffer, { lowMemory: true }),
     );
-  return parse([]) ?? parse(OPTIONAL_LAYOUT_TABLES);
+  const font = parse([]) ?? parse(OPTIONAL_LAYOUT_TABLES);
+  const skipped = attempt(() => {
+    const gpos = readFaceTable(face, "GPOS");
+    return gpos && extensionKerning(gpos);
+  });
+  if (font && skipped) {
+    const parsed = font.getKerningValue.bind(font);
+    font.getKerningValue = (left, right) =>
+      parsed(left, right) || (skipped(left.index, right.index) ?? 0);
+  }
+  return font;
 }
 
 /** The face to measure with; a variable font is measured at the weight that a page draws it with. */

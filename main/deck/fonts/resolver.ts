@@ -4,7 +4,7 @@ import type { FontStyle } from "../render/index.ts";
 import { type Face, listFontFaces, rankFaces } from "./faces.ts";
 import { type ParsedFont, parseFace } from "./parsed-font.ts";
 import { entriesOf, type FontPlaces } from "./places.ts";
-import { substitutesFor, withAliases } from "./stand-ins.ts";
+import { scriptFallbackFamilies, withAliases } from "./stand-ins.ts";
 
 export type FontRequest = Pick<FontStyle, "fontFamily" | "substScript" | "bold" | "italic">;
 
@@ -39,8 +39,9 @@ export class FontResolver {
   constructor(places: FontPlaces, installed?: FontIndex) {
     this.#places = places;
     this.#installed = installed;
+    // Of two versions in folders side by side, such as "liberation" and "liberation2", the last is the newest.
     for (const { path: folder, depth } of places.folders)
-      for (const path of fontFiles(folder, depth))
+      for (const path of [...fontFiles(folder, depth)].sort().reverse())
         this.#files.getOrInsert(foldFontName(basename(path).replace(/(\[.*\])?\.\w+$/, "")), path);
     for (const family of places.cloudRoots.flatMap(entriesOf))
       for (const path of fontFiles(family, 0))
@@ -61,10 +62,8 @@ export class FontResolver {
     const { fontFamily, substScript } = request;
     const own = this.#firstOf(withAliases(fontFamily), request) ?? this.#insideCloudFamily(request);
     if (own) return own;
-    const other = this.#firstOf(
-      substitutesFor(fontFamily, substScript, this.#places.system),
-      request,
-    );
+    const fallbacks = scriptFallbackFamilies(fontFamily, substScript, this.#places.system);
+    const other = this.#firstOf(fallbacks.flatMap(withAliases), request);
     return other && { ...other, substituted: true };
   }
 

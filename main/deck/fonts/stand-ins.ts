@@ -48,28 +48,27 @@ const aliases = new Map(
   FONT_ALIAS_TABLE.flatMap(([names, tried]) => names.map(name => [foldFontName(name), tried])),
 );
 
-/** The family, then the names that count as the same font. */
-export const withAliases = (family: string): string[] => [
-  family,
-  ...(aliases.get(foldFontName(family)) ?? []),
-];
-
 /** Free fonts with the same widths, which a system without the originals draws in their place. */
 const SAME_WIDTHS = new Map([
   ["arial", "Liberation Sans"],
-  ["helvetica", "Liberation Sans"],
   ["arialnarrow", "Liberation Sans Narrow"],
   ["timesnewroman", "Liberation Serif"],
   ["couriernew", "Liberation Mono"],
   ["cambria", "Caladea"],
 ]);
 
+/** The family, then the names that count as the same font. */
+export function withAliases(family: string): string[] {
+  const names = [family, ...(aliases.get(foldFontName(family)) ?? [])];
+  return [...names, ...names.flatMap(name => SAME_WIDTHS.get(foldFontName(name)) ?? [])];
+}
+
 const GENERIC_FALLBACKS = {
   serif: ["Georgia", "Times New Roman"],
   sans: ["Arial", "Verdana"],
   mono: ["Courier New"],
 };
-const MONO = /mono|courier|consolas|menlo|monaco|code|typewriter/i;
+const MONO = /mono|courier|consolas|menlo|monaco|(?<!uni)code|typewriter/i;
 const SERIF =
   /serif|roman|garamond|georgia|playfair|didot|bodoni|baskerville|caslon|palatino|antiqua|minion|lora|merriweather|crimson|spectral|charter|literata|song|songti|宋|mincho|明朝|ming|batang|바탕|myeongjo|명조|gungsuh|궁서|細明|標楷|儷宋/i;
 
@@ -118,21 +117,7 @@ const LANGUAGE_PATTERNS: readonly (readonly [ScriptHint, RegExp])[] = [
 ];
 
 /** The families that stand in for one that is missing, the best first. */
-export function substitutesFor(
-  family: string,
-  hint: ScriptHint | undefined,
-  system: string,
-): string[] {
-  const fallbacks = scriptFallbackFamilies(family, hint, system);
-  const twin = (name: string) => SAME_WIDTHS.get(foldFontName(name)) ?? [];
-  return [
-    ...(hint ? [] : [family].flatMap(twin)),
-    ...fallbacks.flatMap(withAliases),
-    ...fallbacks.flatMap(twin),
-  ];
-}
-
-function scriptFallbackFamilies(
+export function scriptFallbackFamilies(
   family: string,
   hint: ScriptHint | undefined,
   system: string,

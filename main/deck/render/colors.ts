@@ -1,8 +1,9 @@
-import { clamp } from "./numbers.ts";
-
 export type Rgb = readonly [red: number, green: number, blue: number];
 
-const hexByte = (value: number) => clamp(Math.round(value), 0, 255).toString(16).padStart(2, "0");
+function hexByte(value: number): string {
+  const byte = Math.max(0, Math.min(Math.round(value), 255));
+  return byte.toString(16).padStart(2, "0");
+}
 
 /** The channels of "#RRGGBB" or "rgb(…)", with or without alpha; grey for anything else. */
 export function parseRgb(color: string): Rgb {

@@ -19,6 +19,8 @@ export function drawSlide(scene: SlideRender, options: DrawOptions): string {
     width,
     height,
     viewBox: [0, 0, width, height],
+    // As a picture it would hide its words from a screen reader.
+    role: "group",
     // Words keep their measured widths at every zoom.
     "text-rendering": "geometricPrecision",
   };

@@ -2,7 +2,7 @@ import type { Rect, RenderExtrusion, ShapeNode } from "../render/scene/index.ts"
 import { withEffects } from "./effects.ts";
 import { fillPaint } from "./fill.ts";
 import { drawLine } from "./line.ts";
-import { grouped, mirror, rectAttributes, tag, transforms } from "./markup.ts";
+import { grouped, mirror, tag, transforms } from "./markup.ts";
 import { drawStroke, type Figure, outlineFigure, pathFigure } from "./outline.ts";
 import type { Pen } from "./pen.ts";
 import { drawText } from "./text.ts";
@@ -12,7 +12,12 @@ export function drawShape(node: ShapeNode, pen: Pen): string {
   const area = areaOf(node);
   let figure: string;
   if (line) figure = drawLine(line, node.stroke, area, pen);
-  else figure = extrusion ? drawFaces(extrusion, node, pen) : drawFlat(node, area, pen);
+  else
+    figure = extrusion
+      ? drawFaces(extrusion, node, pen)
+      : layersOf(node)
+          .map(layer => drawFlat(layer, area, pen))
+          .join("");
   const flipped = grouped({ transform: transforms(mirror(box, box.flipH, box.flipV)) }, figure);
   const body = withEffects(flipped, node, area, pen);
   if (!text) return body;
@@ -20,9 +25,7 @@ export function drawShape(node: ShapeNode, pen: Pen): string {
   const upright = transforms(mirror(box, box.flipV !== pen.mirrored, box.flipV));
   const unfilled =
     node.fill.kind === "none" && (node.type === "text" || node.txBox || node.placeholder);
-  const target = unfilled
-    ? tag("rect", { ...rectAttributes(box), x: undefined, y: undefined, fill: "transparent" })
-    : "";
+  const target = unfilled ? tag("rect", { width: box.w, height: box.h, fill: "transparent" }) : "";
   return target + body + grouped({ transform: upright }, drawText(text, pen));
 }
 
@@ -49,6 +52,12 @@ function areaOf(node: ShapeNode): Rect {
     else across = Math.max(across, -at, at - w);
   }
   return { x: -across, y: -down, w: w + 2 * across, h: h + 2 * down };
+}
+
+/** A ribbon's band lies over its tails: each is drawn for itself. */
+function layersOf(node: ShapeNode): ShapeNode[] {
+  if (!node.pathData || !node.presetGeometry?.startsWith("ribbon")) return [node];
+  return node.pathData.split(/(?=M)/).map(pathData => ({ ...node, pathData }));
 }
 
 function drawFlat(node: ShapeNode, area: Rect, pen: Pen): string {

@@ -1,4 +1,5 @@
 import type { ChartElement, ChartModel, Fill } from "../../model/index.ts";
+import { CHART_MARKER } from "../../writers/chart/chart-spec.ts";
 import { layoutChart } from "../chart/index.ts";
 import { isStacked } from "../chart/values.ts";
 import { renderFill } from "../paint.ts";
@@ -6,9 +7,6 @@ import { flag, present } from "../present.ts";
 import type { ChartRenderNode, ChartStyleInfo, RenderBox } from "../scene/index.ts";
 import { emuToPx } from "../units.ts";
 import { nodeBase, type SceneContext } from "./context.ts";
-
-/** The description of charts that this application inserts. */
-const OWN_CHART = "deckora-chart";
 
 /** Nothing for a chart that has nothing to show. */
 export function renderChart(
@@ -37,7 +35,7 @@ export function renderChart(
     type: "chart",
     ...drawn,
     plotRect: drawn.plotRect && present({ ...drawn.plotRect, fill: visible(chart.plotFill) }),
-    appCreated: flag(element.descr === OWN_CHART),
+    appCreated: flag(element.descr === CHART_MARKER),
     styleInfo: chartStyleInfo(chart),
     bgFill: visible(chart.bgFill),
     border: chart.border && {

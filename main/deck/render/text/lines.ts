@@ -66,7 +66,11 @@ export function breakParagraphLines(
       finish(line.slice(0, end), line.slice(end));
     }
     if (!line.length && needed > room() && piece.text.length > 1) {
-      for (const part of splitPieceToWidth(piece, room(), metrics)) finish([part]);
+      const parts = splitPieceToWidth(piece, room(), metrics);
+      for (const part of parts.slice(0, -1)) finish([part]);
+      // No word joins the last part, but the space or line break after it does.
+      line = parts.slice(-1);
+      used = Number.POSITIVE_INFINITY;
     } else {
       line.push(piece);
       used += needed;

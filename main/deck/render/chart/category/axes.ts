@@ -112,7 +112,8 @@ function drawSecondaryAxis(sheet: ChartSheet, plot: CategoryPlot, { ticks }: Axi
   sheet.axisLine(x, plot.y, x, plot.bottom, { color: valAxis2?.lineColor });
   for (const tick of ticks)
     sheet.labelAt(formatAxisNumber(tick), x + 6, plot.second.y(tick), plot.secondaryFont, "start");
-  drawUprightTitle(sheet, plot, valAxis2, plot.secondaryFont, sheet.w - sheet.margin, 90);
+  const edge = sheet.w - sheet.margin - (sheet.chart.legendOverlay ? 0 : plot.legendWidth);
+  drawUprightTitle(sheet, plot, valAxis2, plot.secondaryFont, edge, 90);
 }
 
 function drawUprightTitle(
