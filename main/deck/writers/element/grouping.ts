@@ -22,7 +22,7 @@ export function groupXml(slide: SlideModel, box: Box, childrenXml: string): stri
 }
 
 /** The box around the boxes of at least one element, whatever their rotation. */
-export function elementsBoundingBox(elements: readonly SlideElement[]): Box {
+function elementsBoundingBox(elements: readonly SlideElement[]): Box {
   const boxes = elements.map(({ transform }) => transform.offset);
   const x = Math.min(...boxes.map(box => box.x));
   const y = Math.min(...boxes.map(box => box.y));

@@ -25,7 +25,7 @@ export function randomGuid(): string {
 }
 
 /** An extension with a new creation id. */
-export function creationIdExt(): string {
+function creationIdExt(): string {
   const id = xmlElement("a16:creationId", { "xmlns:a16": NAMESPACES.a16, id: randomGuid() });
   return xmlElement("a:ext", { uri: "{FF2B5EF4-FFF2-40B4-BE49-F238E27FC236}" }, id);
 }

@@ -80,7 +80,7 @@ export function removeRelationshipElements(
 }
 
 /** The part whose relationships a path holds: the empty path for the package itself, nothing for any other part. */
-export function relsSourcePath(path: string): string | undefined {
+function relsSourcePath(path: string): string | undefined {
   const [, folder, name] = /^(.*\/)?_rels\/([^/]*)\.rels$/.exec(path) ?? [];
   return name === undefined ? undefined : (folder ?? "") + name;
 }

@@ -33,7 +33,7 @@ export const FILL_ELEMENTS = [
   "a:grpFill",
 ];
 
-export const GEOMETRY_ELEMENTS = ["a:custGeom", "a:prstGeom"];
+const GEOMETRY_ELEMENTS = ["a:custGeom", "a:prstGeom"];
 
 /** The children of a p:spPr. */
 export const SHAPE_PROPERTY_ORDER: ChildOrder = [
