@@ -1,6 +1,6 @@
 /**
- * Pair kerning from a font's positioning table. Large fonts keep it in "extension" lookups, which the parser skips
- * although a page draws with them. A damaged table makes these functions throw.
+ * Pair kerning from a font's positioning table. The parser misses what stands in "extension" lookups or under
+ * another script than the default one, although a page draws with it. A damaged table makes these functions throw.
  */
 import { upTo } from "../render/numbers.ts";
 
@@ -11,9 +11,7 @@ const PLACEMENTS = 0b011;
 const X_ADVANCE = 0b100;
 
 /** By how many font units the second of two glyphs moves; nothing for a pair that the table does not list. */
-export function extensionKerning(
-  gpos: Buffer,
-): (left: number, right: number) => number | undefined {
+export function pairKerning(gpos: Buffer): (left: number, right: number) => number | undefined {
   const subtables = kerningSubtables(gpos);
   return (left, right) => {
     for (const subtable of subtables) {
@@ -39,10 +37,15 @@ function kerningSubtables(gpos: Buffer): Buffer[] {
     .flatMap(feature => records(feature, 2, 2).map(at => feature.readUInt16BE(at)));
   return [...new Set(used)]
     .map(index => follow(lookups, 2 + 2 * index))
-    .filter(lookup => lookup.readUInt16BE(0) === EXTENSION_LOOKUP)
-    .flatMap(lookup => records(lookup, 4, 2).map(at => follow(lookup, at)))
-    .filter(extension => extension.readUInt16BE(2) === PAIR_LOOKUP)
-    .map(extension => extension.subarray(extension.readUInt32BE(4)));
+    .flatMap(lookup =>
+      records(lookup, 4, 2).flatMap(at => pairSubtable(lookup.readUInt16BE(0), follow(lookup, at))),
+    );
+}
+
+function pairSubtable(type: number, table: Buffer): Buffer[] {
+  if (type === PAIR_LOOKUP) return [table];
+  const wrapsPairs = type === EXTENSION_LOOKUP && table.readUInt16BE(2) === PAIR_LOOKUP;
+  return wrapsPairs ? [table.subarray(table.readUInt32BE(4))] : [];
 }
 
 const bytesOf = (format: number) => 2 * format.toString(2).replaceAll("0", "").length;

@@ -4,7 +4,7 @@ import { attempt } from "../../common/fonts/index.ts";
 import type { MetricsFace } from "../render/metrics.ts";
 import { clamp } from "../render/numbers.ts";
 import { extractFontFace, type Face, readFaceTable } from "./faces.ts";
-import { extensionKerning } from "./pair-kerning.ts";
+import { pairKerning } from "./pair-kerning.ts";
 
 interface Glyph {
   index: number;
@@ -42,14 +42,13 @@ export function parseFace(face: Face): ParsedFont | undefined {
       parser.parse(new Uint8Array(extractFontFace(face, dropped)).buffer, { lowMemory: true }),
     );
   const font = parse([]) ?? parse(OPTIONAL_LAYOUT_TABLES);
-  const skipped = attempt(() => {
+  const listed = attempt(() => {
     const gpos = readFaceTable(face, "GPOS");
-    return gpos && extensionKerning(gpos);
+    return gpos && pairKerning(gpos);
   });
-  if (font && skipped) {
+  if (font && listed) {
     const parsed = font.getKerningValue.bind(font);
-    font.getKerningValue = (left, right) =>
-      parsed(left, right) || (skipped(left.index, right.index) ?? 0);
+    font.getKerningValue = (left, right) => listed(left.index, right.index) ?? parsed(left, right);
   }
   return font;
 }

@@ -82,7 +82,7 @@ function appendParagraph(
       align === "justify" && wrapped
         ? justify(line.runs, width - offset - widthOf(line.runs), pass.metrics)
         : line.runs;
-    const aligned = alignOffset(align, width, widthOf(runs) + (bullet ? offset : 0));
+    const aligned = alignOffset(align, width, offset + widthOf(runs));
     for (const run of runs) {
       run.x += marL + offset + aligned;
       run.baselineY = baseline - (run.baselineShiftPx ?? 0);
