@@ -5,6 +5,7 @@ import {
   alternatives,
   connector,
   deckOf,
+  edited,
   group,
   IMAGE_REL,
   picture,
@@ -14,7 +15,8 @@ import {
   table,
   timing,
 } from "../testing/edited-deck.ts";
-import { OP_MAKERS, type Picker, randomOp } from "../testing/random-ops.ts";
+import type { Picker } from "../testing/random-fields.ts";
+import { OP_MAKERS, randomOp } from "../testing/random-ops.ts";
 import { slideXml } from "../testing/small-deck.ts";
 import { packageFaults, shownDeck } from "../testing/soundness.ts";
 import { restoreDeckSnapshot, takeDeckSnapshot } from "../writers/index.ts";
@@ -32,13 +34,19 @@ function mixedDeck(): OpenedDeck {
     table(10, ["abc", "def"]),
     alternatives(shape(11)),
   ];
-  return deckOf(
+  const deck = deckOf(
     [
       slideXml(elements.join(""), { after: timing(2, 3, 4) }),
       IMAGE_REL,
       ["rId3", "hyperlink", "https://example.org/", "External"],
     ],
     [picture(2) + shape(3, { text: "" }) + table(4, ["ab", "cd"]), IMAGE_REL],
+  );
+  const chart = { kind: "line", categories: ["a"], series: [{ name: "s", values: [1] }] };
+  return edited(
+    deck,
+    { op: "addChart", ...chart, offset: { x: 0, y: 0, cx: 1000, cy: 1000 } },
+    { op: "addSection", atSlideIndex: 1, name: "Second" },
   );
 }
 

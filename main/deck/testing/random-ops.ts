@@ -1,36 +1,22 @@
 /** Ops with random fields that mostly fit the deck they are made for. A module of ops adds its makers here. */
-import type { SlideElement, SlideModel } from "../model/index.ts";
+import type { SlideElement } from "../model/index.ts";
 import type { EditOp, OpName } from "../ops/index.ts";
 import type { OpenedDeck } from "../reader/index.ts";
 import { TABLE_STYLE_PRESETS } from "../writers/index.ts";
-
-/** Takes one of some values; `undefined` when there are none. */
-export type Picker = <T>(...values: T[]) => T;
-
-export interface Scene {
-  readonly pick: Picker;
-  readonly opened: OpenedDeck;
-  /** The slide that the op addresses unless it gives a `target` of its own. */
-  readonly index: number;
-  readonly slide: SlideModel;
-}
-
-/** Makes the fields of an op. */
-export type OpMakers = Partial<Record<OpName, (scene: Scene) => Omit<EditOp, "op">>>;
-
-/** A picture of one pixel. */
-export const PIXEL = Buffer.from(
-  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==",
-  "base64",
-);
+import { deckOpMakers } from "./random-deck-ops.ts";
+import {
+  aBox,
+  aColor,
+  anElement,
+  aPoint,
+  aText,
+  type OpMakers,
+  PIXEL,
+  type Picker,
+  type Scene,
+} from "./random-fields.ts";
 
 const SHAPES = ["text", "shape"];
-
-/** Addresses an element of one of some types, or of any. */
-export function anElement({ pick, index, slide }: Scene, types?: string[]) {
-  const fits = slide.elements.filter(({ type }) => types?.includes(type) ?? true);
-  return { target: { slide: index, el: pick(...fits)?.id } };
-}
 
 /** `anElement`, or the child of a group. */
 function aPlace(scene: Scene, types?: string[]) {
@@ -42,14 +28,6 @@ function aPlace(scene: Scene, types?: string[]) {
   return scene.pick(anElement(scene, types), child ?? anElement(scene, types));
 }
 
-export const aColor = ({ pick }: Scene) => pick("#FF0000", "#00aa33", "1F3864");
-export const aText = ({ pick }: Scene) => pick("Tổ bộ môn", `<&"'> $& &#65;`, "a\nb", "x\vy\0", "");
-const aPoint = ({ pick }: Scene) => ({ x: pick(0, 914_400.4, -5000), y: pick(0, 2_000_000) });
-export const aBox = (scene: Scene) => ({
-  ...aPoint(scene),
-  cx: scene.pick(1_500_000.5, 3_000_000),
-  cy: 900_000,
-});
 const maybe = <T>({ pick }: Scene, ...values: T[]) => pick(undefined, pick(...values));
 const someIds = (scene: Scene, types?: string[]) =>
   [1, 2, 3].map(() => anElement(scene, types).target.el);
@@ -226,7 +204,7 @@ export const elementOpMakers: OpMakers = {
   },
 };
 
-export const OP_MAKERS: OpMakers = { ...elementOpMakers };
+export const OP_MAKERS: OpMakers = { ...elementOpMakers, ...deckOpMakers };
 
 /** An op of a name for a slide of a deck. */
 export function randomOp(

@@ -1,6 +1,20 @@
-import { type Rel, relsXml, slideXml, smallPackage, themeXml } from "./small-deck.ts";
+import { type OpenedDeck, PptxArchive, reparseDeck } from "../reader/index.ts";
+import {
+  slideXml as bareSlideXml,
+  type Rel,
+  relsXml,
+  smallPackage,
+  themeXml,
+} from "./small-deck.ts";
 
 /** A whole package on a master like those that slide programs write: placeholders, text styles, ornaments. */
+
+const groupHeader = `<p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr>`;
+const slideXml: typeof bareSlideXml = (...given) =>
+  bareSlideXml(...given).replace("<p:nvGrpSpPr/>", groupHeader);
+
+const fills = `<a:solidFill><a:schemeClr val="phClr"/></a:solidFill>`.repeat(3);
+const effects = "<a:effectStyle><a:effectLst/></a:effectStyle>".repeat(3);
 
 type Place = readonly [x: number, y: number, cx: number, cy: number];
 
@@ -118,7 +132,7 @@ export function schoolPackage(
   const all = smallPackage({
     slides: slides.map(({ elements = "", after }) => slideXml(elements, { after })),
     master: masterXml(ornaments, layouts.length),
-    theme: themeXml(),
+    theme: themeXml({ fills, lines: "<a:ln/>".repeat(3), effects, backgrounds: fills }),
     presentation: `<p:sldSz cx="12192000" cy="6858000"/><p:notesSz cx="6858000" cy="9144000"/>`,
     parts,
   });
@@ -150,4 +164,10 @@ function contentTypesXml(paths: readonly string[]): string {
     override("ppt/presentation.xml", "presentationml.presentation.main") +
     `${override("ppt/theme/theme1.xml", "theme")}${overrides.join("")}</Types>`
   );
+}
+
+/** `schoolPackage`, opened. */
+export function schoolDeck(...given: Parameters<typeof schoolPackage>): OpenedDeck {
+  const archive = new PptxArchive(schoolPackage(...given));
+  return reparseDeck({ archive, deck: { slides: [], size: archive.readPresentation().size } });
 }

@@ -71,7 +71,7 @@ function shownText({ paragraphs, anchor, insets, wrap, vert, autofit }: TextBody
 }
 
 const shownFields =
-  "type transform fill stroke adjust shadow glow reflection softEdge srcRect opacity connection mediaRef colWidths rowHeights";
+  "type transform fill stroke adjust shadow glow reflection softEdge srcRect opacity connection mediaRef chart colWidths rowHeights";
 
 /** Of a connector no fill and no effects are read. */
 const connectorFields = "transform stroke adjust connection";
@@ -95,8 +95,10 @@ function shownElement(element: SlideElement): object {
 
 /** What a user sees of a deck. That of a deck which was read again must match that of the edited one. */
 export function shownDeck({ deck }: OpenedDeck): object {
-  const slides = deck.slides.map(({ path, elements }) => ({
+  const slides = deck.slides.map(({ path, layoutPath, background = null, elements }) => ({
     path,
+    layoutPath,
+    background,
     elements: elements.map(shownElement),
   }));
   return { size: deck.size, slides };

@@ -7,7 +7,14 @@ import {
 } from "../../writers/index.ts";
 import type { OpGroup } from "../catalogue.ts";
 import { refuse } from "../engine/contract.ts";
-import { checked, filledText, optional, textOrNothing, whole } from "../engine/values.ts";
+import {
+  checked,
+  filledText,
+  optional,
+  textOrNothing,
+  typedText,
+  whole,
+} from "../engine/values.ts";
 
 /** From one inch to 56, as the file format allows. */
 const slideSide = whole(914_400, 51_206_400);
@@ -29,7 +36,7 @@ export const deckOps: OpGroup = {
 
   findReplace(op, { opened }) {
     const find = checked(op, op.find, filledText, `"find": a non-empty search string.`);
-    const replacement = checked(op, op.replace, z.string(), `"replace".`);
+    const replacement = checked(op, op.replace, typedText, `"replace".`);
     const options = {
       matchCase: op.matchCase === true,
       firstOnly: op.firstOnly === true,

@@ -3,10 +3,14 @@ import { z } from "zod";
 import { tryParseXml } from "../../../common/xml/tree.ts";
 import { SPTREE_ELEMENTS } from "../../reader/package/shape-tree.ts";
 import type { ElementClipboardItem, SlideClip, SlidePayload } from "../../writers/index.ts";
-import { filledText, optional, partPath, xmlNamed } from "./values.ts";
+import { filledText, optional, partPath } from "./values.ts";
 
 const name = filledText;
 const slideXml = z.string().refine(xml => tryParseXml(xml)?.name === "p:sld");
+
+const elementXml = z
+  .string()
+  .refine(xml => /^<\w/.test(xml) && SPTREE_ELEMENTS.includes(tryParseXml(xml)?.name ?? ""));
 
 const isSound = ([path, base64]: [string, string]) =>
   !/\.(xml|rels)$/i.test(path) || isWellFormed(Buffer.from(base64, "base64"));
@@ -24,7 +28,7 @@ const rel = { type: name, target: z.string(), external: optional(z.boolean()) };
 export const elementClips: z.ZodType<ElementClipboardItem[]> = z
   .array(
     z.object({
-      xml: z.union(SPTREE_ELEMENTS.map(xmlNamed)),
+      xml: elementXml,
       rels: z.array(z.object({ rid: name, ...rel })),
       ...someParts,
     }),

@@ -11,6 +11,7 @@ import type { ChartElement, SlideModel } from "../../model/index.ts";
 import { parseChartSpace } from "../../reader/chart/chart-space.ts";
 import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
 import { inheritedContext } from "../../reader/slide/inherited-context.ts";
+import { copyOf } from "../../reader/values.ts";
 import { patchElement } from "../element/place.ts";
 import { currentSlideText } from "../file/slide-xml.ts";
 import { writePart } from "../package/parts.ts";
@@ -50,14 +51,21 @@ export function rewriteChartPart(
     writePart(archive, path, xml);
     removeRelationshipsAndSweep(archive, path, [...archive.readRels(path).keys()]);
   }
-  patchElement({ slide, el }, frame => {
+  // A new record: snapshots tell an edited element by its XML, which may stay the same here.
+  const edited = {
+    ...el,
+    anchor: { ...el.anchor },
+    transform: copyOf(el.transform),
+    descr: CHART_MARKER,
+    chart,
+  };
+  slide.elements[slide.elements.indexOf(el)] = edited;
+  patchElement({ slide, el: edited }, frame => {
     const marked = editElement(frame, "p:cNvPr", own =>
       withAttributes(own, { descr: CHART_MARKER }, "last"),
     );
     return editElements(marked, "c:chart", link => withAttributes(link, { "r:id": rId }));
   });
-  el.descr = CHART_MARKER;
-  el.chart = chart;
   sweepAfterSlideRewrite(opened, slide, before);
   return true;
 }
@@ -71,7 +79,7 @@ function chartPathOf(
   return rel && targetPartOf(slide.path, rel);
 }
 
-/** A copy of a chart, or of its slide, shows the same part. */
+/** Some programs let the copy of a chart, or of its slide, show the same part. */
 function isShownElsewhere(archive: PptxArchive, slide: SlideModel, path: string): boolean {
   const xml = currentSlideText(slide);
   const frames = elementSpans(xml, "c:chart").filter(

@@ -13,7 +13,9 @@ import { parseIntOr } from "../../reader/values.ts";
 import { appendRawElements, nextShapeId } from "../element/append.ts";
 import { editBranches } from "../element/branches.ts";
 import { randomGuid } from "../element/keys.ts";
+import { shapeIdsIn } from "../element/remove.ts";
 import { serializeElement } from "../element/serialize.ts";
+import { currentSlideText } from "../file/slide-xml.ts";
 import { SLIDE_NAMESPACES } from "../namespaces.ts";
 import { editPart } from "../package/parts.ts";
 import { referencedIds, rewriteReferences, withoutReferences } from "../package/references.ts";
@@ -106,7 +108,7 @@ export function pasteElementPayloads(
   const fragments = items
     .map(item => withLandedRelationships(archive, slide, item, paths))
     .flatMap(xml => (xml && editBranches(xml, branch => editElement(branch, "a:off", move))) || []);
-  return appendRawElements(opened, slideIndex, withNewIds(fragments, nextShapeId(slide)));
+  return appendRawElements(opened, slideIndex, withNewIds(fragments, slide));
 }
 
 /** An item's XML as it stands on a slide that has been given its relationships. */
@@ -158,10 +160,10 @@ function ensureRelationship(
   );
 }
 
-/** The elements with numbers and creation ids of their own. Connectors hold on to the copies of their shapes. */
-function withNewIds(fragments: readonly string[], firstId: number): string[] {
+/** The elements with numbers and creation ids of their own. Connectors hold on to the copies of their shapes, and let go of shapes that are not there. */
+function withNewIds(fragments: readonly string[], slide: SlideModel): string[] {
   const copies = new Map<string | undefined, number>();
-  let next = firstId;
+  let next = nextShapeId(slide);
   const renumber = (xml: string) => {
     const own = new Map<string | undefined, number>();
     return editElements(xml, "p:cNvPr", properties => {
@@ -175,7 +177,11 @@ function withNewIds(fragments: readonly string[], firstId: number): string[] {
       );
     });
   };
-  const reglue = (end: string) => withAttributes(end, { id: copies.get(ownAttribute(end, "id")) });
+  const present = shapeIdsIn(currentSlideText(slide));
+  const reglue = (end: string) => {
+    const old = ownAttribute(end, "id") ?? "";
+    return copies.has(old) || present.has(old) ? withAttributes(end, { id: copies.get(old) }) : "";
+  };
   return fragments
     .map(renumber)
     .map(xml => editElements(editElements(xml, "a:stCxn", reglue), "a:endCxn", reglue));

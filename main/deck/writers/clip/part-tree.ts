@@ -25,6 +25,9 @@ export interface PartTree {
 /** The paths that parts have in the deck they came into, by their old ones. */
 export type ImportedPaths = ReadonlyMap<string, string>;
 
+/** An edit of a chart must not reach its copy, and the data of a diagram name a relationship of their slide. */
+const belongsToOneFrame = /^ppt\/(charts|diagrams|embeddings)\//;
+
 const extensionOf = (path: string) => posix.extname(path).slice(1).toLowerCase();
 
 /** A part's content type, and the path or extension by which the package gives it. */
@@ -84,8 +87,7 @@ function reusableIn(archive: PptxArchive, source: PptxArchive): (path: string) =
     if (known.has(path)) return known.get(path) === true;
     known.set(path, false);
     const reusable =
-      // A diagram's data name a relationship of their slide: each frame needs its own.
-      !path.startsWith("ppt/diagrams/") &&
+      !belongsToOneFrame.test(path) &&
       isSame(path) &&
       isSame(relsPathOf(path)) &&
       targetPartsOf(source, path).every(target => !source.has(target) || isReusable(target));

@@ -123,11 +123,6 @@ export function createBlankPptx(): Promise<Uint8Array> {
   add(paths.slideMaster, master, "slideLayout", "theme");
   add(paths.theme, themeXml());
 
-  ensureDefaultContentType(
-    archive,
-    "rels",
-    "application/vnd.openxmlformats-package.relationships+xml",
-  );
   ensureDefaultContentType(archive, "xml", "application/xml");
   ensureOverrideContentType(
     archive,

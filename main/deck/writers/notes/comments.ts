@@ -93,7 +93,7 @@ function ensureCommentAuthor(
   return { authorId: id, idx: lastIdx };
 }
 
-/** Stores a slide's comments; in a new part when it had none, or shared one with a copy of itself. */
+/** Stores a slide's comments; in a new part when it had none, or shared one with another slide. */
 function writeComments(archive: PptxArchive, slidePath: string, xml: string): void {
   const rel = commentsRelOf(archive, slidePath);
   const isOwn = rel && !isSharedPart(archive, rel.path);

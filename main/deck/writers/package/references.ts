@@ -90,7 +90,7 @@ export function retargetRelationship(
   );
 }
 
-/** Whether several parts lead to this one, as after a slide was duplicated: an edit of it would show in all. */
+/** Whether several parts lead to this one: an edit of it would show in all. */
 export function isSharedPart(archive: PptxArchive, path: string): boolean {
   return (buildRelationshipGraph(archive).incoming.get(path)?.size ?? 0) > 1;
 }

@@ -12,6 +12,7 @@ import {
   resolveRelTarget,
 } from "../../reader/index.ts";
 import { NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
+import { ensureDefaultContentType } from "./content-types.ts";
 import { editPart, largestNumber, writePart } from "./parts.ts";
 
 const EMPTY_RELATIONSHIPS =
@@ -46,6 +47,12 @@ export function addPartRelationship(
     TargetMode: mode,
   });
   writePart(archive, path, appendContent(xml, entry));
+  // Some programs give each list of relationships a content type of its own, which a new list would lack.
+  ensureDefaultContentType(
+    archive,
+    "rels",
+    "application/vnd.openxmlformats-package.relationships+xml",
+  );
   return id;
 }
 

@@ -7,13 +7,15 @@ import {
 } from "../../../common/xml/patch.ts";
 import type { SlideModel } from "../../model/index.ts";
 import { loadSlide, type OpenedDeck, type PptxArchive, relsPathOf } from "../../reader/index.ts";
+import { collectPartTree, importParts } from "../clip/part-tree.ts";
 import { isShape } from "../element/place.ts";
 import { BLANK_SLIDE_XML } from "../file/blank-deck.ts";
 import { serializeSlide } from "../file/slide-xml.ts";
 import { isLayoutPart, placeholderShapeXml, readLayoutPlaceholders } from "../layout/layouts.ts";
 import { ensureOverrideContentType, presentationContentType } from "../package/content-types.ts";
 import { nextPartPath, nextSlideId, PRESENTATION_PATH, writePart } from "../package/parts.ts";
-import { ensurePartRelationship } from "../package/relationships.ts";
+import { retargetRelationship } from "../package/references.ts";
+import { ensurePartRelationship, targetPartOf } from "../package/relationships.ts";
 import { sweepAfterSlideRewrite } from "../package/sweep.ts";
 import { readSections, writeSections } from "./sections.ts";
 import { readSlideIdList, refreshSlidePlaces, writeSlideIdList } from "./slide-list.ts";
@@ -54,7 +56,7 @@ export function insertSlideAfter(
   return deck.slides[anchor + 1] ?? null;
 }
 
-/** A copy of a slide behind it, without its notes. The two share their pictures and other parts. */
+/** A copy of a slide behind it, without its notes. The two share their pictures; charts and comments are copied. */
 export function duplicateSlideAt(
   opened: OpenedDeck,
   index: number,
@@ -70,6 +72,7 @@ export function duplicateSlideAt(
   const withoutNotes = (rel: string) =>
     ownAttribute(rel, "Type")?.endsWith("/notesSlide") ? "" : rel;
   if (rels) writePart(archive, relsPathOf(path), editChildren(rels, "Relationship", withoutNotes));
+  copyOwnedParts(archive, path);
   const copy = insertSlideAfter(opened, index, path);
   if (!copy || !clearText) return copy;
   for (const shape of copy.elements.filter(isShape)) {
@@ -79,6 +82,15 @@ export function duplicateSlideAt(
   }
   sweepAfterSlideRewrite(opened, copy, xml);
   return copy;
+}
+
+/** A chart or a list of comments belongs to one slide: other programs repair a deck in which two share it. */
+function copyOwnedParts(archive: PptxArchive, slidePath: string): void {
+  for (const rel of archive.readRels(slidePath).values()) {
+    const target = /\/(chart|chartEx|comments)$/.test(rel.type) && targetPartOf(slidePath, rel);
+    const copy = target && importParts(archive, collectPartTree(archive, [target])).get(target);
+    if (copy) retargetRelationship(archive, slidePath, rel.id, copy);
+  }
 }
 
 function insertNewSlide(

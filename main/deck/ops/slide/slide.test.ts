@@ -1,0 +1,270 @@
+import { expect, test } from "vitest";
+import type { ChartElement } from "../../model/index.ts";
+import type { OpenedDeck } from "../../reader/index.ts";
+import {
+  deckOf,
+  edited,
+  elementOf,
+  firstSlide,
+  group,
+  IMAGE_REL,
+  picture,
+  refusal,
+  reopened,
+  run,
+  shape,
+  writtenXml,
+} from "../../testing/edited-deck.ts";
+import { placeholderXml, rectangleXml, schoolDeck } from "../../testing/school-deck.ts";
+import { packageFaults } from "../../testing/soundness.ts";
+import * as writers from "../../writers/index.ts";
+
+const layout = (number: number) => `ppt/slideLayouts/slideLayout${number}.xml`;
+const partsIn = ({ archive }: OpenedDeck, folder: string) =>
+  [...archive.entries.keys()].filter(path => new RegExp(`^ppt/${folder}/[^/]+$`).test(path));
+const on = (slide: number) => ({ target: { slide } });
+const cover = (id: number, color: string) => rectangleXml(id, [0, 0, 12_192_000, 6_858_000], color);
+const commentsOf = ({ archive, deck }: OpenedDeck) =>
+  deck.slides.map(({ path }) =>
+    writers
+      .readComments(archive, path)
+      .map(({ initials, idx, text }) => `${initials}${idx} ${text}`),
+  );
+
+test("a new slide has the placeholders of its layout, also those that stand where the master says", () => {
+  const { deck } = edited(schoolDeck([{}, {}]), {
+    op: "addSlideWithLayout",
+    layoutPath: layout(1),
+  });
+  expect(deck.slides[1]?.elements).toMatchObject([
+    { placeholder: "title", transform: { offset: { y: 365_125 } } },
+    { placeholder: "body", transform: { offset: { y: 1_825_625 } } },
+  ]);
+});
+
+test("another layout adds what the slide lacks; a reset gives placeholders their inherited places", () => {
+  const opened = schoolDeck([
+    { layout: 3, elements: placeholderXml(2, `type="title"`, { place: [1, 2, 3, 4] }) },
+  ]);
+  const xs = () => firstSlide(opened).elements.map(({ transform }) => transform.offset.x);
+  edited(opened, { op: "setSlideLayout", layoutPath: layout(2) });
+  expect(xs()).toEqual([1, 838_200, 6_172_200]);
+  edited(opened, { op: "setSlideLayout" });
+  expect(xs()).toEqual([838_200, 838_200, 6_172_200]);
+});
+
+test("a built-in layout is offered, made once, and fitted to the slide", () => {
+  const { archive } = deckOf("");
+  const size = { cx: 9_144_000, cy: 6_858_000 };
+  expect(writers.onlyBuiltinLayouts(writers.listLayouts(archive))).toBe(true);
+  const [offer, ...others] = writers.builtinLayoutOffers(size, new Set(["Blank"]));
+  expect([offer?.path, offer?.placeholders[0]?.x, others.length]).toEqual([
+    "builtin:titleSlide",
+    1_143_000,
+    4,
+  ]);
+  for (const _ of [1, 2])
+    expect(writers.ensureBuiltinLayout(archive, size, "titleSlide")).toBe(layout(2));
+  expect(writers.listLayouts(archive)[1]).toEqual({ ...offer, path: layout(2) });
+  expect(archive.readText("ppt/slideMasters/slideMaster1.xml")).toContain(`id="2147483650"`);
+  expect(packageFaults(archive)).toEqual([]);
+});
+
+test("a deleted slide leaves no link, show entry, notes or picture behind, and other links follow their slides", async () => {
+  const link = (id: string) => run("go", `<a:rPr><a:hlinkClick r:id="${id}"/></a:rPr>`);
+  const text = `<a:p>${link("rId2")}${link("rId3")}</a:p>`;
+  const opened = deckOf(
+    [shape(2, { text }), ["rId2", "slide", "slide2.xml"], ["rId3", "slide", "slide3.xml"]],
+    [picture(2), IMAGE_REL],
+    "",
+  );
+  const show = `<p:custShowLst><p:custShow name="s" id="0"><p:sldLst><p:sld r:id="rId3"/></p:sldLst></p:custShow></p:custShowLst>`;
+  writers.editPart(opened.archive, writers.PRESENTATION_PATH, xml =>
+    xml.replace("</p:presentation>", `${show}$&`),
+  );
+  edited(opened, { op: "setNotes", ...on(1), text: "n" }, { op: "deleteSlide", ...on(1) });
+  expect(elementOf(opened)).toMatchObject({
+    text: { paragraphs: [{ runs: [{ text: "go" }, { hyperlink: "slide:1" }] }] },
+  });
+  expect(partsIn(opened, "(media|notesSlides)")).toEqual([]);
+  expect(packageFaults((await reopened(opened)).archive)).toEqual([]);
+});
+
+test("a slide pasted with its own look brings its master once, under ids that the deck does not use", () => {
+  const source = edited(
+    schoolDeck([{ layout: 2 }]),
+    { op: "setNotes", text: "n" },
+    { op: "addComment", text: "c", author: "A" },
+  );
+  const paste = {
+    op: "pasteSlide",
+    afterIndex: -1,
+    mode: "source",
+    bundle: writers.exportSlideClip(source, 0),
+  };
+  const opened = edited(deckOf(""), paste, paste);
+  expect(partsIn(opened, "(slideMasters|notesSlides|comments)")).toHaveLength(2);
+  expect(opened.deck.slides.map(({ decorations }) => decorations?.length)).toEqual([
+    12,
+    12,
+    undefined,
+  ]);
+  const texts = [writers.PRESENTATION_PATH, ...partsIn(opened, "slideMasters")].map(path =>
+    opened.archive.readText(path),
+  );
+  expect(new Set(texts.join().match(/id="21474\d+"/g)).size).toBe(6);
+  expect(packageFaults(opened.archive)).toEqual([]);
+});
+
+test("a slide pasted in the deck's look takes the layout of its name", () => {
+  const bundle = writers.exportSlideClip(schoolDeck([{ layout: 3 }]), 0);
+  expect(
+    edited(schoolDeck([{}]), { op: "pasteSlide", afterIndex: 99, bundle }).deck.slides[1]
+      ?.layoutPath,
+  ).toBe(layout(3));
+});
+
+test("a generated page replaces a slide: its covers become its background, its chart and picture come along, its link does not", async () => {
+  const linked = shape(4, {
+    text: `<a:p>${run("x", `<a:rPr><a:hlinkClick r:id="rId3"/></a:rPr>`)}</a:p>`,
+  });
+  const page = edited(
+    deckOf([
+      cover(2, "FFFFFF") + cover(3, "0000FF") + linked + picture(5),
+      IMAGE_REL,
+      ["rId3", "hyperlink", "https://example.org/", "External"],
+    ]),
+    {
+      op: "addChart",
+      kind: "pie",
+      categories: ["a"],
+      series: [{ name: "s", values: [7] }],
+      offset: { x: 0, y: 0, cx: 9, cy: 9 },
+    },
+  );
+  const source = await writers.extractFirstSlidePayload(await writers.serializeDeck(page));
+  const opened = await reopened(
+    edited(schoolDeck([{}, {}]), { op: "insertSlidePptx", source, at: 0, replace: true }),
+  );
+  expect(opened.deck.slides.map(writers.slideKey)).toEqual(["s_3", "s_2"]);
+  expect(firstSlide(opened)).toMatchObject({
+    background: { color: "#0000FF" },
+    elements: [{}, { mediaRef: "ppt/media/merged1.png" }, {}],
+  });
+  expect(elementOf<ChartElement>(opened, 6).chart.series[0]?.values).toEqual([7]);
+  expect(writtenXml(opened)).not.toContain("hlinkClick");
+  expect(packageFaults(opened.archive)).toEqual([]);
+});
+
+test("a background recolours what would hide it, and a reset shows the master's again", () => {
+  const opened = edited(schoolDeck([{ elements: cover(2, "FFFFFF") }]), {
+    op: "setBackground",
+    kind: "solid",
+    color: "#112233",
+  });
+  const blue = { type: "solid", color: "#112233" };
+  expect(firstSlide(opened)).toMatchObject({ background: blue, elements: [{ fill: blue }] });
+  edited(opened, {
+    op: "setBackground",
+    kind: "image",
+    source: { bytes: Uint8Array.of(1), ext: "png" },
+    tile: true,
+  });
+  expect(firstSlide(opened)).toMatchObject({
+    background: { type: "image", mode: "tile" },
+    elements: [{ fill: { type: "none" } }],
+  });
+  edited(
+    opened,
+    { op: "setBackground", kind: "reset" },
+    { op: "setBackground", kind: "graphics", hidden: true },
+  );
+  const { background, bgOwn, decorations } = firstSlide(opened);
+  expect([background, bgOwn, decorations]).toEqual([
+    { type: "solid", color: "#FFFFFF" },
+    undefined,
+    undefined,
+  ]);
+  expect(partsIn(opened, "media")).toEqual([]);
+});
+
+const fade = (sourceId: string) => ({
+  sourceId,
+  effect: "fade",
+  trigger: "onClick",
+  durationMs: 499.5,
+  delayMs: -1,
+});
+
+test("animations name elements and the children of groups by their keys", () => {
+  const opened = edited(deckOf(shape(2) + group(3, shape(4))), {
+    op: "setAnimations",
+    items: ["e_4", "gone", "e_2"].map(fade),
+  });
+  expect(writers.readSlideAnimations(firstSlide(opened))).toMatchObject([
+    { spid: 4, durationMs: 500, delayMs: 0 },
+    { spid: 2 },
+  ]);
+});
+
+test("notes keep their lines, also the breaks and empty paragraphs of other programs", () => {
+  const { archive } = edited(
+    deckOf(""),
+    { op: "setNotes", text: "old" },
+    { op: "setNotes", text: "a <&>\n\nb\n\n" },
+  );
+  const read = () => writers.readSpeakerNotes(archive, "ppt/slides/slide1.xml");
+  expect(read()).toBe("a <&>\n\nb");
+  writers.editPart(archive, "ppt/notesSlides/notesSlide1.xml", xml =>
+    xml.replace("</a:r></a:p>", `</a:r><a:br/>${run("c")}</a:p><a:p/>`),
+  );
+  expect(read()).toBe("a <&>\nc\n\n\nb");
+  expect(packageFaults(archive)).toEqual([]);
+});
+
+test("comments count by author across the deck, and those of a copied slide are its own", () => {
+  const comment = (slide: number, author: string, text: string) => ({
+    op: "addComment",
+    ...on(slide),
+    author,
+    text,
+  });
+  const opened = edited(deckOf(""), comment(0, "ana maria", "<&>"), { op: "duplicateSlide" });
+  edited(opened, comment(1, "ana maria", "b"), comment(1, "đạt", "c"));
+  expect(commentsOf(opened)).toEqual([["AM1 <&>"], ["AM1 <&>", "AM2 b", "Đ1 c"]]);
+  edited(
+    opened,
+    { op: "deleteComment", authorId: 0, idx: 1 },
+    { op: "deleteComment", ...on(1), authorId: 1, idx: 1 },
+  );
+  expect(commentsOf(opened)).toEqual([[], ["AM1 <&>", "AM2 b"]]);
+  expect(partsIn(opened, "comments")).toHaveLength(1);
+});
+
+test.each([
+  [{ op: "deleteSlide" }, "slide 0 could not be removed."],
+  [{ op: "moveSlide", to: 5 }, "cannot move slide 0 to 5."],
+  [
+    { op: "setSlideLayout", layoutPath: "ppt/presentation.xml" },
+    "could not be applied to slide 0.",
+  ],
+  [
+    {
+      op: "pasteSlide",
+      afterIndex: 0,
+      bundle: { slideXml: "<p:sld>", rels: [], parts: {}, contentTypes: {} },
+    },
+    `needs "bundle"`,
+  ],
+  [{ op: "setBackground", kind: "solid", color: "red" }, `op "setBackground" solid needs "color".`],
+  [
+    { op: "setBackground", kind: "image", source: { mediaPath: "ppt/media/no.png" } },
+    "the image could not be landed.",
+  ],
+  [{ op: "setTransition", kind: "spin" }, `needs "kind".`],
+  [{ op: "setAnimations", items: [{ ...fade("e_2"), trigger: "never" }] }, `needs "items".`],
+  [{ op: "setAnimations", items: [fade("sp_elsewhere")] }, "no item names an element"],
+  [{ op: "deleteComment", authorId: 0, idx: 1 }, "no comment (author 0, #1) on slide 0."],
+])("refused: %j", (op, reason) => {
+  expect(refusal(deckOf(shape(2)), op)).toContain(reason);
+});
