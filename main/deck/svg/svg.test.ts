@@ -164,7 +164,9 @@ test.each([
 test("the drawer imports no package and nothing of Node, so that a page can hold it", () => {
   const files = new Set([join(import.meta.dirname, "index.ts")]);
   for (const file of files)
-    for (const [, target = ""] of readFileSync(file, "utf8").matchAll(/from "([^"]+)";/g)) {
+    for (const [, target = ""] of readFileSync(file, "utf8").matchAll(
+      /^(?:im|ex)port (?!type )[^;=(]*from "([^"]+)";/gm,
+    )) {
       expect(target, file).toMatch(/^\./);
       files.add(join(dirname(file), target));
     }

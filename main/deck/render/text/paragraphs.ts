@@ -66,7 +66,10 @@ function appendParagraph(
   const indent = emuToPx(paragraph.indent ?? 0, pass.scale);
   const width = Math.max(column.width - marL, 1);
   const bulletX = Math.max(marL + indent, 0);
-  const firstOffset = bullet ? Math.max(bulletX + bullet.run.widthPx - marL, 0) : indent;
+  // Like a bullet, a first line never hangs out of its column.
+  const firstOffset = bullet
+    ? Math.max(bulletX + bullet.run.widthPx - marL, 0)
+    : Math.max(indent, -marL);
   const align = paragraph.align ?? (paragraphLooksRtl(paragraph) ? "right" : undefined);
   const room = column.wrap ? width : Number.POSITIVE_INFINITY;
   const lines = breakParagraphLines(paragraph, room, pass, firstOffset);

@@ -66,6 +66,7 @@ describe("placing lines", () => {
   const hanging = { marL: emu(20), indent: emu(-20), bullet: { type: "char" } } as const;
   test.each<[string, string, Partial<Paragraph>, number[][]]>([
     ["right-aligned whatever its indent", "ab", { align: "right", indent: emu(30) }, [[80]]],
+    ["hanging no further than the margin", "ab", { marL: emu(10), indent: emu(-30) }, [[0]]],
     ["centred", "ab", { align: "center" }, [[40]]],
     ["right to left without an alignment", "של", {}, [[80]]],
     ["a level without a margin", "", { level: 2 }, [[96]]],
