@@ -92,6 +92,7 @@ test.each([
   ["gone.txt", undefined, { ok: false, kind: "text", error: expect.stringContaining("ENOENT") }],
   [".notes", "a", { ok: false, kind: "unsupported", error: "Unsupported file type: .unknown" }],
   ["b.xlsx", await zip(slides), { ok: false, kind: "text", error: "Invalid xlsx: missing xl/workbook.xml" }],
+  ["b.pdf", "no document", { ok: false, kind: "text", error: "The PDF is damaged." }],
   ["b.doc", "no document", { ok: false, kind: "text", error: "Unable to read this type of file" }],
 ])("%s gives no text", async (name, content, result) => {
   expect(await extract(name, content)).toEqual(result);

@@ -108,7 +108,7 @@ function contentOf(xml: string, first: XmlTag, wanted: string): { text: string; 
 }
 
 function characterData(raw: string): string {
-  return raw.includes("<") ? textContent(parseXml(`<t>${raw}</t>`)) : decodeXml(raw);
+  return /[<\r]/.test(raw) ? textContent(parseXml(`<t>${raw}</t>`)) : decodeXml(raw);
 }
 
 function localName(name: string): string {
