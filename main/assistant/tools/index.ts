@@ -1,3 +1,4 @@
+import { recordOf } from "../../common/loose-values.ts";
 import { createOfficeFile, personalLibrary } from "./computer.ts";
 import { driveSearch, listLibrary, readDocument } from "./drive.ts";
 import { notesTools } from "./notes.ts";
@@ -5,7 +6,6 @@ import { searchKnowledge, webSearchTool } from "./search.ts";
 import {
   type AssistantTool,
   failed,
-  recordOf,
   type ToolArgs,
   type ToolEnvironment,
   type ToolResult,

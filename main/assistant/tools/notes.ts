@@ -1,4 +1,5 @@
 import type { NotesCall } from "../../../bridge/records/work.ts";
+import { recordOf, recordsOf } from "../../common/loose-values.ts";
 import { localDate, thuTrongTuan } from "../local-time.ts";
 import {
   type AssistantTool,
@@ -6,9 +7,7 @@ import {
   failed,
   givenText,
   LIST_CAP,
-  listOf,
   read,
-  recordOf,
   type ToolEnvironment,
   type ToolOutcome,
 } from "./tool.ts";
@@ -42,7 +41,7 @@ const profile: AssistantTool = {
         dang_nhap: me.user || "",
         ho_ten: me.full_name || "",
         ma_nhan_vien: recordOf(me.employee).name ?? null,
-        nhom: listOf(me.groups).map(group => ({
+        nhom: recordsOf(me.groups).map(group => ({
           ten: group.name || "",
           truong_nhom: Boolean(group.is_leader),
         })),
@@ -65,7 +64,7 @@ const notes: AssistantTool = {
     const archived = args.luu_tru === true;
     const call = { method: "rilla.api.notes.search", args: { archived: archived ? 1 : 0 } };
     return ask(environment, call, data => {
-      const list = listOf(data);
+      const list = recordsOf(data);
       return read(`${list.length} ghi chú${archived ? " đã lưu trữ" : ""}`, {
         tong: list.length,
         da_luu_tru: archived,
@@ -92,7 +91,7 @@ const tasks: AssistantTool = {
   run: (_args, environment) =>
     ask(environment, { method: "rilla.api.tasks.board", args: { scope: "mine" } }, data => {
       const columns = Object.entries(recordOf(data))
-        .map(([status, list]) => ({ status, list: listOf(list) }))
+        .map(([status, list]) => ({ status, list: recordsOf(list) }))
         .filter(({ status, list }) => list.length || !finished.has(status));
       const all = columns.flatMap(({ status, list }) =>
         list.map(task => ({
@@ -161,7 +160,7 @@ const messages: AssistantTool = {
       args: { channel_type: kenh, group: nhom },
     };
     return ask(environment, call, data => {
-      const list = listOf(data);
+      const list = recordsOf(data);
       return read(`${list.length} tin trong ${nhom ?? "toàn tổ chức"}`, {
         kenh,
         nhom,

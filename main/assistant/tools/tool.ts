@@ -97,13 +97,6 @@ export function givenText(value: unknown): string {
   return typeof value === "string" ? value.trim() : "";
 }
 
-export function listOf(value: unknown): Record<string, unknown>[] {
-  return Array.isArray(value) ? value.map(recordOf) : [];
-}
-export function recordOf(value: unknown): Record<string, unknown> {
-  return value && typeof value === "object" ? (value as Record<string, unknown>) : {};
-}
-
 /** The model's text for a tool that could not read: it must pass the reason on, and claim nothing. */
 function toolFailure(reason: string): string {
   return JSON.stringify({

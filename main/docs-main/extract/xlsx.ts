@@ -4,6 +4,8 @@ import { elementsOf, parseXml, textContent } from "../../common/xml/tree.ts";
 import { readZip } from "../../common/zip.ts";
 
 const MAX_COLUMNS = 16_384;
+/** The gaps before far cells make far more text than the file holds. */
+const MAX_CHARS = 256 * 1024 ** 2;
 /** A whole sheet may be longer than a text can be. */
 const PIECE_BYTES = 4 * 1024 ** 2;
 
@@ -22,12 +24,18 @@ export async function xlsxToText(bytes: Uint8Array): Promise<string> {
   );
   const shared = sharedStrings(text("xl/sharedStrings.xml"));
   const sheets = children("xl/workbook.xml").find(({ name }) => localName(name) === "sheets");
+  let length = 0;
+  const counted = (row: string) => {
+    length += row.length;
+    if (length > MAX_CHARS) throw new Error("The workbook holds too much text to be read.");
+    return row;
+  };
   return elementsOf(sheets)
     .flatMap(({ attributes }) => {
       const id = Object.entries(attributes).find(([name]) => name.endsWith(":id"))?.[1] ?? "";
       const part = parts.get(targets.get(id.trim()) ?? "");
       if (!part?.length) return [];
-      const rows = wholeRows(part).flatMap(xml => rowsIn(xml, shared));
+      const rows = wholeRows(part).flatMap(xml => rowsIn(xml, shared).map(counted));
       return [`# ${attributes.name?.trim() ?? ""}`, ...rows].join("\n");
     })
     .join("\n\n");
@@ -54,13 +62,12 @@ function sharedStrings(xml: string): string[] {
   return strings;
 }
 
-function rowsIn(xml: string, shared: readonly string[]): string[] {
-  const rows: string[] = [];
+function* rowsIn(xml: string, shared: readonly string[]): Generator<string> {
   let cells: string[] = [];
   for (let tag = nextTag(xml); tag; tag = nextTag(xml, tag.end)) {
     const name = localName(tag.name);
     if (name === "row" && tag.kind !== "open") {
-      rows.push(cells.join(" | "));
+      yield cells.join(" | ");
       cells = [];
     } else if (name === "c") {
       const type = attributeOf(xml, tag, "t")?.trim();
@@ -70,7 +77,6 @@ function rowsIn(xml: string, shared: readonly string[]): string[] {
       tag = last;
     } else if (name === "sheetData" && tag.kind !== "open") break;
   }
-  return rows;
 }
 
 function cellText(type: string | undefined, stored: string, shared: readonly string[]): string {

@@ -1,9 +1,9 @@
 import type { AssistantDriveBridge } from "../../assistant/tools/tool.ts";
 import { httpRequest } from "../../common/http.ts";
+import { isRecord } from "../../common/loose-values.ts";
 import { driveSiteUrl, gatewayBaseUrl } from "../../shell/brand.ts";
 import { readSession } from "../../shell/session.ts";
 import { browseDrive } from "./browse.ts";
-import { isRecord } from "./client/errors.ts";
 import { ensureDriveSession, withDrive } from "./session.ts";
 
 /** The gateway reads the whole file first, and the user's answer waits for it. */

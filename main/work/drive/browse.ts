@@ -1,5 +1,5 @@
 import type { DriveBrowseQuery, DriveItem, DriveListing } from "../../../bridge/records/work.ts";
-import { isRecord } from "./client/errors.ts";
+import { isRecord } from "../../common/loose-values.ts";
 import type { DriveClient } from "./client/index.ts";
 
 /** Tabs whose rows come from a method of their own; "kho" and "nhom" list folders and search. */

@@ -1,5 +1,6 @@
+import { isRecord } from "../../common/loose-values.ts";
 import { browseDrive, pickDriveTeam } from "./browse.ts";
-import { DriveError, isRecord } from "./client/errors.ts";
+import { DriveError } from "./client/errors.ts";
 import type { DriveClient } from "./client/index.ts";
 
 /** Makes a folder in the user's own store and gives its id, when the site names it. */

@@ -1,5 +1,5 @@
 import type { DriveResult } from "../../../bridge/records/work.ts";
-import { isRecord } from "./client/errors.ts";
+import { isRecord } from "../../common/loose-values.ts";
 
 /** Runs a write and answers what the Drive pane understands: the value, or which of its dialogs to show. */
 export async function resultOf<T>(work: () => Promise<T>): Promise<DriveResult<T>> {

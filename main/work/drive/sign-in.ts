@@ -1,9 +1,9 @@
 import { hostname } from "node:os";
 import { platform } from "../../../platform/current.ts";
 import { httpRequest } from "../../common/http.ts";
+import { isRecord } from "../../common/loose-values.ts";
 import { accountUrl, driveSiteUrl } from "../../shell/brand.ts";
 import type { AccountSession } from "../../shell/session.ts";
-import { isRecord } from "./client/errors.ts";
 
 export type NotReadyReason = "demo" | "chua-dang-nhap" | "ve-loi" | "vao-loi";
 

@@ -1,3 +1,4 @@
+import { isRecord } from "../../../common/loose-values.ts";
 import {
   conflictInfo,
   type DriveConflictInfo,
@@ -49,10 +50,6 @@ export class OfflineError extends DriveError {
   constructor(message = "Không kết nối được máy chủ") {
     super(message, 0);
   }
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 /** The error that an error reply stands for. */

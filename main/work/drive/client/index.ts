@@ -1,6 +1,7 @@
 import type { z } from "zod";
 import type { ByteSource } from "../../../common/byte-source.ts";
-import { DriveError, errorOf, isRecord, OfflineError } from "./errors.ts";
+import { isRecord } from "../../../common/loose-values.ts";
+import { DriveError, errorOf, OfflineError } from "./errors.ts";
 import { home, openReply, saveReply, versionList } from "./records.ts";
 import { type Chunk, chunkRequest, inChunks, type UploadOptions, unlessSilent } from "./upload.ts";
 
