@@ -126,15 +126,19 @@ function headingStyleIds(styles: ReadonlyMap<string, DocxStyle>): Map<number, st
   return ids;
 }
 
+/** A part is the text of one box. A forged file that shows it in thousands would multiply it beyond the memory. */
+const mostBoxesOfOnePart = 16;
+
 async function loadLinkedTextboxParts(
   documentXml: string,
   zip: DocxPackage,
   rels: DocxRelationships,
 ): Promise<Map<string, string>> {
   const parts = new Map<string, string>();
-  for (const id of attributesIn(documentXml, "wps:txbx", "r:txbx")) {
-    const xml = await zip.text(relPartPath(rels, id));
-    if (xml !== undefined) parts.set(id, xml);
+  const named = attributesIn(documentXml, "wps:txbx", "r:txbx");
+  for (const [path, ids] of Map.groupBy(named, id => relPartPath(rels, id))) {
+    const xml = ids.length <= mostBoxesOfOnePart ? await zip.text(path) : undefined;
+    if (xml !== undefined) for (const id of ids) parts.set(id, xml);
   }
   return parts;
 }

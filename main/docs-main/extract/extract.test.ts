@@ -79,6 +79,7 @@ test.each([
   ["Ghi chú.TXT", "Chào", "Chào"],
   ["listed.pptx", await zip({ ...slides, ...slideList }), "## Slide 1\nmười\n\n## Slide 2\na \n&"],
   ["unlisted.pptx", await zip(slides), "## Slide 2\na \n&\n\n## Slide 10\nmười"],
+  ["Report.DOCX", await zip({ "word/document.xml": "<w:body><w:p><w:r><w:t>Chào</w:t></w:r></w:p></w:body>" }), "Chào"],
   ["a.xlsm", await zip(workbook), "# Điểm\nL<an |  | 2\nTRUE |  | <i>"],
   ["a.pdf", await pdf("one\ntwo", "", "three"), "one\ntwo\n\n\n\nthree"],
   ["a.ppt", ppt(), "## Slide 1\nTựa\nhai\nnew\n\n## Slide 2"],

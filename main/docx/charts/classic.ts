@@ -11,7 +11,7 @@ import {
 } from "../xml/nodes.ts";
 import { defined, flag, isTrue, lookup, numberOf, oneOf } from "../xml/values.ts";
 import { readChartPalette, readPointColors, readSolidFillColor } from "./colors.ts";
-import { cacheOf, readChartStrings, toNumbers } from "./points.ts";
+import { cacheOf, mostSeries, readChartStrings, toNumbers } from "./points.ts";
 
 const CHART_KIND_BY_TAG: Readonly<Record<string, DocxChart["kind"]>> = {
   "c:barChart": "bar",
@@ -43,6 +43,7 @@ export function readClassicChart(
   const setting = (name: string) => attributesOf(group, name).val;
   const scatterStyle = kind === "scatter" ? (setting("c:scatterStyle") ?? "marker") : "";
   const read = childrenNamed(group, "c:ser")
+    .slice(0, mostSeries)
     .map(element => ({
       element,
       series: readSeries(element, theme, kind, /line|smooth/i.test(scatterStyle)),

@@ -10,7 +10,7 @@ import {
 } from "../xml/nodes.ts";
 import { defined, lookup, notEmpty } from "../xml/values.ts";
 import { joinedTexts } from "./classic.ts";
-import { placePoints, toNumbers } from "./points.ts";
+import { mostSeries, placePoints, toNumbers } from "./points.ts";
 
 const CHARTEX_KIND_BY_LAYOUT: Readonly<Record<string, DocxChart["kind"]>> = {
   clusteredColumn: "bar",
@@ -28,7 +28,9 @@ export function readChartExPart(space: XmlElement, partPath: string): DocxChart 
     firstChild(space, "cx:chartData") ??
     elementsOf(space).find(child => firstChild(child, "cx:data"));
   const dataById = new Map(
-    childrenNamed(container, "cx:data").map(data => [data.attributes.id ?? "", readData(data)]),
+    childrenNamed(container, "cx:data")
+      .slice(0, mostSeries)
+      .map(data => [data.attributes.id ?? "", readData(data)]),
   );
   const chart = firstChild(space, "cx:chart");
   const elements = childrenNamed(

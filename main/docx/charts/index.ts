@@ -14,13 +14,20 @@ export async function readChartReference(
   context: DocxReadContext,
 ): Promise<DocxChart | undefined> {
   const path = relPartPath(context.rels, attributeIn(xml, "c:chart|cx:chart", "r:id"));
-  const part = await context.zip.text(path);
-  if (!path || !part) return undefined;
+  const chart =
+    path && (await context.zip.readOnce("chart", path, () => readChartPart(path, context)));
+  return chart ? defined({ ...chart, ...readDrawingSize(xml) }) : undefined;
+}
+
+async function readChartPart(
+  path: string,
+  { zip, themeColors, chartParts }: DocxReadContext,
+): Promise<DocxChart | undefined> {
+  const part = await zip.text(path);
+  if (!part) return undefined;
   const space = parseXml(part);
-  const isClassic = space.name !== "cx:chartSpace";
-  const chart = isClassic
-    ? readClassicChart(space, path, context.themeColors)
-    : readChartExPart(space, path);
-  if (chart && isClassic) context.chartParts.set(path, part);
-  return chart && defined({ ...chart, ...readDrawingSize(xml) });
+  if (space.name === "cx:chartSpace") return readChartExPart(space, path);
+  const chart = readClassicChart(space, path, themeColors);
+  if (chart) chartParts.set(path, part);
+  return chart;
 }

@@ -10,6 +10,9 @@ import { integerOf, isBlank, numberOf } from "../xml/values.ts";
 /** How far the points of a list may reach beyond their count: a forged index must not fill the memory. */
 const mostMissingPoints = 1000;
 
+/** As many as Office draws in one chart. */
+export const mostSeries = 255;
+
 /** Values at the places that they name, with null between them, in a list of at least `length`. */
 export function placePoints<T>(
   points: readonly (readonly [index: string | undefined, value: T])[],

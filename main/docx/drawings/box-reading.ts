@@ -1,7 +1,7 @@
 import type { DocxReadContext } from "../context.ts";
 import type { AnchoredBox, DocxSection } from "../model/index.ts";
 import { hasTableOrControlChild, readTextBoxParagraphs } from "../text/text-box.ts";
-import { collectElements, collectOutermostElements, type XmlElement } from "../xml/nodes.ts";
+import { collectOutermostElements, walk, type XmlElement } from "../xml/nodes.ts";
 import { flag } from "../xml/values.ts";
 
 export interface AnchoredBoxOptions {
@@ -23,6 +23,9 @@ export interface BoxReading {
   textCount: number;
 }
 
+export const vmlBoxShapes = ["v:shape", "v:rect", "v:roundrect"];
+const boxShapes = ["wps:wsp", ...vmlBoxShapes];
+
 export const noInsets = {
   insetLeftPx: 0,
   insetTopPx: 0,
@@ -39,19 +42,30 @@ export function readBoxText(
   reading: BoxReading,
   nested: boolean,
 ): AnchoredBox | undefined {
-  const contents = collectElements(shape, "w:txbxContent");
+  const contents = ownContents(shape);
   if (contents.length === 0) return undefined;
-  const outermost = collectOutermostElements(shape, "w:txbxContent");
   const txbxIndex = nested ? undefined : reading.textCount;
-  if (!nested) reading.textCount += outermost.length;
+  if (!nested) reading.textCount += contents.length;
+  const isMoreThanText = (content: XmlElement) =>
+    hasTableOrControlChild(content) ||
+    collectOutermostElements(content, "w:txbxContent").length > 0;
   return {
-    // A box inside this one is met later, and shows its text itself.
-    paras: outermost.flatMap(content => readTextBoxParagraphs(content, reading.context)),
-    readOnly: flag(
-      nested || contents.length > outermost.length || contents.some(hasTableOrControlChild),
-    ),
+    paras: contents.flatMap(content => readTextBoxParagraphs(content, reading.context)),
+    readOnly: flag(nested || contents.some(isMoreThanText)),
     txbxIndex,
   };
+}
+
+/** A shape inside this one is met later, and shows its text itself. */
+function ownContents(shape: XmlElement): XmlElement[] {
+  const contents: XmlElement[] = [];
+  walk(shape, node => {
+    if (typeof node === "string" || boxShapes.includes(node.name)) return false;
+    if (node.name !== "w:txbxContent") return true;
+    contents.push(node);
+    return false;
+  });
+  return contents;
 }
 
 export function hasRuns({ paras }: AnchoredBox): boolean {

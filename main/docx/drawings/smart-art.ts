@@ -26,16 +26,22 @@ import { readFractionRect } from "./placement.ts";
 /** The fill of a shape whose colour the theme does not have. */
 const unknownFill = "9AB5E4";
 
-function dataPartPath(xml: string, { rels }: DocxReadContext): string | undefined {
-  return relPartPath(rels, rawAttribute(xml, "r:dm"));
+function dataPartPath(xml: string, { rels }: DocxReadContext): string {
+  return relPartPath(rels, rawAttribute(xml, "r:dm")) ?? "";
 }
 
 /** The texts of a diagram, one a line, each before those that stand under it. */
-export async function readSmartArtText(
+export function readSmartArtText(
   xml: string,
   context: DocxReadContext,
 ): Promise<string | undefined> {
-  const data = (await context.zip.text(dataPartPath(xml, context))) ?? "";
+  const path = dataPartPath(xml, context);
+  return context.zip.readOnce("texts", path, async () =>
+    textOfData((await context.zip.text(path)) ?? ""),
+  );
+}
+
+function textOfData(data: string): string | undefined {
   const texts = new Map<string, string>();
   for (const point of elementsIn(data, "dgm:pt")) {
     const tag = firstTag(point, "dgm:pt");
@@ -79,15 +85,18 @@ export async function readSmartArtDrawing(
   xml: string,
   context: DocxReadContext,
 ): Promise<DocxDiagram | undefined> {
-  const dataPath = dataPartPath(xml, context) ?? "";
+  const dataPath = dataPartPath(xml, context);
   const path = dataPath.replace(/data(\d*)\.xml$/, "drawing$1.xml");
   const { cx = 0, cy = 0 } = extentBefore(xml, xml.indexOf("r:dm="));
   const [widthPx, heightPx] = [emuToPx(cx), emuToPx(cy)];
-  const root =
-    path !== dataPath && widthPx && heightPx
-      ? ifSet(await context.zip.text(path), tryParseXml)
-      : undefined;
-  if (!root) return undefined;
+  if (path === dataPath || !widthPx || !heightPx) return undefined;
+  const shapes = await context.zip.readOnce("shapes", path, () => readShapes(path, context));
+  return shapes.length > 0 ? { widthPx, heightPx, shapes } : undefined;
+}
+
+async function readShapes(path: string, context: DocxReadContext): Promise<DocxDiagramShape[]> {
+  const root = ifSet(await context.zip.text(path), tryParseXml);
+  if (!root) return [];
   const rels = await readDocxRelationships(context.zip, path);
   const shapes: DocxDiagramShape[] = [];
   for (const element of collectElements(root, "dsp:sp")) {
@@ -101,7 +110,7 @@ export async function readSmartArtDrawing(
     }
     shapes.push(defined(shape));
   }
-  return shapes.length > 0 ? { widthPx, heightPx, shapes } : undefined;
+  return shapes;
 }
 
 function resolvePath(from: string, target: string): string {

@@ -11,7 +11,7 @@ import {
   oneOf,
   positive,
 } from "../xml/values.ts";
-import { type BoxReading, hasRuns, noInsets, readBoxText } from "./box-reading.ts";
+import { type BoxReading, hasRuns, noInsets, readBoxText, vmlBoxShapes } from "./box-reading.ts";
 import {
   cssLengthToPx,
   parseVmlStyle,
@@ -26,7 +26,6 @@ interface VmlGroupScale {
   readonly sy: number;
 }
 
-const boxShapes = ["v:shape", "v:rect", "v:roundrect"];
 const drawnShapes = "v:(?:shape|rect|roundrect|oval|line|polyline)";
 
 /** The text boxes and the WordArt below an element. */
@@ -37,7 +36,7 @@ export function readVmlBoxes(
   nested = false,
 ): AnchoredBox[] {
   return elementsOf(parent).flatMap(element => {
-    const box = boxShapes.includes(element.name)
+    const box = vmlBoxShapes.includes(element.name)
       ? readVmlTextBox(element, reading, scale, nested)
       : undefined;
     const inner = element.name === "v:group" ? (vmlGroupScale(element) ?? scale) : scale;

@@ -31,7 +31,10 @@ export async function readHeadersAndFooters(documentXml: string, context: DocxRe
   const references = tagsOf(documentXml, "w:headerReference|w:footerReference");
   const parts = new Map<string, DocxHeaderFooter>();
   for (const [id, { type }] of context.rels) {
-    const part = /\/(?:header|footer)$/.test(type) && (await readHeaderFooterPart(id, context));
+    const path = /\/(?:header|footer)$/.test(type) && relPartPath(context.rels, id);
+    const part =
+      path &&
+      (await context.zip.readOnce("header", path, () => readHeaderFooterPart(path, context)));
     if (part) parts.set(id, part);
   }
   const slot = (kind: Kind, name: keyof typeof slotTypes) => {
@@ -68,12 +71,11 @@ function contentOf({ watermark, ...content }: DocxHeaderFooter): HeaderFooterCon
 }
 
 async function readHeaderFooterPart(
-  id: string,
-  { zip, rels, pictures, styles, themeColors }: DocxReadContext,
+  path: string,
+  { zip, pictures, styles, themeColors }: DocxReadContext,
 ): Promise<DocxHeaderFooter | undefined> {
-  const path = relPartPath(rels, id);
   const written = await zip.text(path);
-  if (!path || written === undefined) return undefined;
+  if (written === undefined) return undefined;
   const xml = withoutFallbacks(written);
   const ownRels = hasTag(xml, "a:blip|v:imagedata")
     ? await readDocxRelationships(zip, path)

@@ -17,6 +17,7 @@ const decoder = new TextDecoder("utf-8", { ignoreBOM: true });
 export class DocxPackage {
   readonly #entries: Map<string, ArchiveEntry>;
   readonly #texts = new Map<string, string>();
+  readonly #results = new Map<string, Promise<unknown>>();
 
   constructor(entries: readonly ArchiveEntry[]) {
     this.#entries = new Map(entries.map(entry => [entry.name, entry]));
@@ -37,6 +38,14 @@ export class DocxPackage {
     const text = this.#texts.get(entry.name) ?? decoder.decode(await entry.read());
     this.#texts.set(entry.name, text);
     return text;
+  }
+
+  /** What `read` makes of a part, made once however often the document names that part. `what` tells the readers apart. */
+  readOnce<T>(what: string, path: string, read: () => Promise<T>): Promise<T> {
+    const key = `${what} ${path}`;
+    const result = this.#results.get(key) ?? read();
+    this.#results.set(key, result);
+    return result as Promise<T>;
   }
 
   /** Later reads of the part's text give this one. */

@@ -17,7 +17,8 @@ export function widenCjkCharSpacing(
   const inHeaders = headers
     .flatMap(({ paras }) => paras)
     .flatMap(({ runs, cells = [] }) => [...runs, ...cells.flatMap(({ paras }) => paras.flat())]);
-  for (const run of [...blocks.flatMap(runsOfBlock), ...inHeaders]) {
+  // Two relationships may name one header.
+  for (const run of new Set([...blocks.flatMap(runsOfBlock), ...inHeaders])) {
     if (!run.charSpacingTwips || !run.text) continue;
     const cjkShare = (run.text.match(cjk)?.length ?? 0) / [...run.text].length;
     run.charSpacingTwips = Math.round(run.charSpacingTwips * (1 + cjkShare) * 10) / 10;

@@ -1,0 +1,43 @@
+import { expect, test } from "vitest";
+import { buildEquationBlock } from "./index.ts";
+
+const m = (name: string, ...content: string[]) => `<m:${name}>${content.join("")}</m:${name}>`;
+const set = (name: string, value: string) => `<m:${name} m:val="${value}"/>`;
+const run = (text: string, plain = false) =>
+  m("r", plain ? m("rPr", set("sty", "p")) : "", m("t", text));
+const part = (name: string, text: string) => m(name, run(text));
+const fraction = (type: string) =>
+  m("f", m("fPr", set("type", type)), part("num", "1"), part("den", "2"));
+const display = (...equations: string[]) =>
+  buildEquationBlock(equations.map(content => m("oMath", content)).join("")).formulaDisplay;
+const [one, two] = ["<mrow><mn>1</mn></mrow>", "<mrow><mn>2</mn></mrow>"];
+
+// biome-ignore format: a table
+test.each([
+  [run("12.5α&lt;(%"), "12.5\\alpha <(\\%", '<mn>12.5</mn><mi>α</mi><mo>&lt;</mo><mo stretchy="false">(</mo><mo>%</mo>'],
+  [run("sin", true) + run("a b", true), "\\sin \\text{a b}", "<mi>sin</mi><mi>a b</mi>"],
+  [fraction("bar"), "\\frac{1}{2}", `<mfrac>${one}${two}</mfrac>`],
+  [fraction("lin"), undefined, '<mfrac bevelled="true">'],
+  [m("rad", m("radPr", "<m:degHide/>"), part("deg", "2"), part("e", "1")), "\\sqrt[2]{1}", `<mroot>${one}${two}</mroot>`],
+  [m("nary", m("naryPr", set("chr", "∑")), part("sub", "1"), part("sup", "2"), part("e", "x")), "\\sum_{1}^{2} {x}", `<munderover><mo stretchy="false">∑</mo>${one}${two}</munderover>`],
+  [m("nary", m("naryPr", set("subHide", "1")), part("sup", "2")), "\\int^{2} {}", `<msup><mo stretchy="false">∫</mo>${two}</msup>`],
+  [m("d", m("e", fraction("noBar"))), "\\binom{1}{2}", 'linethickness="0"'],
+  [m("d", part("e", "1"), part("e", "2")), undefined, `${one}<mo>|</mo>${two}`],
+  [m("d", m("dPr", set("begChr", ""), set("endChr", "⟩")), part("e", "1")) + run("x"), "\\left. 1 \\right\\rangle x", `<mrow>${one}<mo stretchy="true">⟩</mo>`],
+  [m("d", m("dPr", set("begChr", "{"), set("endChr", "")), m("e", m("eqArr", part("e", "1"), part("e", "2")))), "\\begin{cases} 1 \\\\ 2 \\end{cases}", `<mtr><mtd>${two}</mtd></mtr>`],
+  [m("limLow", part("e", "lim"), part("lim", "1")), "\\lim_{1}", "<munder>"],
+  [m("acc", part("e", "1")), "\\hat{1}", '<mover accent="true">'],
+  [m("sPre", part("e", "1")), undefined, `<mmultiscripts>${one}<mprescripts/>`],
+])("the equation %s", (content, latex, mathml) => {
+  expect(display(content)?.latex).toBe(latex);
+  expect(display(content)?.mathml).toContain(mathml);
+});
+
+test("two equations have MathML and no LaTeX", () => {
+  const { tokens, mathml, latex } = display(run("1"), run("2")) ?? {};
+  expect([tokens, mathml, latex]).toEqual([
+    ["1", "2"],
+    `<math display="block">${one}</math><math display="block">${two}</math>`,
+    undefined,
+  ]);
+});

@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import { openZip } from "../common/zip.ts";
+import {
+  deleted,
+  drawing,
+  edge,
+  field,
+  frame,
+  instruction,
+  p,
+  picture,
+  pPr,
+  r,
+  say,
+  shape,
+  smallDocx,
+  t,
+  tbl,
+  tc,
+  textBox,
+  tr,
+  val,
+  w,
+  within,
+} from "./testing.ts";
+import { docxToText } from "./to-text.ts";
+
+const words = (text: string) => p(say(text));
+const box = (text: string) => drawing(textBox(words(text)), "");
+const vmlBox = (text: string) =>
+  r(`<w:pict><v:shape>${w("txbxContent", "", words(text))}</v:shape></w:pict>`);
+const bothForms = (text: string) =>
+  r(
+    `<mc:AlternateContent><mc:Choice>${box(text).slice(5, -6)}</mc:Choice><mc:Fallback>${vmlBox(text).slice(5, -6)}</mc:Fallback></mc:AlternateContent>`,
+  );
+const math = "<m:oMath><m:r><m:t>x=1</m:t></m:r></m:oMath>";
+const arrow = drawing(shape(`${frame(9, 900_000)}<a:prstGeom prst="line"/>`), "");
+const tab = r("<w:tab/>");
+
+// biome-ignore format: a table
+test.each([
+  ["headings, lists and empty lines", p(pPr(val("outlineLvl", 7)), say("a")) + p() + p(pPr(w("numPr", "", val("numId", 1))), say("b")) + w("sectPr"), "###### a\n\n- b"],
+  ["a table", tbl(tr(tc(words("a")), tc(words("b"), words("c")))), "a | b c"],
+  ["lines in a cell", tbl(tr(tc(p(r(t("Total"), "<w:br/>", t("1200")))))), "Total 1200"],
+  ["a table, a box, a field and a formula in cells", tbl(tr(tc(tbl(tr(tc(words("inner")))), p(field("PAGE", say("7")), box("box"))), tc(p(math)))), "7 box | x=1\ninner"],
+  ["a box in the line of a cell", tbl(tr(tc(p(drawing(textBox(words("box"))))))), " box"],
+  ["the words beside a shape", p(say("Question 3"), arrow), "Question 3"],
+  ["the words beside a box, which is kept in two forms", p(say("own"), bothForms("box")), "own\nbox"],
+  ["the words beside an old box", p(say("own"), vmlBox("box")), "box\nown"],
+  ["a box in a box", p(drawing(textBox(p(say("outer"), box("inner"))), "")), "outer\ninner"],
+  ["a box beside words and an old picture", p(say("own"), r('<w:pict><v:imagedata r:id="png"/></w:pict>'), vmlBox("box")), "own\nbox"],
+  ["a box beside a field", p(field("SEQ a", say("1")), bothForms("box")), "1\nbox"],
+  ["the words around a display equation", p(say("so "), `<m:oMathPara>${math}</m:oMathPara>`, say(" holds")), "so x=1 holds"],
+  ["the words beside a chart", p(say("own"), drawing('<c:chart r:id="gone"/>')), "own"],
+  ["the words beside a picture", p(say("own"), drawing(picture())), "own"],
+  ["a link that ends in the next paragraph", p(edge("begin"), instruction('HYPERLINK "x"'), edge("separate"), say("first")) + p(say("second"), edge("end")), "first\nsecond"],
+  ["a field in a field's result", p(field("REF a", say("see "), field("PAGE", say("4")))), "see 4"],
+  ["a field in a field's instruction", tbl(tr(tc(p(edge("begin"), instruction("IF "), field("PAGE", say("4")), edge("separate"), say("yes"), edge("end"))))), "yes"],
+  ["a field written in one run", p(r(w("fldChar", 'fldCharType="begin"'), w("instrText", "", "PAGE"), w("fldChar", 'fldCharType="separate"'), t("4"), w("fldChar", 'fldCharType="end"')), say("!")), "4!"],
+  ["a line of contents", p(pPr(val("pStyle", "TOC1"), w("tabs", "", w("tab", 'pos="9"'))), say("2"), tab, say("Results"), tab, say("17")), "2\tResults\t17"],
+  ["deleted words", p(say("in "), deleted("30"), w("ins", "", say("60"))) + p(field("DATE", deleted("May"), say("June"))), "in 60\nJune"],
+  ["moved words", p(w("moveFrom", "", say("gone")), field("SEQ a", say("1"))), "1"],
+  ["deleted paragraphs and rows", w("del", "", words("a")) + p(deleted("b")) + tbl(tr(w("trPr", "", w("del")), tc(words("c"))), tr(tc(p(deleted("d"), say("e"))))), "e"],
+  ["several inserted paragraphs", w("ins", "", words("a"), words("b")), "a\nb"],
+  ["custom markup", w("customXml", "", words("a"), words("b")) + p(...["customXml", "dir", "bdo"].map(name => w(name, "", say(name)))) + tbl(w("customXml", "", tr(tc(words("c"))))), "a\nb\ncustomXmldirbdo\nc"],
+  ["a reference that is text", words("&amp;#65;&#66;") + p(field("SEQ a", say("&amp;#65;"))), "&#65;B\n&#65;"],
+  ["a paragraph and a table that are not well-formed", p(say("a"), "<x></y>") + tbl(tr(tc(words("b"), "<x></y>"))), "a\nb"],
+  ["tables nested far too deeply", `${"<w:tbl><w:tr><w:tc>".repeat(20_000)}${words("deep")}${"</w:tc></w:tr></w:tbl>".repeat(20_000)}`, `${"\n".repeat(8)}deep`],
+  ["a box in shapes that lie in each other", p(drawing(shape("", shape("", textBox(words("once")))))), "once"],
+  ["a hidden paragraph", p(pPr(within("rPr")(w("vanish")))) + words("a"), "a"],
+])("%s", async (_, body, text) => {
+  expect(await docxToText(await smallDocx(body), openZip)).toBe(text);
+});
