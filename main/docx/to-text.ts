@@ -3,7 +3,7 @@ import { blocksIn } from "./body/content-controls.ts";
 import { linesOfBoxes } from "./body/paragraph-source.ts";
 import type { DocxBlock, DocxTable, DocxTableCell } from "./model/index.ts";
 import { readDocx } from "./read.ts";
-import { currentText } from "./text/merge-runs.ts";
+import { currentText, joinRunTexts } from "./text/merge-runs.ts";
 import { elementsIn, withoutElements, withoutFallbacks } from "./xml/raw.ts";
 import { readableTextOf } from "./xml/raw-text.ts";
 
@@ -26,7 +26,7 @@ function linesOfBlock(block: DocxBlock): string[] {
     return previewHasBoxes(block) ? preview : [...preview, ...linesOfUnreadBoxes(originalXml)];
   const text = currentText(block.runs);
   // A paragraph that was deleted whole leaves no empty heading or dash behind.
-  if (!text && block.runs.some(({ del }) => del)) return [];
+  if (!text && joinRunTexts(block)) return [];
   const mark =
     type === "heading" ? `${"#".repeat(Math.min(level, 6))} ` : type === "listItem" ? "- " : "";
   return [mark + text, ...linesOfUnreadBoxes(originalXml)];

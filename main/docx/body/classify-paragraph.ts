@@ -67,10 +67,12 @@ async function fieldBlock(source: ParagraphSource): Promise<BlockContent | undef
     everyField(own, instruction => /^\s*(?:EMBED|LINK)\b/.test(instruction))
   )
     return embeddedObjectBlock(source);
+  return fieldsReadInline(xml) ? undefined : keptWhole(fieldLabel(xml), source);
+}
+
+function fieldsReadInline(xml: string): boolean {
   const checkboxes = textsOf(xml, "w:instrText").filter(isCheckboxInstruction).length;
-  const readInline =
-    everyField(xml, isInlineInstruction) && checkboxes <= tagsOf(xml, "w:checkBox").length;
-  return readInline ? undefined : keptWhole(fieldLabel(xml), source);
+  return everyField(xml, isInlineInstruction) && checkboxes <= tagsOf(xml, "w:checkBox").length;
 }
 
 /** Whether there are instructions, all of complex fields, and each passes a test. */

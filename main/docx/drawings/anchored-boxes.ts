@@ -22,7 +22,7 @@ import { composeGroupTransform, type GroupTransform, readFrame } from "./frame.t
 import { pictureTransform, readDrawingSize, readRotation } from "./placement.ts";
 import { blipImage } from "./run-image.ts";
 import { readShapeBox } from "./shape.ts";
-import { readVmlBoxes } from "./vml.ts";
+import { walkVml } from "./vml.ts";
 
 /** What lies around an element of a drawing. */
 interface Surroundings {
@@ -58,7 +58,7 @@ export function readAnchoredBoxes(
   const paragraph = hasTag(xml, "v:shape|v:rect|v:roundrect|a:txSp") ? tryParseXml(xml) : undefined;
   return [
     ...ofDrawings,
-    ...readVmlBoxes(paragraph, reading),
+    ...walkVml(paragraph, reading),
     ...collectElements(paragraph, "a:txSp").flatMap(readTextShape),
   ].map(defined);
 }

@@ -29,7 +29,7 @@ interface VmlGroupScale {
 const drawnShapes = "v:(?:shape|rect|roundrect|oval|line|polyline)";
 
 /** The text boxes and the WordArt below an element. */
-export function readVmlBoxes(
+export function walkVml(
   parent: Maybe,
   reading: BoxReading,
   scale?: VmlGroupScale,
@@ -40,7 +40,7 @@ export function readVmlBoxes(
       ? readVmlTextBox(element, reading, scale, nested)
       : undefined;
     const inner = element.name === "v:group" ? (vmlGroupScale(element) ?? scale) : scale;
-    const below = readVmlBoxes(element, reading, inner, nested || element.name === "w:txbxContent");
+    const below = walkVml(element, reading, inner, nested || element.name === "w:txbxContent");
     return box ? [box, ...below] : below;
   });
 }

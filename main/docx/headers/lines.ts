@@ -35,7 +35,7 @@ export function readHeaderFooterParas(root: Maybe, context: RunContext): HeaderF
       floating = [];
     } else
       (firstChild(element, "w:tblPr", "w:tblpPr") ? floating : lines).push(
-        readTableRows(element, context),
+        readHeaderFooterTableRows(element, context),
       );
   }
   const all = [...lines, ...floating].flat();
@@ -89,7 +89,7 @@ function readTextBoxParas(paragraph: XmlElement, context: RunContext): HeaderFoo
     .filter(({ runs }) => runs.length > 0);
 }
 
-function readTableRows(table: XmlElement, context: RunContext): HeaderFooterPara[] {
+function readHeaderFooterTableRows(table: XmlElement, context: RunContext): HeaderFooterPara[] {
   const grid = readGrid(table);
   const widthOfColumns = sum(grid) > 0 ? columnMeasure(grid) : undefined;
   return findThroughContentControls(table, "w:tr").flatMap(row => {
@@ -104,7 +104,7 @@ function readTableRows(table: XmlElement, context: RunContext): HeaderFooterPara
     const total = sum(widths);
     const cells = elements.map((element, i) =>
       defined({
-        ...readCell(element, context),
+        ...readHeaderFooterCell(element, context),
         widthPct: widths[i] ? (widths[i] / total) * 100 : undefined,
       }),
     );
@@ -115,7 +115,7 @@ function readTableRows(table: XmlElement, context: RunContext): HeaderFooterPara
 }
 
 /** A cell with the cells of the tables in it. */
-function readCell(element: XmlElement, context: RunContext): HeaderFooterCell {
+function readHeaderFooterCell(element: XmlElement, context: RunContext): HeaderFooterCell {
   const children = findThroughContentControls(element, "w:p", "w:tbl");
   const pieces = children.flatMap((child): HeaderFooterCell[] => {
     if (child.name === "w:p")
@@ -127,7 +127,7 @@ function readCell(element: XmlElement, context: RunContext): HeaderFooterCell {
       ];
     return findThroughContentControls(child, "w:tr")
       .flatMap(row => findThroughContentControls(row, "w:tc"))
-      .map(cell => readCell(cell, context));
+      .map(cell => readHeaderFooterCell(cell, context));
   });
   const paras = pieces.flatMap(piece => piece.paras);
   // A cell must end in a paragraph, also after a table.

@@ -1,4 +1,4 @@
-import type { DocxRevisionInfo, DocxRun } from "../model/index.ts";
+import type { DocxBlock, DocxRevisionInfo, DocxRun } from "../model/index.ts";
 
 /** Neighbours that look alike and belong to the same link, comments and changes become one run. The runs given are changed. */
 export function mergeRuns(runs: readonly DocxRun[]): DocxRun[] {
@@ -41,6 +41,11 @@ function standsAlone(run: DocxRun): boolean {
 
 function sameRevision(a: DocxRevisionInfo | undefined, b: DocxRevisionInfo | undefined): boolean {
   return a?.author === b?.author && a?.date === b?.date && a?.id === b?.id;
+}
+
+/** The texts of all runs of a block, deleted ones too. */
+export function joinRunTexts({ runs = [] }: DocxBlock): string {
+  return runs.map(({ text }) => text).join("");
 }
 
 /** The words of some runs as they read now: without what a tracked change deleted. */
