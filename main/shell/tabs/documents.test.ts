@@ -3,7 +3,8 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { beforeEach, expect, test } from "vitest";
 import type { DocTabInfo, DocumentKind } from "../../../bridge/records/documents.ts";
-import { createOfficeFileForAssistant, registerDocumentTabs, sidecarPath } from "./index.ts";
+import { resolveSidecarPath } from "../../sheets/sidecar/path.ts";
+import { createOfficeFileForAssistant, registerDocumentTabs } from "./index.ts";
 import { memoryWindow } from "./testing.ts";
 
 let main: ReturnType<typeof memoryWindow>;
@@ -28,8 +29,8 @@ const titles = async () => (await ask<DocTabInfo[]>("doctabs:list")).slice(1).ma
 const notices = () =>
   main.platform.dialogs.shown.map(shown => ("message" in shown ? shown.message : shown.title));
 function installSidecar() {
-  mkdirSync(join(sidecarPath(), ".."), { recursive: true });
-  writeFileSync(sidecarPath(), "");
+  mkdirSync(join(resolveSidecarPath(), ".."), { recursive: true });
+  writeFileSync(resolveSidecarPath(), "", { flag: "wx" });
 }
 
 test("new documents get names that are free, whatever the user typed", async () => {

@@ -12,7 +12,7 @@ import { pickDocuments } from "./pick-documents.ts";
 
 export { DocTabManager } from "./doc-tab-manager.ts";
 export { createOfficeFileForAssistant } from "./new-documents.ts";
-export { openPathInTab, sidecarPath } from "./open-document.ts";
+export { openPathInTab } from "./open-document.ts";
 
 /** The channels over which the main page opens, arranges and closes documents and finds files for them. */
 export function registerDocumentTabs(): void {

@@ -1,8 +1,7 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
-import { platform } from "../../../platform/current.ts";
 import { moduleFor } from "../../modules.ts";
+import { resolveSidecarPath } from "../../sheets/sidecar/path.ts";
 import { fileTypeOf, kindOfFile } from "../files/file-types.ts";
 import { shell } from "../state.ts";
 import { showNotice } from "./notices.ts";
@@ -41,12 +40,7 @@ export function canOpen(kind: DocumentKind, withFile: boolean): boolean {
 
 /** Whether the program that reads and writes workbooks is missing. */
 export function sidecarMissing(): boolean {
-  return !existsSync(sidecarPath());
-}
-
-/** The program that reads and writes workbooks; it has this name on every system. */
-export function sidecarPath(): string {
-  return join(platform.app.folder("resources"), "native", "xlsx-sidecar.exe");
+  return !existsSync(resolveSidecarPath());
 }
 
 function showSidecarMissing(): void {
@@ -54,7 +48,7 @@ function showSidecarMissing(): void {
     kind: "warning",
     title: "Chưa mở được bảng tính",
     message: "Bản dựng này thiếu xlsx-sidecar.exe",
-    detail: `Phần bảng tính đọc và ghi tệp .xlsx qua một chương trình phụ mà bản dựng này không có. Bảng tính trắng vẫn dùng được; chỉ chưa mở được tệp .xlsx có sẵn.\n\nĐã tìm ở: ${sidecarPath()}`,
+    detail: `Phần bảng tính đọc và ghi tệp .xlsx qua một chương trình phụ mà bản dựng này không có. Bảng tính trắng vẫn dùng được; chỉ chưa mở được tệp .xlsx có sẵn.\n\nĐã tìm ở: ${resolveSidecarPath()}`,
     button: "Đã hiểu",
   });
 }
