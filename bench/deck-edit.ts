@@ -7,9 +7,14 @@ import { crc32, deflateRawSync } from "node:zlib";
 import { getFontMetrics } from "../main/deck/fonts/index.ts";
 import type { SlideModel } from "../main/deck/model/index.ts";
 import { applyOps, type EditOp } from "../main/deck/ops/index.ts";
-import { type OpenedDeck, openDeck } from "../main/deck/reader/index.ts";
+import { type OpenedDeck, openDeck, reparseDeck } from "../main/deck/reader/index.ts";
 import { renderSlide } from "../main/deck/render/index.ts";
-import { restoreDeckSnapshot, saveDeckFile, takeDeckSnapshot } from "../main/deck/writers/index.ts";
+import {
+  copyElementPayload,
+  restoreDeckSnapshot,
+  saveDeckFile,
+  takeDeckSnapshot,
+} from "../main/deck/writers/index.ts";
 import { makeDeck } from "./common/large-deck.ts";
 import { report, shortest } from "./common/measure.ts";
 
@@ -104,6 +109,31 @@ function deleteTwenty(): void {
 }
 report("deleting 20 elements, a picture among them", median(5, deleteTwenty, undo), 300, " ms");
 report("undoing that", median(5, undo, deleteTwenty), 100, " ms");
+
+undo();
+const source = large.deck.slides[slide] as SlideModel;
+const items = source.elements.slice(-20).map(element => copyElementPayload(large, source, element));
+const timeOf = (op: EditOp) => median(3, () => apply(large, [{ target: { slide }, ...op }]), undo);
+report(
+  "pasting 20 elements, a picture among them",
+  timeOf({ op: "pasteElements", items, dx: 0, dy: 0 }),
+  300,
+  " ms",
+);
+for (const op of [{ op: "duplicateSlide" }, { op: "moveSlide", to: 150 }, { op: "deleteSlide" }])
+  report(op.op, timeOf(op), 100, " ms");
+const reading = median(3, () => reparseDeck(large));
+for (const op of [
+  { op: "applyTheme", name: "Green", colors: { accent1: "#00AA55" } },
+  { op: "setSlideSize", cx: 9_144_000, cy: 6_858_000 },
+  { op: "applyHeaderFooter", settings: { footer: "Lớp 5", slideNum: true } },
+])
+  report(
+    `${op.op}, against reading all slides (${reading.toFixed(0)} ms)`,
+    timeOf(op) / reading,
+    2,
+    "×",
+  );
 
 const folder = await mkdtemp(join(tmpdir(), "deck-edit-bench-"));
 try {

@@ -51,7 +51,7 @@ export * from "./insert/media.ts";
 export * from "./insert/replace-picture.ts";
 // The slides of a deck: their layouts, their order, their sections.
 export * from "./layout/builtin-layouts.ts";
-export * from "./layout/change-layout.ts";
+export { resetPlaceholderTransforms, switchSlideLayout } from "./layout/change-layout.ts";
 export { type LayoutInfo, type LayoutPlaceholder, listLayouts } from "./layout/layouts.ts";
 // The package: parts, relationships, content types, and the removal of what nothing uses.
 export * from "./namespaces.ts";

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { tryParseXml } from "../../../common/xml/tree.ts";
 import { SPTREE_ELEMENTS } from "../../reader/package/shape-tree.ts";
 import type { ElementClipboardItem, SlideClip, SlidePayload } from "../../writers/index.ts";
-import { filledText, optional, partPath } from "./values.ts";
+import { box, filledText, optional, partPath } from "./values.ts";
 
 const name = filledText;
 const slideXml = z.string().refine(xml => tryParseXml(xml)?.name === "p:sld");
@@ -23,6 +23,8 @@ function isWellFormed(data: Buffer): boolean {
 const parts = z.record(partPath, z.string()).refine(all => Object.entries(all).every(isSound));
 const contentTypes = z.record(z.string(), z.string().regex(/^[\w.+-]+\/[\w.+-]+$/));
 const someParts = { parts: optional(parts), contentTypes: optional(contentTypes) };
+/** Only a help in placing: one that makes no sense is passed over. */
+const formerBox = optional(box).catch(undefined);
 const rel = { type: name, target: z.string(), external: optional(z.boolean()) };
 
 export const elementClips: z.ZodType<ElementClipboardItem[]> = z
@@ -30,6 +32,7 @@ export const elementClips: z.ZodType<ElementClipboardItem[]> = z
     z.object({
       xml: elementXml,
       rels: z.array(z.object({ rid: name, ...rel })),
+      box: formerBox,
       ...someParts,
     }),
   )
@@ -40,6 +43,7 @@ export const slideClip: z.ZodType<SlideClip> = z.object({
   rels: z.array(z.object({ id: name, ...rel, layout: optional(z.boolean()) })),
   parts,
   contentTypes,
+  boxes: optional(z.record(z.string(), formerBox)),
   layoutName: optional(z.string()),
   chain: optional(z.object({ layoutPath: partPath, masterPath: partPath, parts, contentTypes })),
 });

@@ -124,6 +124,18 @@ test("a slide pasted in the deck's look takes the layout of its name", () => {
   ).toBe(layout(3));
 });
 
+test("a pasted placeholder for which the deck has no place stays where it stood", async () => {
+  const source = schoolDeck([{ elements: placeholderXml(2, `type="title"`) }]);
+  const items = [writers.copyElementPayload(source, firstSlide(source), elementOf(source))];
+  const opened = edited(
+    deckOf(""),
+    { op: "pasteElements", items, dx: 0, dy: 0 },
+    { op: "pasteSlide", afterIndex: 0, bundle: writers.exportSlideClip(source, 0) },
+  );
+  const kept = { elements: [{ transform: elementOf(source).transform }] };
+  expect((await reopened(opened)).deck.slides).toMatchObject([kept, kept]);
+});
+
 test("a generated page replaces a slide: its covers become its background, its chart and picture come along, its link does not", async () => {
   const linked = shape(4, {
     text: `<a:p>${run("x", `<a:rPr><a:hlinkClick r:id="rId3"/></a:rPr>`)}</a:p>`,

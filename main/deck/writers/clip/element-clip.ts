@@ -7,7 +7,7 @@ import {
   withAttributes,
 } from "../../../common/xml/patch.ts";
 import { attributeSpans, nextTag } from "../../../common/xml/tags.ts";
-import type { SlideElement, SlideModel } from "../../model/index.ts";
+import type { Box, SlideElement, SlideModel } from "../../model/index.ts";
 import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
 import { parseIntOr } from "../../reader/values.ts";
 import { appendRawElements, nextShapeId } from "../element/append.ts";
@@ -16,6 +16,7 @@ import { randomGuid } from "../element/keys.ts";
 import { shapeIdsIn } from "../element/remove.ts";
 import { serializeElement } from "../element/serialize.ts";
 import { currentSlideText } from "../file/slide-xml.ts";
+import { pinOrphanedPlaceholders } from "../layout/change-layout.ts";
 import { SLIDE_NAMESPACES } from "../namespaces.ts";
 import { editPart } from "../package/parts.ts";
 import { referencedIds, rewriteReferences, withoutReferences } from "../package/references.ts";
@@ -37,6 +38,8 @@ export interface ElementClipRel extends Omit<ClipRel, "id" | "layout"> {
 export interface ElementClipboardItem extends Partial<PartTree> {
   xml: string;
   rels: ElementClipRel[];
+  /** Where it stood: the layout of another slide may have no place for a placeholder. */
+  box?: Box | undefined;
 }
 
 const isDiagramData = ({ type }: Pick<ClipRel, "type">) => type.endsWith("/diagramData");
@@ -64,6 +67,7 @@ export function copyElementPayload(
   const tree = collectUsedParts(archive, xml, rels);
   return {
     xml,
+    box: { ...element.transform.offset },
     rels: rels.map(({ id, ...rel }) => ({ rid: id, ...rel })),
     ...(Object.keys(tree.parts).length > 0 && tree),
   };
@@ -105,10 +109,20 @@ export function pasteElementPayloads(
       x: parseIntOr(ownAttribute(off, "x"), 0) + dx,
       y: parseIntOr(ownAttribute(off, "y"), 0) + dy,
     });
-  const fragments = items
-    .map(item => withLandedRelationships(archive, slide, item, paths))
-    .flatMap(xml => (xml && editBranches(xml, branch => editElement(branch, "a:off", move))) || []);
-  return appendRawElements(opened, slideIndex, withNewIds(fragments, slide));
+  const landed = items
+    .map(item => ({ box: item.box, xml: withLandedRelationships(archive, slide, item, paths) }))
+    .filter(({ xml }) => xml !== "");
+  const fragments = landed.map(
+    ({ xml }) => editBranches(xml, branch => editElement(branch, "a:off", move)) ?? xml,
+  );
+  const added = appendRawElements(opened, slideIndex, withNewIds(fragments, slide));
+  if (added)
+    pinOrphanedPlaceholders(
+      opened,
+      added.slide,
+      ({ id }) => landed[added.elementIds.indexOf(id)]?.box,
+    );
+  return added;
 }
 
 /** An item's XML as it stands on a slide that has been given its relationships. */

@@ -1,5 +1,5 @@
 import { xmlElement } from "../../../common/xml/patch.ts";
-import type { SlideModel } from "../../model/index.ts";
+import type { Box, SlideModel } from "../../model/index.ts";
 import {
   type OpenedDeck,
   type PptxArchive,
@@ -7,7 +7,9 @@ import {
   relsPathOf,
 } from "../../reader/index.ts";
 import { clamp, defined, flag } from "../../reader/values.ts";
+import { elementShapeId } from "../element/keys.ts";
 import { serializeSlide } from "../file/slide-xml.ts";
+import { pinOrphanedPlaceholders } from "../layout/change-layout.ts";
 import { layoutPathsOf } from "../layout/layouts.ts";
 import { NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
 import { writePart } from "../package/parts.ts";
@@ -33,6 +35,8 @@ export interface ClipRel {
 export interface SlideClip extends PartTree {
   slideXml: string;
   rels: ClipRel[];
+  /** Where its elements stood, by their numbers: the new layout may have no place for a placeholder. */
+  boxes?: Record<string, Box | undefined> | undefined;
   layoutName?: string | undefined;
   chain?: ClipChain | undefined;
 }
@@ -78,6 +82,9 @@ export function exportSlideClip({ archive, deck }: OpenedDeck, index: number): S
     slideXml,
     rels,
     ...collectUsedParts(archive, slideXml, rels),
+    boxes: Object.fromEntries(
+      slide.elements.map(one => [elementShapeId(one), { ...one.transform.offset }]),
+    ),
     layoutName: cSldNameOr(archive.readText(slide.layoutPath ?? "") ?? "", "") || undefined,
     chain: collectLayoutChain(archive, slide.path),
   });
@@ -138,6 +145,7 @@ export function pasteSlideClip(
   const layoutPath = own ?? pickLayoutForPaste(archive, clip.layoutName, reference);
   if (layoutPath === undefined) return null;
   const slide = insertSlideAfter(opened, anchor, writeClipSlide(archive, clip, layoutPath));
+  if (slide) pinOrphanedPlaceholders(opened, slide, one => clip.boxes?.[`${elementShapeId(one)}`]);
   if (!slide || afterIndex >= 0) return slide;
   return reorderSlide(opened, 1, 0) ? (deck.slides[0] ?? null) : null;
 }

@@ -4,7 +4,7 @@ import {
   ownAttribute,
   removeChildren,
 } from "../../../common/xml/patch.ts";
-import type { SlideElement, SlideModel } from "../../model/index.ts";
+import type { Box, SlideElement, SlideModel } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import { inheritedContext } from "../../reader/slide/inherited-context.ts";
 import { type PlaceholderKey, placeholderTransform } from "../../reader/text/placeholders.ts";
@@ -44,7 +44,7 @@ export function switchSlideLayout(
     .find(({ type }) => type.endsWith("/slideLayout"));
   if (rel) retargetRelationship(archive, slide.path, rel.id, layoutPath);
   else ensurePartRelationship(archive, slide.path, "slideLayout", layoutPath);
-  pinOrphanedPlaceholders(opened, slide);
+  pinOrphanedPlaceholders(opened, slide, ({ transform }) => transform.offset);
   const present = new Set(
     slide.elements.flatMap(element => placeholderOf(element) ?? []).map(placeholderKey),
   );
@@ -69,10 +69,18 @@ function placeholdersByPlace({ archive }: OpenedDeck, slide: SlideModel) {
   });
 }
 
-/** A placeholder that finds no place to inherit would shrink to nothing: it keeps the one it had. */
-function pinOrphanedPlaceholders(opened: OpenedDeck, slide: SlideModel): void {
-  for (const element of placeholdersByPlace(opened, slide).orphaned ?? [])
+/** A placeholder that finds no place to inherit would shrink to nothing: it keeps the one that it had before. */
+export function pinOrphanedPlaceholders(
+  opened: OpenedDeck,
+  slide: SlideModel,
+  formerBox: (element: SlideElement) => Box | undefined,
+): void {
+  for (const element of placeholdersByPlace(opened, slide).orphaned ?? []) {
+    const box = formerBox(element);
+    if (!box || elementXml(serializeElement(element), "a:off")) continue;
+    element.transform.offset = { ...box };
     element.dirtyTransform = true;
+  }
 }
 
 /** Lets a slide's placeholders stand where its layout says. */
