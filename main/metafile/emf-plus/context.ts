@@ -1,0 +1,56 @@
+import type { Clip, ClipHolder } from "../canvas/clip.ts";
+import type { Context } from "../canvas/contract.ts";
+import { identity, type Matrix, multiplyMatrix, type Rectangle } from "../geometry.ts";
+import type { MetafileOptions } from "../limits.ts";
+import type { EmfPlusObject, ImageObject } from "./objects/index.ts";
+
+/** A picture that is drawn after all records, since decoding it takes a turn. */
+export interface DeferredImage {
+  readonly image: ImageObject;
+  readonly destination: Rectangle;
+  /** From the destination's units to the pixels of the canvas. */
+  readonly transform: Matrix;
+}
+
+/** What the EMF+ records of one file share, through all the comments that carry them. */
+export interface EmfPlusState extends ClipHolder {
+  readonly options: MetafileOptions;
+  readonly objectTable: Map<number, EmfPlusObject>;
+  readonly saveStack: { readonly id: number; readonly transform: Matrix }[];
+  readonly deferredImages: DeferredImage[];
+  worldTransform: Matrix;
+  pixelsPerUnit: number;
+  clip: Clip;
+  /** An object that comes in several records. */
+  pending: { readonly flags: number; readonly bytes: Uint8Array; filled: number } | undefined;
+}
+
+export function createEmfPlusState(ctx: Context, options: MetafileOptions): EmfPlusState {
+  return {
+    ...{ ctx, options },
+    objectTable: new Map(),
+    saveStack: [],
+    deferredImages: [],
+    worldTransform: identity,
+    pixelsPerUnit: 1,
+    clip: null,
+    clipSaveDepth: 0,
+    pending: undefined,
+  };
+}
+
+/** From the coordinates of the records to the pixels of the canvas. */
+export function emfPlusDeviceMatrix(state: EmfPlusState): Matrix {
+  const scale = state.pixelsPerUnit * (state.options.dpiScale ?? 1);
+  return multiplyMatrix(state.worldTransform, [scale, 0, 0, scale, 0, 0]);
+}
+
+/** The object that the low byte of a word names, when it is of this kind. */
+export function objectOf<Kind extends EmfPlusObject["kind"]>(
+  { objectTable }: EmfPlusState,
+  kind: Kind,
+  word: number,
+): Extract<EmfPlusObject, { kind: Kind }> | undefined {
+  const object = objectTable.get(word & 0xff);
+  return object?.kind === kind ? (object as Extract<EmfPlusObject, { kind: Kind }>) : undefined;
+}
