@@ -11,5 +11,8 @@ export type * from "./markdown.ts";
 export type * from "./meeting.ts";
 export type * from "./projects.ts";
 export type * from "./shell.ts";
+export type * from "./slides.ts";
+export type * from "./slides-edits.ts";
+export type * from "./slides-structure.ts";
 export type * from "./topics.ts";
 export type * from "./work.ts";
