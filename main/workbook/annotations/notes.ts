@@ -1,8 +1,9 @@
-import { childXml, xmlElement } from "../../common/xml/patch.ts";
+import { editChildren, elementXml, xmlElement } from "../../common/xml/patch.ts";
 import { CellNoteError } from "../errors.ts";
+import { addDefaultContentType } from "../package/content-types.ts";
 import { ensureRelationshipsNamespace, namespaces, partXml } from "../package/namespaces.ts";
 import type { PackageOverlay } from "../package/overlay.ts";
-import { addDefaultContentType, addPart, removeParts } from "../package/parts.ts";
+import { addPart, removeParts } from "../package/parts.ts";
 import {
   addRelationship,
   readRelationships,
@@ -21,7 +22,7 @@ export async function legacyDrawingOf(
   sheetPath: string,
 ): Promise<{ id: string; path: string } | undefined> {
   const { frame } = splitWorksheet(await overlay.readText(sheetPath));
-  const id = relationshipIdOf(childXml(frame, "legacyDrawing"));
+  const id = relationshipIdOf(elementXml(frame, "legacyDrawing"));
   const path = (await readRelationships(overlay, sheetPath)).find(entry => entry.id === id)?.path;
   return id && path && overlay.has(path) ? { id, path } : undefined;
 }
@@ -115,7 +116,12 @@ async function removeNotes(
   if (holdsShapes(await overlay.readText(drawing.path))) return;
   await removeParts(overlay, [drawing.path]);
   await removeRelationships(overlay, sheetPath, [drawing.id]);
-  await overlay.edit(sheetPath, xml =>
-    editFrame(xml, frame => setSheetChild(frame, "legacyDrawing", "")),
+  await overlay.edit(sheetPath, xml => editFrame(xml, withoutLegacyDrawing));
+}
+
+/** A strict workbook offers the element as an alternative. */
+function withoutLegacyDrawing(frame: string): string {
+  return editChildren(frame, ["legacyDrawing", "mc:AlternateContent"], child =>
+    elementXml(child, "legacyDrawing") ? "" : child,
   );
 }

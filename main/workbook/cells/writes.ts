@@ -3,7 +3,8 @@ import type { BulkConstantFill, CellEdit } from "../records/cell-edits.ts";
 import type { FormulaValue } from "../records/save.ts";
 import type { CellRange } from "../records/shared.ts";
 import { cellRef, compactRangeRef, parseRangeRef } from "../references/a1.ts";
-import type { Span } from "../references/shift.ts";
+import type { Axis } from "../references/reference.ts";
+import { spanOf } from "../references/shift.ts";
 import type { StyleResolver } from "../styles/interner.ts";
 import {
   joinWorksheet,
@@ -11,7 +12,14 @@ import {
   splitWorksheet,
   type Worksheet,
 } from "../worksheet/frame.ts";
-import { cellsOf, indexesOf, patchCells, patchRows, rowsOf } from "../worksheet/rows.ts";
+import {
+  cellsOf,
+  indexesOf,
+  type Placed,
+  patchCells,
+  patchRows,
+  rowsOf,
+} from "../worksheet/rows.ts";
 import { sharedFormulasIn, unshareFormulas } from "../worksheet/shared-formulas.ts";
 import { applyCellEdit, writeCachedFormulaValue } from "./cell.ts";
 
@@ -30,12 +38,7 @@ const mostFilledCells = 20_000_000;
 const areaOf = (range: CellRange) =>
   (range.endRow - range.startRow + 1) * (range.endColumn - range.startColumn + 1);
 
-/** The indexes and all those of the spans, each once and ascending. */
-function ascending(indexes: Iterable<number>, spans: readonly Span[] = []): number[] {
-  const all = new Set(indexes);
-  for (const span of spans) for (const index of indexesOf(span)) all.add(index);
-  return [...all].sort((a, b) => a - b);
-}
+const ascending = (indexes: Iterable<number>) => [...indexes].sort((a, b) => a - b);
 
 /** A worksheet with cells written. Only their rows are rebuilt, in one pass. */
 export function writeCells(xml: string, writes: CellWrites, resolveStyle: StyleResolver): string {
@@ -61,45 +64,41 @@ export function writeCells(xml: string, writes: CellWrites, resolveStyle: StyleR
 function writeRows(source: string, { fills, edits }: CellWrites, resolveStyle: StyleResolver) {
   const lostFormulas = new Set<string>();
   const editsByRow = Map.groupBy(edits, edit => edit.row);
-  const rowSpans = fills.map(fill => ({ start: fill.startRow, end: fill.endRow }));
-  const rows = patchRows(source, ascending(editsByRow.keys(), rowSpans), (rowXml, row) => {
+  const rowIndexes = indexesToWrite("row", editsByRow.keys(), fills, rowsOf(source));
+  const rows = patchRows(source, rowIndexes, (rowXml, row) => {
     const rowFills = fills.filter(fill => fill.startRow <= row && row <= fill.endRow);
     const editsByColumn = Map.groupBy(editsByRow.get(row) ?? [], edit => edit.column);
-    return patchCells(
-      rowXml,
-      row,
-      columnsToWrite(rowXml, editsByColumn.keys(), rowFills),
-      (old, column) => {
-        const ref = cellRef(row, column);
-        const fill = rowFills.findLast(
-          ({ startColumn, endColumn }) => startColumn <= column && column <= endColumn,
-        );
-        let cell = fill
-          ? applyCellEdit(old, ref, { writeValue: true, value: fill.value }, resolveStyle)
-          : old;
-        for (const edit of editsByColumn.get(column) ?? [])
-          cell = applyCellEdit(cell, ref, edit, resolveStyle);
-        if (old.includes("shared") && sharedFormulasIn(cell).length === 0)
-          for (const id of sharedFormulasIn(old)) lostFormulas.add(id);
-        return cell;
-      },
-    );
+    const columns = indexesToWrite("column", editsByColumn.keys(), rowFills, cellsOf(rowXml));
+    return patchCells(rowXml, row, columns, (old, column) => {
+      const ref = cellRef(row, column);
+      const fill = rowFills.findLast(
+        ({ startColumn, endColumn }) => startColumn <= column && column <= endColumn,
+      );
+      let cell = fill
+        ? applyCellEdit(old, ref, { writeValue: true, value: fill.value }, resolveStyle)
+        : old;
+      for (const edit of editsByColumn.get(column) ?? [])
+        cell = applyCellEdit(cell, ref, edit, resolveStyle);
+      if (old.includes("shared") && sharedFormulasIn(cell).length === 0)
+        for (const id of sharedFormulasIn(old)) lostFormulas.add(id);
+      return cell;
+    });
   });
   return { rows, lostFormulas };
 }
 
-/** A fill that empties visits only the cells that exist, however large it is. */
-function columnsToWrite(
-  rowXml: string,
+/** The rows or columns that edits and fills reach. A fill that empties visits only those that exist, however large it is. */
+function indexesToWrite(
+  axis: Axis,
   edited: Iterable<number>,
   fills: readonly BulkConstantFill[],
+  existing: Iterable<Placed>,
 ): number[] {
-  const existing = fills.length > 0 ? cellsOf(rowXml).map(cell => cell.index) : [];
-  const filled = fills.filter(fill => fill.value !== null);
-  return ascending(
-    [...edited, ...existing],
-    filled.map(fill => ({ start: fill.startColumn, end: fill.endColumn })),
-  );
+  const indexes = new Set(edited);
+  if (fills.some(fill => fill.value === null)) for (const { index } of existing) indexes.add(index);
+  for (const fill of fills)
+    if (fill.value !== null) for (const index of indexesOf(spanOf(fill, axis))) indexes.add(index);
+  return ascending(indexes);
 }
 
 function around(a: CellRange, b: CellRange): CellRange {

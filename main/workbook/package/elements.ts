@@ -6,7 +6,7 @@ import {
   editChildren,
   nameOf,
   ownAttribute,
-  putChild,
+  sliceOf,
   splice,
   withAttributes,
   xmlElement,
@@ -79,12 +79,22 @@ export function recounted(list: string): string {
 /** The element, or nothing when it has no child. */
 export const unlessEmpty = (xml: string) => (childSpans(xml).length > 0 ? xml : "");
 
+/** Puts a child before the first that an order wants later. A set of alternatives counts as the element that it offers. */
+function placeChild(xml: string, child: string, order: readonly string[]): string {
+  const rankOf = (element: string): number =>
+    nameOf(element).startsWith("mc:") ? rankOf(contentOf(element)) : order.indexOf(nameOf(element));
+  const next = childSpans(xml).find(span => rankOf(sliceOf(xml, span)) > rankOf(child));
+  return next
+    ? splice(xml, { start: next.start, end: next.start }, child)
+    : appendContent(xml, child);
+}
+
 /** Adds a child behind those of its name, where an order wants it. */
 export function insertChild(xml: string, child: string, order: readonly string[]): string {
   const last = childSpans(xml, nameOf(child)).at(-1);
   return last
     ? splice(xml, { start: last.end, end: last.end }, child)
-    : putChild(xml, child, order);
+    : placeChild(xml, child, order);
 }
 
 /** Replaces a child by what `change` makes of it, or of an empty one. An empty text removes it. */
@@ -98,7 +108,7 @@ export function changeChild(
   const changed = change(old ?? `<${name}/>`);
   if (old !== undefined)
     return editChildren(xml, name, (child, index) => (index === 0 ? changed : child));
-  return changed === "" ? xml : putChild(xml, changed, order);
+  return changed === "" ? xml : placeChild(xml, changed, order);
 }
 
 /** Adds an entry to a counted list, which is made when it is missing. */

@@ -1,11 +1,4 @@
-import {
-  appendContent,
-  childXmls,
-  editChildren,
-  ownAttribute,
-  xmlElement,
-} from "../../common/xml/patch.ts";
-import { isWholePart } from "./elements.ts";
+import { addOverrideContentType, removeContentTypeOverrides } from "./content-types.ts";
 import type { PackageOverlay } from "./overlay.ts";
 import {
   addRelationship,
@@ -14,8 +7,6 @@ import {
   readRelationships,
   relsPathFor,
 } from "./relationships.ts";
-
-export const contentTypesPath = "[Content_Types].xml";
 
 /** The parts that stand in their usual folders, by kind. */
 export const usualPaths = {
@@ -52,45 +43,15 @@ export async function addPart(
 ): Promise<{ path: string; id: string }> {
   overlay.add(path, text);
   const type = `application/vnd.openxmlformats-officedocument.${partKinds[kind][1]}+xml`;
-  await addContentType(overlay, "Override", "PartName", `/${path}`, type);
+  await addOverrideContentType(overlay, path, type);
   return { path, id: await addRelationship(overlay, owner, kind, { path }) };
-}
-
-/** Gives all parts with an extension their content type, unless they have one. */
-export function addDefaultContentType(
-  overlay: PackageOverlay,
-  extension: string,
-  type: string,
-): Promise<void> {
-  return addContentType(overlay, "Default", "Extension", extension, type);
-}
-
-function addContentType(
-  overlay: PackageOverlay,
-  name: string,
-  key: string,
-  value: string,
-  type: string,
-): Promise<void> {
-  return overlay.edit(contentTypesPath, xml => {
-    if (!isWholePart(xml, "Types")) throw new Error(`${contentTypesPath} is malformed.`);
-    const listed = childXmls(xml, name).some(
-      entry => ownAttribute(entry, key)?.toLowerCase() === value.toLowerCase(),
-    );
-    return listed ? xml : appendContent(xml, xmlElement(name, { [key]: value, ContentType: type }));
-  });
 }
 
 /** Removes parts with their own relationships and their content types. */
 export async function removeParts(overlay: PackageOverlay, paths: Iterable<string>): Promise<void> {
   const all = [...paths].flatMap(path => [path, relsPathFor(path)]);
   for (const path of all) overlay.remove(path);
-  const names = new Set<string | undefined>(all.map(path => `/${path.toLowerCase()}`));
-  await overlay.edit(contentTypesPath, xml =>
-    editChildren(xml, "Override", entry =>
-      names.has(ownAttribute(entry, "PartName")?.toLowerCase()) ? "" : entry,
-    ),
-  );
+  await removeContentTypeOverrides(overlay, all);
 }
 
 /** Some parts, and all that their relationships lead to; `check` sees each relationship that is followed. */

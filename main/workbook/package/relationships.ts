@@ -6,6 +6,7 @@ import {
   ownAttribute,
   xmlElement,
 } from "../../common/xml/patch.ts";
+import { addDefaultContentType } from "./content-types.ts";
 import { highestNumber, isWholePart } from "./elements.ts";
 import { namespaces, partXml } from "./namespaces.ts";
 import type { PackageOverlay } from "./overlay.ts";
@@ -60,6 +61,20 @@ export async function relatedParts(
   );
 }
 
+/** Gives a part its relationships part. Some programs type those one by one, so the type for all may be missing. */
+export async function addRelationshipsPart(
+  overlay: PackageOverlay,
+  owner: string,
+  xml: string,
+): Promise<void> {
+  overlay.add(relsPathFor(owner), xml);
+  await addDefaultContentType(
+    overlay,
+    "rels",
+    "application/vnd.openxmlformats-package.relationships+xml",
+  );
+}
+
 /** Relates a part to another, or to an address outside the package, and gives the new id. */
 export async function addRelationship(
   overlay: PackageOverlay,
@@ -69,8 +84,9 @@ export async function addRelationship(
 ): Promise<string> {
   const relsPath = relsPathFor(owner);
   if (!overlay.has(relsPath))
-    overlay.add(
-      relsPath,
+    await addRelationshipsPart(
+      overlay,
+      owner,
       partXml(xmlElement("Relationships", { xmlns: namespaces.relationships })),
     );
   const xml = await overlay.readText(relsPath);

@@ -5,8 +5,10 @@ import { lastColumn, lastRow } from "../references/a1.ts";
 
 export const text = z.string();
 export const filledText = text.min(1);
-export const textUpTo = (length: number) => text.max(length);
-export const filledTextUpTo = (length: number) => filledText.max(length);
+/** The file format counts UTF-16 units, where the validator's own bound would count characters. */
+export const textUpTo = (length: number) =>
+  text.refine(value => value.length <= length, `Too long: expected at most ${length} characters`);
+export const filledTextUpTo = (length: number) => textUpTo(length).min(1);
 export const flag = z.boolean();
 export const number = z.number();
 export const positive = number.positive();

@@ -12,7 +12,6 @@ import {
   positive,
   rowIndex,
   sheetId,
-  text,
   textUpTo,
 } from "./fields.ts";
 import { CellRange } from "./shared.ts";
@@ -131,7 +130,7 @@ export const PivotDefinitionModel = z.strictObject({
   fields: listUpTo(
     z.strictObject({
       name: caption,
-      sharedItems: listUpTo(z.union([text.max(32_767), number, flag, z.null()]), 100_000),
+      sharedItems: listUpTo(z.union([textUpTo(32_767), number, flag, z.null()]), 100_000),
       grouping: PivotGrouping.optional(),
       formula,
     }),

@@ -30,3 +30,4 @@ export {
   shiftReferenceToken,
   shiftSpan,
 } from "./shift.ts";
+export { prefixFutureFunctions } from "./stored-formula.ts";

@@ -4,7 +4,12 @@ import { numberAttribute } from "../package/elements.ts";
 import { namespaces, partXml } from "../package/namespaces.ts";
 import { type PackageOverlay, workbookPath } from "../package/overlay.ts";
 import { addPart } from "../package/parts.ts";
-import { readRelationships, relsPathFor, removeRelationships } from "../package/relationships.ts";
+import {
+  addRelationshipsPart,
+  readRelationships,
+  relsPathFor,
+  removeRelationships,
+} from "../package/relationships.ts";
 import { editFrame } from "../worksheet/frame.ts";
 import { definedNamesOf, type StoredSheet } from "./sheet-list.ts";
 
@@ -55,7 +60,7 @@ export async function duplicateSheet(
   });
   const slot = await addPart(overlay, workbookPath, "worksheet", copy);
   if (hyperlink) {
-    overlay.add(relsPathFor(slot.path), await overlay.readText(relsPathFor(path)));
+    await addRelationshipsPart(overlay, slot.path, await overlay.readText(relsPathFor(path)));
     await removeRelationships(
       overlay,
       slot.path,

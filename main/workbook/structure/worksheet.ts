@@ -65,14 +65,21 @@ function isBent(
   return bent;
 }
 
-/** The new index of a row or cell. What holds content may be removed, but never pushed off the sheet. */
+const formulaWithRange = /<f\s[^>]*\bref=["']([^"']*)[^>]*>/g;
+const lostAnchor = () =>
+  new StructureEditError("Deletion would remove a shared formula anchor — aborted.");
+
+/** The new index of a row or cell. Content is never pushed off the sheet, nor a formula taken from cells that stay. */
 function placeOf(xml: string, index: number, shift: AxisShift): number | null {
   const moved = shiftIndex(index, shift);
-  if (moved === null && !shift.deleted && /<(?:v|f|is)[\s/>]/.test(xml))
+  if (moved !== null) return moved;
+  if (!shift.deleted && /<(?:v|f|is)[\s/>]/.test(xml))
     throw new StructureEditError(
       "Inserting here would push cells with content off the edge of the sheet — aborted.",
     );
-  return moved;
+  if (xml.matchAll(formulaWithRange).some(([, ref = ""]) => shiftPlainReference(ref, shift)))
+    throw lostAnchor();
+  return null;
 }
 
 const rowNumber = /(?<before><(?:row|c)\s(?:[^>]*?\s)??r=["'][A-Z]*)\d+/g;
@@ -116,8 +123,8 @@ function shiftColumns(rows: string, shift: AxisShift): string {
 
 /** Moves the ranges that shared formulas, array formulas and data tables fill, and the inputs of the last. */
 function shiftFormulaRanges(rows: string, shift: AxisShift): string {
-  return rows.replace(/<f\s[^>]*\bref=[^>]*>/g, tag => {
-    const range = parseRangeRef(ownAttribute(tag, "ref") ?? "");
+  return rows.replace(formulaWithRange, (tag, filled: string) => {
+    const range = parseRangeRef(filled);
     if (range && shift.swap && !movesWhole(spanOf(range, "row"), shift))
       throw new StructureEditError(
         "A shared formula anchor overlaps the moved rows — the move cannot be saved.",
@@ -125,8 +132,7 @@ function shiftFormulaRanges(rows: string, shift: AxisShift): string {
     const moved = (name: string) => {
       const old = ownAttribute(tag, name);
       const ref = old && shiftPlainReference(old, shift);
-      if (ref === null)
-        throw new StructureEditError("Deletion would remove a shared formula anchor — aborted.");
+      if (ref === null) throw lostAnchor();
       return ref;
     };
     return withAttributes(tag, { ref: moved("ref"), r1: moved("r1"), r2: moved("r2") });

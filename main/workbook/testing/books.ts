@@ -73,7 +73,8 @@ export function book(sheets: Readonly<Record<string, string>>, parts: Book = {},
   return {
     "[Content_Types].xml":
       '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types">' +
-      '<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +
+      '<Override PartName="/_rels/.rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +
+      '<Override PartName="/xl/_rels/workbook.xml.rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>' +
       `${override("workbook.xml", "sheet.main")}${names.map((_, i) => override(pathOf(i), "worksheet")).join("")}</Types>`,
     "_rels/.rels": relationships(["officeDocument", "xl/workbook.xml"]),
     "xl/workbook.xml": xmlElement(

@@ -7,10 +7,11 @@ import {
 } from "../../common/xml/patch.ts";
 import { buildChartPartXml } from "../charts/new-chart.ts";
 import { VisualAddError } from "../errors.ts";
+import { addDefaultContentType } from "../package/content-types.ts";
 import { highestNumber, isWholePart } from "../package/elements.ts";
 import { ensureRelationshipsNamespace, namespaces, partXml } from "../package/namespaces.ts";
 import type { PackageOverlay } from "../package/overlay.ts";
-import { addDefaultContentType, addPart } from "../package/parts.ts";
+import { addPart } from "../package/parts.ts";
 import { addRelationship, readRelationships } from "../package/relationships.ts";
 import type { ImageAddition, VisualAddition } from "../records/object-edits.ts";
 import { editFrame, setSheetChild } from "../worksheet/frame.ts";

@@ -2,15 +2,13 @@ import {
   type Attributes,
   childXml,
   contentOf,
-  putChild,
-  removeChildren,
   replaceContent,
   sliceOf,
   splice,
   withAttributes,
 } from "../../common/xml/patch.ts";
 import { findTag } from "../../common/xml/tags.ts";
-import { isWholePart } from "../package/elements.ts";
+import { changeChild, isWholePart } from "../package/elements.ts";
 
 // Nearly all of a worksheet's text is its rows. The rest, its frame, is small enough to be searched and
 // copied freely, so a writer works on one of the two and never walks through the other.
@@ -95,9 +93,9 @@ export function editFrame(xml: string, change: (frame: string) => string): strin
   return changed === frame ? xml : joinWorksheet({ frame: changed, rows });
 }
 
-/** A frame in which an element takes the place of the children of a name; an empty text removes them. */
+/** A frame in which an element takes the place of the child of a name; an empty text removes it. */
 export function setSheetChild(frame: string, name: string, element: string): string {
-  return element === "" ? removeChildren(frame, name) : putChild(frame, element, worksheetOrder);
+  return changeChild(frame, name, worksheetOrder, () => element);
 }
 
 /** Whether any of some attributes is to be written, and not only removed. */
@@ -107,8 +105,6 @@ export const setsSomething = (attributes: Attributes) =>
 /** Sets attributes of a child of the frame, which is made when it is missing and has something to say. */
 export function setElementAttributes(frame: string, name: string, attributes: Attributes): string {
   const old = childXml(frame, name);
-  if (old !== undefined) return setSheetChild(frame, name, withAttributes(old, attributes));
-  return setsSomething(attributes)
-    ? setSheetChild(frame, name, withAttributes(`<${name}/>`, attributes, "last"))
-    : frame;
+  if (old === undefined && !setsSomething(attributes)) return frame;
+  return setSheetChild(frame, name, withAttributes(old ?? `<${name}/>`, attributes, "last"));
 }
