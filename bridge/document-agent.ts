@@ -1,6 +1,7 @@
 import { aiMembers, projectMembers } from "./ai.ts";
 import { type BridgeObject, event, request, send } from "./define.ts";
 import type { ChatEvent, DocAgentAsk } from "./records/chat.ts";
+import type { AttachmentPrefix } from "./records/documents.ts";
 
 declare module "./define.ts" {
   interface Sends {
@@ -30,7 +31,18 @@ export const agentMembers = {
   agent: documentAgentMembers,
   ai: aiMembers,
   project: projectMembers,
-  attachments: { read: request("files:read"), readImage: request("files:read-image") },
+  attachments: attachmentMembers("files:"),
 };
+
+/** The area `attachments` of a page that has the attachment channels under a name of its own. */
+export function attachmentMembers(prefix: AttachmentPrefix) {
+  return {
+    pick: request(`${prefix}pick`),
+    add: request(`${prefix}add`),
+    addPastedImage: request(`${prefix}add-pasted-image`),
+    read: request(`${prefix}read`),
+    readImage: request(`${prefix}read-image`),
+  };
+}
 
 export type AgentBridge = BridgeObject<typeof agentMembers>;

@@ -59,8 +59,25 @@ export type AttachmentTextSlice =
   | { ok: true; name: string; totalChars: number; offset: number; text: string }
   | { ok: false; error: string };
 
+/** The attachment channels go by three names: the main page's and the docs page's, and those of sheets and slides. */
+export type AttachmentPrefix = "files:" | "sheets:files-" | "slides:files-";
+
+interface AttachmentChannels {
+  pick: () => AttachmentPick | null;
+  add: (paths: string[]) => AttachmentPick;
+  "add-pasted-image": (bytes: Uint8Array, ext: string) => AttachmentPick;
+  read: (path: string, offset: number, length: number) => AttachmentTextSlice;
+  "read-image": (
+    path: string,
+  ) => { ok: true; base64: string; mime: string } | { ok: false; error: string };
+}
+
+type AttachmentRequests = {
+  [Name in keyof AttachmentChannels as `${AttachmentPrefix}${Name}`]: AttachmentChannels[Name];
+};
+
 declare module "../define.ts" {
-  interface Requests {
+  interface Requests extends AttachmentRequests {
     "doctabs:list": () => DocTabInfo[];
     "doctabs:open": (kind?: DocumentKind, path?: string) => string | null;
     "doctabs:pick": (kind?: DocumentKind) => string[];
@@ -83,12 +100,6 @@ declare module "../define.ts" {
     "templates:list": (kind: DocumentKind) => TemplateEntry[];
     "templates:new": (kind: DocumentKind, templatePath: string) => string | null;
     "templates:folder": (kind: DocumentKind) => string;
-    "files:pick": () => AttachmentPick | null;
-    "files:add-pasted-image": (bytes: Uint8Array, ext: string) => AttachmentPick;
-    "files:read": (path: string, offset: number, length: number) => AttachmentTextSlice;
-    "files:read-image": (
-      path: string,
-    ) => { ok: true; base64: string; mime: string } | { ok: false; error: string };
   }
   interface Sends {
     "doctabs:an-tai-lieu": (hide: boolean, reason?: string) => void;

@@ -5,6 +5,7 @@ export type * from "./chat.ts";
 export type * from "./conversation.ts";
 export type * from "./cowork.ts";
 export type * from "./cowork-room.ts";
+export type * from "./docs.ts";
 export type * from "./document-page.ts";
 export type * from "./documents.ts";
 export type * from "./markdown.ts";

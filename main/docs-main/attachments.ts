@@ -4,7 +4,12 @@
  */
 import { lstat, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
-import type { AttachmentMeta, AttachmentPick } from "../../bridge/records/documents.ts";
+import { z } from "zod";
+import type {
+  AttachmentMeta,
+  AttachmentPick,
+  AttachmentPrefix,
+} from "../../bridge/records/documents.ts";
 import { platform } from "../../platform/current.ts";
 import { answer } from "../common/channels.ts";
 import { showOpenDialogRemembered } from "../common/remembered-dialogs.ts";
@@ -20,9 +25,18 @@ const textFiles =
 const officeFiles = "doc docx pdf pptx ppt xlsx xlsm xls";
 const accepted = [...textFiles.split(" "), ...officeFiles.split(" "), ...imageMimeByExt.keys()];
 
+const anyPaths = z.array(z.string());
+const fewPaths = z.array(z.string().min(1).max(1024)).max(50);
+
 /** The channels by which pages attach files. */
 export function registerAttachmentChannels(): void {
-  answer("files:pick", async sender => {
+  for (const prefix of ["files:", "sheets:files-", "slides:files-"] as const) answerUnder(prefix);
+}
+
+function answerUnder(prefix: AttachmentPrefix): void {
+  const paths = prefix === "sheets:files-" ? fewPaths : anyPaths;
+  answer(`${prefix}add`, (_, dropped) => examineAll(paths.parse(dropped)));
+  answer(`${prefix}pick`, async sender => {
     const { canceled, filePaths } = await showOpenDialogRemembered(
       platform.pages.windowOf(sender),
       {
@@ -36,16 +50,16 @@ export function registerAttachmentChannels(): void {
     );
     return canceled || !filePaths.length ? null : examineAll(filePaths);
   });
-  answer("files:add-pasted-image", async (_, bytes, ext) => {
+  answer(`${prefix}add-pasted-image`, async (_, bytes, ext) => {
     const path = await savePastedImage(bytes, ext);
     return path ? examineAll([path]) : { accepted: [], rejected: [attachmentText("errNotImage")] };
   });
-  answer("files:read", (_, path, offset, length) => {
+  answer(`${prefix}read`, (_, path, offset, length) => {
     const ext = extensionOf(path);
     if (accepted.includes(ext)) return readAttachmentSlice(path, offset, length);
     return { ok: false, error: attachmentText("errUnsupportedExt", { ext }) } as const;
   });
-  answer("files:read-image", async (_, path) => {
+  answer(`${prefix}read-image`, async (_, path) => {
     const problem = (text: string) => ({ ok: false, error: `${basename(path)}: ${text}` }) as const;
     const mime = imageMimeByExt.get(extensionOf(path));
     if (!mime) return problem(attachmentText("errNotImage"));
@@ -91,7 +105,8 @@ let swept = false;
 /** Keeps a pasted picture as a file of the temporary folder; undefined when it is none. */
 async function savePastedImage(bytes: Uint8Array, ext: string): Promise<string | undefined> {
   const type = String(ext).toLowerCase();
-  if (!imageMimeByExt.has(type) || !bytes.length) return undefined;
+  if (!imageMimeByExt.has(type) || !(bytes instanceof Uint8Array) || !bytes.length)
+    return undefined;
   const folder = await pastedFolder();
   const [day, time] = new Date()
     .toISOString()

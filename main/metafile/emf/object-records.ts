@@ -56,7 +56,7 @@ function readFont(font: Fields): GdiObject {
   return {
     font: {
       height: Math.abs(font.i32(0)),
-      escapement: 0,
+      escapement: font.i32(8),
       weight: font.i32(16),
       italic: font.u8(20) !== 0,
       underline: font.u8(21) !== 0,
