@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { CoworkRoomServer } from "../../../../main/work/cowork/room/server.ts";
+import { RoomClient, type RoomState } from "./room-client.ts";
+
+let server: CoworkRoomServer;
+const rooms: RoomClient[] = [];
+async function startServer() {
+  server = new CoworkRoomServer();
+  await server.start();
+}
+beforeEach(startServer);
+afterEach(() => {
+  for (const room of rooms.splice(0)) room.leave();
+  return server.stop();
+});
+
+/** A page whose document is a list, to which each step adds a text. */
+function page(doc: unknown[], token?: string) {
+  const typed: string[] = [];
+  const seen = { doc, state: "joining" as RoomState, others: 0, failure: "" };
+  const room = new RoomClient({
+    ticket: async () => ({
+      port: server.port,
+      phong: "p",
+      token: token ?? server.tokenChoPhong("p"),
+    }),
+    work: {
+      begin({ base, log }) {
+        seen.doc = [...((base as unknown[]) ?? seen.doc), ...log.flatMap(({ steps }) => steps)];
+      },
+      async receive({ steps }, isOwn) {
+        await new Promise(resolve => setTimeout(resolve));
+        seen.doc.push(...steps);
+        if (isOwn) typed.splice(0, steps.length);
+      },
+      unconfirmed: () => typed,
+      base: () => seen.doc,
+    },
+    changed: (state, people) => Object.assign(seen, { state, others: people.length }),
+    failed: error => Object.assign(seen, { failure: (error as Error).message }),
+  });
+  rooms.push(room);
+  const type = (...steps: string[]) => {
+    typed.push(...steps);
+    room.flush();
+  };
+  const is = (wanted: Partial<typeof seen>) =>
+    expect.poll(() => seen, { timeout: 10_000 }).toMatchObject(wanted);
+  return { seen, room, type, is };
+}
+
+test("pages that type at once end with one document, and see each other come and go", async () => {
+  const first = page(["title"]);
+  await first.is({ state: "inside" });
+  const second = page(["older copy"]);
+  await second.is({ state: "inside", doc: ["title"], others: 1 });
+  first.type(...Array.from({ length: 1500 }, (_, i) => `a${i}`));
+  for (let i = 0; i < 20; i++) second.type(`b${i}`);
+  await expect.poll(() => first.seen.doc.length, { timeout: 10_000 }).toBe(1521);
+  await second.is({ doc: first.seen.doc });
+  second.room.leave();
+  await first.is({ others: 0 });
+});
+
+test("what is typed while the room is away is sent when it is back", async () => {
+  const alone = page([]);
+  alone.type("before");
+  await alone.is({ doc: ["before"] });
+  await server.stop();
+  await alone.is({ state: "away" });
+  alone.type("meanwhile");
+  await startServer();
+  await alone.is({ state: "inside", doc: ["before", "meanwhile"] });
+});
+
+test("a refusal, and a step that no frame holds, end the visit with their reason", async () => {
+  await page([], "wrong").is({ state: "outside", failure: "token sai" });
+  const heavy = page([]);
+  heavy.type("ệ".repeat(6_000_000));
+  await heavy.is({ state: "outside", failure: "tooLarge" });
+});

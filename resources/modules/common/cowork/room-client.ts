@@ -1,0 +1,199 @@
+import type { RoomTicket } from "../../../../bridge/records/cowork.ts";
+import type {
+  BlockRange,
+  RoomCommit,
+  RoomInit,
+  RoomServerMessage,
+} from "../../../../bridge/records/cowork-room.ts";
+import type { RoomClientMessage } from "../../../../main/work/cowork/room/protocol.ts";
+import { CALL_EVERY_MS, type Person, Presence } from "./presence.ts";
+import type { SharedWork } from "./shared-work.ts";
+
+const MAX_STEPS = 1000;
+/** A room cuts the line on a frame over 16 MiB; the message needs a little around its content. */
+export const MAX_CONTENT_BYTES = 16 * 1024 ** 2 - 1024;
+const RETRY_MS = [200, 1000, 3000, 10_000];
+
+/** "away": the line is broken, and the client keeps trying. */
+export type RoomState = "outside" | "joining" | "inside" | "away";
+
+export interface RoomClientOptions {
+  readonly work: SharedWork;
+  /** Asked before every attempt: a room's token ends with its server's run. */
+  ticket(): Promise<RoomTicket>;
+  changed(state: RoomState, people: readonly Person[]): void;
+  /** The visit is over against the user's will. */
+  failed(error: unknown): void;
+}
+
+/** Why a visit ended, where the page has words of its own for it. */
+export class RoomFailure extends Error {
+  declare readonly message: "unreachable" | "tooLarge";
+}
+
+/** How much of a frame a value takes. */
+export const jsonBytes = (value: unknown): number => new Blob([JSON.stringify(value)]).size;
+
+/** One visit to a room: keeps a document in step with the others', also across a broken line. */
+export class RoomClient {
+  /** Marks this page's commits. */
+  readonly cid = crypto.randomUUID();
+  readonly #options: RoomClientOptions;
+  readonly #presence = new Presence();
+  readonly #calling = setInterval(() => this.#callOut(), CALL_EVERY_MS);
+  #state: RoomState = "joining";
+  #socket: WebSocket | undefined;
+  #ticket: RoomTicket | undefined;
+  #version = 0;
+  #isSending = false;
+  #selection: BlockRange = { tu: 0, den: 0 };
+  #failures = 0;
+  #turn: Promise<unknown> = Promise.resolve();
+
+  constructor(options: RoomClientOptions) {
+    this.#options = options;
+    void this.#connect();
+  }
+
+  /** To be called whenever the document has new unconfirmed steps. */
+  flush(): void {
+    this.#inTurn(() => {});
+  }
+
+  /** Tells the others where the user is. */
+  select(selection: BlockRange): void {
+    this.#selection = selection;
+    if (this.#state === "inside") this.#say({ t: "hien-dien", selection });
+  }
+
+  leave(): void {
+    this.#say({ t: "hien-dien" });
+    clearInterval(this.#calling);
+    this.#socket?.close();
+    this.#become("outside");
+  }
+
+  async #connect(): Promise<void> {
+    if (this.#state === "outside") return;
+    try {
+      const ticket = await this.#options.ticket();
+      // While the gateway is away the ticket leads to a room on this computer, where nobody else is.
+      if (this.#ticket && ticket.phong !== this.#ticket.phong) throw new RoomFailure("unreachable");
+      this.#inTurn(() => this.#open(ticket));
+    } catch (error) {
+      this.#inTurn(() => this.#retry(error));
+    }
+  }
+
+  #open(ticket: RoomTicket): void {
+    const socket = new WebSocket(ticket.url ?? `ws://127.0.0.1:${ticket.port}`);
+    this.#socket = socket;
+    this.#ticket = ticket;
+    socket.onopen = () => this.#enter();
+    socket.onmessage = ({ data }) => this.#inTurn(() => this.#hear(JSON.parse(data)));
+    socket.onclose = () => this.#inTurn(() => this.#retry(new RoomFailure("unreachable")));
+  }
+
+  #retry(error: unknown): void {
+    if (this.#state === "joining") throw error;
+    this.#become("away");
+    setTimeout(() => this.#connect(), RETRY_MS[this.#failures++] ?? RETRY_MS.at(-1));
+  }
+
+  #enter(): void {
+    const { phong = "", token = "" } = this.#ticket ?? {};
+    this.#say({ t: "vao", phong, token, tu: this.#version, cid: this.cid });
+  }
+
+  async #hear(message: RoomServerMessage): Promise<void> {
+    switch (message.t) {
+      case "init":
+        return this.#begin(message);
+      case "commit":
+        // Those that come before the welcome are part of it.
+        return this.#state === "inside" ? this.#receive(message) : undefined;
+      case "nack":
+        this.#isSending = false;
+        return;
+      case "can-base":
+        return this.#giveBase();
+      case "hien-dien":
+        if (this.#presence.hear(message.ten, message.selection)) this.select(this.#selection);
+        return this.#become(this.#state);
+      case "loi":
+        if (!message.msg.startsWith("version lạc")) throw new Error(message.msg);
+        this.#version = 0;
+        return this.#enter();
+    }
+  }
+
+  async #begin({ base, baseTai, log, version, vai, datLai }: RoomInit): Promise<void> {
+    if (this.#version > 0 && !datLai) for (const commit of log) await this.#receive(commit);
+    else await this.#options.work.begin({ base, baseTai, log, version, isFirst: vai === "chu" });
+    if (this.#state === "outside") return;
+    this.#version = version;
+    this.#isSending = false;
+    this.#failures = 0;
+    this.#become("inside");
+    this.#callOut();
+  }
+
+  async #receive(commit: RoomCommit): Promise<void> {
+    const isOwn = commit.cid === this.cid;
+    await this.#options.work.receive(commit, isOwn);
+    this.#version = commit.v;
+    if (isOwn) this.#isSending = false;
+  }
+
+  async #giveBase(): Promise<void> {
+    // Whoever still waits for the document has none to give, and all who had it are gone.
+    if (this.#state !== "inside") return this.#socket?.close();
+    const doc = await this.#options.work.base();
+    if (jsonBytes(doc) > MAX_CONTENT_BYTES) throw new RoomFailure("tooLarge");
+    this.#say({ t: "base", doc, tai: this.#version });
+  }
+
+  #sendSteps(): void {
+    if (this.#state !== "inside" || this.#isSending) return;
+    const steps: unknown[] = [];
+    let room = MAX_CONTENT_BYTES;
+    for (const step of this.#options.work.unconfirmed().slice(0, MAX_STEPS)) {
+      room -= jsonBytes(step) + 1;
+      if (room >= 0) steps.push(step);
+      else if (steps.length) break;
+      else throw new RoomFailure("tooLarge");
+    }
+    if (!steps.length) return;
+    this.#isSending = true;
+    this.#say({ t: "steps", base: this.#version, steps, cid: this.cid });
+  }
+
+  #callOut(): void {
+    this.#presence.forgetSilent();
+    this.select(this.#selection);
+    this.#become(this.#state);
+  }
+
+  /** The document is never asked for its steps while it takes a commit. */
+  #inTurn(work: () => unknown): void {
+    this.#turn = this.#turn.then(async () => {
+      if (this.#state === "outside") return;
+      try {
+        await work();
+        this.#sendSteps();
+      } catch (error) {
+        this.leave();
+        this.#options.failed(error);
+      }
+    });
+  }
+
+  #say(message: RoomClientMessage): void {
+    if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(JSON.stringify(message));
+  }
+
+  #become(state: RoomState): void {
+    this.#state = state;
+    this.#options.changed(state, state === "inside" ? this.#presence.people : []);
+  }
+}

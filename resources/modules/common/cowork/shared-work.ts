@@ -1,0 +1,28 @@
+import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
+
+/** What a room holds when a page comes in without a version of its own. */
+export interface RoomStart {
+  /** The document at `baseTai`, as a member's `base` gave it. Null: the page's own stands for it at `version`. */
+  readonly base: unknown;
+  readonly baseTai: number;
+  /** The commits after `baseTai`. They do not go through `receive`. */
+  readonly log: readonly RoomCommit[];
+  readonly version: number;
+  /** Nobody else is there: what the room holds is left from an earlier meeting. */
+  readonly isFirst: boolean;
+}
+
+/**
+ * A document as a room needs it. Steps and bases are its own JSON values. The calls come one after the other, each
+ * awaited; what one throws ends the visit and is told to the user.
+ */
+export interface SharedWork {
+  /** On entering, and again when the room no longer knows the page's version. */
+  begin(start: RoomStart): unknown;
+  /** The next commit. One of the page's own confirms that many of its unconfirmed steps. */
+  receive(commit: RoomCommit, isOwn: boolean): unknown;
+  /** The page's steps that the room has not confirmed, as made on the latest commit. */
+  unconfirmed(): readonly unknown[];
+  /** The document as of the latest commit, without unconfirmed steps. Never null. */
+  base(): unknown;
+}
