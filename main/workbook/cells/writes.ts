@@ -1,3 +1,4 @@
+import { constants } from "node:buffer";
 import { childXml, ownAttribute } from "../../common/xml/patch.ts";
 import type { BulkConstantFill, CellEdit } from "../records/cell-edits.ts";
 import type { FormulaValue } from "../records/save.ts";
@@ -32,18 +33,20 @@ export interface CellWrites {
 export const tooLargeMessage =
   "These changes would make a sheet too large to save — fill or edit fewer cells at once.";
 
-/** More cells than this fit into no text, and trying would take minutes to find that out. */
-const mostFilledCells = 20_000_000;
-
 const areaOf = (range: CellRange) =>
   (range.endRow - range.startRow + 1) * (range.endColumn - range.startColumn + 1);
+
+const leastLengthOf = (fill: BulkConstantFill) =>
+  areaOf(fill) *
+  applyCellEdit("", "A1", { writeValue: true, value: fill.value }, base => base).length;
 
 const ascending = (indexes: Iterable<number>) => [...indexes].sort((a, b) => a - b);
 
 /** A worksheet with cells written. Only their rows are rebuilt, in one pass. */
 export function writeCells(xml: string, writes: CellWrites, resolveStyle: StyleResolver): string {
   const filled = writes.fills.filter(fill => fill.value !== null);
-  if (filled.reduce((sum, fill) => sum + areaOf(fill), 0) > mostFilledCells)
+  // Trying would take minutes to find that no text can hold them.
+  if (filled.reduce((sum, fill) => sum + leastLengthOf(fill), 0) > constants.MAX_STRING_LENGTH)
     throw new Error(tooLargeMessage);
   const sheet = splitWorksheet(xml);
   let written = writeRows(sheet.rows, writes, resolveStyle);

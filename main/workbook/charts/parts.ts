@@ -38,7 +38,7 @@ export const orders = {
 export const stackablePlots = order("barChart lineChart areaChart");
 export const roundPlots = order("pieChart doughnutChart");
 export const basicPlots = [...stackablePlots, ...roundPlots];
-export const knownPlots = [
+const knownPlots = [
   ...basicPlots,
   ...order("scatterChart radarChart bar3DChart line3DChart area3DChart pie3DChart"),
 ];
@@ -70,7 +70,7 @@ export function editInPlotArea(
 }
 
 /** The plots of a chart; a combination has several. */
-export function plotNames(chart: string): string[] {
+function plotNames(chart: string): string[] {
   return childSpans(elementXml(chart, "c:plotArea") ?? "")
     .map(({ name }) => name)
     .filter(name => name.endsWith("Chart"));

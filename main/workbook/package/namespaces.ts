@@ -42,8 +42,9 @@ export function isStrict(workbookXml: string): boolean {
   return ownAttribute(workbookXml, "xmlns")?.startsWith(strictStandard) ?? false;
 }
 
+/** Note boxes and controls are no part of the strict form, and keep their usual names in it. */
 const usualNamespace =
-  /( (?:xmlns(?::\w+)?|Type|uri)=")http:\/\/schemas\.openxmlformats\.org\/(spreadsheetml|drawingml|officeDocument)\/2006\//g;
+  /( (?:xmlns(?::\w+)?|Type|uri)=")http:\/\/schemas\.openxmlformats\.org\/(spreadsheetml|drawingml|officeDocument)\/2006\/(?!relationships\/(?:vmlDrawing|ctrlProp))/g;
 
 /** A part for a strict workbook, in which the two forms must not be mixed. */
 export function inStrictNamespaces(xml: string): string {

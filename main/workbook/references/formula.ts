@@ -12,8 +12,8 @@ import { type AxisShift, shiftReferenceToken } from "./shift.ts";
 export const stringLiteral = `"[^"]*"`;
 /** A sheet name between apostrophes. */
 export const quotedName = "'(?:[^']|'')+'";
-/** The columns of a table, or the number of another workbook. An apostrophe escapes what follows it. */
-export const brackets = String.raw`\[(?:'.|[^\[\]']|\[(?:'.|[^\[\]'])*\])*\]`;
+/** Another workbook, by number or quoted address, or the columns of a table, where an apostrophe escapes. */
+export const brackets = String.raw`\[(?:'[^\[\]#@']+'|(?:'.|[^\[\]']|\[(?:'.|[^\[\]'])*\])*)\]`;
 /** A character that continues a name. */
 export const nameCharacter = String.raw`[\p{L}\p{M}\p{N}_.\\]`;
 
@@ -24,7 +24,7 @@ const bareNames = `(?:(?!${cell}:)${bareName}:)?${bareName}`;
 
 /** Groups: the sheet prefix, the cells behind it, cells without a prefix. The rest matches to be passed over. */
 const token = new RegExp(
-  `${stringLiteral}|(?:${brackets}(?:${bareNames}!)?|#REF!)(?:${cells})?` +
+  `${stringLiteral}|(?:${brackets}(?:(?:${quotedName}|${bareNames})!)?|#REF!)(?:${cells})?` +
     `|(?<!${nameCharacter}|[$'!])(?:(${quotedName}|${bareNames})!(${cells})?|(${cells}))`,
   "gu",
 );

@@ -40,7 +40,10 @@ test.each<[keyof typeof shifts, string, string?]>([
   ["2 rows before 5", "'My Sheet'!A5+Other!A5:A6", "'My Sheet'!A7+Other!A5:A6"],
   ["2 rows before 5", "INDEX(A:A,1):A9+SUM(A1:A1048576)", "INDEX(A:A,1):A11+SUM(A1:A1048576)"],
   ["2 rows before 5", `"A5"&LOG10(1)&T[Q5]&T[[#All],[Q5]]&ZZZ9&Năm_A5&'A5 "x'!Name`],
-  ["2 rows before 5", "[1]Sheet1!A5:A6+'[1]My Sheet'!A5+One:Two!A5+#REF!A5:A6"],
+  [
+    "2 rows before 5",
+    "['file:///a']'My Sheet'!A5+['b']S!A5+[1]Sheet1!A5:A6+'[1]My Sheet'!A5+One:Two!A5+#REF!A5:A6",
+  ],
   ["without rows 3:5", "A1:A10+A4:A10+A1:A4+A6", "A1:A7+A3:A7+A1:A2+A3"],
   ["a column before B", "A1+$B2+A:C+1:2+B1:XFD1", "A1+$C2+A:D+1:2+C1:XFD1"],
   ["rows 2:3 before 7", "A1+A2:A3+A4+A6+A2:A6+A7", "A1+A5:A6+A2+A4+A2:A6+A7"],
@@ -71,7 +74,7 @@ test.each([
     `Data!A1+'Data'!B2+DataX!A1&"Data!A1"+[1]Data!A1`,
     `'Data 2024'!A1+'Data 2024'!B2+DataX!A1&"Data!A1"+[1]Data!A1`,
   ],
-  [{ A: "B", B: "A" }, "A!A1-B!A1", "B!A1-A!A1"],
+  [{ A: "B", B: "A" }, "A!A1-B!A1-['file:///a']A!A1", "B!A1-A!A1-['file:///a']A!A1"],
   [
     { A: "AB12", B: "O'Neil", C: "true" },
     "A!Name+B!#REF!+C!A1",

@@ -16,7 +16,7 @@ import { definedNamesOf, type StoredSheet } from "./sheet-list.ts";
 /** The part of a new sheet, and the id of the workbook's relationship to it. */
 type SheetSlot = Promise<{ path: string; id: string }>;
 
-export const blankWorksheetXml = partXml(
+const blankWorksheetXml = partXml(
   xmlElement(
     "worksheet",
     { xmlns: namespaces.main, "xmlns:r": namespaces.r },

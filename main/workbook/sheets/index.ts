@@ -1,4 +1,4 @@
-import { xmlElement } from "../../common/xml/patch.ts";
+import { editElement, withAttributes, xmlElement } from "../../common/xml/patch.ts";
 import { SheetPlanError } from "../errors.ts";
 import { highestNumber } from "../package/elements.ts";
 import { ensureRelationshipsNamespace } from "../package/namespaces.ts";
@@ -85,6 +85,8 @@ export class SaveSheets {
       gone.map(name => this.#find(name)),
     );
     await renameSheetReferences(this.#overlay, this.#renames({ passedOn: false }));
+    for (const { hidden, oldName } of this.#staying)
+      if (hidden && oldName) await deselect(this.#overlay, this.#find(oldName).path);
     const ordered = order.map(id => this.#planned(id)).filter(sheet => !sheet.removed);
     const count = this.#entries.length - gone.length + this.#added.size;
     if (ordered.length !== count || new Set(ordered).size !== count)
@@ -137,4 +139,12 @@ export class SaveSheets {
   #find(name: string): StoredSheet {
     return findSheet(this.#entries, this.#relationships, name);
   }
+}
+
+/** A hidden sheet that stayed selected would receive what is typed into the active one. */
+async function deselect(overlay: PackageOverlay, path: string): Promise<void> {
+  if (!(await overlay.canPatch(path))) return;
+  await overlay.edit(path, xml =>
+    editElement(xml, "sheetView", view => withAttributes(view, { tabSelected: null })),
+  );
 }

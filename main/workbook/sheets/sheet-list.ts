@@ -91,7 +91,8 @@ export function rewriteSheetList(workbookXml: string, sheets: readonly FinalShee
   };
   const followTab = (view: string) => {
     const index = newIndex(view, "activeTab");
-    const activeTab = index === -1 ? firstVisible : index;
+    // The active sheet is shown even when it is hidden.
+    const activeTab = index === -1 || sheets[index]?.hidden ? firstVisible : index;
     return withAttributes(view, {
       activeTab: activeTab === numberAttribute(view, "activeTab") ? undefined : activeTab,
       firstSheet: numberAttribute(view, "firstSheet") < sheets.length ? undefined : null,

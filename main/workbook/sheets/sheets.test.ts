@@ -120,6 +120,16 @@ test("a copy keeps its links, and is neither selected nor tied to a printer", as
   );
 });
 
+test("the active sheet that is hidden is no longer active or selected", async () => {
+  const source = book({
+    S: '<sheetViews><sheetView tabSelected="1"/></sheetViews><sheetData/>',
+    T: "",
+  });
+  const saved = await save(source, { sheetOps: [hide("S")], sheetOrder: ["S", "T"] });
+  expect(saved["xl/workbook.xml"]).toMatch(/activeTab="1".*<sheet state="hidden" name="S"/);
+  expect(saved[sheet1]).toContain("<sheetView/>");
+});
+
 const two = (second = "", parts: Book = {}, after = "") => book({ S: "", T: second }, parts, after);
 const withTable = {
   [rels1]: relationships(["table", "../tables/t.xml"]),

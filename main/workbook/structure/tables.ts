@@ -21,7 +21,7 @@ interface TableExtent extends CellRange {
   readonly totalsRows: number;
 }
 
-export function readTableExtent(xml: string): TableExtent {
+function readTableExtent(xml: string): TableExtent {
   const range = parseRangeRef(ownAttribute(xml, "ref") ?? "");
   if (!range) throw new StructureEditError("An Excel table part has no readable ref — aborted.");
   return {

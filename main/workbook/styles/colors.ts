@@ -2,7 +2,7 @@
 export const toRgbColor = (color: string) => color.replace(/^#/, "").toUpperCase();
 
 /** "#1a2b3c" as cell formats store it: FF1A2B3C. */
-export const toArgbColor = (color: string) => `FF${toRgbColor(color)}`;
+const toArgbColor = (color: string) => `FF${toRgbColor(color)}`;
 
 export const colorElement = (color: string, name = "color") =>
   `<${name} rgb="${toArgbColor(color)}"/>`;

@@ -42,11 +42,19 @@ function* scan(
     index = written ? indexOf(written) : index + 1;
     const tagEnd = text.indexOf(">", end);
     const empty = text.charCodeAt(tagEnd - 1) === slash;
-    const last = empty ? tagEnd : text.indexOf(close, tagEnd);
+    const last = empty ? tagEnd : findEndTag(text, close, tagEnd);
     if (last === -1) throw new Error("Worksheet has no closing element.");
     end = last + (empty ? 1 : close.length);
     yield { start, end, index, numbered: !!written };
   }
+}
+
+/** A search is as slow as its first character is common, so this one looks for the tag's last two. */
+function findEndTag(text: string, tag: string, from: number): number {
+  const tail = tag.slice(-2);
+  for (let at = text.indexOf(tail, from); at !== -1; at = text.indexOf(tail, at + 1))
+    if (text.endsWith(tag, at + tail.length)) return at + tail.length - tag.length;
+  return -1;
 }
 
 const rowPosition = /[^>]*?\sr=["'](\d+)/y;
@@ -98,7 +106,9 @@ export function patchCells(
   const cells = numberCells(contentOf(rowXml), row);
   const changed = patch(cells, cellsOf(cells), columns, change);
   if (changed === cells) return rowXml;
-  return rowXml === "" ? `<row r="${row + 1}">${changed}</row>` : replaceContent(rowXml, changed);
+  if (rowXml !== "") return replaceContent(rowXml, changed);
+  // Joined, a row is one text; added up, it would stay a tree of its pieces, at many times the memory.
+  return [`<row r="${row + 1}">`, changed, "</row>"].join("");
 }
 
 const withoutPosition = /<(?:row|c)(?=[\s/>])(?![^>]*\sr=)/;
