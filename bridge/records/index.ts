@@ -11,6 +11,7 @@ export type * from "./documents.ts";
 export type * from "./markdown.ts";
 export type * from "./meeting.ts";
 export type * from "./projects.ts";
+export type * from "./sheets.ts";
 export type * from "./shell.ts";
 export type * from "./slides.ts";
 export type * from "./slides-edits.ts";
