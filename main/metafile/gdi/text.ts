@@ -1,10 +1,11 @@
+import { isSymbolFont, mapSymbolText } from "../../common/fonts/symbol-font.ts";
 import { isUpright, type Point, transformPoint } from "../geometry.ts";
 import type { MetafileOptions } from "../limits.ts";
 import type { Device, Font } from "./state.ts";
 
 const smallestFont = 8;
 const opaque = 2;
-const symbolFamilies = /^(wingdings|webdings|symbol$|monotype sorts|zapf ?dingbats|marlett)/i;
+const symbolFamilies = /^(wingdings|webdings|monotype sorts|zapf ?dingbats|marlett)/i;
 
 /** A family as a font description names it. */
 export function resolveFontFamily(family: string, { fontFamilyMap = {} }: MetafileOptions): string {
@@ -19,8 +20,9 @@ function cssFontWeight(weight: number): string {
   return hundreds === 700 || hundreds > 900 ? "bold" : String(hundreds);
 }
 
-/** Symbol fonts keep their signs in the area for private use. */
+/** Pictograph fonts keep their signs in the area for private use. Those of Symbol, any font can show. */
 export function remapSymbolText(family: string, text: string): string {
+  if (isSymbolFont(family.trim())) return mapSymbolText(text);
   if (!symbolFamilies.test(family.trim())) return text;
   return text.replace(/[ -\xff]/g, sign => String.fromCharCode(0xf000 + sign.charCodeAt(0)));
 }
