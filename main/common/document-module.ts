@@ -1,4 +1,4 @@
-import type { DocumentKind } from "../../bridge/records/documents.ts";
+import type { DocTabInfo, DocumentKind } from "../../bridge/records/documents.ts";
 import type { ChildView, Page, Window } from "../../platform/index.ts";
 import type { DriveBridge } from "./drive-bridge.ts";
 
@@ -19,6 +19,17 @@ export interface ShellHooks {
   openFile(path: string): Promise<boolean>;
   /** The page entered or left its full-window presentation. */
   presenting(on: boolean): void;
+  /** The tabs of the main window; none while the application goes on without it. */
+  tabs?(): ModuleTabs | undefined;
+}
+
+/** As much of the tabs as a module may handle. */
+export interface ModuleTabs {
+  open(kind: DocumentKind, path?: string): string | null;
+  list(): DocTabInfo[];
+  activate(id: string): void;
+  closeActive(): Promise<boolean>;
+  pageOf(id: string): Page | null;
 }
 
 /** One kind of document, as the document tabs know it. */

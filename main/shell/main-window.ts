@@ -28,6 +28,7 @@ export const moduleHooks: ShellHooks = {
     const kind = kindOfFile(path);
     return kind !== undefined && moduleFor(kind) !== undefined && openPathInTab(path);
   },
+  tabs: () => shell.tabs,
   presenting: on => sendToMainPage("zunda:presenting", on),
 };
 

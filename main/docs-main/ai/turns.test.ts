@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { AiChatMessage, AiToolCall } from "../../../bridge/records/ai.ts";
 import { type ScriptedReply, scriptedServer } from "../../assistant/testing.ts";
+import { setLanguage } from "../../common/translator.ts";
 import { parseToolInput } from "./clients/tool-calls.ts";
 import { setAccountClient, setRescueFetch } from "./index.ts";
 import { aiPage, events, settingsFor, whole } from "./testing.ts";
@@ -218,6 +219,7 @@ test("the gateway takes the account's token, and a turn that lacks something is 
     provider,
     providers: { [provider]: { baseUrl: server.url, ...entry } },
   });
+  setLanguage("en");
   const errorOf = async (settings: object) => JSON.stringify(await page.stream(settings));
   expect(await errorOf(withEntry("dunmo", { model: "m" }))).toContain("Not signed in");
   expect(await errorOf(withEntry("openai", { model: "m" }))).toContain("configured for openai");

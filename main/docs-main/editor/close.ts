@@ -1,0 +1,58 @@
+import type { DocsCloseCheck } from "../../../bridge/records/docs.ts";
+import { platform } from "../../../platform/current.ts";
+import type { Page, Window } from "../../../platform/index.ts";
+import { confirmUnsavedClose, documentText, PageReply } from "../../common/documents/index.ts";
+import { recordOf, stringOf } from "../../common/loose-values.ts";
+import { docsText } from "./messages.ts";
+import { recoveryCopies, views } from "./views.ts";
+
+const checkLimits = { limitMs: 2000, silent: "unresponsive", gone: { dirty: false } } as const;
+
+/** Whether a page may close. It alone knows whether it has unsaved work, so it is asked first. */
+export async function confirmCloseDocs(page: Page, window: Window | undefined): Promise<boolean> {
+  const view = views.find(page);
+  if (!view) return true;
+  view.closeCheck ??= new PageReply<DocsCloseCheck | "unresponsive">(
+    page,
+    "docs:close-check",
+    checkLimits,
+  );
+  const check = await view.closeCheck.ask();
+  if (check === "unresponsive") return confirmCloseAnyway(window);
+  if (!check.dirty || (check.autoSave && (await view.closeSave.ask()))) return true;
+  const { filePath = "" } = check;
+  return confirmUnsavedClose(view, window, {
+    discard: () => (view.grantedPaths.has(filePath) ? recoveryCopies.discard(filePath) : undefined),
+  });
+}
+
+export function takeCloseCheck(page: Page, reply: unknown): void {
+  const { dirty = reply, autoSave, filePath } = recordOf(reply);
+  const check = {
+    dirty: dirty === true,
+    autoSave: autoSave === true,
+    filePath: stringOf(filePath),
+  };
+  views.find(page)?.closeCheck?.settle(check);
+}
+
+async function confirmCloseAnyway(window: Window | undefined): Promise<boolean> {
+  const pressed = await platform.dialogs.message(window, {
+    kind: "warning",
+    message: docsText("closeNoReplyMsg"),
+    detail: docsText("closeNoReplyDetail"),
+    buttons: [docsText("btnCloseAnyway"), documentText("btnCancel")],
+    defaultIndex: 1,
+    cancelIndex: 1,
+  });
+  return pressed === 0;
+}
+
+/** The tab closes with the user's agreement: nothing of it is left to recover. */
+export function teardownDocsView(page: Page): void {
+  const view = views.find(page);
+  if (!view) return;
+  view.isTornDown = true;
+  for (const path of view.grantedPaths) void recoveryCopies.discard(path);
+  page.send("docs:teardown");
+}

@@ -1,0 +1,52 @@
+import { writeFile } from "node:fs/promises";
+import type { CreateDocumentRequest, DocsFailure } from "../../../bridge/records/docs.ts";
+import { errorMessage } from "../../common/loose-values.ts";
+import { createUnique, resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { views } from "./views.ts";
+import { openDocsPage } from "./windows.ts";
+
+/** Makes a document of what the assistant has written: a DOCX opens unsaved, a PDF or a note is a new file. */
+export async function createAiDocument(
+  request: Partial<CreateDocumentRequest> | undefined,
+): Promise<{ ok: true; path?: string } | DocsFailure> {
+  const [type, title, content] = [
+    request?.type,
+    safeDocTitle(request?.title),
+    String(request?.content ?? ""),
+  ];
+  if (!content.trim()) return { ok: false, error: "content must not be empty" };
+  try {
+    if (type === "docx") return openUnsaved(title, content);
+    if (type !== "pdf" && type !== "md") throw new Error(`unsupported document type: ${type}`);
+    const file = type === "pdf" ? await printed(title, content) : content;
+    const path = await createUnique(await resolveDefaultSaveDir(), `${title}.${type}`, free =>
+      writeFile(free, file, { flag: "wx", flush: true }),
+    );
+    await views.reveal(path);
+    return { ok: true, path };
+  } catch (error) {
+    return { ok: false, error: errorMessage(error) };
+  }
+}
+
+function openUnsaved(title: string, html: string): { ok: true } {
+  const page = openDocsPage();
+  if (!page) throw new Error("The document could not be opened.");
+  views.of(page).pending.content = { title, html };
+  return { ok: true };
+}
+
+async function printed(title: string, html: string): Promise<Uint8Array> {
+  const { printDocumentHtml, printHtmlToPdf } = await import("../../common/print/index.ts");
+  return printHtmlToPdf(await printDocumentHtml(title, html));
+}
+
+function safeDocTitle(title: unknown): string {
+  const name = String(title ?? "")
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them in names
+    .replace(/[/\\:*?"<>|\x00-\x1f]/g, "_")
+    .trim()
+    .slice(0, 80)
+    .trim();
+  return /^\.{0,2}$/.test(name) ? "Untitled" : name;
+}

@@ -1,0 +1,256 @@
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { OpenedDocx } from "../../../bridge/records/docs.ts";
+import { usePlatform } from "../../../platform/current.ts";
+import type { MenuItem } from "../../../platform/index.ts";
+import {
+  type MemoryPage,
+  type MemoryPlatform,
+  memoryPlatform,
+} from "../../../platform/memory/index.ts";
+import { decryptOfficeFile } from "../../common/office-crypto/index.ts";
+import { setLanguage } from "../../common/translator.ts";
+import { docsModule } from "./index.ts";
+import { pruneOriginals } from "./originals.ts";
+import { recoveryCopies } from "./views.ts";
+
+let platform: MemoryPlatform;
+let told: string[];
+let folder: string;
+let path: string;
+
+const docx = (text: string) => Buffer.from(`PK\x03\x04${text}`);
+const textOf = (bytes: Uint8Array) => Buffer.from(bytes).toString().slice(4);
+type Reply = OpenedDocx & {
+  ok: boolean;
+  error: string;
+  passwordIntentPending: boolean;
+  result: OpenedDocx;
+};
+const ask = (page: MemoryPage, name: string, ...args: unknown[]) =>
+  platform.channels.ask<Reply>(page, `docs:${name}`, ...args);
+const view = (of?: string) => docsModule.createView(of).page as MemoryPage;
+async function opened(): Promise<MemoryPage> {
+  const page = view(path);
+  await ask(page, "consume-pending-open");
+  return page;
+}
+
+beforeEach(() => {
+  platform = memoryPlatform();
+  usePlatform(platform);
+  setLanguage("vi");
+  told = [];
+  folder = join(platform.app.folder("documents"), "Dunmo");
+  path = join(folder, "a.docx");
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(path, docx("one"));
+  utimesSync(path, 100, 100);
+  docsModule.configure(
+    { file: "/docs/index.html" },
+    {
+      fileChanged() {},
+      saved: (_, at) => told.push(`saved ${at}`),
+      openFile: async at => told.push(`open ${at}`) > 0,
+      presenting() {},
+    },
+  );
+  docsModule.register();
+});
+afterEach(() => void vi.useRealTimers());
+
+test("a document is handed over once, kept as it was, and saved by its own page alone", async () => {
+  const page = view(path);
+  const { data, hash } = await ask(page, "consume-pending-open");
+  expect([textOf(data), await ask(page, "consume-pending-open")]).toEqual(["one", null]);
+  expect(await ask(view(), "save", path, docx("x"))).toEqual({
+    ok: false,
+    error: "save target is not an opened document",
+  });
+  expect(await ask(page, "save", path, docx("two"))).toEqual({
+    ok: true,
+    passwordIntentPending: false,
+  });
+  expect([textOf(readFileSync(path)), told, await ask(page, "recent")]).toEqual([
+    "two",
+    [`saved ${path}`],
+    [path],
+  ]);
+  expect(
+    textOf(readFileSync(join(platform.app.folder("userData"), "originals", `${hash}.docx`))),
+  ).toBe("one");
+});
+
+test("a profile that takes no files keeps no document from being opened and saved", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  mkdirSync(join(platform.app.folder("userData"), "recent.json"), { recursive: true });
+  writeFileSync(join(platform.app.folder("userData"), "originals"), "");
+  expect(await ask(await opened(), "save", path, docx("two"))).toMatchObject({ ok: true });
+});
+
+test("an old binary file gets its notice", async () => {
+  writeFileSync(path, Buffer.from("d0cf11e0a1b11ae1", "hex"));
+  platform.dialogs.presses.push(0);
+  expect(await ask(view(), "open-path", path)).toBeNull();
+  expect(platform.dialogs.shown).toMatchObject([{ message: "Không mở được tệp .doc đời cũ" }]);
+});
+
+test.each([
+  ["a silent save leaves it", { silent: true }, "theirs"],
+  ["the user leaves it", { press: 1 }, "theirs"],
+  ["the user writes over it", { press: 0 }, "mine"],
+  ["in a room nobody is asked", { inRoom: true }, "mine"],
+])("a file that another program has changed: %s", async (_what, given, content) => {
+  const { silent, press, inRoom }: { silent?: boolean; press?: number; inRoom?: boolean } = given;
+  const page = await opened();
+  writeFileSync(path, docx("theirs"));
+  platform.channels.tell(page, "cowork:trang-thai", inRoom);
+  if (press !== undefined) platform.dialogs.presses.push(press);
+  expect((await ask(page, "save", path, docx("mine"), silent)).ok).toBe(content === "mine");
+  expect(textOf(readFileSync(path))).toBe(content);
+});
+
+test("new paths: a first save, a place, a dialog", async () => {
+  const page = view();
+  const first = (await ask(page, "save-new", "../../a.docx", docx("1"))).path;
+  expect([first, await ask(page, "is-untitled", first)]).toEqual([join(folder, "a-2.docx"), true]);
+  const desktop = { loai: "may", may: "desktop" };
+  expect((await ask(page, "save-toi", "../b.docx", docx("2"), desktop)).error).toBe(
+    "Tên hoặc vị trí không hợp lệ",
+  );
+  expect((await ask(page, "save-toi", "b.docx", docx("2"), desktop, first)).path).toBe(
+    join(platform.app.folder("desktop"), "b.docx"),
+  );
+  expect(await ask(page, "is-untitled", first)).toBe(false);
+  platform.dialogs.choices.push(undefined, path);
+  expect(await ask(page, "save-as", "c.docx", docx("3"))).toEqual({ ok: false });
+  expect(await ask(page, "save-as", "c.docx", docx("3"))).toMatchObject({ ok: true, path });
+});
+
+test("a password is applied by the next save, guards the recovery copy, and opens the file again", async () => {
+  const page = await opened();
+  await ask(page, "set-password", path, "một");
+  await ask(page, "save", path, docx("two"));
+  // One that no save has applied must not lock the copy: nobody would know it after a crash.
+  await ask(page, "set-password", path, "hai");
+  await ask(page, "write-recovery", path, docx("three"));
+  expect(textOf(await decryptOfficeFile(readFileSync(recoveryCopies.pathFor(path)), "một"))).toBe(
+    "three",
+  );
+
+  const next = view();
+  expect(await ask(next, "open-path", path)).toEqual({ needsPassword: true, path, name: "a.docx" });
+  expect(await ask(next, "open-decrypt", path, "hai")).toMatchObject({
+    ok: false,
+    reason: "wrong-password",
+  });
+  platform.dialogs.presses.push(0);
+  const { result } = await ask(next, "open-decrypt", path, "một");
+  expect([textOf(result.data), result.recovered, result.encrypted]).toEqual(["three", true, true]);
+  await ask(next, "set-password", path, null);
+  await ask(next, "save", path, docx("four"));
+  expect([textOf(readFileSync(path)), existsSync(recoveryCopies.pathFor(path))]).toEqual([
+    "four",
+    false,
+  ]);
+}, 60_000);
+
+test("a password that comes while a save runs waits for the next one", async () => {
+  const page = view();
+  const saving = ask(page, "save-new", "b.docx", docx("1"));
+  await ask(page, "set-password", null, "một");
+  const saved = await saving;
+  expect([saved.passwordIntentPending, textOf(readFileSync(saved.path))]).toEqual([true, "1"]);
+  await ask(page, "discard-password-intents", await ask(page, "password-intent-revision"));
+  await ask(page, "save", saved.path, docx("2"));
+  expect(textOf(readFileSync(saved.path))).toBe("2");
+});
+
+// biome-ignore format: a case a line
+test.each([
+  ["clean", false, undefined, undefined, true, true],
+  ["saves by itself", { dirty: true, autoSave: true }, undefined, true, true, true],
+  ["save, and it fails", true, 0, false, false, true],
+  ["give the work up", { dirty: true }, 1, undefined, true, false],
+  ["silent, and the user stays", undefined, 1, undefined, false, true],
+])("closing: %s", async (_what, check, press, saves, closes, keepsCopy) => {
+  const page = await opened();
+  await ask(page, "write-recovery", path, docx("two"));
+  vi.useFakeTimers();
+  if (press !== undefined) platform.dialogs.presses.push(press);
+  const closing = docsModule.confirmClose(page, undefined);
+  const reply = typeof check === "object" ? { ...check, filePath: path } : check;
+  if (check !== undefined) platform.channels.tell(page, "docs:close-check-result", reply);
+  await vi.advanceTimersByTimeAsync(2000);
+  platform.channels.tell(page, "docs:close-save-result", saves);
+  expect([await closing, existsSync(recoveryCopies.pathFor(path))]).toEqual([closes, keepsCopy]);
+});
+
+test("a closed tab leaves no recovery copy, and writes none", async () => {
+  const page = await opened();
+  const late = ask(page, "write-recovery", path, docx("two"));
+  await Promise.resolve();
+  docsModule.onClosed?.(page);
+  await late;
+  expect(await ask(page, "write-recovery", path, docx("three"))).toEqual({ ok: false });
+  await vi.waitFor(() => expect(existsSync(recoveryCopies.pathFor(path))).toBe(false));
+});
+
+test("a PDF goes where the user has said, on the document's paper, and nowhere else", async () => {
+  const [page, pdf] = [view(), join(folder, "a.pdf")];
+  const refused = { ok: false, error: "export target is not an authorized path" };
+  vi.stubEnv("DUNMO_TEST_EXPORT_DIR", join(folder, "test"));
+  expect(await ask(page, "export-pdf", path, 12240, 15840, `${folder}/test/../a.pdf`)).toEqual(
+    refused,
+  );
+  const printed = vi.spyOn(page, "printToPdf");
+  platform.dialogs.choices.push(pdf);
+  expect(await ask(page, "export-pdf", path, 12240, 15840)).toEqual({ ok: true, path: pdf });
+  expect(printed.mock.lastCall).toMatchObject([{ paper: { width: 8.5, height: 11 } }]);
+  const before = readFileSync(pdf);
+  expect(await ask(page, "save-merged-pdf", path, ["AAAA"], pdf)).toMatchObject({ ok: false });
+  expect([readFileSync(pdf), told]).toEqual([before, [`open ${pdf}`]]);
+  expect(await ask(view(), "export-pdf", path, 1, 1, pdf)).toEqual(refused);
+}, 30_000);
+
+test("what the assistant writes becomes a file, or without a main window a window of its own", async () => {
+  const create = (type: string, content: string) =>
+    ask(view(), "create-document", { type, title: "Lớp 5/A", content });
+  expect(await create("xls", " ")).toEqual({ ok: false, error: "content must not be empty" });
+  expect(await create("md", "# A")).toEqual({ ok: true, path: join(folder, "Lớp 5_A.md") });
+  expect(await create("docx", "<p>A")).toEqual({ ok: true });
+  const page = platform.windows.all()[0]?.page as MemoryPage;
+  expect([await ask(page, "consume-new-blank"), await ask(page, "consume-ai-doc-content")]).toEqual(
+    [true, { title: "Lớp 5_A", html: "<p>A" }],
+  );
+});
+
+test("the menu sends its 34 commands to the document in front, and keeps its keys to documents", async () => {
+  const page = await opened();
+  docsModule.onActivated?.(page);
+  const all = (items: readonly MenuItem[] = []): MenuItem[] =>
+    items.flatMap(item => [item, ...all(item.items)]);
+  const items = () =>
+    all(platform.menus.current()).filter(({ role, label }) => !role && label !== "Cửa sổ mới");
+  await vi.waitFor(() => expect(items().find(({ label }) => label === "Lưu")?.enabled).toBe(true));
+  for (const item of items()) item.click?.(undefined);
+  expect(new Set(page.sent.map(({ values }) => values[0])).size).toBe(34);
+  expect(items().filter(({ accelerator, keysIn }) => accelerator && keysIn !== "docs")).toEqual([]);
+});
+
+test("the oldest originals go first", async () => {
+  for (const [time, name] of ["b", "c"].entries()) {
+    writeFileSync(join(folder, name), "1234");
+    utimesSync(join(folder, name), 200 * time, 200 * time);
+  }
+  await pruneOriginals(folder, 11);
+  expect(readdirSync(folder)).toEqual(["a.docx", "c"]);
+});

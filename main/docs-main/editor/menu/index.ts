@@ -1,0 +1,57 @@
+/** The application menu, which is the DOCX editor's: its commands go to the document in front. */
+import type { DocsCommand } from "../../../../bridge/records/docs.ts";
+import { platform } from "../../../../platform/current.ts";
+import type { Page } from "../../../../platform/index.ts";
+import { recordOf } from "../../../common/loose-values.ts";
+import { docsRecent, recentChanged } from "../recent.ts";
+import { views } from "../views.ts";
+import { openDocsPage } from "../windows.ts";
+
+const darkModeId = "docs-menu-dark-mode";
+
+let activeTab: Page | undefined;
+
+recentChanged.on(buildDocsMenu);
+
+/** The page of the active tab when that is a DOCX. The menu stands from the first one on. */
+export function setCurrentDocsPage(page: Page | undefined): void {
+  if (page === activeTab) return;
+  activeTab = page;
+  void buildDocsMenu();
+}
+
+export function takeViewMenuState(page: Page, state: unknown): void {
+  const view = views.of(page);
+  view.darkCanvas = recordOf(state).darkCanvas === true;
+  if (page === currentDocsPage()) platform.menus.setChecked(darkModeId, view.darkCanvas);
+}
+
+function currentDocsPage(): Page | undefined {
+  const windows = [platform.windows.focused(), ...platform.windows.all()];
+  return [activeTab, ...windows.map(window => window?.page)].find(page => page && views.find(page));
+}
+
+/** Without a document in front, the commands that lead to one still work. */
+function sendMenuCommand(command: DocsCommand, ...argument: string[]): void {
+  const page = currentDocsPage();
+  if (page) page.send("menu:command", command, ...argument);
+  else if (command === "new" || command === "open-path") openDocsPage(...argument);
+}
+
+async function buildDocsMenu(): Promise<void> {
+  const { docsMenu } = await import("./items.ts");
+  const page = currentDocsPage();
+  const tabs = views.hooks?.tabs?.();
+  platform.menus.set(
+    docsMenu({
+      send: sendMenuCommand,
+      hasDocument: page !== undefined,
+      recent: docsRecent().slice(0, 10),
+      darkModeId,
+      newWindow: () => openDocsPage(),
+      closeTab: tabs && (() => void tabs.closeActive()),
+      isDevelopment: Boolean(process.env.DOCS_RENDERER_URL),
+    }),
+  );
+  platform.menus.setChecked(darkModeId, Boolean(page && views.find(page)?.darkCanvas));
+}

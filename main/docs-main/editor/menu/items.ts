@@ -1,0 +1,144 @@
+import { basename } from "node:path";
+import { docsBridge } from "../../../../bridge/docs.ts";
+import type { DocsCommand } from "../../../../bridge/records/docs.ts";
+import { platform } from "../../../../platform/current.ts";
+import type { MenuItem, MenuRole } from "../../../../platform/index.ts";
+import { devToolsMenuItem, windowMenuItem } from "../../../common/menus/items.ts";
+import { menuLabels } from "../../../common/menus/labels.ts";
+import { currentLanguage } from "../../../common/translator.ts";
+import { menuText } from "./labels.ts";
+
+/** What the menu shows at the moment, and what its items call. */
+export interface MenuSetting {
+  send(command: DocsCommand, ...argument: string[]): void;
+  readonly hasDocument: boolean;
+  readonly recent: readonly string[];
+  readonly darkModeId: string;
+  newWindow(): void;
+  /** Absent where documents have windows of their own. */
+  readonly closeTab: (() => void) | undefined;
+  readonly isDevelopment: boolean;
+}
+
+type Label = Parameters<typeof menuText>[0];
+
+const line: MenuItem = { type: "separator" };
+/** Ctrl+S in a note, or Ctrl+B in the message field, is not the menu's. */
+const keys = (accelerator?: string) =>
+  accelerator ? { accelerator, keysIn: docsBridge.kind } : {};
+const role = (label: Label, name: MenuRole): MenuItem => ({ label: menuText(label), role: name });
+const menu = (label: Label, ...items: MenuItem[]): MenuItem => ({
+  type: "submenu",
+  label: menuText(label),
+  items,
+});
+
+export function docsMenu(setting: MenuSetting, system: string = process.platform): MenuItem[] {
+  const { send, hasDocument, closeTab } = setting;
+  const labels = menuLabels(currentLanguage());
+  const item = (label: Label, command: DocsCommand, accelerator?: string): MenuItem => ({
+    label: menuText(label),
+    ...keys(accelerator),
+    enabled: hasDocument || command === "new",
+    click: () => send(command),
+  });
+  return [
+    ...(system === "darwin" ? [applicationMenu()] : []),
+    menu(
+      "menuFile",
+      item("menuNewDoc", "new", "CmdOrCtrl+N"),
+      { label: menuText("menuNewWindow"), ...keys("Shift+CmdOrCtrl+N"), click: setting.newWindow },
+      item("menuOpen", "open", "CmdOrCtrl+O"),
+      menu("menuOpenRecent", ...recentItems(setting, system)),
+      line,
+      closeTab
+        ? { label: menuText("menuClose"), ...keys("CmdOrCtrl+W"), click: closeTab }
+        : role("menuClose", "closeWindow"),
+      item("menuSave", "save", "CmdOrCtrl+S"),
+      item("menuSaveAs", "save-as", "Shift+CmdOrCtrl+S"),
+      line,
+      item("menuPageSetup", "page-setup"),
+      item("menuExportPdf", "export-pdf"),
+      item("menuPrint", "print", "CmdOrCtrl+P"),
+    ),
+    menu(
+      "menuEdit",
+      item("menuUndo", "undo", "CmdOrCtrl+Z"),
+      item("menuRedo", "redo", "Shift+CmdOrCtrl+Z"),
+      line,
+      role("menuCut", "cut"),
+      role("menuCopy", "copy"),
+      role("menuPaste", "paste"),
+      role("menuPasteMatch", "pasteAndMatchStyle"),
+      line,
+      item("menuFindReplace", "find", "CmdOrCtrl+F"),
+      line,
+      role("menuSelectAll", "selectAll"),
+    ),
+    menu(
+      "menuView",
+      item("menuZoomIn", "zoom-in", "CmdOrCtrl+="),
+      item("menuZoomOut", "zoom-out", "CmdOrCtrl+-"),
+      item("menuZoom100", "zoom-100", "CmdOrCtrl+0"),
+      item("menuPageWidth", "zoom-page-width"),
+      item("menuWholePage", "zoom-whole-page"),
+      line,
+      { ...item("menuDarkMode", "toggle-dark"), type: "checkbox", id: setting.darkModeId },
+      line,
+      { ...role("menuFullscreen", "toggleFullScreen"), accelerator: "F11" },
+      ...(setting.isDevelopment ? [devToolsMenuItem(labels, system)] : []),
+    ),
+    menu(
+      "menuInsert",
+      item("menuInsertTable", "insert-table"),
+      item("menuInsertImage", "insert-image"),
+      item("menuInsertPageBreak", "insert-page-break"),
+      item("menuInsertLink", "insert-link", "CmdOrCtrl+K"),
+      item("menuInsertEquation", "insert-equation"),
+      line,
+      item("menuComment", "insert-comment"),
+    ),
+    menu(
+      "menuFormat",
+      item("menuBold", "bold", "CmdOrCtrl+B"),
+      item("menuItalic", "italic", "CmdOrCtrl+I"),
+      item("menuUnderline", "underline", "CmdOrCtrl+U"),
+      line,
+      menu(
+        "menuAlign",
+        item("menuAlignLeft", "align-left"),
+        item("menuAlignCenter", "align-center"),
+        item("menuAlignRight", "align-right"),
+        item("menuAlignJustify", "align-justify"),
+      ),
+      line,
+      item("menuFont", "font-dialog", "CmdOrCtrl+D"),
+      item("menuParagraph", "paragraph-dialog", "Alt+CmdOrCtrl+M"),
+    ),
+    menu("menuTools", item("menuWordCount", "word-count")),
+    windowMenuItem(system, labels),
+    {
+      ...menu("menuHelp", item("menuShortcuts", "shortcuts", "CmdOrCtrl+/"), line, {
+        label: menuText("menuDocsHelp"),
+        enabled: false,
+      }),
+      role: "help",
+    },
+  ];
+}
+
+function recentItems({ recent, send }: MenuSetting, system: string): MenuItem[] {
+  if (!recent.length) return [{ label: menuText("menuNoRecent"), enabled: false }];
+  return recent.map(path => ({
+    label: basename(path),
+    ...(system === "darwin" ? {} : { secondLine: path }),
+    tooltip: path,
+    click: () => send("open-path", path),
+  }));
+}
+
+function applicationMenu(): MenuItem {
+  const groups = [["about"], ["services"], ["hide", "hideOthers", "showAll"], ["quit"]] as const;
+  const items = groups.flatMap(group => [line, ...group.map(name => ({ role: name }))]).slice(1);
+  return { type: "submenu", label: platform.app.name, items };
+}

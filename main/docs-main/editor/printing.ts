@@ -1,0 +1,108 @@
+/** A page as it stands, on paper and as PDF. */
+import { resolve, sep } from "node:path";
+import type { DocsFailure, DocsFileResult } from "../../../bridge/records/docs.ts";
+import type { Page } from "../../../platform/index.ts";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
+import { dialogParent } from "../../common/documents/index.ts";
+import { errorMessage } from "../../common/loose-values.ts";
+import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { inWorker } from "../../common/worker.ts";
+import { docsText } from "./messages.ts";
+import { views } from "./views.ts";
+
+const twipsPerInch = 1440;
+
+const run = inWorker<{ joinPdfs(files: Uint8Array[]): Uint8Array }>(
+  new URL("../../common/pdf/index.ts", import.meta.url),
+  { memoryMb: 2048, timeMs: 120_000 },
+);
+
+/** A print that the user has cancelled is no error. */
+export async function print(page: Page): Promise<{ ok: boolean; error?: string }> {
+  const outcome = await page.print({ margins: "none" });
+  return outcome.ok || /cancel/i.test(outcome.reason)
+    ? { ok: outcome.ok }
+    : { ok: false, error: outcome.reason };
+}
+
+export function exportPdf(
+  page: Page,
+  document: string,
+  width: number,
+  height: number,
+  target?: string | null,
+) {
+  return writePdf(page, document, target, () => printToPdf(page, width, height));
+}
+
+export function printToBase64(
+  page: Page,
+  width: number,
+  height: number,
+): Promise<{ ok: true; base64: string } | DocsFailure> {
+  return printToPdf(page, width, height).then(
+    pdf => ({ ok: true, base64: Buffer.from(pdf).toString("base64") }),
+    error => ({ ok: false, error: errorMessage(error) }),
+  );
+}
+
+/** A document whose sections differ in their paper is printed in parts, which are joined here. */
+export function saveMergedPdf(
+  page: Page,
+  document: string,
+  parts: string[],
+  target?: string | null,
+) {
+  return writePdf(page, document, target, () =>
+    run(
+      "joinPdfs",
+      parts.map(part => Buffer.from(part, "base64")),
+    ),
+  );
+}
+
+function printToPdf(page: Page, width: number, height: number): Promise<Uint8Array> {
+  return page.printToPdf({
+    backgrounds: true,
+    paper: { width: width / twipsPerInch, height: height / twipsPerInch },
+    margins: { top: 0, bottom: 0, left: 0, right: 0 },
+  });
+}
+
+async function writePdf(
+  page: Page,
+  document: string,
+  target: string | null | undefined,
+  make: () => Promise<Uint8Array>,
+): Promise<DocsFileResult> {
+  const { exportTargets } = views.of(page);
+  if (target && !exportTargets.has(target) && !isInTestFolder(target)) {
+    return { ok: false, error: "export target is not an authorized path" };
+  }
+  const path = target || (await askForPath(page, document));
+  if (!path) return { ok: false };
+  exportTargets.add(path);
+  try {
+    await writeFileAtomic(path, await make());
+    await views.reveal(path);
+    return { ok: true, path };
+  } catch (error) {
+    return { ok: false, error: errorMessage(error) };
+  }
+}
+
+function isInTestFolder(path: string): boolean {
+  const folder = process.env.DUNMO_TEST_EXPORT_DIR;
+  return Boolean(folder && resolve(path).startsWith(resolve(folder) + sep));
+}
+
+async function askForPath(page: Page, document: string): Promise<string | undefined> {
+  const dialog = {
+    title: docsText("dlgExportPdf"),
+    defaultPath: `${String(document).replace(/\.docx$/i, "")}.pdf`,
+    filters: [{ name: "PDF", extensions: ["pdf"] }],
+  };
+  return (await showSaveDialogRemembered(dialogParent(page), dialog, await resolveDefaultSaveDir()))
+    .filePath;
+}

@@ -1,0 +1,156 @@
+import { basename, join } from "node:path";
+import type { Requests } from "../../../bridge/define.ts";
+import type { DocsFailure, DocsSaveResult } from "../../../bridge/records/docs.ts";
+import type { Page } from "../../../platform/index.ts";
+import { inTurn, writeFileAtomic } from "../../common/atomic-write.ts";
+import {
+  badPlaceText,
+  confirmOverwrite,
+  dialogParent,
+  offerToDrive,
+  saveToPlace,
+} from "../../common/documents/index.ts";
+import { errorMessage } from "../../common/loose-values.ts";
+import { encryptOfficeFile } from "../../common/office-crypto/index.ts";
+import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
+import {
+  isSaveTarget,
+  resolveDefaultSaveDir,
+  safeFileName,
+  uniquePath,
+} from "../../common/save-locations.ts";
+import { docsText, wordFilter } from "./messages.ts";
+import { addDocsRecent } from "./recent.ts";
+import { type DocsView, liveView, recoveryCopies, views } from "./views.ts";
+
+/** Files that a first save named by itself. */
+export const docsUntitledPaths = new Set<string>();
+
+const notOpened: DocsFailure = { ok: false, error: "save target is not an opened document" };
+
+/** Writes a document over its own file. Saves of one path keep their order, so an older one never lands last. */
+export function save(
+  page: Page,
+  path: string,
+  bytes: Uint8Array,
+  silent?: boolean,
+): Promise<ReturnType<Requests["docs:save"]>> {
+  return inTurn(`docs save ${path}`, async () => {
+    const view = liveView(page);
+    if (!view?.grantedPaths.has(path)) return notOpened;
+    if (!view.isInRoom && (await view.stamps.isFileChanged(path))) {
+      const overwrite = silent !== true && (await confirmOverwrite(dialogParent(page)));
+      if (!overwrite) return { ok: false, reason: "external-modified" };
+      if (!liveView(page)) return notOpened;
+    }
+    const saved = await write(page, path, bytes, content => writeAt(path, content));
+    return saved.ok ? { ok: true, passwordIntentPending: saved.passwordIntentPending } : saved;
+  });
+}
+
+export async function saveAs(
+  page: Page,
+  suggested: string,
+  bytes: Uint8Array,
+  current?: string | null,
+): Promise<DocsSaveResult> {
+  if (!liveView(page)) return { ok: false };
+  const dialog = {
+    title: docsText("dlgSaveAs"),
+    defaultPath: String(suggested),
+    filters: [wordFilter()],
+  };
+  const { filePath } = await showSaveDialogRemembered(
+    dialogParent(page),
+    dialog,
+    await resolveDefaultSaveDir(),
+  );
+  return filePath
+    ? write(page, current, bytes, content => writeAt(filePath, content))
+    : { ok: false };
+}
+
+/** The first save of a new document: on this computer at once, and from there to Drive when that takes it. */
+export async function saveNew(
+  page: Page,
+  name: string,
+  bytes: Uint8Array,
+): Promise<DocsSaveResult> {
+  const bare = basename(join("/", String(name ?? "").replaceAll("\\", "/"))) || "Untitled.docx";
+  const saved = await write(page, null, bytes, async (content, view) => {
+    const path = await writeAt(await uniquePath(await resolveDefaultSaveDir(), bare), content);
+    return offerToDrive(views.drive, view, path);
+  });
+  if (saved.ok) docsUntitledPaths.add(saved.path);
+  return saved;
+}
+
+export async function saveTo(
+  page: Page,
+  name: string,
+  bytes: Uint8Array,
+  place: unknown,
+  current?: string | null,
+): Promise<DocsSaveResult> {
+  if (!safeFileName(name, "docx") || !isSaveTarget(place))
+    return { ok: false, error: badPlaceText };
+  return write(page, current, bytes, content =>
+    saveToPlace(views.drive, place, name, path => writeFileAtomic(path, content)),
+  );
+}
+
+/** Keeps unsaved work, under the password that the file on the disk has: a new one may never be saved. */
+export async function writeRecovery(
+  page: Page,
+  path: string,
+  bytes: Uint8Array,
+): Promise<{ ok: boolean }> {
+  const view = liveView(page);
+  if (!view?.grantedPaths.has(path)) return { ok: false };
+  const written = recoveryCopies.write(path, async copy =>
+    writeFileAtomic(copy, await contentOf(bytes, view.passwords.inForce(path))),
+  );
+  return {
+    ok: await written.then(
+      () => true,
+      () => false,
+    ),
+  };
+}
+
+/** What every save does around its own way of storing, which gives the document's path from now on. */
+async function write(
+  page: Page,
+  current: unknown,
+  bytes: Uint8Array,
+  store: (content: Uint8Array, view: DocsView) => Promise<string>,
+): Promise<DocsSaveResult> {
+  const view = liveView(page);
+  if (!view) return { ok: false };
+  const source = typeof current === "string" && view.grantedPaths.has(current) ? current : null;
+  const plan = view.passwords.plan(source);
+  try {
+    const content = await contentOf(bytes, plan.password);
+    const path = await store(content, view);
+    view.grantedPaths.add(path);
+    await view.stamps.record(path, content);
+    const passwordIntentPending = view.passwords.reconcile(plan, path);
+    if (source === path) await recoveryCopies.discard(path);
+    else if (source) docsUntitledPaths.delete(source);
+    addDocsRecent(path);
+    views.hooks?.saved(page, path);
+    return { ok: true, path, passwordIntentPending };
+  } catch (error) {
+    return { ok: false, error: errorMessage(error) };
+  }
+}
+
+async function contentOf(bytes: Uint8Array, password: string | null): Promise<Uint8Array> {
+  if (!(bytes instanceof Uint8Array) || !bytes.length) throw new Error("invalid arguments");
+  return password ? encryptOfficeFile(bytes, password) : bytes;
+}
+
+async function writeAt(path: string, content: Uint8Array): Promise<string> {
+  await writeFileAtomic(path, content);
+  return path;
+}
