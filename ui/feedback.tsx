@@ -61,3 +61,8 @@ export function Empty({
 export function Spinner({ label }: { label: string }) {
   return <span role="status" aria-label={label} className="spinner" />;
 }
+
+/** How much of something is used or done; `share` runs from 0 to 1. */
+export function Meter({ label, share }: { label: string; share: number }) {
+  return <progress className="meter" aria-label={label} value={Math.min(1, share)} />;
+}

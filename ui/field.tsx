@@ -47,3 +47,14 @@ export function SearchField({ label, className, ...rest }: SearchFieldProps) {
     </div>
   );
 }
+
+/** Puts a label above a control that is no line of text. */
+export function Labelled({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
+    <label className="field">
+      <span className="field-label">{label}</span>
+      {children}
+    </label>
+  );
+}

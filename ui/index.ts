@@ -3,9 +3,24 @@ export { Button, type ButtonProps, IconButton, type IconButtonProps } from "./bu
 export { Checkbox, type Option, Segments, Select, Switch } from "./choice.tsx";
 export { classNames } from "./class-names.ts";
 export { Dialog, type DialogProps } from "./dialog.tsx";
-export { Badge, Empty, Notice, Spinner, type Tone } from "./feedback.tsx";
-export { SearchField, type SearchFieldProps, TextField, type TextFieldProps } from "./field.tsx";
+export { Badge, Empty, Meter, Notice, Spinner, type Tone } from "./feedback.tsx";
+export {
+  Labelled,
+  SearchField,
+  type SearchFieldProps,
+  TextField,
+  type TextFieldProps,
+} from "./field.tsx";
 export { Icon } from "./icon.tsx";
 export { type IconName, icons } from "./icons.ts";
-export { MenuButton, type MenuButtonProps, MenuItem, type MenuItemProps } from "./menu.tsx";
+export {
+  Menu,
+  MenuButton,
+  type MenuButtonProps,
+  MenuItem,
+  type MenuItemProps,
+  type Point,
+} from "./menu.tsx";
+export { Cell, RowList } from "./row-list.tsx";
+export { Table } from "./table.tsx";
 export { Tabs, type TabsProps } from "./tabs.tsx";

@@ -16,13 +16,25 @@ const gap = 6;
 const edge = 8;
 
 /** Below the button and inside the window; above it where there is more room. */
-function place(menu: HTMLElement, button: HTMLElement): void {
+function placeAtButton(menu: HTMLElement, button: HTMLElement): void {
   const { left, top, bottom } = button.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = menu;
   const fitsBelow = bottom + gap + height + edge <= innerHeight;
   const y = fitsBelow || top < innerHeight - bottom ? bottom + gap : top - gap - height;
   menu.style.left = `${Math.max(edge, Math.min(left, innerWidth - width - edge))}px`;
   menu.style.top = `${Math.max(edge, Math.min(y, innerHeight - height - edge))}px`;
+}
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** With a corner at the point: the upper left one, unless the menu would leave the window. */
+function placeAtPoint(menu: HTMLElement, { x, y }: Point): void {
+  const { offsetWidth: width, offsetHeight: height } = menu;
+  menu.style.left = `${Math.max(edge, x + width + edge > innerWidth ? x - width : x)}px`;
+  menu.style.top = `${Math.max(edge, y + height + edge > innerHeight ? y - height : y)}px`;
 }
 
 function itemsOf(menu: HTMLElement): HTMLElement[] {
@@ -44,29 +56,33 @@ function nextItem(menu: HTMLElement, key: string): HTMLElement | undefined {
 
 interface MenuProps {
   label: string;
-  button: RefObject<HTMLButtonElement | null>;
+  /** The button that opened it, or where the user asked for it. */
+  at: RefObject<HTMLButtonElement | null> | Point;
   onClose: () => void;
   children: ReactNode;
 }
 
-function Menu({ label, button, onClose, children }: MenuProps) {
+/** An open menu of `MenuItem`s. It takes the focus, and gives it back when it closes. */
+export function Menu({ label, at, onClose, children }: MenuProps) {
   const ref = useRef<HTMLDivElement>(null);
+  const button = "current" in at ? at : undefined;
 
   useLayoutEffect(() => {
     const menu = ref.current;
-    const opener = button.current;
-    if (!menu || !opener) return;
+    const opener = "current" in at ? at.current : document.activeElement;
+    if (!menu || !(opener instanceof HTMLElement)) return;
     menu.showPopover?.();
-    place(menu, opener);
+    if ("current" in at) placeAtButton(menu, opener);
+    else placeAtPoint(menu, at);
     const chosen = menu.querySelector<HTMLElement>('[aria-checked="true"]');
     (chosen ?? itemsOf(menu)[0])?.focus();
     return () => opener.focus();
-  }, [button]);
+  }, [at]);
 
   useEffect(() => {
     const pressed = (event: PointerEvent) => {
       const target = event.target as Node;
-      if (!ref.current?.contains(target) && !button.current?.contains(target)) onClose();
+      if (!ref.current?.contains(target) && !button?.current?.contains(target)) onClose();
     };
     document.addEventListener("pointerdown", pressed, true);
     window.addEventListener("resize", onClose);
@@ -142,7 +158,7 @@ export function MenuButton({ label, face, onOpenChange, children, ...rest }: Men
         {face}
       </button>
       {open && (
-        <Menu label={label} button={button} onClose={() => change(false)}>
+        <Menu label={label} at={button} onClose={() => change(false)}>
           {children}
         </Menu>
       )}

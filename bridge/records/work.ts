@@ -1,5 +1,6 @@
 /** Records of the work services: Drive, Rilla (notes and tasks) and Learn for teachers. */
 
+export type DriveRight = "chi-xem" | "sua" | "toan-quyen";
 export interface DriveItem {
   id: string;
   ten: string;
@@ -13,7 +14,8 @@ export interface DriveItem {
   nhom: string | null;
   vaoThungLuc: number | null;
   khoaBoi: string | null;
-  quyen: null;
+  /** Null when it is not known: the site names an item's owner, and nobody else's right. */
+  quyen: DriveRight | null;
   /** How far the site has read the file for summaries; null for folders. */
   tongHop: "pending" | "done" | "failed" | "skip" | null;
 }
@@ -30,15 +32,16 @@ export interface DriveListing {
 export interface DriveDetails {
   hang: DriveItem;
   phienBan: { so: number; taoLuc: number; taoBoi: string; kichThuoc: number }[];
-  quyen: [];
-  link: null;
+  quyen: { loai: "nguoi" | "nhom"; ten: string; nguon: "chu-so-huu" | "truc-tiep" | "ke-thua" }[];
+  link: string | null;
   banCuChiem: 0;
 }
 
 export type DriveFailure =
   | { ma: 409; nguoiGiuBan: string; banTrenMay: number; banTrongKho: number }
   | { ma: 423; nguoiGiu: string; giuTu: number; hetLuc: number }
-  | { ma: 507; nhomId: null; canThem: number; conLai: number }
+  | { ma: 507; nhomId: string | null; canThem: number; conLai: number }
+  /** Every other failure. `viSao` is "mat-mang" without a reply, and "loi-khac" when no right is lacking. */
   | { ma: 403; viSao: string; thongDiep?: string };
 export type DriveResult<T = null> =
   { ok: true; giaTri: T } | { ok: false; loi: DriveFailure; ten?: string };
@@ -56,16 +59,57 @@ export type DriveStatus =
       giaLap: false;
       truong: string;
       loai?: string;
-      toi: { id: string; hoTen: string; vaiTro: "thanh-vien" };
+      toi: { id: string; hoTen: string; vaiTro: DriveRole };
       dungLuong: DriveUsage;
-      chinhSach: {
-        soBanToiDa: number;
-        thungRacGiuMs: number;
-        khoaMemHetMs: number;
-        choLinkCongKhai: boolean;
-        quetMaDoc: boolean;
-      };
+      chinhSach: DrivePolicy;
     };
+export interface DrivePolicy {
+  soBanToiDa: number;
+  thungRacGiuMs: number;
+  khoaMemHetMs: number;
+  choLinkCongKhai: boolean;
+  quetMaDoc: boolean;
+}
+
+export type DriveRole = "quan-tri" | "thanh-vien" | "chi-xem";
+export interface DrivePerson {
+  id: string;
+  hoTen: string;
+  email: string;
+  vaiTro: DriveRole;
+  tenNhom: string[];
+  trangThai: "hoat-dong" | "chua-xac-nhan-email" | "da-khoa";
+}
+export interface DriveGroup {
+  id: string;
+  ten: string;
+  soNguoi: number;
+  dungLuong: number;
+  hanMuc: number | null;
+  soTep: number;
+}
+export interface DriveStorageReport {
+  dungLuong: DriveUsage;
+  soTep: number;
+  themMoi30Ngay: number;
+  soNhomCoDuLieu: number;
+  soNhom: number;
+  chiemNhieu: {
+    ten: string;
+    chuSoHuu: string;
+    nhom: string | null;
+    kichThuoc: number;
+    soBan: number;
+    banCuChiem: number;
+  }[];
+}
+export interface DriveAuditEntry {
+  luc: number;
+  nguoi: string;
+  hanhDong: string;
+  doiTuong: string;
+  chiTiet: string;
+}
 
 export type NotesStatus =
   | {
@@ -147,21 +191,14 @@ declare module "../define.ts" {
       mucId: string;
       loai: "nguoi" | "nhom";
       id: string;
-      muc: "chi-xem" | "sua" | "toan-quyen";
+      muc: DriveRight;
     }) => DriveResult;
     "drive:link": (link: { mucId: string; bat: boolean; hetHan?: unknown }) => { ok: boolean };
-    "drive:danh-ba": () => { nguoi: never[]; nhom: never[] };
-    "drive:luu-tru": () => {
-      dungLuong: DriveUsage;
-      soTep: number;
-      themMoi30Ngay: number;
-      soNhomCoDuLieu: number;
-      soNhom: number;
-      chiemNhieu: never[];
-    };
-    "drive:chinh-sach": (policy: Record<string, unknown>) => { ok: false };
-    "drive:dat-han-muc": (limit: { nhomId: string; hanMuc: number }) => DriveResult;
-    "drive:nhat-ky": (days: number) => never[];
+    "drive:danh-ba": () => { nguoi: DrivePerson[]; nhom: DriveGroup[] };
+    "drive:luu-tru": () => DriveStorageReport;
+    "drive:chinh-sach": (policy: Partial<DrivePolicy>) => { ok: boolean };
+    "drive:dat-han-muc": (limit: { nhomId: string; hanMuc: number | null }) => DriveResult;
+    "drive:nhat-ky": (days: number) => DriveAuditEntry[];
     "drive:gieo-lai": () => { ok: false };
     "ve-drive:xin": () =>
       | { status: "ok"; ve: ""; hanGiay: 60 }

@@ -1,7 +1,7 @@
 const two = (value: number) => String(value).padStart(2, "0");
 
 /** Whole days from the day of `at` to the day of `now`, as the calendar counts them. */
-function daysAgo(at: Date, now: Date): number {
+export function daysAgo(at: Date, now: Date): number {
   const day = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
   return (day(now) - day(at)) / 86_400_000;
 }
@@ -9,6 +9,11 @@ function daysAgo(at: Date, now: Date): number {
 /** The time of day, like 09:05. */
 export function clockText(date: Date): string {
   return `${two(date.getHours())}:${two(date.getMinutes())}`;
+}
+
+/** The day, like 05/09/2026. */
+export function dateText(date: Date): string {
+  return `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;
 }
 
 /** When a file was opened: the hour of today, else the day. */

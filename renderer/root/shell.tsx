@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useState } from "react";
+import { lazy, type ReactNode, Suspense, useEffect, useLayoutEffect, useState } from "react";
 import { classNames } from "../../ui/index.ts";
 import { AppsDialog, AppWindow, TelvoMissingDialog } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
@@ -16,11 +16,13 @@ import "./shell.css";
 import { useReturnHome } from "./use-return-home.ts";
 import { useMainProcessRoutes, useShortcuts } from "./use-shell-events.ts";
 
+const DrivePane = lazy(() => import("../panes/drive/index.tsx"));
+
 /** What stands beside the chat on each route; the chat has the workspace to itself on its own. */
 const panes: { [R in Route["name"]]?: () => ReactNode } = {
   telvo: () => <DocumentsHome />,
   zunda: () => <ZundaPane />,
-  drive: () => <PaneToCome appId="drive" />,
+  drive: () => <DrivePane />,
   rilla: () => <PaneToCome appId="rilla" />,
   learn: () => <PaneToCome appId="learn" />,
 };
@@ -70,7 +72,11 @@ function Panes({
   const rail = !!pane;
   return (
     <>
-      {pane && <div className="pane-column">{pane}</div>}
+      {pane && (
+        <div className="pane-column">
+          <Suspense>{pane}</Suspense>
+        </div>
+      )}
       <div
         key="chat"
         className={classNames(

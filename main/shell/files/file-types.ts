@@ -1,4 +1,3 @@
-import { extname } from "node:path";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
 
 export interface FileType {
@@ -64,7 +63,8 @@ export const allFileTypes: readonly FileType[] = kinds.map(kind => fileTypes[kin
 
 /** The extension of a path's own name, in lower case and without the dot; "" for ".env" and "README". */
 export function extensionOf(path: string): string {
-  return extname(path).slice(1).toLowerCase();
+  // Without the path library: the main page reads this table too.
+  return /[^\\/]\.([^.\\/]*)$/.exec(path)?.[1]?.toLowerCase() ?? "";
 }
 
 /** The kind of document behind a path, by its extension. */

@@ -26,9 +26,11 @@ test.each([
     { name: "e1", is_folder: 1, file_size: 5 },
     { loai: "thu-muc", kichThuoc: null, soBan: null },
   ],
+  [{ name: "e1", owner: "lan" }, { quyen: "toan-quyen" }],
+  [{ name: "e1", owner: "minh" }, { quyen: null }],
   [{ name: "e1", trashed: 1, modified: "1970-01-01 00:00:01" }, { vaoThungLuc: 1000 }],
 ])("the row %j", (row, item) => {
-  expect(toDriveItem(row)).toMatchObject(item);
+  expect(toDriveItem(row, "lan")).toMatchObject(item);
 });
 
 const own = { name: "own", personal: 1 };

@@ -1,5 +1,5 @@
 import type { DriveBrowseQuery, DriveItem, DriveListing } from "../../../bridge/records/work.ts";
-import { isRecord } from "../../common/loose-values.ts";
+import { isRecord, recordOf } from "../../common/loose-values.ts";
 import type { DriveClient } from "./client/index.ts";
 
 /** Tabs whose rows come from a method of their own; "kho" and "nhom" list folders and search. */
@@ -10,10 +10,11 @@ const methods: Readonly<Record<string, string>> = {
   "thung-rac": "korvo_drive.api.browse.trash",
 };
 
-/** The rows of one tab of the Drive pane. A tab that the site knows nothing of is empty. */
+/** The rows of one tab of the Drive pane, with the rights of `user`. A tab that the site knows nothing of is empty. */
 export async function browseDrive(
   client: DriveClient,
   { tab, thuMucId, tim }: DriveBrowseQuery,
+  user?: string,
 ): Promise<DriveListing> {
   const method = methods[tab];
   const isStore = tab === "kho" || tab === "nhom";
@@ -23,13 +24,19 @@ export async function browseDrive(
 
   const wanted = tim.trim();
   const reply = method
-    ? await client.request(method, { team })
+    ? await (thuMucId ? listAnywhere(client, thuMucId) : client.request(method, { team }))
     : wanted
       ? await client.search(wanted, { team })
       : await client.listFolder({ team, parent: thuMucId || undefined });
   const rows = isRecord(reply) ? reply.rows : reply;
-  const hang = Array.isArray(rows) ? rows.filter(isRecord).map(toDriveItem) : [];
+  const hang = Array.isArray(rows) ? rows.filter(isRecord).map(row => toDriveItem(row, user)) : [];
   return { duong: thuMucId ? [{ id: thuMucId, ten: "…" }] : [], hang, tong: hang.length };
+}
+
+/** A shared or starred folder may lie in any store. */
+async function listAnywhere(client: DriveClient, parent: string): Promise<unknown[]> {
+  const { team } = recordOf(await client.drive.entityWithPermissions(parent));
+  return client.listFolder({ team, parent });
 }
 
 /** The store that a tab works in: the personal one for "kho", a shared one for the others where there is one. */
@@ -48,7 +55,7 @@ const numberOr = (value: unknown, fallback: number) =>
   typeof value === "number" ? value : fallback;
 
 /** A row of the site as the panes and the assistant get it. */
-export function toDriveItem(row: Record<string, unknown>): DriveItem {
+export function toDriveItem(row: Record<string, unknown>, user?: string): DriveItem {
   const id = text(row.name);
   const isFolder = row.is_folder === true || (typeof row.is_folder === "number" && !!row.is_folder);
   const owner = text(row.owner).trim();
@@ -66,7 +73,7 @@ export function toDriveItem(row: Record<string, unknown>): DriveItem {
     nhom: textOrNull(row.team),
     vaoThungLuc: row.trashed ? modified : null,
     khoaBoi: textOrNull(row.korvo_locked_by),
-    quyen: null,
+    quyen: owner === user ? "toan-quyen" : null,
     tongHop: isFolder ? null : driveIndexState(row.korvo_index_status),
   };
 }

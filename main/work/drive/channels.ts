@@ -36,8 +36,12 @@ export function registerDriveIpc(): void {
   sendBeforeQuit();
 
   answer("drive:trang-thai", readStatus);
-  answer("drive:duyet", (_page, query) => withDrive(client => browseDrive(client, query)));
-  answer("drive:chi-tiet", (_page, id) => withDrive(client => readDetails(client, id)));
+  answer("drive:duyet", (_page, query) =>
+    withDrive((client, user) => browseDrive(client, query, user)),
+  );
+  answer("drive:chi-tiet", (_page, id) =>
+    withDrive((client, user) => readDetails(client, id, user)),
+  );
 
   answer("drive:tao-thu-muc", (_page, { ten, chaId }) =>
     resultOf(async () => ({

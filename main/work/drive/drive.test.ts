@@ -502,6 +502,15 @@ test("versions: listed, restored, written over, and the conflict told", async ()
   expect(await ask("drive:ghi-ban", { mucId: entity })).toEqual({ ok: true, giaTri: null });
   expect(await ask("drive:ghi-ban", { mucId: "unknown" })).toMatchObject({ loi: { ma: 403 } });
   await ask("drive:khoi-phuc-ban", { mucId: entity, so: 1 });
+  const inner = (await me.drive.createFolder((await me.home()).teams[0]?.name ?? "", "Trong")) as {
+    name: string;
+  };
+  await me.drive.move([entity], inner.name);
+  const starred = { tab: "yeu-thich", thuMucId: inner.name, tim: "" };
+  expect(await ask("drive:duyet", starred)).toMatchObject({
+    hang: [{ id: entity, quyen: "toan-quyen" }],
+  });
+  expect(await ask("drive:chi-tiet", "unknown")).toBeNull();
   const details = await ask<{ phienBan: { so: number }[] }>("drive:chi-tiet", entity);
   expect(details.phienBan.map(({ so }) => so)).toEqual([3, 2, 1]);
   expect(await contentOf(me, entity)).toBe("một");

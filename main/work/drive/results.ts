@@ -1,5 +1,6 @@
 import type { DriveResult } from "../../../bridge/records/work.ts";
 import { isRecord } from "../../common/loose-values.ts";
+import { NotReadyError } from "./session.ts";
 
 /** Runs a write and answers what the Drive pane understands: the value, or which of its dialogs to show. */
 export async function resultOf<T>(work: () => Promise<T>): Promise<DriveResult<T>> {
@@ -50,6 +51,12 @@ function driveErrorResult(error: unknown): DriveResult<never> {
   }
   return {
     ok: false,
-    loi: { ma: 403, viSao: "khong-du-quyen", ...(message ? { thongDiep: message } : {}) },
+    loi: { ma: 403, viSao: reasonOf(error, status), ...(message ? { thongDiep: message } : {}) },
   };
+}
+
+function reasonOf(error: unknown, status: unknown): string {
+  const isShutOut = error instanceof NotReadyError && ["ve-loi", "vao-loi"].includes(error.reason);
+  if (status === 0 || isShutOut) return "mat-mang";
+  return status === 401 || status === 403 ? "khong-du-quyen" : "loi-khac";
 }

@@ -1,6 +1,7 @@
 import type { DriveDetails, DriveStatus } from "../../../bridge/records/work.ts";
+import { isRecord } from "../../common/loose-values.ts";
 import { readSession } from "../../shell/session.ts";
-import { browseDrive, parseServerTime } from "./browse.ts";
+import { parseServerTime, toDriveItem } from "./browse.ts";
 import type { DriveClient } from "./client/index.ts";
 import { ensureDriveSession, withDrive } from "./session.ts";
 
@@ -37,12 +38,20 @@ export async function readStatus(): Promise<DriveStatus> {
   };
 }
 
-/** A file or folder at the top of the user's own store with its versions; null for any other. */
-export async function readDetails(client: DriveClient, id: string): Promise<DriveDetails | null> {
-  const { hang } = await browseDrive(client, { tab: "kho", thuMucId: null, tim: "" });
-  const item = hang.find(row => row.id === id);
-  if (!item) return null;
-  const found = await client.versions(id).catch(() => undefined);
+/** A file or folder with its versions, wherever it lies; null when the site has none of that id. */
+export async function readDetails(
+  client: DriveClient,
+  id: string,
+  user: string,
+): Promise<DriveDetails | null> {
+  const [row, found] = await Promise.all([
+    client.drive.entityWithPermissions(id).catch(error => {
+      if (error.status !== 404) throw error;
+    }),
+    client.versions(id).catch(() => undefined),
+  ]);
+  if (!isRecord(row)) return null;
+  const item = toDriveItem(row, user);
   return {
     hang: item,
     phienBan: (found?.versions ?? []).map(version => ({
@@ -51,7 +60,7 @@ export async function readDetails(client: DriveClient, id: string): Promise<Driv
       taoBoi: version.created_by_name || version.created_by || "",
       kichThuoc: version.file_size ?? 0,
     })),
-    quyen: [],
+    quyen: item.chuSoHuu ? [{ loai: "nguoi", ten: item.chuSoHuu, nguon: "chu-so-huu" }] : [],
     link: null,
     banCuChiem: 0,
   };

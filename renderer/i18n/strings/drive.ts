@@ -47,6 +47,17 @@ export const drive = {
   drAuditFilter: ["lọc 7 ngày gần đây", "last 7 days"],
   drBiggestFiles: ["File chiếm nhiều nhất", "Largest files"],
   drBreadcrumb: ["Đường dẫn", "Breadcrumb"],
+  drFailedTitle: ["Chưa làm được", "That did not work"],
+  drFailedBody: [
+    "Drive chưa nhận thay đổi này. Hãy thử lại.",
+    "Drive did not take this change. Please try again.",
+  ],
+  drListFailed: ["Chưa đọc được danh sách", "Could not read the list"],
+  drShareNeedsEmail: [
+    "Nhập địa chỉ email rồi nhấn Enter.",
+    "Type an email address and press Enter.",
+  ],
+  drCanEdit: ["Được sửa", "Can edit"],
   drCancel: ["Huỷ", "Cancel"],
   drColAction: ["Hành động", "Action"],
   drColDetail: ["Chi tiết", "Detail"],

@@ -77,7 +77,8 @@ function liesInTrash(site: Site, entity: Entity): boolean {
   return entity.trashed || (parent !== undefined && liesInTrash(site, parent));
 }
 
-function rowOf({ site, user }: Call, entity: Entity) {
+/** An entity as listings show it. */
+export function rowOf({ site, user }: Call, entity: Entity) {
   const lock = site.lockOf(entity.id);
   const newest = entity.versions.at(-1);
   return {

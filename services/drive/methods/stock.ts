@@ -12,6 +12,7 @@ import {
 } from "../call.ts";
 import { Refusal } from "../refusal.ts";
 import { keepUpload, receiveChunk } from "../uploads.ts";
+import { rowOf } from "./browse.ts";
 import { addVersion } from "./files.ts";
 
 /** Uploads that have become files, so that a repeated last chunk makes no second one. */
@@ -126,7 +127,7 @@ export const stock: Methods = {
 
   "drive.api.permissions.get_entity_with_permissions": call => {
     const entity = entityFor(call, "read", text(call, "entity_name"));
-    return { name: entity.id, title: entity.title, ...accessTo(call.site, call.user, entity) };
+    return { ...rowOf(call, entity), ...accessTo(call.site, call.user, entity) };
   },
 };
 

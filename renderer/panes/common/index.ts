@@ -1,0 +1,7 @@
+/** What the work apps share: reading from a server, texts with blanks, and the pieces that their screens are made of. */
+import "./panes.css";
+
+export { Card, ConfirmDialog, Form, Loading, Problem, Stat, TabbedPane } from "./pieces.tsx";
+export { useBusy } from "./use-busy.ts";
+export { type Read, useRead } from "./use-read.ts";
+export { type Translate, useText } from "./use-text.ts";

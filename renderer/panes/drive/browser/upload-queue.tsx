@@ -1,0 +1,53 @@
+import { useState } from "react";
+import { Icon, IconButton, Spinner } from "../../../../ui/index.ts";
+import { FileIcon } from "../../../documents/index.ts";
+import { useText } from "../../common/index.ts";
+import { formatDriveSize } from "../formats.ts";
+import { useDrive } from "../state.tsx";
+
+const looks = {
+  cho: ["drUploadWaiting", "pane-note"],
+  xong: ["drUploadOk", "pane-success"],
+  "het-dung-luong": ["drUpErrNoSpace", "pane-danger"],
+  "khong-tao-duoc": ["drUpErrCreate", "pane-danger"],
+  "khong-ghi-duoc": ["drUpErrWrite", "pane-danger"],
+} as const;
+
+/** How the last batch of uploads is getting on. Closed, it comes back with the next batch. */
+export function DriveUploadQueue() {
+  const t = useText();
+  const { hangDoi } = useDrive();
+  const [closedBatch, setClosedBatch] = useState<string>();
+  const batch = hangDoi[0]?.id;
+  if (!batch || batch === closedBatch) return null;
+
+  const done = hangDoi.filter(({ state }) => state === "xong").length;
+  const isRunning = hangDoi.some(({ state }) => state === "cho" || state === "dang-tai");
+  return (
+    <section className="drive-queue" aria-label={t("drUploadQueue")}>
+      <header className="pane-row">
+        <strong role="status" className="pane-grow">
+          {isRunning
+            ? t("drUploading", { xong: done, tong: hangDoi.length })
+            : t("drUploadDone", { n: done })}
+        </strong>
+        <IconButton small icon="close" label={t("close")} onClick={() => setClosedBatch(batch)} />
+      </header>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must be able to scroll it */}
+      <ul className="pane-list scroll" tabIndex={0}>
+        {hangDoi.map(({ id, ten, soByte, state }) => (
+          <li key={id} className="pane-row">
+            {state === "xong" ? <Icon name="check" size={24} /> : <FileIcon ten={ten} />}
+            <span className="pane-grow pane-line">{ten}</span>
+            {state === "dang-tai" ? (
+              <Spinner label={t("loading")} />
+            ) : (
+              <span className={looks[state][1]}>{t(looks[state][0])}</span>
+            )}
+            <span className="pane-note">{formatDriveSize(soByte)}</span>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}

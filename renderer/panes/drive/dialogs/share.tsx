@@ -1,0 +1,119 @@
+import { useState } from "react";
+import { Button, Switch, TextField } from "../../../../ui/index.ts";
+import { Form, Problem, useBusy, useText } from "../../common/index.ts";
+import { useDrive } from "../state.tsx";
+import { DriveDialog } from "./frame.tsx";
+
+const sourceLabels = {
+  "chu-so-huu": "drOwnerCannotRemove",
+  "truc-tiep": "drFullAccess",
+  "ke-thua": "drInheritedFromParent",
+} as const;
+const mostSuggestions = 6;
+
+interface Guest {
+  loai: "nguoi" | "nhom";
+  id: string;
+  ten: string;
+}
+
+/** Lets colleagues edit an item, and turns its public link on or off. */
+export function DriveShareDialog({ mucId }: { mucId: string }) {
+  const t = useText();
+  const { chon, chiTiet, danhBa, chiaSe, datLink, moHopThoai } = useDrive();
+  const [text, setText] = useState("");
+  const [, run] = useBusy();
+  // The details tell neither of these: the dialog shows what the site has confirmed to it.
+  const [added, setAdded] = useState<string[]>([]);
+  const [linkSet, setLinkSet] = useState<boolean>();
+
+  const wanted = text.trim();
+  const directory = [
+    ...(danhBa?.nhom ?? []).map(
+      ({ id, ten }): Guest => ({ loai: "nhom", id, ten: `${ten} (${t("drDriveGroup")})` }),
+    ),
+    ...(danhBa?.nguoi ?? []).map(({ id, hoTen }): Guest => ({ loai: "nguoi", id, ten: hoTen })),
+  ];
+  const suggestions = directory.filter(
+    ({ ten }) => wanted && ten.toLowerCase().includes(wanted.toLowerCase()),
+  );
+  const known = (chiTiet.current?.quyen ?? []).map(({ ten, nguon }) => ({
+    ten,
+    right: t(sourceLabels[nguon]),
+  }));
+  const people = [
+    ...known,
+    ...added
+      .filter(ten => !known.some(each => each.ten === ten))
+      .map(ten => ({ ten, right: t("drCanEdit") })),
+  ];
+  const hasLink = linkSet ?? !!chiTiet.current?.link;
+
+  const share = ({ loai, id, ten }: Guest) =>
+    run(async () => {
+      if (!(await chiaSe(mucId, loai, id, "sua"))) return;
+      setAdded(names => [...new Set([...names, ten])]);
+      setText("");
+    });
+  const switchLink = async () => {
+    if (await datLink(mucId, !hasLink)) setLinkSet(!hasLink);
+  };
+
+  return (
+    <DriveDialog
+      title={`${t("drShare")}  ·  ${chon?.ten ?? ""}`}
+      actions={
+        <Button look="primary" onClick={() => moHopThoai(null)}>
+          {t("drDone")}
+        </Button>
+      }
+    >
+      <Form
+        className="pane-pair"
+        onSend={() => wanted.includes("@") && share({ loai: "nguoi", id: wanted, ten: wanted })}
+      >
+        <TextField
+          data-autofocus
+          label={t("drAddPersonOrGroup")}
+          hint={t("drShareNeedsEmail")}
+          value={text}
+          onChange={event => setText(event.target.value)}
+        />
+        {suggestions.slice(0, mostSuggestions).map(guest => (
+          <button
+            key={guest.loai + guest.id}
+            type="button"
+            className="pane-item"
+            onClick={() => share(guest)}
+          >
+            {guest.ten}
+          </button>
+        ))}
+      </Form>
+      <section className="pane-stack">
+        <h3>{t("drWhoHasAccess")}</h3>
+        <Problem text={chiTiet.error} onRetry={chiTiet.reload} />
+        <ul className="pane-list">
+          {people.map(({ ten, right }) => (
+            <li key={ten} className="pane-row">
+              <span className="pane-avatar" aria-hidden="true">
+                {[...ten.trim()][0]?.toUpperCase()}
+              </span>
+              <span className="pane-pair pane-grow">
+                <span className="pane-line">{ten}</span>
+                <span className="pane-note">{right}</span>
+              </span>
+            </li>
+          ))}
+        </ul>
+      </section>
+      <div className="pane-row">
+        <span className="pane-pair pane-grow">
+          <strong>{t("drPublicLink")}</strong>
+          <span className="pane-note">{t("drPublicLinkHint")}</span>
+        </span>
+        <Switch aria-label={t("drPublicLink")} checked={hasLink} onChange={() => run(switchLink)} />
+      </div>
+    </DriveDialog>
+  );
+}

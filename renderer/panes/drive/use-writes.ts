@@ -1,0 +1,114 @@
+import { useState } from "react";
+import type { MainBridge } from "../../../bridge/main.ts";
+import type {
+  DriveFailure,
+  DrivePerson,
+  DrivePolicy,
+  DriveRight,
+} from "../../../bridge/records/work.ts";
+import { errorMessage } from "../../../main/common/loose-values.ts";
+import { kindOfFile } from "../../../main/shell/files/file-types.ts";
+import { tavri } from "../../bridge.ts";
+import { useAppStore } from "../../store/index.ts";
+
+/** A write that failed; `mucId` is "" when it was not about one item. */
+export interface DriveWriteError {
+  loi: DriveFailure;
+  ten?: string | undefined;
+  mucId: string;
+}
+
+export interface Reply {
+  ok: boolean;
+  loi?: DriveFailure;
+  ten?: string;
+}
+type Call<R> = (drive: MainBridge["drive"]) => Promise<R>;
+
+const unexplained = { ma: 403, viSao: "loi-khac" } as const;
+
+/** Calls the main process. A call that breaks down answers like one that was refused. */
+export async function askDrive<R extends Reply>(
+  call: Call<R>,
+): Promise<R | (Reply & { ok: false })> {
+  const drive = tavri()?.drive;
+  if (!drive) return { ok: false };
+  return call(drive).catch(error => ({
+    ok: false,
+    loi: { ...unexplained, thongDiep: errorMessage(error) },
+  }));
+}
+
+/** What the user can do to Drive. Each answers whether it worked; a failure opens its dialog. */
+export function useWrites(chaId: string | null, reload: () => Promise<void>) {
+  const { dispatch } = useAppStore();
+  const [loi, setLoi] = useState<DriveWriteError | null>(null);
+
+  const showFailure = (reply: Reply, mucId = "") =>
+    setLoi({ loi: reply.loi ?? unexplained, ten: reply.ten, mucId });
+
+  async function runDriveWrite(mucId: string, call: Call<Reply>): Promise<boolean> {
+    const reply = await askDrive(call);
+    if (!reply.ok) {
+      showFailure(reply, mucId);
+      return false;
+    }
+    setLoi(null);
+    await reload();
+    return true;
+  }
+
+  async function moTep(
+    { id, ten }: { id: string; ten: string },
+    wanted: "read" | "write" = "write",
+  ) {
+    // A lock ends with its tab: a file that gets none must not be locked.
+    const intent = kindOfFile(ten) ? wanted : "read";
+    const reply = await askDrive(drive => drive.moTep(id, intent));
+    if (!reply.ok) return showFailure(reply, id);
+    const { path } = reply.giaTri;
+    const kind = kindOfFile(path);
+    const tab =
+      kind &&
+      (await tavri()
+        ?.docTabs.open(kind, path)
+        .catch(() => null));
+    if (!tab && intent === "write") await askDrive(drive => drive.nhoKhoa(id));
+    if (kind) dispatch({ type: "route", route: { name: kind === "threed" ? "zunda" : "telvo" } });
+  }
+
+  async function taiXuong(id: string) {
+    const reply = await askDrive(drive => drive.taiXuong(id));
+    if (!reply.ok) showFailure(reply, id);
+  }
+
+  return {
+    loi,
+    xoaLoi: () => setLoi(null),
+    showFailure,
+    moTep,
+    taiXuong,
+    taoThuMuc: (ten: string) => runDriveWrite("", drive => drive.taoThuMuc({ ten, chaId })),
+    doiTen: (mucId: string, ten: string) =>
+      runDriveWrite(mucId, drive => drive.doiTen({ mucId, ten })),
+    vaoThungRac: (id: string) => runDriveWrite(id, drive => drive.vaoThungRac(id)),
+    khoiPhuc: (id: string) => runDriveWrite(id, drive => drive.khoiPhuc(id)),
+    xoaHan: (id: string) => runDriveWrite(id, drive => drive.xoaHan(id)),
+    yeuThich: (mucId: string, bat: boolean) =>
+      runDriveWrite(mucId, drive => drive.yeuThich({ mucId, bat })),
+    chiaSe: (mucId: string, loai: "nguoi" | "nhom", id: string, muc: DriveRight) =>
+      runDriveWrite(mucId, drive => drive.chiaSe({ mucId, loai, id, muc })),
+    datLink: (mucId: string, bat: boolean) =>
+      runDriveWrite(mucId, drive => drive.link({ mucId, bat, hetHan: null })),
+    khoiPhucBan: (mucId: string, so: number) =>
+      runDriveWrite(mucId, drive => drive.khoiPhucBan({ mucId, so })),
+    ghiDe: (mucId: string) => runDriveWrite(mucId, drive => drive.ghiBan({ mucId })),
+    themNguoi: (person: Pick<DrivePerson, "hoTen" | "email" | "vaiTro">) =>
+      runDriveWrite("", drive => drive.themNguoi(person)),
+    lapNhom: (ten: string) => runDriveWrite("", drive => drive.lapNhom({ ten })),
+    datHanMuc: (nhomId: string, hanMuc: number | null) =>
+      runDriveWrite("", drive => drive.datHanMuc({ nhomId, hanMuc })),
+    datChinhSach: (policy: Partial<DrivePolicy>) =>
+      runDriveWrite("", drive => drive.chinhSach(policy)),
+  };
+}
