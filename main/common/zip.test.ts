@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readZip, writeZip, ZipLimitError } from "./zip.ts";
+import { packedEntries, readZip, unpackStream, writeZip, ZipLimitError } from "./zip.ts";
 
 const text = (value: string) => new TextEncoder().encode(value);
 const files = new Map([
@@ -71,4 +71,14 @@ test("a limit says which one it is", async () => {
   const refusal = await readZip(bytes, { entries: 0 }).catch((error: unknown) => error);
   expect(refusal).toBeInstanceOf(ZipLimitError);
   expect((refusal as ZipLimitError).limit).toBe("entries");
+});
+
+test("a large file streams back whole, and not when it is other than declared", async () => {
+  const content = Buffer.from(Array.from({ length: 700_000 }, (_, i) => i).join());
+  const [entry] = await packedEntries(await writeZip([["large", content]]));
+  if (!entry) throw new Error("The entry is missing.");
+  const streamed = (change: object) => Array.fromAsync(unpackStream({ ...entry, ...change }));
+  expect(Buffer.concat(await streamed({})).equals(content)).toBe(true);
+  for (const change of [{ crc: 1 }, { size: 100_000 }, { data: entry.data.subarray(0, 9_000) }])
+    await expect(streamed(change)).rejects.toThrow("damaged");
 });

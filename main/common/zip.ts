@@ -1,9 +1,9 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { promisify } from "node:util";
-import { crc32, inflateRaw, inflateRawSync } from "node:zlib";
+import { crc32, createInflateRaw, inflateRaw, inflateRawSync } from "node:zlib";
 import type { ArchiveEntry, OpenArchive } from "./archive.ts";
 import { errorMessage } from "./loose-values.ts";
-import { type ZipFile, zipStream } from "./zip-stream.ts";
+import { type PackedEntry, type ZipFile, zipStream } from "./zip-stream.ts";
 
 /** What an archive may cost before any of it is inflated; sizes in bytes. */
 export interface ZipLimits {
@@ -29,6 +29,9 @@ const greatestRatio = 1_100;
 /** Below this size a trip to another thread costs more than the inflating. */
 const smallEntry = 64 * 1024;
 
+/** The most that a stream hands on at a time. */
+const pieceSize = 512 * 1024;
+
 /** How many entries are unpacked before others get their turn. */
 const atOnce = 100;
 
@@ -38,14 +41,6 @@ const inflateElsewhere = promisify(inflateRaw) as unknown as (
   data: Uint8Array,
   options: { maxOutputLength: number },
 ) => Promise<Buffer>;
-
-interface PackedEntry {
-  readonly path: string;
-  readonly method: number;
-  readonly data: Uint8Array;
-  readonly size: number;
-  readonly crc: number;
-}
 
 /**
  * The files of a zip archive by path, in the order of its directory; folders are left out. Fails on bytes that
@@ -80,6 +75,35 @@ export const openZip: OpenArchive = async bytes => {
   }
   return entries;
 };
+
+/** The files of an archive in their stored form, as views of `bytes`: to be streamed, or handed to `zipStream`. */
+export function packedEntries(bytes: Uint8Array): Promise<PackedEntry[]> {
+  return readDirectory(bytes, { ...defaultLimits, entrySize: 2 ** 32 - 2, totalSize: 2 ** 34 });
+}
+
+/** The content of an entry, piece by piece. Damage is told at the latest when the last piece has been taken. */
+export async function* unpackStream(entry: PackedEntry): AsyncGenerator<Buffer> {
+  const { path, method, data, size, crc } = entry;
+  if (method !== deflated || size < smallEntry) {
+    const content = await unpack(entry);
+    for (let at = 0; at < size; at += pieceSize)
+      yield Buffer.from(content.buffer, content.byteOffset + at, Math.min(pieceSize, size - at));
+    return;
+  }
+  const seen = { size: 0, crc: 0 };
+  try {
+    for await (const piece of createInflateRaw({ chunkSize: pieceSize }).end(data)) {
+      seen.size += piece.length;
+      if (seen.size > size) break;
+      seen.crc = crc32(piece, seen.crc);
+      yield piece;
+    }
+  } catch (cause) {
+    throw new Error(`"${path}" in the archive is damaged.`, { cause });
+  }
+  if (seen.size !== size || seen.crc !== crc)
+    throw new Error(`"${path}" in the archive is damaged.`);
+}
 
 async function readDirectory(bytes: Uint8Array, limits: ZipLimits): Promise<PackedEntry[]> {
   const packed: PackedEntry[] = [];

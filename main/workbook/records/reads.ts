@@ -40,6 +40,7 @@ export const CellData = z.strictObject({
   column: natural,
   value: CellValue,
   ...optional({
+    /** As a user types it, with its "=". */
     formula: text,
     /** On the first cell of an array formula: the range that it fills. */
     arrayRef: textUpTo(64),
@@ -170,7 +171,7 @@ export const FormulaCellsResult = z.strictObject({
 });
 export type FormulaCellsResult = z.infer<typeof FormulaCellsResult>;
 
-/** What the user typed into a cell: a formula or a constant. */
+/** What the user typed into a cell: a formula, or a constant with "." before its decimals; "'" begins a text. */
 export const RecalcEdit = z.strictObject({
   sheetId,
   row: rowIndex,

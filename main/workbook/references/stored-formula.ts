@@ -52,3 +52,18 @@ const declares = ({ name, argument }: Call) =>
 
 /** A formula as the user typed it, in the form in which the file stores it. */
 export const storedFormula = (typed: string) => prefixFutureFunctions(typed.replace(/^=/, ""));
+
+const storedPrefix = new RegExp(
+  String.raw`${stringLiteral}|${quotedName}|_xlpm\.|_xlfn\.(?:_xlws\.)?([A-Z\d.]+)`,
+  "g",
+);
+
+/** The reverse of `storedFormula`. A prefix that it would not put back stays. */
+export function typedFormula(stored: string): string {
+  if (!stored.includes("_xl")) return `=${stored}`;
+  const plain = stored.replace(storedPrefix, (text, name = "") => {
+    if (text === "_xlpm.") return "";
+    return FUTURE_FUNCTIONS.has(name) || XLWS_FUNCTIONS.has(name) ? name : text;
+  });
+  return `=${plain}`;
+}

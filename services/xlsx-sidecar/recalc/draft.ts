@@ -1,0 +1,95 @@
+import type { CellValue } from "../../../main/workbook/records/index.ts";
+import type { Book } from "../book/book.ts";
+import { cellsOf, type Formula, Formulas } from "./formulas.ts";
+import { isFormulaInput, readInput, type TypedValue } from "./input.ts";
+import { type Area, holds, type Key, keyOf, keysOf, placeOf, sizeOf } from "./places.ts";
+
+interface Edit extends TypedValue {
+  readonly input: string;
+  readonly formula?: Formula;
+}
+
+/** A workbook with what was typed into it. It knows which formulas are out of date, and computes none. */
+export class Draft {
+  readonly book: Book;
+  readonly edits = new Map<Key, Edit>();
+  /** The values of formulas that were computed, where they are not those of the file. */
+  readonly results = new Map<Key, CellValue>();
+  readonly stale = new Set<Formula>();
+  readonly #stored: Formulas;
+  readonly #typed: Formulas;
+
+  constructor(book: Book, stored: Formulas) {
+    this.book = book;
+    this.#stored = stored;
+    this.#typed = new Formulas(stored.scope);
+  }
+
+  type(key: Key, input: string): void {
+    if (this.edits.get(key)?.input === input) return;
+    const replaced = this.formulaAt(key);
+    if (replaced?.key === key) this.stale.delete(replaced);
+    this.results.delete(key);
+    const formula = isFormulaInput(input) ? this.#typed.add(key, input) : undefined;
+    const typed = formula ? { value: null } : readInput(input, this.#ownFormat(key), this.book);
+    this.edits.set(key, { input, formula, ...typed });
+    this.outdate([key]);
+  }
+
+  /** Marks the formulas in some cells as out of date, and all that those cells lead to. */
+  outdate(keys: readonly Key[]): void {
+    const changed = new Set(keys);
+    const seen = new Set<Area>();
+    const mark = (formula: Formula | undefined) => {
+      if (!formula || this.stale.has(formula) || this.formulaAt(formula.key) !== formula) return;
+      this.stale.add(formula);
+      for (const key of cellsOf(formula)) changed.add(key);
+    };
+    for (const key of keys) mark(this.formulaAt(key));
+    for (const key of changed)
+      for (const { readers } of [this.#stored, this.#typed])
+        for (const area of readers.around(key)) {
+          if (seen.has(area)) continue;
+          seen.add(area);
+          for (const reader of area.readers) mark(reader);
+        }
+  }
+
+  formulaAt(key: Key): Formula | undefined {
+    const edit = this.edits.get(key);
+    return edit ? edit.formula : this.#stored.byCell.get(key);
+  }
+
+  /** What a cell holds in the file. */
+  storedAt(key: Key) {
+    const { sheet, row, column } = placeOf(key);
+    return this.book.sheets[sheet]?.cells.at(row, column);
+  }
+
+  formatAt(key: Key): string {
+    return this.#ownFormat(key) ?? this.edits.get(key)?.format ?? "General";
+  }
+
+  /** Adds the values of an area's cells to a map; an empty cell is left out. */
+  collect(area: Area, values: Map<Key, CellValue>): void {
+    const put = (key: Key, own: CellValue) => {
+      const value = this.results.get(key) ?? own;
+      if (value === null) values.delete(key);
+      else values.set(key, value);
+    };
+    for (const cell of this.book.sheets[area.sheet]?.cells.within(area) ?? [])
+      put(keyOf(area.sheet, cell.row, cell.column), cell.value);
+    for (const key of keysWithin(area, this.edits)) put(key, this.edits.get(key)?.value ?? null);
+  }
+
+  #ownFormat(key: Key): string | undefined {
+    return this.book.styles[this.storedAt(key)?.styleIndex ?? 0]?.numberFormat;
+  }
+}
+
+/** The keys of a map that lie in an area, found by going through whichever is smaller. */
+export function keysWithin(area: Area, map: ReadonlyMap<Key, unknown>): Key[] {
+  return sizeOf(area) < map.size
+    ? keysOf(area).filter(key => map.has(key))
+    : [...map.keys()].filter(key => holds(area, key));
+}

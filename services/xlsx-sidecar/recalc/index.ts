@@ -1,0 +1,138 @@
+/**
+ * Recalculation. The engine computes all that it holds each time, so it is given only the formulas that the edits
+ * reach and somebody looks at, with what they read.
+ */
+import { format, isDateFormat } from "numfmt";
+import { firstChild } from "../../../main/common/xml/tree.ts";
+import type {
+  RecalcCellsRequest,
+  RecalcCellsResult,
+} from "../../../main/sheets/sidecar/protocol.ts";
+import type { CellData, CellValue } from "../../../main/workbook/records/index.ts";
+import { lastColumn, lastRow } from "../../../main/workbook/references/a1.ts";
+import { daysTo1904 } from "../../../main/workbook/worksheet/serial-dates.ts";
+import type { Book } from "../book/book.ts";
+import { on } from "../package/xml.ts";
+import { compute, learnFunctions } from "./compute.ts";
+import { Draft, keysWithin } from "./draft.ts";
+import { type Formulas, readFormulas } from "./formulas.ts";
+import { type Key, keyOf, placeOf } from "./places.ts";
+import { readScope } from "./scope.ts";
+
+/** Up to this size of its sheets, in bytes, all of a workbook is read within a second. */
+const smallBook = 16 * 1024 ** 2;
+
+/** Recalculates one workbook. What it computed for one request serves the next. */
+export class Recalculator {
+  readonly #book: Book;
+  readonly #isSmall: boolean;
+  readonly #distrustsZero: boolean;
+  #formulas: Promise<Formulas> | undefined;
+  #supplied: Promise<void> | undefined;
+  #draft: Draft | undefined;
+  #queue: Promise<unknown> = Promise.resolve();
+
+  constructor(book: Book) {
+    this.#book = book;
+    this.#isSmall = book.sheets.reduce((sum, { size }) => sum + size, 0) <= smallBook;
+    this.#distrustsZero =
+      this.#isSmall && on(firstChild(book.workbook, "calcPr"), "fullCalcOnLoad");
+  }
+
+  /** Does ahead what the first typed value would wait for. */
+  async warmUp(): Promise<void> {
+    if (!this.#isSmall || this.#formulas) return;
+    await learnFunctions((await this.#readFormulas()).byCell.values());
+  }
+
+  /** Programs that do not compute store formulas without a value, or with 0. If one of these cells is such, all get theirs. */
+  async supplyValues(cells: readonly CellData[]): Promise<void> {
+    if (cells.some(cell => this.#lacksValue(cell))) await this.#supplyAll();
+  }
+
+  /** The cells of the reads after the edits. */
+  recalculate(edits: RecalcCellsRequest["edits"], reads: RecalcCellsRequest["reads"]) {
+    const answer = this.#queue.then(async (): Promise<RecalcCellsResult["cells"]> => {
+      const areas = reads.map(({ sheet, range }) => ({ ...range, sheet: this.#indexOf(sheet) }));
+      const draft = await this.#draftWith(
+        new Map(
+          edits.map(edit => [keyOf(this.#indexOf(edit.sheet), edit.row, edit.column), edit.input]),
+        ),
+      );
+      await compute(draft, areas);
+      const values = new Map<Key, CellValue>();
+      for (const area of areas) draft.collect(area, values);
+      for (const key of areas.flatMap(area => keysWithin(area, draft.edits)))
+        if (!values.has(key)) values.set(key, null);
+      return Array.from(values, ([key, value]) => describeCell(draft, key, value));
+    });
+    this.#queue = answer.catch(() => {});
+    return answer;
+  }
+
+  #indexOf(name: string): number {
+    const index = this.#book.sheets.findIndex(sheet => sheet.name === name);
+    if (index < 0) throw new Error(`Unknown sheet for recalculation: ${name}`);
+    return index;
+  }
+
+  #lacksValue({ formula, value }: CellData): boolean {
+    return formula !== undefined && (value === null || (value === 0 && this.#distrustsZero));
+  }
+
+  #readFormulas(): Promise<Formulas> {
+    this.#formulas ??= readScope(this.#book).then(scope => readFormulas(this.#book, scope));
+    return this.#formulas;
+  }
+
+  #supplyAll(): Promise<void> {
+    this.#supplied ??= this.#readFormulas().then(async formulas => {
+      const { sheets } = this.#book;
+      const draft = new Draft(this.#book, formulas);
+      const lacking = sheets.flatMap(({ cells }, sheet) =>
+        cells.formulas.filter(c => this.#lacksValue(c)).map(c => keyOf(sheet, c.row, c.column)),
+      );
+      draft.outdate(lacking);
+      const whole = { startRow: 0, startColumn: 0, endRow: lastRow, endColumn: lastColumn };
+      // Where the engine fails, the workbook still shows all that the file holds.
+      await compute(
+        draft,
+        sheets.map((_, sheet) => ({ sheet, ...whole })),
+      ).catch(console.error);
+      for (const [key, value] of draft.results) {
+        const cell = draft.storedAt(key);
+        if (cell) cell.value = value;
+      }
+    });
+    return this.#supplied;
+  }
+
+  /** When an edit is taken back, all begins anew, so that the cells it reached show the file's own values again. */
+  async #draftWith(inputs: ReadonlyMap<Key, string>): Promise<Draft> {
+    await this.#supplyAll();
+    if (!this.#draft?.edits.keys().every(key => inputs.has(key)))
+      this.#draft = new Draft(this.#book, await this.#readFormulas());
+    for (const [key, input] of inputs) this.#draft.type(key, input);
+    return this.#draft;
+  }
+}
+
+function describeCell(draft: Draft, key: Key, value: CellValue) {
+  const { sheet, row, column } = placeOf(key);
+  return {
+    sheet: draft.book.sheets[sheet]?.name ?? "",
+    row,
+    column,
+    formatted: displayed(value, draft.formatAt(key), draft.book.date1904),
+    number: typeof value === "number" ? value : undefined,
+    isFormula: draft.formulaAt(key) !== undefined,
+  };
+}
+
+/** A text stays as it is, whatever its format: it is saved as the formula's value. */
+function displayed(value: CellValue, code: string, date1904: boolean): string {
+  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
+  if (typeof value !== "number") return value ?? "";
+  const isDay = date1904 && isDateFormat(code) && !/\[[hms]/i.test(code);
+  return format(code, isDay ? value + daysTo1904 : value, { throws: false });
+}

@@ -1,0 +1,116 @@
+/** What the references of a formula stand for: the engine knows only plain ranges of its own sheets. */
+import { parseA1Ref, parseStructRef, type RangeA1 } from "@borgar/fx/xlsx";
+import type { CellValue } from "../../../main/workbook/records/index.ts";
+import { lastColumn, lastRow } from "../../../main/workbook/references/a1.ts";
+import { translateFormula } from "../../../main/workbook/references/formula.ts";
+import { typedFormula } from "../../../main/workbook/references/stored-formula.ts";
+import { isError } from "./job.ts";
+import { type Area, holds, type Key, keyOf, keysOf, placeOf, sizeOf, widthOf } from "./places.ts";
+import type { LinkedSheet, Scope } from "./scope.ts";
+
+/** Areas, of which there are several for a reference across sheets; the formula of a name; or a constant. */
+export type Meaning =
+  | { readonly areas: readonly Area[] }
+  | { readonly formula: string }
+  | { readonly constant: string };
+
+const largestLinkedRange = 20_000;
+
+/** Nothing when the reference cannot be followed. */
+export function resolve(reference: string, at: Key, scope: Scope): Meaning | undefined {
+  const parsed = parseA1Ref(reference);
+  if (!parsed) return resolveTable(parseStructRef(reference), at, scope);
+  const { sheet, row, column } = placeOf(at);
+  const sheetName = parsed.sheetName?.toUpperCase();
+  const [first, last = first] = sheetName
+    ? sheetName.split(":").map(name => scope.sheetIndexes.get(name) ?? -1)
+    : [sheet];
+  if (parsed.workbookName && parsed.workbookName !== "0") {
+    const linked = scope.linked.get(`${parsed.workbookName} ${sheetName}`);
+    return linked && "range" in parsed ? linkedValues(linked, areaOf(parsed.range, 0)) : undefined;
+  }
+  if (first === undefined || last === undefined || first < 0 || last < 0) return undefined;
+  if ("range" in parsed) {
+    const length = Math.abs(last - first) + 1;
+    const lowest = Math.min(first, last);
+    return { areas: Array.from({ length }, (_, i) => areaOf(parsed.range, lowest + i)) };
+  }
+  const named = scope.names.get(parsed.name.toUpperCase()) ?? [];
+  const name =
+    named.find(({ sheetIndex }) => sheetIndex === first) ??
+    named.find(({ sheetIndex }) => sheetIndex === undefined);
+  // The relative references of a name are stored as seen from A1.
+  if (name) return { formula: typedFormula(translateFormula(name.formula, row, column)) };
+  return resolveTable({ table: parsed.name }, at, scope);
+}
+
+function areaOf({ top, left, bottom, right }: RangeA1, sheet: number): Area {
+  const rows = [top ?? 0, bottom ?? lastRow];
+  const columns = [left ?? 0, right ?? lastColumn];
+  return {
+    sheet,
+    startRow: Math.min(...rows),
+    endRow: Math.max(...rows),
+    startColumn: Math.min(...columns),
+    endColumn: Math.max(...columns),
+  };
+}
+
+function resolveTable(
+  reference: ReturnType<typeof parseStructRef>,
+  at: Key,
+  scope: Scope,
+): Meaning | undefined {
+  if (!reference || reference.workbookName) return undefined;
+  const wanted = reference.table?.toUpperCase();
+  const table = scope.tables.find(({ name, range, sheet }) =>
+    wanted ? name?.toUpperCase() === wanted : holds({ ...range, sheet }, at),
+  );
+  if (!table) return undefined;
+  const { startRow, endRow, startColumn, endColumn } = table.range;
+  const [top, bottom] = [startRow + table.headerRowCount, endRow - (table.totalsRowCount ?? 0)];
+  const { row } = placeOf(at);
+  const sections: Record<string, number[]> = {
+    all: [startRow, endRow],
+    data: [top, bottom],
+    headers: top > startRow ? [startRow] : [],
+    totals: bottom < endRow ? [endRow] : [],
+    "this row": row >= top && row <= bottom ? [row] : [],
+  };
+  const named = reference.sections?.length ? reference.sections : ["data"];
+  const rows = named.flatMap(section => sections[section] ?? []);
+  const columns = (reference.columns ?? []).map(
+    name => table.columns?.findIndex(own => own.toUpperCase() === name.toUpperCase()) ?? -1,
+  );
+  if (columns.includes(-1)) return undefined;
+  if (rows.length === 0) return { constant: named.includes("this row") ? "#VALUE!" : "#REF!" };
+  const across = columns.length > 0 ? columns.map(i => startColumn + i) : [startColumn, endColumn];
+  const range = {
+    top: Math.min(...rows),
+    bottom: Math.max(...rows),
+    left: Math.min(...across),
+    right: Math.max(...across),
+  };
+  return { areas: [areaOf(range, table.sheet)] };
+}
+
+/** The cells of another workbook as this one remembers them. */
+function linkedValues({ values, extent }: LinkedSheet, asked: Area): Meaning | undefined {
+  if (sizeOf(asked) === 1)
+    return { constant: literal(values.get(keyOf(0, asked.startRow, asked.startColumn)) ?? 0) };
+  const area = {
+    ...asked,
+    endRow: Math.max(asked.startRow, Math.min(asked.endRow, extent.endRow)),
+    endColumn: asked.endColumn === lastColumn ? extent.endColumn : asked.endColumn,
+  };
+  if (sizeOf(area) > largestLinkedRange) return undefined;
+  const cells = keysOf(area).map(
+    (key, i) => (i === 0 ? "" : i % widthOf(area) ? "," : ";") + literal(values.get(key) ?? ""),
+  );
+  return { constant: `{${cells.join("")}}` };
+}
+
+function literal(value: CellValue): string {
+  if (typeof value !== "string" || isError(value)) return String(value).toUpperCase();
+  return `"${value.replaceAll('"', '""')}"`;
+}

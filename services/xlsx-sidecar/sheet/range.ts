@@ -1,0 +1,43 @@
+import {
+  type CellRange,
+  type HyperlinkMeta,
+  MAX_READ_CELLS,
+  type RangeReadResult,
+} from "../../../main/workbook/records/index.ts";
+import { rangesOverlap } from "../../../main/workbook/references/a1.ts";
+import type { SheetSettings } from "./settings.ts";
+import type { Sheet } from "./sheet.ts";
+
+/**
+ * A range whose rows are read. Rules and validations are those of the whole sheet, as a save replaces them all at
+ * once; merges are those that touch the range.
+ */
+export function describeRange({ cells, settings }: Sheet, range: CellRange): RangeReadResult {
+  const { links, merges, conditionalRules, dataValidations, ...ofWholeSheet } = settings;
+  const rows = Array.from({ length: range.endRow - range.startRow + 1 }, (_, i) =>
+    cells.rowSettings.get(range.startRow + i),
+  );
+  const indexed = cells.isComplete ? cells.lastRow : cells.lastRow - 1;
+  return {
+    ...ofWholeSheet,
+    cells: cells.within(range),
+    rows: rows.filter(row => row !== undefined),
+    merges: merges.filter(merge => rangesOverlap(merge, range)).slice(0, MAX_READ_CELLS),
+    hyperlinks: linksIn(links, range).take(MAX_READ_CELLS).toArray(),
+    conditionalRules: conditionalRules.slice(0, MAX_READ_CELLS),
+    dataValidations: dataValidations.slice(0, MAX_READ_CELLS),
+    indexedThroughRow: indexed < 0 ? null : indexed,
+    indexingComplete: cells.isComplete,
+  };
+}
+
+function* linksIn(links: SheetSettings["links"], within: CellRange): Generator<HyperlinkMeta> {
+  for (const { range, target } of links) {
+    if (!rangesOverlap(range, within)) continue;
+    const bottom = Math.min(range.endRow, within.endRow);
+    const right = Math.min(range.endColumn, within.endColumn);
+    for (let row = Math.max(range.startRow, within.startRow); row <= bottom; row++)
+      for (let column = Math.max(range.startColumn, within.startColumn); column <= right; column++)
+        yield { row, column, target };
+  }
+}
