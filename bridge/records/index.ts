@@ -10,6 +10,7 @@ export type * from "./document-page.ts";
 export type * from "./documents.ts";
 export type * from "./markdown.ts";
 export type * from "./meeting.ts";
+export type * from "./pdf.ts";
 export type * from "./projects.ts";
 export type * from "./sheets.ts";
 export type * from "./shell.ts";

@@ -1,0 +1,61 @@
+import { aiMembers, projectMembers } from "./ai.ts";
+import { type BridgeObject, request, send } from "./define.ts";
+import { documentMembers } from "./document.ts";
+import { documentAgentMembers } from "./document-agent.ts";
+import type {} from "./records/index.ts";
+
+/** What the page of a PDF sees as `tavri`. */
+const members = {
+  ...documentMembers("pdf"),
+  document: {
+    pending: request("pdf:consume-pending"),
+    read: request("pdf:read-file"),
+    save: request("pdf:save"),
+    isUntitled: request("pdf:is-untitled"),
+    rename: request("pdf:auto-rename"),
+    pathInPlace: request("pdf:cap-duong-luu"),
+    pickPath: request("pdf:pick-save-path"),
+    sendToDrive: request("pdf:day-drive"),
+    setDirty: send("pdf:dirty-changed"),
+    fills: request("pdf:list-static-form-fills"),
+    create: request("pdf:create-document"),
+    convert: request("pdf:convert-office"),
+  },
+  text: {
+    check: request("pdf:validate-text-edits"),
+    fonts: request("pdf:list-edit-fonts"),
+    canDraw: request("pdf:can-draw-text"),
+    recognise: request("pdf:ocr-page"),
+  },
+  images: {
+    list: request("pdf:list-page-images"),
+    render: request("pdf:page-image-png"),
+    preview: request("pdf:page-preview-png"),
+    export: request("pdf:export-images"),
+    generate: request("pdf:generate-image"),
+  },
+  pages: {
+    extract: request("pdf:extract-pages"),
+    insert: request("pdf:insert-pdf"),
+    insertBlank: request("pdf:insert-blank-page"),
+    replace: request("pdf:replace-pages"),
+    split: request("pdf:split-pdf"),
+    merge: request("pdf:merge-pdf"),
+    nUp: request("pdf:merge-pages"),
+    grid: request("pdf:split-pages"),
+    resize: request("pdf:set-page-size"),
+    crop: request("pdf:crop-pages"),
+  },
+  signatures: {
+    list: request("pdf:list-signatures"),
+    add: request("pdf:add-signature"),
+    remove: request("pdf:remove-signature"),
+  },
+  userName: request("pdf:get-username"),
+  ai: aiMembers,
+  project: projectMembers,
+  agent: documentAgentMembers,
+};
+
+export type PdfBridge = BridgeObject<typeof members>;
+export const pdfBridge = { kind: "pdf", members };

@@ -1,0 +1,194 @@
+import type { SaveTarget } from "./document-page.ts";
+import type {
+  PdfAnnotDelete,
+  PdfColour,
+  PdfEdits,
+  PdfRect,
+  PdfTextEdit,
+  StaticFormFill,
+} from "./pdf-edits.ts";
+
+export type * from "./pdf-edits.ts";
+
+export type PdfReply<Done = unknown> = ({ ok: true } & Done) | { ok: false; error: string };
+/** Of a request that may show a dialog. */
+export type PdfChoice<Done = unknown> = PdfReply<Done> | { ok: true; canceled: true };
+
+export interface PdfSaveRequest extends PdfEdits {
+  path: string;
+  /** The path itself, or the latest that was granted for saving. */
+  targetPath?: string;
+}
+
+/** An edit that was not applied: a text edit by its old text, any other by its place in its list. */
+export interface PdfEditSkip {
+  pageIndex: number;
+  reason: string;
+  oldText?: string;
+  editIndex?: number;
+}
+
+export interface PdfSkips {
+  skippedTextEdits: PdfEditSkip[];
+  skippedTextInserts: PdfEditSkip[];
+  skippedImageEdits: PdfEditSkip[];
+}
+/** Empty lists are left out. */
+export type PdfSaveResult = PdfChoice<Partial<PdfSkips>>;
+
+export type TextEditCheck =
+  | { reason: string }
+  | {
+      reason: null;
+      bounds: PdfRect;
+      colorRuns?: { start: number; end: number; color: PdfColour }[];
+      baseColor?: PdfColour;
+    };
+
+export interface PageImageInfo {
+  pageIndex: number;
+  rect: PdfRect;
+  aboveText: boolean;
+}
+
+/** A part of a page, drawn without some of its pictures and annotations. */
+export interface PagePreview {
+  pageIndex: number;
+  excludeRects: PdfRect[];
+  excludeAnnots?: PdfAnnotDelete[];
+  /** In points from the top left corner of the page as it is turned. */
+  clip: { x: number; y: number; width: number; height: number } | null;
+  pxWidth: number;
+  /** Quarter turns, clockwise. */
+  rotate: number;
+}
+
+/** Shares of a page as it is shown, from its top left corner. */
+export interface PageFractions {
+  l: number;
+  t: number;
+  r: number;
+  b: number;
+}
+
+export interface NUpOptions {
+  perSheet: number;
+  direction?: string;
+  separator?: boolean;
+}
+
+export type SignatureData = { width: number; height: number } & (
+  | { kind: "image"; image: string }
+  | { kind: "strokes"; paths: number[][] }
+);
+export interface SavedSignature {
+  id: string;
+  createdAt: number;
+  data: SignatureData;
+}
+
+export interface OcrLine {
+  text: string;
+  confidence: number;
+  box: PdfRect;
+  chars?: { text: string; box: PdfRect }[];
+}
+
+export type OfficeFormat = "docx" | "xlsx" | "pptx";
+/** The one message that the convert worker gets. */
+export interface ConvertRequest {
+  pdfPath: string;
+  format: OfficeFormat;
+  targetPath: string;
+  wasmPath: string;
+  password?: string;
+}
+export interface Converted {
+  pages: number;
+  /** How many pages became pictures. */
+  imagePages: number;
+  ocrPages: number;
+  /** No page has any text. */
+  scannedDocument: boolean;
+}
+export type ConvertMessage =
+  | { type: "progress"; page: number; pages: number }
+  | { type: "error"; message: string; code?: string }
+  | ({ type: "result" } & Converted);
+export type ConvertResult =
+  | ({ ok: true; savedPath: string } & Converted)
+  | { ok: false; error: string; code?: string };
+
+type On<Fields = unknown> = { path: string } & Fields;
+type Named<Fields = unknown> = On<{ suggestedName?: string } & Fields>;
+type NewFile<More = unknown> = { savedPath: string } & More;
+type InFolder = PdfChoice<{ savedDir: string; count: number }>;
+
+declare module "../define.ts" {
+  interface Requests {
+    "pdf:consume-pending": () => string | null;
+    /** With a range only that piece: a large file in one message would hold everything else up. */
+    "pdf:read-file": (path: string, range?: { offset: number; length: number }) => Uint8Array;
+    "pdf:save": (request: PdfSaveRequest) => PdfSaveResult;
+    "pdf:is-untitled": (path: string) => boolean;
+    "pdf:auto-rename": (
+      path: string,
+      title: string,
+    ) => { renamed: false } | { renamed: true; path: string; name: string };
+    /** Both grant a path to save to: in a usual place, or wherever the system's dialog says. */
+    "pdf:cap-duong-luu": (name: string, place: SaveTarget) => PdfReply<On>;
+    "pdf:pick-save-path": () => PdfChoice<On>;
+    "pdf:day-drive": (path: string, name: string, place: SaveTarget) => PdfReply<On>;
+
+    "pdf:validate-text-edits": (request: On<{ edits: PdfTextEdit[] }>) => TextEditCheck[];
+    "pdf:list-edit-fonts": () => string[];
+    "pdf:can-draw-text": (
+      text: string,
+      family?: string,
+      bold?: boolean,
+      italic?: boolean,
+    ) => boolean;
+    "pdf:list-page-images": (path: string) => PageImageInfo[];
+    "pdf:list-static-form-fills": (path: string) => StaticFormFill[];
+    /** Pictures travel as PNG in Base64. */
+    "pdf:page-image-png": (
+      request: On<{ pageIndex: number; rect: PdfRect; scale?: number }>,
+    ) => string | null;
+    "pdf:page-preview-png": (request: On<PagePreview>) => string | null;
+    /** Null where the system has no program for it. */
+    "pdf:ocr-page": (png: string) => OcrLine[] | null;
+
+    "pdf:extract-pages": (request: Named<{ pages: number[] }>) => PdfReply<NewFile>;
+    "pdf:insert-pdf": (
+      request: On<{ afterPageIndex?: number }>,
+    ) => PdfChoice<{ insertedCount: number }>;
+    "pdf:insert-blank-page": (request: On<{ afterPageIndex?: number }>) => PdfChoice;
+    "pdf:split-pdf": (request: On<{ chunkSize?: number; baseName?: string }>) => InFolder;
+    "pdf:merge-pdf": (request: Named) => PdfChoice<NewFile<{ appendedCount: number }>>;
+    "pdf:merge-pages": (request: Named<NUpOptions>) => PdfReply<NewFile>;
+    "pdf:replace-pages": (
+      request: On<{ pages: number[] }>,
+    ) => PdfChoice<{ removed: number; inserted: number }>;
+    "pdf:set-page-size": (request: On<{ width: number; height: number }>) => PdfChoice;
+    "pdf:split-pages": (request: Named<{ perPage: number }>) => PdfReply<NewFile>;
+    "pdf:crop-pages": (request: On<{ pages: number[]; rect: PageFractions }>) => PdfChoice;
+    "pdf:export-images": (request: {
+      images: string[];
+      pageNumbers?: number[];
+      baseName?: string;
+    }) => InFolder;
+    "pdf:convert-office": (
+      request: Named<{ format: OfficeFormat; password?: string }>,
+    ) => ConvertResult;
+
+    "pdf:list-signatures": () => SavedSignature[];
+    "pdf:add-signature": (data: SignatureData) => SavedSignature[];
+    "pdf:remove-signature": (id: string) => SavedSignature[];
+    "pdf:get-username": () => string;
+    "pdf:create-document": (request: unknown) => { ok: false; error: string };
+    "pdf:generate-image": (request: unknown) => { error: string };
+  }
+  interface Sends {
+    "pdf:dirty-changed": (dirty: boolean) => void;
+  }
+}

@@ -1,0 +1,203 @@
+import {
+  PDFArray,
+  PDFDict,
+  type PDFDocument,
+  PDFHexString,
+  PDFNull,
+  type PDFObject,
+  PDFPage,
+  type PDFPageLeaf,
+  PDFRef,
+  PDFStream,
+} from "@cantoo/pdf-lib";
+import { createPdf, loadPdf, savePdf } from "./document.ts";
+import { arrayAt, dictAt, entriesAt, nameOf, textAt } from "./lookup.ts";
+import { pagesOf, setPages } from "./page-tree.ts";
+import { separatePictures } from "./resources.ts";
+
+/** The pages of all files, one after the other. */
+export async function joinPdfs(files: readonly Uint8Array[]): Promise<Uint8Array> {
+  const joined = await createPdf();
+  const pages: PDFPage[][] = [];
+  for (const bytes of files) pages.push(copyPages(joined, pagesOf(await loadPdf(bytes))));
+  setPages(joined, pages.flat());
+  return savePdf(joined);
+}
+
+/**
+ * Copies some of `all` pages of a document into another, with their form fields, for `setPages` to place. Nothing
+ * of the other pages comes along. A page may be named more than once.
+ */
+export function copyPages(
+  target: PDFDocument,
+  pages: readonly PDFPage[],
+  all: readonly PDFPage[] = pages,
+): PDFPage[] {
+  const [first] = pages;
+  if (!first) return [];
+  const chosen = new Set(pages);
+  const others = all.filter(page => !chosen.has(page));
+  separatePictures([...chosen], others);
+  const copier = new Copier(first.doc, target, others);
+  const placed = new Set<PDFPage>();
+  const copies = pages.map(page => {
+    const ref = copier.copy(page.ref) as PDFRef;
+    const copy = PDFPage.of(target.context.lookup(ref) as PDFPageLeaf, ref, target);
+    if (placed.has(page)) return twinOf(copy);
+    placed.add(page);
+    return copy;
+  });
+  adoptFields(target, copies, dictAt(first.doc.catalog, "AcroForm"), copier);
+  adoptLayers(target, first.doc, copier);
+  return copies;
+}
+
+/** Entries that lead from a page into the rest of its document. */
+const outwards = new Set(["Parent", "B", "StructParents"].map(nameOf));
+
+class Copier {
+  readonly #source: PDFDocument;
+  readonly #target: PDFDocument;
+  readonly #refs = new Map<PDFRef, PDFRef>();
+  readonly #waiting: [PDFRef, PDFRef][] = [];
+  readonly #leftOut: Set<PDFObject | undefined>;
+
+  constructor(source: PDFDocument, target: PDFDocument, others: readonly PDFPage[]) {
+    this.#source = source;
+    this.#target = target;
+    this.#leftOut = new Set([
+      source.context.trailerInfo.Root,
+      ...others.flatMap(page => [page.ref, ...entriesAt(page.node, "Annots")]),
+    ]);
+  }
+
+  /** References wait in a list: chains of them can be longer than the stack is deep. */
+  copy(object: PDFObject): PDFObject {
+    const copy = this.#inside(object);
+    for (let next = this.#waiting.pop(); next; next = this.#waiting.pop()) {
+      const original = this.#source.context.lookup(next[0]) ?? PDFNull;
+      this.#target.context.assign(next[1], this.#inside(original));
+    }
+    return copy;
+  }
+
+  #inside(object: PDFObject): PDFObject {
+    const { context } = this.#target;
+    if (object instanceof PDFRef) return this.#leftOut.has(object) ? PDFNull : this.#ref(object);
+    if (object instanceof PDFArray) {
+      return context.obj(object.asArray().map(value => this.#inside(value)));
+    }
+    if (object instanceof PDFDict) return this.#fill(object.clone(context));
+    if (!(object instanceof PDFStream)) return object;
+    const stream = object.clone(context);
+    this.#fill(stream.dict);
+    return stream;
+  }
+
+  #fill(dict: PDFDict): PDFDict {
+    const isPage = dict.get(nameOf("Type")) === nameOf("Page");
+    for (const [key, value] of dict.entries()) {
+      if ((isPage && outwards.has(key)) || this.#leadsOut(value)) dict.delete(key);
+      else if (key !== nameOf("Kids")) dict.set(key, this.#inside(value));
+      else {
+        const kids = this.#source.context.lookup(value);
+        const left = kids instanceof PDFArray ? kids.asArray() : [];
+        const copies = left.filter(kid => !this.#leftOut.has(kid)).map(kid => this.#inside(kid));
+        dict.set(key, dict.context.obj(copies));
+      }
+    }
+    return dict;
+  }
+
+  /** Also true for a link's destination, and for its action. */
+  #leadsOut(value: PDFObject): boolean {
+    if (this.#leftOut.has(value)) return true;
+    const object = this.#source.context.lookup(value);
+    const place = object instanceof PDFDict ? arrayAt(object, "D") : object;
+    if (!(place instanceof PDFArray) || place.get(1) instanceof PDFRef) return false;
+    return place.size() > 1 && this.#leftOut.has(place.get(0));
+  }
+
+  #ref(ref: PDFRef): PDFRef {
+    const known = this.#refs.get(ref);
+    if (known) return known;
+    const fresh = this.#target.context.nextRef();
+    this.#refs.set(ref, fresh);
+    this.#waiting.push([ref, fresh]);
+    return fresh;
+  }
+}
+
+/** A page that shows the same. An annotation belongs to one page alone, so it gets its own. */
+function twinOf({ node, doc }: PDFPage): PDFPage {
+  const { context } = doc;
+  const twin = node.clone();
+  const ref = context.register(twin);
+  const annotations = entriesAt(node, "Annots").flatMap(entry => {
+    const original = context.lookup(entry);
+    if (!(original instanceof PDFDict)) return [];
+    const copy = original.clone();
+    copy.set(nameOf("P"), ref);
+    const copyRef = context.register(copy);
+    arrayAt(dictAt(copy, "Parent"), "Kids")?.push(copyRef);
+    return [copyRef];
+  });
+  if (annotations.length) twin.set(nameOf("Annots"), context.obj(annotations));
+  return PDFPage.of(twin, ref, doc);
+}
+
+/** Lists the fields of copied pages in the form. Fields of one name share their value, so a taken name gets a number. */
+function adoptFields(
+  target: PDFDocument,
+  pages: readonly PDFPage[],
+  sourceForm: PDFDict | undefined,
+  copier: Copier,
+): void {
+  const { context } = target;
+  const widgets = pages.flatMap(page => entriesAt(page.node, "Annots"));
+  const fields = new Set(widgets.flatMap(widget => topFieldOf(target, widget) ?? []));
+  if (!fields.size) return;
+  const form = target.catalog.getOrCreateAcroForm().dict;
+  const listed = entriesAt(form, "Fields");
+  const dictsOf = (refs: PDFObject[]) =>
+    refs.map(ref => context.lookup(ref)).filter(field => field instanceof PDFDict);
+  const taken = new Set(dictsOf(listed).map(field => textAt(field, "T")));
+  for (const field of dictsOf([...fields])) {
+    const name = textAt(field, "T");
+    let free = name;
+    for (let n = 2; name && taken.has(free); n++) free = `${name}-${n}`;
+    if (free !== name) field.set(nameOf("T"), PDFHexString.fromText(free));
+    taken.add(free);
+  }
+  form.set(nameOf("Fields"), context.obj([...listed, ...fields]));
+  for (const key of ["DA", "NeedAppearances"].map(nameOf)) {
+    const value = sourceForm?.get(key);
+    if (value && !form.has(key)) form.set(key, copier.copy(value));
+  }
+  const fonts = dictAt(dictAt(sourceForm, "DR"), "Font");
+  if (fonts && !form.has(nameOf("DR"))) {
+    form.set(nameOf("DR"), context.obj({ Font: copier.copy(fonts) }));
+  }
+}
+
+function topFieldOf({ context }: PDFDocument, widget: PDFObject): PDFObject | undefined {
+  let field = context.lookup(widget);
+  if (!(field instanceof PDFDict) || field.get(nameOf("Subtype")) !== nameOf("Widget")) {
+    return undefined;
+  }
+  const way = new Set([widget]);
+  while (field instanceof PDFDict && dictAt(field, "Parent")) {
+    const parent = field.get(nameOf("Parent")) as PDFObject;
+    if (way.has(parent)) break;
+    way.add(parent);
+    field = context.lookup(parent);
+  }
+  return [...way].at(-1);
+}
+
+/** Without its document's settings a hidden layer would show. */
+function adoptLayers(target: PDFDocument, source: PDFDocument, copier: Copier): void {
+  const key = nameOf("OCProperties");
+  const layers = source.catalog.get(key);
+  if (layers && !target.catalog.has(key)) target.catalog.set(key, copier.copy(layers));
+}

@@ -1,0 +1,72 @@
+import type { PdfAnnotDelete, PdfRect } from "../../../bridge/records/pdf.ts";
+import { boundsOf, edgeDistance } from "../geometry.ts";
+import { saveDoc, withDocument, withPage } from "./documents.ts";
+import { byPage } from "./passes.ts";
+import { engine, readNumbers, readText } from "./pdfium.ts";
+
+const FPDF_ANNOT_TEXT = 1;
+const subtypes = new Map([
+  ["highlight", 9],
+  ["underline", 10],
+  ["strikeout", 12],
+  ["note", FPDF_ANNOT_TEXT],
+]);
+const tolerance = 2;
+
+/** The file without these markups and notes; the very input when none of them is there. */
+export function applyAnnotDeletes(
+  bytes: Uint8Array,
+  deletes: readonly PdfAnnotDelete[],
+): Promise<Uint8Array> {
+  return withDocument(bytes, async document => {
+    let removed = 0;
+    for (const [index, wanted] of byPage(deletes)) {
+      removed += (await withPage(document, index, ({ page }) => removeMatchingAnnots(page, wanted))) ?? 0;
+    }
+    return removed ? saveDoc(document) : bytes;
+  });
+}
+
+/** Takes at most one annotation for each request off an open page, and tells how many. */
+export function removeMatchingAnnots(page: number, deletes: readonly PdfAnnotDelete[]): number {
+  return deletes.filter(wanted => removeOne(page, wanted)).length;
+}
+
+function removeOne(page: number, wanted: PdfAnnotDelete): boolean {
+  /** Its place on the page with that of its pop-up, when it is the wanted one. */
+  const placesOf = (annot: number) =>
+    using(annot, () => {
+      if (!matches(annot, wanted)) return undefined;
+      const popup = engine.FPDFAnnot_GetLinkedAnnot(annot, "Popup");
+      const popupAt = using(popup, () => engine.FPDFPage_GetAnnotIndex(page, popup)) ?? -1;
+      return [engine.FPDFPage_GetAnnotIndex(page, annot), popupAt];
+    });
+  let places = placesOf(engine.EPDFPage_GetAnnotByObjectNumber(page, wanted.objNum));
+  for (let index = 0; !places && index < engine.FPDFPage_GetAnnotCount(page); index++) {
+    places = placesOf(engine.FPDFPage_GetAnnot(page, index));
+  }
+  const fromLast = places?.filter(place => place >= 0).sort((a, b) => b - a) ?? [];
+  return fromLast.filter(place => engine.FPDFPage_RemoveAnnot(page, place)).length > 0;
+}
+
+function using<T>(annot: number, use: () => T): T | undefined {
+  if (!annot) return undefined;
+  try {
+    return use();
+  } finally {
+    engine.FPDFPage_CloseAnnot(annot);
+  }
+}
+
+function matches(annot: number, { subtype, rect, contents }: PdfAnnotDelete): boolean {
+  if (engine.FPDFAnnot_GetSubtype(annot) !== subtypes.get(subtype)) return false;
+  const stored = readNumbers<PdfRect>("float", 4, at => engine.FPDFAnnot_GetRect(annot, at(0)));
+  if (!stored) return false;
+  // Readers give a note's icon a size of their own, from its top left corner.
+  const compared = ([x0, y0, x1, y1]: PdfRect): PdfRect =>
+    subtype === "note" ? [x0, y1, x0, y1] : [x0, y0, x1, y1];
+  if (edgeDistance(compared(boundsOf(stored)), compared(boundsOf(rect))) > tolerance) return false;
+  const text = (buffer: number, length: number) =>
+    engine.FPDFAnnot_GetStringValue(annot, "Contents", buffer, length);
+  return contents === undefined || readText("utf16le", text) === contents;
+}

@@ -1,0 +1,83 @@
+import { allocate, bytesAt, discardEngine, engine, isEngineDeath, loadPdfium, release, withMemory } from "./pdfium.ts";
+
+/** The engine's handles of an open page and of its document. */
+export interface OpenPage {
+  readonly document: number;
+  readonly page: number;
+}
+
+const FPDF_ERR_PASSWORD = 4;
+
+/** Lends the bytes as an open document. The error for one that wants a password has the code "password". */
+export async function withDocument<T>(
+  bytes: Uint8Array,
+  use: (document: number) => T | Promise<T>,
+  password = "",
+): Promise<T> {
+  await loadPdfium();
+  const buffer = allocate(bytes);
+  let document = 0;
+  let isAlive = true;
+  try {
+    document = engine.FPDF_LoadMemDocument(buffer, bytes.length, password);
+    if (document) return await use(document);
+    const why = engine.FPDF_GetLastError() === FPDF_ERR_PASSWORD ? { code: "password" } : {};
+    throw Object.assign(new Error("PDFium could not load the document"), why);
+  } catch (error) {
+    isAlive = !isEngineDeath(error);
+    throw error;
+  } finally {
+    if (!isAlive) discardEngine();
+    else {
+      if (document) engine.FPDF_CloseDocument(document);
+      release(buffer);
+    }
+  }
+}
+
+/** The bytes of an open document. */
+export function saveDoc(document: number): Uint8Array {
+  const writer = engine.PDFiumExt_OpenFileWriter();
+  try {
+    if (!engine.PDFiumExt_SaveAsCopy(document, writer)) throw new Error("PDFium SaveAsCopy failed");
+    const length = engine.PDFiumExt_GetFileWriterSize(writer);
+    return withMemory(length, buffer => {
+      engine.PDFiumExt_GetFileWriterData(writer, buffer, length);
+      return bytesAt(buffer, length);
+    });
+  } finally {
+    engine.PDFiumExt_CloseFileWriter(writer);
+  }
+}
+
+export function hasPage(document: number, index: number): boolean {
+  return Number.isInteger(index) && index >= 0 && index < engine.FPDF_GetPageCount(document);
+}
+
+/** Lends a page; undefined when there is none, or it does not load. */
+export async function withPage<T>(
+  document: number,
+  index: number,
+  use: (open: OpenPage) => T | Promise<T>,
+): Promise<T | undefined> {
+  const page = hasPage(document, index) ? engine.FPDF_LoadPage(document, index) : 0;
+  if (!page) return undefined;
+  try {
+    return await use({ document, page });
+  } finally {
+    engine.FPDF_ClosePage(page);
+  }
+}
+
+/** Lends the characters of a page as they are now. */
+export async function withTextPage<T>(
+  page: number,
+  use: (textPage: number) => T | Promise<T>,
+): Promise<T> {
+  const textPage = engine.FPDFText_LoadPage(page);
+  try {
+    return await use(textPage);
+  } finally {
+    engine.FPDFText_ClosePage(textPage);
+  }
+}

@@ -1,0 +1,128 @@
+/** The two ways in which edits go through a document, page by page: to be applied, and to be looked for afterwards. */
+import { errorMessage } from "../../common/loose-values.ts";
+import { hasPage, type OpenPage, saveDoc, withDocument, withPage } from "./documents.ts";
+import { engine, isEngineDeath } from "./pdfium.ts";
+import { drawWholePage } from "./pixels.ts";
+
+interface OnPage {
+  readonly pageIndex: number;
+}
+
+/** What is wrong on a page of the saved file. */
+export interface PdfVerifyIssue extends OnPage {
+  readonly reason: string;
+}
+
+export interface PagePass<Edit> extends OpenPage {
+  readonly edits: readonly Edit[];
+  /** Applies an edit. What `work` throws becomes the reason why it is skipped. */
+  attempt(edit: Edit, work: () => unknown): Promise<void>;
+  skip(edit: Edit, reason: string): void;
+}
+
+export interface Passed<Edit> {
+  /** The very input when nothing was applied. */
+  readonly bytes: Uint8Array;
+  readonly skipped: { readonly edit: Edit; readonly reason: string }[];
+}
+
+export function byPage<T extends OnPage>(edits: readonly T[]): Map<number, T[]> {
+  return Map.groupBy(edits, edit => edit.pageIndex);
+}
+
+/** Applies edits to the content of their pages. Fails when a page cannot be written as it looks. */
+export async function pagePass<Edit extends OnPage>(
+  input: Uint8Array,
+  all: readonly Edit[],
+  applyTo: (pass: PagePass<Edit>) => Promise<void>,
+): Promise<Passed<Edit>> {
+  const skipped: Passed<Edit>["skipped"] = [];
+  const skip = (edit: Edit, reason: string) => void skipped.push({ edit, reason });
+  const looks: (OnPage & { look: Uint8Array })[] = [];
+
+  const editPage = async (open: OpenPage, pageIndex: number, edits: Edit[]) => {
+    let isChanged = false;
+    const attempt = async (edit: Edit, work: () => unknown) => {
+      try {
+        await work();
+        isChanged = true;
+      } catch (error) {
+        if (isEngineDeath(error)) throw error;
+        skip(edit, errorMessage(error));
+      }
+    };
+    await applyTo({ ...open, edits, attempt, skip });
+    if (!isChanged) return true;
+    looks.push({ pageIndex, look: lookOf(open.page) });
+    if (engine.FPDFPage_GenerateContent(open.page)) return true;
+    throw new Error(`could not regenerate page ${pageIndex + 1}`);
+  };
+
+  const bytes = await withDocument(input, async document => {
+    for (const [index, edits] of byPage(all)) {
+      if (!hasPage(document, index)) for (const edit of edits) skip(edit, "page does not exist");
+      else if (!(await withPage(document, index, open => editPage(open, index, edits)))) {
+        throw new Error(`could not load page ${index + 1}`);
+      }
+    }
+    return looks.length ? saveDoc(document) : input;
+  });
+  refuseIssues(
+    await checkPass(bytes, looks, ({ page }, checks) =>
+      checks.flatMap(({ look }) => (isAlike(look, lookOf(page)) ? [] : [changedLook])),
+    ),
+  );
+  return { bytes, skipped };
+}
+
+/** The engine writes a changed page anew from what it has understood of it, which is not always everything. */
+const changedLook = "other parts of the page would change too";
+const lookSide = 500;
+
+const lookOf = (page: number) => drawWholePage(page, lookSide, false).bgra;
+
+/** Rounded coordinates shade the edges of shapes a little differently. */
+function isAlike(a: Uint8Array, b: Uint8Array): boolean {
+  let differing = 0;
+  for (let i = 0; i < a.length; i++) if (Math.abs((a[i] ?? 0) - (b[i] ?? 0)) > 64) differing++;
+  return a.length === b.length && differing <= 60;
+}
+
+/** Looks at the pages of a saved file; `check` gives the reasons of what fails on one. */
+export async function checkPass<Check extends OnPage>(
+  bytes: Uint8Array,
+  all: readonly Check[],
+  check: (open: OpenPage, checks: Check[]) => string[] | Promise<string[]>,
+): Promise<PdfVerifyIssue[]> {
+  if (!all.length) return [];
+  return withDocument(bytes, async document => {
+    const issues: PdfVerifyIssue[] = [];
+    for (const [pageIndex, checks] of byPage(all)) {
+      const unseen = hasPage(document, pageIndex)
+        ? "page unreadable in saved output"
+        : "page missing from saved output";
+      const reasons = await withPage(document, pageIndex, open => check(open, checks));
+      for (const reason of reasons ?? checks.map(() => unseen)) issues.push({ pageIndex, reason });
+    }
+    return issues;
+  });
+}
+
+/** Ends a save in which anything was found wrong. */
+export function refuseIssues(issues: readonly PdfVerifyIssue[]): void {
+  const [first] = issues;
+  if (!first) return;
+  const pages = [...new Set(issues.map(issue => issue.pageIndex + 1))].sort((a, b) => a - b);
+  throw new Error(
+    `save-verify-failed pages=${pages.join(",")}: ${first.reason}; the file was not written`,
+  );
+}
+
+/** Skips as the page is told of them: by their places in the list that it sent. */
+export function skipsByIndex<Edit extends OnPage>(all: readonly Edit[], { skipped }: Passed<Edit>) {
+  return skipped.map(({ edit, reason }) => ({
+    editIndex: all.indexOf(edit),
+    pageIndex: edit.pageIndex,
+    reason,
+  }));
+}

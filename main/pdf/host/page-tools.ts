@@ -1,0 +1,162 @@
+/** The tools that work on whole pages of the file as it lies on the disk. */
+import { platform } from "../../../platform/current.ts";
+import type { OpenDialog, Page } from "../../../platform/index.ts";
+import { inTurn } from "../../common/atomic-write.ts";
+import { answer } from "../../common/channels.ts";
+import { dialogParent } from "../../common/documents/index.ts";
+import { stringOf } from "../../common/loose-values.ts";
+import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import type { Output } from "../jobs.ts";
+import { outputName, unfitForNames, writeUnique } from "../new-files.ts";
+import { pdfFilters, pdfMessage } from "./messages.ts";
+import { mayRewrite, noteSaved } from "./read-file.ts";
+import { canceled, granted, reply, views, work } from "./views.ts";
+
+const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
+const numberOr = (value: unknown, fallback: number) => (typeof value === "number" ? value : fallback);
+
+export function registerPageTools(): void {
+  registerInPlaceTools();
+  registerNewFileTools();
+  registerFolderTools();
+}
+
+function registerInPlaceTools(): void {
+  answer("pdf:insert-pdf", (page, request) =>
+    reply(async () => {
+      const path = granted(page, request?.path);
+      const [other] = await pick(page, "dlgInsert", { filters: pdfFilters() });
+      if (!other) return canceled;
+      return rewrite(page, path, async () => ({
+        insertedCount: await work("insertPages", path, other, numberOr(request.afterPageIndex, -1)),
+      }));
+    }),
+  );
+  answer("pdf:insert-blank-page", (page, request) =>
+    reply(async () => {
+      const path = granted(page, request?.path);
+      return rewrite(page, path, () => work("insertBlankPage", path, numberOr(request.afterPageIndex, -1)));
+    }),
+  );
+  answer("pdf:replace-pages", (page, request) =>
+    reply(async () => {
+      const path = granted(page, request?.path, isFilled(request?.pages));
+      const [other] = await pick(page, "dlgReplace", { filters: pdfFilters() });
+      if (!other) return canceled;
+      return rewrite(page, path, () => work("replacePages", path, other, request.pages));
+    }),
+  );
+  answer("pdf:set-page-size", (page, request) =>
+    reply(async () => {
+      const path = granted(page, request?.path);
+      const { width, height } = request;
+      if (![width, height].every(side => Number.isFinite(side) && side > 0)) {
+        throw new Error("pdf: invalid page size");
+      }
+      return rewrite(page, path, () => work("resizePages", path, width, height));
+    }),
+  );
+  answer("pdf:crop-pages", (page, request) =>
+    reply(async () => {
+      const path = granted(page, request?.path, isFilled(request?.pages) && !!request.rect);
+      return rewrite(page, path, () => work("cropPages", path, request.pages, request.rect));
+    }),
+  );
+}
+
+function registerNewFileTools(): void {
+  answer("pdf:extract-pages", (page, request) =>
+    reply(async () => {
+      const path = granted(page, request?.path, Array.isArray(request?.pages));
+      return shown(await work("extractPages", path, request.pages, await outputFor(request, "pages")));
+    }),
+  );
+  answer("pdf:merge-pdf", (page, request) =>
+    reply(async () => {
+      const path = granted(page, request?.path);
+      const others = await pick(page, "dlgMerge", { filters: pdfFilters(), multiple: true });
+      if (!others.length) return canceled;
+      const merged = await work("appendPdfs", path, others, await outputFor(request, "merged"));
+      return { ...merged, ...(await shown(merged.savedPath)) };
+    }),
+  );
+  answer("pdf:merge-pages", (page, request) =>
+    reply(async () => {
+      const path = granted(page, request?.path);
+      const { perSheet } = request;
+      if (!Number.isInteger(perSheet) || perSheet < 2 || perSheet > 16) {
+        throw new Error("pdf: pages-per-sheet must be 2-16");
+      }
+      return shown(await work("mergePages", path, request, await outputFor(request, "merged-pages")));
+    }),
+  );
+  answer("pdf:split-pages", (page, request) =>
+    reply(async () => {
+      const path = granted(page, request?.path);
+      if (![2, 4, 9].includes(request.perPage)) throw new Error("pdf: unsupported split grid");
+      const output = await outputFor(request, "split-pages");
+      return shown(await work("splitPages", path, request.perPage, output));
+    }),
+  );
+}
+
+function registerFolderTools(): void {
+  answer("pdf:split-pdf", (page, request) =>
+    reply(async () => {
+      const path = granted(page, request?.path);
+      return intoFolder(page, "dlgSplit", stringOf(request.baseName) || "split", output =>
+        work("splitPdf", path, numberOr(request.chunkSize, 1), output),
+      );
+    }),
+  );
+  answer("pdf:export-images", (page, request) =>
+    reply(async () => {
+      if (!isFilled(request?.images)) throw new Error("pdf: no images");
+      const { images, pageNumbers, baseName } = request;
+      return intoFolder(page, "dlgExportImages", stringOf(baseName) || "page", async ({ folder, name }) => {
+        const paths: string[] = [];
+        for (const [index, png] of images.entries()) {
+          const number = numberOr(pageNumbers?.[index], index + 1);
+          paths.push(await writeUnique(folder, `${name}-p${number}.png`, Buffer.from(png, "base64")));
+        }
+        return paths;
+      });
+    }),
+  );
+}
+
+type Title = Parameters<typeof pdfMessage>[0];
+
+async function pick(page: Page, title: Title, dialog: OpenDialog): Promise<string[]> {
+  const picked = await showOpenDialogRemembered(dialogParent(page), { title: pdfMessage(title), ...dialog });
+  return picked.canceled ? [] : picked.filePaths;
+}
+
+/** The file's turn lasts from reading it to writing it: of two tools, the second sees what the first has done. */
+function rewrite<Done>(page: Page, path: string, job: () => Promise<Done>) {
+  return inTurn(path, async () => {
+    if (!(await mayRewrite(page, path))) return canceled;
+    const done = await job();
+    noteSaved(page, path);
+    return { ...done };
+  });
+}
+
+async function outputFor(request: { suggestedName?: unknown }, fallback: string): Promise<Output> {
+  const name = outputName(stringOf(request.suggestedName) || fallback, "pdf");
+  return { folder: await resolveDefaultSaveDir(), name };
+}
+
+async function shown(savedPath: string) {
+  await views.reveal(savedPath);
+  return { savedPath };
+}
+
+async function intoFolder(page: Page, title: Title, baseName: string, write: (output: Output) => Promise<string[]>) {
+  const [folder] = await pick(page, title, { select: "folders", createFolder: true });
+  if (!folder) return canceled;
+  const paths = await write({ folder, name: baseName.replace(unfitForNames, "_") });
+  if (paths[0]) platform.system.showInFolder(paths[0]);
+  return { savedDir: folder, count: paths.length };
+}

@@ -1,0 +1,134 @@
+/** All that the worker does for the host, one job at a time. Files are named by their paths, and read anew for each. */
+import { readFile } from "node:fs/promises";
+import { z } from "zod";
+import type { NUpOptions, PageFractions, PagePreview, PdfEdits, PdfRect, PdfSkips, PdfTextEdit } from "../../bridge/records/pdf.ts";
+import { pdfEdits, textEdit } from "../../bridge/records/pdf-edits.ts";
+import { writeFileAtomic } from "../common/atomic-write.ts";
+import { type PDFDocument, ProtectedPdfError, savePdf } from "../common/pdf/index.ts";
+import { listPageImages } from "./images/find.ts";
+import { renderImagePng, renderPagePreviewPng } from "./images/render.ts";
+import { writeNewFile, writeUnique } from "./new-files.ts";
+import { readStaticFormFills } from "./objects/static-fills.ts";
+import { extractPdfPages, insertBlankPdfPage, insertPdfPages, replacePdfPages, splitPdfChunks } from "./pages/arrange.ts";
+import { cropPdfPages, resizePdfPages, splitPagesGrid } from "./pages/boxes.ts";
+import { mergePagesNUp } from "./pages/n-up.ts";
+import { openObjects } from "./save/open-objects.ts";
+import { applyPdfEdits } from "./save/pipeline.ts";
+import { validateTextEdits } from "./text/edits.ts";
+
+export { canDrawText, listEditFonts } from "./fonts/installed.ts";
+
+/** Where a new file goes; it gets the first free form of the name. */
+export interface Output {
+  readonly folder: string;
+  readonly name: string;
+}
+
+/** The target is written only when all went well. With `isNew` it must not exist. */
+export async function savePdfWithEdits(
+  source: string,
+  target: string,
+  request: PdfEdits,
+  isNew: boolean,
+): Promise<Partial<PdfSkips>> {
+  const edits = checked(pdfEdits, request);
+  const original = await readFile(source);
+  const { bytes, ...skips } = await applyPdfEdits(original, edits).catch(error => {
+    const isCopy = Object.values(edits).every(list => !list || (Array.isArray(list) && !list.length));
+    if (error instanceof ProtectedPdfError && isCopy) return { bytes: original };
+    throw error;
+  });
+  await (isNew ? writeNewFile(target, bytes) : writeFileAtomic(target, bytes));
+  return Object.fromEntries(Object.entries(skips).filter(([, list]) => list.length));
+}
+
+export async function checkTextEdits(path: string, edits: PdfTextEdit[]) {
+  return validateTextEdits(await readFile(path), checked(z.array(textEdit), edits));
+}
+
+export async function images(path: string) {
+  return listPageImages(await readFile(path));
+}
+
+export async function imagePng(path: string, pageIndex: number, rect: PdfRect, scale: number) {
+  return renderImagePng(await readFile(path), pageIndex, rect, scale);
+}
+
+export async function previewPng(path: string, preview: PagePreview) {
+  return renderPagePreviewPng(await readFile(path), preview);
+}
+
+export async function staticFormFills(path: string) {
+  return readStaticFormFills(await open(path));
+}
+
+export function insertPages(path: string, other: string, after: number) {
+  return inPlace(path, async document => insertPdfPages(document, await open(other), after));
+}
+
+export function insertBlankPage(path: string, after: number) {
+  return inPlace(path, document => insertBlankPdfPage(document, after));
+}
+
+export function replacePages(path: string, other: string, pages: number[]) {
+  return inPlace(path, async document => replacePdfPages(document, await open(other), pages));
+}
+
+export function resizePages(path: string, width: number, height: number) {
+  return inPlace(path, document => resizePdfPages(document, width, height));
+}
+
+export function cropPages(path: string, pages: number[], rect: PageFractions) {
+  return inPlace(path, document => cropPdfPages(document, pages, rect));
+}
+
+export async function extractPages(path: string, pages: number[], to: Output) {
+  return write(await extractPdfPages(await open(path), pages), to);
+}
+
+export async function appendPdfs(path: string, others: string[], to: Output) {
+  const document = await open(path);
+  let appendedCount = 0;
+  for (const other of others) {
+    appendedCount += insertPdfPages(document, await open(other), Number.POSITIVE_INFINITY);
+  }
+  return { savedPath: await write(document, to), appendedCount };
+}
+
+export async function mergePages(path: string, options: NUpOptions, to: Output) {
+  return write(await mergePagesNUp(await open(path), options), to);
+}
+
+export async function splitPages(path: string, perPage: number, to: Output) {
+  return write(await splitPagesGrid(await open(path), perPage), to);
+}
+
+/** Gives the paths of the parts, whose names are the given one with their numbers. */
+export async function splitPdf(path: string, chunkSize: number, { folder, name }: Output) {
+  const paths: string[] = [];
+  for await (const part of splitPdfChunks(await open(path), chunkSize)) {
+    paths.push(await write(part, { folder, name: `${name}-${paths.length + 1}.pdf` }));
+  }
+  return paths;
+}
+
+async function open(path: string): Promise<PDFDocument> {
+  return openObjects(await readFile(path));
+}
+
+async function inPlace<T>(path: string, change: (document: PDFDocument) => T): Promise<Awaited<T>> {
+  const document = await open(path);
+  const outcome = await change(document);
+  await writeFileAtomic(path, await savePdf(document));
+  return outcome;
+}
+
+async function write(document: PDFDocument, { folder, name }: Output): Promise<string> {
+  return writeUnique(folder, name, await savePdf(document));
+}
+
+function checked<T>(shape: z.ZodType<T>, value: unknown): T {
+  const { data, error } = shape.safeParse(value);
+  if (error) throw new Error(`pdf: invalid edits: ${z.prettifyError(error)}`);
+  return data;
+}

@@ -1,0 +1,43 @@
+/** What all new annotations share. */
+import { entriesAt, nameOf, PDFHexString, type PDFPage, type PDFRef } from "../../common/pdf/index.ts";
+import { normalAngle } from "../geometry.ts";
+
+type Entries = NonNullable<Parameters<PDFPage["doc"]["context"]["stream"]>[1]>;
+
+const forPrinting = 4;
+
+export const round = (value: number) => Math.round(value * 100) / 100;
+
+/** One line of a content stream; its numbers are rounded. */
+export function operators(...words: (number | string)[]): string {
+  return words.map(word => (typeof word === "number" ? round(word) : word)).join(" ");
+}
+
+export function rotationOf(page: PDFPage): number {
+  return normalAngle(page.getRotation().angle);
+}
+
+/** The entry that makes every reader draw an annotation with these lines. */
+export function appearance(page: PDFPage, lines: readonly string[], entries: Entries): Entries {
+  const { context } = page.doc;
+  const form = context.stream(lines.join("\n"), { Type: "XObject", Subtype: "Form", ...entries });
+  return { N: context.register(form) };
+}
+
+export function appendPageAnnotation(page: PDFPage, entries: Entries, author?: string): PDFRef {
+  const { context } = page.doc;
+  const T = PDFHexString.fromText(author || "Dunmo");
+  const ref = context.register(context.obj({ Type: "Annot", P: page.ref, F: forPrinting, T, ...entries }));
+  // A new list: several pages may share the old one.
+  page.node.set(nameOf("Annots"), context.obj([...entriesAt(page.node, "Annots"), ref]));
+  return ref;
+}
+
+/** The entries that mark a drawing as what was signed in a form's field. */
+export function signatureField(name: string | undefined): Entries {
+  if (!name) return {};
+  return {
+    DunmoFormField: PDFHexString.fromText(name),
+    Contents: PDFHexString.fromText(`Dunmo visual signature field: ${name}`),
+  };
+}

@@ -1,0 +1,58 @@
+/** The steps of a save that need no engine. */
+import type { PdfEdits } from "../../../bridge/records/pdf.ts";
+import { degrees, type PDFDocument, type PDFImage, type PDFPage, type PDFRef, pagesOf, setPages } from "../../common/pdf/index.ts";
+import { pictureBytes } from "../engine/pixels.ts";
+import { addDrawingAnnotation, addImageStampAnnotation } from "../objects/drawings.ts";
+import { fillFormFields } from "../objects/forms.ts";
+import { addMarkupAnnotation } from "../objects/markups.ts";
+import { setPdfMetadata } from "../objects/metadata.ts";
+import { addNote, editNote } from "../objects/notes.ts";
+import { storeStaticFormFills } from "../objects/static-fills.ts";
+import { savedPageOrder } from "./page-order.ts";
+
+/** Gives the source indices of the pages that the document holds afterwards. Edits of pages that it lacks are ignored. */
+export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): Promise<number[]> {
+  const pages = pagesOf(document);
+  const placed = <Edit extends { pageIndex: number }>(list: readonly Edit[] = []) =>
+    list.flatMap(edit => {
+      const page = pages[edit.pageIndex];
+      return page ? [[page, edit] as const] : [];
+    });
+  const embed = pictureEmbedder(document);
+
+  if (edits.formValues.length) await fillFormFields(document, edits.formValues);
+  for (const [page, { delta }] of placed(edits.rotations)) {
+    page.setRotation(degrees((page.getRotation().angle + delta) % 360));
+  }
+  for (const [page, markup] of placed(edits.markups)) addMarkupAnnotation(page, markup);
+  const notes = new Map<string, PDFRef>();
+  for (const [page, drawing] of placed(edits.drawings)) {
+    if (drawing.kind === "image") addImageStampAnnotation(page, drawing, await embed(drawing.image));
+    else if (drawing.kind === "note") addNote(page, drawing, notes);
+    else addDrawingAnnotation(page, drawing);
+  }
+  for (const [page, edit] of placed(edits.noteEdits)) editNote(page, edit);
+  for (const [page, { image, rect, opacity = 1 }] of placed(edits.stamps)) {
+    const [x, y, right, top] = rect;
+    page.drawImage(await embed(image), { x, y, width: right - x, height: top - y, opacity });
+  }
+  if (edits.metadata) setPdfMetadata(document, edits.metadata);
+
+  const order = savedPageOrder(edits, pages.length);
+  if (String(order) !== String([...pages.keys()])) {
+    await document.flush();
+    setPages(document, order.map(index => pages[index] as PDFPage));
+  }
+  if (edits.staticFormFills) storeStaticFormFills(document, edits.staticFormFills, order);
+  return order;
+}
+
+/** A stamp on every page is one picture in the file. */
+function pictureEmbedder(document: PDFDocument) {
+  const embedded = new Map<string | Uint8Array, PDFImage>();
+  return async (png: string | Uint8Array): Promise<PDFImage> => {
+    const picture = embedded.get(png) ?? (await document.embedPng(pictureBytes(png)));
+    embedded.set(png, picture);
+    return picture;
+  };
+}

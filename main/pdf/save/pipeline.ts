@@ -1,0 +1,74 @@
+/** From a file's bytes and a page's edits to the bytes of the saved file. */
+import type { PdfEditSkip, PdfEdits, PdfSkips } from "../../../bridge/records/pdf.ts";
+import { savePdf } from "../../common/pdf/index.ts";
+import { applyAnnotDeletes } from "../engine/annot-deletes.ts";
+import { refuseIssues } from "../engine/passes.ts";
+import { applyImageEdits } from "../images/edits.ts";
+import { verifyImageEdits } from "../images/find.ts";
+import { applyTextEdits } from "../text/edits.ts";
+import { applyTextInserts } from "../text/inserts.ts";
+import { verifyTextEdits } from "../text/verify.ts";
+import { applyObjectEdits } from "./object-steps.ts";
+import { openObjects, refuseProtected } from "./open-objects.ts";
+
+/** An edit that cannot be applied is skipped. One that was applied and cannot be found again fails it all. */
+export async function applyPdfEdits(
+  source: Uint8Array,
+  edits: PdfEdits,
+): Promise<PdfSkips & { bytes: Uint8Array }> {
+  const { annotDeletes, textEdits, textInserts, imageEdits } = edits;
+  if ([annotDeletes, textEdits, textInserts, imageEdits].some(list => list?.length)) {
+    await refuseProtected(source);
+  }
+  let bytes = annotDeletes?.length ? await applyAnnotDeletes(source, annotDeletes) : source;
+  const step = async <Edit>(
+    apply: (bytes: Uint8Array, list: Edit[]) => Promise<{ bytes: Uint8Array; skipped: PdfEditSkip[] }>,
+    list: Edit[] | undefined,
+  ) => {
+    if (!list?.length) return [];
+    const applied = await apply(bytes, list);
+    bytes = applied.bytes;
+    return applied.skipped;
+  };
+  const skips = {
+    skippedTextEdits: logged("text edit", await step(applyTextEdits, textEdits)),
+    skippedTextInserts: logged("text insert", await step(applyTextInserts, textInserts)),
+    skippedImageEdits: await step(applyImageEdits, imageEdits),
+  };
+  const document = await openObjects(bytes);
+  const order = await applyObjectEdits(document, edits);
+  const saved = await savePdf(document);
+  await verifyPdfEdits(saved, edits, skips, order);
+  return { bytes: saved, ...skips };
+}
+
+function logged(what: string, skips: PdfEditSkip[]): PdfEditSkip[] {
+  for (const { pageIndex, reason } of skips) {
+    console.warn(`[pdf] ${what} skipped on page ${pageIndex + 1}: ${reason}`);
+  }
+  return skips;
+}
+
+async function verifyPdfEdits(
+  saved: Uint8Array,
+  { textEdits = [], textInserts = [], imageEdits = [] }: PdfEdits,
+  { skippedTextEdits, skippedTextInserts, skippedImageEdits }: PdfSkips,
+  order: readonly number[],
+): Promise<void> {
+  const applied = <Edit>(list: Edit[], skips: PdfEditSkip[]) =>
+    list.filter((_, index) => !skips.some(skip => skip.editIndex === index));
+  const asSaved = <Edit extends { pageIndex: number }>(list: Edit[]) =>
+    list
+      .map(edit => ({ ...edit, pageIndex: order.indexOf(edit.pageIndex) }))
+      .filter(edit => edit.pageIndex >= 0);
+
+  const changed = textEdits
+    .filter(edit => !skippedTextEdits.some(skip => skip.pageIndex === edit.pageIndex && skip.oldText === edit.oldText))
+    .map(edit => (edit.translate ? { ...edit, newText: edit.oldText } : edit));
+  const inserted = applied(textInserts, skippedTextInserts).map(({ pageIndex, text }) => ({ pageIndex, newText: text }));
+  const pictures = applied(imageEdits, skippedImageEdits).filter(edit => edit.kind !== "deleteImage");
+  refuseIssues([
+    ...(await verifyTextEdits(saved, asSaved([...changed, ...inserted]))),
+    ...(await verifyImageEdits(saved, asSaved(pictures))),
+  ]);
+}

@@ -1,0 +1,90 @@
+/** The text objects of an open page, and their characters. */
+import type { PdfPoint, PdfRect } from "../../../bridge/records/pdf.ts";
+import { FPDF_PAGEOBJ_TEXT, listPageObjects, type PageObject, type Rgba, setMatrix } from "../engine/objects.ts";
+import { engine, readNumbers, readText, withMemory } from "../engine/pdfium.ts";
+import type { Matrix } from "../geometry.ts";
+
+export interface PageTextObject extends PageObject {
+  readonly text: string;
+  readonly font: number;
+}
+
+/** With `near` only those that it accepts: reading one object's text walks the whole page. */
+export function listTextObjects(
+  page: number,
+  textPage: number,
+  near: (bounds: PdfRect) => boolean = () => true,
+): PageTextObject[] {
+  return listPageObjects(page)
+    .filter(({ type, bounds }) => type === FPDF_PAGEOBJ_TEXT && near(bounds))
+    .map(object => ({
+      ...object,
+      font: engine.FPDFTextObj_GetFont(object.obj),
+      text: readText("utf16le", (buffer, length) =>
+        engine.FPDFTextObj_GetText(object.obj, textPage, buffer, length),
+      ),
+    }));
+}
+
+export interface PageCharacter {
+  readonly obj: number;
+  readonly font: number;
+  readonly text: string;
+  /** The engine has made it up for a gap. */
+  readonly isGenerated: boolean;
+  readonly origin: PdfPoint | undefined;
+  readonly width: number | undefined;
+}
+
+/** To be read before the page is changed: its characters name objects that may be gone afterwards. */
+export function listCharacters(textPage: number): PageCharacter[] {
+  return Array.from({ length: engine.FPDFText_CountChars(textPage) }, (_, index) => {
+    const obj = engine.FPDFText_GetTextObject(textPage, index);
+    const box = readNumbers<PdfRect>("float", 4, at =>
+      engine.FPDFText_GetLooseCharBox(textPage, index, at(0)),
+    );
+    return {
+      obj,
+      font: obj && engine.FPDFTextObj_GetFont(obj),
+      text: String.fromCharCode(engine.FPDFText_GetUnicode(textPage, index)),
+      isGenerated: engine.FPDFText_IsGenerated(textPage, index) === 1,
+      origin: readNumbers<PdfPoint>("double", 2, at =>
+        engine.FPDFText_GetCharOrigin(textPage, index, at(0), at(1)),
+      ),
+      width: box && box[2] - box[0],
+    };
+  });
+}
+
+export function setText(obj: number, text: string): boolean {
+  const bytes = Buffer.from(`${text}\0`, "utf16le");
+  return withMemory(bytes, address => engine.FPDFText_SetText(obj, address));
+}
+
+export interface NewText {
+  readonly text: string;
+  readonly font: number;
+  readonly size: number;
+  readonly matrix: Matrix;
+  readonly colour: Rgba;
+}
+
+/** Makes objects that stand on no page yet: all of them, or none. */
+export function createTextObjects(
+  document: number,
+  texts: readonly NewText[],
+  purpose: "inserted" | "rebuilt",
+): number[] {
+  const made: number[] = [];
+  for (const { text, font, size, matrix, colour } of texts) {
+    const obj = engine.FPDFPageObj_CreateTextObj(document, font, size);
+    made.push(obj);
+    if (!setText(obj, text)) {
+      for (const useless of made) engine.FPDFPageObj_Destroy(useless);
+      throw new Error(`FPDFText_SetText failed on ${purpose} object`);
+    }
+    setMatrix(obj, matrix);
+    engine.FPDFPageObj_SetFillColor(obj, ...colour);
+  }
+  return made;
+}

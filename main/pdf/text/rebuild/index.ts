@@ -1,0 +1,128 @@
+/** Sets an edited text in new text objects with embedded fonts, around the old ones that can stay. */
+import type { CharStyle, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
+import type { OpenPage } from "../../engine/documents.ts";
+import { deleteObject, fillColourOf, matrixOf, objectHandles, type Rgba } from "../../engine/objects.ts";
+import { engine, readNumbers } from "../../engine/pdfium.ts";
+import type { EditFonts } from "../../fonts/choose.ts";
+import type { Matrix } from "../../geometry.ts";
+import { isBlank } from "../fold.ts";
+import { createTextObjects, type NewText, type PageCharacter, type PageTextObject } from "../objects.ts";
+import { leftToRight } from "../order.ts";
+import { type KeepRun, keepRunsFor } from "./keep.ts";
+import { type Layout, layoutAround, plainLayout, type Setting } from "./layout.ts";
+import { changesFace, mergeCharStyles, plannedCharStyles, type StylePlan, sourceColorRuns } from "./styles.ts";
+
+export interface Rebuild extends OpenPage {
+  readonly edit: PdfTextEdit;
+  readonly matches: readonly PageTextObject[];
+  /** What the objects must show together. */
+  readonly text: string;
+  readonly characters: readonly PageCharacter[];
+  readonly fonts: EditFonts;
+}
+
+type FontOf = (style: CharStyle | undefined) => number;
+
+/** When it fails, the page is as it was. */
+export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
+  const { edit, matches, text } = rebuild;
+  const base = leftToRight(matches)[0] as PageTextObject;
+  const { matrix, sizeOf, colour } = lookOf(base, edit);
+  const colours = edit.newColor ? undefined : sourceColorRuns(matches, text);
+  const plan = mergeCharStyles(colours, plannedCharStyles(edit, text), text);
+  const settingWith = (fontOf: FontOf): Setting => ({
+    text,
+    plan,
+    matrix,
+    sizeOf,
+    leading: edit.lineLeading ?? 1.2 * sizeOf(undefined),
+    lineXOffsets: edit.lineXOffsets ?? [],
+    widthOf: (character, style) => glyphWidth(fontOf(style), character, sizeOf(style)),
+  });
+
+  const canKeep = !changesFace(edit) && isUpright(matrix);
+  const runs = canKeep ? keepRunsFor(rebuild.characters, matches, text, plan, edit) : [];
+  let fontOf = await loadFonts(rebuild, base, plan, runs);
+  let layout = runs.length ? layoutAround(settingWith(fontOf), runs) : undefined;
+  if (!layout && runs.length) fontOf = await loadFonts(rebuild, base, plan, []);
+  layout ??= plainLayout(settingWith(fontOf));
+
+  const [a, b, c, d] = matrix;
+  const texts = layout.drawn.map(
+    ({ text, style, at }): NewText => ({
+      text,
+      font: fontOf(style),
+      size: sizeOf(style),
+      matrix: [a, b, c, d, ...at],
+      colour: style?.color ? [...style.color, 255] : colour,
+    }),
+  );
+  exchange(rebuild, layout, createTextObjects(rebuild.document, texts, "rebuilt"));
+}
+
+function lookOf({ obj }: PageTextObject, edit: PdfTextEdit) {
+  const matrix: Matrix = edit.origin ? [1, 0, 0, 1, ...edit.origin] : matrixOf(obj);
+  const stored = readNumbers<[number]>("float", 1, at => engine.FPDFTextObj_GetFontSize(obj, at(0)));
+  const ownSize = (!edit.origin && stored?.[0]) || edit.fontSize;
+  // The user means points on the page, and many files enlarge their text by its matrix.
+  const scale = Math.hypot(matrix[2], matrix[3]) || 1;
+  const sizeOf = (style: CharStyle | undefined) => {
+    const wanted = [style?.size, edit.newFontSize].find(size => size && size > 0);
+    return wanted ? wanted / scale : ownSize;
+  };
+  const [r = 0, g = 0, b = 0, alpha] = edit.newColor ?? fillColourOf(obj) ?? [];
+  return { matrix, sizeOf, colour: [r, g, b, alpha || 255] satisfies Rgba as Rgba };
+}
+
+function isUpright([a, b, c, d]: Matrix): boolean {
+  return Math.abs(b) <= 0.0001 && Math.abs(c) <= 0.0001 && a > 0 && d > 0;
+}
+
+function glyphWidth(font: number, character: string, size: number): number | undefined {
+  const code = character.codePointAt(0) ?? 0;
+  return readNumbers<[number]>("float", 1, at => engine.FPDFFont_GetGlyphWidth(font, code, size, at(0)))?.[0];
+}
+
+/** One font for each face in the text, cut down to what the kept objects leave to be drawn. */
+async function loadFonts(
+  { document, edit, text, fonts }: Rebuild,
+  base: PageTextObject,
+  plan: StylePlan | undefined,
+  runs: readonly KeepRun[],
+): Promise<FontOf> {
+  const wishOf = (style: CharStyle | undefined) => ({
+    newFont: style?.font ?? edit.newFont,
+    newBold: style?.bold ?? edit.newBold ?? false,
+    newItalic: style?.italic ?? edit.newItalic ?? false,
+  });
+  const keyOf = (style: CharStyle | undefined) => Object.values(wishOf(style)).join("|");
+  const offsets = Array.from({ length: text.length }, (_, offset) => offset).filter(
+    offset => !runs.some(({ startK, endK }) => startK <= offset && offset < endK),
+  );
+  const handles = new Map<string, number>();
+  for (const [key, places] of Map.groupBy(offsets, offset => keyOf(plan?.[offset]))) {
+    const drawn = places.map(offset => text[offset]).join("");
+    const wish = wishOf(plan?.[places[0] ?? 0]);
+    handles.set(key, await fonts.load(document, base.font, wish, isBlank(drawn) ? `x${drawn}` : drawn));
+  }
+  return style => handles.get(keyOf(style)) ?? handles.values().next().value ?? 0;
+}
+
+/** The new objects take the old ones' place in the page's order, so that text is read and stacked as before. */
+function exchange({ page, matches }: Rebuild, { drawn, moved }: Layout, made: number[]): void {
+  for (const { run, by } of moved) {
+    engine.FPDFPageObj_Transform(run.src.obj, 1, 0, 0, 1, ...by);
+    if (run.color) engine.FPDFPageObj_SetFillColor(run.src.obj, ...run.color, 255);
+  }
+  const order = objectHandles(page);
+  const first = Math.min(...matches.map(({ obj }) => order.indexOf(obj)));
+  const placeOf = (after: KeepRun | undefined) => (after ? order.indexOf(after.src.obj) + 1 : first);
+  const placed = made.map((obj, index) => ({ obj, place: placeOf(drawn[index]?.after) }));
+  for (const { obj, place } of placed.sort((a, b) => a.place - b.place).reverse()) {
+    if (!engine.FPDFPage_InsertObjectAtIndex(page, obj, place)) {
+      throw new Error("FPDFPage_InsertObjectAtIndex failed");
+    }
+  }
+  const kept = new Set(moved.map(({ run }) => run.src));
+  for (const object of matches) if (!kept.has(object)) deleteObject(page, object.obj);
+}

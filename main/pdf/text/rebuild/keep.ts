@@ -1,0 +1,79 @@
+/** Which text objects an edit leaves untouched: they keep their own glyphs, and are only moved. */
+import type { PdfColour, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
+import { commonEnds, findUnits, foldMap } from "../fold.ts";
+import type { PageCharacter, PageTextObject } from "../objects.ts";
+import { readingOrder } from "../order.ts";
+import { wsEditClamp } from "../splice.ts";
+import { overridesFont, type StylePlan } from "./styles.ts";
+
+interface Geometry {
+  /** Its width on the page, and where its first character stands. */
+  readonly advW: number;
+  readonly origX: number;
+  readonly origY: number;
+}
+
+export interface KeepRun extends Geometry {
+  readonly src: PageTextObject;
+  /** Its span in the final text. */
+  readonly startK: number;
+  readonly endK: number;
+  /** To paint it with. */
+  readonly color: PdfColour | undefined;
+}
+
+export function keepRunsFor(
+  characters: readonly PageCharacter[],
+  matches: readonly PageTextObject[],
+  text: string,
+  plan: StylePlan | undefined,
+  edit: PdfTextEdit,
+): KeepRun[] {
+  const objects = readingOrder(matches).map(src => ({ src, units: foldMap(src.text).units }));
+  const source = objects.flatMap(({ units }) => units);
+  const final = foldMap(text);
+  const { head, tail } = untouchedEnds(source, final.units, edit);
+  const charactersOf = Map.groupBy(characters, character => character.obj);
+
+  const runs: KeepRun[] = [];
+  let next = 0;
+  for (const { src, units } of objects) {
+    const first = next;
+    next += units.length;
+    const geometry = geometryOf(src, charactersOf.get(src.obj) ?? []);
+    if (!geometry || !units.length || (next > head && first < source.length - tail)) continue;
+    const shift = next <= head ? 0 : final.length - source.length;
+    const [startK, endK] = [final.startOf(first + shift), final.endOf(next - 1 + shift)];
+    if (startK < (runs.at(-1)?.endK ?? 0) || text.slice(startK, endK).includes("\n")) continue;
+    const styles = plan?.slice(startK, endK) ?? [];
+    const color = edit.newColor ?? styles[0]?.color;
+    const isOfOneColour = edit.newColor || styles.every(style => String(style?.color) === String(color));
+    if (isOfOneColour && !styles.some(overridesFont)) runs.push({ src, startK, endK, color, ...geometry });
+  }
+  return runs;
+}
+
+function untouchedEnds(source: string[], final: string[], { oldText, newText }: PdfTextEdit) {
+  const { head, tail } = commonEnds(source, final);
+  const clamp = wsEditClamp(oldText, newText);
+  const old = foldMap(oldText).units;
+  const at = old.length === source.length ? 0 : findUnits(source, old);
+  if (!clamp || at < 0) return { head, tail };
+  const limited = (length: number, beside: number, limit: number | null) =>
+    limit === null ? length : Math.min(length, Math.max(0, beside + limit));
+  return {
+    head: limited(head, at, clamp.headNS),
+    tail: limited(tail, source.length - at - old.length, clamp.tailNS),
+  };
+}
+
+/** Spaces at its ends lie outside its span, so they are no part of its width. */
+function geometryOf({ text }: PageTextObject, all: readonly PageCharacter[]): Geometry | undefined {
+  if (![text, text.trimEnd()].some(form => [...form].length === all.length)) return undefined;
+  const isInk = (character: PageCharacter) => character.text.trim() !== "";
+  const inked = all.slice(all.findIndex(isInk), all.findLastIndex(isInk) + 1);
+  const [first, last] = [inked[0]?.origin, inked.at(-1)];
+  if (!first || !last?.origin || last.width === undefined || last.origin[0] < first[0]) return undefined;
+  // From end to end: kerning, and gaps that stand for spaces, belong to it.
+  return { advW: last.origin[0] + last.width - first[0], origX: first[0], origY: first[1] };
+}
