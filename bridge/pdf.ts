@@ -1,7 +1,6 @@
-import { aiMembers, projectMembers } from "./ai.ts";
 import { type BridgeObject, request, send } from "./define.ts";
 import { documentMembers } from "./document.ts";
-import { documentAgentMembers } from "./document-agent.ts";
+import { agentMembers } from "./document-agent.ts";
 import type {} from "./records/index.ts";
 
 /** What the page of a PDF sees as `tavri`. */
@@ -52,9 +51,7 @@ const members = {
     remove: request("pdf:remove-signature"),
   },
   userName: request("pdf:get-username"),
-  ai: aiMembers,
-  project: projectMembers,
-  agent: documentAgentMembers,
+  ...agentMembers,
 };
 
 export type PdfBridge = BridgeObject<typeof members>;

@@ -82,6 +82,11 @@ export const icons = {
   pointer: "M10 11.5a1.5 1.5 0 1 0 0-3 1.5 1.5 0 0 0 0 3M10 3v2.5M10 14.5V17M3 10h2.5M14.5 10H17",
   screen: "M3 4h14v9.5H3zM7 16.5h6M10 13.5v3",
   swap: "M4 7h12M13 4l3 3-3 3M16 13H4M7 10l-3 3 3 3",
+  cursor: "M5 3.5l10.5 6-4.5 1.5-2 4.5z",
+  highlighter: "M6 12l6.5-8 4 3.5-7 7.5H6zM6 15l-2.5 1.5h13M8.5 9l3.75 3.25",
+  signature: "M3 13c2.5-1 5-8.5 3-8.5S5 15 8 13s2-4 3-2.5S13 13 17 10M3 16.5h14",
+  rotate: "M15.5 8.5A6 6 0 1 0 16 11.5M16 4v4.5h-4.5",
+  thumbnails: "M3.5 4h13v12h-13zM8 4v12",
   play: "M6.5 4v12l9.5-6z",
 } as const;
 

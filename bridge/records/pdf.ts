@@ -116,8 +116,7 @@ export type ConvertMessage =
   | { type: "error"; message: string; code?: string }
   | ({ type: "result" } & Converted);
 export type ConvertResult =
-  | ({ ok: true; savedPath: string } & Converted)
-  | { ok: false; error: string; code?: string };
+  ({ ok: true; savedPath: string } & Converted) | { ok: false; error: string; code?: string };
 
 type On<Fields = unknown> = { path: string } & Fields;
 type Named<Fields = unknown> = On<{ suggestedName?: string } & Fields>;

@@ -1,7 +1,15 @@
 /** All that the worker does for the host, one job at a time. Files are named by their paths, and read anew for each. */
 import { readFile } from "node:fs/promises";
 import { z } from "zod";
-import type { NUpOptions, PageFractions, PagePreview, PdfEdits, PdfRect, PdfSkips, PdfTextEdit } from "../../bridge/records/pdf.ts";
+import type {
+  NUpOptions,
+  PageFractions,
+  PagePreview,
+  PdfEdits,
+  PdfRect,
+  PdfSkips,
+  PdfTextEdit,
+} from "../../bridge/records/pdf.ts";
 import { pdfEdits, textEdit } from "../../bridge/records/pdf-edits.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
 import { type PDFDocument, ProtectedPdfError, savePdf } from "../common/pdf/index.ts";
@@ -9,7 +17,13 @@ import { listPageImages } from "./images/find.ts";
 import { renderImagePng, renderPagePreviewPng } from "./images/render.ts";
 import { writeNewFile, writeUnique } from "./new-files.ts";
 import { readStaticFormFills } from "./objects/static-fills.ts";
-import { extractPdfPages, insertBlankPdfPage, insertPdfPages, replacePdfPages, splitPdfChunks } from "./pages/arrange.ts";
+import {
+  extractPdfPages,
+  insertBlankPdfPage,
+  insertPdfPages,
+  replacePdfPages,
+  splitPdfChunks,
+} from "./pages/arrange.ts";
 import { cropPdfPages, resizePdfPages, splitPagesGrid } from "./pages/boxes.ts";
 import { mergePagesNUp } from "./pages/n-up.ts";
 import { openObjects } from "./save/open-objects.ts";
@@ -34,7 +48,9 @@ export async function savePdfWithEdits(
   const edits = checked(pdfEdits, request);
   const original = await readFile(source);
   const { bytes, ...skips } = await applyPdfEdits(original, edits).catch(error => {
-    const isCopy = Object.values(edits).every(list => !list || (Array.isArray(list) && !list.length));
+    const isCopy = Object.values(edits).every(
+      list => !list || (Array.isArray(list) && !list.length),
+    );
     if (error instanceof ProtectedPdfError && isCopy) return { bytes: original };
     throw error;
   });

@@ -1,5 +1,13 @@
 /** Reading entries of which a file may have made anything. None of these throws. */
-import { PDFArray, PDFDict, PDFHexString, PDFName, PDFNumber, type PDFObject, PDFString } from "@cantoo/pdf-lib";
+import {
+  PDFArray,
+  PDFDict,
+  PDFHexString,
+  PDFName,
+  PDFNumber,
+  type PDFObject,
+  PDFString,
+} from "@cantoo/pdf-lib";
 
 export const nameOf = PDFName.of;
 

@@ -21,7 +21,8 @@ export function applyAnnotDeletes(
   return withDocument(bytes, async document => {
     let removed = 0;
     for (const [index, wanted] of byPage(deletes)) {
-      removed += (await withPage(document, index, ({ page }) => removeMatchingAnnots(page, wanted))) ?? 0;
+      removed +=
+        (await withPage(document, index, ({ page }) => removeMatchingAnnots(page, wanted))) ?? 0;
     }
     return removed ? saveDoc(document) : bytes;
   });

@@ -1,4 +1,13 @@
-import { allocate, bytesAt, discardEngine, engine, isEngineDeath, loadPdfium, release, withMemory } from "./pdfium.ts";
+import { discardPdfium } from "../../common/pdfium.ts";
+import {
+  allocate,
+  bytesAt,
+  engine,
+  isEngineDeath,
+  startEngine,
+  release,
+  withMemory,
+} from "./pdfium.ts";
 
 /** The engine's handles of an open page and of its document. */
 export interface OpenPage {
@@ -14,7 +23,7 @@ export async function withDocument<T>(
   use: (document: number) => T | Promise<T>,
   password = "",
 ): Promise<T> {
-  await loadPdfium();
+  await startEngine();
   const buffer = allocate(bytes);
   let document = 0;
   let isAlive = true;
@@ -27,7 +36,7 @@ export async function withDocument<T>(
     isAlive = !isEngineDeath(error);
     throw error;
   } finally {
-    if (!isAlive) discardEngine();
+    if (!isAlive) discardPdfium();
     else {
       if (document) engine.FPDF_CloseDocument(document);
       release(buffer);

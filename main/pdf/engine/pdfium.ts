@@ -1,7 +1,6 @@
 /** The one PDFium of a process, and its memory. Its jobs run one at a time: the worker takes one call after the other. */
-import { readFile } from "node:fs/promises";
 import type { Methods } from "@embedpdf/pdfium";
-import { pdfiumWasmPath } from "./wasm-path.ts";
+import { loadPdfium } from "../../common/pdfium.ts";
 
 interface Runtime {
   /** Moves when the memory grows: never kept across a call. */
@@ -10,31 +9,16 @@ interface Runtime {
 }
 type Engine = Methods & { readonly pdfium: Runtime };
 
-/** There once `loadPdfium` has resolved. */
+/** There once `startEngine` has resolved. */
 export let engine: Engine;
-let start: Promise<void> | undefined;
 
-/** Starts the engine at the first call. A start that failed is not tried again. */
-export function loadPdfium(wasmPath = pdfiumWasmPath()): Promise<void> {
-  start ??= (async () => {
-    const [{ init }, wasmBinary] = await Promise.all([
-      import("@embedpdf/pdfium"),
-      readFile(wasmPath),
-    ]);
-    engine = (await init({ wasmBinary } as never)) as unknown as Engine;
-    engine.PDFiumExt_Init();
-  })();
-  return start;
+export async function startEngine(): Promise<void> {
+  engine = (await loadPdfium()) as unknown as Engine;
 }
 
 /** Whether the engine broke off in the middle of a call. Nothing in its memory can be trusted then. */
 export function isEngineDeath(error: unknown): boolean {
   return error instanceof RangeError || (error as Error | undefined)?.name === "RuntimeError";
-}
-
-/** The next job gets a new engine. */
-export function discardEngine(): void {
-  start = undefined;
 }
 
 /** Room in the engine's memory, filled when bytes are given. To be given back with `release`. */

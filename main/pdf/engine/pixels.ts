@@ -113,7 +113,11 @@ export function drawPage(page: number, drawing: PageDrawing): Pixels {
     engine.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, 0xffffffff);
     const flags = drawing.annotations ? FPDF_ANNOT : 0;
     engine.FPDF_RenderPageBitmap(bitmap, page, ...place, quarterTurns, flags);
-    return { width, height, bgra: bytesAt(engine.FPDFBitmap_GetBuffer(bitmap), 4 * width * height) };
+    return {
+      width,
+      height,
+      bgra: bytesAt(engine.FPDFBitmap_GetBuffer(bitmap), 4 * width * height),
+    };
   });
 }
 

@@ -3,7 +3,13 @@ import type { PdfTextEdit } from "../../../bridge/records/pdf.ts";
 import { bytesAt, engine, readNumbers, readText, withMemory } from "../engine/pdfium.ts";
 import { rewriteCffCharset } from "./cff.ts";
 import { coversText } from "./coverage.ts";
-import { editFontFor, faceFromIndex, fallbackFontFor, type StyleKey, styleKey } from "./installed.ts";
+import {
+  editFontFor,
+  faceFromIndex,
+  fallbackFontFor,
+  type StyleKey,
+  styleKey,
+} from "./installed.ts";
 import { isTrueType } from "./sfnt.ts";
 import { subsetFont } from "./subset.ts";
 
@@ -72,7 +78,9 @@ async function styledFace(name: string, family: string, style: StyleKey) {
 function embeddedProgramme(font: number): Buffer | undefined {
   if (engine.FPDFFont_GetIsEmbedded(font) !== 1) return undefined;
   const read = (buffer: number, room: number) =>
-    readNumbers<[number]>("unsigned", 1, at => engine.FPDFFont_GetFontData(font, buffer, room, at(0)));
+    readNumbers<[number]>("unsigned", 1, at =>
+      engine.FPDFFont_GetFontData(font, buffer, room, at(0)),
+    );
   const [length = 0] = read(0, 0) ?? [];
   if (!length) return undefined;
   return withMemory(length, buffer => read(buffer, length) && bytesAt(buffer, length));

@@ -1,5 +1,12 @@
 import { attempt } from "../../common/fonts/build-index.ts";
-import { decodedStream, loadPdf, nameOf, PDFDict, PDFStream, savePdf } from "../../common/pdf/index.ts";
+import {
+  decodedStream,
+  loadPdf,
+  nameOf,
+  PDFDict,
+  PDFStream,
+  savePdf,
+} from "../../common/pdf/index.ts";
 
 /** Moves OpenType programmes from the entry for Type 1 fonts to their own; the very input when there is none. */
 export async function fixOpenTypeFontFiles(bytes: Uint8Array): Promise<Uint8Array> {

@@ -145,6 +145,10 @@ function readFace(entry: FontFaceEntry): Buffer | undefined {
 }
 
 function fontFile(path: string): Buffer | undefined {
-  if (!files.has(path)) files.set(path, attempt(() => readFileSync(path)));
+  if (!files.has(path))
+    files.set(
+      path,
+      attempt(() => readFileSync(path)),
+    );
   return files.get(path);
 }

@@ -3,11 +3,16 @@ import { fork } from "node:child_process";
 import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { fileURLToPath } from "node:url";
-import type { ConvertMessage, ConvertRequest, ConvertResult, OfficeFormat } from "../../../bridge/records/pdf.ts";
+import type {
+  ConvertMessage,
+  ConvertRequest,
+  ConvertResult,
+  OfficeFormat,
+} from "../../../bridge/records/pdf.ts";
 import type { Page } from "../../../platform/index.ts";
 import { errorMessage, stringOf } from "../../common/loose-values.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
-import { pdfiumWasmPath } from "../engine/wasm-path.ts";
+import { pdfiumWasmPath } from "../../common/pdfium.ts";
 import { outputName, writeUnique } from "../new-files.ts";
 import { isGranted, notGranted, views } from "./views.ts";
 
@@ -61,6 +66,8 @@ export function runConvertWorker(file: string, request: ConvertRequest): Promise
       if (message && message.type !== "progress") resolve(message);
     });
     worker.on("error", reject);
-    worker.once("close", (code, signal) => reject(new Error(`pdf: convert worker exited (${code ?? signal})`)));
+    worker.once("close", (code, signal) =>
+      reject(new Error(`pdf: convert worker exited (${code ?? signal})`)),
+    );
   }).finally(() => worker.kill("SIGKILL"));
 }

@@ -1,6 +1,14 @@
 import { messagesInColumns } from "../../common/translator.ts";
 
-const keys = ["dlgExportImages", "dlgInsert", "dlgSplit", "dlgMerge", "dlgReplace", "filterPdf", "closeUnsavedMsg"] as const;
+const keys = [
+  "dlgExportImages",
+  "dlgInsert",
+  "dlgSplit",
+  "dlgMerge",
+  "dlgReplace",
+  "filterPdf",
+  "closeUnsavedMsg",
+] as const;
 
 /** A text of this module in the language of the interface. */
 // biome-ignore format: a language a line is easier to read and to compare

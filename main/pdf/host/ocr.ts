@@ -10,7 +10,10 @@ const programs: Record<string, string> = { darwin: "vision-ocr", win32: "win-ocr
 const mostBytes = 64 * 1024 * 1024;
 
 /** Null where there is no such program; no lines when it fails. */
-export async function ocrPagePng(png: unknown, system: string = process.platform): Promise<OcrLine[] | null> {
+export async function ocrPagePng(
+  png: unknown,
+  system: string = process.platform,
+): Promise<OcrLine[] | null> {
   if (typeof png !== "string" || !png || png.length > mostBytes) return [];
   const name = programs[system];
   const program = name && join(platform.app.folder("resources"), "ocr", name);

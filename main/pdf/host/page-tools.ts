@@ -14,7 +14,8 @@ import { mayRewrite, noteSaved } from "./read-file.ts";
 import { canceled, granted, reply, views, work } from "./views.ts";
 
 const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
-const numberOr = (value: unknown, fallback: number) => (typeof value === "number" ? value : fallback);
+const numberOr = (value: unknown, fallback: number) =>
+  typeof value === "number" ? value : fallback;
 
 export function registerPageTools(): void {
   registerInPlaceTools();
@@ -36,7 +37,9 @@ function registerInPlaceTools(): void {
   answer("pdf:insert-blank-page", (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path);
-      return rewrite(page, path, () => work("insertBlankPage", path, numberOr(request.afterPageIndex, -1)));
+      return rewrite(page, path, () =>
+        work("insertBlankPage", path, numberOr(request.afterPageIndex, -1)),
+      );
     }),
   );
   answer("pdf:replace-pages", (page, request) =>
@@ -69,7 +72,9 @@ function registerNewFileTools(): void {
   answer("pdf:extract-pages", (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path, Array.isArray(request?.pages));
-      return shown(await work("extractPages", path, request.pages, await outputFor(request, "pages")));
+      return shown(
+        await work("extractPages", path, request.pages, await outputFor(request, "pages")),
+      );
     }),
   );
   answer("pdf:merge-pdf", (page, request) =>
@@ -88,7 +93,9 @@ function registerNewFileTools(): void {
       if (!Number.isInteger(perSheet) || perSheet < 2 || perSheet > 16) {
         throw new Error("pdf: pages-per-sheet must be 2-16");
       }
-      return shown(await work("mergePages", path, request, await outputFor(request, "merged-pages")));
+      return shown(
+        await work("mergePages", path, request, await outputFor(request, "merged-pages")),
+      );
     }),
   );
   answer("pdf:split-pages", (page, request) =>
@@ -114,14 +121,21 @@ function registerFolderTools(): void {
     reply(async () => {
       if (!isFilled(request?.images)) throw new Error("pdf: no images");
       const { images, pageNumbers, baseName } = request;
-      return intoFolder(page, "dlgExportImages", stringOf(baseName) || "page", async ({ folder, name }) => {
-        const paths: string[] = [];
-        for (const [index, png] of images.entries()) {
-          const number = numberOr(pageNumbers?.[index], index + 1);
-          paths.push(await writeUnique(folder, `${name}-p${number}.png`, Buffer.from(png, "base64")));
-        }
-        return paths;
-      });
+      return intoFolder(
+        page,
+        "dlgExportImages",
+        stringOf(baseName) || "page",
+        async ({ folder, name }) => {
+          const paths: string[] = [];
+          for (const [index, png] of images.entries()) {
+            const number = numberOr(pageNumbers?.[index], index + 1);
+            paths.push(
+              await writeUnique(folder, `${name}-p${number}.png`, Buffer.from(png, "base64")),
+            );
+          }
+          return paths;
+        },
+      );
     }),
   );
 }
@@ -129,7 +143,10 @@ function registerFolderTools(): void {
 type Title = Parameters<typeof pdfMessage>[0];
 
 async function pick(page: Page, title: Title, dialog: OpenDialog): Promise<string[]> {
-  const picked = await showOpenDialogRemembered(dialogParent(page), { title: pdfMessage(title), ...dialog });
+  const picked = await showOpenDialogRemembered(dialogParent(page), {
+    title: pdfMessage(title),
+    ...dialog,
+  });
   return picked.canceled ? [] : picked.filePaths;
 }
 
@@ -139,7 +156,7 @@ function rewrite<Done>(page: Page, path: string, job: () => Promise<Done>) {
     if (!(await mayRewrite(page, path))) return canceled;
     const done = await job();
     noteSaved(page, path);
-    return { ...done };
+    return Object.assign({}, done);
   });
 }
 
@@ -153,7 +170,12 @@ async function shown(savedPath: string) {
   return { savedPath };
 }
 
-async function intoFolder(page: Page, title: Title, baseName: string, write: (output: Output) => Promise<string[]>) {
+async function intoFolder(
+  page: Page,
+  title: Title,
+  baseName: string,
+  write: (output: Output) => Promise<string[]>,
+) {
   const [folder] = await pick(page, title, { select: "folders", createFolder: true });
   if (!folder) return canceled;
   const paths = await write({ folder, name: baseName.replace(unfitForNames, "_") });

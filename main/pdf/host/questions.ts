@@ -14,7 +14,9 @@ export function registerQuestions(): void {
     const chosen = typeof family === "string" ? family : undefined;
     return work("canDrawText", text, chosen, bold === true, italic === true);
   });
-  answer("pdf:list-static-form-fills", (page, path) => work("staticFormFills", granted(page, path)));
+  answer("pdf:list-static-form-fills", (page, path) =>
+    work("staticFormFills", granted(page, path)),
+  );
 
   answer("pdf:list-page-images", (page, path) => work("images", granted(page, path)));
   answer("pdf:page-image-png", (page, { path, pageIndex, rect, scale = 1 }) => {

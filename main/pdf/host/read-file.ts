@@ -16,7 +16,8 @@ export function readGrantedFile(
   return withFileSource(granted(page, path, offset >= 0 && length >= 0), async source => {
     const view = views.of(page);
     if (offset === 0) view.version = versionOf(source);
-    else if (view.version !== versionOf(source)) throw new Error("pdf: the file changed while it was read");
+    else if (view.version !== versionOf(source))
+      throw new Error("pdf: the file changed while it was read");
     const bytes = new Uint8Array(Math.max(0, Math.min(length, source.size - offset)));
     await source.read(bytes, offset);
     return bytes;

@@ -36,7 +36,10 @@ export async function autoRename(page: Page, path: unknown, title: unknown) {
 function pdfFileNameFromTitle(title: string): string {
   const words = title.replace(unfitForNames, " ").replace(/\s+/g, " ").trim();
   const bare = words.replace(/^\.+|\.+$/g, "").trim();
-  return bare.slice(0, 40).replace(/\p{Surrogate}/gu, "").trim();
+  return bare
+    .slice(0, 40)
+    .replace(/\p{Surrogate}/gu, "")
+    .trim();
 }
 
 async function moveToFreeName(path: string, name: string): Promise<string | undefined> {

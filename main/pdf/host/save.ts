@@ -3,7 +3,13 @@ import { basename } from "node:path";
 import type { PdfSaveRequest, PdfSaveResult } from "../../../bridge/records/pdf.ts";
 import type { Page } from "../../../platform/index.ts";
 import { inTurn } from "../../common/atomic-write.ts";
-import { badPlaceText, dialogParent, moveToDrive, pathInPlace, saveToPlace } from "../../common/documents/index.ts";
+import {
+  badPlaceText,
+  dialogParent,
+  moveToDrive,
+  pathInPlace,
+  saveToPlace,
+} from "../../common/documents/index.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, safeFileName } from "../../common/save-locations.ts";
 import { pdfFilters } from "./messages.ts";
@@ -46,7 +52,9 @@ export function grantPickedPath(page: Page) {
       filters: pdfFilters(),
       defaultPath: views.of(page).currentPath ?? "",
     });
-    return filePath ? grantTarget(page, { path: filePath, isNew: false, isStaged: false }) : canceled;
+    return filePath
+      ? grantTarget(page, { path: filePath, isNew: false, isStaged: false })
+      : canceled;
   });
 }
 

@@ -17,7 +17,11 @@ const signatureData = z.discriminatedUnion("kind", [
   sized.extend({ kind: z.literal("image"), image: z.string().min(1) }),
   sized.extend({ kind: z.literal("strokes"), paths: z.array(z.array(z.number()).min(4)).min(1) }),
 ]);
-const savedSignature = z.object({ id: z.string().min(1), createdAt: z.number().catch(0), data: signatureData });
+const savedSignature = z.object({
+  id: z.string().min(1),
+  createdAt: z.number().catch(0),
+  data: signatureData,
+});
 
 export function listSignatures(): Promise<SavedSignature[]> {
   return withSignatureStore(list => list);

@@ -1,6 +1,12 @@
 import type { PdfEditSkip, PdfImageEdit, PdfRect } from "../../../bridge/records/pdf.ts";
 import type { OpenPage } from "../engine/documents.ts";
-import { deleteObject, listPageObjects, type PageObject, removeObject, setMatrix } from "../engine/objects.ts";
+import {
+  deleteObject,
+  listPageObjects,
+  type PageObject,
+  removeObject,
+  setMatrix,
+} from "../engine/objects.ts";
 import { pagePass, skipsByIndex } from "../engine/passes.ts";
 import { engine, withMemory } from "../engine/pdfium.ts";
 import { decodePicture, type Pixels, withBitmap } from "../engine/pixels.ts";
@@ -46,7 +52,9 @@ async function apply({ document, page }: OpenPage, edit: PdfImageEdit): Promise<
 function showPixels(obj: number, pixels: Pixels, page?: number): void {
   const pages = new Uint8Array(Uint32Array.of(page ?? 0).buffer);
   const isSet = withBitmap(pixels, bitmap =>
-    withMemory(pages, list => engine.FPDFImageObj_SetBitmap(page ? list : 0, page ? 1 : 0, obj, bitmap)),
+    withMemory(pages, list =>
+      engine.FPDFImageObj_SetBitmap(page ? list : 0, page ? 1 : 0, obj, bitmap),
+    ),
   );
   if (!isSet) throw new Error("FPDFImageObj_SetBitmap failed");
 }

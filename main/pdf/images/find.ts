@@ -1,6 +1,11 @@
 import type { PageImageInfo, PdfRect } from "../../../bridge/records/pdf.ts";
 import { withDocument, withPage } from "../engine/documents.ts";
-import { FPDF_PAGEOBJ_IMAGE, FPDF_PAGEOBJ_TEXT, listPageObjects, type PageObject } from "../engine/objects.ts";
+import {
+  FPDF_PAGEOBJ_IMAGE,
+  FPDF_PAGEOBJ_TEXT,
+  listPageObjects,
+  type PageObject,
+} from "../engine/objects.ts";
 import { checkPass, type PdfVerifyIssue } from "../engine/passes.ts";
 import { engine } from "../engine/pdfium.ts";
 import { edgeDistance } from "../geometry.ts";
@@ -26,7 +31,8 @@ export function listPageImages(bytes: Uint8Array): Promise<PageImageInfo[]> {
   return withDocument(bytes, async document => {
     const images: PageImageInfo[] = [];
     for (let pageIndex = 0; pageIndex < engine.FPDF_GetPageCount(document); pageIndex++) {
-      const objects = (await withPage(document, pageIndex, open => listPageObjects(open.page))) ?? [];
+      const objects =
+        (await withPage(document, pageIndex, open => listPageObjects(open.page))) ?? [];
       const firstText = firstTextIndex(objects) ?? Number.POSITIVE_INFINITY;
       for (const { type, index, bounds: rect } of objects) {
         const side = Math.min(rect[2] - rect[0], rect[3] - rect[1]);
@@ -44,6 +50,8 @@ export function verifyImageEdits(
   places: readonly { pageIndex: number; rect: PdfRect }[],
 ): Promise<PdfVerifyIssue[]> {
   return checkPass(bytes, places, ({ page }, checks) =>
-    checks.flatMap(({ rect }) => (findImageAt(page, rect) ? [] : "image missing from saved output")),
+    checks.flatMap(({ rect }) =>
+      findImageAt(page, rect) ? [] : "image missing from saved output",
+    ),
   );
 }

@@ -1,5 +1,11 @@
 /** What all new annotations share. */
-import { entriesAt, nameOf, PDFHexString, type PDFPage, type PDFRef } from "../../common/pdf/index.ts";
+import {
+  entriesAt,
+  nameOf,
+  PDFHexString,
+  type PDFPage,
+  type PDFRef,
+} from "../../common/pdf/index.ts";
 import { normalAngle } from "../geometry.ts";
 
 type Entries = NonNullable<Parameters<PDFPage["doc"]["context"]["stream"]>[1]>;
@@ -27,7 +33,9 @@ export function appearance(page: PDFPage, lines: readonly string[], entries: Ent
 export function appendPageAnnotation(page: PDFPage, entries: Entries, author?: string): PDFRef {
   const { context } = page.doc;
   const T = PDFHexString.fromText(author || "Dunmo");
-  const ref = context.register(context.obj({ Type: "Annot", P: page.ref, F: forPrinting, T, ...entries }));
+  const ref = context.register(
+    context.obj({ Type: "Annot", P: page.ref, F: forPrinting, T, ...entries }),
+  );
   // A new list: several pages may share the old one.
   page.node.set(nameOf("Annots"), context.obj([...entriesAt(page.node, "Annots"), ref]));
   return ref;

@@ -1,7 +1,14 @@
 import type { PdfDrawing, PdfRect } from "../../../bridge/records/pdf.ts";
 import type { PDFImage, PDFPage } from "../../common/pdf/index.ts";
 import { arrowHead, boundsOf, grown, pictureMatrix } from "../geometry.ts";
-import { appearance, appendPageAnnotation, operators, rotationOf, round, signatureField } from "./annotations.ts";
+import {
+  appearance,
+  appendPageAnnotation,
+  operators,
+  rotationOf,
+  round,
+  signatureField,
+} from "./annotations.ts";
 
 type Stroked = Extract<PdfDrawing, { width: number }>;
 
@@ -37,7 +44,11 @@ export function addDrawingAnnotation(page: PDFPage, drawing: Stroked): void {
 function shapeOf(drawing: Stroked) {
   if ("paths" in drawing) {
     const drawn = drawing.paths.filter(path => path.length >= 4);
-    const entries = { Subtype: "Ink", InkList: drawing.paths, ...signatureField(drawing.formFieldName) };
+    const entries = {
+      Subtype: "Ink",
+      InkList: drawing.paths,
+      ...signatureField(drawing.formFieldName),
+    };
     return { lines: drawn.flatMap(pathOps), points: drawn.flat(), entries };
   }
   if ("rect" in drawing) {
@@ -46,7 +57,11 @@ function shapeOf(drawing: Stroked) {
     if (drawing.kind === "ellipse") {
       return { lines: ellipsePathOps(points), points, entries: { Subtype: "Circle" } };
     }
-    return { lines: [operators(x0, y0, x1 - x0, y1 - y0, "re S")], points, entries: { Subtype: "Square" } };
+    return {
+      lines: [operators(x0, y0, x1 - x0, y1 - y0, "re S")],
+      points,
+      entries: { Subtype: "Square" },
+    };
   }
   const L: PdfRect = [...drawing.from, ...drawing.to];
   const strokes = drawing.kind === "arrow" ? [L, ...arrowHead(L, drawing.width)] : [L];

@@ -1,5 +1,19 @@
 import type { PdfFormValue } from "../../../bridge/records/pdf.ts";
-import { dictAt, nameOf, PDFBool, type PDFCheckBox, type PDFDocument, PDFDropdown, type PDFFont, type PDFForm, PDFHexString, PDFOptionList, type PDFRadioGroup, type PDFTextField, StandardFonts } from "../../common/pdf/index.ts";
+import {
+  dictAt,
+  nameOf,
+  PDFBool,
+  type PDFCheckBox,
+  type PDFDocument,
+  PDFDropdown,
+  type PDFFont,
+  type PDFForm,
+  PDFHexString,
+  PDFOptionList,
+  type PDFRadioGroup,
+  type PDFTextField,
+  StandardFonts,
+} from "../../common/pdf/index.ts";
 
 type ChoiceField = PDFDropdown | PDFOptionList;
 type WrittenField = PDFTextField | ChoiceField;
@@ -34,7 +48,7 @@ function fill(form: PDFForm, { kind, name, value = "", checked }: PdfFormValue) 
   if (kind === "radio") {
     const group = form.getRadioGroup(name);
     if (!value) group.clear();
-    else if (!setState(group, value)) group.select(value);
+    else if (group.getOptions().includes(value) || !setState(group, value)) group.select(value);
     return undefined;
   }
   const box = form.getCheckBox(name);
@@ -50,7 +64,8 @@ function setState({ acroField }: PDFCheckBox | PDFRadioGroup, state: string): bo
   const on = widgets.map(widget => widget.getOnValue()).find(name => name?.decodeText() === state);
   if (!on) return false;
   acroField.dict.set(nameOf("V"), on);
-  for (const widget of widgets) widget.setAppearanceState(widget.getOnValue() === on ? on : nameOf("Off"));
+  for (const widget of widgets)
+    widget.setAppearanceState(widget.getOnValue() === on ? on : nameOf("Off"));
   return true;
 }
 
@@ -81,7 +96,9 @@ async function fontFor(document: PDFDocument, text: string): Promise<PDFFont> {
 function draw(field: WrittenField, font: PDFFont): boolean {
   const dicts = [field.acroField, ...field.acroField.getWidgets()].map(({ dict }) => dict);
   // The next reader must type with the form's own font, and a choice is drawn by its label but stored by its value.
-  const kept = dicts.flatMap(dict => ["DA", "V"].map(nameOf).map(key => ({ dict, key, value: dict.get(key) })));
+  const kept = dicts.flatMap(dict =>
+    ["DA", "V"].map(nameOf).map(key => ({ dict, key, value: dict.get(key) })),
+  );
   try {
     if (!("getText" in field)) select(field, labelOfChoice(field));
     // Old appearances may be shared with other fields.

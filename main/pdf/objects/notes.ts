@@ -1,5 +1,15 @@
 import type { PdfDrawing, PdfNoteEdit, PdfSavedNote } from "../../../bridge/records/pdf.ts";
-import { entriesAt, nameOf, numbersAt, PDFDict, PDFHexString, type PDFPage, PDFRef, PDFString, textAt } from "../../common/pdf/index.ts";
+import {
+  entriesAt,
+  nameOf,
+  numbersAt,
+  PDFDict,
+  PDFHexString,
+  type PDFPage,
+  PDFRef,
+  PDFString,
+  textAt,
+} from "../../common/pdf/index.ts";
 import { boundsOf } from "../geometry.ts";
 import { appendPageAnnotation, round } from "./annotations.ts";
 
@@ -45,7 +55,8 @@ function findNoteAnnotation(page: PDFPage, wanted: PdfSavedNote): PDFRef | undef
   const refs = entriesAt(page.node, "Annots").filter(entry => entry instanceof PDFRef);
   const matches = refs.filter(ref => {
     const note = page.doc.context.lookup(ref);
-    if (!(note instanceof PDFDict) || note.lookup(nameOf("Subtype")) !== nameOf("Text")) return false;
+    if (!(note instanceof PDFDict) || note.lookup(nameOf("Subtype")) !== nameOf("Text"))
+      return false;
     const [x0, , , y1] = boundsOf(numbersAt(note, "Rect"));
     const isThere = Math.abs(x0 - left) <= 2 && Math.abs(y1 - top) <= 2;
     return isThere && textAt(note, "Contents") === wanted.contents;

@@ -1,5 +1,12 @@
 /** The page tools that take pages out of a document, or put others in. */
-import { copyPages, createPdf, type PDFDocument, PDFPage, pagesOf, setPages } from "../../common/pdf/index.ts";
+import {
+  copyPages,
+  createPdf,
+  type PDFDocument,
+  PDFPage,
+  pagesOf,
+  setPages,
+} from "../../common/pdf/index.ts";
 import { readStaticFormFills, storeStaticFormFills } from "../objects/static-fills.ts";
 
 export const clamp = (value: number, least: number, most: number) =>
@@ -15,7 +22,10 @@ export async function documentOf(pages: readonly PDFPage[], all = pages): Promis
 /** In the order named; a page may be named twice. */
 export function extractPdfPages(source: PDFDocument, indices: readonly number[]) {
   const all = pagesOf(source);
-  return documentOf(indices.flatMap(index => all[index] ?? []), all);
+  return documentOf(
+    indices.flatMap(index => all[index] ?? []),
+    all,
+  );
 }
 
 /** One part after the other, so that they are never all in memory. */
@@ -48,7 +58,11 @@ export function insertBlankPdfPage(document: PDFDocument, after: number): void {
 }
 
 /** The other document's pages go where the first of the named ones stood. */
-export function replacePdfPages(document: PDFDocument, other: PDFDocument, indices: readonly number[]) {
+export function replacePdfPages(
+  document: PDFDocument,
+  other: PDFDocument,
+  indices: readonly number[],
+) {
   const named = new Set(indices).intersection(new Set(pagesOf(document).keys()));
   if (!named.size) throw new Error("replacePages: no valid pages to replace");
   const copies = copyPages(document, pagesOf(other));
@@ -68,5 +82,10 @@ function rearrange(document: PDFDocument, change: (pages: PDFPage[]) => PDFPage[
   const after = change(before);
   setPages(document, after);
   const fills = readStaticFormFills(document);
-  if (fills.length) storeStaticFormFills(document, fills, after.map(page => before.indexOf(page)));
+  if (fills.length)
+    storeStaticFormFills(
+      document,
+      fills,
+      after.map(page => before.indexOf(page)),
+    );
 }

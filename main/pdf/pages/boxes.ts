@@ -1,6 +1,12 @@
 /** The page tools that change how much of a page shows, and how large. */
 import type { PageFractions } from "../../../bridge/records/pdf.ts";
-import { nameOf, numbersAt, type PDFDocument, type PDFPage, pagesOf } from "../../common/pdf/index.ts";
+import {
+  nameOf,
+  numbersAt,
+  type PDFDocument,
+  type PDFPage,
+  pagesOf,
+} from "../../common/pdf/index.ts";
 import { boundsOf } from "../geometry.ts";
 import { rotationOf } from "../objects/annotations.ts";
 import { clamp, documentOf } from "./arrange.ts";
@@ -32,7 +38,11 @@ function splitGridCell(page: PDFPage, { l, t, r, b }: PageFractions): Box {
 }
 
 /** A second crop cuts from what the first has left. */
-export function cropPdfPages(document: PDFDocument, indices: readonly number[], rect: PageFractions): void {
+export function cropPdfPages(
+  document: PDFDocument,
+  indices: readonly number[],
+  rect: PageFractions,
+): void {
   const [l, t] = [clamp(rect.l, 0, 1), clamp(rect.t, 0, 1)];
   const [r, b] = [clamp(rect.r, l, 1), clamp(rect.b, t, 1)];
   if (!(r > l && b > t)) throw new Error("cropPages: empty crop rect");
@@ -54,15 +64,25 @@ export async function splitPagesGrid(source: PDFDocument, count: number): Promis
 }
 
 /** Every page shows at this size, with its content scaled to fit and centred. */
-export function resizePdfPages(document: PDFDocument, shownWidth: number, shownHeight: number): void {
+export function resizePdfPages(
+  document: PDFDocument,
+  shownWidth: number,
+  shownHeight: number,
+): void {
   for (const page of pagesOf(document)) {
-    const [width, height] = rotationOf(page) % 180 ? [shownHeight, shownWidth] : [shownWidth, shownHeight];
+    const [width, height] =
+      rotationOf(page) % 180 ? [shownHeight, shownWidth] : [shownWidth, shownHeight];
     const [x, y, oldWidth, oldHeight] = boxOf(page, "MediaBox");
     if (oldWidth === width && oldHeight === height) continue;
     const s = Math.min(width / oldWidth, height / oldHeight);
     page.scaleContent(s, s);
     page.scaleAnnotations(s, s);
-    setSize(page, [x * s - (width - oldWidth * s) / 2, y * s - (height - oldHeight * s) / 2, width, height]);
+    setSize(page, [
+      x * s - (width - oldWidth * s) / 2,
+      y * s - (height - oldHeight * s) / 2,
+      width,
+      height,
+    ]);
   }
 }
 

@@ -1,5 +1,19 @@
 import type { NUpOptions, PdfRect } from "../../../bridge/records/pdf.ts";
-import { contentOf, dictAt, entriesAt, nameOf, numbersAt, PDFDict, type PDFDocument, PDFName, PDFNumber, type PDFObject, PDFPage, PDFStream, pagesOf } from "../../common/pdf/index.ts";
+import {
+  contentOf,
+  dictAt,
+  entriesAt,
+  nameOf,
+  numbersAt,
+  PDFDict,
+  type PDFDocument,
+  PDFName,
+  PDFNumber,
+  type PDFObject,
+  PDFPage,
+  PDFStream,
+  pagesOf,
+} from "../../common/pdf/index.ts";
 import { boundsOf, textInsertAxes } from "../geometry.ts";
 import { rotationOf } from "../objects/annotations.ts";
 import { documentOf } from "./arrange.ts";
@@ -11,7 +25,10 @@ type Placed = readonly [form: PDFStream, box: PdfRect];
 const hiddenOrUnseen = 2 | 32;
 
 /** A new document with several pages on each sheet, as they show: cropped, turned, and with their annotations. */
-export async function mergePagesNUp(source: PDFDocument, options: NUpOptions): Promise<PDFDocument> {
+export async function mergePagesNUp(
+  source: PDFDocument,
+  options: NUpOptions,
+): Promise<PDFDocument> {
   const { perSheet, direction, separator } = options;
   const pages = pagesOf(source);
   if (!pages[0]) throw new Error("pdf: the file has no pages");
@@ -22,7 +39,9 @@ export async function mergePagesNUp(source: PDFDocument, options: NUpOptions): P
 
   const inCell = (page: PDFPage, i: number): Placed => {
     const [col, row] =
-      direction === "horizontal" ? [i % cols, Math.floor(i / cols)] : [Math.floor(i / rows), i % rows];
+      direction === "horizontal"
+        ? [i % cols, Math.floor(i / cols)]
+        : [Math.floor(i / rows), i % rows];
     const form = formOf(page);
     const [x0, y0, x1, y1] = shownBox(form);
     const s = Math.min(cw / (x1 - x0), ch / (y1 - y0)) / 2;
@@ -37,10 +56,14 @@ export async function mergePagesNUp(source: PDFDocument, options: NUpOptions): P
   ];
 
   const sheets = Array.from({ length: Math.ceil(pages.length / perSheet) }, (_, index) => {
-    const { content, Resources } = drawing(pages.slice(index * perSheet, (index + 1) * perSheet).map(inCell));
+    const { content, Resources } = drawing(
+      pages.slice(index * perSheet, (index + 1) * perSheet).map(inCell),
+    );
     const sheet = PDFPage.create(source);
     const { context } = source;
-    const stream = context.flateStream([...content, ...(separator === true ? lines : [])].join("\n"));
+    const stream = context.flateStream(
+      [...content, ...(separator === true ? lines : [])].join("\n"),
+    );
     sheet.setMediaBox(0, 0, width, height);
     sheet.node.set(nameOf("Resources"), context.obj(Resources));
     sheet.node.set(nameOf("Contents"), context.register(stream));
@@ -56,7 +79,10 @@ function formOf(page: PDFPage): PDFStream {
   const form = { Type: "XObject", Subtype: "Form", BBox };
   const [Resources, Group] = ["Resources", "Group"].map(key => page.node.get(nameOf(key)));
   const plain = context.flateStream(contentOf(page), { ...form, Resources, Group });
-  const whole = drawing([[plain, BBox], ...entriesAt(page.node, "Annots").flatMap(entry => lookOf(context.lookup(entry)))]);
+  const whole = drawing([
+    [plain, BBox],
+    ...entriesAt(page.node, "Annots").flatMap(entry => lookOf(context.lookup(entry))),
+  ]);
   const Matrix = [...textInsertAxes(-rotationOf(page)), 0, 0];
   return context.stream(whole.content.join("\n"), { ...form, Matrix, Resources: whole.Resources });
 }
@@ -66,7 +92,8 @@ function lookOf(annotation: PDFObject | undefined): Placed[] {
   const [flags, state] = ["F", "AS"].map(key => annotation.lookup(nameOf(key)));
   if (flags instanceof PDFNumber && flags.asNumber() & hiddenOrUnseen) return [];
   const normal = dictAt(annotation, "AP")?.lookup(nameOf("N"));
-  const form = normal instanceof PDFDict && state instanceof PDFName ? normal.lookup(state) : normal;
+  const form =
+    normal instanceof PDFDict && state instanceof PDFName ? normal.lookup(state) : normal;
   if (!(form instanceof PDFStream)) return [];
   form.dict.set(nameOf("Subtype"), nameOf("Form"));
   return [[form, boundsOf(numbersAt(annotation, "Rect"))]];
@@ -75,7 +102,9 @@ function lookOf(annotation: PDFObject | undefined): Placed[] {
 function shownBox({ dict }: PDFStream): PdfRect {
   const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = numbersAt(dict, "Matrix");
   const [x0, y0, x1, y1] = boundsOf(numbersAt(dict, "BBox"));
-  return boundsOf([x0, x1].flatMap(x => [y0, y1].flatMap(y => [a * x + c * y + e, b * x + d * y + f])));
+  return boundsOf(
+    [x0, x1].flatMap(x => [y0, y1].flatMap(y => [a * x + c * y + e, b * x + d * y + f])),
+  );
 }
 
 function drawing(forms: readonly Placed[]) {

@@ -1,6 +1,14 @@
 /** The steps of a save that need no engine. */
 import type { PdfEdits } from "../../../bridge/records/pdf.ts";
-import { degrees, type PDFDocument, type PDFImage, type PDFPage, type PDFRef, pagesOf, setPages } from "../../common/pdf/index.ts";
+import {
+  degrees,
+  type PDFDocument,
+  type PDFImage,
+  type PDFPage,
+  type PDFRef,
+  pagesOf,
+  setPages,
+} from "../../common/pdf/index.ts";
 import { pictureBytes } from "../engine/pixels.ts";
 import { addDrawingAnnotation, addImageStampAnnotation } from "../objects/drawings.ts";
 import { fillFormFields } from "../objects/forms.ts";
@@ -27,7 +35,8 @@ export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): 
   for (const [page, markup] of placed(edits.markups)) addMarkupAnnotation(page, markup);
   const notes = new Map<string, PDFRef>();
   for (const [page, drawing] of placed(edits.drawings)) {
-    if (drawing.kind === "image") addImageStampAnnotation(page, drawing, await embed(drawing.image));
+    if (drawing.kind === "image")
+      addImageStampAnnotation(page, drawing, await embed(drawing.image));
     else if (drawing.kind === "note") addNote(page, drawing, notes);
     else addDrawingAnnotation(page, drawing);
   }
@@ -41,7 +50,10 @@ export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): 
   const order = savedPageOrder(edits, pages.length);
   if (String(order) !== String([...pages.keys()])) {
     await document.flush();
-    setPages(document, order.map(index => pages[index] as PDFPage));
+    setPages(
+      document,
+      order.map(index => pages[index] as PDFPage),
+    );
   }
   if (edits.staticFormFills) storeStaticFormFills(document, edits.staticFormFills, order);
   return order;

@@ -16,7 +16,9 @@ export async function openObjects(bytes: Uint8Array): Promise<PDFDocument> {
 
 /** Fails for a file whose protection no save could keep. */
 export async function refuseProtected(bytes: Uint8Array): Promise<void> {
-  const isProtected = await withDocument(bytes, document => engine.EPDF_IsEncrypted(document)).catch(error => {
+  const isProtected = await withDocument(bytes, document =>
+    engine.EPDF_IsEncrypted(document),
+  ).catch(error => {
     if (error.code !== "password") throw error;
     return true;
   });

@@ -22,7 +22,10 @@ export async function applyPdfEdits(
   }
   let bytes = annotDeletes?.length ? await applyAnnotDeletes(source, annotDeletes) : source;
   const step = async <Edit>(
-    apply: (bytes: Uint8Array, list: Edit[]) => Promise<{ bytes: Uint8Array; skipped: PdfEditSkip[] }>,
+    apply: (
+      bytes: Uint8Array,
+      list: Edit[],
+    ) => Promise<{ bytes: Uint8Array; skipped: PdfEditSkip[] }>,
     list: Edit[] | undefined,
   ) => {
     if (!list?.length) return [];
@@ -63,10 +66,20 @@ async function verifyPdfEdits(
       .filter(edit => edit.pageIndex >= 0);
 
   const changed = textEdits
-    .filter(edit => !skippedTextEdits.some(skip => skip.pageIndex === edit.pageIndex && skip.oldText === edit.oldText))
+    .filter(
+      edit =>
+        !skippedTextEdits.some(
+          skip => skip.pageIndex === edit.pageIndex && skip.oldText === edit.oldText,
+        ),
+    )
     .map(edit => (edit.translate ? { ...edit, newText: edit.oldText } : edit));
-  const inserted = applied(textInserts, skippedTextInserts).map(({ pageIndex, text }) => ({ pageIndex, newText: text }));
-  const pictures = applied(imageEdits, skippedImageEdits).filter(edit => edit.kind !== "deleteImage");
+  const inserted = applied(textInserts, skippedTextInserts).map(({ pageIndex, text }) => ({
+    pageIndex,
+    newText: text,
+  }));
+  const pictures = applied(imageEdits, skippedImageEdits).filter(
+    edit => edit.kind !== "deleteImage",
+  );
   refuseIssues([
     ...(await verifyTextEdits(saved, asSaved([...changed, ...inserted]))),
     ...(await verifyImageEdits(saved, asSaved(pictures))),

@@ -1,6 +1,12 @@
 /** Changing, moving and deleting the text that a page holds. */
 import type { PdfEditSkip, PdfTextEdit, TextEditCheck } from "../../../bridge/records/pdf.ts";
-import { hasPage, type OpenPage, withDocument, withPage, withTextPage } from "../engine/documents.ts";
+import {
+  hasPage,
+  type OpenPage,
+  withDocument,
+  withPage,
+  withTextPage,
+} from "../engine/documents.ts";
 import { colourOf, deleteObject } from "../engine/objects.ts";
 import { byPage, type PagePass, pagePass } from "../engine/passes.ts";
 import { engine } from "../engine/pdfium.ts";
@@ -8,7 +14,13 @@ import { EditFonts } from "../fonts/choose.ts";
 import { grown } from "../geometry.ts";
 import { isBlank, norm } from "./fold.ts";
 import { type Located, locateTextEdit, type TextEditMatch } from "./locate.ts";
-import { listCharacters, listTextObjects, type PageCharacter, type PageTextObject, setText } from "./objects.ts";
+import {
+  listCharacters,
+  listTextObjects,
+  type PageCharacter,
+  type PageTextObject,
+  setText,
+} from "./objects.ts";
 import { boundsUnion, joinTexts, readingOrder } from "./order.ts";
 import { rebuildTextObjects } from "./rebuild/index.ts";
 import { changesFace, sourceColorRuns } from "./rebuild/styles.ts";
@@ -24,7 +36,11 @@ export async function applyTextEdits(
   const passed = await pagePass(bytes, edits, pass => editPage(pass, fonts));
   return {
     bytes: await fonts.mend(passed.bytes),
-    skipped: passed.skipped.map(({ edit: { pageIndex, oldText }, reason }) => ({ pageIndex, oldText, reason })),
+    skipped: passed.skipped.map(({ edit: { pageIndex, oldText }, reason }) => ({
+      pageIndex,
+      oldText,
+      reason,
+    })),
   };
 }
 
@@ -101,7 +117,9 @@ function canShow(font: number, text: string, characters: readonly PageCharacter[
   const real = characters.filter(character => character.font === font && !character.isGenerated);
   const sharesPlace = (a: PageCharacter, b: PageCharacter | undefined) =>
     a.obj === b?.obj && String(a.origin) === String(b.origin);
-  const alone = real.filter((one, i) => !sharesPlace(one, real[i - 1]) && !sharesPlace(one, real[i + 1]));
+  const alone = real.filter(
+    (one, i) => !sharesPlace(one, real[i - 1]) && !sharesPlace(one, real[i + 1]),
+  );
   return new Set(text).isSubsetOf(new Set(alone.map(character => character.text)));
 }
 
@@ -124,7 +142,10 @@ export function validateTextEdits(
   });
 }
 
-function checkOf({ oldText, rect }: PdfTextEdit, found: TextEditMatch<PageTextObject>): TextEditCheck {
+function checkOf(
+  { oldText, rect }: PdfTextEdit,
+  found: TextEditMatch<PageTextObject>,
+): TextEditCheck {
   if ("reason" in found) return found;
   const { matches } = found;
   const union = boundsUnion(matches);

@@ -56,7 +56,11 @@ export function norm(text: string): string {
 }
 
 /** Where the needle first occurs, at `from` or later; -1 when it does not, or is empty. */
-export function findUnits(haystack: readonly string[], needle: readonly string[], from = 0): number {
+export function findUnits(
+  haystack: readonly string[],
+  needle: readonly string[],
+  from = 0,
+): number {
   for (let at = from; needle.length && at + needle.length <= haystack.length; at++) {
     if (needle.every((unit, i) => unit === haystack[at + i])) return at;
   }

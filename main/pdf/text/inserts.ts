@@ -29,7 +29,9 @@ async function place({ document, page }: OpenPage, insert: PdfTextInsert, fonts:
   const lines = insert.text.split("\n").flatMap((text, line): NewText[] => {
     const [along, down] = [insert.lineXOffsets?.[line] ?? 0, line * lineLeading];
     const [x, y] = [origin[0] + a * along - c * down, origin[1] + b * along - d * down];
-    return text ? [{ text, font, size, matrix: [a, b, c, d, x, y], colour: [...insert.color, 255] }] : [];
+    return text
+      ? [{ text, font, size, matrix: [a, b, c, d, x, y], colour: [...insert.color, 255] }]
+      : [];
   });
   for (const obj of createTextObjects(document, lines, "inserted")) {
     engine.FPDFPage_InsertObject(page, obj);

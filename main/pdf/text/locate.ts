@@ -2,7 +2,14 @@
 import type { PdfTextEdit } from "../../../bridge/records/pdf.ts";
 import { coverShare, grown, insideShare, overlapArea } from "../geometry.ts";
 import { findUnits, foldMap, isBlank, norm } from "./fold.ts";
-import { boundsUnion, joinTexts, leftToRight, type PlacedText, readingOrder, splitIntoRuns } from "./order.ts";
+import {
+  boundsUnion,
+  joinTexts,
+  leftToRight,
+  type PlacedText,
+  readingOrder,
+  splitIntoRuns,
+} from "./order.ts";
 import { mergeEngineCodepoints, spliceIntoEngine } from "./splice.ts";
 
 export interface Located<T> {

@@ -1,6 +1,12 @@
 /** The text objects of an open page, and their characters. */
 import type { PdfPoint, PdfRect } from "../../../bridge/records/pdf.ts";
-import { FPDF_PAGEOBJ_TEXT, listPageObjects, type PageObject, type Rgba, setMatrix } from "../engine/objects.ts";
+import {
+  FPDF_PAGEOBJ_TEXT,
+  listPageObjects,
+  type PageObject,
+  type Rgba,
+  setMatrix,
+} from "../engine/objects.ts";
 import { engine, readNumbers, readText, withMemory } from "../engine/pdfium.ts";
 import type { Matrix } from "../geometry.ts";
 

@@ -36,7 +36,8 @@ function withBlanksOf(model: string, text: string): string {
   const hasGapBefore = (of: FoldedText, unit: number) => of.startOf(unit) > of.endOf(unit - 1);
   let spaced = text;
   for (let unit = folded.length - 1; unit > 0; unit--) {
-    if (!hasGapBefore(wanted, unit) || hasGapBefore(folded, unit) || folded.splitsAt(unit)) continue;
+    if (!hasGapBefore(wanted, unit) || hasGapBefore(folded, unit) || folded.splitsAt(unit))
+      continue;
     spaced = `${spaced.slice(0, folded.startOf(unit))} ${spaced.slice(folded.startOf(unit))}`;
   }
   return spaced;

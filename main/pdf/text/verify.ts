@@ -15,7 +15,9 @@ export function verifyTextEdits(
     return checks.flatMap(({ newText }) => {
       const lines = newText.split("\n").map(norm);
       const missing = lines.find(line => !readings.some(reading => reading.includes(line)));
-      return missing ? `replacement text missing from saved output ("${missing.slice(0, 20)}")` : [];
+      return missing
+        ? `replacement text missing from saved output ("${missing.slice(0, 20)}")`
+        : [];
     });
   });
 }

@@ -1,16 +1,33 @@
 /** Sets an edited text in new text objects with embedded fonts, around the old ones that can stay. */
 import type { CharStyle, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
 import type { OpenPage } from "../../engine/documents.ts";
-import { deleteObject, fillColourOf, matrixOf, objectHandles, type Rgba } from "../../engine/objects.ts";
+import {
+  deleteObject,
+  fillColourOf,
+  matrixOf,
+  objectHandles,
+  type Rgba,
+} from "../../engine/objects.ts";
 import { engine, readNumbers } from "../../engine/pdfium.ts";
 import type { EditFonts } from "../../fonts/choose.ts";
 import type { Matrix } from "../../geometry.ts";
 import { isBlank } from "../fold.ts";
-import { createTextObjects, type NewText, type PageCharacter, type PageTextObject } from "../objects.ts";
+import {
+  createTextObjects,
+  type NewText,
+  type PageCharacter,
+  type PageTextObject,
+} from "../objects.ts";
 import { leftToRight } from "../order.ts";
 import { type KeepRun, keepRunsFor } from "./keep.ts";
 import { type Layout, layoutAround, plainLayout, type Setting } from "./layout.ts";
-import { changesFace, mergeCharStyles, plannedCharStyles, type StylePlan, sourceColorRuns } from "./styles.ts";
+import {
+  changesFace,
+  mergeCharStyles,
+  plannedCharStyles,
+  type StylePlan,
+  sourceColorRuns,
+} from "./styles.ts";
 
 export interface Rebuild extends OpenPage {
   readonly edit: PdfTextEdit;
@@ -62,7 +79,9 @@ export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
 
 function lookOf({ obj }: PageTextObject, edit: PdfTextEdit) {
   const matrix: Matrix = edit.origin ? [1, 0, 0, 1, ...edit.origin] : matrixOf(obj);
-  const stored = readNumbers<[number]>("float", 1, at => engine.FPDFTextObj_GetFontSize(obj, at(0)));
+  const stored = readNumbers<[number]>("float", 1, at =>
+    engine.FPDFTextObj_GetFontSize(obj, at(0)),
+  );
   const ownSize = (!edit.origin && stored?.[0]) || edit.fontSize;
   // The user means points on the page, and many files enlarge their text by its matrix.
   const scale = Math.hypot(matrix[2], matrix[3]) || 1;
@@ -80,7 +99,9 @@ function isUpright([a, b, c, d]: Matrix): boolean {
 
 function glyphWidth(font: number, character: string, size: number): number | undefined {
   const code = character.codePointAt(0) ?? 0;
-  return readNumbers<[number]>("float", 1, at => engine.FPDFFont_GetGlyphWidth(font, code, size, at(0)))?.[0];
+  return readNumbers<[number]>("float", 1, at =>
+    engine.FPDFFont_GetGlyphWidth(font, code, size, at(0)),
+  )?.[0];
 }
 
 /** One font for each face in the text, cut down to what the kept objects leave to be drawn. */
@@ -103,7 +124,10 @@ async function loadFonts(
   for (const [key, places] of Map.groupBy(offsets, offset => keyOf(plan?.[offset]))) {
     const drawn = places.map(offset => text[offset]).join("");
     const wish = wishOf(plan?.[places[0] ?? 0]);
-    handles.set(key, await fonts.load(document, base.font, wish, isBlank(drawn) ? `x${drawn}` : drawn));
+    handles.set(
+      key,
+      await fonts.load(document, base.font, wish, isBlank(drawn) ? `x${drawn}` : drawn),
+    );
   }
   return style => handles.get(keyOf(style)) ?? handles.values().next().value ?? 0;
 }
@@ -116,7 +140,8 @@ function exchange({ page, matches }: Rebuild, { drawn, moved }: Layout, made: nu
   }
   const order = objectHandles(page);
   const first = Math.min(...matches.map(({ obj }) => order.indexOf(obj)));
-  const placeOf = (after: KeepRun | undefined) => (after ? order.indexOf(after.src.obj) + 1 : first);
+  const placeOf = (after: KeepRun | undefined) =>
+    after ? order.indexOf(after.src.obj) + 1 : first;
   const placed = made.map((obj, index) => ({ obj, place: placeOf(drawn[index]?.after) }));
   for (const { obj, place } of placed.sort((a, b) => a.place - b.place).reverse()) {
     if (!engine.FPDFPage_InsertObjectAtIndex(page, obj, place)) {

@@ -47,8 +47,10 @@ export function keepRunsFor(
     if (startK < (runs.at(-1)?.endK ?? 0) || text.slice(startK, endK).includes("\n")) continue;
     const styles = plan?.slice(startK, endK) ?? [];
     const color = edit.newColor ?? styles[0]?.color;
-    const isOfOneColour = edit.newColor || styles.every(style => String(style?.color) === String(color));
-    if (isOfOneColour && !styles.some(overridesFont)) runs.push({ src, startK, endK, color, ...geometry });
+    const isOfOneColour =
+      edit.newColor || styles.every(style => String(style?.color) === String(color));
+    if (isOfOneColour && !styles.some(overridesFont))
+      runs.push({ src, startK, endK, color, ...geometry });
   }
   return runs;
 }
@@ -73,7 +75,8 @@ function geometryOf({ text }: PageTextObject, all: readonly PageCharacter[]): Ge
   const isInk = (character: PageCharacter) => character.text.trim() !== "";
   const inked = all.slice(all.findIndex(isInk), all.findLastIndex(isInk) + 1);
   const [first, last] = [inked[0]?.origin, inked.at(-1)];
-  if (!first || !last?.origin || last.width === undefined || last.origin[0] < first[0]) return undefined;
+  if (!first || !last?.origin || last.width === undefined || last.origin[0] < first[0])
+    return undefined;
   // From end to end: kerning, and gaps that stand for spaces, belong to it.
   return { advW: last.origin[0] + last.width - first[0], origX: first[0], origY: first[1] };
 }

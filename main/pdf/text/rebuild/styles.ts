@@ -38,11 +38,17 @@ export function sourceColorRuns(
   matches: readonly PageTextObject[],
   text: string,
 ): (PdfColour | undefined)[] | undefined {
-  const coloured = readingOrder(matches).map(object => ({ ...object, colour: colourOf(object.obj) }));
+  const coloured = readingOrder(matches).map(object => ({
+    ...object,
+    colour: colourOf(object.obj),
+  }));
   if (new Set(coloured.flatMap(({ colour }) => colour?.join() ?? [])).size < 2) return undefined;
   const source = coloured.flatMap(one => foldMap(one.text).units.map(unit => ({ ...one, unit })));
   const final = foldMap(text);
-  const { head, tail } = commonEnds(source.map(({ unit }) => unit), final.units);
+  const { head, tail } = commonEnds(
+    source.map(({ unit }) => unit),
+    final.units,
+  );
   const colours = new Array<PdfColour | undefined>(text.length).fill(undefined);
   for (const unit of final.units.keys()) {
     if (unit >= head && unit < final.length - tail) continue;
@@ -82,7 +88,11 @@ const keyOf = ({ color, font, size, bold, italic }: CharStyle = {}) =>
   [color, font, size, bold, italic].join("|");
 
 /** A line cut into stretches of one style; one plain stretch when a width is unknown. */
-export function styleRunsOf(line: string, plan: StylePlan | undefined, widthOf: WidthOf): LinePiece[] {
+export function styleRunsOf(
+  line: string,
+  plan: StylePlan | undefined,
+  widthOf: WidthOf,
+): LinePiece[] {
   const pieces: { text: string; style: CharStyle | undefined; xPt: number }[] = [];
   let offset = 0;
   let xPt = 0;
@@ -94,5 +104,7 @@ export function styleRunsOf(line: string, plan: StylePlan | undefined, widthOf: 
     offset += character.length;
     xPt += widthOf(character, style) ?? Number.NaN;
   }
-  return pieces.length > 1 && Number.isNaN(xPt) ? [{ text: line, style: undefined, xPt: 0 }] : pieces;
+  return pieces.length > 1 && Number.isNaN(xPt)
+    ? [{ text: line, style: undefined, xPt: 0 }]
+    : pieces;
 }

@@ -20,21 +20,32 @@ export async function docxOf(pages: readonly ReadPage[]): Promise<Uint8Array> {
     const uri = `${drawingSchema}/picture`;
     const inline = xmlElement(
       "wp:inline",
-      { ...pictureNamespaces, "xmlns:wp": `${drawingSchema}/wordprocessingDrawing`, "xmlns:pic": uri },
+      {
+        ...pictureNamespaces,
+        "xmlns:wp": `${drawingSchema}/wordprocessingDrawing`,
+        "xmlns:pic": uri,
+      },
       `${xmlElement("wp:extent", { cx, cy })}<wp:docPr id="${number}" name="Trang ${number}"/><a:graphic><a:graphicData uri="${uri}">${picture}</a:graphicData></a:graphic>`,
     );
     return `<w:drawing>${inline}</w:drawing>`;
   };
   const body = pages.flatMap((page, index) => {
-    const runs = page.png ? [pictureRun(page, page.png, index + 1)] : paragraphsOf(page.lines).map(textRun);
+    const runs = page.png
+      ? [pictureRun(page, page.png, index + 1)]
+      : paragraphsOf(page.lines).map(textRun);
     const newPage = index ? "<w:pPr><w:pageBreakBefore/></w:pPr>" : "";
     return runs.map((run, i) => `<w:p>${i ? "" : newPage}<w:r>${run}</w:r></w:p>`);
   });
 
   const edge = margin * twipsPerPoint;
-  const paper = xmlElement("w:pgSz", { "w:w": width * twipsPerPoint, "w:h": height * twipsPerPoint });
+  const paper = xmlElement("w:pgSz", {
+    "w:w": width * twipsPerPoint,
+    "w:h": height * twipsPerPoint,
+  });
   const margins = `<w:pgMar w:top="${edge}" w:right="${edge}" w:bottom="${edge}" w:left="${edge}" w:header="0" w:footer="0" w:gutter="0"/>`;
-  file.edit(part, "w:body", xml => replaceContent(xml, `${body.join("")}<w:sectPr>${paper}${margins}</w:sectPr>`));
+  file.edit(part, "w:body", xml =>
+    replaceContent(xml, `${body.join("")}<w:sectPr>${paper}${margins}</w:sectPr>`),
+  );
   return file.bytes();
 }
 

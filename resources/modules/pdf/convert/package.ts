@@ -37,7 +37,8 @@ export class OfficePackage {
   put(path: string, type: string, xml: string): void {
     const ContentType = `application/vnd.openxmlformats-officedocument.${type}+xml`;
     const entry = xmlElement("Override", { PartName: `/${path}`, ContentType });
-    if (!this.#parts.has(path)) this.edit(contentTypes, "Types", types => appendContent(types, entry));
+    if (!this.#parts.has(path))
+      this.edit(contentTypes, "Types", types => appendContent(types, entry));
     this.#parts.set(path, Buffer.from(head + xml));
   }
 
@@ -47,7 +48,11 @@ export class OfficePackage {
     const empty = xmlElement("Relationships", { xmlns: `${schemas}/package/2006/relationships` });
     if (!this.#parts.has(path)) this.#parts.set(path, Buffer.from(head + empty));
     const Id = `rId${100 + this.#relations++}`;
-    const entry = xmlElement("Relationship", { Id, Type: `${relationsSchema}/${type}`, Target: `/${to}` });
+    const entry = xmlElement("Relationship", {
+      Id,
+      Type: `${relationsSchema}/${type}`,
+      Target: `/${to}`,
+    });
     this.edit(path, "Relationships", list => appendContent(list, entry));
     return Id;
   }
@@ -74,7 +79,11 @@ export const pictureNamespaces = { "xmlns:a": `${drawingSchema}/main`, "xmlns:r"
 export type Box = Record<"x" | "y" | "cx" | "cy", number>;
 
 /** A page as large as it fits into so many points, and centred there. */
-export function fitted(page: Pick<ReadPage, "width" | "height">, width: number, height: number): Box {
+export function fitted(
+  page: Pick<ReadPage, "width" | "height">,
+  width: number,
+  height: number,
+): Box {
   const scale = Math.min(width / page.width, height / page.height) * emuPerPoint;
   const [cx, cy] = [page.width * scale, page.height * scale];
   return { x: (width * emuPerPoint - cx) / 2, y: (height * emuPerPoint - cy) / 2, cx, cy };

@@ -78,7 +78,8 @@ function linesOf(textPage: number): Line[] {
 }
 
 function boxOf(textPage: number, index: number): PdfRect {
-  const read = (at: (index: number) => number) => engine.FPDFText_GetLooseCharBox(textPage, index, at(0));
+  const read = (at: (index: number) => number) =>
+    engine.FPDFText_GetLooseCharBox(textPage, index, at(0));
   return boundsOf(readNumbers<PdfRect>("float", 4, read) ?? [0, 0, 0, 0]);
 }
 

@@ -7,7 +7,8 @@ const namespaces = {
   ...pictureNamespaces,
   "xmlns:p": "http://schemas.openxmlformats.org/presentationml/2006/main",
 };
-const group = '<p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr/>';
+const group =
+  '<p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr/>';
 
 /** A slide for each page, with its picture. The slides have the size of the first page, as far as slides can. */
 export async function pptxOf(pages: readonly ReadPage[]): Promise<Uint8Array> {
@@ -19,13 +20,18 @@ export async function pptxOf(pages: readonly ReadPage[]): Promise<Uint8Array> {
 
   for (const [index, page] of pages.entries()) {
     const slide = `ppt/slides/slide${index + 1}.xml`;
-    const picture = page.png ? file.picture(slide, "p", index + 1, page.png, fitted(page, width, height)) : "";
+    const picture = page.png
+      ? file.picture(slide, "p", index + 1, page.png, fitted(page, width, height))
+      : "";
     const shapes = `<p:cSld><p:spTree>${group}${picture}</p:spTree></p:cSld>`;
     file.put(slide, "presentationml.slide", xmlElement("p:sld", namespaces, shapes));
     // The blank deck has the first slide already.
     if (!index) continue;
     file.relate(slide, "slideLayout", "ppt/slideLayouts/slideLayout1.xml");
-    const entry = xmlElement("p:sldId", { id: 256 + index, "r:id": file.relate(presentation, "slide", slide) });
+    const entry = xmlElement("p:sldId", {
+      id: 256 + index,
+      "r:id": file.relate(presentation, "slide", slide),
+    });
     file.edit(presentation, "p:sldIdLst", list => appendContent(list, entry));
   }
   return file.bytes();

@@ -1,6 +1,13 @@
 import { replaceContent, xmlElement } from "../../../../main/common/xml/patch.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
-import { drawingSchema, fitted, OfficePackage, pictureNamespaces, relationsSchema } from "./package.ts";
+import { columnLetters } from "../../../../main/workbook/references/a1.ts";
+import {
+  drawingSchema,
+  fitted,
+  OfficePackage,
+  pictureNamespaces,
+  relationsSchema,
+} from "./package.ts";
 import type { ReadPage } from "./pages.ts";
 
 const sheet = "xl/worksheets/sheet1.xml";
@@ -22,7 +29,9 @@ export async function xlsxOf(pages: readonly ReadPage[]): Promise<Uint8Array> {
       const { cx, cy } = fitted(page, 2 * pictureHeight, pictureHeight);
       const from = `<xdr:from><xdr:col>0</xdr:col><xdr:colOff>0</xdr:colOff><xdr:row>${row}</xdr:row><xdr:rowOff>0</xdr:rowOff></xdr:from>`;
       const picture = file.picture(drawing, "xdr", index + 1, page.png, { x: 0, y: 0, cx, cy });
-      anchors.push(`<xdr:oneCellAnchor>${from}${xmlElement("xdr:ext", { cx, cy })}${picture}<xdr:clientData/></xdr:oneCellAnchor>`);
+      anchors.push(
+        `<xdr:oneCellAnchor>${from}${xmlElement("xdr:ext", { cx, cy })}${picture}<xdr:clientData/></xdr:oneCellAnchor>`,
+      );
       row += rowsPerPicture;
     }
     row++;
@@ -31,7 +40,10 @@ export async function xlsxOf(pages: readonly ReadPage[]): Promise<Uint8Array> {
   if (anchors.length) {
     const namespaces = { ...pictureNamespaces, "xmlns:xdr": `${drawingSchema}/spreadsheetDrawing` };
     file.put(drawing, "drawing", xmlElement("xdr:wsDr", namespaces, anchors.join("")));
-    content += xmlElement("drawing", { "xmlns:r": relationsSchema, "r:id": file.relate(sheet, "drawing", drawing) });
+    content += xmlElement("drawing", {
+      "xmlns:r": relationsSchema,
+      "r:id": file.relate(sheet, "drawing", drawing),
+    });
   }
   file.edit(sheet, "worksheet", xml => replaceContent(xml, content));
   return file.bytes();
@@ -39,14 +51,9 @@ export async function xlsxOf(pages: readonly ReadPage[]): Promise<Uint8Array> {
 
 function rowOf(row: number, texts: readonly string[]): string {
   const cells = texts.map((text, column) => {
-    const r = `${columnName(column)}${row}`;
+    const r = `${columnLetters(column)}${row}`;
     if (plainNumber.test(text)) return `<c r="${r}"><v>${text}</v></c>`;
     return `<c r="${r}" t="inlineStr"><is><t>${escapeXmlText(text.slice(0, 32767))}</t></is></c>`;
   });
   return `<row r="${row}">${cells.join("")}</row>`;
-}
-
-function columnName(index: number): string {
-  const letter = String.fromCharCode(65 + (index % 26));
-  return index < 26 ? letter : columnName(Math.floor(index / 26) - 1) + letter;
 }

@@ -1,0 +1,176 @@
+/** The commands that work on the file as it lies on the disk. Unsaved work is saved before. */
+import type { PdfChoice } from "../../../../bridge/records/pdf.ts";
+import { type Command, command, commonTexts, type Entry, field, filled, notices, type Saving, titleOf } from "../../common/index.ts";
+import { canEdit, isDirty, state } from "../editor.ts";
+import { outcomeOf, rewriting } from "../file.ts";
+import { tavri } from "../tavri.ts";
+import { texts } from "../texts.ts";
+import { pagesIn } from "./page-range.ts";
+
+const { pages: tools } = tavri;
+const pointsPerMm = 72 / 25.4;
+const papers = { A3: [297, 420], A4: [210, 297], A5: [148, 210], Letter: [215.9, 279.4] } as const;
+
+const count = () => state.edits.order.length;
+const pagesField = (all = false) => field.text(texts.whichPages, all ? `1-${count()}` : String(state.current + 1), { required: true, hint: texts.pagesHint });
+const afterField = () => field.number(texts.afterPage, state.current + 1, { min: 0, max: count(), hint: texts.atOnce });
+const named = (ending: string) => filled(ending, titleOf(state.path ?? ""));
+
+function pagesOf(text: string): number[] {
+  const pages = pagesIn(text, count());
+  if (!pages) throw new Error(filled(texts.badPages, count()));
+  return pages;
+}
+
+async function savedPath(saving: Saving): Promise<string> {
+  if (isDirty() && !(await saving.save())) throw new Error(texts.saveFirst);
+  return state.path ?? "";
+}
+
+/** Runs a tool that makes other files, and tells where they are. */
+async function making(saving: Saving, make: (path: string) => Promise<PdfChoice<{ savedPath: string } | { savedDir: string }>>) {
+  const path = await savedPath(saving);
+  const made = outcomeOf(await notices.during(texts.working, () => make(path)));
+  if (made) notices.note(filled(commonTexts.exported, "savedPath" in made ? made.savedPath : made.savedDir));
+}
+
+/** The tools that change the open file. */
+export function inPlaceTools(saving: Saving): Command[] {
+  const when = canEdit();
+  const rewrite = async (tool: (path: string) => Promise<PdfChoice>) => {
+    const path = await savedPath(saving);
+    await rewriting(async () => (outcomeOf(await tool(path)) ? path : undefined));
+  };
+  const edge = (label: string) => field.number(label, 0, { min: 0, max: 95, step: "any" });
+  return [
+    command({
+      label: texts.insertBlank,
+      when,
+      fields: () => ({ after: afterField() }),
+      run: ({ after }) => rewrite(path => tools.insertBlank({ path, afterPageIndex: after - 1 })),
+    }),
+    command({
+      label: texts.insertPdf,
+      when,
+      fields: () => ({ after: afterField() }),
+      run: ({ after }) => rewrite(path => tools.insert({ path, afterPageIndex: after - 1 })),
+    }),
+    command({
+      label: texts.replacePages,
+      when,
+      fields: () => ({ pages: { ...pagesField(), hint: texts.atOnce } }),
+      run: ({ pages }) => rewrite(path => tools.replace({ path, pages: pagesOf(pages) })),
+    }),
+    command({
+      label: texts.crop,
+      when,
+      fields: () => ({
+        pages: { ...pagesField(), hint: texts.atOnce },
+        top: edge(texts.cropTop),
+        bottom: edge(texts.cropBottom),
+        left: edge(texts.cropLeft),
+        right: edge(texts.cropRight),
+      }),
+      run({ pages, left, top, right, bottom }) {
+        const rect = { l: left / 100, t: top / 100, r: 1 - right / 100, b: 1 - bottom / 100 };
+        return rewrite(path => tools.crop({ path, pages: pagesOf(pages), rect }));
+      },
+    }),
+    command({
+      label: texts.pageSize,
+      when,
+      fields: () => ({
+        paper: field.choice(texts.paper, "A4", { A3: "A3", A4: "A4", A5: "A5", Letter: "Letter" }, { hint: texts.atOnce }),
+        isWide: field.check(texts.landscape),
+      }),
+      run({ paper, isWide }) {
+        const sides = papers[paper].map(mm => Math.round(mm * pointsPerMm * 100) / 100);
+        const [width = 0, height = 0] = isWide ? sides.reverse() : sides;
+        return rewrite(path => tools.resize({ path, width, height }));
+      },
+    }),
+  ];
+}
+
+/** The tools that make new PDFs of it. */
+export function newPdfTools(saving: Saving): Command[] {
+  const when = canEdit();
+  return [
+    command({
+      label: texts.extract,
+      when,
+      fields: () => ({ pages: pagesField() }),
+      run: ({ pages }) => making(saving, path => tools.extract({ path, pages: pagesOf(pages), suggestedName: named(texts.extractName) })),
+    }),
+    command({
+      label: texts.split,
+      when,
+      fields: () => ({ chunkSize: field.number(texts.pagesPerFile, 1, { min: 1 }) }),
+      run: ({ chunkSize }) => making(saving, path => tools.split({ path, chunkSize, baseName: titleOf(path) })),
+    }),
+    { label: `${texts.merge}…`, when, run: () => making(saving, path => tools.merge({ path, suggestedName: named(texts.mergeName) })) },
+    command({
+      label: texts.nUp,
+      when,
+      fields: () => ({
+        perSheet: field.number(texts.pagesPerSheet, 2, { min: 2, max: 16 }),
+        direction: field.choice(texts.direction, "horizontal", { horizontal: texts.across, vertical: texts.down }),
+        separator: field.check(texts.separator),
+      }),
+      run: options => making(saving, path => tools.nUp({ path, ...options, suggestedName: named(texts.nUpName) })),
+    }),
+    command({
+      label: texts.grid,
+      when,
+      fields: () => ({ parts: field.choice(texts.partsPerPage, "2", { "2": "2", "4": "4", "9": "9" }) }),
+      run: ({ parts }) => making(saving, path => tools.grid({ path, perPage: Number(parts), suggestedName: named(texts.gridName) })),
+    }),
+  ];
+}
+
+/** Pictures, Office files and recognised text. A protected file can be read, so these are open to it. */
+export function exportTools(saving: Saving): Entry[] {
+  const when = !state.isBusy;
+  const convert = (format: "docx" | "xlsx" | "pptx"): Command => ({
+    label: texts[format],
+    when,
+    run: () => making(saving, path => tavri.document.convert({ path, format, suggestedName: titleOf(path), password: state.password })),
+  });
+  return [
+    convert("docx"),
+    convert("xlsx"),
+    convert("pptx"),
+    command({
+      label: texts.exportImages,
+      when,
+      fields: () => ({ pages: pagesField(true), dpi: field.number(texts.dpi, 150, { min: 36, max: 600 }) }),
+      run: ({ pages, dpi }) =>
+        making(saving, async path => {
+          const places = pagesOf(pages);
+          const images: string[] = [];
+          for (const place of places) images.push(await pngOf(place, dpi));
+          return tavri.images.export({ images, pageNumbers: places.map(place => place + 1), baseName: titleOf(path) });
+        }),
+    }),
+    "-",
+    command({
+      label: texts.recognise,
+      when,
+      async fields() {
+        const lines = await notices.during(texts.working, async () => tavri.text.recognise(await pngOf(state.current, 200)));
+        if (!lines?.length) throw new Error(lines ? texts.nothingRecognised : texts.noRecogniser);
+        return { text: field.lines(texts.recognised, lines.map(line => line.text).join("\n"), { hint: texts.copyHint }) };
+      },
+      run: ({ text }) => navigator.clipboard.writeText(text),
+    }),
+  ];
+}
+
+/** The page at a place of the order shown, in Base64. */
+async function pngOf(place: number, dpi: number): Promise<string> {
+  const index = state.edits.order[place] ?? 0;
+  const page = await state.reader?.page(index);
+  const canvas = await page?.draw(page.view(dpi / 72, state.edits.turns[index]), 1);
+  page?.rest();
+  return canvas?.toDataURL().split(",")[1] ?? "";
+}

@@ -1,0 +1,145 @@
+/** All that the page knows, and the ways to change it. One page shows one document. */
+import { useSyncExternalStore } from "react";
+import type { PdfFormValue, PdfMetadata, PdfPoint } from "../../../bridge/records/pdf.ts";
+import { type Item, isFromFile, type Text, type TextStyle } from "./edits/items.ts";
+import type { Reader } from "./reader/index.ts";
+import type { View } from "./reader/page.ts";
+import { tavri } from "./tavri.ts";
+
+/** What has been done since the file was read. Pages are named by their indices in the file. */
+export interface Edits {
+  readonly items: readonly Item[];
+  /** The pages that stay, in their order. */
+  readonly order: readonly number[];
+  /** Degrees, clockwise. */
+  readonly turns: Readonly<Record<number, number>>;
+  readonly values: Readonly<Record<string, PdfFormValue>>;
+  readonly metadata?: PdfMetadata;
+}
+
+export type ShapeTool = "ink" | "rect" | "ellipse" | "line" | "arrow";
+export type MarkupTool = "highlight" | "underline" | "strikeout";
+export type Tool = "select" | "picture" | "text" | "place" | ShapeTool | MarkupTool;
+
+/** What the next click on a page does. */
+export type Placing = (at: PdfPoint, pageIndex: number, view: View) => unknown;
+
+export interface EditorState {
+  readonly path: string | null;
+  readonly reader: Reader | undefined;
+  readonly password: string | undefined;
+  /** Why the file is not shown. */
+  readonly obstacle: { readonly wantsPassword: boolean; readonly text: string } | undefined;
+  /** The file is being written or read: edits would name pages that are about to change. */
+  readonly isBusy: boolean;
+  readonly edits: Edits;
+  readonly past: readonly Edits[];
+  readonly future: readonly Edits[];
+  readonly tool: Tool;
+  readonly placing: Placing | undefined;
+  readonly selected: Item | undefined;
+  /** The text that is being typed. */
+  readonly typing: Text | undefined;
+  readonly isSigning: boolean;
+  readonly pen: { readonly colour: string; readonly width: number };
+  readonly textStyle: TextStyle;
+  /** The place, in the order shown, of the page in sight. */
+  readonly current: number;
+  readonly zoom: number | "fit";
+  readonly showsThumbnails: boolean;
+}
+
+export const noEdits = (count: number): Edits => ({
+  items: [],
+  order: Array.from({ length: count }, (_, index) => index),
+  turns: {},
+  values: {},
+});
+
+export let state: EditorState = {
+  path: null,
+  reader: undefined,
+  password: undefined,
+  obstacle: undefined,
+  isBusy: true,
+  edits: noEdits(0),
+  past: [],
+  future: [],
+  tool: "select",
+  placing: undefined,
+  selected: undefined,
+  typing: undefined,
+  isSigning: false,
+  pen: { colour: "#d0142c", width: 2 },
+  textStyle: { size: 13, color: [0, 0, 0], font: "arial", bold: false, italic: false },
+  current: 0,
+  zoom: "fit",
+  showsThumbnails: true,
+};
+
+const listeners = new Set<() => void>();
+let lastStep: string | undefined;
+
+export const isDirty = () => state.past.length > 0 || state.typing !== undefined;
+export const canEdit = () => !state.isBusy && state.reader?.isProtected === false;
+
+export function set(changes: Partial<EditorState>): void {
+  const wasDirty = isDirty();
+  state = { ...state, ...changes };
+  if (isDirty() !== wasDirty) tavri.document.setDirty(isDirty());
+  for (const listener of listeners) listener();
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** A part of the state; the component is drawn again when that part changes. */
+export function useEditor<Part>(select: (state: EditorState) => Part): Part {
+  return useSyncExternalStore(subscribe, () => select(state));
+}
+
+/** One step of undo. Changes that follow each other under the same `step` are one. */
+export function change(changes: Partial<Edits>, step?: string): void {
+  if (!canEdit()) return;
+  const goesOn = step !== undefined && step === lastStep && state.past.length > 0;
+  lastStep = step;
+  const past = goesOn ? state.past : [...state.past, state.edits];
+  set({ edits: { ...state.edits, ...changes }, past, future: [] });
+}
+
+/** Adds items or replaces those with their ids, in one step. Deleted ones that the file never had just go. */
+export function put(...changed: Item[]): void {
+  const all = new Map([...state.edits.items, ...changed].map(item => [item.id, item]));
+  change({ items: [...all.values()].filter(item => !item.isDeleted || isFromFile(item)) });
+  const selected = changed.find(item => item.id === state.selected?.id);
+  if (selected) set({ selected: selected.isDeleted ? undefined : selected });
+}
+
+/** Things of the file as they are now, and the new ones of their page after them. */
+export function withEdits(fromFile: readonly Item[], pageIndex: number, { items } = state.edits): Item[] {
+  const edited = items.filter(item => item.pageIndex === pageIndex);
+  return [...new Map([...fromFile, ...edited].map(item => [item.id, item])).values()];
+}
+
+export function undo(): void {
+  const { past, edits, future } = state;
+  travel(past.at(-1), { past: past.slice(0, -1), future: [...future, edits] });
+}
+
+export function redo(): void {
+  const { past, edits, future } = state;
+  travel(future.at(-1), { past: [...past, edits], future: future.slice(0, -1) });
+}
+
+function travel(edits: Edits | undefined, history: Pick<EditorState, "past" | "future">): void {
+  lastStep = undefined;
+  if (!edits) return;
+  const current = Math.min(state.current, edits.order.length - 1);
+  set({ edits, ...history, current, selected: undefined, typing: undefined });
+}
+
+export function takeTool(tool: Tool, placing?: Placing): void {
+  set({ tool, placing, selected: undefined });
+}

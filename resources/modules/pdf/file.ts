@@ -1,0 +1,103 @@
+/** The file behind the page: read, saved, and read again after every write. */
+import type { PdfChoice, PdfSkips } from "../../../bridge/records/pdf.ts";
+import { errorMessage } from "../../../main/common/loose-values.ts";
+import { failed, filled, notices, type SaveWay } from "../common/index.ts";
+import { type Edits, noEdits, set, state } from "./editor.ts";
+import { requestOf } from "./edits/request.ts";
+import { finishTyping } from "./edits/text.ts";
+import { tavri } from "./tavri.ts";
+import { explained, texts } from "./texts.ts";
+
+const pieceSize = 4 * 1024 ** 2;
+
+/** Shows the file that the tab was opened with. */
+export async function openFile(password?: string): Promise<void> {
+  const path = await tavri.document.pending();
+  set({ path, password });
+  if (!path) return set({ obstacle: { wantsPassword: false, text: texts.noFile } });
+  await readAgain(path);
+  if (state.reader?.isProtected) notices.note(texts.isProtected);
+  else if (state.reader?.isSigned) notices.note(texts.isSigned);
+}
+
+async function readAgain(path: string): Promise<void> {
+  const old = state.reader;
+  const fresh = { path, past: [], future: [], selected: undefined, typing: undefined };
+  try {
+    const [{ openReader }, bytes] = await Promise.all([import("./reader/index.ts"), readFile(path)]);
+    const reader = await openReader(bytes, state.password);
+    const current = Math.min(state.current, reader.count - 1);
+    set({ ...fresh, reader, current, edits: noEdits(reader.count), obstacle: undefined, isBusy: false });
+  } catch (error) {
+    const wantsPassword = (error as Error).name === "PasswordException";
+    const text = failed(texts.notRead, explained(errorMessage(error)));
+    set({ ...fresh, reader: undefined, edits: noEdits(0), obstacle: { wantsPassword, text } });
+  }
+  old?.close();
+}
+
+async function readFile(path: string): Promise<Uint8Array> {
+  const pieces: Uint8Array[] = [];
+  const read = (piece: number) => tavri.document.read(path, { offset: piece * pieceSize, length: pieceSize });
+  pieces.push(await read(0));
+  while (pieces.at(-1)?.length === pieceSize) {
+    pieces.push(...(await Promise.all([0, 1, 2].map(ahead => read(pieces.length + ahead)))));
+  }
+  const bytes = new Uint8Array(pieces.reduce((size, piece) => size + piece.length, 0));
+  for (const [index, piece] of pieces.entries()) if (piece.length) bytes.set(piece, index * pieceSize);
+  return bytes;
+}
+
+/** What a request has done; undefined when the user changed their mind. Throws its failure in the user's words. */
+export function outcomeOf<Done>(reply: PdfChoice<Done>): Done | undefined {
+  if (!reply.ok) throw new Error(explained(reply.error));
+  return "canceled" in reply ? undefined : reply;
+}
+
+/** Holds all edits back while the file is written, and shows it anew from the path that `write` gives. */
+export async function rewriting(write: () => Promise<string | undefined>): Promise<boolean> {
+  set({ isBusy: true });
+  try {
+    const path = await write();
+    if (path) await readAgain(path);
+    return path !== undefined;
+  } finally {
+    set({ isBusy: false });
+  }
+}
+
+/** False too when an edit was left out: the user is to see that before the tab closes. */
+export async function save(way: SaveWay): Promise<boolean> {
+  if (!(await finishTyping())) return false;
+  const { path, reader, edits, past, isBusy } = state;
+  if (!path || !reader || isBusy) return false;
+  if (way.to === "same" && !past.length) return true;
+  let skips: Partial<PdfSkips> | undefined;
+  const isWritten = await rewriting(async () => {
+    const targetPath = await targetOf(way, path);
+    if (!targetPath) return undefined;
+    skips = outcomeOf(await tavri.document.save({ ...(await requestOf(edits, reader, path)), path, targetPath }));
+    if (!skips) return undefined;
+    if (way.to === "same") return named(path, edits);
+    if (way.to === "dialog" || way.place.loai !== "drive") return targetPath;
+    return outcomeOf(await tavri.document.sendToDrive(targetPath, way.fileName, way.place))?.path;
+  });
+  const skipped = [skips?.skippedTextEdits, skips?.skippedTextInserts, skips?.skippedImageEdits].flatMap(list => list ?? []);
+  const [first] = skipped;
+  if (first) notices.problem(filled(texts.skipped, skipped.length, edits.order.indexOf(first.pageIndex) + 1, explained(first.reason)));
+  return isWritten && !first;
+}
+
+async function targetOf(way: SaveWay, path: string): Promise<string | undefined> {
+  if (way.to === "same") return path;
+  const { pickPath, pathInPlace } = tavri.document;
+  return outcomeOf(await (way.to === "dialog" ? pickPath() : pathInPlace(way.fileName, way.place)))?.path;
+}
+
+/** A blank PDF takes the name of its title, or of the first text that was written into it. */
+async function named(path: string, { metadata, items }: Edits): Promise<string> {
+  const title = metadata?.title || items.find(item => item.is === "text")?.text.split("\n")[0];
+  if (!title || !(await tavri.document.isUntitled(path))) return path;
+  const reply = await tavri.document.rename(path, title);
+  return reply.renamed ? reply.path : path;
+}

@@ -1,0 +1,92 @@
+import type { PdfRect } from "../../../../bridge/records/pdf.ts";
+import type { SavedMark } from "../edits/items.ts";
+
+/** One box of a form. Several may belong to one field. */
+export interface Widget {
+  readonly id: string;
+  readonly kind: "text" | "choice" | "radio" | "check" | "signature";
+  readonly name: string;
+  readonly label: string;
+  readonly rect: PdfRect;
+  readonly value: string;
+  /** Of a button: the field's value while this one is on. */
+  readonly onValue: string;
+  readonly options: readonly { readonly exportValue: string; readonly displayValue: string }[];
+  readonly isMultiline: boolean;
+  readonly maxLength: number | undefined;
+}
+
+export interface Annotations {
+  /** The markups and notes that can be changed. */
+  readonly marks: readonly SavedMark[];
+  /** The boxes that can be filled in. */
+  readonly widgets: readonly Widget[];
+}
+
+/** As the library tells of an annotation. */
+interface Found {
+  id: string;
+  subtype: string;
+  rect: PdfRect;
+  contentsObj?: { str: string };
+  titleObj?: { str: string };
+  hasAppearance?: boolean;
+  inReplyTo?: string;
+  fieldType?: string;
+  fieldName?: string;
+  alternativeText?: string;
+  fieldValue?: string | string[] | null;
+  exportValue?: string;
+  buttonValue?: string;
+  options?: Widget["options"];
+  checkBox?: boolean;
+  radioButton?: boolean;
+  multiLine?: boolean;
+  maxLen?: number;
+  readOnly?: boolean;
+  hidden?: boolean;
+}
+
+const subtypes: Record<string, string> = { Highlight: "highlight", Underline: "underline", StrikeOut: "strikeout", Text: "note" };
+const fieldKinds: Record<string, Widget["kind"]> = { Tx: "text", Ch: "choice", Sig: "signature" };
+
+export function annotationsOf(all: readonly Found[], pageIndex: number): Annotations {
+  return { marks: all.flatMap(found => markOf(found, pageIndex) ?? []), widgets: all.flatMap(found => widgetOf(found) ?? []) };
+}
+
+function markOf(found: Found, pageIndex: number): SavedMark | undefined {
+  const subtype = subtypes[found.subtype];
+  if (!subtype) return undefined;
+  const contents = found.contentsObj?.str ?? "";
+  return {
+    is: "saved",
+    id: found.id,
+    pageIndex,
+    subtype,
+    objNum: Number.parseInt(found.id, 10) || 0,
+    rect: found.rect,
+    contents,
+    oldContents: contents,
+    author: found.titleObj?.str ?? "",
+    answers: found.inReplyTo ?? undefined,
+    isDrawn: subtype !== "note" || found.hasAppearance === true,
+  };
+}
+
+function widgetOf(found: Found): Widget | undefined {
+  const button = found.checkBox ? "check" : found.radioButton ? "radio" : undefined;
+  const kind = button ?? fieldKinds[found.fieldType ?? ""];
+  if (!kind || !found.fieldName || found.readOnly || found.hidden) return undefined;
+  return {
+    id: found.id,
+    kind,
+    name: found.fieldName,
+    label: found.alternativeText || found.fieldName,
+    rect: found.rect,
+    value: [found.fieldValue].flat()[0] ?? "",
+    onValue: found.exportValue ?? found.buttonValue ?? "",
+    options: found.options ?? [],
+    isMultiline: found.multiLine === true,
+    maxLength: found.maxLen || undefined,
+  };
+}

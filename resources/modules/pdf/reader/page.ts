@@ -1,0 +1,95 @@
+import { type PDFPageProxy, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
+import type { PdfPoint } from "../../../../bridge/records/pdf.ts";
+import type { Matrix } from "../../../../main/pdf/geometry.ts";
+import { type Annotations, annotationsOf } from "./annotations.ts";
+import { linesOf, type TextLine } from "./lines.ts";
+
+/** A page at some size and turn: its pixels, and the way between them and its points. */
+export interface View {
+  readonly width: number;
+  readonly height: number;
+  /** Pixels for a point. */
+  readonly scale: number;
+  /** Degrees, clockwise: the page's own and the user's together. */
+  readonly rotation: number;
+  readonly matrix: Matrix;
+  toPixels(point: PdfPoint): PdfPoint;
+  toPoints(pixel: PdfPoint): PdfPoint;
+}
+
+/** Browsers draw nothing on a larger canvas. */
+const mostPixels = 2 ** 25;
+const longestSide = 16_000;
+
+export class ReaderPage {
+  readonly #proxy: PDFPageProxy;
+  #lines: Promise<TextLine[]> | undefined;
+  #annotations: Promise<Annotations> | undefined;
+
+  constructor(proxy: PDFPageProxy) {
+    this.#proxy = proxy;
+  }
+
+  get index(): number {
+    return this.#proxy.pageNumber - 1;
+  }
+
+  view(scale = 1, turn = 0): View {
+    const viewport = this.#viewport(scale, this.#proxy.rotate + turn);
+    return {
+      width: viewport.width,
+      height: viewport.height,
+      scale,
+      rotation: viewport.rotation,
+      matrix: viewport.transform as Matrix,
+      toPixels: point => viewport.convertToViewportPoint(...point) as PdfPoint,
+      toPoints: pixel => viewport.convertToPdfPoint(...pixel) as PdfPoint,
+    };
+  }
+
+  /** A new canvas with the page on it. Rejects when the signal ends the drawing. */
+  async draw(view: View, density: number, signal?: AbortSignal): Promise<HTMLCanvasElement> {
+    const { width, height, scale, rotation } = view;
+    const fitting = Math.min(density, Math.sqrt(mostPixels / (width * height)), longestSide / Math.max(width, height));
+    const viewport = this.#viewport(scale * fitting, rotation);
+    const canvas = document.createElement("canvas");
+    canvas.width = Math.max(1, Math.round(viewport.width));
+    canvas.height = Math.max(1, Math.round(viewport.height));
+    const task = this.#proxy.render({ canvas, viewport });
+    signal?.addEventListener("abort", () => task.cancel());
+    await task.promise;
+    return canvas;
+  }
+
+  /** Fills an element with the page's text, unseen and in its place, to be selected and read aloud. */
+  async layText(container: HTMLElement, view: View, signal: AbortSignal): Promise<void> {
+    const textContentSource = await this.#proxy.getTextContent();
+    if (signal.aborted) return;
+    const viewport = this.#viewport(view.scale, view.rotation);
+    container.replaceChildren();
+    container.style.setProperty("--total-scale-factor", String(view.scale));
+    const layer = new TextLayer({ textContentSource, container, viewport });
+    signal.addEventListener("abort", () => layer.cancel());
+    await layer.render();
+  }
+
+  lines(): Promise<TextLine[]> {
+    this.#lines ??= this.#proxy.getTextContent().then(linesOf);
+    return this.#lines;
+  }
+
+  annotations(): Promise<Annotations> {
+    this.#annotations ??= this.#proxy.getAnnotations().then(all => annotationsOf(all, this.index));
+    return this.#annotations;
+  }
+
+  /** Lets go of the decoded pictures of a page that is out of sight. */
+  rest(): void {
+    this.#proxy.cleanup();
+  }
+
+  /** The engine knows no other unit than the point. */
+  #viewport(scale: number, rotation: number) {
+    return this.#proxy.getViewport({ scale: scale / this.#proxy.userUnit, rotation });
+  }
+}

@@ -1,0 +1,63 @@
+import type { PdfFormValue } from "../../../../bridge/records/pdf.ts";
+import { boundsOf } from "../../../../main/pdf/geometry.ts";
+import { canEdit, change, state, useEditor } from "../editor.ts";
+import type { Item } from "../edits/items.ts";
+import { signIn } from "../edits/signatures.ts";
+import type { Widget } from "../reader/annotations.ts";
+import type { View } from "../reader/page.ts";
+import { texts } from "../texts.ts";
+
+interface FormFieldProps {
+  widget: Widget;
+  view: View;
+  pageIndex: number;
+  items: readonly Item[];
+}
+
+/** A box of a form, as a control over the page's picture of it. */
+export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
+  const { kind, name, rect, onValue } = widget;
+  const value = useEditor(state => state.edits.values[name]?.value) ?? widget.value;
+  const disabled = !useEditor(canEdit);
+  const [left, top, right, bottom] = boundsOf([...view.toPixels([rect[0], rect[1]]), ...view.toPixels([rect[2], rect[3]])]);
+  const fontSize = Math.min(12 * view.scale, 0.7 * (bottom - top));
+  const control = {
+    className: "form-field",
+    "aria-label": widget.label,
+    disabled,
+    style: { left, top, width: right - left, height: bottom - top, fontSize },
+  };
+  const fill = (value: string, step?: string) => {
+    const filled: PdfFormValue = { kind, name, value, checked: value !== "" };
+    change({ values: { ...state.edits.values, [name]: filled } }, step);
+  };
+
+  if (kind === "signature") {
+    if (items.some(item => "formFieldName" in item && item.formFieldName === name)) return null;
+    return (
+      <button type="button" {...control} onClick={() => signIn({ name, rect, pageIndex, view })}>
+        {texts.signHere}
+      </button>
+    );
+  }
+  if (kind === "check" || kind === "radio") {
+    const type = kind === "check" ? "checkbox" : "radio";
+    return <input type={type} {...control} checked={value === onValue} onChange={event => fill(event.target.checked ? onValue : "")} />;
+  }
+  if (kind === "choice") {
+    const isListed = !value || widget.options.some(option => option.exportValue === value);
+    return (
+      <select {...control} value={value} onChange={event => fill(event.target.value)}>
+        <option value="" />
+        {!isListed && <option>{value}</option>}
+        {widget.options.map(({ exportValue, displayValue }) => (
+          <option key={exportValue} value={exportValue}>
+            {displayValue}
+          </option>
+        ))}
+      </select>
+    );
+  }
+  const Field = widget.isMultiline ? "textarea" : "input";
+  return <Field {...control} value={value} maxLength={widget.maxLength} onChange={event => fill(event.target.value, name)} />;
+}

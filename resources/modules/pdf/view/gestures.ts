@@ -1,0 +1,184 @@
+/** What the pointer does on a page, with each tool. */
+import type { PointerEvent as Press } from "react";
+import type { PdfPoint, PdfRect } from "../../../../bridge/records/pdf.ts";
+import { boundsOf, grown } from "../../../../main/pdf/geometry.ts";
+import { failed, notices } from "../../common/index.ts";
+import { canEdit, put, type ShapeTool, set, state, takeTool, withEdits } from "../editor.ts";
+import { boxOf, colourFrom, type Item, isMovable, isNote, isResizable, mapped, newId, type Shape, type Text } from "../edits/items.ts";
+import { markSelection } from "../edits/marks.ts";
+import { checked, finishTyping, textOfLine } from "../edits/text.ts";
+import { rectOf } from "../reader/lines.ts";
+import type { ReaderPage, View } from "../reader/page.ts";
+import { texts } from "../texts.ts";
+
+interface Surface {
+  readonly page: ReaderPage;
+  readonly view: View;
+  readonly items: readonly Item[];
+  setDraft(item: Item | undefined): void;
+}
+
+interface Gesture extends Surface {
+  readonly element: HTMLElement;
+  readonly from: PdfPoint;
+  /** Follows the pointer until it is let go, and tells whether it has moved. */
+  follow(onMove?: (to: PdfPoint) => void): Promise<boolean>;
+}
+
+/** How near, in pixels, counts as on something. */
+const reach = 4;
+
+export async function press(event: Press<HTMLElement>, surface: Surface): Promise<void> {
+  if (event.button !== 0 || (event.target as Element).closest("input, textarea, select, button")) return;
+  const gesture = gestureOf(event, surface);
+  const { tool, placing, selected, typing } = state;
+  const onHandle = selected?.pageIndex === surface.page.index && isOnHandle(selected, gesture);
+  const held = canEdit() ? (onHandle ? selected : itemAt(gesture, isMovable)) : undefined;
+  const isTextual = tool === "highlight" || tool === "underline" || tool === "strikeout";
+  // The browser would begin to select text.
+  if (typing || (!isTextual && (tool !== "select" || held))) event.preventDefault();
+  if (typing && !(await finishTyping())) return;
+  gesture.element.closest<HTMLElement>(".pages")?.focus({ preventScroll: true });
+
+  if (!canEdit() || tool === "select" || tool === "picture") await hold(gesture, held, onHandle);
+  else if (isTextual) await gesture.follow().then(() => markSelection(tool));
+  else if (tool === "text") await type(gesture, typing !== undefined);
+  else if (tool !== "place") await draw(gesture, tool);
+  else {
+    await gesture.follow();
+    takeTool("select");
+    await placing?.(gesture.from, surface.page.index, surface.view);
+  }
+}
+
+function gestureOf(event: Press<HTMLElement>, surface: Surface): Gesture {
+  const { currentTarget: element, clientX, clientY } = event;
+  const pointOf = (at: { clientX: number; clientY: number }) => {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    const within = (value: number, most: number) => Math.min(Math.max(value, 0), most);
+    return surface.view.toPoints([within(at.clientX - x, width), within(at.clientY - y, height)]);
+  };
+  const listening = new AbortController();
+  const { promise: ended, resolve } = Promise.withResolvers<boolean>();
+  let hasMoved = false;
+  let onMove: ((to: PdfPoint) => void) | undefined;
+  const move = (at: PointerEvent) => {
+    hasMoved ||= Math.hypot(at.clientX - clientX, at.clientY - clientY) > 3;
+    if (hasMoved) onMove?.(pointOf(at));
+  };
+  const end = () => {
+    listening.abort();
+    resolve(hasMoved);
+  };
+  addEventListener("pointermove", move, listening);
+  for (const name of ["pointerup", "pointercancel"]) addEventListener(name, end, listening);
+  const follow: Gesture["follow"] = listener => {
+    onMove = listener;
+    return ended;
+  };
+  return { ...surface, element, from: pointOf(event), follow };
+}
+
+const holds = ([x0, y0, x1, y1]: PdfRect, [x, y]: PdfPoint) => x >= x0 && x <= x1 && y >= y0 && y <= y1;
+
+function itemAt({ items, from, view }: Gesture, accepts: (item: Item) => boolean): Item | undefined {
+  const isShown = (item: Item) => !item.isDeleted && !(isNote(item) && item.answers);
+  return items.findLast(item => isShown(item) && accepts(item) && holds(grown(boxOf(item), reach / view.scale), from));
+}
+
+/** The corner by which an item is resized, bottom right as it shows, and the one that stays. */
+export function cornersOf(item: Item, view: View): { handle: PdfPoint; fixed: PdfPoint } {
+  const [x0, y0, x1, y1] = boxOf(item);
+  const [left, top, right, bottom] = boundsOf([...view.toPixels([x0, y0]), ...view.toPixels([x1, y1])]);
+  return { handle: view.toPoints([right, bottom]), fixed: view.toPoints([left, top]) };
+}
+
+function isOnHandle(item: Item, { view, from }: Gesture): boolean {
+  const { handle } = cornersOf(item, view);
+  return isResizable(item) && holds(grown([...handle, ...handle], (2 * reach) / view.scale), from);
+}
+
+/** Selects, and moves or resizes. Markups lie over text that may be meant, so they wait for a plain click. */
+async function hold(gesture: Gesture, item: Item | undefined, isResizing: boolean): Promise<void> {
+  set({ selected: item });
+  if (!item) {
+    if (!(await gesture.follow())) set({ selected: itemAt(gesture, item => !isMovable(item)) });
+    return;
+  }
+  const [x, y] = gesture.from;
+  await drag(gesture, to =>
+    isResizing ? resized(item, to, gesture.view) : mapped(item, ([px, py]) => [px + to[0] - x, py + to[1] - y]),
+  );
+}
+
+/** A picture keeps its proportions. */
+function resized(item: Item, to: PdfPoint, view: View): Item {
+  const { handle, fixed } = cornersOf(item, view);
+  const factorOf = (axis: 0 | 1) => {
+    const side = handle[axis] - fixed[axis];
+    return Math.abs(side) < 0.01 ? 1 : Math.max((to[axis] - fixed[axis]) / side, 4 / Math.abs(side));
+  };
+  const even = Math.max(factorOf(0), factorOf(1));
+  const [sx, sy] = item.is === "picture" ? [even, even] : [factorOf(0), factorOf(1)];
+  return mapped(item, ([x, y]) => [fixed[0] + (x - fixed[0]) * sx, fixed[1] + (y - fixed[1]) * sy]);
+}
+
+async function drag({ follow, setDraft }: Gesture, itemFor: (to: PdfPoint) => Item): Promise<boolean> {
+  let item = undefined as Item | undefined;
+  await follow(to => {
+    item = itemFor(to);
+    setDraft(item);
+  });
+  try {
+    if (item) put(item.is === "text" ? await checked(item) : item);
+  } catch (error) {
+    notices.problem(failed(texts.textNotChanged, error));
+  }
+  setDraft(undefined);
+  return item !== undefined;
+}
+
+async function draw(gesture: Gesture, kind: ShapeTool): Promise<void> {
+  const { from, page } = gesture;
+  const { colour, width } = state.pen;
+  const shape = { is: "shape", id: newId(), pageIndex: page.index, color: colourFrom(colour, 1), width } as const;
+  const path: number[] = [...from];
+  await drag(gesture, (to): Shape => {
+    path.push(...to);
+    if (kind === "ink") return { ...shape, kind, paths: [[...path]] };
+    if (kind === "line" || kind === "arrow") return { ...shape, kind, from, to };
+    return { ...shape, kind, rect: boundsOf([...from, ...to]) };
+  });
+}
+
+/** A click opens the text under the pointer for typing, or begins a new one; dragging moves it. */
+async function type(gesture: Gesture, hasJustTyped: boolean): Promise<void> {
+  const { page, view, from } = gesture;
+  const lines = (await page.lines()).map((line, index) => textOfLine(line, page.index, index));
+  const found = withEdits(lines, page.index).findLast((item): item is Text => {
+    if (item.is !== "text" || item.isDeleted) return false;
+    return holds(item.old && lines.includes(item) ? rectOf(item.old) : boxOf(item), from);
+  });
+  if (found) {
+    const item = found.old ? { ...found, old: { ...found.old, paper: paperAt(gesture, rectOf(found.old)) } } : found;
+    const moved = (to: PdfPoint) => mapped(item, ([x, y]) => [x + to[0] - from[0], y + to[1] - from[1]]);
+    if (await drag(gesture, moved)) return;
+    await checked(item).then(
+      typing => set({ typing, selected: undefined }),
+      error => notices.problem(failed(texts.textNotChanged, error)),
+    );
+  } else if (!(await gesture.follow()) && !hasJustTyped) {
+    const [x, y] = view.toPixels(from);
+    const origin = view.toPoints([x, y + 0.3 * state.textStyle.size * view.scale]);
+    const place = { pageIndex: page.index, origin, angle: view.rotation };
+    set({ selected: undefined, typing: { is: "text", id: newId(), text: "", ...place, ...state.textStyle } });
+  }
+}
+
+/** The colour beside a text, with which it is covered until the save. */
+function paperAt({ element, view }: Gesture, [x0, , , y1]: PdfRect): string {
+  const canvas = element.querySelector("canvas");
+  const [x = 0, y = 0] = view.toPixels([x0, y1]).map(pixel => (pixel * (canvas?.width ?? 0)) / view.width);
+  const [r, g, b, alpha] = canvas?.getContext("2d")?.getImageData(x, y, 1, 1).data ?? [];
+  return alpha ? `rgb(${r} ${g} ${b})` : "#fff";
+}

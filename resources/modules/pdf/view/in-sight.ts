@@ -1,0 +1,63 @@
+import { type RefObject, useEffect, useState } from "react";
+import { useEditor } from "../editor.ts";
+import type { ReaderPage, View } from "../reader/page.ts";
+
+/** The value of a promise for as long as `load` is the same function; undefined until it is there, or when it fails. */
+export function useLoaded<T>(load: (() => Promise<T>) | undefined): T | undefined {
+  const [loaded, setLoaded] = useState<{ by: unknown; value: T }>();
+  useEffect(() => {
+    let isWanted = true;
+    load?.().then(
+      value => isWanted && setLoaded({ by: load, value }),
+      () => {},
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [load]);
+  return loaded && loaded.by === load ? loaded.value : undefined;
+}
+
+/**
+ * A page while its element is in sight or near it, and the page by whose size to lay the element out: itself once it
+ * has been seen, else the first.
+ */
+export function usePageInSight(element: RefObject<HTMLElement | null>, index: number) {
+  const reader = useEditor(state => state.reader);
+  const [isNear, setNear] = useState(false);
+  const [seen, setSeen] = useState<{ by: unknown; page?: ReaderPage }>();
+  useEffect(() => {
+    const root = element.current?.parentElement;
+    const watch = new IntersectionObserver(entries => setNear(entries.at(-1)?.isIntersecting ?? false), { root, rootMargin: "50%" });
+    if (element.current) watch.observe(element.current);
+    return () => watch.disconnect();
+  }, [element]);
+  useEffect(() => {
+    if (!isNear) return;
+    reader?.page(index).then(
+      page => setSeen({ by: reader, page }),
+      () => setSeen({ by: reader }),
+    );
+  }, [reader, index, isNear]);
+  const isCurrent = isNear && seen?.by === reader;
+  return {
+    page: isCurrent ? seen?.page : undefined,
+    model: (seen?.page ?? reader?.firstPage) as ReaderPage,
+    isBroken: isCurrent && !seen?.page,
+  };
+}
+
+/** Keeps a drawing of the page in an element. The old one stays, stretched, until the new one is whole. True when it failed. */
+export function useDrawing(holder: RefObject<HTMLElement | null>, page: ReaderPage, view: View): boolean {
+  const [hasFailed, setFailed] = useState(false);
+  useEffect(() => {
+    const drawing = new AbortController();
+    page.draw(view, devicePixelRatio, drawing.signal).then(
+      canvas => drawing.signal.aborted || holder.current?.replaceChildren(canvas),
+      () => setFailed(!drawing.signal.aborted),
+    );
+    return () => drawing.abort();
+  }, [holder, page, view]);
+  useEffect(() => () => page.rest(), [page]);
+  return hasFailed;
+}

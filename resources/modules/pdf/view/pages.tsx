@@ -1,0 +1,62 @@
+import { useLayoutEffect, useRef, useState } from "react";
+import { set, state, useEditor } from "../editor.ts";
+import { texts } from "../texts.ts";
+import { Sheet } from "./sheet.tsx";
+
+/** At 100 % a point is this many pixels. */
+const actualSize = 96 / 72;
+const margin = 48;
+
+/** The zoom that is shown, also while it follows the width of the window. */
+export let shownZoom = 1;
+
+/** All pages, one below the other. Only those in sight are drawn. */
+export function Pages() {
+  const scroller = useRef<HTMLElement>(null);
+  const order = useEditor(state => state.edits.order);
+  const zoom = useEditor(state => state.zoom);
+  const tool = useEditor(state => state.tool);
+  const pageWidth = useEditor(({ reader, edits }) => reader?.firstPage.view(1, edits.turns[0]).width ?? 1);
+  const [width, setWidth] = useState(0);
+  const scale = zoom === "fit" ? Math.min((width - margin) / pageWidth, 1.5 * actualSize) : zoom * actualSize;
+  /** How far down the middle of the window is, as a share of all pages. */
+  const middle = useRef(0);
+
+  useLayoutEffect(() => {
+    const element = scroller.current as HTMLElement;
+    const watch = new ResizeObserver(() => element.offsetWidth && setWidth(element.offsetWidth));
+    watch.observe(element);
+    return () => watch.disconnect();
+  }, []);
+  useLayoutEffect(() => {
+    const element = scroller.current as HTMLElement;
+    shownZoom = scale / actualSize;
+    element.scrollTop = middle.current * element.scrollHeight - element.clientHeight / 2;
+    element.scrollLeft = (element.scrollWidth - element.clientWidth) / 2;
+  }, [scale]);
+
+  const follow = ({ scrollTop, clientHeight, scrollHeight, children }: HTMLElement) => {
+    middle.current = scrollTop && (scrollTop + clientHeight / 2) / scrollHeight;
+    const sheets = [...children] as HTMLElement[];
+    const shown = ({ offsetTop, offsetHeight }: HTMLElement) =>
+      Math.min(offsetTop + offsetHeight, scrollTop + clientHeight) - Math.max(offsetTop, scrollTop);
+    const chosen = sheets[state.current];
+    // Of several small pages in sight, the one that the user went to stays the current one.
+    if (chosen && shown(chosen) >= Math.min(chosen.offsetHeight - 1, clientHeight / 2)) return;
+    const current = sheets.findLastIndex(sheet => sheet.offsetTop <= scrollTop + clientHeight / 2);
+    if (current !== state.current) set({ current: Math.max(current, 0) });
+  };
+  return (
+    <section
+      ref={scroller}
+      className="pages"
+      data-tool={tool}
+      aria-label={texts.pages}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it
+      tabIndex={0}
+      onScroll={event => follow(event.currentTarget)}
+    >
+      {scale > 0 && order.map((index, place) => <Sheet key={index} {...{ index, place, scale }} />)}
+    </section>
+  );
+}

@@ -1,0 +1,70 @@
+import { memo, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { filled } from "../../common/index.ts";
+import { useEditor, withEdits } from "../editor.ts";
+import type { Item } from "../edits/items.ts";
+import { savedPictures } from "../edits/pictures.ts";
+import type { ReaderPage, View } from "../reader/page.ts";
+import { texts } from "../texts.ts";
+import { FormField } from "./form-field.tsx";
+import { press } from "./gestures.ts";
+import { useDrawing, useLoaded, usePageInSight } from "./in-sight.ts";
+import { Overlay } from "./overlay.tsx";
+import { Typing } from "./typing.tsx";
+
+/** The place of one page. */
+export const Sheet = memo(({ index, place, scale }: Record<"index" | "place" | "scale", number>) => {
+  const element = useRef<HTMLElement>(null);
+  const { page, model, isBroken } = usePageInSight(element, index);
+  const turn = useEditor(state => state.edits.turns[index]);
+  const view = useMemo(() => model.view(scale, turn), [model, scale, turn]);
+  return (
+    <section
+      ref={element}
+      className="sheet"
+      data-page={index}
+      aria-label={filled(texts.page, place + 1)}
+      style={{ width: view.width, height: view.height }}
+    >
+      {page && <Layers {...{ page, view }} />}
+      {isBroken && <p className="sheet-problem">{texts.pageNotShown}</p>}
+    </section>
+  );
+});
+
+/** From the bottom: the page's picture, its unseen text, the edits, and what takes typing. */
+function Layers({ page, view }: { page: ReaderPage; view: View }) {
+  const picture = useRef<HTMLDivElement>(null);
+  const text = useRef<HTMLDivElement>(null);
+  const hasFailed = useDrawing(picture, page, view);
+  useEffect(() => {
+    const laying = new AbortController();
+    // A page whose text cannot be read is shown all the same.
+    if (text.current) page.layText(text.current, view, laying.signal).catch(() => {});
+    return () => laying.abort();
+  }, [page, view]);
+
+  const { reader, edits, tool, typing } = useEditor(state => state);
+  const { marks = [], widgets = [] } = useLoaded(useCallback(() => page.annotations(), [page])) ?? {};
+  const listPictures = useCallback(
+    async () => (reader && tool === "picture" ? savedPictures(reader) : []),
+    [reader, tool],
+  );
+  const pictures = useLoaded(listPictures)?.filter(({ pageIndex }) => pageIndex === page.index) ?? [];
+  /** What the pointer is drawing or dragging. */
+  const [draft, setDraft] = useState<Item>();
+  const items = withEdits([...pictures, ...marks], page.index, edits);
+  const typed = typing?.pageIndex === page.index ? typing : undefined;
+
+  return (
+    <div className="layers" onPointerDown={event => press(event, { page, view, items, setDraft })}>
+      <div ref={picture} className="page-picture" />
+      <div ref={text} className="text-layer" />
+      <Overlay {...{ page, view, items, draft, typed }} />
+      {widgets.map(widget => (
+        <FormField key={widget.id} {...{ widget, view, items }} pageIndex={page.index} />
+      ))}
+      {typed && <Typing key={typed.id} item={typed} view={view} />}
+      {hasFailed && <p className="sheet-problem">{texts.pageNotShown}</p>}
+    </div>
+  );
+}

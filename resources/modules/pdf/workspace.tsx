@@ -1,0 +1,56 @@
+import { useEffect } from "react";
+import { Button, Empty, Spinner, TextField } from "../../../ui/index.ts";
+import { commonTexts, DocumentFrame, filled, titleOf, useSaving } from "../common/index.ts";
+import { agent } from "./agent.ts";
+import { pageCommands } from "./commands/index.ts";
+import { selectionCommands } from "./commands/selection.ts";
+import { isDirty, useEditor } from "./editor.ts";
+import { openFile, save } from "./file.ts";
+import { texts } from "./texts.ts";
+import { Pages } from "./view/pages.tsx";
+import { SelectionBar } from "./view/selection-bar.tsx";
+import { SignatureDialog } from "./view/signature-dialog.tsx";
+import { Thumbnails } from "./view/thumbnails.tsx";
+
+/** A PDF: its pages, and everything that can be done with them. */
+export function Workspace() {
+  const { path, reader, obstacle, password, edits, current, showsThumbnails, isSigning } = useEditor(state => state);
+  const saving = useSaving({ write: save, isDirty });
+  useEffect(() => void openFile(), []);
+
+  if (obstacle?.wantsPassword) return <PasswordForm wasWrong={password !== undefined} />;
+  if (obstacle) return <Empty icon="warning">{obstacle.text}</Empty>;
+  const forSelection = selectionCommands();
+  return (
+    <DocumentFrame
+      {...{ path, saving, agent }}
+      {...pageCommands(saving)}
+      state={!reader ? "loading" : isDirty() ? "dirty" : "clean"}
+      untitled="PDF"
+      extension="pdf"
+      suggestTitle={() => titleOf(path ?? "")}
+      shortcuts={forSelection}
+      focus={() => document.querySelector<HTMLElement>(".pages")?.focus({ preventScroll: true })}
+      aside={reader && <span className="page-count">{filled(texts.pageOf, current + 1, edits.order.length)}</span>}
+    >
+      <div className="desk">
+        {reader && showsThumbnails && <Thumbnails />}
+        <div className="stage">
+          {reader ? <Pages /> : <Spinner label={commonTexts.loading} />}
+          <SelectionBar commands={forSelection} />
+        </div>
+      </div>
+      {isSigning && <SignatureDialog />}
+    </DocumentFrame>
+  );
+}
+
+function PasswordForm({ wasWrong }: { wasWrong: boolean }) {
+  const form = (
+    <form className="password-form" action={values => openFile(String(values.get("password")))}>
+      <TextField type="password" name="password" label={texts.password} required error={wasWrong ? texts.wrongPassword : undefined} />
+      <Button look="primary" type="submit">{texts.open}</Button>
+    </form>
+  );
+  return <Empty icon="lock" title={texts.wantsPassword} action={form} />;
+}
