@@ -4,5 +4,6 @@ export const pages = [
   { name: "shell", root: "platform/chromium/page" },
   { name: "gallery", root: "ui/gallery" },
   { name: "modules/markdown", root: "resources/modules/markdown" },
+  { name: "modules/pdf", root: "resources/modules/pdf" },
   { name: "modules/parlo", root: "resources/modules/parlo" },
 ] as const;

@@ -197,7 +197,13 @@ function topFieldOf({ context }: PDFDocument, widget: PDFObject): PDFObject | un
 
 /** Without its document's settings a hidden layer would show. */
 function adoptLayers(target: PDFDocument, source: PDFDocument, copier: Copier): void {
-  const key = nameOf("OCProperties");
-  const layers = source.catalog.get(key);
-  if (layers && !target.catalog.has(key)) target.catalog.set(key, copier.copy(layers));
+  const theirs = dictAt(source.catalog, "OCProperties");
+  const ours = dictAt(target.catalog, "OCProperties");
+  if (!theirs) return;
+  const copy = copier.copy(theirs) as PDFDict;
+  if (!ours) target.catalog.set(nameOf("OCProperties"), copy);
+  const join = (into: PDFDict | undefined, from: PDFDict | undefined, key: string) =>
+    into?.set(nameOf(key), target.context.obj([...entriesAt(into, key), ...entriesAt(from, key)]));
+  join(ours, copy, "OCGs");
+  for (const key of ["ON", "OFF", "Order"]) join(dictAt(ours, "D"), dictAt(copy, "D"), key);
 }

@@ -4,8 +4,8 @@ import {
   bytesAt,
   engine,
   isEngineDeath,
-  startEngine,
   release,
+  startEngine,
   withMemory,
 } from "./pdfium.ts";
 

@@ -58,20 +58,20 @@ async function kindredFont(source: number, style: StyleKey, text: string) {
   };
   const wantsStyle = isNamed && style !== "regular";
   return (
-    (await usable(wantsStyle ? await styledFace(name, family, style) : undefined)) ??
+    (await usable(wantsStyle ? await styledFace(name, family, style, text) : undefined)) ??
     (await usable(embeddedProgramme(source), true)) ??
-    (await usable(isNamed ? await faceFromIndex(name, family) : undefined))
+    (await usable(isNamed ? await faceFromIndex(name, family, text) : undefined))
   );
 }
 
 /** The bold or italic face of a font; none when its family has only the plain one. */
-async function styledFace(name: string, family: string, style: StyleKey) {
-  const styled = await faceFromIndex(`${name}-${style}`, family);
-  const plain = await faceFromIndex(name, family);
+async function styledFace(name: string, family: string, style: StyleKey, text: string) {
+  const styled = await faceFromIndex(`${name}-${style}`, family, text);
+  const plain = await faceFromIndex(name, family, text);
   const words = name.toLowerCase().replace("oblique", "italic");
   const isStyledAlready = (style.match(/bold|italic/g) ?? []).every(word => words.includes(word));
   if (isStyledAlready || !styled || !plain?.equals(styled)) return styled;
-  const other = await faceFromIndex(`${name.replace(styleWords, "")}-${style}`, family);
+  const other = await faceFromIndex(`${name.replace(styleWords, "")}-${style}`, family, text);
   return other?.equals(plain) ? undefined : other;
 }
 

@@ -72,6 +72,8 @@ export function editFontFile(family: string, style: StyleKey = "regular"): Buffe
   return (
     fontFile(`/System/Library/Fonts/Supplemental/${names.mac}${mac}.ttf`) ??
     fontFile(`C:\\Windows\\Fonts\\${names.windows}${windows}.ttf`) ??
+    // Where both editions are installed, only the second has Vietnamese.
+    fontFile(`/usr/share/fonts/truetype/liberation2/${names.linux}-${linux}.ttf`) ??
     fontFile(`/usr/share/fonts/truetype/liberation/${names.linux}-${linux}.ttf`)
   );
 }
@@ -87,12 +89,24 @@ export async function canDrawText(text: string, family?: string, bold?: boolean,
   return (chosen ?? (await fallbackFontFor(text))) !== undefined;
 }
 
-/** The installed face of that PostScript name, else the one of the family whose style is nearest to it. */
-export async function faceFromIndex(name: string, family: string): Promise<Buffer | undefined> {
+/**
+ * The installed face of that PostScript name, else the one of the family whose style is nearest to it. Of several
+ * editions of it, one that can draw the text.
+ */
+export async function faceFromIndex(
+  name: string,
+  family: string,
+  text: string,
+): Promise<Buffer | undefined> {
   const { byPs, byFamily } = await systemFontIndex();
   const relatives = (family && byFamily.get(foldFontName(family))) || [];
   const face = byPs.get(foldFontName(name)) ?? bestFirst(relatives, fontStyleTokens(name))[0];
-  return face && readFace(face);
+  if (!face) return undefined;
+  const editions = [
+    face,
+    ...[...byFamily.values()].flat().filter(({ style }) => style === face.style),
+  ];
+  return readFace(editions.find(edition => attempt(() => hasOutlinesFor(edition, text))) ?? face);
 }
 
 /** The first face that can draw the text: one of the usual ones, else any. */
@@ -102,7 +116,7 @@ export async function fallbackFontFor(text: string): Promise<Buffer | undefined>
     if (file && coversText(file, text)) return file;
   }
   for (const [name, family] of fallbackFaces) {
-    const face = await faceFromIndex(name, family);
+    const face = await faceFromIndex(name, family, text);
     if (face && coversText(face, text)) return face;
   }
   const { byPs, byFamily } = await systemFontIndex();

@@ -11,8 +11,8 @@ import type {
 } from "../../../bridge/records/pdf.ts";
 import type { Page } from "../../../platform/index.ts";
 import { errorMessage, stringOf } from "../../common/loose-values.ts";
-import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { pdfiumWasmPath } from "../../common/pdfium.ts";
+import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { outputName, writeUnique } from "../new-files.ts";
 import { isGranted, notGranted, views } from "./views.ts";
 

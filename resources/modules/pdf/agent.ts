@@ -36,29 +36,48 @@ const tools = [
   agentTool({
     name: "mark_text",
     label: texts.agentMarks,
-    description: "Highlights, underlines or strikes out the first place of some words on a page, and may pin a note beside them.",
-    input: z.object({ page, text: quote, type: z.enum(["highlight", "underline", "strikeout"]).default("highlight"), note: z.string().optional() }),
+    description:
+      "Highlights, underlines or strikes out the first place of some words on a page, and may pin a note beside them.",
+    input: z.object({
+      page,
+      text: quote,
+      type: z.enum(["highlight", "underline", "strikeout"]).default("highlight"),
+      note: z.string().optional(),
+    }),
     async run({ page, text, type, note }) {
       const stretches = stretchesOf(await editableLinesOn(page), text);
       const [first] = stretches;
       if (!first) throw new Error(`Page ${page} does not have these words.`);
       const { pageIndex, size } = first.line;
-      const markup = markupOf(type, pageIndex, stretches.map(({ line, from, to }) => quadOf(line, from, to)));
-      put(markup, ...(note ? [await noteAt(pointOn(first.line, first.to, size + 18), pageIndex, note)] : []));
+      const markup = markupOf(
+        type,
+        pageIndex,
+        stretches.map(({ line, from, to }) => quadOf(line, from, to)),
+      );
+      put(
+        markup,
+        ...(note ? [await noteAt(pointOn(first.line, first.to, size + 18), pageIndex, note)] : []),
+      );
     },
   }),
   agentTool({
     name: "replace_text",
     label: texts.agentCorrects,
-    description: "Replaces words that stand within one line of a page. They must occur only once there, unless `all` is set.",
+    description:
+      "Replaces words that stand within one line of a page. They must occur only once there, unless `all` is set.",
     input: z.object({ page, oldText: quote, newText: z.string(), all: z.boolean().default(false) }),
     async run({ page, oldText, newText, all }) {
       const parts = (line: Text) => line.text.normalize().split(oldText.normalize());
       const lines = (await editableLinesOn(page)).filter(line => parts(line).length > 1);
       const places = lines.reduce((sum, line) => sum + parts(line).length - 1, 0);
       if (!places) throw new Error(`No line of page ${page} has these words.`);
-      if (places > 1 && !all) throw new Error(`They occur ${places} times: quote more words, or set all.`);
-      put(...(await Promise.all(lines.map(line => checked({ ...line, text: plainText(parts(line).join(newText)) })))));
+      if (places > 1 && !all)
+        throw new Error(`They occur ${places} times: quote more words, or set all.`);
+      put(
+        ...(await Promise.all(
+          lines.map(line => checked({ ...line, text: plainText(parts(line).join(newText)) })),
+        )),
+      );
       return `Replaced in ${places} places.`;
     },
   }),
@@ -85,19 +104,26 @@ async function linesOn(number: number): Promise<Text[]> {
   const index = state.edits.order[number - 1];
   if (index === undefined || !state.reader) throw new Error(`There is no page ${number}.`);
   const lines = await (await state.reader.page(index)).lines();
-  const items = withEdits(lines.map((line, i) => textOfLine(line, index, i)), index);
+  const items = withEdits(
+    lines.map((line, i) => textOfLine(line, index, i)),
+    index,
+  );
   return items.filter((item): item is Text => item.is === "text" && !item.isDeleted);
 }
 
 function editableLinesOn(number: number): Promise<Text[]> {
-  if (!canEdit()) throw new Error("The document cannot be changed: it is protected, or being saved.");
+  if (!canEdit())
+    throw new Error("The document cannot be changed: it is protected, or being saved.");
   return linesOn(number);
 }
 
 /** Where words stand on their lines. The reader knows only whole lines, so a font like theirs tells the shares. */
 function stretchesOf(lines: readonly Text[], words: string) {
   const plain = (text: string) => text.normalize().replace(/\s+/g, " ");
-  const start = lines.map(line => plain(line.text)).join(" ").indexOf(plain(words));
+  const start = lines
+    .map(line => plain(line.text))
+    .join(" ")
+    .indexOf(plain(words));
   let next = 0;
   return lines.flatMap(line => {
     const text = plain(line.text);

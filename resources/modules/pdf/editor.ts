@@ -118,7 +118,11 @@ export function put(...changed: Item[]): void {
 }
 
 /** Things of the file as they are now, and the new ones of their page after them. */
-export function withEdits(fromFile: readonly Item[], pageIndex: number, { items } = state.edits): Item[] {
+export function withEdits(
+  fromFile: readonly Item[],
+  pageIndex: number,
+  { items } = state.edits,
+): Item[] {
   const edited = items.filter(item => item.pageIndex === pageIndex);
   return [...new Map([...fromFile, ...edited].map(item => [item.id, item])).values()];
 }

@@ -24,10 +24,20 @@ async function readAgain(path: string): Promise<void> {
   const old = state.reader;
   const fresh = { path, past: [], future: [], selected: undefined, typing: undefined };
   try {
-    const [{ openReader }, bytes] = await Promise.all([import("./reader/index.ts"), readFile(path)]);
+    const [{ openReader }, bytes] = await Promise.all([
+      import("./reader/index.ts"),
+      readFile(path),
+    ]);
     const reader = await openReader(bytes, state.password);
     const current = Math.min(state.current, reader.count - 1);
-    set({ ...fresh, reader, current, edits: noEdits(reader.count), obstacle: undefined, isBusy: false });
+    set({
+      ...fresh,
+      reader,
+      current,
+      edits: noEdits(reader.count),
+      obstacle: undefined,
+      isBusy: false,
+    });
   } catch (error) {
     const wantsPassword = (error as Error).name === "PasswordException";
     const text = failed(texts.notRead, explained(errorMessage(error)));
@@ -38,13 +48,15 @@ async function readAgain(path: string): Promise<void> {
 
 async function readFile(path: string): Promise<Uint8Array> {
   const pieces: Uint8Array[] = [];
-  const read = (piece: number) => tavri.document.read(path, { offset: piece * pieceSize, length: pieceSize });
+  const read = (piece: number) =>
+    tavri.document.read(path, { offset: piece * pieceSize, length: pieceSize });
   pieces.push(await read(0));
   while (pieces.at(-1)?.length === pieceSize) {
     pieces.push(...(await Promise.all([0, 1, 2].map(ahead => read(pieces.length + ahead)))));
   }
   const bytes = new Uint8Array(pieces.reduce((size, piece) => size + piece.length, 0));
-  for (const [index, piece] of pieces.entries()) if (piece.length) bytes.set(piece, index * pieceSize);
+  for (const [index, piece] of pieces.entries())
+    if (piece.length) bytes.set(piece, index * pieceSize);
   return bytes;
 }
 
@@ -76,22 +88,37 @@ export async function save(way: SaveWay): Promise<boolean> {
   const isWritten = await rewriting(async () => {
     const targetPath = await targetOf(way, path);
     if (!targetPath) return undefined;
-    skips = outcomeOf(await tavri.document.save({ ...(await requestOf(edits, reader, path)), path, targetPath }));
+    skips = outcomeOf(
+      await tavri.document.save({ ...(await requestOf(edits, reader, path)), path, targetPath }),
+    );
     if (!skips) return undefined;
     if (way.to === "same") return named(path, edits);
     if (way.to === "dialog" || way.place.loai !== "drive") return targetPath;
     return outcomeOf(await tavri.document.sendToDrive(targetPath, way.fileName, way.place))?.path;
   });
-  const skipped = [skips?.skippedTextEdits, skips?.skippedTextInserts, skips?.skippedImageEdits].flatMap(list => list ?? []);
+  const skipped = [
+    skips?.skippedTextEdits,
+    skips?.skippedTextInserts,
+    skips?.skippedImageEdits,
+  ].flatMap(list => list ?? []);
   const [first] = skipped;
-  if (first) notices.problem(filled(texts.skipped, skipped.length, edits.order.indexOf(first.pageIndex) + 1, explained(first.reason)));
+  if (first)
+    notices.problem(
+      filled(
+        texts.skipped,
+        skipped.length,
+        edits.order.indexOf(first.pageIndex) + 1,
+        explained(first.reason),
+      ),
+    );
   return isWritten && !first;
 }
 
 async function targetOf(way: SaveWay, path: string): Promise<string | undefined> {
   if (way.to === "same") return path;
   const { pickPath, pathInPlace } = tavri.document;
-  return outcomeOf(await (way.to === "dialog" ? pickPath() : pathInPlace(way.fileName, way.place)))?.path;
+  return outcomeOf(await (way.to === "dialog" ? pickPath() : pathInPlace(way.fileName, way.place)))
+    ?.path;
 }
 
 /** A blank PDF takes the name of its title, or of the first text that was written into it. */

@@ -42,9 +42,18 @@ export const texts = textsOf({
   pen: ["Màu và nét bút", "Pen colour and width"],
   penWidth: ["Độ dày nét (pt)", "Width (pt)"],
   hintPlace: ["Bấm vào chỗ muốn đặt trên trang.", "Click where it should go."],
-  hintText: ["Bấm vào một dòng để sửa, kéo để dời, hoặc bấm chỗ trống để viết.", "Click a line to change it, drag to move it, or click an empty place to write."],
-  hintTyping: ["Enter: xong · Shift+Enter: xuống dòng · Esc: bỏ", "Enter: done · Shift+Enter: new line · Esc: give up"],
-  hintPicture: ["Bấm vào một ảnh để chọn, kéo để dời.", "Click a picture to select it, drag to move it."],
+  hintText: [
+    "Bấm vào một dòng để sửa, kéo để dời, hoặc bấm chỗ trống để viết.",
+    "Click a line to change it, drag to move it, or click an empty place to write.",
+  ],
+  hintTyping: [
+    "Enter: xong · Shift+Enter: xuống dòng · Esc: bỏ",
+    "Enter: done · Shift+Enter: new line · Esc: give up",
+  ],
+  hintPicture: [
+    "Bấm vào một ảnh để chọn, kéo để dời.",
+    "Click a picture to select it, drag to move it.",
+  ],
   hintMark: ["Quét chọn đoạn chữ muốn đánh dấu.", "Drag over the text to mark."],
 
   typing: ["Chữ đang sửa", "Text being edited"],
@@ -87,9 +96,15 @@ export const texts = textsOf({
   deletePage: ["Xoá trang", "Delete page"],
   whichPages: ["Những trang nào", "Which pages"],
   pagesHint: ["Ví dụ: 1-3, 7", "For example: 1-3, 7"],
-  badPages: ["hãy ghi các trang từ 1 đến {count}, ví dụ 1-3, 7.", "name pages from 1 to {count}, for example 1-3, 7."],
+  badPages: [
+    "hãy ghi các trang từ 1 đến {count}, ví dụ 1-3, 7.",
+    "name pages from 1 to {count}, for example 1-3, 7.",
+  ],
   afterPage: ["Sau trang (0 là đầu tệp)", "After page (0 is the beginning)"],
-  atOnce: ["Tệp được lưu ngay, và việc này không hoàn tác được.", "The file is saved at once, and this cannot be undone."],
+  atOnce: [
+    "Tệp được lưu ngay, và việc này không hoàn tác được.",
+    "The file is saved at once, and this cannot be undone.",
+  ],
   saveFirst: ["cần lưu các thay đổi trước.", "the changes must be saved first."],
   insertBlank: ["Chèn trang trắng", "Insert a blank page"],
   insertPdf: ["Chèn từ PDF khác", "Insert from another PDF"],
@@ -126,8 +141,14 @@ export const texts = textsOf({
   recognise: ["Nhận dạng chữ trên trang này", "Recognise the text of this page"],
   recognised: ["Chữ nhận được", "Recognised text"],
   copyHint: ["Bấm Áp dụng để sao chép.", "Apply copies it."],
-  nothingRecognised: ["không nhận ra chữ nào trên trang này.", "no text was recognised on this page."],
-  noRecogniser: ["máy này không có chương trình nhận dạng chữ.", "this computer has no program that recognises text."],
+  nothingRecognised: [
+    "không nhận ra chữ nào trên trang này.",
+    "no text was recognised on this page.",
+  ],
+  noRecogniser: [
+    "máy này không có chương trình nhận dạng chữ.",
+    "this computer has no program that recognises text.",
+  ],
 
   agentReads: ["Đọc tài liệu", "Reading the document"],
   agentMarks: ["Đánh dấu", "Marking"],
@@ -137,20 +158,50 @@ export const texts = textsOf({
   password: ["Mật khẩu", "Password"],
   wrongPassword: ["Mật khẩu chưa đúng.", "That is not the password."],
   open: ["Mở", "Open"],
-  noFile: ["Không tìm thấy tệp. Có thể nó đã bị dời đi hoặc xoá.", "The file was not found. It may have been moved or deleted."],
+  noFile: [
+    "Không tìm thấy tệp. Có thể nó đã bị dời đi hoặc xoá.",
+    "The file was not found. It may have been moved or deleted.",
+  ],
   notRead: ["Không mở được tệp này: {reason}", "This file cannot be opened: {reason}"],
-  pageNotShown: ["Không hiển thị được trang này: tệp có chỗ hỏng.", "This page cannot be shown: the file is damaged here."],
-  isProtected: ["Tệp này được bảo vệ nên chỉ xem được: lưu thay đổi sẽ làm mất lớp bảo vệ.", "This file is protected and can only be read: saving changes would take its protection away."],
-  isSigned: ["Tệp này có thể có chữ ký số. Lưu thay đổi sẽ làm chữ ký số mất hiệu lực.", "This file may bear a digital signature. Saving changes makes it invalid."],
-  skipped: ["Đã lưu, nhưng {count} thay đổi không áp dụng được. Trang {n}: {reason}", "Saved, but {count} of the changes could not be applied. Page {n}: {reason}"],
+  pageNotShown: [
+    "Không hiển thị được trang này: tệp có chỗ hỏng.",
+    "This page cannot be shown: the file is damaged here.",
+  ],
+  isProtected: [
+    "Tệp này được bảo vệ nên chỉ xem được: lưu thay đổi sẽ làm mất lớp bảo vệ.",
+    "This file is protected and can only be read: saving changes would take its protection away.",
+  ],
+  isSigned: [
+    "Tệp này có thể có chữ ký số. Lưu thay đổi sẽ làm chữ ký số mất hiệu lực.",
+    "This file may bear a digital signature. Saving changes makes it invalid.",
+  ],
+  skipped: [
+    "Đã lưu, nhưng {count} thay đổi không áp dụng được. Trang {n}: {reason}",
+    "Saved, but {count} of the changes could not be applied. Page {n}: {reason}",
+  ],
   textNotChanged: ["Không sửa được chữ này: {reason}", "This text cannot be changed: {reason}"],
-  noFont: ["máy này không có phông nào viết được những ký tự đó.", "no font on this computer has those characters."],
+  noFont: [
+    "máy này không có phông nào viết được những ký tự đó.",
+    "no font on this computer has those characters.",
+  ],
   notMovable: ["không dời riêng đoạn chữ này được.", "this text cannot be moved by itself."],
-  notLocated: ["nó nằm trong một hình, hoặc tệp ghi nó theo cách không sửa được.", "it is part of a drawing, or stored in a way that cannot be changed."],
-  overlapping: ["nó dính liền với một đoạn khác vừa sửa. Hãy sửa lại lần nữa.", "it is joined to another text that was changed. Change it once more."],
-  refusedProtected: ["tệp được bảo vệ nên không thay đổi hay sao trang được.", "the file is protected: it cannot be changed, nor its pages copied."],
+  notLocated: [
+    "nó nằm trong một hình, hoặc tệp ghi nó theo cách không sửa được.",
+    "it is part of a drawing, or stored in a way that cannot be changed.",
+  ],
+  overlapping: [
+    "nó dính liền với một đoạn khác vừa sửa. Hãy sửa lại lần nữa.",
+    "it is joined to another text that was changed. Change it once more.",
+  ],
+  refusedProtected: [
+    "tệp được bảo vệ nên không thay đổi hay sao trang được.",
+    "the file is protected: it cannot be changed, nor its pages copied.",
+  ],
   damaged: ["tệp bị hỏng hoặc không phải PDF.", "the file is damaged, or no PDF."],
-  notVerified: ["trang {n} sẽ không giữ được đúng như đang thấy, nên tệp vẫn nguyên như cũ. Hãy hoàn tác việc sửa chữ hoặc ảnh ở trang đó.", "page {n} would not stay as it looks, so the file is as it was. Undo the changes to its text or pictures."],
+  notVerified: [
+    "trang {n} sẽ không giữ được đúng như đang thấy, nên tệp vẫn nguyên như cũ. Hãy hoàn tác việc sửa chữ hoặc ảnh ở trang đó.",
+    "page {n} would not stay as it looks, so the file is as it was. Undo the changes to its text or pictures.",
+  ],
   emptyCrop: ["xén như vậy thì không còn gì.", "that would leave nothing of the page."],
 });
 

@@ -14,7 +14,8 @@ import { Thumbnails } from "./view/thumbnails.tsx";
 
 /** A PDF: its pages, and everything that can be done with them. */
 export function Workspace() {
-  const { path, reader, obstacle, password, edits, current, showsThumbnails, isSigning } = useEditor(state => state);
+  const { path, reader, obstacle, password, edits, current, showsThumbnails, isSigning } =
+    useEditor(state => state);
   const saving = useSaving({ write: save, isDirty });
   useEffect(() => void openFile(), []);
 
@@ -31,7 +32,13 @@ export function Workspace() {
       suggestTitle={() => titleOf(path ?? "")}
       shortcuts={forSelection}
       focus={() => document.querySelector<HTMLElement>(".pages")?.focus({ preventScroll: true })}
-      aside={reader && <span className="page-count">{filled(texts.pageOf, current + 1, edits.order.length)}</span>}
+      aside={
+        reader && (
+          <span className="page-count">
+            {filled(texts.pageOf, current + 1, edits.order.length)}
+          </span>
+        )
+      }
     >
       <div className="desk">
         {reader && showsThumbnails && <Thumbnails />}
@@ -48,8 +55,16 @@ export function Workspace() {
 function PasswordForm({ wasWrong }: { wasWrong: boolean }) {
   const form = (
     <form className="password-form" action={values => openFile(String(values.get("password")))}>
-      <TextField type="password" name="password" label={texts.password} required error={wasWrong ? texts.wrongPassword : undefined} />
-      <Button look="primary" type="submit">{texts.open}</Button>
+      <TextField
+        type="password"
+        name="password"
+        label={texts.password}
+        required
+        error={wasWrong ? texts.wrongPassword : undefined}
+      />
+      <Button look="primary" type="submit">
+        {texts.open}
+      </Button>
     </form>
   );
   return <Empty icon="lock" title={texts.wantsPassword} action={form} />;

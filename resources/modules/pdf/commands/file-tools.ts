@@ -1,6 +1,16 @@
 /** The commands that work on the file as it lies on the disk. Unsaved work is saved before. */
 import type { PdfChoice } from "../../../../bridge/records/pdf.ts";
-import { type Command, command, commonTexts, type Entry, field, filled, notices, type Saving, titleOf } from "../../common/index.ts";
+import {
+  type Command,
+  command,
+  commonTexts,
+  type Entry,
+  field,
+  filled,
+  notices,
+  type Saving,
+  titleOf,
+} from "../../common/index.ts";
 import { canEdit, isDirty, state } from "../editor.ts";
 import { outcomeOf, rewriting } from "../file.ts";
 import { tavri } from "../tavri.ts";
@@ -12,8 +22,13 @@ const pointsPerMm = 72 / 25.4;
 const papers = { A3: [297, 420], A4: [210, 297], A5: [148, 210], Letter: [215.9, 279.4] } as const;
 
 const count = () => state.edits.order.length;
-const pagesField = (all = false) => field.text(texts.whichPages, all ? `1-${count()}` : String(state.current + 1), { required: true, hint: texts.pagesHint });
-const afterField = () => field.number(texts.afterPage, state.current + 1, { min: 0, max: count(), hint: texts.atOnce });
+const pagesField = (all = false) =>
+  field.text(texts.whichPages, all ? `1-${count()}` : String(state.current + 1), {
+    required: true,
+    hint: texts.pagesHint,
+  });
+const afterField = () =>
+  field.number(texts.afterPage, state.current + 1, { min: 0, max: count(), hint: texts.atOnce });
 const named = (ending: string) => filled(ending, titleOf(state.path ?? ""));
 
 function pagesOf(text: string): number[] {
@@ -28,10 +43,16 @@ async function savedPath(saving: Saving): Promise<string> {
 }
 
 /** Runs a tool that makes other files, and tells where they are. */
-async function making(saving: Saving, make: (path: string) => Promise<PdfChoice<{ savedPath: string } | { savedDir: string }>>) {
+async function making(
+  saving: Saving,
+  make: (path: string) => Promise<PdfChoice<{ savedPath: string } | { savedDir: string }>>,
+) {
   const path = await savedPath(saving);
   const made = outcomeOf(await notices.during(texts.working, () => make(path)));
-  if (made) notices.note(filled(commonTexts.exported, "savedPath" in made ? made.savedPath : made.savedDir));
+  if (made)
+    notices.note(
+      filled(commonTexts.exported, "savedPath" in made ? made.savedPath : made.savedDir),
+    );
 }
 
 /** The tools that change the open file. */
@@ -80,7 +101,12 @@ export function inPlaceTools(saving: Saving): Command[] {
       label: texts.pageSize,
       when,
       fields: () => ({
-        paper: field.choice(texts.paper, "A4", { A3: "A3", A4: "A4", A5: "A5", Letter: "Letter" }, { hint: texts.atOnce }),
+        paper: field.choice(
+          texts.paper,
+          "A4",
+          { A3: "A3", A4: "A4", A5: "A5", Letter: "Letter" },
+          { hint: texts.atOnce },
+        ),
         isWide: field.check(texts.landscape),
       }),
       run({ paper, isWide }) {
@@ -100,30 +126,50 @@ export function newPdfTools(saving: Saving): Command[] {
       label: texts.extract,
       when,
       fields: () => ({ pages: pagesField() }),
-      run: ({ pages }) => making(saving, path => tools.extract({ path, pages: pagesOf(pages), suggestedName: named(texts.extractName) })),
+      run: ({ pages }) =>
+        making(saving, path =>
+          tools.extract({ path, pages: pagesOf(pages), suggestedName: named(texts.extractName) }),
+        ),
     }),
     command({
       label: texts.split,
       when,
       fields: () => ({ chunkSize: field.number(texts.pagesPerFile, 1, { min: 1 }) }),
-      run: ({ chunkSize }) => making(saving, path => tools.split({ path, chunkSize, baseName: titleOf(path) })),
+      run: ({ chunkSize }) =>
+        making(saving, path => tools.split({ path, chunkSize, baseName: titleOf(path) })),
     }),
-    { label: `${texts.merge}…`, when, run: () => making(saving, path => tools.merge({ path, suggestedName: named(texts.mergeName) })) },
+    {
+      label: `${texts.merge}…`,
+      when,
+      run: () =>
+        making(saving, path => tools.merge({ path, suggestedName: named(texts.mergeName) })),
+    },
     command({
       label: texts.nUp,
       when,
       fields: () => ({
         perSheet: field.number(texts.pagesPerSheet, 2, { min: 2, max: 16 }),
-        direction: field.choice(texts.direction, "horizontal", { horizontal: texts.across, vertical: texts.down }),
+        direction: field.choice(texts.direction, "horizontal", {
+          horizontal: texts.across,
+          vertical: texts.down,
+        }),
         separator: field.check(texts.separator),
       }),
-      run: options => making(saving, path => tools.nUp({ path, ...options, suggestedName: named(texts.nUpName) })),
+      run: options =>
+        making(saving, path =>
+          tools.nUp({ path, ...options, suggestedName: named(texts.nUpName) }),
+        ),
     }),
     command({
       label: texts.grid,
       when,
-      fields: () => ({ parts: field.choice(texts.partsPerPage, "2", { "2": "2", "4": "4", "9": "9" }) }),
-      run: ({ parts }) => making(saving, path => tools.grid({ path, perPage: Number(parts), suggestedName: named(texts.gridName) })),
+      fields: () => ({
+        parts: field.choice(texts.partsPerPage, "2", { "2": "2", "4": "4", "9": "9" }),
+      }),
+      run: ({ parts }) =>
+        making(saving, path =>
+          tools.grid({ path, perPage: Number(parts), suggestedName: named(texts.gridName) }),
+        ),
     }),
   ];
 }
@@ -134,7 +180,15 @@ export function exportTools(saving: Saving): Entry[] {
   const convert = (format: "docx" | "xlsx" | "pptx"): Command => ({
     label: texts[format],
     when,
-    run: () => making(saving, path => tavri.document.convert({ path, format, suggestedName: titleOf(path), password: state.password })),
+    run: () =>
+      making(saving, path =>
+        tavri.document.convert({
+          path,
+          format,
+          suggestedName: titleOf(path),
+          password: state.password,
+        }),
+      ),
   });
   return [
     convert("docx"),
@@ -143,13 +197,20 @@ export function exportTools(saving: Saving): Entry[] {
     command({
       label: texts.exportImages,
       when,
-      fields: () => ({ pages: pagesField(true), dpi: field.number(texts.dpi, 150, { min: 36, max: 600 }) }),
+      fields: () => ({
+        pages: pagesField(true),
+        dpi: field.number(texts.dpi, 150, { min: 36, max: 600 }),
+      }),
       run: ({ pages, dpi }) =>
         making(saving, async path => {
           const places = pagesOf(pages);
           const images: string[] = [];
           for (const place of places) images.push(await pngOf(place, dpi));
-          return tavri.images.export({ images, pageNumbers: places.map(place => place + 1), baseName: titleOf(path) });
+          return tavri.images.export({
+            images,
+            pageNumbers: places.map(place => place + 1),
+            baseName: titleOf(path),
+          });
         }),
     }),
     "-",
@@ -157,9 +218,15 @@ export function exportTools(saving: Saving): Entry[] {
       label: texts.recognise,
       when,
       async fields() {
-        const lines = await notices.during(texts.working, async () => tavri.text.recognise(await pngOf(state.current, 200)));
+        const lines = await notices.during(texts.working, async () =>
+          tavri.text.recognise(await pngOf(state.current, 200)),
+        );
         if (!lines?.length) throw new Error(lines ? texts.nothingRecognised : texts.noRecogniser);
-        return { text: field.lines(texts.recognised, lines.map(line => line.text).join("\n"), { hint: texts.copyHint }) };
+        return {
+          text: field.lines(texts.recognised, lines.map(line => line.text).join("\n"), {
+            hint: texts.copyHint,
+          }),
+        };
       },
       run: ({ text }) => navigator.clipboard.writeText(text),
     }),

@@ -1,5 +1,13 @@
 /** The table of the page's commands. */
-import { type Command, type CommandMenu, command, commonTexts, type Entry, field, type Saving } from "../../common/index.ts";
+import {
+  type Command,
+  type CommandMenu,
+  command,
+  commonTexts,
+  type Entry,
+  field,
+  type Saving,
+} from "../../common/index.ts";
 import { canEdit, change, redo, set, state, undo } from "../editor.ts";
 import { deletePage, movePage, showPage, turnPage } from "../edits/pages.ts";
 import { texts } from "../texts.ts";
@@ -17,21 +25,48 @@ export function pageCommands(saving: Saving): { menus: CommandMenu[]; toolbar: E
   const last = edits.order.length - 1;
   const history: Command[] = [
     { label: texts.undo, icon: "undo", keys: "Ctrl+Z", when: when && past.length > 0, run: undo },
-    { label: texts.redo, icon: "redo", keys: ["Ctrl+Y", "Ctrl+Shift+Z"], when: when && future.length > 0, run: redo },
+    {
+      label: texts.redo,
+      icon: "redo",
+      keys: ["Ctrl+Y", "Ctrl+Shift+Z"],
+      when: when && future.length > 0,
+      run: redo,
+    },
   ];
   const zoom: Command[] = [
-    { label: texts.zoomOut, icon: "zoomOut", keys: "Ctrl+-", run: () => set({ zoom: zooms.findLast(step => step < shownZoom - 0.01) ?? shownZoom }) },
-    { label: texts.zoomIn, icon: "zoomIn", keys: "Ctrl+=", run: () => set({ zoom: zooms.find(step => step > shownZoom + 0.01) ?? shownZoom }) },
+    {
+      label: texts.zoomOut,
+      icon: "zoomOut",
+      keys: "Ctrl+-",
+      run: () => set({ zoom: zooms.findLast(step => step < shownZoom - 0.01) ?? shownZoom }),
+    },
+    {
+      label: texts.zoomIn,
+      icon: "zoomIn",
+      keys: "Ctrl+=",
+      run: () => set({ zoom: zooms.find(step => step > shownZoom + 0.01) ?? shownZoom }),
+    },
   ];
   const view: Entry[] = [
     ...zoom,
-    { label: texts.fitWidth, keys: "Ctrl+0", checked: state.zoom === "fit", run: () => set({ zoom: "fit" }) },
-    { label: texts.thumbnails, checked: showsThumbnails, run: () => set({ showsThumbnails: !showsThumbnails }) },
+    {
+      label: texts.fitWidth,
+      keys: "Ctrl+0",
+      checked: state.zoom === "fit",
+      run: () => set({ zoom: "fit" }),
+    },
+    {
+      label: texts.thumbnails,
+      checked: showsThumbnails,
+      run: () => set({ showsThumbnails: !showsThumbnails }),
+    },
     "-",
     command({
       label: texts.goToPage,
       keys: "Ctrl+G",
-      fields: () => ({ page: field.number(texts.pageNumber, current + 1, { min: 1, max: last + 1 }) }),
+      fields: () => ({
+        page: field.number(texts.pageNumber, current + 1, { min: 1, max: last + 1 }),
+      }),
       run: ({ page }) => showPage(page - 1),
     }),
   ];
@@ -39,20 +74,51 @@ export function pageCommands(saving: Saving): { menus: CommandMenu[]; toolbar: E
     { label: texts.turnRight, when, run: () => turnPage(current, 90) },
     { label: texts.turnLeft, when, run: () => turnPage(current, -90) },
     { label: texts.moveUp, when: when && current > 0, run: () => movePage(current, current - 1) },
-    { label: texts.moveDown, when: when && current < last, run: () => movePage(current, current + 1) },
+    {
+      label: texts.moveDown,
+      when: when && current < last,
+      run: () => movePage(current, current + 1),
+    },
     { label: texts.deletePage, when: when && last > 0, run: () => deletePage(current) },
   ];
   const { select, text, picture, highlight, underline, strikeout, note, ink, sign } = tools;
   return {
     menus: [
-      { label: texts.editMenu, entries: [...history, "-", text, textStyleCommand(), picture, "-", propertiesCommand()] },
+      {
+        label: texts.editMenu,
+        entries: [...history, "-", text, textStyleCommand(), picture, "-", propertiesCommand()],
+      },
       { label: texts.viewMenu, entries: view },
-      { label: texts.markMenu, entries: [highlight, underline, strikeout, note, "-", ink, ...tools.shapes, tools.pen] },
-      { label: texts.insertMenu, entries: [sign, tools.stamp, tools.addPicture, "-", ...tools.fills] },
-      { label: texts.pageMenu, entries: [...arrange, "-", ...inPlaceTools(saving), "-", ...newPdfTools(saving)] },
+      {
+        label: texts.markMenu,
+        entries: [highlight, underline, strikeout, note, "-", ink, ...tools.shapes, tools.pen],
+      },
+      {
+        label: texts.insertMenu,
+        entries: [sign, tools.stamp, tools.addPicture, "-", ...tools.fills],
+      },
+      {
+        label: texts.pageMenu,
+        entries: [...arrange, "-", ...inPlaceTools(saving), "-", ...newPdfTools(saving)],
+      },
       { label: commonTexts.export, entries: exportTools(saving) },
     ],
-    toolbar: [...history, "-", select, text, picture, "-", highlight, underline, strikeout, note, ink, sign, "-", ...zoom],
+    toolbar: [
+      ...history,
+      "-",
+      select,
+      text,
+      picture,
+      "-",
+      highlight,
+      underline,
+      strikeout,
+      note,
+      ink,
+      sign,
+      "-",
+      ...zoom,
+    ],
   };
 }
 

@@ -1,31 +1,67 @@
 import { type Command, command, field } from "../../common/index.ts";
 import { canEdit, put, set, state } from "../editor.ts";
-import { colourFrom, hexOf, type Item, isNote, mapped, type Note, type Picture, type SavedMark, type TextStyle } from "../edits/items.ts";
+import {
+  colourFrom,
+  hexOf,
+  type Item,
+  isNote,
+  mapped,
+  type Note,
+  type Picture,
+  type SavedMark,
+  type TextStyle,
+} from "../edits/items.ts";
 import { repliesTo, replyTo } from "../edits/marks.ts";
 import { boxAround, centreOf, drawnFill, pickPicture, sidesOf } from "../edits/pictures.ts";
 import { checked } from "../edits/text.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 
-const familyNames: Record<string, string> = { arial: "Arial", times: "Times New Roman", courier: "Courier New" };
-const noteField = (contents = "") => ({ contents: field.lines(texts.contents, contents, { required: true }) });
+const familyNames: Record<string, string> = {
+  arial: "Arial",
+  times: "Times New Roman",
+  courier: "Courier New",
+};
+const noteField = (contents = "") => ({
+  contents: field.lines(texts.contents, contents, { required: true }),
+});
 
 /** What can be done with the selected thing. */
 export function selectionCommands(): Command[] {
   const item = canEdit() ? state.selected : undefined;
-  const remove = async (gone: Item) => put(...[gone, ...(await repliesTo(gone))].map(one => ({ ...one, isDeleted: true })));
+  const remove = async (gone: Item) =>
+    put(...[gone, ...(await repliesTo(gone))].map(one => ({ ...one, isDeleted: true })));
   return [
     ...(isNote(item) ? noteCommands(item) : []),
     ...(item?.is === "picture" ? pictureCommands(item) : []),
-    ...(item?.is === "text" ? [{ label: texts.editText, run: () => set({ typing: item, selected: undefined }) }, textStyleCommand()] : []),
-    { label: texts.delete, icon: "trash", keys: ["Delete", "Backspace"], when: !!item, run: () => item && remove(item) },
+    ...(item?.is === "text"
+      ? [
+          { label: texts.editText, run: () => set({ typing: item, selected: undefined }) },
+          textStyleCommand(),
+        ]
+      : []),
+    {
+      label: texts.delete,
+      icon: "trash",
+      keys: ["Delete", "Backspace"],
+      when: !!item,
+      run: () => item && remove(item),
+    },
   ];
 }
 
 function noteCommands(note: Note | SavedMark): Command[] {
   return [
-    command({ label: texts.editNote, fields: () => noteField(note.contents), run: ({ contents }) => put({ ...note, contents }) }),
-    command({ label: texts.reply, fields: noteField, run: async ({ contents }) => put(await replyTo(note, contents)) }),
+    command({
+      label: texts.editNote,
+      fields: () => noteField(note.contents),
+      run: ({ contents }) => put({ ...note, contents }),
+    }),
+    command({
+      label: texts.reply,
+      fields: noteField,
+      run: async ({ contents }) => put(await replyTo(note, contents)),
+    }),
   ];
 }
 
@@ -37,13 +73,18 @@ function pictureCommands(picture: Picture): Command[] {
     const next = await pickPicture();
     if (!next) return;
     const large = { width: next.width * 1e4, height: next.height * 1e4 };
-    put({ ...picture, image: next.image, rect: boxAround([cx, cy], large, { rotation: turn }, sidesOf(rect)) });
+    put({
+      ...picture,
+      image: next.image,
+      rect: boxAround([cx, cy], large, { rotation: turn }, sidesOf(rect)),
+    });
   };
   const reword = (text: string) => {
     const next = drawnFill("text", text);
     const [x0, y0, x1, y1] = rect;
     const ratio = next.width / next.height;
-    const longer: Picture["rect"] = turn % 180 ? [x0, y0, x1, y0 + (x1 - x0) * ratio] : [x0, y0, x0 + (y1 - y0) * ratio, y1];
+    const longer: Picture["rect"] =
+      turn % 180 ? [x0, y0, x1, y0 + (x1 - x0) * ratio] : [x0, y0, x0 + (y1 - y0) * ratio, y1];
     put({ ...picture, image: next.image, rect: longer, fill: fill && { ...fill, text } });
   };
   return [
@@ -57,11 +98,20 @@ function pictureCommands(picture: Picture): Command[] {
       label: texts.turnPicture,
       icon: "rotate",
       when: !fill,
-      run: () => put({ ...mapped(picture, ([x, y]) => [cx + y - cy, cy - x + cx]), turn: turn - 90 }),
+      run: () =>
+        put({ ...mapped(picture, ([x, y]) => [cx + y - cy, cy - x + cx]), turn: turn - 90 }),
     },
     { label: texts.replacePicture, when: isPlain, run: replace },
-    { label: texts.belowText, when: isPlain && picture.layer !== "belowText", run: () => put({ ...picture, layer: "belowText" }) },
-    { label: texts.onTop, when: isPlain && picture.layer !== "top", run: () => put({ ...picture, layer: "top" }) },
+    {
+      label: texts.belowText,
+      when: isPlain && picture.layer !== "belowText",
+      run: () => put({ ...picture, layer: "belowText" }),
+    },
+    {
+      label: texts.onTop,
+      when: isPlain && picture.layer !== "top",
+      run: () => put({ ...picture, layer: "top" }),
+    },
   ];
 }
 
@@ -74,9 +124,16 @@ export function textStyleCommand(): Command {
     label: texts.textStyle,
     when: canEdit(),
     async fields() {
-      const families = (await tavri.text.fonts()).map(value => ({ value, label: familyNames[value] ?? value }));
+      const families = (await tavri.text.fonts()).map(value => ({
+        value,
+        label: familyNames[value] ?? value,
+      }));
       return {
-        font: field.choice(texts.font, now.font, item?.old ? [{ value: "", label: texts.ownFont }, ...families] : families),
+        font: field.choice(
+          texts.font,
+          now.font,
+          item?.old ? [{ value: "", label: texts.ownFont }, ...families] : families,
+        ),
         size: field.number(texts.fontSize, shownSize, { min: 1, max: 400, step: "any" }),
         colour: field.colour(texts.colour, hexOf(now.color, 255)),
         bold: field.check(texts.bold, now.bold),
@@ -84,7 +141,11 @@ export function textStyleCommand(): Command {
       };
     },
     async run({ colour, size, ...face }) {
-      const style: TextStyle = { ...face, size: size === shownSize ? now.size : size, color: colourFrom(colour, 255) };
+      const style: TextStyle = {
+        ...face,
+        size: size === shownSize ? now.size : size,
+        color: colourFrom(colour, 255),
+      };
       if (item) put(await checked({ ...item, ...style }));
       if (!item?.old) set({ textStyle: style });
     },

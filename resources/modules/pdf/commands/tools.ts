@@ -23,7 +23,11 @@ export function toolCommands() {
     ...tool(name, icon),
     run: async () => (await markSelection(name)) || tool(name).run({}),
   });
-  const mark = (kind: "check" | "cross"): Command => ({ label: texts[kind], when, run: () => placeFill(kind, "") });
+  const mark = (kind: "check" | "cross"): Command => ({
+    label: texts[kind],
+    when,
+    run: () => placeFill(kind, ""),
+  });
   return {
     select: { ...tool("select", "cursor"), keys: "Escape", when: true },
     text: tool("text", "textBox"),
@@ -53,7 +57,8 @@ export function toolCommands() {
         colour: field.colour(texts.colour, "#d0142c"),
         opacity: field.number(texts.opacity, 85, { min: 5, max: 100 }),
       }),
-      run: ({ text, colour, opacity }) => place(drawnWords(text, 20, colour, true), { as: "stamp", opacity: opacity / 100 }),
+      run: ({ text, colour, opacity }) =>
+        place(drawnWords(text, 20, colour, true), { as: "stamp", opacity: opacity / 100 }),
     }),
     fills: [
       command({
@@ -84,7 +89,10 @@ async function addPicture(): Promise<void> {
 }
 
 function placeFill(kind: StaticFormFill["kind"], text: string): void {
-  place(drawnFill(kind, text), { as: "content", fill: { id: newId(), kind, ...(text && { text }) } });
+  place(drawnFill(kind, text), {
+    as: "content",
+    fill: { id: newId(), kind, ...(text && { text }) },
+  });
 }
 
 /** Puts a picture where the user clicks next, no larger than a share of the page. */
@@ -92,7 +100,15 @@ function place(drawn: Drawn, more: Pick<Picture, "as" | "opacity" | "fill">, sha
   takeTool("place", (at: PdfPoint, pageIndex: number, view: View) => {
     const side = (share * Math.min(view.width, view.height)) / view.scale;
     const rect = boxAround(at, drawn, view, [side, side]);
-    const selected: Picture = { is: "picture", id: newId(), pageIndex, rect, image: drawn.image, turn: view.rotation, ...more };
+    const selected: Picture = {
+      is: "picture",
+      id: newId(),
+      pageIndex,
+      rect,
+      image: drawn.image,
+      turn: view.rotation,
+      ...more,
+    };
     put(selected);
     set({ selected });
   });

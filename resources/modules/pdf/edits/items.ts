@@ -1,5 +1,13 @@
 /** The things on a page that the user can take hold of. One from the file joins the edits when it is first changed. */
-import type { PdfAnnotDelete, PdfColour, PdfDrawing, PdfMarkup, PdfPoint, PdfRect, StaticFormFill } from "../../../../bridge/records/pdf.ts";
+import type {
+  PdfAnnotDelete,
+  PdfColour,
+  PdfDrawing,
+  PdfMarkup,
+  PdfPoint,
+  PdfRect,
+  StaticFormFill,
+} from "../../../../bridge/records/pdf.ts";
 import { boundsOf } from "../../../../main/pdf/geometry.ts";
 import { type Baseline, pointOn, quadOf, type TextLine } from "../reader/lines.ts";
 
@@ -14,10 +22,12 @@ interface Thing<Is extends string> {
 export type Markup = Thing<"markup"> & PdfMarkup;
 export type Shape = Thing<"shape"> & Extract<PdfDrawing, { width: number }>;
 /** `answers` is the id of the note that it replies to. */
-export type Note = Thing<"note"> & Extract<PdfDrawing, { kind: "note" }> & { readonly answers?: string };
+export type Note = Thing<"note"> &
+  Extract<PdfDrawing, { kind: "note" }> & { readonly answers?: string };
 
 /** A markup or note of the file. */
-export interface SavedMark extends Thing<"saved">, Required<PdfAnnotDelete> {
+export interface SavedMark extends Thing<"saved">, Omit<PdfAnnotDelete, "pageIndex"> {
+  readonly contents: string;
   readonly oldContents: string;
   readonly author: string;
   readonly answers: string | undefined;
@@ -61,7 +71,11 @@ export type Item = Markup | Shape | Note | SavedMark | Picture | Text;
 export const newId = () => crypto.randomUUID();
 
 export function isFromFile(item: Item): boolean {
-  return item.is === "saved" || (item.is === "picture" && !!item.oldRect) || (item.is === "text" && !!item.old);
+  return (
+    item.is === "saved" ||
+    (item.is === "picture" && !!item.oldRect) ||
+    (item.is === "text" && !!item.old)
+  );
 }
 
 export function isNote(item: Item | undefined): item is Note | SavedMark {
@@ -79,7 +93,10 @@ const families: Record<string, string> = {
 const familiesByKind: Record<string, string> = { serif: "times", monospace: "courier" };
 
 /** The browser's font that stands for a text's until the save. */
-export function cssFont({ font, bold, italic, size, old }: Pick<Text, keyof TextStyle | "old">, scale = 1): string {
+export function cssFont(
+  { font, bold, italic, size, old }: Pick<Text, keyof TextStyle | "old">,
+  scale = 1,
+): string {
   const family = families[font || (familiesByKind[old?.family ?? ""] ?? "arial")];
   return `${italic ? "italic " : ""}${bold ? "bold " : ""}${size * scale}px/1.2 ${family}`;
 }
@@ -110,7 +127,8 @@ function lineOrigin(text: Text, line: number): PdfPoint {
 /** The item with each of its points somewhere else. */
 export function mapped<T extends Item>(given: T, move: (point: PdfPoint) => PdfPoint): T {
   const item: Item = given;
-  const flat = (list: readonly number[]) => list.flatMap((x, i) => (i % 2 ? [] : move([x, list[i + 1] ?? 0])));
+  const flat = (list: readonly number[]) =>
+    list.flatMap((x, i) => (i % 2 ? [] : move([x, list[i + 1] ?? 0])));
   if ("rect" in item) return { ...given, rect: boundsOf(flat(item.rect)) };
   if ("paths" in item) return { ...given, paths: item.paths.map(flat) };
   if ("from" in item) return { ...given, from: move(item.from), to: move(item.to) };
@@ -120,10 +138,17 @@ export function mapped<T extends Item>(given: T, move: (point: PdfPoint) => PdfP
 
 /** From "#rrggbb", with parts from 0 to `full`. */
 export function colourFrom(hex: string, full: 1 | 255): PdfColour {
-  const part = (at: number) => Math.round((Number.parseInt(hex.slice(at, at + 2), 16) / 255) * full * 1000) / 1000;
+  const part = (at: number) =>
+    Math.round((Number.parseInt(hex.slice(at, at + 2), 16) / 255) * full * 1000) / 1000;
   return [part(1), part(3), part(5)];
 }
 
 export function hexOf(colour: PdfColour, full: 1 | 255): string {
-  return `#${colour.map(part => Math.round((part / full) * 255).toString(16).padStart(2, "0")).join("")}`;
+  return `#${colour
+    .map(part =>
+      Math.round((part / full) * 255)
+        .toString(16)
+        .padStart(2, "0"),
+    )
+    .join("")}`;
 }

@@ -2,7 +2,15 @@
 import type { PdfPoint } from "../../../../bridge/records/pdf.ts";
 import { type MarkupTool, put, state, withEdits } from "../editor.ts";
 import { tavri } from "../tavri.ts";
-import { colourFrom, type Item, isNote, type Markup, type Note, newId, type SavedMark } from "./items.ts";
+import {
+  colourFrom,
+  type Item,
+  isNote,
+  type Markup,
+  type Note,
+  newId,
+  type SavedMark,
+} from "./items.ts";
 
 export const noteColour = "#ffd43b";
 
@@ -14,9 +22,12 @@ export function markupOf(type: MarkupTool, pageIndex: number, quads: number[][])
 /** Marks the text that is selected; false when there is none. */
 export async function markSelection(type: MarkupTool): Promise<boolean> {
   const selection = getSelection();
-  const range = selection?.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : undefined;
+  const range =
+    selection?.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : undefined;
   const markups: Markup[] = [];
-  for (const sheet of range ? document.querySelectorAll<HTMLElement>(".sheet:has(.text-layer)") : []) {
+  for (const sheet of range
+    ? document.querySelectorAll<HTMLElement>(".sheet:has(.text-layer)")
+    : []) {
     const index = Number(sheet.dataset.page);
     const frame = sheet.getBoundingClientRect();
     const boxes = selectedLines(sheet, range as Range);
@@ -25,7 +36,9 @@ export async function markSelection(type: MarkupTool): Promise<boolean> {
     const turn = state.edits.turns[index];
     const view = page.view(frame.width / page.view(1, turn).width, turn);
     const quads = boxes.map(({ left, top, right, bottom }) =>
-      [top, bottom].flatMap(y => [left, right].flatMap(x => view.toPoints([x - frame.x, y - frame.y]))),
+      [top, bottom].flatMap(y =>
+        [left, right].flatMap(x => view.toPoints([x - frame.x, y - frame.y])),
+      ),
     );
     markups.push(markupOf(type, index, quads));
   }
@@ -49,7 +62,8 @@ function selectedLines(sheet: Element, range: Range): Edges[] {
     if (part.collapsed) continue;
     const { left, top, right, bottom, height } = part.getBoundingClientRect();
     const line = lines.at(-1);
-    const goesOn = line && Math.abs(line.bottom - bottom) < height / 3 && Math.abs(left - line.right) < height;
+    const goesOn =
+      line && Math.abs(line.bottom - bottom) < height / 3 && Math.abs(left - line.right) < height;
     if (goesOn) line.right = right;
     else lines.push({ left, top, right, bottom });
   }
@@ -59,14 +73,28 @@ function selectedLines(sheet: Element, range: Range): Edges[] {
 export async function noteAt(at: PdfPoint, pageIndex: number, contents: string): Promise<Note> {
   const id = newId();
   const [author, color] = [await tavri.userName(), colourFrom(noteColour, 1)];
-  return { is: "note", kind: "note", id, localId: id, pageIndex, at, contents, author, color, createdMs: Date.now() };
+  return {
+    is: "note",
+    kind: "note",
+    id,
+    localId: id,
+    pageIndex,
+    at,
+    contents,
+    author,
+    color,
+    createdMs: Date.now(),
+  };
 }
 
 export async function replyTo(note: Note | SavedMark, contents: string): Promise<Note> {
   const at: PdfPoint = note.is === "note" ? note.at : [note.rect[0], note.rect[3]];
   const reply = { ...(await noteAt(at, note.pageIndex, contents)), answers: note.id };
   if (note.is === "note") return { ...reply, replyToLocalId: note.id };
-  return { ...reply, replyToSaved: { objNum: note.objNum, rect: note.rect, contents: note.oldContents } };
+  return {
+    ...reply,
+    replyToSaved: { objNum: note.objNum, rect: note.rect, contents: note.oldContents },
+  };
 }
 
 /** The notes that answer an item, and those that answer them. */
@@ -74,6 +102,7 @@ export async function repliesTo({ id, pageIndex }: Item): Promise<(Note | SavedM
   const page = await state.reader?.page(pageIndex);
   const notes = withEdits((await page?.annotations())?.marks ?? [], pageIndex).filter(isNote);
   const thread = new Set([id]);
-  for (const known of thread) for (const note of notes) if (note.answers === known) thread.add(note.id);
+  for (const known of thread)
+    for (const note of notes) if (note.answers === known) thread.add(note.id);
   return notes.filter(note => note.id !== id && thread.has(note.id) && !note.isDeleted);
 }

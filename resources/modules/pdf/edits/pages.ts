@@ -25,6 +25,7 @@ export function deletePage(place: number): void {
 export function showPage(place: number): void {
   const sheet = document.querySelectorAll(".sheet")[place];
   if (!sheet?.parentElement) return;
-  sheet.parentElement.scrollTop += sheet.getBoundingClientRect().top - sheet.parentElement.getBoundingClientRect().top - 12;
+  sheet.parentElement.scrollTop +=
+    sheet.getBoundingClientRect().top - sheet.parentElement.getBoundingClientRect().top - 12;
   set({ current: place });
 }

@@ -17,7 +17,12 @@ export interface Drawn {
 const pixelsPerPoint = 4;
 const longestSide = 2400;
 
-function drawn(width: number, height: number, density: number, draw: (pen: CanvasRenderingContext2D) => void): Drawn {
+function drawn(
+  width: number,
+  height: number,
+  density: number,
+  draw: (pen: CanvasRenderingContext2D) => void,
+): Drawn {
   const canvas = document.createElement("canvas");
   canvas.width = Math.max(1, Math.round(width * density));
   canvas.height = Math.max(1, Math.round(height * density));
@@ -38,7 +43,9 @@ export async function pickPicture(longest = longestSide): Promise<Drawn | undefi
   if (!file) return undefined;
   const bitmap = await createImageBitmap(file);
   const { width, height } = bitmap;
-  return drawn(width, height, Math.min(1, longest / Math.max(width, height)), pen => pen.drawImage(bitmap, 0, 0));
+  return drawn(width, height, Math.min(1, longest / Math.max(width, height)), pen =>
+    pen.drawImage(bitmap, 0, 0),
+  );
 }
 
 /** Turned counter-clockwise by a multiple of 90 degrees. */
@@ -46,7 +53,8 @@ export async function turnedPng(address: string, degrees: number): Promise<strin
   if (!normalAngle(degrees)) return address;
   const source = Object.assign(new Image(), { src: address });
   await source.decode();
-  const [width, height] = degrees % 180 ? [source.height, source.width] : [source.width, source.height];
+  const [width, height] =
+    degrees % 180 ? [source.height, source.width] : [source.width, source.height];
   return drawn(width, height, 1, pen => {
     pen.translate(width / 2, height / 2);
     pen.rotate((-degrees * Math.PI) / 180);
@@ -76,7 +84,12 @@ export function drawnFill(kind: StaticFormFill["kind"], text: string): Drawn {
 }
 
 /** The box of something of this size, as it shows, around a point; made smaller to fit into `room`. */
-export function boxAround([x, y]: PdfPoint, size: Pick<Drawn, "width" | "height">, { rotation }: Pick<View, "rotation">, room: PdfPoint): PdfRect {
+export function boxAround(
+  [x, y]: PdfPoint,
+  size: Pick<Drawn, "width" | "height">,
+  { rotation }: Pick<View, "rotation">,
+  room: PdfPoint,
+): PdfRect {
   const [width, height] = rotation % 180 ? [size.height, size.width] : [size.width, size.height];
   const half = Math.min(1, room[0] / width, room[1] / height) / 2;
   return boundsOf([x - width * half, y - height * half, x + width * half, y + height * half]);
@@ -97,7 +110,18 @@ export function savedPictures(reader: Reader) {
 async function listPictures(path: string) {
   const [images, fills] = await Promise.all([tavri.images.list(path), tavri.document.fills(path)]);
   return images.map(({ pageIndex, rect }, index): Picture => {
-    const fill = fills.find(one => one.pageIndex === pageIndex && edgeDistance(one.rect, rect) <= 2);
-    return { is: "picture", id: `picture ${index}`, as: "content", pageIndex, rect, oldRect: rect, turn: 0, fill };
+    const fill = fills.find(
+      one => one.pageIndex === pageIndex && edgeDistance(one.rect, rect) <= 2,
+    );
+    return {
+      is: "picture",
+      id: `picture ${index}`,
+      as: "content",
+      pageIndex,
+      rect,
+      oldRect: rect,
+      turn: 0,
+      fill,
+    };
   });
 }

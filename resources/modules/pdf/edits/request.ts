@@ -1,8 +1,13 @@
-import type { PdfDrawing, PdfEdits, PdfImageEdit, PdfStamp } from "../../../../bridge/records/pdf.ts";
+import type {
+  PdfDrawing,
+  PdfEdits,
+  PdfImageEdit,
+  PdfStamp,
+} from "../../../../bridge/records/pdf.ts";
 import type { Edits } from "../editor.ts";
 import type { Reader } from "../reader/index.ts";
-import type { Item, Picture } from "./items.ts";
 import { tavri } from "../tavri.ts";
+import type { Item, Picture } from "./items.ts";
 import { turnedPng } from "./pictures.ts";
 import { textEditOf } from "./text.ts";
 
@@ -11,16 +16,23 @@ export async function requestOf(edits: Edits, reader: Reader, path: string): Pro
   const { order, turns, values, metadata } = edits;
   const kept = new Set(order);
   const all = <Is extends Item["is"]>(is: Is) =>
-    edits.items.filter((item): item is Extract<Item, { is: Is }> => item.is === is && kept.has(item.pageIndex));
+    edits.items.filter(
+      (item): item is Extract<Item, { is: Is }> => item.is === is && kept.has(item.pageIndex),
+    );
   const picturesAs = (as: Picture["as"]) => all("picture").filter(picture => picture.as === as);
 
   // The host sets a signature upright on the page as it will be turned, and a stamp on the page as it is stored.
-  const signatures = picturesAs("signature").map(async ({ image = "", turn, ...picture }): Promise<PdfDrawing> => {
-    const { rotation } = (await reader.page(picture.pageIndex)).view(1, turns[picture.pageIndex]);
-    return { ...picture, kind: "image", image: await turnedPng(image, turn - rotation) };
-  });
+  const signatures = picturesAs("signature").map(
+    async ({ image = "", turn, ...picture }): Promise<PdfDrawing> => {
+      const { rotation } = (await reader.page(picture.pageIndex)).view(1, turns[picture.pageIndex]);
+      return { ...picture, kind: "image", image: await turnedPng(image, turn - rotation) };
+    },
+  );
   const stamps = picturesAs("stamp").map(
-    async ({ image = "", turn, ...stamp }): Promise<PdfStamp> => ({ ...stamp, image: await turnedPng(image, turn) }),
+    async ({ image = "", turn, ...stamp }): Promise<PdfStamp> => ({
+      ...stamp,
+      image: await turnedPng(image, turn),
+    }),
   );
   const deletedPages = [...new Array(reader.count).keys()].filter(index => !kept.has(index));
   const isRearranged = order.some((index, place) => index !== place) || deletedPages.length > 0;
@@ -30,7 +42,9 @@ export async function requestOf(edits: Edits, reader: Reader, path: string): Pro
     annotDeletes: all("saved").flatMap(({ contents, ...mark }) => (mark.isDeleted ? mark : [])),
     noteEdits: all("saved").filter(mark => !mark.isDeleted),
     textEdits: all("text").flatMap(text => (text.old ? textEditOf(text, text.old) : [])),
-    textInserts: all("text").flatMap(text => (text.old ? [] : { ...text, fontSize: text.size, rotate: text.angle })),
+    textInserts: all("text").flatMap(text =>
+      text.old ? [] : { ...text, fontSize: text.size, rotate: text.angle },
+    ),
     imageEdits: picturesAs("content").map(imageEditOf),
     markups: all("markup"),
     drawings: [...all("shape"), ...all("note"), ...(await Promise.all(signatures))],
@@ -43,8 +57,17 @@ export async function requestOf(edits: Edits, reader: Reader, path: string): Pro
   };
 }
 
-function imageEditOf({ pageIndex, rect, oldRect, image, turn, layer, isDeleted }: Picture): PdfImageEdit {
-  if (!oldRect) return { kind: "insertImage", pageIndex, rect, image: image ?? "", rotate: turn, layer };
+function imageEditOf({
+  pageIndex,
+  rect,
+  oldRect,
+  image,
+  turn,
+  layer,
+  isDeleted,
+}: Picture): PdfImageEdit {
+  if (!oldRect)
+    return { kind: "insertImage", pageIndex, rect, image: image ?? "", rotate: turn, layer };
   if (isDeleted) return { kind: "deleteImage", pageIndex, oldRect };
   const fitted = { pageIndex, oldRect, rect, quarterTurns: -turn / 90, layer };
   return image ? { kind: "replaceImage", ...fitted, image } : { kind: "transformImage", ...fitted };

@@ -24,23 +24,50 @@ export function signIn(field?: SignatureField): void {
 }
 
 export function sign(data: SignatureData): void {
-  const place = (at: PdfPoint, pageIndex: number, view: View, room = usualRoom, formFieldName?: string) => {
-    const item = { ...itemOf(data, boxAround(at, data, view, room), pageIndex, view), formFieldName };
+  const place = (
+    at: PdfPoint,
+    pageIndex: number,
+    view: View,
+    room = usualRoom,
+    formFieldName?: string,
+  ) => {
+    const item = {
+      ...itemOf(data, boxAround(at, data, view, room), pageIndex, view),
+      formFieldName,
+    };
     put(item);
     set({ selected: item });
   };
   set({ isSigning: false });
   if (!asking) takeTool("place", place);
-  else place(centreOf(asking.rect), asking.pageIndex, asking.view, sidesOf(asking.rect), asking.name);
+  else
+    place(centreOf(asking.rect), asking.pageIndex, asking.view, sidesOf(asking.rect), asking.name);
 }
 
 function itemOf(data: SignatureData, rect: PdfRect, pageIndex: number, view: View): Item {
   const thing = { id: newId(), pageIndex };
   if (data.kind === "image") {
-    return { ...thing, is: "picture", as: "signature", rect, image: data.image, turn: view.rotation };
+    return {
+      ...thing,
+      is: "picture",
+      as: "signature",
+      rect,
+      image: data.image,
+      turn: view.rotation,
+    };
   }
-  const [left, top, right] = boundsOf([...view.toPixels([rect[0], rect[1]]), ...view.toPixels([rect[2], rect[3]])]);
+  const [left, top, right] = boundsOf([
+    ...view.toPixels([rect[0], rect[1]]),
+    ...view.toPixels([rect[2], rect[3]]),
+  ]);
   const scale = (right - left) / data.width;
-  const strokes: Shape = { ...thing, is: "shape", kind: "ink", paths: data.paths, color: ink, width: 1.3 };
+  const strokes: Shape = {
+    ...thing,
+    is: "shape",
+    kind: "ink",
+    paths: data.paths,
+    color: ink,
+    width: 1.3,
+  };
   return mapped(strokes, ([x, y]) => view.toPoints([left + x * scale, top + y * scale]));
 }

@@ -12,7 +12,16 @@ export function textOfLine(line: TextLine, pageIndex: number, index: number): Te
   const { text, origin, angle, size } = line;
   const style = { size, color: [0, 0, 0] as Text["color"], font: "", bold: false, italic: false };
   const old = { ...line, color: style.color, paper: "#fff" };
-  return { is: "text", id: `line ${pageIndex} ${index}`, pageIndex, text, origin, angle, ...style, old };
+  return {
+    is: "text",
+    id: `line ${pageIndex} ${index}`,
+    pageIndex,
+    text,
+    origin,
+    angle,
+    ...style,
+    old,
+  };
 }
 
 /** What the host is told of a changed line. It can move a text or change it, and place a changed one. */
@@ -25,7 +34,14 @@ export function textEditOf(item: Text, old: NonNullable<Text["old"]>): PdfTextEd
     ...(item.bold && { newBold: true }),
     ...(item.italic && { newItalic: true }),
   };
-  const edit = { pageIndex: item.pageIndex, rect: rectOf(old), oldText: old.text, newText, fontSize: old.size, ...style };
+  const edit = {
+    pageIndex: item.pageIndex,
+    rect: rectOf(old),
+    oldText: old.text,
+    newText,
+    fontSize: old.size,
+    ...style,
+  };
   const translate: PdfPoint = [item.origin[0] - old.origin[0], item.origin[1] - old.origin[1]];
   if (!translate.some(Boolean)) return edit;
   if (newText === old.text && !Object.keys(style).length) return { ...edit, translate };
@@ -36,7 +52,10 @@ export function textEditOf(item: Text, old: NonNullable<Text["old"]>): PdfTextEd
 /** The item with the colour that the file gives its line. Fails, with the reason, for one that cannot be saved. */
 export async function checked(item: Text): Promise<Text> {
   const { old } = item;
-  if (!(await tavri.text.canDraw(item.text, item.font, item.bold, item.italic)) && item.text !== old?.text) {
+  if (
+    !(await tavri.text.canDraw(item.text, item.font, item.bold, item.italic)) &&
+    item.text !== old?.text
+  ) {
     throw new Error(texts.noFont);
   }
   if (!old) return item;
@@ -63,7 +82,8 @@ async function finish(): Promise<boolean> {
   const { typing } = state;
   if (!typing) return true;
   const text = plainText(typing.text);
-  const before = state.edits.items.find((item): item is Text => item.id === typing.id) ?? typing.old;
+  const before =
+    state.edits.items.find((item): item is Text => item.id === typing.id) ?? typing.old;
   try {
     const isChanged = text !== plainText(before?.text ?? "");
     const item = isChanged ? { ...(await checked({ ...typing, text })), isDeleted: !text } : typing;

@@ -47,11 +47,19 @@ interface Found {
   hidden?: boolean;
 }
 
-const subtypes: Record<string, string> = { Highlight: "highlight", Underline: "underline", StrikeOut: "strikeout", Text: "note" };
+const subtypes: Record<string, string> = {
+  Highlight: "highlight",
+  Underline: "underline",
+  StrikeOut: "strikeout",
+  Text: "note",
+};
 const fieldKinds: Record<string, Widget["kind"]> = { Tx: "text", Ch: "choice", Sig: "signature" };
 
 export function annotationsOf(all: readonly Found[], pageIndex: number): Annotations {
-  return { marks: all.flatMap(found => markOf(found, pageIndex) ?? []), widgets: all.flatMap(found => widgetOf(found) ?? []) };
+  return {
+    marks: all.flatMap(found => markOf(found, pageIndex) ?? []),
+    widgets: all.flatMap(found => widgetOf(found) ?? []),
+  };
 }
 
 function markOf(found: Found, pageIndex: number): SavedMark | undefined {

@@ -1,5 +1,10 @@
 /** A PDF as the page shows and reads it. The library that does so is known to this folder alone. */
-import { GlobalWorkerOptions, getDocument, type PDFDocumentProxy, VerbosityLevel } from "pdfjs-dist/legacy/build/pdf.mjs";
+import {
+  GlobalWorkerOptions,
+  getDocument,
+  type PDFDocumentProxy,
+  VerbosityLevel,
+} from "pdfjs-dist/legacy/build/pdf.mjs";
 import workerAddress from "pdfjs-dist/legacy/build/pdf.worker.min.mjs?url";
 import type { PdfMetadata } from "../../../../bridge/records/pdf.ts";
 import { recordOf, stringOf } from "../../../../main/common/loose-values.ts";
@@ -34,7 +39,13 @@ export interface Reader {
 
 /** Takes the bytes away from the caller. The error for a missing or wrong password is named "PasswordException". */
 export async function openReader(data: Uint8Array, password: string | undefined): Promise<Reader> {
-  const loading = getDocument({ data, password, BinaryDataFactory, useWorkerFetch: false, verbosity: VerbosityLevel.ERRORS });
+  const loading = getDocument({
+    data,
+    password,
+    BinaryDataFactory,
+    useWorkerFetch: false,
+    verbosity: VerbosityLevel.ERRORS,
+  });
   const close = () => void loading.destroy();
   try {
     return { ...(await readerOf(await loading.promise)), close };
@@ -47,7 +58,8 @@ export async function openReader(data: Uint8Array, password: string | undefined)
 async function readerOf(document: PDFDocumentProxy): Promise<Omit<Reader, "close">> {
   const pages = new Map<number, Promise<ReaderPage>>();
   const page = (index: number) => {
-    const known = pages.get(index) ?? document.getPage(index + 1).then(proxy => new ReaderPage(proxy));
+    const known =
+      pages.get(index) ?? document.getPage(index + 1).then(proxy => new ReaderPage(proxy));
     pages.set(index, known);
     return known;
   };

@@ -26,7 +26,9 @@ export function pointOn({ origin: [x, y], angle }: Baseline, along: number, up: 
 
 /** The corners around a stretch of a line, in the order of a markup: top left, top right, bottom left, bottom right. */
 export function quadOf(line: Baseline, from: number, to: number): number[] {
-  return [0.9, -0.22].flatMap(up => [from, to].flatMap(along => pointOn(line, along, up * line.size)));
+  return [0.9, -0.22].flatMap(up =>
+    [from, to].flatMap(along => pointOn(line, along, up * line.size)),
+  );
 }
 
 export function rectOf(line: TextLine): PdfRect {
@@ -61,9 +63,14 @@ export function linesOf({ items, styles }: TextContent): TextLine[] {
 function extend(line: TextLine, piece: TextLine, isSpaced: boolean): boolean {
   const offset: PdfPoint = [0, 0];
   const turnedBack = { ...line, origin: offset, angle: -line.angle };
-  const [along, up] = pointOn(turnedBack, piece.origin[0] - line.origin[0], piece.origin[1] - line.origin[1]);
+  const [along, up] = pointOn(
+    turnedBack,
+    piece.origin[0] - line.origin[0],
+    piece.origin[1] - line.origin[1],
+  );
   const gap = (along - line.width) / line.size;
-  if (piece.angle !== line.angle || Math.abs(up) > 0.2 * line.size || gap < -0.5 || gap > 0.9) return false;
+  if (piece.angle !== line.angle || Math.abs(up) > 0.2 * line.size || gap < -0.5 || gap > 0.9)
+    return false;
   line.text += (isSpaced || gap > 0.18) && !line.text.endsWith(" ") ? ` ${piece.text}` : piece.text;
   line.width = along + piece.width;
   return true;

@@ -50,7 +50,11 @@ export class ReaderPage {
   /** A new canvas with the page on it. Rejects when the signal ends the drawing. */
   async draw(view: View, density: number, signal?: AbortSignal): Promise<HTMLCanvasElement> {
     const { width, height, scale, rotation } = view;
-    const fitting = Math.min(density, Math.sqrt(mostPixels / (width * height)), longestSide / Math.max(width, height));
+    const fitting = Math.min(
+      density,
+      Math.sqrt(mostPixels / (width * height)),
+      longestSide / Math.max(width, height),
+    );
     const viewport = this.#viewport(scale * fitting, rotation);
     const canvas = document.createElement("canvas");
     canvas.width = Math.max(1, Math.round(viewport.width));

@@ -19,7 +19,10 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
   const { kind, name, rect, onValue } = widget;
   const value = useEditor(state => state.edits.values[name]?.value) ?? widget.value;
   const disabled = !useEditor(canEdit);
-  const [left, top, right, bottom] = boundsOf([...view.toPixels([rect[0], rect[1]]), ...view.toPixels([rect[2], rect[3]])]);
+  const [left, top, right, bottom] = boundsOf([
+    ...view.toPixels([rect[0], rect[1]]),
+    ...view.toPixels([rect[2], rect[3]]),
+  ]);
   const fontSize = Math.min(12 * view.scale, 0.7 * (bottom - top));
   const control = {
     className: "form-field",
@@ -42,7 +45,14 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
   }
   if (kind === "check" || kind === "radio") {
     const type = kind === "check" ? "checkbox" : "radio";
-    return <input type={type} {...control} checked={value === onValue} onChange={event => fill(event.target.checked ? onValue : "")} />;
+    return (
+      <input
+        type={type}
+        {...control}
+        checked={value === onValue}
+        onChange={event => fill(event.target.checked ? onValue : "")}
+      />
+    );
   }
   if (kind === "choice") {
     const isListed = !value || widget.options.some(option => option.exportValue === value);
@@ -59,5 +69,12 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
     );
   }
   const Field = widget.isMultiline ? "textarea" : "input";
-  return <Field {...control} value={value} maxLength={widget.maxLength} onChange={event => fill(event.target.value, name)} />;
+  return (
+    <Field
+      {...control}
+      value={value}
+      maxLength={widget.maxLength}
+      onChange={event => fill(event.target.value, name)}
+    />
+  );
 }

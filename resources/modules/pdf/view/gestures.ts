@@ -4,7 +4,18 @@ import type { PdfPoint, PdfRect } from "../../../../bridge/records/pdf.ts";
 import { boundsOf, grown } from "../../../../main/pdf/geometry.ts";
 import { failed, notices } from "../../common/index.ts";
 import { canEdit, put, type ShapeTool, set, state, takeTool, withEdits } from "../editor.ts";
-import { boxOf, colourFrom, type Item, isMovable, isNote, isResizable, mapped, newId, type Shape, type Text } from "../edits/items.ts";
+import {
+  boxOf,
+  colourFrom,
+  type Item,
+  isMovable,
+  isNote,
+  isResizable,
+  mapped,
+  newId,
+  type Shape,
+  type Text,
+} from "../edits/items.ts";
 import { markSelection } from "../edits/marks.ts";
 import { checked, finishTyping, textOfLine } from "../edits/text.ts";
 import { rectOf } from "../reader/lines.ts";
@@ -29,7 +40,8 @@ interface Gesture extends Surface {
 const reach = 4;
 
 export async function press(event: Press<HTMLElement>, surface: Surface): Promise<void> {
-  if (event.button !== 0 || (event.target as Element).closest("input, textarea, select, button")) return;
+  if (event.button !== 0 || (event.target as Element).closest("input, textarea, select, button"))
+    return;
   const gesture = gestureOf(event, surface);
   const { tool, placing, selected, typing } = state;
   const onHandle = selected?.pageIndex === surface.page.index && isOnHandle(selected, gesture);
@@ -79,17 +91,26 @@ function gestureOf(event: Press<HTMLElement>, surface: Surface): Gesture {
   return { ...surface, element, from: pointOf(event), follow };
 }
 
-const holds = ([x0, y0, x1, y1]: PdfRect, [x, y]: PdfPoint) => x >= x0 && x <= x1 && y >= y0 && y <= y1;
+const holds = ([x0, y0, x1, y1]: PdfRect, [x, y]: PdfPoint) =>
+  x >= x0 && x <= x1 && y >= y0 && y <= y1;
 
-function itemAt({ items, from, view }: Gesture, accepts: (item: Item) => boolean): Item | undefined {
+function itemAt(
+  { items, from, view }: Gesture,
+  accepts: (item: Item) => boolean,
+): Item | undefined {
   const isShown = (item: Item) => !item.isDeleted && !(isNote(item) && item.answers);
-  return items.findLast(item => isShown(item) && accepts(item) && holds(grown(boxOf(item), reach / view.scale), from));
+  return items.findLast(
+    item => isShown(item) && accepts(item) && holds(grown(boxOf(item), reach / view.scale), from),
+  );
 }
 
 /** The corner by which an item is resized, bottom right as it shows, and the one that stays. */
 export function cornersOf(item: Item, view: View): { handle: PdfPoint; fixed: PdfPoint } {
   const [x0, y0, x1, y1] = boxOf(item);
-  const [left, top, right, bottom] = boundsOf([...view.toPixels([x0, y0]), ...view.toPixels([x1, y1])]);
+  const [left, top, right, bottom] = boundsOf([
+    ...view.toPixels([x0, y0]),
+    ...view.toPixels([x1, y1]),
+  ]);
   return { handle: view.toPoints([right, bottom]), fixed: view.toPoints([left, top]) };
 }
 
@@ -107,7 +128,9 @@ async function hold(gesture: Gesture, item: Item | undefined, isResizing: boolea
   }
   const [x, y] = gesture.from;
   await drag(gesture, to =>
-    isResizing ? resized(item, to, gesture.view) : mapped(item, ([px, py]) => [px + to[0] - x, py + to[1] - y]),
+    isResizing
+      ? resized(item, to, gesture.view)
+      : mapped(item, ([px, py]) => [px + to[0] - x, py + to[1] - y]),
   );
 }
 
@@ -116,14 +139,19 @@ function resized(item: Item, to: PdfPoint, view: View): Item {
   const { handle, fixed } = cornersOf(item, view);
   const factorOf = (axis: 0 | 1) => {
     const side = handle[axis] - fixed[axis];
-    return Math.abs(side) < 0.01 ? 1 : Math.max((to[axis] - fixed[axis]) / side, 4 / Math.abs(side));
+    return Math.abs(side) < 0.01
+      ? 1
+      : Math.max((to[axis] - fixed[axis]) / side, 4 / Math.abs(side));
   };
   const even = Math.max(factorOf(0), factorOf(1));
   const [sx, sy] = item.is === "picture" ? [even, even] : [factorOf(0), factorOf(1)];
   return mapped(item, ([x, y]) => [fixed[0] + (x - fixed[0]) * sx, fixed[1] + (y - fixed[1]) * sy]);
 }
 
-async function drag({ follow, setDraft }: Gesture, itemFor: (to: PdfPoint) => Item): Promise<boolean> {
+async function drag(
+  { follow, setDraft }: Gesture,
+  itemFor: (to: PdfPoint) => Item,
+): Promise<boolean> {
   let item = undefined as Item | undefined;
   await follow(to => {
     item = itemFor(to);
@@ -141,7 +169,13 @@ async function drag({ follow, setDraft }: Gesture, itemFor: (to: PdfPoint) => It
 async function draw(gesture: Gesture, kind: ShapeTool): Promise<void> {
   const { from, page } = gesture;
   const { colour, width } = state.pen;
-  const shape = { is: "shape", id: newId(), pageIndex: page.index, color: colourFrom(colour, 1), width } as const;
+  const shape = {
+    is: "shape",
+    id: newId(),
+    pageIndex: page.index,
+    color: colourFrom(colour, 1),
+    width,
+  } as const;
   const path: number[] = [...from];
   await drag(gesture, (to): Shape => {
     path.push(...to);
@@ -160,8 +194,11 @@ async function type(gesture: Gesture, hasJustTyped: boolean): Promise<void> {
     return holds(item.old && lines.includes(item) ? rectOf(item.old) : boxOf(item), from);
   });
   if (found) {
-    const item = found.old ? { ...found, old: { ...found.old, paper: paperAt(gesture, rectOf(found.old)) } } : found;
-    const moved = (to: PdfPoint) => mapped(item, ([x, y]) => [x + to[0] - from[0], y + to[1] - from[1]]);
+    const item = found.old
+      ? { ...found, old: { ...found.old, paper: paperAt(gesture, rectOf(found.old)) } }
+      : found;
+    const moved = (to: PdfPoint) =>
+      mapped(item, ([x, y]) => [x + to[0] - from[0], y + to[1] - from[1]]);
     if (await drag(gesture, moved)) return;
     await checked(item).then(
       typing => set({ typing, selected: undefined }),
@@ -171,14 +208,19 @@ async function type(gesture: Gesture, hasJustTyped: boolean): Promise<void> {
     const [x, y] = view.toPixels(from);
     const origin = view.toPoints([x, y + 0.3 * state.textStyle.size * view.scale]);
     const place = { pageIndex: page.index, origin, angle: view.rotation };
-    set({ selected: undefined, typing: { is: "text", id: newId(), text: "", ...place, ...state.textStyle } });
+    set({
+      selected: undefined,
+      typing: { is: "text", id: newId(), text: "", ...place, ...state.textStyle },
+    });
   }
 }
 
 /** The colour beside a text, with which it is covered until the save. */
 function paperAt({ element, view }: Gesture, [x0, , , y1]: PdfRect): string {
   const canvas = element.querySelector("canvas");
-  const [x = 0, y = 0] = view.toPixels([x0, y1]).map(pixel => (pixel * (canvas?.width ?? 0)) / view.width);
+  const [x = 0, y = 0] = view
+    .toPixels([x0, y1])
+    .map(pixel => (pixel * (canvas?.width ?? 0)) / view.width);
   const [r, g, b, alpha] = canvas?.getContext("2d")?.getImageData(x, y, 1, 1).data ?? [];
   return alpha ? `rgb(${r} ${g} ${b})` : "#fff";
 }

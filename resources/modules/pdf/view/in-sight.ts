@@ -28,7 +28,10 @@ export function usePageInSight(element: RefObject<HTMLElement | null>, index: nu
   const [seen, setSeen] = useState<{ by: unknown; page?: ReaderPage }>();
   useEffect(() => {
     const root = element.current?.parentElement;
-    const watch = new IntersectionObserver(entries => setNear(entries.at(-1)?.isIntersecting ?? false), { root, rootMargin: "50%" });
+    const watch = new IntersectionObserver(
+      entries => setNear(entries.at(-1)?.isIntersecting ?? false),
+      { root, rootMargin: "50%" },
+    );
     if (element.current) watch.observe(element.current);
     return () => watch.disconnect();
   }, [element]);
@@ -48,7 +51,11 @@ export function usePageInSight(element: RefObject<HTMLElement | null>, index: nu
 }
 
 /** Keeps a drawing of the page in an element. The old one stays, stretched, until the new one is whole. True when it failed. */
-export function useDrawing(holder: RefObject<HTMLElement | null>, page: ReaderPage, view: View): boolean {
+export function useDrawing(
+  holder: RefObject<HTMLElement | null>,
+  page: ReaderPage,
+  view: View,
+): boolean {
   const [hasFailed, setFailed] = useState(false);
   useEffect(() => {
     const drawing = new AbortController();

@@ -16,9 +16,12 @@ export function Pages() {
   const order = useEditor(state => state.edits.order);
   const zoom = useEditor(state => state.zoom);
   const tool = useEditor(state => state.tool);
-  const pageWidth = useEditor(({ reader, edits }) => reader?.firstPage.view(1, edits.turns[0]).width ?? 1);
+  const pageWidth = useEditor(
+    ({ reader, edits }) => reader?.firstPage.view(1, edits.turns[0]).width ?? 1,
+  );
   const [width, setWidth] = useState(0);
-  const scale = zoom === "fit" ? Math.min((width - margin) / pageWidth, 1.5 * actualSize) : zoom * actualSize;
+  const scale =
+    zoom === "fit" ? Math.min((width - margin) / pageWidth, 1.5 * actualSize) : zoom * actualSize;
   /** How far down the middle of the window is, as a share of all pages. */
   const middle = useRef(0);
 

@@ -2,7 +2,6 @@ import { useCallback } from "react";
 import { Button } from "../../../../ui/index.ts";
 import { type Command, startCommand } from "../../common/index.ts";
 import { type Tool, useEditor } from "../editor.ts";
-import { isNote } from "../edits/items.ts";
 import { repliesTo } from "../edits/marks.ts";
 import { texts } from "../texts.ts";
 import { useLoaded } from "./in-sight.ts";
@@ -19,13 +18,16 @@ const hints: Partial<Record<Tool, string>> = {
 /** Below the pages: what can be done with the selected thing and what a note says, or how the tool in hand is used. */
 export function SelectionBar({ commands }: { commands: readonly Command[] }) {
   const { selected, tool, edits, typing } = useEditor(state => state);
-  const listReplies = useCallback(async () => (selected && edits ? repliesTo(selected) : []), [selected, edits]);
+  const listReplies = useCallback(
+    async () => (selected && edits ? repliesTo(selected) : []),
+    [selected, edits],
+  );
   const replies = useLoaded(listReplies) ?? [];
   if (!selected) {
     const hint = typing ? texts.hintTyping : hints[tool];
     return hint && <p className="selection-bar hint">{hint}</p>;
   }
-  const said = isNote(selected) || (selected.is === "saved" && selected.contents) ? [selected, ...replies] : replies;
+  const said = "contents" in selected && selected.contents ? [selected, ...replies] : replies;
   return (
     <section className="selection-bar" aria-label={texts.selection}>
       {said.map(({ id, author, contents }) => (
@@ -34,11 +36,20 @@ export function SelectionBar({ commands }: { commands: readonly Command[] }) {
         </p>
       ))}
       <div>
-        {commands.map(command => command.when !== false && (
-          <Button key={command.label} small look="quiet" icon={command.icon} onClick={() => startCommand(command)}>
-            {command.label}
-          </Button>
-        ))}
+        {commands.map(
+          command =>
+            command.when !== false && (
+              <Button
+                key={command.label}
+                small
+                look="quiet"
+                icon={command.icon}
+                onClick={() => startCommand(command)}
+              >
+                {command.label}
+              </Button>
+            ),
+        )}
       </div>
     </section>
   );

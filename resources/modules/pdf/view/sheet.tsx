@@ -12,24 +12,26 @@ import { Overlay } from "./overlay.tsx";
 import { Typing } from "./typing.tsx";
 
 /** The place of one page. */
-export const Sheet = memo(({ index, place, scale }: Record<"index" | "place" | "scale", number>) => {
-  const element = useRef<HTMLElement>(null);
-  const { page, model, isBroken } = usePageInSight(element, index);
-  const turn = useEditor(state => state.edits.turns[index]);
-  const view = useMemo(() => model.view(scale, turn), [model, scale, turn]);
-  return (
-    <section
-      ref={element}
-      className="sheet"
-      data-page={index}
-      aria-label={filled(texts.page, place + 1)}
-      style={{ width: view.width, height: view.height }}
-    >
-      {page && <Layers {...{ page, view }} />}
-      {isBroken && <p className="sheet-problem">{texts.pageNotShown}</p>}
-    </section>
-  );
-});
+export const Sheet = memo(
+  ({ index, place, scale }: Record<"index" | "place" | "scale", number>) => {
+    const element = useRef<HTMLElement>(null);
+    const { page, model, isBroken } = usePageInSight(element, index);
+    const turn = useEditor(state => state.edits.turns[index]);
+    const view = useMemo(() => model.view(scale, turn), [model, scale, turn]);
+    return (
+      <section
+        ref={element}
+        className="sheet"
+        data-page={index}
+        aria-label={filled(texts.page, place + 1)}
+        style={{ width: view.width, height: view.height }}
+      >
+        {page && <Layers {...{ page, view }} />}
+        {isBroken && <p className="sheet-problem">{texts.pageNotShown}</p>}
+      </section>
+    );
+  },
+);
 
 /** From the bottom: the page's picture, its unseen text, the edits, and what takes typing. */
 function Layers({ page, view }: { page: ReaderPage; view: View }) {
@@ -44,12 +46,14 @@ function Layers({ page, view }: { page: ReaderPage; view: View }) {
   }, [page, view]);
 
   const { reader, edits, tool, typing } = useEditor(state => state);
-  const { marks = [], widgets = [] } = useLoaded(useCallback(() => page.annotations(), [page])) ?? {};
+  const { marks = [], widgets = [] } =
+    useLoaded(useCallback(() => page.annotations(), [page])) ?? {};
   const listPictures = useCallback(
     async () => (reader && tool === "picture" ? savedPictures(reader) : []),
     [reader, tool],
   );
-  const pictures = useLoaded(listPictures)?.filter(({ pageIndex }) => pageIndex === page.index) ?? [];
+  const pictures =
+    useLoaded(listPictures)?.filter(({ pageIndex }) => pageIndex === page.index) ?? [];
   /** What the pointer is drawing or dragging. */
   const [draft, setDraft] = useState<Item>();
   const items = withEdits([...pictures, ...marks], page.index, edits);

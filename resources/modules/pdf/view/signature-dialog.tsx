@@ -38,7 +38,9 @@ export function SignatureDialog() {
       onClose={close}
       actions={
         <>
-          <Button look="quiet" onClick={fromPicture}>{texts.signatureFromPicture}</Button>
+          <Button look="quiet" onClick={fromPicture}>
+            {texts.signatureFromPicture}
+          </Button>
           <Button onClick={close}>{commonTexts.cancel}</Button>
           <Button look="primary" disabled={!strokes.length} onClick={() => keep(trimmed(strokes))}>
             {texts.useSignature}
@@ -49,18 +51,33 @@ export function SignatureDialog() {
       <ul className="signatures">
         {saved.map(({ id, data }, index) => (
           <li key={id}>
-            <button type="button" aria-label={filled(texts.savedSignature, index + 1)} onClick={() => sign(data)}>
+            <button
+              type="button"
+              aria-label={filled(texts.savedSignature, index + 1)}
+              onClick={() => sign(data)}
+            >
               <svg viewBox={`0 0 ${data.width} ${data.height}`} aria-hidden>
-                {data.kind === "image" ? <image href={data.image} width="100%" height="100%" /> : <path d={drawingOf(data.paths)} />}
+                {data.kind === "image" ? (
+                  <image href={data.image} width="100%" height="100%" />
+                ) : (
+                  <path d={drawingOf(data.paths)} />
+                )}
               </svg>
             </button>
-            <IconButton small icon="trash" label={texts.removeSignature} onClick={() => tavri.signatures.remove(id).then(setSaved)} />
+            <IconButton
+              small
+              icon="trash"
+              label={texts.removeSignature}
+              onClick={() => tavri.signatures.remove(id).then(setSaved)}
+            />
           </li>
         ))}
       </ul>
       <div className="signature-head">
         <span className="field-label">{texts.drawSignature}</span>
-        <Button small look="quiet" disabled={!paths.length} onClick={() => setPaths([])}>{texts.drawAgain}</Button>
+        <Button small look="quiet" disabled={!paths.length} onClick={() => setPaths([])}>
+          {texts.drawAgain}
+        </Button>
       </div>
       <svg
         className="signature-pad"

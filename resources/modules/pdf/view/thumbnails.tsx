@@ -36,7 +36,11 @@ const Thumbnail = memo(({ index, place }: { index: number; place: number }) => {
     return model.view(longerSide / Math.max(width, height), turn);
   }, [model, turn]);
   useEffect(() => {
-    if (isCurrent) element.current?.scrollIntoView({ block: "nearest", container: "nearest" } as ScrollIntoViewOptions);
+    if (isCurrent)
+      element.current?.scrollIntoView({
+        block: "nearest",
+        container: "nearest",
+      } as ScrollIntoViewOptions);
   }, [isCurrent]);
 
   return (
@@ -72,9 +76,24 @@ const Thumbnail = memo(({ index, place }: { index: number; place: number }) => {
         {page && <SmallPicture {...{ page, view }} />}
       </button>
       <span className="thumbnail-line">
-        {isCurrent && isEditable && <IconButton small icon="rotate" label={texts.turnRight} onClick={() => turnPage(place, 90)} />}
+        {isCurrent && isEditable && (
+          <IconButton
+            small
+            icon="rotate"
+            label={texts.turnRight}
+            onClick={() => turnPage(place, 90)}
+          />
+        )}
         {place + 1}
-        {isCurrent && isEditable && <IconButton small icon="trash" label={texts.deletePage} disabled={isOnly} onClick={() => deletePage(place)} />}
+        {isCurrent && isEditable && (
+          <IconButton
+            small
+            icon="trash"
+            label={texts.deletePage}
+            disabled={isOnly}
+            onClick={() => deletePage(place)}
+          />
+        )}
       </span>
     </li>
   );

@@ -32,7 +32,13 @@ export function Typing({ item, view }: { item: Text; view: View }) {
       value={item.text}
       wrap="off"
       spellCheck={false}
-      style={{ left, top, font: cssFont(item, view.scale), color: hexOf(item.color, 255), rotate: `${view.rotation - item.angle}deg` }}
+      style={{
+        left,
+        top,
+        font: cssFont(item, view.scale),
+        color: hexOf(item.color, 255),
+        rotate: `${view.rotation - item.angle}deg`,
+      }}
       onChange={event => set({ typing: { ...item, text: event.target.value } })}
       onKeyDown={press}
       onBlur={() => document.hasFocus() && finishTyping()}
