@@ -1,0 +1,62 @@
+/** The channels that take ops as they are: from the assistant, from the canvas and from peers. */
+import type { TxnReply } from "../../../bridge/records/slides.ts";
+import { defined } from "../../common/values.ts";
+import {
+  applyOps,
+  type OpRecord,
+  opsFromCanvasEdits,
+  type TxnResult,
+} from "../../deck/ops/index.ts";
+import type { DeckChannels } from "../channels.ts";
+import { applyOpsChecked, applyOrExplain, isApplied } from "../session/apply.ts";
+import { tidyAfter } from "../session/refit.ts";
+import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
+
+const TXN_OP_LIMIT = 50;
+
+export const transactionChannels: DeckChannels = {
+  async "slides:apply-txn"(session, request) {
+    const ops = Array.isArray(request?.ops) ? request.ops : [];
+    if (ops.length === 0 || ops.length > TXN_OP_LIMIT) {
+      const error = "ops must be a non-empty array (at most 50 per transaction).";
+      return { applied: false, failures: [{ index: 0, error }] };
+    }
+    const isolation = request.isolation === "per_op" ? "per_op" : "atomic";
+    if (request.dryRun) {
+      const trial = applyOps(session.opened, { ops, isolation, dryRun: true });
+      return { applied: false, dryRun: true, plan: trial.plan ?? [], ...failuresOf(trial) };
+    }
+    const result = applyOrExplain(session, { ops, isolation, source: "batch" });
+    if (!isApplied(result)) return { applied: false, ...failuresOf(result) };
+    tidyAfter(session, result.records);
+    const records = result.records.map(summaryOf);
+    return { applied: true, records, ...failuresOf(result), slides: await renderAllSlides(session) };
+  },
+
+  async "slides:apply-edit-script"(session, script) {
+    const ops = opsFromCanvasEdits(session.opened, script);
+    if (ops.length === 0) return null;
+    const result = applyOrExplain(session, { ops, source: "script" });
+    if (!isApplied(result))
+      return { error: result.failures?.[0]?.error ?? "the transaction could not be applied" };
+    tidyAfter(session, result.records);
+    const slide = await renderSessionSlide(session, script.slideIndex);
+    return slide && { slide };
+  },
+
+  "slides:cowork-ap"(session, ops) {
+    const result = applyOpsChecked(session, { ops, source: "script", fromPeer: true });
+    // The peer's host has done the same after these ops.
+    if (result) tidyAfter(session, result.records);
+    return result;
+  },
+};
+
+function failuresOf({ failures }: TxnResult): Pick<TxnReply, "failures"> {
+  return failures ? { failures: failures.map(({ index, error }) => ({ index, error })) } : {};
+}
+
+function summaryOf({ op: { op, target }, created }: OpRecord) {
+  const place = target && [target.part ?? target.slide, target.el].filter(ref => ref !== undefined);
+  return defined({ op, target: place?.join("/"), created });
+}

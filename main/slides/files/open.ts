@@ -1,0 +1,108 @@
+/** How a view comes by its deck. */
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import type { OpenDeckResult } from "../../../bridge/records/slides.ts";
+import type { Page } from "../../../platform/index.ts";
+import { confirmRestore, dialogParent } from "../../common/documents/index.ts";
+import { officeContainerKind, isZipBytes } from "../../common/office-crypto/containers.ts";
+import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { measurePendingInRenderer, waitForShapingReady } from "../../deck/fonts/index.ts";
+import { openDeck } from "../../deck/reader/index.ts";
+import { createBlankPptx } from "../../deck/writers/index.ts";
+import type { ViewChannels } from "../channels.ts";
+import { warn } from "../dialogs.ts";
+import { measureInPage } from "../fonts/measure-in-page.ts";
+import { slidesMessage } from "../messages/index.ts";
+import { scheduleHistoryNotify } from "../session/notices.ts";
+import { describeDeck } from "../session/scenes.ts";
+import { keepWidth, newSession, type SlidesSession, widthOr } from "../session/session.ts";
+import { type SlidesView, sessionOfPath, untitledDeckPaths, views } from "../views.ts";
+import { openForeignDeck } from "../worker/index.ts";
+import { autosaveCopies } from "./autosave.ts";
+import { addRecentDeck, readRecentDecks } from "./recent.ts";
+
+export const openChannels: ViewChannels = {
+  "slides:consume-pending-open"(view, fitWidthPx) {
+    const { pendingPath, session } = view;
+    if (pendingPath && existsSync(pendingPath)) {
+      delete view.pendingPath;
+      return openDeckForView(view, pendingPath, fitWidthPx);
+    }
+    if (!session) return null;
+    // The audience's screen is not the measure of the editor's scenes.
+    if (!view.presenter) keepWidth(session, fitWidthPx);
+    return show(view, session, fitWidthPx);
+  },
+
+  async "slides:open"(view, fitWidthPx) {
+    const { filePaths } = await showOpenDialogRemembered(dialogParent(view.page), {
+      filters: [{ name: "PowerPoint", extensions: ["pptx", "ppt"] }],
+    });
+    return filePaths[0] ? openDeckForView(view, filePaths[0], fitWidthPx) : null;
+  },
+
+  "slides:open-path": (view, path, fitWidthPx) =>
+    typeof path === "string" && existsSync(path) ? openDeckForView(view, path, fitWidthPx) : null,
+
+  async "slides:new-blank"(view, fitWidthPx) {
+    const [opened] = await Promise.all([openDeck(await createBlankPptx()), waitForShapingReady()]);
+    return show(view, newSession(view.page.id, "", opened, fitWidthPx), fitWidthPx);
+  },
+
+  "slides:recent": readRecentDecks,
+  "slides:is-untitled": (_, path) => untitledDeckPaths.has(path),
+};
+
+/** Null when the file is refused. When it cannot be read, this fails and the view keeps the deck that it had. */
+async function openDeckForView(
+  view: SlidesView,
+  path: string,
+  fitWidthPx: number,
+): Promise<OpenDeckResult | null> {
+  let session = sessionOfPath(path, view);
+  if (!session) {
+    const read = await readSession(view.page, path, fitWidthPx);
+    if (!read) return null;
+    // Another view may have opened the file meanwhile.
+    session = sessionOfPath(path, view) ?? read;
+  }
+  addRecentDeck(path);
+  views.hooks?.fileChanged(view.page, path);
+  return show(view, session, fitWidthPx);
+}
+
+async function readSession(page: Page, path: string, fitWidthPx: number) {
+  const file = await readFile(path);
+  if (await refuseLegacyPresentation(page, file)) return undefined;
+  const recovered = await promptSlidesRecovery(page, path, file);
+  const [opened] = await Promise.all([openForeignDeck(recovered ?? file), waitForShapingReady()]);
+  return { ...newSession(page.id, path, opened, fitWidthPx), metaDirty: recovered !== undefined };
+}
+
+async function show(view: SlidesView, session: SlidesSession, fitWidthPx: number) {
+  view.session = session;
+  const width = widthOr(fitWidthPx, session.fitWidthPx);
+  const deck = await describeDeck(session, width);
+  const knowsBetter = await measurePendingInRenderer(items => measureInPage(view.page, items));
+  scheduleHistoryNotify(session);
+  return knowsBetter ? describeDeck(session, width) : deck;
+}
+
+/** Tells the user when a file is of the old binary format, or encrypted. */
+async function refuseLegacyPresentation(page: Page, file: Uint8Array): Promise<boolean> {
+  const kind = officeContainerKind(file);
+  if (!kind) return false;
+  const name = kind === "encrypted" ? "encryptedPptx" : "legacyPpt";
+  await warn(dialogParent(page), slidesMessage(`${name}Title`), slidesMessage(`${name}Body`));
+  return true;
+}
+
+/** The autosaved work that the user wants in the place of a file, if any. */
+async function promptSlidesRecovery(page: Page, path: string, file: Uint8Array) {
+  const copyPath = await autosaveCopies.toOffer(path, !isZipBytes(file));
+  const copy = copyPath && (await readFile(copyPath).catch(() => undefined));
+  if (!copy) return undefined;
+  if (isZipBytes(copy) && (await confirmRestore(dialogParent(page)))) return copy;
+  await autosaveCopies.discard(path);
+  return undefined;
+}

@@ -1,0 +1,119 @@
+/** Writing decks to their files. */
+import { randomUUID } from "node:crypto";
+import { resolve, sep } from "node:path";
+import type { SlidesSaveReply } from "../../../bridge/records/slides.ts";
+import { inTurn } from "../../common/atomic-write.ts";
+import { badPlaceText, offerToDrive, saveToPlace } from "../../common/documents/index.ts";
+import { errorMessage } from "../../common/loose-values.ts";
+import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { isSaveTarget, resolveDefaultSaveDir, safeFileName } from "../../common/save-locations.ts";
+import { commitDeck, saveDeckFile } from "../../deck/writers/index.ts";
+import { type DeckChannels, tell } from "../channels.ts";
+import { dialogParentWindow } from "../dialogs.ts";
+import { slidesMessage } from "../messages/index.ts";
+import { renderAllSlides } from "../session/scenes.ts";
+import type { SlidesSession } from "../session/session.ts";
+import { sessionEditorViews, sessionViews, untitledDeckPaths, views } from "../views.ts";
+import { discardCopies } from "./autosave.ts";
+import { uniqueDeckPath } from "./names.ts";
+import { addRecentDeck } from "./recent.ts";
+
+/** Gets the function that writes the deck, and gives the path where the deck is afterwards. */
+type Route = (write: (path: string) => Promise<string>) => Promise<string>;
+
+export const saveChannels: DeckChannels = {
+  "slides:save": session =>
+    saveAndReply(session, async write => {
+      if (session.path) return write(session.path);
+      const local = await writeUnderTitle(slidesMessage("untitledDeck"), write);
+      const [view] = sessionEditorViews(session);
+      const path = view ? await offerToDrive(views.drive, view, local) : local;
+      untitledDeckPaths.add(path);
+      return path;
+    }),
+
+  async "slides:save-as"(session, defaultPath) {
+    const name = `${slidesMessage("untitledDeck")}.pptx`;
+    const { filePath } = await showSaveDialogRemembered(
+      dialogParentWindow(session),
+      {
+        defaultPath: defaultPath || session.path || name,
+        filters: [{ name: "PowerPoint", extensions: ["pptx"] }],
+      },
+      await resolveDefaultSaveDir(),
+    );
+    return filePath ? saveAndReply(session, write => write(filePath)) : { ok: false };
+  },
+
+  "slides:save-toi"(session, name, destination) {
+    if (!safeFileName(name, "pptx") || !isSaveTarget(destination))
+      return { ok: false, error: badPlaceText };
+    return saveAndReply(session, write =>
+      saveToPlace(views.drive, destination, name, async path => void (await write(path))),
+    );
+  },
+};
+
+/** Writes a deck with generated pages into the default folder: over its own file only when that lies there. Never fails. */
+export async function persistGeneratedDeck(session: SlidesSession, title: string): Promise<void> {
+  const route: Route = async write => {
+    const folder = resolve(await resolveDefaultSaveDir());
+    const liesThere = session.path && resolve(session.path).startsWith(folder + sep);
+    return liesThere ? write(session.path) : writeUnderTitle(title, write);
+  };
+  await save(session, route).catch(error =>
+    console.error(
+      "[slides] Failed to persist AI-generated draft to disk; the in-memory session still works:",
+      error,
+    ),
+  );
+}
+
+const turns = new WeakMap<SlidesSession, string>();
+
+/** Runs work after all saves of a deck that were asked for before. */
+export function afterSaves<T>(session: SlidesSession, work: () => Promise<T>): Promise<T> {
+  return inTurn(turns.getOrInsertComputed(session, () => `slides ${randomUUID()}`), work);
+}
+
+/** Two decks must not both find the same name free. */
+function writeUnderTitle(title: string, write: (path: string) => Promise<string>) {
+  return inTurn("slides names", async () =>
+    write(await uniqueDeckPath(await resolveDefaultSaveDir(), title)),
+  );
+}
+
+async function saveAndReply(session: SlidesSession, route: Route): Promise<SlidesSaveReply> {
+  try {
+    await save(session, route);
+  } catch (error) {
+    return { ok: false, error: errorMessage(error) };
+  }
+  return { ok: true, path: session.path, slides: await renderAllSlides(session) };
+}
+
+/** What is edited while the file is being written is not in it, and stays unsaved. */
+function save(session: SlidesSession, route: Route): Promise<void> {
+  return afterSaves(session, async () => {
+    let written = session.changes;
+    const path = await route(async target => {
+      written = session.changes;
+      await saveDeckFile(session.opened, target);
+      return target;
+    });
+    commitDeck(session.opened);
+    session.metaDirty = session.changes !== written;
+    if (path !== session.path) moveSession(session, path);
+    const [view] = sessionEditorViews(session);
+    if (view) views.hooks?.saved(view.page, path);
+    await discardCopies(session, written);
+  });
+}
+
+function moveSession(session: SlidesSession, path: string): void {
+  untitledDeckPaths.delete(session.path);
+  session.path = path;
+  addRecentDeck(path);
+  for (const { page } of sessionEditorViews(session)) views.hooks?.fileChanged(page, path);
+  tell(sessionViews(session), "slides:renamed", path);
+}

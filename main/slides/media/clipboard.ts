@@ -1,0 +1,156 @@
+/**
+ * Copied slides and elements, for all decks of a run. They stay here; a marker on the system's clipboard tells whether
+ * another program has copied something since.
+ */
+import type { AtWidth, OnSlide, PastedSlide } from "../../../bridge/records/slides-edits.ts";
+import { platform } from "../../../platform/current.ts";
+import { recordOf } from "../../common/loose-values.ts";
+import {
+  copyElementPayload,
+  type DeckSnapshot,
+  type ElementClipboardItem,
+  exportSlideClip,
+  type SlideClip,
+} from "../../deck/writers/index.ts";
+import type { DeckChannels, ViewChannels } from "../channels.ts";
+import { opOn, toEmu } from "../edits/requests.ts";
+import { applyDirectly, checkedOp } from "../session/apply.ts";
+import { restoreSlidesSnapshot } from "../session/history.ts";
+import { broadcastDeck } from "../session/notices.ts";
+import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
+import { keepWidth, type SlidesSession, slideAt } from "../session/session.ts";
+import type { SlidesView } from "../views.ts";
+
+const markers = { slide: "io.dunmo.slides.slide", internal: "io.dunmo.slides.elements" };
+/** Each paste of the same elements lands this much further down and right. */
+const pasteStepPx = 16;
+
+let slideClipboard: { bundle: SlideClip; png?: string } | undefined;
+let elementClipboard: { items: ElementClipboardItem[]; pasteCount: number } | undefined;
+const lastSlidePaste = new WeakMap<
+  SlidesView,
+  { afterIndex: number; step: DeckSnapshot | undefined; changes: number }
+>();
+
+export const copyChannels: DeckChannels = {
+  async "slides:copy-slide"(session, slideIndex, png) {
+    const bundle = exportSlideClip(session.opened, slideIndex);
+    if (!bundle) return false;
+    slideClipboard = { bundle, png };
+    await mark("slide");
+    return true;
+  },
+
+  async "slides:copy-elements"(session, request) {
+    const items = itemsOf(session, request);
+    if (items.length === 0) return 0;
+    elementClipboard = { items, pasteCount: 0 };
+    await mark("internal");
+    return items.length;
+  },
+
+  "slides:paste-elements"(session, request) {
+    const held = elementClipboard;
+    const shift = pasteStepPx * ((held?.pasteCount ?? 0) + 1);
+    const pasted = held && pasteElements(session, request, held.items, shift, shift);
+    if (pasted) held.pasteCount++;
+    return pasted ?? null;
+  },
+
+  "slides:duplicate-elements": (session, request) =>
+    pasteElements(session, request, itemsOf(session, request), request.dxPx, request.dyPx),
+};
+
+export const clipboardChannels: ViewChannels = {
+  "slides:has-slide-clipboard": () => slideClipboard !== undefined,
+  "slides:paste-slide": (view, request) => pasteSlideFromClipboard(view, request),
+
+  async "slides:repaste-slide"(view, request) {
+    const { session } = view;
+    const last = lastSlidePaste.get(view);
+    const isNewest = last?.changes === session?.changes && last?.step === session?.undoStack.at(-1);
+    if (!session || !last?.step || !isNewest) return null;
+    session.undoStack.pop();
+    restoreSlidesSnapshot(session, last.step);
+    const pasted = await pasteSlideFromClipboard(view, { ...request, afterIndex: last.afterIndex });
+    // Null tells a page that nothing has changed, but the first paste is gone.
+    if (!pasted) await broadcastDeck(session);
+    return pasted;
+  },
+
+  async "slides:clipboard-probe"() {
+    if (await ownContent()) return true;
+    const { clipboard } = platform;
+    if ((await clipboard.formats()).some(format => format.startsWith("image/"))) return true;
+    return (await clipboard.readText()).trim() !== "";
+  },
+
+  async "slides:clipboard-external"() {
+    const kind = await ownContent();
+    if (kind) return { kind };
+    const png = await platform.clipboard.readPng();
+    if (png?.length)
+      return { kind: "image", base64: Buffer.from(png).toString("base64"), ext: "png" };
+    const text = await platform.clipboard.readText();
+    return text.trim() ? { kind: "text", text } : { kind: "none" };
+  },
+
+  "slides:native-clipboard": ({ page }, command) =>
+    page.edit(command === "cut" || command === "copy" ? command : "paste"),
+};
+
+function mark(kind: keyof typeof markers): Promise<void> {
+  return platform.clipboard.writeFormat(markers[kind], Buffer.from("1"));
+}
+
+/** Which of our copies is what was copied last, if either. */
+async function ownContent(): Promise<keyof typeof markers | undefined> {
+  if (slideClipboard && (await clipboardHasFormat(markers.slide))) return "slide";
+  return elementClipboard && (await clipboardHasFormat(markers.internal)) ? "internal" : undefined;
+}
+
+async function clipboardHasFormat(format: string): Promise<boolean> {
+  return !!(await platform.clipboard.readFormat(format).catch(() => undefined))?.length;
+}
+
+function itemsOf(session: SlidesSession, request: OnSlide & { sourceIds: string[] }) {
+  const slide = slideAt(session, request.slideIndex);
+  if (!slide) return [];
+  return request.sourceIds
+    .flatMap(sourceId => slide.elements.find(({ id }) => id === sourceId) ?? [])
+    .map(element => copyElementPayload(session.opened, slide, element));
+}
+
+function pasteElements(
+  session: SlidesSession,
+  request: OnSlide & AtWidth,
+  items: ElementClipboardItem[],
+  dxPx: number,
+  dyPx: number,
+) {
+  const { slideIndex } = request;
+  const fields = { items, dx: toEmu(session, request, dxPx), dy: toEmu(session, request, dyPx) };
+  const created = checkedOp(session, opOn({ slideIndex }, "pasteElements", fields))?.created;
+  if (!created) return null;
+  keepWidth(session, request.fitWidthPx);
+  return renderSessionSlide(session, slideIndex).then(
+    slide => slide && { slide, sourceIds: [...created] },
+  );
+}
+
+async function pasteSlideFromClipboard(
+  view: SlidesView,
+  { afterIndex, mode, fitWidthPx }: AtWidth & { afterIndex: number; mode?: string },
+): Promise<PastedSlide> {
+  const { session } = view;
+  if (!session || !slideClipboard) return null;
+  const { png, bundle } = slideClipboard;
+  const ops = [{ op: "pasteSlide", afterIndex, mode, ...(mode === "picture" ? { png } : { bundle }) }];
+  const [record] = applyDirectly(session, { ops })?.records ?? [];
+  if (!record) return null;
+  keepWidth(session, fitWidthPx);
+  lastSlidePaste.set(view, { afterIndex, step: session.undoStack.at(-1), changes: session.changes });
+  const sourceId = record.created?.[0];
+  const index = Number(recordOf(record.after).index);
+  return { slides: await renderAllSlides(session), index, ...(sourceId && { sourceId }) };
+}

@@ -1,0 +1,94 @@
+/** The ways in which ops reach the deck of a session. Each gives null when nothing was applied. */
+import { defined } from "../../common/values.ts";
+import {
+  applyOps,
+  type EditOp,
+  type OpRecord,
+  type TxnRequest,
+  type TxnResult,
+} from "../../deck/ops/index.ts";
+import { loadMasterOrLayoutView } from "../../deck/writers/index.ts";
+import { prepareRelay } from "./cowork.ts";
+import { inOneStep } from "./history.ts";
+import { logAppliedOps } from "./journal.ts";
+import { scheduleDeckBroadcast } from "./notices.ts";
+import { markChanged, type OpSource, type SlidesSession } from "./session.ts";
+
+export interface Transaction extends TxnRequest {
+  /** By default "edit". */
+  readonly source?: OpSource;
+  /** The ops came from the room, and do not go back to it. */
+  readonly fromPeer?: boolean;
+}
+
+export type Applied = TxnResult & { readonly records: readonly [OpRecord, ...OpRecord[]] };
+
+export const isApplied = (result: TxnResult): result is Applied => result.applied;
+
+/** Applies a transaction, and lets the journal, the room and the other views know. Undo is the caller's concern. */
+export function applyAndLog(session: SlidesSession, transaction: Transaction): TxnResult {
+  const relay = transaction.fromPeer ? undefined : prepareRelay(session, transaction.ops);
+  const result = applyOps(session.opened, transaction);
+  if (!isApplied(result)) return result;
+  const ops = result.records.map(({ op, slideId, elementKey, created }) =>
+    defined({ op, slideId, elementKey, created }),
+  );
+  markChanged(session);
+  if (!transaction.parts) followMaster(session);
+  logAppliedOps(session, transaction.source ?? "edit", ops);
+  relay?.(ops);
+  scheduleDeckBroadcast(session);
+  return result;
+}
+
+/** `applyAndLog`, for one op within a step. */
+export function applyOp(session: SlidesSession, op: EditOp): OpRecord | null {
+  return applyAndLog(session, { ops: [op] }).records?.[0] ?? null;
+}
+
+/** One step of undo, without a trial. What the engine said is passed to `heard`, also of a refusal. */
+export function applyDirectly(
+  session: SlidesSession,
+  transaction: Transaction,
+  heard?: (result: TxnResult) => void,
+): Applied | null {
+  return inOneStep(session, () => {
+    const result = applyAndLog(session, transaction);
+    heard?.(result);
+    return isApplied(result) ? result : null;
+  });
+}
+
+/** The failures for which a trial refuses a transaction; nothing when it may be applied. */
+export function refusalsOf(session: SlidesSession, request: TxnRequest): TxnResult["failures"] {
+  const { failures } = applyOps(session.opened, { ...request, dryRun: true });
+  const somePass = request.isolation === "per_op" && (failures?.length ?? 0) < request.ops.length;
+  return somePass ? undefined : failures;
+}
+
+/** One step of undo. What its trial refuses leaves even the steps of redo as they are. */
+export function applyOpsChecked(session: SlidesSession, transaction: Transaction): Applied | null {
+  return refusalsOf(session, transaction) ? null : applyDirectly(session, transaction);
+}
+
+/** Like `applyOpsChecked`, for whoever has to say why it failed. */
+export function applyOrExplain(session: SlidesSession, transaction: Transaction): TxnResult {
+  let result: TxnResult = { applied: false, failures: refusalsOf(session, transaction) };
+  if (!result.failures) applyDirectly(session, transaction, heard => void (result = heard));
+  return result;
+}
+
+/** `applyOpsChecked`, for one op. */
+export function checkedOp(session: SlidesSession, op: EditOp): OpRecord | null {
+  return applyOpsChecked(session, { ops: [op] })?.records[0] ?? null;
+}
+
+/** A part that was rewritten behind the master view is read again: the next edit there would write its old text back. */
+function followMaster(session: SlidesSession): void {
+  const { masterEdit, opened } = session;
+  if (!masterEdit) return;
+  const { partPath } = masterEdit;
+  if (opened.archive.readText(partPath) === masterEdit.slide.originalXml) return;
+  const slide = loadMasterOrLayoutView(opened.archive, partPath);
+  session.masterEdit = slide ? { partPath, slide } : undefined;
+}

@@ -1,0 +1,75 @@
+/** The host's share of co-work: the way into a deck's room, and the ops that its page takes there. */
+import type { AppliedOp } from "../../../bridge/records/slides.ts";
+import { roomIdForPath } from "../../common/cowork-log.ts";
+import { isRecord } from "../../common/loose-values.ts";
+import type { SlideElement } from "../../deck/model/index.ts";
+import type { EditOp } from "../../deck/ops/index.ts";
+import { cNvPrKey, slideKey } from "../../deck/writers/index.ts";
+import { gatewayRoom } from "../../work/cowork/gateway.ts";
+import { localCoworkServer } from "../../work/cowork/local-server.ts";
+import { driveEntityOfPath } from "../../work/drive/index.ts";
+import { tell, type ViewChannels } from "../channels.ts";
+import { sessionEditorViews } from "../views.ts";
+import type { SlidesSession } from "./session.ts";
+
+export const coworkChannels: ViewChannels = {
+  async "slides:cowork-xin-phien"({ session }) {
+    const path = session?.path;
+    if (!path) return { ok: false, error: "Tệp chưa lưu" };
+    const entity = driveEntityOfPath(path);
+    if (entity) {
+      const room = await gatewayRoom(entity);
+      return room ? { ok: true, path, ...room } : { ok: false, error: "Chưa kết nối máy chủ co-work" };
+    }
+    const server = await localCoworkServer();
+    if (!server) return { ok: false, error: "Bật Oskel trước khi mời" };
+    const phong = roomIdForPath(path);
+    return { ok: true, path, phong, token: server.tokenChoPhong(phong), port: server.port };
+  },
+};
+
+/**
+ * Called before ops are applied, while all that they name is still there; gives the function that relays those which
+ * were. On their way they name elements by their numbers in the file: a model id means nothing, or another element, to a peer.
+ */
+export function prepareRelay(
+  session: SlidesSession,
+  ops: readonly EditOp[],
+): (applied: readonly AppliedOp[]) => void {
+  const portable = new Map(Array.from(ops, op => [op, withSharedKeys(session, op)]));
+  return applied => {
+    const editors = sessionEditorViews(session);
+    const relay = editors.find(({ page }) => page.id === session.wcId) ?? editors[0];
+    const ops = applied.map(one => ({ ...one, op: portable.get(one.op) ?? one.op }));
+    tell([relay], "slides:cowork-ops", ops);
+  };
+}
+
+/** The fields of ops that name elements, and those that hold records with such fields. */
+const naming = new Set(["el", "els", "group", "elementId", "targetId", "sourceId"]);
+const holding = new Set(["target", "start", "end", "items"]);
+
+function withSharedKeys({ opened, masterEdit }: SlidesSession, op: EditOp): EditOp {
+  const { slide = op?.slideIndex, part } = op?.target ?? {};
+  const model = part
+    ? masterEdit?.slide
+    : opened.deck.slides.find((one, index) => index === slide || slideKey(one) === slide);
+  const elements = (model?.elements ?? []).flatMap((el): SlideElement[] =>
+    el.type === "group" ? [el, ...el.children] : [el],
+  );
+  const keyOf = (ref: unknown): unknown => {
+    if (Array.isArray(ref)) return ref.map(keyOf);
+    const element = elements.find(({ id }) => id === ref);
+    return (element && cNvPrKey(element)) ?? ref;
+  };
+  const translate = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(translate);
+    if (!isRecord(value)) return value;
+    const fields = Object.entries(value).map(([name, field]) => [
+      name,
+      naming.has(name) ? keyOf(field) : holding.has(name) ? translate(field) : field,
+    ]);
+    return Object.fromEntries(fields);
+  };
+  return translate(op) as EditOp;
+}

@@ -1,0 +1,85 @@
+/** What follows an edit without being an op: text that fits itself to its box, and slides that must be read again. */
+import { recordOf } from "../../common/loose-values.ts";
+import { getFontMetrics } from "../../deck/fonts/index.ts";
+import type { ShapeElement, SlideModel, TextBody } from "../../deck/model/index.ts";
+import type { OpRecord } from "../../deck/ops/index.ts";
+import { EMU_PER_PX, fitViewport, layoutTextBody, renderSlide } from "../../deck/render/index.ts";
+import {
+  findElementByRef,
+  isShape,
+  materializeSlide,
+  setNormAutofit,
+  slideKey,
+  update,
+} from "../../deck/writers/index.ts";
+import type { SlidesSession } from "./session.ts";
+
+const changesText = new Set(["setText", "setFont", "setParagraphFormat", "setTextBodyProps"]);
+
+/** Brings the model up to what some ops have done. It belongs to their step of undo. */
+export function tidyAfter(session: SlidesSession, records: readonly OpRecord[]): void {
+  const { slides } = session.opened.deck;
+  const stale = new Set<number>();
+  for (const { op, after, slideId } of records) {
+    const index = slideId ? slides.findIndex(slide => slideKey(slide) === slideId) : -1;
+    const slide = slides[index];
+    if (!slide) continue;
+    const changesLevel = op.op === "setParagraphFormat" && recordOf(op.format).indentDelta;
+    if (changesLevel || op.op === "setTableStyle" || op.op === "setChart") stale.add(index);
+    else if (changesText.has(op.op) && !op.group && !recordOf(after).levelDirty)
+      refit(session, slide, String(op.target?.el));
+  }
+  for (const index of stale) materializeSlide(session.opened, index);
+}
+
+function refit(session: SlidesSession, slide: SlideModel, ref: string): void {
+  const element = findElementByRef(slide, ref);
+  if (!element || !isShape(element)) return;
+  if (element.text?.autofit === "resize") refitResizeText(session, slide, element);
+  if (element.text?.autofit === "shrink") refitShrinkText(session, slide, element, element.text);
+}
+
+function nodeOf({ opened, fitWidthPx }: SlidesSession, slide: SlideModel, element: ShapeElement) {
+  const alone = { ...slide, decorations: [], elements: [element] };
+  const scene = renderSlide(alone, opened.deck.size, { fitWidthPx, metrics: getFontMetrics() });
+  const [node] = scene.nodes;
+  const text = node?.type === "text" || node?.type === "shape" ? node.text : undefined;
+  return node && text && { box: node.box, text, scale: scene.scale };
+}
+
+/** The box grows or shrinks at its lower edge. */
+function refitResizeText(session: SlidesSession, slide: SlideModel, element: ShapeElement): void {
+  const node = nodeOf(session, slide, element);
+  if (!node) return;
+  const { contentHeight, insets } = node.text;
+  const needed = contentHeight + insets.t + insets.b;
+  if (Math.abs(needed - node.box.h) < 1) return;
+  const cy = Math.max(Math.round((needed / node.scale) * EMU_PER_PX), 1);
+  element.transform = { ...element.transform, offset: { ...element.transform.offset, cy } };
+  element.dirtyTransform = true;
+}
+
+function refitShrinkText(
+  session: SlidesSession,
+  slide: SlideModel,
+  element: ShapeElement,
+  body: TextBody,
+): void {
+  const node = nodeOf(session, slide, element);
+  if (!node) return;
+  const { fontScale, lnSpcReduction = 0 } = layoutTextBody({
+    body,
+    boxWidthPx: node.box.w,
+    boxHeightPx: node.box.h,
+    metrics: getFontMetrics(),
+    vp: fitViewport(session.opened.deck.size, session.fitWidthPx),
+    refitAutofit: true,
+  });
+  const isNear = (one: number, other: number) => Math.abs(one - other) < 0.005;
+  if (isNear(fontScale, body.fontScale ?? 1) && isNear(lnSpcReduction, body.lnSpcReduction ?? 0))
+    return;
+  update(body, { fontScale, lnSpcReduction: lnSpcReduction || undefined });
+  const { anchor } = element;
+  anchor.originalXml = setNormAutofit(anchor.originalXml, fontScale, lnSpcReduction);
+  slide.structureDirty = true;
+}

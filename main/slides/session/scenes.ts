@@ -1,0 +1,73 @@
+/** A deck as pages get it. A scene shows the deck as it is when its promise resolves. */
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { DeckChangedEvent, OpenDeckResult } from "../../../bridge/records/slides.ts";
+import { getFontMetrics } from "../../deck/fonts/index.ts";
+import type { SlideModel } from "../../deck/model/index.ts";
+import { renderSlide, type SlideRender } from "../../deck/render/index.ts";
+import { makeMediaResolver } from "../media/resolver.ts";
+import { type SlidesSession, slideAt } from "./session.ts";
+import { themeOf } from "./theme.ts";
+
+/** How long a large deck may keep others waiting at a time, in milliseconds. */
+const longestTurn = 15;
+
+/** The scene of a slide, a layout or a master. */
+export async function renderModel(
+  session: SlidesSession,
+  model: SlideModel,
+  { fitWidthPx = session.fitWidthPx, slideNo = undefined as number | undefined } = {},
+): Promise<SlideRender> {
+  for (;;) {
+    const { opened } = session;
+    const { media, decoding } = makeMediaResolver(opened, slideNo ? model.path : undefined);
+    const options = { fitWidthPx, metrics: getFontMetrics(), media, slideNo };
+    const scene = renderSlide(model, opened.deck.size, options);
+    if (decoding.length === 0) return scene;
+    await Promise.all(decoding);
+  }
+}
+
+export async function renderSessionSlide(
+  session: SlidesSession,
+  index: number,
+): Promise<SlideRender | null> {
+  const slide = slideAt(session, index);
+  return slide ? renderModel(session, slide, { slideNo: index + 1 }) : null;
+}
+
+/** Made a few at a time. An edit in between starts them again, then without a pause: a long drag must not starve them. */
+export async function renderAllSlides(
+  session: SlidesSession,
+  fitWidthPx = session.fitWidthPx,
+): Promise<SlideRender[]> {
+  for (let mayPause = true; ; mayPause = false) {
+    const { changes } = session;
+    const scenes: SlideRender[] = [];
+    let turn = performance.now();
+    for (const slide of [...session.opened.deck.slides]) {
+      scenes.push(await renderModel(session, slide, { fitWidthPx, slideNo: scenes.length + 1 }));
+      if (!mayPause || performance.now() - turn < longestTurn) continue;
+      await nextTurn();
+      turn = performance.now();
+    }
+    if (session.changes === changes) return scenes;
+  }
+}
+
+export async function renderDeck(
+  session: SlidesSession,
+  fitWidthPx?: number,
+): Promise<DeckChangedEvent> {
+  const slides = await renderAllSlides(session, fitWidthPx);
+  return { slides, size: { ...session.opened.deck.size } };
+}
+
+/** What a page needs to show a deck that is new to it. */
+export async function describeDeck(
+  session: SlidesSession,
+  fitWidthPx?: number,
+): Promise<OpenDeckResult> {
+  const deck = await renderDeck(session, fitWidthPx);
+  const defaultFont = themeOf(session.opened)?.minorFont;
+  return { path: session.path, ...deck, ...(defaultFont && { defaultFont }) };
+}

@@ -1,0 +1,94 @@
+import type { AppliedOp } from "../../../bridge/records/slides.ts";
+import type { SlideModel } from "../../deck/model/index.ts";
+import type { OpenedDeck } from "../../deck/reader/index.ts";
+import { type DeckSnapshot, isSlideDirty } from "../../deck/writers/index.ts";
+
+/** Who made a transaction; "reset" stands for a snapshot that was put back. */
+export type OpSource = "edit" | "batch" | "script" | "generate" | "reset";
+
+export interface OpLogEntry {
+  readonly seq: number;
+  readonly source: OpSource;
+  readonly ops: readonly AppliedOp[];
+}
+
+/** One open deck, shared by all views that show it. */
+export interface SlidesSession {
+  /** The page that opened it: while it lives, it relays the deck's ops to a room. */
+  wcId: number;
+  /** Empty while the deck is untitled. */
+  path: string;
+  opened: OpenedDeck;
+  /** How wide scenes are made. */
+  fitWidthPx: number;
+
+  /** The deck differs from its file, whatever the flags of its slides say. */
+  metaDirty: boolean;
+  /** Counts up with every change: whoever waits for something tells by it whether the deck has moved on. */
+  changes: number;
+  /** The master or layout that is open in the master view. */
+  masterEdit?: { readonly partPath: string; readonly slide: SlideModel };
+  /** A drag is under way, and its step of undo is taken. */
+  transformPreview: boolean;
+
+  /** Newest last. */
+  undoStack: DeckSnapshot[];
+  redoStack: DeckSnapshot[];
+  historyBatch?: HistoryBatch;
+  readonly aiSnapshots: Map<number, DeckSnapshot>;
+  opLog: OpLogEntry[];
+}
+
+interface HistoryBatch {
+  depth: number;
+  /** The deck, its steps of undo and its count of changes when the batch began. */
+  readonly before: DeckSnapshot;
+  readonly undoStack: readonly DeckSnapshot[];
+  readonly changes: number;
+}
+
+const usualWidthPx = 960;
+
+export function newSession(
+  wcId: number,
+  path: string,
+  opened: OpenedDeck,
+  fitWidthPx: number,
+): SlidesSession {
+  return {
+    wcId,
+    path,
+    opened,
+    fitWidthPx: widthOr(fitWidthPx, usualWidthPx),
+    metaDirty: false,
+    changes: 0,
+    transformPreview: false,
+    undoStack: [],
+    redoStack: [],
+    aiSnapshots: new Map(),
+    opLog: [],
+  };
+}
+
+export function isSessionDirty({ metaDirty, opened }: SlidesSession): boolean {
+  return metaDirty || opened.deck.slides.some(isSlideDirty);
+}
+
+export function markChanged(session: SlidesSession): void {
+  session.metaDirty = true;
+  session.changes++;
+}
+
+export function slideAt({ opened }: SlidesSession, index: number): SlideModel | undefined {
+  return Number.isInteger(index) ? opened.deck.slides[index] : undefined;
+}
+
+/** The width that a page names, unless it has none yet, as while it is hidden. */
+export function widthOr(fitWidthPx: unknown, otherwise: number): number {
+  return Number.isFinite(fitWidthPx) && Number(fitWidthPx) > 0 ? Number(fitWidthPx) : otherwise;
+}
+
+/** All later scenes are made at this width. */
+export function keepWidth(session: SlidesSession, fitWidthPx: unknown): void {
+  session.fitWidthPx = widthOr(fitWidthPx, session.fitWidthPx);
+}

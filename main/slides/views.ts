@@ -1,0 +1,58 @@
+import { existsSync } from "node:fs";
+import { resolve } from "node:path";
+import { slidesBridge } from "../../bridge/slides.ts";
+import type { ChildView } from "../../platform/index.ts";
+import { type DocumentView, DocumentViews } from "../common/documents/index.ts";
+import type { SlidesSession } from "./session/session.ts";
+
+interface ViewState {
+  /** The deck that it shows. A session lives as long as a view holds it. */
+  session?: SlidesSession;
+  /** The file of its tab, until the page asks for it. */
+  pendingPath?: string;
+  /** It is the audience's window of this view's presentation. */
+  presenter?: SlidesView;
+  /** The page wants its deck saved at closing, without a question. */
+  savesByItself?: boolean;
+  /** It was allowed to close because another view holds its deck. */
+  isLeaving?: boolean;
+}
+
+export type SlidesView = DocumentView & ViewState;
+
+export const views = new DocumentViews<ViewState>({
+  area: "slides",
+  bridge: slidesBridge,
+  unknownView: "slides: unknown view",
+  linkProtocols: ["http:", "https:"],
+  sockets: true,
+});
+
+/** Files that got a stopgap name in this run. */
+export const untitledDeckPaths = new Set<string>();
+
+/** A view for a tab. One that takes the place of a crashed view finds its deck, with all unsaved work, still open. */
+export function createSlidesTabView(path: string | undefined): ChildView {
+  const session = path === undefined ? undefined : sessionOfPath(path);
+  const file = path !== undefined && existsSync(path) ? { pendingPath: path } : {};
+  return views.create(session ? { session } : file, { mode: "tab" });
+}
+
+/** The session in which a file is open in any view but the one given. */
+export function sessionOfPath(path: string, except?: SlidesView): SlidesSession | undefined {
+  const shows = ({ session }: SlidesView) => session?.path && resolve(session.path) === resolve(path);
+  return views.all().find(view => view !== except && shows(view))?.session;
+}
+
+/** All that show a deck, audience windows too. */
+export function sessionViews(session: SlidesSession): SlidesView[] {
+  return views.all().filter(view => view.session === session);
+}
+
+export function sessionEditorViews(session: SlidesSession): SlidesView[] {
+  return sessionViews(session).filter(view => !view.presenter);
+}
+
+export function allSessions(): SlidesSession[] {
+  return [...new Set(views.all().flatMap(view => view.session ?? []))];
+}

@@ -1,0 +1,37 @@
+/** What runs in the host's worker. */
+import { encodePng } from "../../common/png.ts";
+import { DeckTooLargeError, ReadingBudget } from "../../deck/reader/budget.ts";
+import { loadSlide, PptxArchive } from "../../deck/reader/index.ts";
+import { renderSlide } from "../../deck/render/index.ts";
+
+/** Of the processor's time, for reading and drawing one slide, which the main loop does in one go. */
+const longestSlideMs = 3000;
+
+export function wake(): void {}
+
+/** Reads and draws every slide as the host is about to. Fails when one would hold the host for long. */
+export function tryDeck(parts: Map<string, Uint8Array>): void {
+  const archive = new PptxArchive(parts);
+  const { size, slidePaths } = archive.readPresentation();
+  const budget = new ReadingBudget();
+  // All is held to the end, as the host holds it: that counts against the worker's memory.
+  const held: unknown[] = [];
+  for (const path of slidePaths) {
+    const before = process.threadCpuUsage();
+    const slide = loadSlide(archive, path, budget);
+    if (slide) held.push(slide, renderSlide(slide, size, { fitWidthPx: 1280 }));
+    if (process.threadCpuUsage(before).user / 1000 > longestSlideMs)
+      throw new DeckTooLargeError("pptx: a slide holds too much to be drawn");
+  }
+}
+
+/** The largest page of a TIFF file; nothing when it has none. Fails on a damaged one. */
+export async function decodeTiffToPng(
+  bytes: Uint8Array,
+): Promise<{ png: Uint8Array; width: number; height: number } | undefined> {
+  const { decodeLargestPage } = await import("../../metafile/tiff.ts");
+  const page = decodeLargestPage(bytes);
+  if (!page) return undefined;
+  const { width, height, data } = page;
+  return { png: encodePng(width, height, data, 4), width, height };
+}
