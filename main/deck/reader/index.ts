@@ -3,7 +3,7 @@
 export { customGeometryToPaths } from "../../common/geometry/custom-geometry.ts";
 export type { SlideReadContext } from "./context.ts";
 export { parseXfrm } from "./element/transform.ts";
-export { type OpenedDeck, openDeck, reparseDeck } from "./open-deck.ts";
+export { type OpenedDeck, openDeck, readDeck, reparseDeck } from "./open-deck.ts";
 export {
   imageRelsMap,
   PptxArchive,

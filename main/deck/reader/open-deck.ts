@@ -15,7 +15,11 @@ const longestTurn = 20;
 
 /** Opens the bytes of a PPTX package. Fails on bytes that are none, and when a slide cannot be read. */
 export async function openDeck(bytes: Uint8Array): Promise<OpenedDeck> {
-  const archive = await PptxArchive.open(bytes);
+  return readDeck(await PptxArchive.open(bytes));
+}
+
+/** Reads the slides of a package, a few at a time. */
+export async function readDeck(archive: PptxArchive): Promise<OpenedDeck> {
   const { size, slidePaths } = archive.readPresentation();
   const slides: SlideModel[] = [];
   const budget = new ReadingBudget();

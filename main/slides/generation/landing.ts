@@ -1,0 +1,134 @@
+/** Generated pages become slides of a deck, in one step of undo, and the deck is written at once. */
+import type { LandedPages } from "../../../bridge/records/slides.ts";
+import { errorMessage, stringOf } from "../../common/loose-values.ts";
+import { openDeck } from "../../deck/reader/index.ts";
+import {
+  appendPptxFirstSlide,
+  extractFirstSlidePayload,
+  resizeDeck,
+  type SlidePayload,
+  serializeDeck,
+} from "../../deck/writers/index.ts";
+import type { ViewChannels } from "../channels.ts";
+import { leaveCopies } from "../files/autosave.ts";
+import { afterSaves, persistGeneratedDeck } from "../files/save.ts";
+import { slidesMessage } from "../messages/index.ts";
+import { applyDirectly } from "../session/apply.ts";
+import { pushUndo } from "../session/history.ts";
+import { scheduleDeckBroadcast } from "../session/notices.ts";
+import { describeDeck } from "../session/scenes.ts";
+import { keepWidth, markChanged, newSession, type SlidesSession } from "../session/session.ts";
+import type { SlidesView } from "../views.ts";
+import { readMarker } from "./page-files.ts";
+
+/** Where the pages went. A landing that cannot be fails with the text for the page. */
+type Landing = { session: SlidesSession } & Partial<LandedPages>;
+
+const singleLandings = {
+  replace_at: {
+    replace: true,
+    field: "replacedIndex",
+    noDeck: "errNoDeckReplace",
+    needsOne: "errReplaceNeedsOne",
+    failed: "errReplaceFailed",
+  },
+  insert_at: {
+    replace: false,
+    field: "insertedIndex",
+    noDeck: "errNoDeckInsert",
+    needsOne: "errInsertNeedsOne",
+    failed: "errInsertFailed",
+  },
+} as const;
+
+export const landingChannels: ViewChannels = {
+  async "slides:land-generated-pages"(view, given, fitWidthPx, mode, index, title) {
+    const markers = Array.isArray(given) ? given : [];
+    try {
+      const { session, ...place } = await land(view, markers, mode, index);
+      keepWidth(session, fitWidthPx);
+      await persistGeneratedDeck(session, stringOf(title));
+      return { ...(await describeDeck(session)), ...place };
+    } catch (error) {
+      return { error: errorMessage(error) };
+    }
+  },
+};
+
+function land(view: SlidesView, markers: string[], mode: string, index = -1): Promise<Landing> {
+  if (mode === "append") return append(view, markers);
+  if (mode === "replace_at" || mode === "insert_at") return landOne(view, markers, mode, index);
+  return landAsNewDeck(view, markers);
+}
+
+async function append({ session }: SlidesView, markers: string[]): Promise<Landing> {
+  if (!session) throw new Error(slidesMessage("errNoDeckAppend"));
+  const ops = [];
+  let reason: string | undefined;
+  for (const marker of markers) {
+    try {
+      ops.push({ op: "insertSlidePptx", source: await slideOf(marker, session) });
+    } catch (error) {
+      reason = errorMessage(error);
+    }
+  }
+  const appendedFrom = session.opened.deck.slides.length;
+  const result =
+    ops.length > 0 &&
+    applyDirectly(session, { ops, isolation: "per_op", source: "generate" }, ({ failures }) => {
+      reason ??= failures?.[0]?.error;
+    });
+  if (!result)
+    throw new Error(slidesMessage("errAppendFailed", { reason: reason ?? slidesMessage("errUnknown") }));
+  const fallbackReason = reason && slidesMessage("errPartialAppend", { reason });
+  return { session, appendedFrom, ...(fallbackReason && { fallbackReason }) };
+}
+
+async function landOne(
+  { session }: SlidesView,
+  markers: string[],
+  mode: keyof typeof singleLandings,
+  at: number,
+): Promise<Landing> {
+  const { replace, field, noDeck, needsOne, failed } = singleLandings[mode];
+  if (!session) throw new Error(slidesMessage(noDeck));
+  const max = session.opened.deck.slides.length - (replace ? 1 : 0);
+  if (!Number.isInteger(at) || at < 0 || at > max)
+    throw new Error(slidesMessage("errIndexRange", { max }));
+  if (markers.length !== 1) throw new Error(slidesMessage(needsOne));
+  const ops = [{ op: "insertSlidePptx", source: await slideOf(markers[0], session), at, replace }];
+  let reason: string | undefined;
+  const result = applyDirectly(session, { ops, source: "generate" }, ({ failures }) => {
+    reason = failures?.[0]?.error;
+  });
+  if (!result) throw new Error(reason ?? slidesMessage(failed));
+  return { session, [field]: at };
+}
+
+/** A page in the size of a deck's slides: as it was made, it would reach over the edge of narrower ones. */
+async function slideOf(marker: unknown, { opened }: SlidesSession): Promise<SlidePayload> {
+  const bytes = await readMarker(marker);
+  const page = await openDeck(bytes);
+  const isResized = resizeDeck(page, opened.deck.size.cx, opened.deck.size.cy);
+  const slide = await extractFirstSlidePayload(isResized ? await serializeDeck(page) : bytes);
+  if (!slide) throw new Error(slidesMessage("errMergeFailed"));
+  return slide;
+}
+
+/** The session goes on with the new deck, for all its views. Undo brings the old slides back, but not the old file. */
+async function landAsNewDeck(view: SlidesView, [first, ...others]: string[]): Promise<Landing> {
+  const opened = await openDeck(await readMarker(first));
+  for (const marker of others) await appendPptxFirstSlide(opened, await readMarker(marker));
+  const old = view.session;
+  const session = old ?? newSession(view.page.id, "", opened, 0);
+  await afterSaves(session, async () => {
+    if (old) pushUndo(old);
+    leaveCopies(session);
+    const fresh = { wcId: view.page.id, path: "", opened, opLog: [], transformPreview: false };
+    Object.assign(session, { ...fresh, masterEdit: undefined });
+    view.session = session;
+    markChanged(session);
+    scheduleDeckBroadcast(session);
+  });
+  return { session };
+}

@@ -1,0 +1,85 @@
+/** The pictures that a page made of its slides, as files, as a PDF, or on paper. */
+import { access } from "node:fs/promises";
+import { join } from "node:path";
+import type { Outcome } from "../../../bridge/records/slides.ts";
+import { platform } from "../../../platform/current.ts";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
+import { dialogParent } from "../../common/documents/index.ts";
+import {
+  showOpenDialogRemembered,
+  showSaveDialogRemembered,
+} from "../../common/remembered-dialogs.ts";
+import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import type { ViewChannels } from "../channels.ts";
+import { slidesMessage } from "../messages/index.ts";
+import { buildPrintHtml, paperOf } from "./print-page.ts";
+
+const noMargins = { top: 0, bottom: 0, left: 0, right: 0 };
+const untilDrawn =
+  "Promise.allSettled([document.fonts.ready, ...[...document.images].map(image => image.decode())]).then(() => true)";
+
+export const exportChannels: ViewChannels = {
+  async "slides:pick-export-dir"({ page }) {
+    const { filePaths } = await showOpenDialogRemembered(dialogParent(page), {
+      title: slidesMessage("dlgPickExportDir"),
+      buttonLabel: slidesMessage("btnExport"),
+      select: "folders",
+      createFolder: true,
+    });
+    return filePaths[0] ?? null;
+  },
+
+  "slides:export-images": (_, { pngsBase64, dir, baseName }) =>
+    outcomeOf(async () => {
+      if (/[/\\]/.test(baseName)) throw new Error(`"${baseName}" is not the name of a file`);
+      await access(dir);
+      const digits = pngsBase64.length >= 100 ? 3 : 2;
+      const paths: string[] = [];
+      for (const png of pngsBase64) {
+        const path = join(dir, `${baseName}-${String(paths.length + 1).padStart(digits, "0")}.png`);
+        await writeFileAtomic(path, Buffer.from(png, "base64"), { flush: false });
+        paths.push(path);
+      }
+      return { ok: true, paths };
+    }),
+
+  async "slides:pick-export-pdf-path"({ page }, defaultPath) {
+    const filters = [{ name: "PDF", extensions: ["pdf"] }];
+    const { filePath } = await showSaveDialogRemembered(
+      dialogParent(page),
+      { title: slidesMessage("dlgExportPdf"), defaultPath, filters },
+      await resolveDefaultSaveDir(),
+    );
+    return filePath ?? null;
+  },
+
+  "slides:export-pdf": (_, { pngsBase64, widthPx, heightPx, filePath }) =>
+    outcomeOf(async () => {
+      const slides = { pngsBase64, widthPx, heightPx };
+      const options = { paper: paperOf(slides), margins: noMargins, backgrounds: true };
+      const pdf = await platform.pages.printHidden({ html: buildPrintHtml(slides) }, options);
+      await writeFileAtomic(filePath, pdf);
+      platform.system.showInFolder(filePath);
+      return { ok: true, path: filePath };
+    }),
+
+  "slides:print": ({ page }, request) =>
+    outcomeOf(async () => {
+      const html = buildPrintHtml(request);
+      const sheets = platform.pages.createHidden(dialogParent(page));
+      try {
+        await sheets.loadHtml(html);
+        await sheets.run(untilDrawn);
+        const outcome = await sheets.print({ backgrounds: true });
+        if (outcome.ok) return { ok: true };
+        const isCancelled = outcome.reason === "Print job canceled";
+        return isCancelled ? { ok: false } : { ok: false, error: outcome.reason };
+      } finally {
+        sheets.close();
+      }
+    }),
+};
+
+function outcomeOf<Value>(work: () => Promise<Outcome<Value>>): Promise<Outcome<Value>> {
+  return work().catch(error => ({ ok: false, error: String(error) }));
+}

@@ -1,0 +1,122 @@
+/** A presentation on two displays: the audience's window, and what passes between it and the speaker's page. */
+import { slidesBridge } from "../../../bridge/slides.ts";
+import { platform } from "../../../platform/current.ts";
+import type { Page, Rectangle, Unsubscribe, Window } from "../../../platform/index.ts";
+import { dialogParent } from "../../common/documents/index.ts";
+import { tell, type ViewChannels } from "../channels.ts";
+import { type SlidesView, views } from "../views.ts";
+
+interface PresenterSession {
+  /** None without a second display, and after it was closed. */
+  audienceWin?: Window;
+  /** The speaker's last state, for an audience page that loads later. */
+  lastSync?: unknown;
+  readonly stopWatching: Unsubscribe;
+}
+
+const focusAgainMs = 50;
+/** A show that starts again at once must not flicker. */
+const leaveAfterMs = 150;
+
+const presenterSessions = new WeakMap<SlidesView, PresenterSession>();
+let leaving: NodeJS.Timeout | undefined;
+
+export const presenterChannels: ViewChannels = {
+  async "slides:presenter-start"(view) {
+    if (!presenterSessions.has(view)) {
+      const show = { stopWatching: view.page.destroyed.once(() => endPresenterSession(view)) };
+      presenterSessions.set(view, show);
+      const bounds = await audienceBounds(view.page);
+      // The show may have ended while the displays were asked for.
+      if (bounds && view.session && presenterSessions.get(view) === show)
+        openAudienceWindow(view, show, bounds);
+    }
+    return { audience: presenterSessions.get(view)?.audienceWin !== undefined };
+  },
+
+  "slides:presenter-sync"(view, state) {
+    const show = presenterSessions.get(view);
+    if (show) show.lastSync = state;
+    tell([audienceOf(view)], "slides:show-sync", state);
+  },
+
+  "slides:presenter-ink": (view, ink) => tell([audienceOf(view)], "slides:show-ink", ink),
+  "slides:presenter-end": endPresenterSession,
+  "slides:audience-nav": ({ presenter }, wish) => tell([presenter], "slides:audience-nav", wish),
+  "slides:audience-ready": ({ presenter }) =>
+    (presenter && presenterSessions.get(presenter)?.lastSync) ?? null,
+
+  async "slides:presenter-swap"(view) {
+    const audience = presenterSessions.get(view)?.audienceWin;
+    const host = dialogParent(view.page);
+    if (!audience || !host) return false;
+    const displayOf = (window: Window) => platform.screens.matching(window.bounds());
+    const [theirs, ours] = await Promise.all([displayOf(audience), displayOf(host)]);
+    if (theirs.id === ours.id || audience.isDestroyed()) return false;
+    moveWindow(audience, ours.bounds, true);
+    moveWindow(host, theirs.workArea, host.isFullScreen());
+    return true;
+  },
+
+  "slides:show-fullscreen"({ page }, on) {
+    clearTimeout(leaving);
+    const window = dialogParent(page);
+    const fillScreen = () => {
+      if (process.platform === "darwin" && !window?.isDestroyed()) window?.setFullScreen(on);
+    };
+    if (on) {
+      fillScreen();
+      page.focus();
+      setTimeout(() => page.isDestroyed() || page.focus(), focusAgainMs);
+    } else leaving = setTimeout(fillScreen, leaveAfterMs);
+  },
+};
+
+function audienceOf(presenter: SlidesView): SlidesView | undefined {
+  return views.all().find(view => view.presenter === presenter);
+}
+
+/** Of the first display that is not the speaker's. */
+async function audienceBounds(page: Page): Promise<Rectangle | undefined> {
+  const { screens } = platform;
+  const host = dialogParent(page);
+  const own = await (host ? screens.matching(host.bounds()) : screens.primary());
+  return (await screens.all()).find(({ id }) => id !== own.id)?.bounds;
+}
+
+function openAudienceWindow(presenter: SlidesView, show: PresenterSession, bounds: Rectangle): void {
+  const window = platform.windows.create({
+    title: platform.app.name,
+    bridge: slidesBridge,
+    bounds,
+    frame: "none",
+    background: "#000000",
+  });
+  show.audienceWin = window;
+  window.readyToShow.once(() => {
+    moveWindow(window, bounds, true);
+    // The speaker goes on with the keys.
+    dialogParent(presenter.page)?.focus();
+  });
+  window.closed.once(() => delete show.audienceWin);
+  views.show(window.page, { session: presenter.session, presenter }, { mode: "audience" });
+}
+
+/** A window cannot be placed before it has left the full screen. */
+function moveWindow(window: Window, bounds: Rectangle, fullScreen: boolean): void {
+  const place = () => {
+    window.setBounds(bounds);
+    if (fullScreen) window.setFullScreen(true);
+  };
+  if (window.isFullScreen()) {
+    window.leftFullScreen.once(place);
+    window.setFullScreen(false);
+  } else place();
+}
+
+function endPresenterSession(view: SlidesView): void {
+  const show = presenterSessions.get(view);
+  presenterSessions.delete(view);
+  show?.stopWatching();
+  show?.audienceWin?.destroy();
+}
