@@ -1,13 +1,11 @@
 import { coworkMembers } from "./cowork.ts";
 import { type BridgeObject, event, request, send } from "./define.ts";
 import { documentMembers } from "./document.ts";
-import { agentMembers } from "./document-agent.ts";
+import { agentMembers, attachmentMembers } from "./document-agent.ts";
 import type {} from "./records/index.ts";
 
-/** What the slides page sees as `tavri`: in a tab (query `mode=tab`) and in the audience's window (`mode=audience`). */
-const members = {
-  ...documentMembers("slides"),
-  ...agentMembers,
+/** The members whose channels the slides host answers itself. */
+export const hostMembers = {
   deck: {
     pending: request("slides:consume-pending-open"),
     open: request("slides:open"),
@@ -203,11 +201,19 @@ const members = {
     print: request("slides:print"),
   },
   cowork: {
-    ...coworkMembers,
     session: request("slides:cowork-xin-phien"),
     apply: request("slides:cowork-ap"),
     onOps: event("slides:cowork-ops"),
   },
+};
+
+/** What the slides page sees as `tavri`: in a tab (query `mode=tab`) and in the audience's window (`mode=audience`). */
+const members = {
+  ...documentMembers("slides"),
+  ...agentMembers,
+  ...hostMembers,
+  attachments: attachmentMembers("slides:files-"),
+  cowork: { ...coworkMembers, ...hostMembers.cowork },
 };
 
 export type SlidesBridge = BridgeObject<typeof members>;

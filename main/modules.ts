@@ -3,9 +3,15 @@ import type { DocumentModule } from "./common/document-module.ts";
 import { docsModule } from "./docs-main/editor/index.ts";
 import { markdownModule } from "./markdown/index.ts";
 import { pdfModule } from "./pdf/index.ts";
+import { slidesModule } from "./slides/index.ts";
 
 /** The kinds of documents that can be opened: a new module is a folder and a line here. */
-export const documentModules: DocumentModule[] = [docsModule, markdownModule, pdfModule];
+export const documentModules: DocumentModule[] = [
+  docsModule,
+  markdownModule,
+  pdfModule,
+  slidesModule,
+];
 
 export function moduleFor(kind: DocumentKind): DocumentModule | undefined {
   return documentModules.find(module => module.kind === kind);

@@ -62,6 +62,11 @@ export async function readZip(
   return files;
 }
 
+/** Whether some bytes begin like an archive. */
+export function isZipBytes(bytes: Uint8Array): boolean {
+  return Buffer.from("PK\x03\x04").equals(bytes.subarray(0, 4));
+}
+
 /** Opens an archive whose entries are unpacked only when they are read. The caller sets the limits. */
 export const openZip: OpenArchive = async bytes => {
   const entries: ArchiveEntry[] = [];

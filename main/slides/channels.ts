@@ -1,8 +1,8 @@
 /** The forms of the tables from which `host.ts` answers pages. */
 import type { Events, Requests, Sends } from "../../bridge/define.ts";
 import type {} from "../../bridge/records/index.ts";
-import type { SlidesView } from "./views.ts";
 import type { SlidesSession } from "./session/session.ts";
+import type { SlidesView } from "./views.ts";
 
 type Channels = Requests & Sends;
 

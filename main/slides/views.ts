@@ -40,7 +40,8 @@ export function createSlidesTabView(path: string | undefined): ChildView {
 
 /** The session in which a file is open in any view but the one given. */
 export function sessionOfPath(path: string, except?: SlidesView): SlidesSession | undefined {
-  const shows = ({ session }: SlidesView) => session?.path && resolve(session.path) === resolve(path);
+  const shows = ({ session }: SlidesView) =>
+    session?.path && resolve(session.path) === resolve(path);
   return views.all().find(view => view !== except && shows(view))?.session;
 }
 

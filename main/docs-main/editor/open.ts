@@ -14,6 +14,7 @@ import {
   isEncryptedOfficeFile,
 } from "../../common/office-crypto/index.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { isZipBytes } from "../../common/zip.ts";
 import { docsText, wordFilter } from "./messages.ts";
 import { backupOriginal } from "./originals.ts";
 import { addDocsRecent } from "./recent.ts";
@@ -92,7 +93,7 @@ async function promptDocRecovery(
   data: Uint8Array,
   password: string | null,
 ): Promise<Uint8Array | undefined> {
-  const copy = await recoveryCopies.toOffer(path, !isZipPackage(data));
+  const copy = await recoveryCopies.toOffer(path, !isZipBytes(data));
   const bytes = copy && (await readCopy(copy, password).catch(() => undefined));
   if (!bytes) return undefined;
   if (await confirmRestore(dialogParent(page))) return bytes;
@@ -103,8 +104,4 @@ async function promptDocRecovery(
 async function readCopy(copy: string, password: string | null): Promise<Uint8Array> {
   const bytes = await readFile(copy);
   return isEncryptedOfficeFile(bytes) ? decryptOfficeFile(bytes, password ?? "") : bytes;
-}
-
-function isZipPackage(bytes: Uint8Array): boolean {
-  return Buffer.from("PK\x03\x04").equals(bytes.subarray(0, 4));
 }

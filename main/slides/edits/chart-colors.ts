@@ -46,6 +46,8 @@ export function colorsOfScheme(opened: OpenedDeck, key: string): string[] | unde
 function mixHexColor(color: string, target: number, share: number): string {
   const digits = /^#?([\da-f]{6})$/i.exec(color)?.[1];
   if (!digits) return color;
-  const mixed = Buffer.from(digits, "hex").map(value => Math.round(value + (target - value) * share));
+  const mixed = Buffer.from(digits, "hex").map(value =>
+    Math.round(value + (target - value) * share),
+  );
   return `#${Buffer.from(mixed).toString("hex").toUpperCase()}`;
 }

@@ -20,7 +20,11 @@ export const chartChannels: DeckChannels = {
   },
 
   "slides:add-smartart"(session, request) {
-    const diagram = { layout: request.layout, items: request.items, offset: boxOf(session, request) };
+    const diagram = {
+      layout: request.layout,
+      items: request.items,
+      offset: boxOf(session, request),
+    };
     return insertElement(session, request, "addSmartArt", diagram);
   },
 

@@ -21,7 +21,11 @@ export const elementChannels: DeckChannels = {
     const { groupId, preview, rotationDeg: rotDeg } = request;
     const box = groupId ? childBoxOf(session, request, groupId) : boxOf(session, request);
     if (!box) return null;
-    const op = opOn(request, "setTransform", { box, rotDeg, ...(!groupId && { resizeTableGrid: true }) });
+    const op = opOn(request, "setTransform", {
+      box,
+      rotDeg,
+      ...(!groupId && { resizeTableGrid: true }),
+    });
     return drag(session, request, op, preview ? applyQuietly : applyOp);
   },
 

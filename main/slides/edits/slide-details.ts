@@ -65,11 +65,15 @@ export const slideDetailChannels: DeckChannels = {
 
   "slides:set-link": (session, request) =>
     editSlide(session, request, "setLink", { link: request.target }),
-  "slides:get-link": ({ opened }, slideIndex, sourceId) => getShapeLink(opened, slideIndex, sourceId),
+  "slides:get-link": ({ opened }, slideIndex, sourceId) =>
+    getShapeLink(opened, slideIndex, sourceId),
   "slides:get-slide-links": ({ opened }, index) => listShapeLinks(opened, index).map(bySourceId),
   "slides:get-run-links": ({ opened }, index) => listRunLinks(opened, index).map(bySourceId),
 
-  "slides:get-header-footer": about({ footer: null, slideNum: false, date: null }, readHeaderFooter),
+  "slides:get-header-footer": about(
+    { footer: null, slideNum: false, date: null },
+    readHeaderFooter,
+  ),
 
   "slides:get-transition": about("none", readSlideTransition),
   "slides:set-transition"(session, request) {

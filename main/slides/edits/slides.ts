@@ -48,14 +48,16 @@ export const slideChannels: DeckChannels = {
     renderSessionSlide(session, slideIndex),
 
   "slides:get-sections": ({ opened }) => readSections(opened),
-  "slides:set-sections": (session, sections) => applySectionOp(session, "setSections", { sections }),
+  "slides:set-sections": (session, sections) =>
+    applySectionOp(session, "setSections", { sections }),
   "slides:add-section": (session, request) => applySectionOp(session, "addSection", request),
   "slides:rename-section": (session, request) => applySectionOp(session, "renameSection", request),
   "slides:remove-section": (session, request) => applySectionOp(session, "removeSection", request),
   "slides:move-section": (session, { id, dir }) => reorder(session, { op: "moveSection", id, dir }),
 
   "slides:get-slide-size": ({ opened }) => ({ ...opened.deck.size }),
-  "slides:set-slide-size": (session, { cx, cy }) => editDeck(session, { op: "setSlideSize", cx, cy }),
+  "slides:set-slide-size": (session, { cx, cy }) =>
+    editDeck(session, { op: "setSlideSize", cx, cy }),
   "slides:apply-header-footer": (session, { fitWidthPx, ...settings }) =>
     editDeck(session, { op: "applyHeaderFooter", settings }, fitWidthPx),
 

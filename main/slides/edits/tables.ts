@@ -20,7 +20,11 @@ import {
 export const tableChannels: DeckChannels = {
   "slides:add-table"(session, request) {
     const { rows, cols } = request;
-    return insertElement(session, request, "addTable", { rows, cols, offset: boxOf(session, request) });
+    return insertElement(session, request, "addTable", {
+      rows,
+      cols,
+      offset: boxOf(session, request),
+    });
   },
 
   "slides:edit-table-cell": (session, { row, col, paragraphs, ...table }) =>
@@ -38,7 +42,12 @@ export const tableChannels: DeckChannels = {
     editGrid(session, table, "tableStructure", { kind, index, before: before === true }),
 
   "slides:edit-table-style": (session, request) =>
-    editAndReadAgain(session, request, opOn(request, "setTableStyle", styleOf(request)), applyDirectly),
+    editAndReadAgain(
+      session,
+      request,
+      opOn(request, "setTableStyle", styleOf(request)),
+      applyDirectly,
+    ),
 };
 
 function editGrid(session: SlidesSession, table: OnElement, op: string, fields: object) {
@@ -53,7 +62,15 @@ function styleOf(request: TableStyleRequest): object {
       request;
     const borderWidthEmu =
       typeof borderWidthPt === "number" ? Math.round(borderWidthPt * EMU_PER_POINT) : undefined;
-    const edit = { firstRow, bandRow, shadingColor, borderPreset, borderColor, borderWidthEmu, cells };
+    const edit = {
+      firstRow,
+      bandRow,
+      shadingColor,
+      borderPreset,
+      borderColor,
+      borderWidthEmu,
+      cells,
+    };
     return { edit: defined(edit) };
   }
   const { tblPrXml, border, styleId, styleDefXml } = preset;

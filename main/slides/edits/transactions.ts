@@ -30,7 +30,12 @@ export const transactionChannels: DeckChannels = {
     if (!isApplied(result)) return { applied: false, ...failuresOf(result) };
     tidyAfter(session, result.records);
     const records = result.records.map(summaryOf);
-    return { applied: true, records, ...failuresOf(result), slides: await renderAllSlides(session) };
+    return {
+      applied: true,
+      records,
+      ...failuresOf(result),
+      slides: await renderAllSlides(session),
+    };
   },
 
   async "slides:apply-edit-script"(session, script) {

@@ -4,8 +4,9 @@ import { readFile } from "node:fs/promises";
 import type { OpenDeckResult } from "../../../bridge/records/slides.ts";
 import type { Page } from "../../../platform/index.ts";
 import { confirmRestore, dialogParent } from "../../common/documents/index.ts";
-import { officeContainerKind, isZipBytes } from "../../common/office-crypto/containers.ts";
+import { isCompoundFile, isEncryptedOfficeFile } from "../../common/office-crypto/index.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { isZipBytes } from "../../common/zip.ts";
 import { measurePendingInRenderer, waitForShapingReady } from "../../deck/fonts/index.ts";
 import { openDeck } from "../../deck/reader/index.ts";
 import { createBlankPptx } from "../../deck/writers/index.ts";
@@ -90,9 +91,8 @@ async function show(view: SlidesView, session: SlidesSession, fitWidthPx: number
 
 /** Tells the user when a file is of the old binary format, or encrypted. */
 async function refuseLegacyPresentation(page: Page, file: Uint8Array): Promise<boolean> {
-  const kind = officeContainerKind(file);
-  if (!kind) return false;
-  const name = kind === "encrypted" ? "encryptedPptx" : "legacyPpt";
+  if (!isCompoundFile(file)) return false;
+  const name = isEncryptedOfficeFile(file) ? "encryptedPptx" : "legacyPpt";
   await warn(dialogParent(page), slidesMessage(`${name}Title`), slidesMessage(`${name}Body`));
   return true;
 }

@@ -73,7 +73,10 @@ const turns = new WeakMap<SlidesSession, string>();
 
 /** Runs work after all saves of a deck that were asked for before. */
 export function afterSaves<T>(session: SlidesSession, work: () => Promise<T>): Promise<T> {
-  return inTurn(turns.getOrInsertComputed(session, () => `slides ${randomUUID()}`), work);
+  return inTurn(
+    turns.getOrInsertComputed(session, () => `slides ${randomUUID()}`),
+    work,
+  );
 }
 
 /** Two decks must not both find the same name free. */

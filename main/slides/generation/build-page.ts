@@ -1,7 +1,12 @@
 /** From the description of a slide to a deck that holds it, made of the same ops as any user's slide. */
 import { defined } from "../../common/values.ts";
 import { getFontMetrics } from "../../deck/fonts/index.ts";
-import { type Box, EMU_PER_POINT, type Paragraph, type SlideModel } from "../../deck/model/index.ts";
+import {
+  type Box,
+  EMU_PER_POINT,
+  type Paragraph,
+  type SlideModel,
+} from "../../deck/model/index.ts";
 import { applyOps } from "../../deck/ops/index.ts";
 import { type OpenedDeck, openDeck } from "../../deck/reader/index.ts";
 import { EMU_PER_PX, renderSlide } from "../../deck/render/index.ts";
@@ -22,7 +27,11 @@ import {
 const anchors = { top: "t", middle: "ctr", bottom: "b" } as const;
 /** How much of its growth a box gains above. */
 const upwardShare = { top: 0, middle: 0.5, bottom: 1 } as const;
-const hangingBullet = { bullet: { type: "char", char: "•" }, marL: 228_600, indent: -228_600 } as const;
+const hangingBullet = {
+  bullet: { type: "char", char: "•" },
+  marL: 228_600,
+  indent: -228_600,
+} as const;
 
 /** The file of a deck with this one slide, and the addresses of the pictures that had to be left out. */
 export async function buildPageFromSpec(
@@ -33,7 +42,11 @@ export async function buildPageFromSpec(
   const emu = (pixels: number) => Math.round((pixels * size.cx) / PAGE_CANVAS_WIDTH);
   const imageFailures: string[] = [];
   if (spec.background)
-    add(opened, "addElement", { kind: "rect", offset: { x: 0, y: 0, ...size }, fill: spec.background });
+    add(opened, "addElement", {
+      kind: "rect",
+      offset: { x: 0, y: 0, ...size },
+      fill: spec.background,
+    });
   for (const element of spec.elements) {
     const offset = { x: emu(element.x), y: emu(element.y), cx: emu(element.w), cy: emu(element.h) };
     if (element.type !== "image") add(opened, "addElement", { ...shapeOf(element), offset });
@@ -47,7 +60,9 @@ export async function buildPageFromSpec(
 
 async function fetchImages({ elements }: PageSpec): Promise<Map<string, WebImage | undefined>> {
   const urls = new Set(elements.flatMap(element => (element.type === "image" ? element.url : [])));
-  return new Map(await Promise.all([...urls].map(async url => [url, await fetchImage(url)] as const)));
+  return new Map(
+    await Promise.all([...urls].map(async url => [url, await fetchImage(url)] as const)),
+  );
 }
 
 /** The id of what an op has made, if it did. */

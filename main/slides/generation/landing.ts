@@ -13,7 +13,7 @@ import type { ViewChannels } from "../channels.ts";
 import { leaveCopies } from "../files/autosave.ts";
 import { afterSaves, persistGeneratedDeck } from "../files/save.ts";
 import { slidesMessage } from "../messages/index.ts";
-import { applyDirectly } from "../session/apply.ts";
+import { applyAsStep } from "../session/apply.ts";
 import { pushUndo } from "../session/history.ts";
 import { scheduleDeckBroadcast } from "../session/notices.ts";
 import { describeDeck } from "../session/scenes.ts";
@@ -74,12 +74,14 @@ async function append({ session }: SlidesView, markers: string[]): Promise<Landi
   }
   const appendedFrom = session.opened.deck.slides.length;
   const result =
-    ops.length > 0 &&
-    applyDirectly(session, { ops, isolation: "per_op", source: "generate" }, ({ failures }) => {
-      reason ??= failures?.[0]?.error;
-    });
-  if (!result)
-    throw new Error(slidesMessage("errAppendFailed", { reason: reason ?? slidesMessage("errUnknown") }));
+    ops.length > 0
+      ? applyAsStep(session, { ops, isolation: "per_op", source: "generate" })
+      : undefined;
+  reason ??= result?.failures?.[0]?.error;
+  if (!result?.applied)
+    throw new Error(
+      slidesMessage("errAppendFailed", { reason: reason ?? slidesMessage("errUnknown") }),
+    );
   const fallbackReason = reason && slidesMessage("errPartialAppend", { reason });
   return { session, appendedFrom, ...(fallbackReason && { fallbackReason }) };
 }
@@ -97,11 +99,8 @@ async function landOne(
     throw new Error(slidesMessage("errIndexRange", { max }));
   if (markers.length !== 1) throw new Error(slidesMessage(needsOne));
   const ops = [{ op: "insertSlidePptx", source: await slideOf(markers[0], session), at, replace }];
-  let reason: string | undefined;
-  const result = applyDirectly(session, { ops, source: "generate" }, ({ failures }) => {
-    reason = failures?.[0]?.error;
-  });
-  if (!result) throw new Error(reason ?? slidesMessage(failed));
+  const { applied, failures } = applyAsStep(session, { ops, source: "generate" });
+  if (!applied) throw new Error(failures?.[0]?.error ?? slidesMessage(failed));
   return { session, [field]: at };
 }
 

@@ -74,7 +74,8 @@ export function parsePageSpec(
   const given = recordsOf(page.elements);
   if (given.length === 0) return { ok: false, error: `the "elements" array is missing or empty` };
   const { elements, warnings } = readElements(given);
-  if (elements.length === 0) return { ok: false, error: `no valid elements (${warnings.join("; ")})` };
+  if (elements.length === 0)
+    return { ok: false, error: `no valid elements (${warnings.join("; ")})` };
   const spec = defined({ background: normalizeHexColor(page.background), elements });
   return { ok: true, spec, warnings };
 }
@@ -125,10 +126,13 @@ function readContent(fields: Fields, warn: Warn): SpecContent | undefined {
   const paragraphs = readParagraphs(fields.paragraphs);
   const valign = oneOf(fields.valign, ["top", "middle", "bottom"]);
   if (type === "text")
-    return paragraphs ? { type, paragraphs, valign } : warn("text element without any text, dropped");
+    return paragraphs
+      ? { type, paragraphs, valign }
+      : warn("text element without any text, dropped");
   if (type !== "shape") return warn(`unknown type "${type}", dropped`);
   const name = typeof fields.shape === "string" ? fields.shape.trim() : "rect";
-  const shape = oneOf(name, PAGE_SPEC_SHAPES) ?? warn(`unknown shape "${name}", using rect`) ?? "rect";
+  const shape =
+    oneOf(name, PAGE_SPEC_SHAPES) ?? warn(`unknown shape "${name}", using rect`) ?? "rect";
   const fill = normalizeHexColor(fields.fill);
   const stroke = readStroke(recordOf(fields.stroke));
   if (!fill && !stroke && !lineShapes.includes(shape))
@@ -168,7 +172,10 @@ function readRun(fields: Fields): SpecRun {
   });
 }
 
-function oneOf<const Word extends string>(value: unknown, words: readonly Word[]): Word | undefined {
+function oneOf<const Word extends string>(
+  value: unknown,
+  words: readonly Word[],
+): Word | undefined {
   return words.find(word => word === value);
 }
 

@@ -13,7 +13,9 @@ const fileOf = (cleanName: string) => join(folder(), `${cleanName}.json`);
 const readTemplate = async (path: string) => recordOf(await readJsonOrNull(path));
 
 function cleanNameOf(name: unknown): string {
-  return stringOf(name).replace(/[/\\:*?"<>|]/g, "_").slice(0, 64);
+  return stringOf(name)
+    .replace(/[/\\:*?"<>|]/g, "_")
+    .slice(0, 64);
 }
 
 export const sidecarChannels: DeckChannels = {

@@ -145,11 +145,17 @@ async function pasteSlideFromClipboard(
   const { session } = view;
   if (!session || !slideClipboard) return null;
   const { png, bundle } = slideClipboard;
-  const ops = [{ op: "pasteSlide", afterIndex, mode, ...(mode === "picture" ? { png } : { bundle }) }];
+  const ops = [
+    { op: "pasteSlide", afterIndex, mode, ...(mode === "picture" ? { png } : { bundle }) },
+  ];
   const [record] = applyDirectly(session, { ops })?.records ?? [];
   if (!record) return null;
   keepWidth(session, fitWidthPx);
-  lastSlidePaste.set(view, { afterIndex, step: session.undoStack.at(-1), changes: session.changes });
+  lastSlidePaste.set(view, {
+    afterIndex,
+    step: session.undoStack.at(-1),
+    changes: session.changes,
+  });
   const sourceId = record.created?.[0];
   const index = Number(recordOf(record.after).index);
   return { slides: await renderAllSlides(session), index, ...(sourceId && { sourceId }) };

@@ -27,7 +27,8 @@ const MEDIA_MIME_BY_EXT = {
 export const filmChannels: DeckChannels = {
   async "slides:insert-media"(session, slideIndex, kind, fitWidthPx) {
     const isVideo = kind === "video";
-    const file = slideAt(session, slideIndex) && (await pickFile(session, isVideo ? kind : "audio"));
+    const file =
+      slideAt(session, slideIndex) && (await pickFile(session, isVideo ? kind : "audio"));
     if (!file) return null;
     const trouble = isVideo && playbackTrouble(file);
     if (trouble)
@@ -41,7 +42,13 @@ export const filmChannels: DeckChannels = {
   },
 
   "slides:add-media-bytes"(session, { kind, base64, ext, name, ...request }) {
-    const media = { kind, bytes: Buffer.from(base64, "base64"), ext, name, offset: videoBox(session) };
+    const media = {
+      kind,
+      bytes: Buffer.from(base64, "base64"),
+      ext,
+      name,
+      offset: videoBox(session),
+    };
     return insertElement(session, request, "addMedia", media);
   },
 

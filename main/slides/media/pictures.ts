@@ -1,10 +1,21 @@
 /** The channels that put pictures on slides, and change them. */
-import type { AtWidth, PixelBox, UnsupportedPicture } from "../../../bridge/records/slides-edits.ts";
+import type {
+  AtWidth,
+  PixelBox,
+  UnsupportedPicture,
+} from "../../../bridge/records/slides-edits.ts";
 import type { Box } from "../../deck/model/index.ts";
 import { findElementByRef } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
 import { pickFile } from "../dialogs.ts";
-import { boxOf, centredBox, editSlide, insertElement, opOn, sceneWithId } from "../edits/requests.ts";
+import {
+  boxOf,
+  centredBox,
+  editSlide,
+  insertElement,
+  opOn,
+  sceneWithId,
+} from "../edits/requests.ts";
 import { applyOp } from "../session/apply.ts";
 import { inOneStep } from "../session/history.ts";
 import { renderSessionSlide } from "../session/scenes.ts";

@@ -27,7 +27,8 @@ const THEME_SLOT_NAMES = {
 /** No slide shows a larger one, and no text could hold it. */
 const largestPicture = 256 * 1024 ** 2;
 const themeClass = "MsftOfcThm_";
-const themeRule = /\.MsftOfcThm_([A-Za-z\d]{1,20})_(Fill|Stroke)\w{0,40}[^{}]{0,200}\{[^}]{0,2000}\}/g;
+const themeRule =
+  /\.MsftOfcThm_([A-Za-z\d]{1,20})_(Fill|Stroke)\w{0,40}[^{}]{0,200}\{[^}]{0,2000}\}/g;
 
 /** Null: it cannot be shown. A promise: a TIFF that is being decoded. */
 const encoded = new WeakMap<Uint8Array, string | null | Promise<void>>();

@@ -8,7 +8,8 @@ export const en = {
   dlgInsert3d: "Insert 3D Model",
   filter3d: "3D Models",
   freezeTitle: "Page Unresponsive",
-  freezeBody: "The presentation page has stopped responding. You can keep waiting, or force a reload (restores from the current session; at most the last 30 seconds of changes are lost). Diagnostics have been recorded.",
+  freezeBody:
+    "The presentation page has stopped responding. You can keep waiting, or force a reload (restores from the current session; at most the last 30 seconds of changes are lost). Diagnostics have been recorded.",
   freezeWait: "Wait",
   freezeReload: "Force Reload",
   dlgPickExportDir: "Choose Export Folder",
@@ -18,15 +19,20 @@ export const en = {
   untitledDraft: "Untitled Presentation",
   closeUnsavedMsg: "This presentation has unsaved changes.",
   mediaUnsupportedTitle: "This video may not play inside the app",
-  mediaNoAudioBody: "The video’s audio codec ({codec}) is not supported by the built-in player, so in-app playback will have no sound. The file is embedded as-is and plays normally in PowerPoint after export.",
-  mediaAviBody: "The AVI format is not supported by the built-in player, so it cannot be played inside the app. The file is embedded as-is and still plays in PowerPoint after export.",
+  mediaNoAudioBody:
+    "The video’s audio codec ({codec}) is not supported by the built-in player, so in-app playback will have no sound. The file is embedded as-is and plays normally in PowerPoint after export.",
+  mediaAviBody:
+    "The AVI format is not supported by the built-in player, so it cannot be played inside the app. The file is embedded as-is and still plays in PowerPoint after export.",
   legacyPptTitle: "Cannot open legacy .ppt",
-  legacyPptBody: "This is a PowerPoint 97-2003 (.ppt) binary file. Only .pptx is supported. Open it in PowerPoint/WPS/Keynote and \"Save As .pptx\", then try again.",
+  legacyPptBody:
+    'This is a PowerPoint 97-2003 (.ppt) binary file. Only .pptx is supported. Open it in PowerPoint/WPS/Keynote and "Save As .pptx", then try again.',
   legacyPptOk: "OK",
   encryptedPptxTitle: "Cannot open password-protected file",
-  encryptedPptxBody: "This file is an encrypted Office document. Password-protected files are not supported yet. Open it in PowerPoint, remove the password (File → Info → Protect Presentation), save, and try again.",
+  encryptedPptxBody:
+    "This file is an encrypted Office document. Password-protected files are not supported yet. Open it in PowerPoint, remove the password (File → Info → Protect Presentation), save, and try again.",
   chartSimplifyTitle: "Editing will simplify this chart",
-  chartSimplifyBody: "This chart comes from an external file. Editing rebuilds it with this app’s model; fine-grained formatting such as number formats, trendlines, error bars and per-point styles will be lost.",
+  chartSimplifyBody:
+    "This chart comes from an external file. Editing rebuilds it with this app’s model; fine-grained formatting such as number formats, trendlines, error bars and per-point styles will be lost.",
   chartSimplifyOk: "Edit anyway",
   labelTextBox: "Text Box",
   labelShape: "Shape",
@@ -39,7 +45,8 @@ export const en = {
   schemeColorful: "Colorful",
   schemeColorful2: "Colorful 2",
   schemeMono: "Monochromatic {n}",
-  errNoDeckAppend: "No deck to append to (session missing). Generate the first page with mode:\"replace\" or add pages with the native tools.",
+  errNoDeckAppend:
+    'No deck to append to (session missing). Generate the first page with mode:"replace" or add pages with the native tools.',
   errAppendFailed: "Append failed: {reason}",
   errPartialAppend: "Some pages failed to append: {reason}",
   errMergeFailed: "Failed to merge slide (source single-page pptx has no valid slide)",
@@ -52,6 +59,6 @@ export const en = {
   errInsertFailed: "Page insertion failed (error moving the new page)",
   errUnknown: "unknown error",
   errTplNameInvalid: "Invalid template name",
-  errTplMissing: "Template \"{name}\" does not exist",
-  errTplNoSkill: "Template \"{name}\" has no valid Style Skill",
+  errTplMissing: 'Template "{name}" does not exist',
+  errTplNoSkill: 'Template "{name}" has no valid Style Skill',
 };

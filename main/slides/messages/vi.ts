@@ -10,7 +10,8 @@ export const vi: typeof en = {
   dlgInsert3d: "Chèn mô hình 3D",
   filter3d: "Mô hình 3D",
   freezeTitle: "Trang không phản hồi",
-  freezeBody: "Trang trình chiếu đã ngừng phản hồi. Bạn có thể chờ tiếp, hoặc buộc tải lại (khôi phục từ phiên hiện tại; mất nhiều nhất các thay đổi trong 30 giây cuối). Thông tin chẩn đoán đã được ghi lại.",
+  freezeBody:
+    "Trang trình chiếu đã ngừng phản hồi. Bạn có thể chờ tiếp, hoặc buộc tải lại (khôi phục từ phiên hiện tại; mất nhiều nhất các thay đổi trong 30 giây cuối). Thông tin chẩn đoán đã được ghi lại.",
   freezeWait: "Chờ",
   freezeReload: "Buộc tải lại",
   dlgPickExportDir: "Chọn thư mục xuất",
@@ -20,15 +21,20 @@ export const vi: typeof en = {
   untitledDraft: "Bản trình chiếu không tên",
   closeUnsavedMsg: "Bản trình chiếu này có thay đổi chưa lưu.",
   mediaUnsupportedTitle: "Video này có thể không phát được trong ứng dụng",
-  mediaNoAudioBody: "Trình phát có sẵn không hỗ trợ định dạng âm thanh của video ({codec}), nên khi phát trong ứng dụng sẽ không có tiếng. Tệp được nhúng nguyên vẹn và vẫn phát bình thường trong PowerPoint sau khi xuất.",
-  mediaAviBody: "Trình phát có sẵn không hỗ trợ định dạng AVI, nên không phát được trong ứng dụng. Tệp được nhúng nguyên vẹn và vẫn phát được trong PowerPoint sau khi xuất.",
+  mediaNoAudioBody:
+    "Trình phát có sẵn không hỗ trợ định dạng âm thanh của video ({codec}), nên khi phát trong ứng dụng sẽ không có tiếng. Tệp được nhúng nguyên vẹn và vẫn phát bình thường trong PowerPoint sau khi xuất.",
+  mediaAviBody:
+    "Trình phát có sẵn không hỗ trợ định dạng AVI, nên không phát được trong ứng dụng. Tệp được nhúng nguyên vẹn và vẫn phát được trong PowerPoint sau khi xuất.",
   legacyPptTitle: "Không mở được tệp .ppt đời cũ",
-  legacyPptBody: "Đây là tệp nhị phân PowerPoint 97-2003 (.ppt). Ứng dụng chỉ mở được .pptx. Hãy mở tệp bằng PowerPoint/WPS/Keynote, chọn \"Lưu thành .pptx\" rồi thử lại.",
+  legacyPptBody:
+    'Đây là tệp nhị phân PowerPoint 97-2003 (.ppt). Ứng dụng chỉ mở được .pptx. Hãy mở tệp bằng PowerPoint/WPS/Keynote, chọn "Lưu thành .pptx" rồi thử lại.',
   legacyPptOk: "Đã hiểu",
   encryptedPptxTitle: "Không mở được tệp có mật khẩu",
-  encryptedPptxBody: "Tệp này là tài liệu Office đã mã hoá. Ứng dụng chưa mở được tệp có mật khẩu. Hãy mở tệp bằng PowerPoint, gỡ mật khẩu (Tệp → Thông tin → Bảo vệ bản trình bày), lưu lại rồi thử lại.",
+  encryptedPptxBody:
+    "Tệp này là tài liệu Office đã mã hoá. Ứng dụng chưa mở được tệp có mật khẩu. Hãy mở tệp bằng PowerPoint, gỡ mật khẩu (Tệp → Thông tin → Bảo vệ bản trình bày), lưu lại rồi thử lại.",
   chartSimplifyTitle: "Sửa sẽ làm biểu đồ này đơn giản đi",
-  chartSimplifyBody: "Biểu đồ này đến từ một tệp bên ngoài. Khi sửa, ứng dụng sẽ dựng lại nó theo cách của mình; các định dạng chi tiết như định dạng số, đường xu hướng, thanh sai số và kiểu của từng điểm sẽ mất.",
+  chartSimplifyBody:
+    "Biểu đồ này đến từ một tệp bên ngoài. Khi sửa, ứng dụng sẽ dựng lại nó theo cách của mình; các định dạng chi tiết như định dạng số, đường xu hướng, thanh sai số và kiểu của từng điểm sẽ mất.",
   chartSimplifyOk: "Vẫn sửa",
   labelTextBox: "Hộp chữ",
   labelShape: "Hình",
@@ -41,7 +47,8 @@ export const vi: typeof en = {
   schemeColorful: "Nhiều màu",
   schemeColorful2: "Nhiều màu 2",
   schemeMono: "Đơn sắc {n}",
-  errNoDeckAppend: "Không có bản trình chiếu để thêm vào (thiếu phiên). Hãy tạo trang đầu bằng mode:\"replace\" hoặc thêm trang bằng các công cụ có sẵn.",
+  errNoDeckAppend:
+    'Không có bản trình chiếu để thêm vào (thiếu phiên). Hãy tạo trang đầu bằng mode:"replace" hoặc thêm trang bằng các công cụ có sẵn.',
   errAppendFailed: "Không thêm được: {reason}",
   errPartialAppend: "Một số trang không thêm được: {reason}",
   errMergeFailed: "Không ghép được trang chiếu (tệp pptx một trang không có trang hợp lệ)",
@@ -54,6 +61,6 @@ export const vi: typeof en = {
   errInsertFailed: "Không chèn được trang (lỗi khi chuyển trang mới)",
   errUnknown: "lỗi không rõ",
   errTplNameInvalid: "Tên mẫu không hợp lệ",
-  errTplMissing: "Không có mẫu \"{name}\"",
-  errTplNoSkill: "Mẫu \"{name}\" không có Style Skill hợp lệ",
+  errTplMissing: 'Không có mẫu "{name}"',
+  errTplNoSkill: 'Mẫu "{name}" không có Style Skill hợp lệ',
 };

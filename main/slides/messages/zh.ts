@@ -10,7 +10,8 @@ export const zh: typeof en = {
   dlgInsert3d: "插入 3D 模型",
   filter3d: "3D 模型",
   freezeTitle: "页面无响应",
-  freezeBody: "演示文稿页面已停止响应。你可以继续等待，或强制重新加载（从当前会话恢复，最多丢失最近 30 秒的更改）。诊断信息已记录。",
+  freezeBody:
+    "演示文稿页面已停止响应。你可以继续等待，或强制重新加载（从当前会话恢复，最多丢失最近 30 秒的更改）。诊断信息已记录。",
   freezeWait: "等待",
   freezeReload: "强制重新加载",
   dlgPickExportDir: "选择导出文件夹",
@@ -20,15 +21,20 @@ export const zh: typeof en = {
   untitledDraft: "未命名演示",
   closeUnsavedMsg: "此演示文稿有未保存的更改。",
   mediaUnsupportedTitle: "此视频可能无法在应用内播放",
-  mediaNoAudioBody: "内置播放器不支持该视频的音频编码（{codec}），在应用内播放时将没有声音。文件会原样嵌入，导出后可在 PowerPoint 中正常播放。",
-  mediaAviBody: "内置播放器不支持 AVI 格式，无法在应用内播放。文件会原样嵌入，导出后仍可在 PowerPoint 中播放。",
+  mediaNoAudioBody:
+    "内置播放器不支持该视频的音频编码（{codec}），在应用内播放时将没有声音。文件会原样嵌入，导出后可在 PowerPoint 中正常播放。",
+  mediaAviBody:
+    "内置播放器不支持 AVI 格式，无法在应用内播放。文件会原样嵌入，导出后仍可在 PowerPoint 中播放。",
   legacyPptTitle: "无法打开旧版 .ppt",
-  legacyPptBody: "这是 PowerPoint 97-2003（.ppt）二进制文件，仅支持 .pptx。请用 PowerPoint/WPS/Keynote 打开并“另存为 .pptx”后重试。",
+  legacyPptBody:
+    "这是 PowerPoint 97-2003（.ppt）二进制文件，仅支持 .pptx。请用 PowerPoint/WPS/Keynote 打开并“另存为 .pptx”后重试。",
   legacyPptOk: "确定",
   encryptedPptxTitle: "无法打开受密码保护的文件",
-  encryptedPptxBody: "此文件是加密的 Office 文档，暂不支持受密码保护的文件。请用 PowerPoint 打开，移除密码（文件 → 信息 → 保护演示文稿）并保存后重试。",
+  encryptedPptxBody:
+    "此文件是加密的 Office 文档，暂不支持受密码保护的文件。请用 PowerPoint 打开，移除密码（文件 → 信息 → 保护演示文稿）并保存后重试。",
   chartSimplifyTitle: "编辑将简化此图表",
-  chartSimplifyBody: "此图表来自外部文件。编辑时会按本应用的模型重建；数字格式、趋势线、误差线和单个数据点样式等精细格式将会丢失。",
+  chartSimplifyBody:
+    "此图表来自外部文件。编辑时会按本应用的模型重建；数字格式、趋势线、误差线和单个数据点样式等精细格式将会丢失。",
   chartSimplifyOk: "仍然编辑",
   labelTextBox: "文本框",
   labelShape: "形状",
@@ -41,7 +47,8 @@ export const zh: typeof en = {
   schemeColorful: "彩色",
   schemeColorful2: "彩色 2",
   schemeMono: "单色 {n}",
-  errNoDeckAppend: "没有可追加的演示文稿（会话不存在）。请用 mode:\"replace\" 生成第一页，或用内置工具添加页面。",
+  errNoDeckAppend:
+    '没有可追加的演示文稿（会话不存在）。请用 mode:"replace" 生成第一页，或用内置工具添加页面。',
   errAppendFailed: "追加失败：{reason}",
   errPartialAppend: "部分页面追加失败：{reason}",
   errMergeFailed: "合并幻灯片失败（单页 pptx 源文件中没有有效的幻灯片）",

@@ -1,4 +1,4 @@
-/** The ways in which ops reach the deck of a session. Each gives null when nothing was applied. */
+/** The ways in which ops reach the deck of a session. */
 import { defined } from "../../common/values.ts";
 import {
   applyOps,
@@ -46,17 +46,20 @@ export function applyOp(session: SlidesSession, op: EditOp): OpRecord | null {
   return applyAndLog(session, { ops: [op] }).records?.[0] ?? null;
 }
 
-/** One step of undo, without a trial. What the engine said is passed to `heard`, also of a refusal. */
-export function applyDirectly(
-  session: SlidesSession,
-  transaction: Transaction,
-  heard?: (result: TxnResult) => void,
-): Applied | null {
-  return inOneStep(session, () => {
-    const result = applyAndLog(session, transaction);
-    heard?.(result);
-    return isApplied(result) ? result : null;
+/** One step of undo, without a trial; also of a refusal it gives what the engine said. */
+export function applyAsStep(session: SlidesSession, transaction: Transaction): TxnResult {
+  let result: TxnResult = { applied: false };
+  inOneStep(session, () => {
+    result = applyAndLog(session, transaction);
+    return result.applied || null;
   });
+  return result;
+}
+
+/** `applyAsStep`, for whoever needs no reason. */
+export function applyDirectly(session: SlidesSession, transaction: Transaction): Applied | null {
+  const result = applyAsStep(session, transaction);
+  return isApplied(result) ? result : null;
 }
 
 /** The failures for which a trial refuses a transaction; nothing when it may be applied. */
@@ -73,9 +76,8 @@ export function applyOpsChecked(session: SlidesSession, transaction: Transaction
 
 /** Like `applyOpsChecked`, for whoever has to say why it failed. */
 export function applyOrExplain(session: SlidesSession, transaction: Transaction): TxnResult {
-  let result: TxnResult = { applied: false, failures: refusalsOf(session, transaction) };
-  if (!result.failures) applyDirectly(session, transaction, heard => void (result = heard));
-  return result;
+  const failures = refusalsOf(session, transaction);
+  return failures ? { applied: false, failures } : applyAsStep(session, transaction);
 }
 
 /** `applyOpsChecked`, for one op. */

@@ -19,7 +19,9 @@ export const coworkChannels: ViewChannels = {
     const entity = driveEntityOfPath(path);
     if (entity) {
       const room = await gatewayRoom(entity);
-      return room ? { ok: true, path, ...room } : { ok: false, error: "Chưa kết nối máy chủ co-work" };
+      return room
+        ? { ok: true, path, ...room }
+        : { ok: false, error: "Chưa kết nối máy chủ co-work" };
     }
     const server = await localCoworkServer();
     if (!server) return { ok: false, error: "Bật Oskel trước khi mời" };

@@ -84,7 +84,11 @@ async function audienceBounds(page: Page): Promise<Rectangle | undefined> {
   return (await screens.all()).find(({ id }) => id !== own.id)?.bounds;
 }
 
-function openAudienceWindow(presenter: SlidesView, show: PresenterSession, bounds: Rectangle): void {
+function openAudienceWindow(
+  presenter: SlidesView,
+  show: PresenterSession,
+  bounds: Rectangle,
+): void {
   const window = platform.windows.create({
     title: platform.app.name,
     bridge: slidesBridge,

@@ -55,7 +55,8 @@ export function buildPrintHtml(request: SlidesPrintRequest): string {
   });
   const pages = Array.from(
     { length: Math.ceil(slides.length / count) },
-    (_, page) => `<div class="page">${slides.slice(page * count, (page + 1) * count).join("")}</div>`,
+    (_, page) =>
+      `<div class="page">${slides.slice(page * count, (page + 1) * count).join("")}</div>`,
   );
   return (
     `<!doctype html><meta charset="utf-8"><title>Slides</title>` +

@@ -1,6 +1,7 @@
 /** The host's work on what strangers may have made, done where its failure stops nothing else. */
-import { readZip } from "../../common/zip.ts";
+
 import { inWorker } from "../../common/worker.ts";
+import { readZip } from "../../common/zip.ts";
 import { waitForShapingReady } from "../../deck/fonts/index.ts";
 import { type OpenedDeck, PptxArchive, readDeck } from "../../deck/reader/index.ts";
 

@@ -1,0 +1,67 @@
+import type { en } from "./en.ts";
+
+export const ko: typeof en = {
+  dlgInsertImage: "이미지 삽입",
+  filterImages: "이미지",
+  dlgInsertVideo: "비디오 삽입",
+  dlgInsertAudio: "오디오 삽입",
+  filterVideo: "비디오",
+  filterAudio: "오디오",
+  dlgInsert3d: "3D 모델 삽입",
+  filter3d: "3D 모델",
+  freezeTitle: "페이지 응답 없음",
+  freezeBody:
+    "프레젠테이션 페이지가 응답하지 않습니다. 계속 기다리거나 강제로 다시 불러올 수 있습니다(현재 세션에서 복원되며 최대 최근 30초의 변경 내용이 손실됩니다). 진단 정보가 기록되었습니다.",
+  freezeWait: "기다리기",
+  freezeReload: "강제로 다시 불러오기",
+  dlgPickExportDir: "내보낼 폴더 선택",
+  btnExport: "내보내기",
+  dlgExportPdf: "PDF로 내보내기",
+  untitledDeck: "제목 없는 프레젠테이션",
+  untitledDraft: "제목 없는 프레젠테이션",
+  closeUnsavedMsg: "이 프레젠테이션에 저장하지 않은 변경 내용이 있습니다.",
+  mediaUnsupportedTitle: "이 비디오는 앱에서 재생되지 않을 수 있습니다",
+  mediaNoAudioBody:
+    "비디오의 오디오 코덱({codec})을 기본 플레이어가 지원하지 않아 앱에서는 소리가 나지 않습니다. 파일은 그대로 포함되며 내보낸 후 PowerPoint에서 정상적으로 재생됩니다.",
+  mediaAviBody:
+    "AVI 형식은 기본 플레이어가 지원하지 않아 앱에서 재생할 수 없습니다. 파일은 그대로 포함되며 내보낸 후 PowerPoint에서 재생됩니다.",
+  legacyPptTitle: "이전 형식의 .ppt를 열 수 없습니다",
+  legacyPptBody:
+    'PowerPoint 97-2003(.ppt) 바이너리 파일입니다. .pptx만 지원됩니다. PowerPoint/WPS/Keynote에서 열어 ".pptx로 저장"한 후 다시 시도하세요.',
+  legacyPptOk: "확인",
+  encryptedPptxTitle: "암호로 보호된 파일을 열 수 없습니다",
+  encryptedPptxBody:
+    "이 파일은 암호화된 Office 문서입니다. 암호로 보호된 파일은 아직 지원되지 않습니다. PowerPoint에서 열어 암호를 제거하고(파일 → 정보 → 프레젠테이션 보호) 저장한 후 다시 시도하세요.",
+  chartSimplifyTitle: "편집하면 이 차트가 단순해집니다",
+  chartSimplifyBody:
+    "이 차트는 외부 파일에서 가져온 것입니다. 편집하면 이 앱의 모델로 다시 만들어지며 숫자 서식, 추세선, 오차 막대, 요소별 스타일 같은 세부 서식이 손실됩니다.",
+  chartSimplifyOk: "그래도 편집",
+  labelTextBox: "텍스트 상자",
+  labelShape: "도형",
+  labelPicture: "그림",
+  labelGroup: "그룹",
+  labelTable: "표",
+  labelChart: "차트",
+  labelObject: "개체",
+  schemeThemeDefault: "테마 기본값",
+  schemeColorful: "색상형",
+  schemeColorful2: "색상형 2",
+  schemeMono: "단색형 {n}",
+  errNoDeckAppend:
+    '추가할 프레젠테이션이 없습니다(세션 없음). mode:"replace"로 첫 페이지를 생성하거나 기본 도구로 페이지를 추가하세요.',
+  errAppendFailed: "추가 실패: {reason}",
+  errPartialAppend: "일부 페이지를 추가하지 못했습니다: {reason}",
+  errMergeFailed:
+    "슬라이드를 병합하지 못했습니다(한 페이지짜리 원본 pptx에 유효한 슬라이드가 없음)",
+  errNoDeckReplace: "열린 프레젠테이션이 없어(세션 없음) 페이지를 다시 만들 수 없습니다.",
+  errNoDeckInsert: "열린 프레젠테이션이 없어(세션 없음) 페이지를 삽입할 수 없습니다.",
+  errIndexRange: "atIndex가 범위를 벗어났습니다(0-{max})",
+  errReplaceNeedsOne: "replace_at 모드에는 HTML 페이지가 정확히 하나 필요합니다",
+  errInsertNeedsOne: "insert_at 모드에는 HTML 페이지가 정확히 하나 필요합니다",
+  errReplaceFailed: "페이지를 바꾸지 못했습니다(이전 페이지 이동/삭제 오류)",
+  errInsertFailed: "페이지를 삽입하지 못했습니다(새 페이지 이동 오류)",
+  errUnknown: "알 수 없는 오류",
+  errTplNameInvalid: "템플릿 이름이 잘못되었습니다",
+  errTplMissing: '"{name}" 템플릿이 없습니다',
+  errTplNoSkill: '"{name}" 템플릿에 유효한 Style Skill이 없습니다',
+};

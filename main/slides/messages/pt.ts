@@ -1,0 +1,67 @@
+import type { en } from "./en.ts";
+
+export const pt: typeof en = {
+  dlgInsertImage: "Inserir imagem",
+  filterImages: "Imagens",
+  dlgInsertVideo: "Inserir vídeo",
+  dlgInsertAudio: "Inserir áudio",
+  filterVideo: "Vídeo",
+  filterAudio: "Áudio",
+  dlgInsert3d: "Inserir modelo 3D",
+  filter3d: "Modelos 3D",
+  freezeTitle: "A página não responde",
+  freezeBody:
+    "A página da apresentação parou de responder. Você pode continuar esperando ou forçar o recarregamento (restaura a sessão atual; perdem-se no máximo os últimos 30 segundos de alterações). O diagnóstico foi registrado.",
+  freezeWait: "Esperar",
+  freezeReload: "Forçar recarregamento",
+  dlgPickExportDir: "Escolher pasta de exportação",
+  btnExport: "Exportar",
+  dlgExportPdf: "Exportar como PDF",
+  untitledDeck: "Apresentação sem título",
+  untitledDraft: "Apresentação sem título",
+  closeUnsavedMsg: "Esta apresentação tem alterações não salvas.",
+  mediaUnsupportedTitle: "Este vídeo pode não ser reproduzido no aplicativo",
+  mediaNoAudioBody:
+    "O codec de áudio do vídeo ({codec}) não é compatível com o player integrado, por isso ficará sem som no aplicativo. O arquivo é incorporado como está e é reproduzido normalmente no PowerPoint após a exportação.",
+  mediaAviBody:
+    "O formato AVI não é compatível com o player integrado e não pode ser reproduzido no aplicativo. O arquivo é incorporado como está e é reproduzido no PowerPoint após a exportação.",
+  legacyPptTitle: "Não é possível abrir o formato antigo .ppt",
+  legacyPptBody:
+    'Este é um arquivo binário do PowerPoint 97-2003 (.ppt). Só .pptx é compatível. Abra-o no PowerPoint/WPS/Keynote, escolha "Salvar como .pptx" e tente novamente.',
+  legacyPptOk: "OK",
+  encryptedPptxTitle: "Não é possível abrir um arquivo protegido por senha",
+  encryptedPptxBody:
+    "Este arquivo é um documento criptografado do Office. Arquivos com senha ainda não são compatíveis. Abra-o no PowerPoint, remova a senha (Arquivo → Informações → Proteger Apresentação), salve e tente novamente.",
+  chartSimplifyTitle: "A edição simplificará este gráfico",
+  chartSimplifyBody:
+    "Este gráfico vem de um arquivo externo. A edição o reconstrói com o modelo deste aplicativo; detalhes como formatos de número, linhas de tendência, barras de erro e estilos por ponto serão perdidos.",
+  chartSimplifyOk: "Editar mesmo assim",
+  labelTextBox: "Caixa de texto",
+  labelShape: "Forma",
+  labelPicture: "Imagem",
+  labelGroup: "Grupo",
+  labelTable: "Tabela",
+  labelChart: "Gráfico",
+  labelObject: "Objeto",
+  schemeThemeDefault: "Padrão do tema",
+  schemeColorful: "Colorido",
+  schemeColorful2: "Colorido 2",
+  schemeMono: "Monocromático {n}",
+  errNoDeckAppend:
+    'Não há apresentação à qual acrescentar (sessão ausente). Gere a primeira página com mode:"replace" ou adicione páginas com as ferramentas nativas.',
+  errAppendFailed: "Falha ao acrescentar: {reason}",
+  errPartialAppend: "Algumas páginas não foram acrescentadas: {reason}",
+  errMergeFailed: "Falha ao mesclar o slide (o pptx de uma página não tem slide válido)",
+  errNoDeckReplace:
+    "Nenhuma apresentação aberta (sessão ausente); não é possível refazer a página.",
+  errNoDeckInsert: "Nenhuma apresentação aberta (sessão ausente); não é possível inserir a página.",
+  errIndexRange: "atIndex fora do intervalo (0-{max})",
+  errReplaceNeedsOne: "O modo replace_at exige exatamente uma página HTML",
+  errInsertNeedsOne: "O modo insert_at exige exatamente uma página HTML",
+  errReplaceFailed: "Falha ao substituir a página (erro ao mover ou excluir a antiga)",
+  errInsertFailed: "Falha ao inserir a página (erro ao mover a nova)",
+  errUnknown: "erro desconhecido",
+  errTplNameInvalid: "Nome de modelo inválido",
+  errTplMissing: 'O modelo "{name}" não existe',
+  errTplNoSkill: 'O modelo "{name}" não tem um Style Skill válido',
+};
