@@ -6,4 +6,5 @@ export const pages = [
   { name: "modules/markdown", root: "resources/modules/markdown" },
   { name: "modules/pdf", root: "resources/modules/pdf" },
   { name: "modules/parlo", root: "resources/modules/parlo" },
+  { name: "modules/slides", root: "resources/modules/slides" },
 ] as const;

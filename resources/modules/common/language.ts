@@ -11,6 +11,9 @@ export function textsOf<Key extends string>(
   return Object.fromEntries(pairs.map(([key, pair]) => [key, pair[column]])) as Record<Key, string>;
 }
 
+/** One text in the language of the interface, for a table of commands: each line holds its own words. */
+export const say = (vi: string, en: string): string => (language === "en" ? en : vi);
+
 /** A text whose places in braces are filled with the values, in their order. */
 export function filled(text: string, ...values: (string | number)[]): string {
   let next = 0;

@@ -1,0 +1,67 @@
+/** The deck in words for a model. */
+import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
+import { headingOf, isShape, layoutOf, nodesIn, plainText, pointsOf, runsOf, textOf } from "../deck/nodes.ts";
+import { deck } from "../deck/state.ts";
+import { tavri } from "../tavri.ts";
+
+const GIST_CHARS = 300;
+
+/** The id that outlasts edits, where there is one. */
+export const idOf = ({ durableId, sourceId }: RenderNode): string => durableId ?? sourceId;
+
+export function sceneAt(slideIndex: number): SlideRender {
+  const { slides } = deck.now;
+  const scene = slides[slideIndex];
+  if (!scene) throw new Error(`No slide ${slideIndex}: they count from 0 to ${slides.length - 1}.`);
+  return scene;
+}
+
+export async function describeDeck() {
+  const { slides, slideIndex, selection, sections } = deck.now;
+  const { widthPx, heightPx } = sceneAt(0);
+  return {
+    sizePx: { widthPx, heightPx },
+    sizeEmu: await tavri.deck.getSize(),
+    user: { slideIndex, selected: selection.nodes.map(idOf) },
+    sections,
+    slides: slides.map((scene, slideIndex) => ({
+      slideIndex,
+      title: headingOf(scene),
+      text: nodesIn(scene).map(textOf).filter(Boolean).join("\n").slice(0, GIST_CHARS),
+      hidden: scene.hidden,
+    })),
+  };
+}
+
+export async function describeSlide(slideIndex: number) {
+  const scene = sceneAt(slideIndex);
+  const keys = await tavri.slides.getShapeKeys(slideIndex);
+  const elements = nodesIn(scene).map(async node => ({
+    ...describeNode(node, scene),
+    name: keys.find(({ sourceId }) => sourceId === node.sourceId)?.name,
+    chart: node.type === "chart" ? await tavri.charts.data(slideIndex, node.sourceId) : undefined,
+  }));
+  const links = [...(await tavri.links.ofSlide(slideIndex)), ...(await tavri.links.ofRuns(slideIndex))];
+  return {
+    background: scene.background.kind === "solid" ? scene.background.color : scene.background.kind,
+    elements: await Promise.all(elements),
+    links: links.map(({ target }) => target),
+    notes: await tavri.slides.getNotes(slideIndex),
+    comments: await tavri.comments.list(slideIndex),
+  };
+}
+
+function describeNode(node: RenderNode, scene: SlideRender): object {
+  const { x, y, w, h, rotationDeg } = node.box;
+  const [run] = layoutOf(node)?.lines.flatMap(runsOf) ?? [];
+  return {
+    id: idOf(node),
+    type: (isShape(node) && (node.placeholder ?? node.presetGeometry)) || node.type,
+    boxPx: [x, y, w, h].map(Math.round),
+    rotation: rotationDeg || undefined,
+    font: run && `${run.srcFontFamily ?? run.fontFamily} ${pointsOf(run.fontSizePx, scene)}pt ${run.color}`,
+    ...(isShape(node) && { text: textOf(node), fill: node.fill.kind === "solid" ? node.fill.color : undefined }),
+    ...(node.type === "table" && { cells: node.cells.map(({ row, col, text }) => [row, col, plainText(text)]) }),
+    ...(node.type === "group" && { children: node.children.map(child => describeNode(child, scene)) }),
+  };
+}

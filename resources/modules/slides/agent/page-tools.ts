@@ -1,0 +1,74 @@
+/** The tools that draw whole slides, and keep the styles in which they are drawn. */
+import { z } from "zod";
+import { agentTool, say } from "../../common/index.ts";
+import { succeeded } from "../commands/file.ts";
+import { deck, fitWidthPx } from "../deck/state.ts";
+import { tavri } from "../tavri.ts";
+import { agentStep, refuseInRoom } from "./step.ts";
+
+const PAGE = `A page is {background?:"#RRGGBB", elements:[…]} on a canvas of 1280 × 720; later elements lie on top; at most 48, of them 8 images. Each has x, y, w, h and is one of:
+{type:"text", paragraphs, valign?:"top"|"middle"|"bottom"}
+{type:"shape", shape, fill?, stroke?:{color,widthPt}, paragraphs?}; shape: rect, roundRect, ellipse, triangle, rightArrow, leftArrow, upArrow, downArrow, chevron, diamond, parallelogram, trapezoid, hexagon, pentagon, pie, donut, star5, heart, cloud, line, lineArrow
+{type:"image", url} with an address from image_search
+paragraphs: [{runs:[{text,sizePt?,bold?,italic?,color?,font?}], align?, bullet?, lineSpacingPct?, spaceBeforePt?, spaceAfterPt?}]. A point is 1.33 pixels; a class reads nothing under 18 points.`;
+
+const stylesLabel = say("Xem mẫu phong cách", "Looking at the styles");
+
+export const pageTools = [
+  agentTool({
+    name: "generate_deck",
+    label: say("Vẽ trang mới", "Drawing slides"),
+    description: `Draws slides that the user can edit, and saves the deck. mode: "append"; "insert_at" or "replace_at" with an index and one page; "replace" makes a new deck of them, for an empty one or when asked.\n${PAGE}`,
+    input: z.object({
+      pages: z.array(z.looseObject({})).min(1).max(30),
+      mode: z.enum(["append", "insert_at", "replace_at", "replace"]).default("append"),
+      index: z.int().min(0).optional(),
+      title: z.string().optional().describe("Names the file of a deck that has none."),
+    }),
+    async run({ pages, mode, index, title }) {
+      if (mode === "replace") refuseInRoom();
+      const built = await Promise.all(pages.map(page => tavri.generation.generatePage({ specJson: JSON.stringify(page) })));
+      const made = built.map((page, i) => {
+        if (page.ok) return page;
+        throw new Error(`Page ${i}: ${page.error}`);
+      });
+      let warning: string | undefined;
+      await agentStep(0, "Nothing has landed.", async () => {
+        const landed = await tavri.generation.land(made.map(({ marker }) => marker), fitWidthPx, mode, index, title);
+        if ("error" in landed) return landed;
+        warning = landed.fallbackReason;
+        deck.set({ path: landed.path || null, defaultFont: landed.defaultFont });
+        return { slides: landed.slides, index: landed.appendedFrom ?? landed.replacedIndex ?? landed.insertedIndex ?? 0 };
+      });
+      const picturesLeftOut = made.flatMap(({ imageFailures = [] }) => imageFailures);
+      return { firstSlideIndex: deck.now.slideIndex, slideCount: deck.now.slides.length, picturesLeftOut, warning };
+    },
+  }),
+  agentTool({
+    name: "list_styles",
+    label: stylesLabel,
+    description: "Lists the styles that the user has had saved.",
+    input: z.object({}),
+    run: () => tavri.styles.list(),
+  }),
+  agentTool({
+    name: "load_style",
+    label: stylesLabel,
+    description: "Reads a saved style, to draw pages in it.",
+    input: z.object({ name: z.string() }),
+    async run({ name }) {
+      const style = await tavri.styles.load(name);
+      return succeeded(style) && style;
+    },
+  }),
+  agentTool({
+    name: "save_style",
+    label: say("Lưu mẫu phong cách", "Saving the style"),
+    description: "When the user asks: keeps a description of this deck's colours, fonts and layouts under a name, and beside its file.",
+    input: z.object({ name: z.string().min(1), topic: z.string().default(""), styleSkill: z.string().min(1) }),
+    async run({ name, ...style }) {
+      succeeded(await tavri.styles.save(name, { ...style, createdAt: new Date().toISOString() }));
+      return { saved: name, besideTheFile: (await tavri.styles.saveSidecar(style)).ok };
+    },
+  }),
+];

@@ -1,0 +1,90 @@
+import { type DragEvent, type KeyboardEvent, useMemo, useRef } from "react";
+import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
+import { insertFiles } from "../commands/insert-files.ts";
+import { select } from "../deck/edit.ts";
+import { cellOf, isShape, nodesIn, takesText } from "../deck/nodes.ts";
+import type { Selection } from "../deck/state.ts";
+import { Fitted } from "../drawing/fitted.tsx";
+import { SlideView } from "../drawing/slide-view.tsx";
+import { useStore } from "../store.ts";
+import { TextField } from "../text/text-field.tsx";
+import { startTyping, typing } from "../text/typing.ts";
+import { texts } from "../texts.ts";
+import "./canvas.css";
+import { Hints, SelectionMarks, WithinGroup } from "./marks.tsx";
+import { press } from "./press.ts";
+
+interface CanvasProps {
+  scene: SlideRender;
+  selection: Selection;
+  isMaster: boolean;
+}
+
+/** The slide in the middle, which the mouse and the keys edit directly. */
+export function Canvas({ scene, selection, isMaster }: CanvasProps) {
+  const sheet = useRef<HTMLDivElement>(null);
+  const { session } = useStore(typing);
+  const [node] = selection.nodes;
+  const typedIn = session && selection;
+  const drawn = useMemo(() => (typedIn ? withoutText(scene, typedIn) : scene), [scene, typedIn]);
+
+  const key = (event: KeyboardEvent) => {
+    if (event.target !== event.currentTarget || event.defaultPrevented) return;
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    const isText = selection.nodes.length === 1 && takesText(node);
+    if (event.key === "Tab" && selectNext(scene, selection, event.shiftKey)) event.preventDefault();
+    else if (isText && /^(Enter|F2|.)$/u.test(event.key)) {
+      event.preventDefault();
+      void startTyping({ text: /^.$/u.test(event.key) ? event.key : "" });
+    }
+  };
+  const drop = (event: DragEvent) => {
+    event.preventDefault();
+    if (!isMaster) void insertFiles([...event.dataTransfer.files]);
+  };
+  return (
+    <div
+      className="canvas"
+      role="application"
+      aria-label={texts.slide}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: it takes the keys that edit the slide
+      tabIndex={0}
+      onKeyDown={key}
+      onPointerDown={event => sheet.current && press(event, sheet.current)}
+      onDragOver={event => event.dataTransfer.types.includes("Files") && event.preventDefault()}
+      onDrop={drop}
+    >
+      <Fitted ref={sheet} size={scene}>
+        <SlideView scene={drawn} />
+        <div className="marks">
+          <Hints scene={scene} except={session && node} />
+          <WithinGroup group={selection.group}>
+            {session && node && <TextField {...{ session, scene, node }} cell={selection.cell} />}
+            <SelectionMarks selection={selection} canRoute={!isMaster && !selection.group} />
+          </WithinGroup>
+        </div>
+      </Fitted>
+    </div>
+  );
+}
+
+/** Tab goes through the elements, and behind the last one leaves the slide. */
+function selectNext(scene: SlideRender, { nodes, group }: Selection, backwards: boolean): boolean {
+  const among = nodesIn(scene, group?.sourceId);
+  const next = among[among.indexOf(nodes[0] as RenderNode) + (backwards ? -1 : 1)];
+  select(next ? { nodes: [next], group } : { nodes: [] });
+  return next !== undefined;
+}
+
+/** The field shows the text that is being typed, in the drawing's place. */
+function withoutText(scene: SlideRender, { nodes: [typed], cell }: Selection): SlideRender {
+  const emptied = (node: RenderNode): RenderNode => {
+    if (node.type === "group") return { ...node, children: node.children.map(emptied) };
+    if (node !== typed) return node;
+    if (isShape(node)) return { ...node, text: undefined };
+    if (node.type !== "table") return node;
+    const own = cellOf(node, cell);
+    return { ...node, cells: node.cells.map(one => (one === own ? { ...one, text: undefined } : one)) };
+  };
+  return { ...scene, nodes: scene.nodes.map(emptied) };
+}

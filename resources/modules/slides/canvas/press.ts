@@ -1,0 +1,117 @@
+/** A press on the slide: what it selects, and what its drag or its click will do. */
+import type { PointerEvent as ReactPointerEvent } from "react";
+import type { RenderNode } from "../../../../main/deck/render/scene/index.ts";
+import { select } from "../deck/edit.ts";
+import { isShape, nodesIn, takesText, textOf } from "../deck/nodes.ts";
+import { deck, nothing, sceneOf } from "../deck/state.ts";
+import { pointOn } from "../drawing/fitted.tsx";
+import { startTyping, typing } from "../text/typing.ts";
+import { inGroup } from "./geometry.ts";
+import { framing, type Gesture, moving, resizing, routing, turning } from "./gestures.ts";
+import { cellAt, covers, nodeAt, type Pointing, paintersOf } from "./hit.ts";
+
+/** A hand that clicks moves this far, in pixels of the screen. */
+const SLACK = 3;
+
+interface Intent {
+  drag(): Gesture;
+  click?(): unknown;
+}
+
+export function press(event: ReactPointerEvent<HTMLElement>, sheet: HTMLElement): void {
+  const target = event.target as HTMLElement;
+  if (event.button !== 0 || target.closest(".typing")) return;
+  const pointing = { ...pointOn(sheet, event), painted: paintersOf(target) };
+  const intent = target.dataset.handle
+    ? handleIntent(target.dataset.handle, sheet)
+    : slideIntent(event, pointing, sheet);
+  follow(event, sheet, intent);
+}
+
+function handleIntent(name: string, sheet: HTMLElement): Intent {
+  select(deck.now.selection);
+  const node = deck.now.selection.nodes[0] as RenderNode;
+  if (name === "edge") return { drag: () => moving(sheet) };
+  if (name === "turn") return { drag: () => turning(sheet) };
+  if (name === "start" || name === "end") return { drag: () => routing(node, name) };
+  const [x = 0, y = 0] = name.split(" ").map(Number);
+  return { drag: () => resizing(sheet, node, { x, y }) };
+}
+
+function slideIntent(event: ReactPointerEvent, pointing: Pointing, sheet: HTMLElement): Intent {
+  const { selection, masters } = deck.now;
+  const wasTyping = typing.now.session !== undefined;
+  const node = nodeAt(nodesIn(sceneOf(deck.now)), pointing);
+  const drag = () => moving(sheet);
+  if (!node) {
+    select(nothing);
+    return { drag: framing };
+  }
+  if ((event.shiftKey || event.ctrlKey || event.metaKey) && !selection.group && !masters) {
+    const isSelected = selection.nodes.includes(node);
+    const others = selection.nodes.filter(other => other !== node);
+    select({ nodes: [...others, node] });
+    return { drag, click: () => isSelected && select({ nodes: others }) };
+  }
+
+  const at = { left: event.clientX, top: event.clientY };
+  const child = node.type === "group" && !masters ? childAt(node, pointing) : undefined;
+  if (child && node === selection.group) {
+    select({ nodes: [child], group: node });
+    const isAgain = selection.nodes.includes(child) && isShape(child);
+    return { drag, click: () => isAgain && startTyping({ at }) };
+  }
+  const cell = cellAt(node, pointing.point);
+  const alone = { nodes: [node], cell };
+  if (selection.nodes.includes(node) && selection.nodes.length > 1) {
+    select(selection);
+    return { drag, click: () => select(alone) };
+  }
+  const isAgain = selection.nodes.includes(node);
+  if (node.background && !isAgain) {
+    select(nothing);
+    return { drag: framing, click: () => select(alone) };
+  }
+  select(alone);
+  if (child) return { drag, click: () => isAgain && select({ nodes: [child], group: node }) };
+  const waitsForText = isShape(node) && node.placeholder !== undefined && !textOf(node);
+  const types = isAgain || waitsForText || (wasTyping && textOf(node) !== "");
+  return { drag, click: () => types && takesText(node) && startTyping({ at }) };
+}
+
+function childAt(group: RenderNode & { type: "group" }, pointing: Pointing) {
+  const point = inGroup(group, pointing.point);
+  return nodeAt(group.children, { ...pointing, point }) ?? group.children.findLast(child => covers(child, point));
+}
+
+/** Until the button is let go, or Escape takes the drag back. */
+function follow(event: ReactPointerEvent<HTMLElement>, sheet: HTMLElement, intent: Intent): void {
+  const { clientX, clientY, currentTarget: surface } = event;
+  const { group } = deck.now.selection;
+  const from = inGroup(group, pointOn(sheet, event).point);
+  const listening = new AbortController();
+  const options = { signal: listening.signal, capture: true };
+  let gesture: Gesture | undefined;
+
+  const move = (now: PointerEvent) => {
+    if (!gesture && Math.hypot(now.clientX - clientX, now.clientY - clientY) <= SLACK) return;
+    const { point, px } = pointOn(sheet, now);
+    gesture ??= intent.drag();
+    gesture.move({ from, to: inGroup(group, point), px, shiftKey: now.shiftKey });
+  };
+  const end = (isCancelled: boolean) => {
+    listening.abort();
+    if (gesture) void gesture.end(isCancelled);
+    else if (!isCancelled) void intent.click?.();
+  };
+  const key = (pressed: KeyboardEvent) => {
+    // No command may change what the hand is holding.
+    pressed.preventDefault();
+    if (pressed.key === "Escape") end(true);
+  };
+  surface.setPointerCapture(event.pointerId);
+  window.addEventListener("pointermove", move, options);
+  window.addEventListener("pointerup", () => end(false), options);
+  window.addEventListener("pointercancel", () => end(true), options);
+  window.addEventListener("keydown", key, options);
+}

@@ -1,0 +1,176 @@
+/** Undo, the clipboard, and searching. */
+import { redo, redoDepth, undo, undoDepth } from "prosemirror-history";
+import type { SlidePasteMode } from "../../../../bridge/records/slides-edits.ts";
+import { type Command, command, type Entry, field, filled, notices, say, textsOf } from "../../common/index.ts";
+import { endDraft } from "../deck/draft.ts";
+import { edit, editEach, goTo, select, targetNow, tryEdit } from "../deck/edit.ts";
+import { nodesIn, textOf } from "../deck/nodes.ts";
+import { deck, fitWidthPx, nothing, sceneOf } from "../deck/state.ts";
+import { slidePng } from "../drawing/png.ts";
+import { tavri } from "../tavri.ts";
+import { type Context, middleBox } from "./context.ts";
+import { addPicture } from "./insert-files.ts";
+import { deleteSlide } from "./slides.ts";
+
+const pasteModes = textsOf<SlidePasteMode>({
+  destination: ["Theo mẫu của bài này", "In this presentation's design"],
+  source: ["Giữ mẫu gốc", "In its own design"],
+  picture: ["Thành ảnh trên trang này", "As a picture on this slide"],
+});
+
+export function historyCommands({ canUndo, canRedo, masters, isShared, text }: Context): Command[] {
+  const inDeck = !masters && !isShared;
+  const step = (typed: typeof undo, ask: typeof tavri.history.undo) => () => {
+    const view = text.session?.view;
+    return (view && typed(view.state, view.dispatch)) || tryEdit(() => ask());
+  };
+  return [
+    {
+      label: say("Hoàn tác", "Undo"),
+      icon: "undo",
+      keys: "Ctrl+Z",
+      when: (inDeck && canUndo) || (!!text.state && undoDepth(text.state) > 0),
+      run: step(undo, tavri.history.undo),
+    },
+    {
+      label: say("Làm lại", "Redo"),
+      icon: "redo",
+      keys: ["Ctrl+Y", "Ctrl+Shift+Z"],
+      when: (inDeck && canRedo) || (!!text.state && redoDepth(text.state) > 0),
+      run: step(redo, tavri.history.redo),
+    },
+  ];
+}
+
+export function editMenu(c: Context): Entry[] {
+  const { onSlide, hasTop, nodes, scene, masters, beforeAgent, selection } = c;
+  const isTyping = c.text.session !== undefined;
+  const isSlide = onSlide && c.isInStrip && !nodes.length;
+  const inText = (what: "cut" | "copy" | "paste", otherwise: () => unknown) => () =>
+    isTyping ? tavri.clipboard.native(what) : otherwise();
+  const remove = () =>
+    isSlide ? deleteSlide() : editEach(masters ? tavri.master.deleteElement : tavri.elements.delete);
+  return [
+    ...historyCommands(c),
+    {
+      label: say("Về trước lần sửa gần nhất của Pirro", "Go back to before Pirro's last change"),
+      when: onSlide && !c.isShared && beforeAgent !== undefined,
+      run() {
+        deck.set({ beforeAgent: undefined });
+        return edit(() => tavri.history.restoreSnapshot(beforeAgent as number));
+      },
+    },
+    "-",
+    { label: say("Cắt", "Cut"), keys: "Ctrl+X", when: isTyping || hasTop || isSlide, run: inText("cut", () => copy().then(remove)) },
+    { label: say("Chép", "Copy"), keys: "Ctrl+C", when: isTyping || hasTop || (onSlide && !nodes.length), run: inText("copy", copy) },
+    { label: say("Dán", "Paste"), keys: "Ctrl+V", when: isTyping || onSlide, run: inText("paste", paste) },
+    command({
+      label: say("Dán trang theo cách khác", "Paste the slide another way"),
+      when: onSlide,
+      async fields() {
+        if (await tavri.clipboard.hasSlide()) return { mode: field.choice(say("Cách dán", "Way"), "source", pasteModes) };
+        throw new Error(say("hãy chép một trang trước.", "copy a slide first."));
+      },
+      // Taking the last paste back would not reach the others in a room.
+      run: ({ mode }) =>
+        edit(async () => (!c.isShared && (await tavri.clipboard.repasteSlide({ fitWidthPx, mode }))) || pasteSlide(mode)),
+    }),
+    {
+      label: say("Nhân đôi", "Duplicate"),
+      keys: "Ctrl+D",
+      when: hasTop,
+      run: () => edit(target => tavri.elements.duplicate({ ...target, dxPx: 16, dyPx: 16 })),
+    },
+    {
+      label: say("Xoá", "Delete"),
+      keys: ["Delete", "Backspace"],
+      when: isSlide || (nodes.length > 0 && !selection.group),
+      run: remove,
+    },
+    { label: say("Chọn tất cả", "Select all"), keys: "Ctrl+A", when: onSlide, run: () => select({ nodes: nodesIn(scene) }) },
+    {
+      label: say("Bỏ chọn", "Select nothing"),
+      keys: "Escape",
+      when: nodes.length > 0,
+      run: () => select(selection.group ? { nodes: [selection.group] } : nothing),
+    },
+    "-",
+    command({
+      label: say("Tìm", "Find"),
+      keys: "Ctrl+F",
+      when: onSlide,
+      fields: () => ({ find: field.text(say("Chữ cần tìm", "Text to find"), sought, { required: true }) }),
+      run: ({ find }) => findNext(find),
+    }),
+    { label: say("Tìm tiếp", "Find next"), keys: "F3", when: onSlide && sought !== "", run: () => findNext(sought) },
+    command({
+      label: say("Thay thế", "Replace"),
+      keys: "Ctrl+H",
+      when: onSlide,
+      fields: () => ({
+        find: field.text(say("Chữ cần tìm", "Text to find"), sought, { required: true }),
+        replace: field.text(say("Thay bằng", "Replace with")),
+        matchCase: field.check(say("Phân biệt chữ hoa, chữ thường", "Match case")),
+        here: field.check(say("Chỉ ở trang này", "On this slide only")),
+      }),
+      run: ({ here, ...request }) =>
+        edit(async ({ slideIndex }) => {
+          const reply = await tavri.deck.findReplace({ ...request, ...(here && { slideIndex }) });
+          if (!reply?.count) throw notFound(request.find);
+          notices.note(filled(say("Đã thay {count} chỗ.", "Replaced: {count}."), reply.count));
+          return reply;
+        }),
+    }),
+  ];
+}
+
+/** The selected elements, else the slide. */
+async function copy(): Promise<void> {
+  await endDraft();
+  const target = targetNow();
+  const scene = sceneOf(deck.now);
+  const isCopied = target.sourceId
+    ? await tavri.clipboard.copyElements(target)
+    : await tavri.clipboard.copySlide(target.slideIndex, scene && (await slidePng(scene)));
+  if (!isCopied) throw new Error(say("phần này không chép được.", "this cannot be copied."));
+}
+
+async function paste(): Promise<unknown> {
+  const held = await tavri.clipboard.external();
+  switch (held.kind) {
+    case "slide":
+      return edit(() => pasteSlide("destination"));
+    case "internal":
+      return edit(tavri.clipboard.pasteElements);
+    case "image":
+      return addPicture(held);
+    case "text": {
+      const box = middleBox(sceneOf(deck.now), 0.7, 0.3);
+      const text = held.text.replace(/\r\n?/g, "\n").trimEnd();
+      return edit(target => tavri.elements.add({ ...target, ...box, kind: "textbox", text }));
+    }
+    default:
+      return notices.note(say("Chưa có gì để dán.", "There is nothing to paste."));
+  }
+}
+
+const pasteSlide = (mode: SlidePasteMode) => tavri.clipboard.pasteSlide({ afterIndex: deck.now.slideIndex, fitWidthPx, mode });
+
+let sought = "";
+
+const notFound = (text: string) => new Error(filled(say("không thấy “{text}”.", "“{text}” was not found."), text));
+
+/** Selects the next element that holds a text, going round the deck. */
+async function findNext(text: string): Promise<void> {
+  sought = text;
+  await endDraft();
+  const { slides, slideIndex, selection } = deck.now;
+  const plain = (words: string) => words.normalize().toLowerCase();
+  const all = slides.flatMap((scene, index) => nodesIn(scene).map(node => ({ node, index })));
+  const selected = all.findIndex(({ node }) => node === (selection.group ?? selection.nodes[0]));
+  const start = selected >= 0 ? selected + 1 : all.findIndex(({ index }) => index >= slideIndex);
+  const found = [...all.slice(start), ...all].find(({ node }) => plain(textOf(node)).includes(plain(text)));
+  if (!found) throw notFound(text);
+  await goTo(found.index);
+  select({ nodes: [found.node] });
+}

@@ -1,0 +1,105 @@
+/** Other decks, and this one as pictures or on paper. */
+import type { OpenDeckResult, Outcome, PrintLayout } from "../../../../bridge/records/slides.ts";
+import { baseName, command, commonTexts, type Entry, field, filled, notices, say, textsOf } from "../../common/index.ts";
+import { endDraft } from "../deck/draft.ts";
+import { deckTitle, showDeck } from "../deck/file.ts";
+import { deck, fitWidthPx } from "../deck/state.ts";
+import { pngSizeOf, slidePng } from "../drawing/png.ts";
+import { tavri } from "../tavri.ts";
+import type { Context } from "./context.ts";
+
+const printLayouts = textsOf<PrintLayout>({
+  full: ["Mỗi trang một tờ", "A slide on each sheet"],
+  notes: ["Trang kèm ghi chú", "Slide with its notes"],
+  handout2: ["Tờ phát tay: 2 trang", "Handout: 2 slides"],
+  handout3: ["Tờ phát tay: 3 trang, có dòng kẻ", "Handout: 3 slides, with lines"],
+  handout6: ["Tờ phát tay: 6 trang", "Handout: 6 slides"],
+});
+const orientations = textsOf({ portrait: ["Dọc", "Portrait"], landscape: ["Ngang", "Landscape"] });
+
+export function fileMenu({ onSlide, isOpen, isShared, path, saving, savesOnClose }: Context): Entry[] {
+  /** The host would drop unsaved work without a question. */
+  const open = async (ask: () => Promise<OpenDeckResult | null>) => {
+    await endDraft();
+    if (deck.now.isDirty && !(await saving.save())) return;
+    const opened = await ask();
+    if (opened) await showDeck(opened);
+  };
+  const when = isOpen && !isShared;
+  return [
+    { label: say("Lưu và mở tệp khác…", "Save and open another file…"), when, run: () => open(() => tavri.deck.open(fitWidthPx)) },
+    command({
+      label: say("Lưu và mở tệp gần đây", "Save and open a recent file"),
+      when,
+      async fields() {
+        const paths = (await tavri.deck.recent()).filter(other => other !== path);
+        if (!paths[0]) throw new Error(say("chưa có tệp nào khác.", "there is no other yet."));
+        const choices = paths.map(value => ({ value, label: baseName(value) }));
+        return { file: field.choice(say("Tệp", "File"), paths[0], choices) };
+      },
+      run: ({ file }) => open(() => tavri.deck.openPath(file, fitWidthPx)),
+    }),
+    {
+      label: say("Lưu khi đóng, không hỏi", "Save on closing without asking"),
+      checked: savesOnClose,
+      run() {
+        tavri.deck.setAutosave(!savesOnClose);
+        deck.set({ savesOnClose: !savesOnClose });
+      },
+    },
+    "-",
+    { label: say("Xuất PDF…", "Export as PDF…"), when: onSlide, run: exportPdf },
+    { label: say("Xuất ảnh PNG…", "Export as PNG pictures…"), when: onSlide, run: exportImages },
+    command({
+      label: say("In", "Print"),
+      keys: "Ctrl+P",
+      when: onSlide,
+      fields: () => ({
+        layout: field.choice(say("Cách in", "Layout"), "full", printLayouts),
+        orientation: field.choice(say("Hướng giấy", "Paper"), "portrait", orientations, { when: ({ layout }) => layout !== "full" }),
+        frame: field.check(say("Kẻ viền quanh trang", "Frame the slides"), false, { when: ({ layout }) => layout === "full" }),
+      }),
+      async run(options) {
+        const { indices, ...images } = await drawn({ withHidden: false });
+        const notes = await Promise.all(indices.map(index => tavri.slides.getNotes(index)));
+        succeeded(await tavri.exports.print({ ...images, ...options, notes }));
+      },
+    }),
+  ];
+}
+
+async function exportPdf(): Promise<void> {
+  const filePath = await tavri.exports.pickPdfPath(`${deckTitle()}.pdf`);
+  if (!filePath) return;
+  const images = await drawn({ withHidden: false });
+  const reply = await notices.during(commonTexts.exporting, () => tavri.exports.pdf({ ...images, filePath }));
+  if (succeeded(reply)) notices.note(filled(commonTexts.exported, filePath));
+}
+
+async function exportImages(): Promise<void> {
+  const dir = await tavri.exports.pickFolder();
+  if (!dir) return;
+  // Each file has its slide's number.
+  const { pngsBase64 } = await drawn({ withHidden: true });
+  const reply = await tavri.exports.images({ pngsBase64, dir, baseName: deckTitle() });
+  if (succeeded(reply)) notices.note(filled(commonTexts.exported, dir));
+}
+
+async function drawn({ withHidden }: { withHidden: boolean }) {
+  await endDraft();
+  const shown = [...deck.now.slides.entries()].filter(([, scene]) => withHidden || !scene.hidden);
+  if (!shown[0]) throw new Error(say("mọi trang đều đang ẩn.", "all slides are hidden."));
+  const pngsBase64: string[] = [];
+  for (const [, scene] of shown) {
+    const progress = say("Đang vẽ trang {n} / {count}…", "Drawing slide {n} of {count}…");
+    const text = filled(progress, pngsBase64.length + 1, shown.length);
+    pngsBase64.push(await notices.during(text, () => slidePng(scene)));
+  }
+  return { pngsBase64, ...pngSizeOf(shown[0][1]), indices: shown.map(([index]) => index) };
+}
+
+/** False when the user cancelled; a failure is thrown. */
+export function succeeded(outcome: Outcome): boolean {
+  if (!outcome.ok && outcome.error) throw new Error(outcome.error);
+  return outcome.ok;
+}

@@ -1,0 +1,46 @@
+/**
+ * A deck in a room. The room never holds the deck, which everybody has from Drive: its steps are ops, and marks that
+ * say how the deck looked when it was saved. Whoever comes in catches up from the last mark that fits their copy.
+ */
+import type { AppliedOp } from "../../../../bridge/records/slides.ts";
+import type { EditOp } from "../../../../main/deck/ops/index.ts";
+import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
+import { base64Of, bytesOf } from "../../common/bytes.ts";
+import { textOf } from "../deck/nodes.ts";
+
+/** `ops`: one transaction, as JSON. */
+export type Step = { readonly ops: string } | { readonly mark: string };
+
+export const isMark = (step: Step | undefined): step is { mark: string } => !!step && "mark" in step;
+
+/** Model ids are each host's own: a step names slides and elements by their keys. */
+export function stepOf(applied: readonly AppliedOp[]): Step {
+  const ops = applied.map(({ op, slideId, elementKey }) => {
+    const keys = { ...(slideId && { slide: slideId }), ...(elementKey && { el: elementKey }) };
+    return op.target ? { ...op, target: { ...op.target, ...keys } } : op;
+  });
+  return { ops: JSON.stringify(ops, (_, value) => (value instanceof Uint8Array ? { $bytes: base64Of(value) } : value)) };
+}
+
+export function opsOf(step: Step): EditOp[] {
+  if (isMark(step)) return [];
+  return JSON.parse(step.ops, (_, value) => (typeof value?.$bytes === "string" ? bytesOf(value.$bytes) : value));
+}
+
+/** Alike for two copies of a deck, whatever fonts their computers have: so without heights and line breaks. */
+export async function markOf(slides: readonly SlideRender[]): Promise<Step> {
+  const gist = (node: RenderNode) => [
+    [node.box.x, node.box.y, node.box.w].map(Math.round),
+    textOf(node).replace(/\s/g, ""),
+    "fill" in node && node.fill?.kind === "solid" && node.fill.color.toUpperCase(),
+  ];
+  const text = JSON.stringify(slides.map(({ nodes }) => nodes.map(gist)));
+  const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(text));
+  return { mark: base64Of(new Uint8Array(digest)) };
+}
+
+/** What a copy with this mark lacks; nothing when the room has never known such a copy. */
+export function stepsAfter(history: readonly Step[], own: Step): Step[] | undefined {
+  const at = history.findLastIndex(step => isMark(step) && isMark(own) && step.mark === own.mark);
+  return at < 0 ? undefined : history.slice(at + 1);
+}

@@ -1,0 +1,64 @@
+/** Text that is being typed. It goes to the host as it grows, and is one step of undo in the end. */
+import { tavri } from "../tavri.ts";
+import { inTurn } from "./changes.ts";
+import { deck } from "./state.ts";
+
+const SEND_AFTER_MS = 300;
+
+let current: Draft | undefined;
+
+export class Draft {
+  readonly #send: () => Promise<unknown>;
+  readonly #ended: (() => void) | undefined;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #isBegun = false;
+
+  /** Ends the draft before it. `send` takes what it needs at once, and then waits its turn. */
+  constructor(send: () => Promise<unknown>, ended?: () => void) {
+    current?.end();
+    current = this;
+    this.#send = send;
+    this.#ended = ended;
+  }
+
+  get isUnsent(): boolean {
+    return this.#timer !== undefined;
+  }
+
+  changed(): void {
+    if (!this.#isBegun) void inTurn(tavri.history.beginBatch);
+    this.#isBegun = true;
+    this.#timer ??= setTimeout(() => this.flush(), SEND_AFTER_MS);
+    if (!deck.now.isDirty) deck.set({ isDirty: true });
+  }
+
+  flush(): void {
+    if (!this.isUnsent) return;
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    // The page tells of a failure that nobody catches.
+    void this.#send();
+  }
+
+  end(): void {
+    if (current !== this) return;
+    current = undefined;
+    this.flush();
+    if (this.#isBegun) void inTurn(tavri.history.endBatch);
+    this.#ended?.();
+  }
+}
+
+export const hasUnsentDraft = (): boolean => current?.isUnsent ?? false;
+
+/** Resolves when the host has all that was typed; typing goes on. */
+export function sendDraft(): Promise<void> {
+  current?.flush();
+  return inTurn(() => {});
+}
+
+/** Ends the typing, and resolves when the host has all of it. */
+export function endDraft(): Promise<void> {
+  current?.end();
+  return inTurn(() => {});
+}

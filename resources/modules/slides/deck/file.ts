@@ -1,0 +1,63 @@
+/** The deck and its file: opening, following what happens to it elsewhere, and saving. */
+import type { OpenDeckResult, SlidesSaveReply } from "../../../../bridge/records/slides.ts";
+import { filled, notices, type SaveWay, titleOf } from "../../common/index.ts";
+import { loadFonts } from "../drawing/fonts.ts";
+import { tavri } from "../tavri.ts";
+import { texts } from "../texts.ts";
+import { inTurn, refresh } from "./changes.ts";
+import { sendDraft } from "./draft.ts";
+import { headingOf } from "./nodes.ts";
+import { deck, fitWidthPx, nothing, showScenes, showSlides } from "./state.ts";
+
+let hasMadeUpName = false;
+
+/** Shows the tab's deck, or a new one. */
+export async function openDeck(): Promise<void> {
+  tavri.history.onChanged(history => deck.set(history));
+  tavri.deck.onRenamed(path => deck.set({ path }));
+  tavri.fonts.onChanged(loadFonts);
+  tavri.deck.onChanged(({ slides }) => {
+    showSlides(slides);
+    void refresh();
+  });
+  const opened = await tavri.deck.pending(fitWidthPx);
+  // A page that was loaded again may have left the master view open.
+  const slides = opened && (await tavri.master.close());
+  await showDeck(opened && slides ? { ...opened, slides } : await tavri.deck.newBlank(fitWidthPx));
+}
+
+export async function showDeck({ path, slides, defaultFont }: OpenDeckResult): Promise<void> {
+  await loadFonts();
+  const start = { slideIndex: 0, selection: nothing, masters: undefined };
+  showScenes({ isOpen: true, path: path || null, slides, defaultFont, ...start });
+  await refresh();
+  hasMadeUpName = path !== "" && (await tavri.deck.isUntitled(path));
+  const missing = await tavri.fonts.missing();
+  if (missing.length) notices.note(filled(texts.missingFonts, missing.join(", ")));
+}
+
+/** The name, without extension, for a copy or an export. */
+export function deckTitle(): string {
+  const { path, slides } = deck.now;
+  if (path && !hasMadeUpName) return titleOf(path);
+  const heading = headingOf(slides[0]).replace(/[/\\:*?"<>|.\s]+/g, " ");
+  return heading.slice(0, 40).trim() || texts.untitled;
+}
+
+/** False when the user has changed their mind. */
+export async function writeDeck(way: SaveWay): Promise<boolean> {
+  await sendDraft();
+  const reply = await askToSave(way);
+  if (!reply.ok && reply.error) throw new Error(reply.error);
+  if (!reply.ok) return false;
+  hasMadeUpName = await tavri.deck.isUntitled(reply.path);
+  // Not its scenes: edits went on during the save, and their answers are newer.
+  deck.set({ path: reply.path });
+  await inTurn(refresh);
+  return true;
+}
+
+function askToSave(way: SaveWay): Promise<SlidesSaveReply> {
+  if (way.to === "place") return tavri.deck.saveTo(way.fileName, way.place);
+  return way.to === "dialog" ? tavri.deck.saveAs(`${deckTitle()}.pptx`) : tavri.deck.save();
+}

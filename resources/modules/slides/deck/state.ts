@@ -1,0 +1,97 @@
+/** All that the page knows of its deck, and where the user is in it. */
+import type { MasterItem } from "../../../../bridge/records/slides-edits.ts";
+import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
+import type { DeckSection } from "../../../../main/deck/writers/index.ts";
+import { Store } from "../store.ts";
+import { type Cell, findAgain, nodesIn } from "./nodes.ts";
+
+/** Every scene is made this wide and scaled to its place, so a resized window asks the host nothing. */
+export const fitWidthPx = 1280;
+
+export interface Selection {
+  readonly nodes: readonly RenderNode[];
+  /** The group of which they are children. */
+  readonly group?: RenderNode;
+  /** Of the one selected table. */
+  readonly cell?: Cell;
+}
+
+export interface DeckState {
+  readonly isOpen: boolean;
+  readonly path: string | null;
+  readonly defaultFont?: string;
+  /** Installed or downloaded in this tab. */
+  readonly addedFonts: readonly string[];
+  readonly isDirty: boolean;
+  readonly savesOnClose: boolean;
+  readonly canUndo: boolean;
+  readonly canRedo: boolean;
+  readonly slides: readonly SlideRender[];
+  readonly sections: readonly DeckSection[];
+  /** While the master view is open: its parts stand in the place of the slides. */
+  readonly masters?: readonly MasterItem[];
+  readonly masterIndex: number;
+  readonly slideIndex: number;
+  readonly selection: Selection;
+  /** Grows with every change, also of what no scene shows. */
+  readonly revision: number;
+  /** Others edit too: what no op describes, such as undo, would not reach them. */
+  readonly isShared: boolean;
+  /** Names the deck as it was before the latest change of the agent. */
+  readonly beforeAgent?: number;
+}
+
+export const nothing: Selection = { nodes: [] };
+
+export const deck = new Store<DeckState>({
+  isOpen: false,
+  path: null,
+  addedFonts: [],
+  isDirty: false,
+  savesOnClose: false,
+  canUndo: false,
+  canRedo: false,
+  slides: [],
+  sections: [],
+  masterIndex: 0,
+  slideIndex: 0,
+  selection: nothing,
+  revision: 0,
+  isShared: false,
+});
+
+/** The slide, master or layout in the middle. */
+export function sceneOf(state: DeckState): SlideRender | undefined {
+  return state.masters ? state.masters[state.masterIndex]?.slide : state.slides[state.slideIndex];
+}
+
+/** Takes new scenes; what was selected stays so. */
+export function showScenes(changes: Partial<DeckState>): void {
+  const next = { ...deck.now, ...changes };
+  const slideIndex = Math.max(Math.min(next.slideIndex, next.slides.length - 1), 0);
+  const selection = selectedAgain(next.selection, sceneOf({ ...next, slideIndex }));
+  deck.set({ ...changes, slideIndex, selection });
+}
+
+/** Takes all slides anew, and stays on the one in the middle wherever it has gone. */
+export function showSlides(slides: readonly SlideRender[]): void {
+  const { slideIndex } = deck.now;
+  const known = new Set(nodesIn(deck.now.slides[slideIndex]).map(({ sourceId }) => sourceId));
+  const isSame = (scene?: SlideRender) => nodesIn(scene).some(node => known.has(node.sourceId));
+  const moved = isSame(slides[slideIndex]) ? slideIndex : slides.findIndex(isSame);
+  // Keys repeat from slide to slide: on another one they would select a stranger.
+  const isLost = moved < 0 && slides.length !== deck.now.slides.length;
+  showScenes({
+    slides,
+    slideIndex: moved < 0 ? slideIndex : moved,
+    ...(isLost && { selection: nothing }),
+  });
+}
+
+function selectedAgain(old: Selection, scene: SlideRender | undefined): Selection {
+  const group = old.group && findAgain(nodesIn(scene), old.group);
+  if (old.group && !group) return nothing;
+  const among = nodesIn(scene, group?.sourceId);
+  const nodes = old.nodes.flatMap(node => findAgain(among, node) ?? []);
+  return nodes.length ? { nodes, group, cell: old.cell } : nothing;
+}

@@ -1,0 +1,48 @@
+/** The fonts that the host measured with and that the page cannot find by their names. */
+import { base64Of } from "../../common/index.ts";
+import { tavri } from "../tavri.ts";
+
+interface Face {
+  readonly family: string;
+  readonly weight: string;
+  readonly style: string;
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  rule?: string;
+}
+
+/** By id; nothing for one that does not load, whose text falls back to another font. */
+const faces = new Map<string, Promise<Face | undefined>>();
+
+/** Loads the faces that scenes have needed so far. */
+export async function loadFonts(): Promise<void> {
+  for (const { id, family, bold, italic } of await tavri.fonts.privateFaces()) {
+    const look = { weight: bold ? "bold" : "normal", style: italic ? "italic" : "normal" };
+    if (!faces.has(id)) faces.set(id, load(id, { family, ...look }));
+  }
+  await Promise.all(faces.values());
+}
+
+async function load(id: string, look: Omit<Face, "bytes">): Promise<Face | undefined> {
+  try {
+    const bytes = (await tavri.fonts.privateData(id)) as Face["bytes"] | null;
+    if (!bytes) return undefined;
+    document.fonts.add(await new FontFace(look.family, bytes, look).load());
+    return { ...look, bytes };
+  } catch (error) {
+    console.warn(`[slides] the font ${look.family} did not load:`, error);
+    return undefined;
+  }
+}
+
+/** The style rules that a drawing needs as a picture, which sees none of the page's fonts. */
+export async function fontRulesFor(markup: string): Promise<string> {
+  const loaded = await Promise.all(faces.values());
+  return loaded.map(face => (face && markup.includes(face.family) ? ruleOf(face) : "")).join("");
+}
+
+function ruleOf(face: Face): string {
+  const family = face.family.replace(/['\\<>&\p{Cc}]/gu, " ");
+  const source = () => `url(data:font/ttf;base64,${base64Of(face.bytes)})`;
+  face.rule ??= `@font-face{font-family:'${family}';font-weight:${face.weight};font-style:${face.style};src:${source()}}`;
+  return face.rule;
+}

@@ -1,0 +1,98 @@
+import { type FocusEvent, useEffect, useRef, useState } from "react";
+import { Button, Empty, Notice } from "../../../../ui/index.ts";
+import { CoworkControls, useCowork } from "../../common/cowork/index.ts";
+import { DocumentFrame, failed, useSaving } from "../../common/index.ts";
+import { deckAgent } from "../agent/index.ts";
+import { Canvas } from "../canvas/canvas.tsx";
+import { commandsOf } from "../commands/index.ts";
+import { deckRoom, markSave, relayOps } from "../cowork/relay.ts";
+import { hasUnsentDraft } from "../deck/draft.ts";
+import { leaveMasterView } from "../deck/edit.ts";
+import { deckTitle, openDeck, writeDeck } from "../deck/file.ts";
+import { deck, sceneOf } from "../deck/state.ts";
+import { Presenter } from "../show/presenter.tsx";
+import { presenting } from "../show/presenting.ts";
+import { useStore } from "../store.ts";
+import { typing } from "../text/typing.ts";
+import { texts } from "../texts.ts";
+import "./editor.css";
+import { Notes } from "./notes.tsx";
+import { Strip } from "./strip.tsx";
+
+/** A presentation in its tab: the slides at the left, one in the middle, its notes below, and all commands. */
+export function Workspace() {
+  const state = useStore(deck);
+  const text = useStore(typing);
+  const { show } = useStore(presenting);
+  const { isOpen, path, masters, selection } = state;
+  const [unreadable, setUnreadable] = useState<string>();
+  useEffect(() => {
+    openDeck().catch(error => setUnreadable(failed(texts.notRead, error)));
+  }, []);
+
+  const cowork = useCowork({ path, ...deckRoom });
+  useEffect(() => cowork.room && relayOps(cowork.room), [cowork.room]);
+  const saving = useSaving({
+    isDirty: () => deck.now.isDirty || hasUnsentDraft(),
+    async write(way) {
+      if (way.to === "same") await markSave();
+      return deck.now.isOpen && writeDeck(way);
+    },
+  });
+  const { focus, onFocus, isInStrip } = useKeyboardPlace(isOpen && !show);
+
+  if (unreadable) return <Empty icon="warning">{unreadable}</Empty>;
+  const scene = sceneOf(state);
+  const leave = (
+    <Button small onClick={leaveMasterView}>
+      {texts.closeMaster}
+    </Button>
+  );
+  return (
+    <>
+      <div className="slides-page" inert={show !== undefined}>
+        <DocumentFrame
+          {...{ path, saving, focus }}
+          {...commandsOf({ ...state, scene, text, saving, isInStrip })}
+          state={isOpen ? (state.isDirty ? "dirty" : "clean") : "loading"}
+          untitled={texts.untitled}
+          extension="pptx"
+          suggestTitle={deckTitle}
+          agent={deckAgent}
+          aside={<CoworkControls cowork={cowork} />}
+        >
+          {masters && <Notice action={leave}>{texts.masterView}</Notice>}
+          {isOpen && !scene && <Empty icon="screen">{texts.noSlides}</Empty>}
+          {scene && (
+            // biome-ignore lint/a11y/noStaticElementInteractions: it only notes where the keyboard is
+            <div className="deck-panes" onFocus={onFocus}>
+              <Strip state={state} />
+              <Canvas scene={scene} selection={selection} isMaster={masters !== undefined} />
+              {!masters && <Notes slideIndex={state.slideIndex} revision={state.revision} />}
+            </div>
+          )}
+        </DocumentFrame>
+      </div>
+      <Presenter />
+    </>
+  );
+}
+
+/** Remembers which pane has the keyboard, to give it back after a menu, a form or a show. */
+function useKeyboardPlace(isEditing: boolean) {
+  const pane = useRef<HTMLElement | null>(null);
+  const [isInStrip, setInStrip] = useState(false);
+  const [focus] = useState(() => () => {
+    const { session } = typing.now;
+    if (session) session.view.focus();
+    else (pane.current?.isConnected ? pane.current : document.querySelector<HTMLElement>(".canvas"))?.focus();
+  });
+  useEffect(() => {
+    if (isEditing) focus();
+  }, [isEditing, focus]);
+  const onFocus = ({ target }: FocusEvent<HTMLElement>) => {
+    pane.current = target.closest(".strip, .canvas, textarea");
+    setInStrip(target.closest(".strip") !== null);
+  };
+  return { focus, onFocus, isInStrip };
+}

@@ -1,0 +1,64 @@
+/** What keys and commands do in the text that is being typed. */
+import type { Command, EditorState, Transaction } from "prosemirror-state";
+import { attrsOf, type Format, type Look, type RunAttrs, runOf, schema } from "./schema.ts";
+
+/** The run in which typing goes on, or with which the selection begins. */
+export function runAt({ selection, storedMarks, doc }: EditorState): RunAttrs {
+  const $at = doc.resolve(Math.max(selection.from, 1));
+  const marks = selection.empty ? (storedMarks ?? $at.marks()) : $at.nodeAfter?.marks;
+  return (marks?.[0]?.attrs as RunAttrs | undefined) ?? attrsOf($at.parent).run;
+}
+
+export function formatAt({ selection, doc }: EditorState): Format {
+  return attrsOf(doc.resolve(Math.max(selection.from, 1)).parent).format;
+}
+
+/** Changes the selected letters, or those that will be typed. */
+export function withLook(state: EditorState, changes: Look): Transaction {
+  const { tr, selection, doc } = state;
+  const changed = ({ origin, look }: RunAttrs) => ({ origin, look: { ...look, ...changes } });
+  doc.nodesBetween(selection.from, selection.to, (node, at, paragraph) => {
+    const [from, to] = [Math.max(at, selection.from), Math.min(at + node.nodeSize, selection.to)];
+    if (node.isInline && paragraph) {
+      tr.addMark(from, to, schema.mark("run", changed(runOf(node, paragraph))));
+    } else if (selection.from <= at + 1 && selection.to >= at + node.nodeSize - 1) {
+      tr.setNodeAttribute(at, "run", changed(attrsOf(node).run));
+    }
+  });
+  return selection.empty ? tr.setStoredMarks([schema.mark("run", changed(runAt(state)))]) : tr;
+}
+
+/** Changes the paragraphs that the selection touches. */
+export function withFormat(state: EditorState, changes: (format: Format) => Format): Transaction {
+  const { tr, selection, doc } = state;
+  doc.nodesBetween(selection.from, selection.to, (node, at) => {
+    const { format } = attrsOf(node);
+    tr.setNodeAttribute(at, "format", { ...format, ...changes(format) });
+    return false;
+  });
+  return tr;
+}
+
+/** Types lines in the selection's place, each after the first as a paragraph like the one it is in. */
+export function withLines(state: EditorState, lines: readonly string[]): Transaction {
+  const run = runAt(state);
+  const marks = [schema.mark("run", run)];
+  const tr = state.tr.deleteSelection();
+  for (const [i, line] of lines.entries()) {
+    const { $from } = tr.selection;
+    const next = { type: $from.parent.type, attrs: { ...$from.parent.attrs, run } };
+    if (i) tr.split($from.pos, 1, [next]);
+    if (line) tr.replaceSelectionWith(schema.text(line, marks), false);
+  }
+  return tr.setStoredMarks(marks);
+}
+
+export const newParagraph: Command = (state, dispatch) => {
+  dispatch?.(withLines(state, ["", ""]));
+  return true;
+};
+
+export const newLine: Command = (state, dispatch) => {
+  dispatch?.(state.tr.replaceSelectionWith(schema.node("break")));
+  return true;
+};

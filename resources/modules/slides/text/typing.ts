@@ -1,0 +1,185 @@
+/** Typing in the selected shape or cell. The host gets the text as it grows. */
+import { baseKeymap } from "prosemirror-commands";
+import { history, redo, undo } from "prosemirror-history";
+import { keymap } from "prosemirror-keymap";
+import type { Node } from "prosemirror-model";
+import { EditorState, Selection, TextSelection, type Transaction } from "prosemirror-state";
+import { EditorView } from "prosemirror-view";
+import { flushSync } from "react-dom";
+import type { Paragraph } from "../../../../main/deck/model/index.ts";
+import { change, inTurn } from "../deck/changes.ts";
+import { Draft, endDraft } from "../deck/draft.ts";
+import { select, tryEdit } from "../deck/edit.ts";
+import { cellOf, layoutOf } from "../deck/nodes.ts";
+import { deck } from "../deck/state.ts";
+import { Store } from "../store.ts";
+import { tavri } from "../tavri.ts";
+import { texts } from "../texts.ts";
+import { newLine, newParagraph, withFormat, withLines } from "./formatting.ts";
+import { documentOf, editsOf, type Origins } from "./paragraphs.ts";
+import { readText, type TextPlace, textPlaceNow, writeText } from "./place.ts";
+import type { Format } from "./schema.ts";
+import { learnFonts } from "./styles.ts";
+
+const DEEPEST_LEVEL = 8;
+
+/** `state` is there to tell the toolbar of every move of the caret. */
+export const typing = new Store<{ session?: TypingSession; state?: EditorState }>({});
+
+/** Keys that came while the host was still asked for the text. */
+let early: string | undefined;
+
+/** With the caret at a place of the screen, or at the end and behind a first letter. */
+export async function startTyping(start: { at?: { left: number; top: number }; text?: string } = {}) {
+  const isStarting = early !== undefined;
+  early = (early ?? "") + (start.text ?? "");
+  if (isStarting) return;
+  try {
+    await endDraft();
+    const [node] = deck.now.selection.nodes;
+    if (node?.type === "table" && !cellOf(node, deck.now.selection.cell)) {
+      select({ nodes: [node], cell: { row: 0, col: 0 } });
+    }
+    const place = textPlaceNow();
+    const paragraphs = place && (await readText(place));
+    if (!place || !paragraphs || textPlaceNow()?.node.sourceId !== place.node.sourceId) return;
+    learnFonts(layoutOf(place.node, place.cell));
+    const session = new TypingSession(place, paragraphs);
+    flushSync(() => typing.set({ session, state: session.view.state }));
+    session.begin(start.at, early);
+  } finally {
+    early = undefined;
+  }
+}
+
+export class TypingSession {
+  readonly view: EditorView;
+  readonly #draft = new Draft(
+    () => this.#send(),
+    () => this.#close(),
+  );
+  /** Follows the text when others change the deck around it. */
+  readonly #unfollow = deck.subscribe(() => this.#follow());
+  #place: TextPlace;
+  #origins: Origins = [];
+
+  constructor(place: TextPlace, paragraphs: readonly Paragraph[]) {
+    this.#place = place;
+    this.view = new EditorView(null, {
+      state: this.#stateOf(paragraphs),
+      attributes: { role: "textbox", "aria-multiline": "true", "aria-label": texts.text, spellcheck: "false" },
+      dispatchTransaction: tr => this.#dispatch(tr),
+      // Pasted text looks like the text around it.
+      handlePaste(view, { clipboardData }) {
+        const text = clipboardData?.getData("text/plain");
+        if (text) view.dispatch(withLines(view.state, text.split(/\r\n?|\n/)));
+        return true;
+      },
+      handleDrop: () => true,
+      handleScrollToSelection: () => true,
+    });
+  }
+
+  begin(at: { left: number; top: number } | undefined, text: string): void {
+    const { view } = this;
+    const { tr, doc } = view.state;
+    const pointed = at && view.posAtCoords(at);
+    view.dispatch(tr.setSelection(pointed ? Selection.near(doc.resolve(pointed.pos)) : Selection.atEnd(doc)));
+    view.focus();
+    if (text) view.dispatch(withLines(view.state, [text]));
+  }
+
+  /** Changes the selected paragraphs in a way that makes them inherit other sizes and indents. */
+  async restructure(changes: (format: Format) => Format): Promise<void> {
+    const { view } = this;
+    view.dispatch(withFormat(view.state, changes));
+    const { doc } = view.state;
+    this.#draft.flush();
+    const paragraphs = await inTurn(() => readText(this.#place));
+    if (!paragraphs || view.isDestroyed || view.state.doc !== doc) return;
+    const { anchor, head } = view.state.selection;
+    const state = this.#stateOf(paragraphs);
+    const near = (pos: number) => state.doc.resolve(Math.min(pos, state.doc.content.size));
+    view.updateState(state);
+    view.dispatch(state.tr.setSelection(TextSelection.between(near(anchor), near(head))));
+  }
+
+  indent(by: number): Promise<void> {
+    return this.restructure(({ level = 0 }) => ({ level: Math.min(Math.max(level + by, 0), DEEPEST_LEVEL) }));
+  }
+
+  #stateOf(paragraphs: readonly Paragraph[]): EditorState {
+    const { doc, origins } = documentOf(paragraphs);
+    this.#origins = origins;
+    const always = (work: () => unknown) => () => {
+      void work();
+      return true;
+    };
+    const keys = keymap({
+      Enter: newParagraph,
+      "Shift-Enter": newLine,
+      Escape: always(endDraft),
+      Tab: always(() => this.#tab(1)),
+      "Shift-Tab": always(() => this.#tab(-1)),
+      "Mod-z": always(() => undo(this.view.state, this.view.dispatch) || undoInDeck()),
+      "Mod-y": redo,
+      "Mod-Shift-z": redo,
+      "Mod-a": always(() => this.#selectAll()),
+    });
+    return EditorState.create({ doc, plugins: [history(), keys, keymap(baseKeymap)] });
+  }
+
+  /** Within the paragraphs, so that typing over it all keeps the format of the first. */
+  #selectAll(): void {
+    const { tr, doc } = this.view.state;
+    this.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, doc.content.size - 1)));
+  }
+
+  #tab(by: number): Promise<void> {
+    const { node, cell } = this.#place;
+    if (node.type !== "table") return this.indent(by);
+    const next = node.cells[node.cells.findIndex(one => one === cellOf(node, cell)) + by];
+    if (next) select({ nodes: [node], cell: { row: next.row, col: next.col } });
+    return next ? startTyping() : endDraft();
+  }
+
+  #dispatch(tr: Transaction): void {
+    this.view.updateState(this.view.state.apply(tr));
+    typing.set({ state: this.view.state });
+    if (tr.docChanged) this.#draft.changed();
+  }
+
+  #follow(): void {
+    const place = textPlaceNow();
+    if (place) this.#place = place;
+    else this.#draft.end();
+  }
+
+  async #send(): Promise<void> {
+    const { doc } = this.view.state;
+    const place = this.#place;
+    if (await change(place.slideIndex, () => this.#write(place, doc))) return;
+    this.#draft.end();
+    throw new Error(texts.textRefused);
+  }
+
+  async #write(place: TextPlace, doc: Node) {
+    const present = await readText(place);
+    if (!present) return null;
+    const { edits, origins } = editsOf(doc, present, this.#origins);
+    const scene = await writeText(place, present, edits);
+    if (scene) this.#origins = origins;
+    return scene;
+  }
+
+  #close(): void {
+    this.#unfollow();
+    if (this.view.hasFocus()) this.view.dom.closest<HTMLElement>(".canvas")?.focus();
+    typing.set({ session: undefined, state: undefined });
+    this.view.destroy();
+  }
+}
+
+function undoInDeck(): unknown {
+  return deck.now.isShared || tryEdit(() => tavri.history.undo());
+}

@@ -1,0 +1,39 @@
+import { textsOf } from "../common/language.ts";
+
+/** What the editor says. The words of commands stand in their tables. */
+export const texts = textsOf({
+  untitled: ["Trình chiếu mới", "New presentation"],
+  notRead: ["Không mở được tệp này: {reason}", "This file cannot be opened: {reason}"],
+  noSlides: ["Tệp này chưa có trang nào.", "This presentation has no slides."],
+  refused: [
+    "thay đổi này không áp dụng được ở đây, hoặc không có gì khác trước.",
+    "this change does not apply here, or makes no difference.",
+  ],
+  textRefused: [
+    "phần chữ này không sửa được ở đây; chữ vừa gõ chưa được ghi lại.",
+    "this text cannot be edited here; what was typed is not kept.",
+  ],
+  unsupportedPicture: [
+    "trang chiếu không nhận ảnh dạng .{ext}. Hãy dùng PNG hoặc JPEG.",
+    "slides take no .{ext} pictures. Use PNG or JPEG.",
+  ],
+  missingFonts: [
+    "Máy này thiếu phông {families}. Có thể tải trong Thiết kế › Tải phông chữ.",
+    "This computer lacks {families}. Get it under Design › Download a font.",
+  ],
+  slides: ["Các trang", "Slides"],
+  slideNumber: ["Trang {n}", "Slide {n}"],
+  hidden: ["ẩn khi chiếu", "hidden in the show"],
+  slide: ["Trang đang soạn", "The slide"],
+  text: ["Chữ trên trang", "Text on the slide"],
+  addTitle: ["Nhấp để thêm tiêu đề", "Click to add a title"],
+  addText: ["Nhấp để thêm chữ", "Click to add text"],
+  notes: ["Ghi chú cho người trình bày", "Speaker notes"],
+  comments: ["Nhận xét", "Comments"],
+  deleteComment: ["Xoá nhận xét", "Delete the comment"],
+  masterView: [
+    "Đang sửa trang mẫu: thay đổi ở đây hiện trên mọi trang dùng mẫu này.",
+    "Editing the master: changes show on every slide that uses it.",
+  ],
+  closeMaster: ["Đóng trang mẫu", "Close the master"],
+});
