@@ -1,6 +1,15 @@
 /** The deck in words for a model. */
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
-import { headingOf, isShape, layoutOf, nodesIn, plainText, pointsOf, runsOf, textOf } from "../deck/nodes.ts";
+import {
+  headingOf,
+  isShape,
+  layoutOf,
+  nodesIn,
+  plainText,
+  pointsOf,
+  runsOf,
+  textOf,
+} from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 
@@ -41,7 +50,10 @@ export async function describeSlide(slideIndex: number) {
     name: keys.find(({ sourceId }) => sourceId === node.sourceId)?.name,
     chart: node.type === "chart" ? await tavri.charts.data(slideIndex, node.sourceId) : undefined,
   }));
-  const links = [...(await tavri.links.ofSlide(slideIndex)), ...(await tavri.links.ofRuns(slideIndex))];
+  const links = [
+    ...(await tavri.links.ofSlide(slideIndex)),
+    ...(await tavri.links.ofRuns(slideIndex)),
+  ];
   return {
     background: scene.background.kind === "solid" ? scene.background.color : scene.background.kind,
     elements: await Promise.all(elements),
@@ -59,9 +71,18 @@ function describeNode(node: RenderNode, scene: SlideRender): object {
     type: (isShape(node) && (node.placeholder ?? node.presetGeometry)) || node.type,
     boxPx: [x, y, w, h].map(Math.round),
     rotation: rotationDeg || undefined,
-    font: run && `${run.srcFontFamily ?? run.fontFamily} ${pointsOf(run.fontSizePx, scene)}pt ${run.color}`,
-    ...(isShape(node) && { text: textOf(node), fill: node.fill.kind === "solid" ? node.fill.color : undefined }),
-    ...(node.type === "table" && { cells: node.cells.map(({ row, col, text }) => [row, col, plainText(text)]) }),
-    ...(node.type === "group" && { children: node.children.map(child => describeNode(child, scene)) }),
+    font:
+      run &&
+      `${run.srcFontFamily ?? run.fontFamily} ${pointsOf(run.fontSizePx, scene)}pt ${run.color}`,
+    ...(isShape(node) && {
+      text: textOf(node),
+      fill: node.fill.kind === "solid" ? node.fill.color : undefined,
+    }),
+    ...(node.type === "table" && {
+      cells: node.cells.map(({ row, col, text }) => [row, col, plainText(text)]),
+    }),
+    ...(node.type === "group" && {
+      children: node.children.map(child => describeNode(child, scene)),
+    }),
   };
 }

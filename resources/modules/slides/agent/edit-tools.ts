@@ -8,7 +8,9 @@ import { fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { agentStep, elementAt, refuseInRoom } from "./step.ts";
 
-const offered = Object.entries(OP_SIGNATURES).flatMap(([name, op]) => ("sig" in op && !("aiCallable" in op) ? [{ name, sig: op.sig }] : []));
+const offered = Object.entries(OP_SIGNATURES).flatMap(([name, op]) =>
+  "sig" in op && !("aiCallable" in op) ? [{ name, sig: op.sig }] : [],
+);
 const slideIndex = z.int().min(0);
 const element = { slideIndex, id: z.string() };
 const box = { x: z.number(), y: z.number(), w: z.number().min(0), h: z.number().min(0) };
@@ -21,12 +23,17 @@ export const editTools = [
     name: "apply_ops",
     label,
     description: `Applies up to 50 operations, all or none. Each is {op, target:{slide, el?}, …fields}; lengths are EMU.\n${offered.map(({ name, sig }) => `${name} ${sig}`).join("\n")}`,
-    input: z.object({ ops: z.array(z.looseObject({ op: z.enum(offered.map(({ name }) => name)) })).min(1) }),
+    input: z.object({
+      ops: z.array(z.looseObject({ op: z.enum(offered.map(({ name }) => name)) })).min(1),
+    }),
     async run({ ops }) {
       let records: unknown;
       await agentStep(0, "Nothing was applied.", async () => {
         const reply = await tavri.deck.applyTxn({ ops: ops as EditOp[] });
-        if (reply?.failures?.length) throw new Error(reply.failures.map(({ index, error }) => `[${index}] ${error}`).join("\n"));
+        if (reply?.failures?.length)
+          throw new Error(
+            reply.failures.map(({ index, error }) => `[${index}] ${error}`).join("\n"),
+          );
         records = reply?.records;
         return reply?.slides ?? null;
       });
@@ -36,16 +43,22 @@ export const editTools = [
   agentTool({
     name: "edit_slide",
     label,
-    description: "Moves and resizes elements of one slide in the pixels of read_slide, and changes their text and looks; all or nothing.",
+    description:
+      "Moves and resizes elements of one slide in the pixels of read_slide, and changes their text and looks; all or nothing.",
     input: z.object({
       slideIndex,
       boxes: z.array(z.object({ ...inGroup, ...box, rotation: z.number().default(0) })).default([]),
       edits: z
         .array(z.looseObject({ ...inGroup, kind: z.enum(["text", "style", "fill", "stroke"]) }))
         .default([])
-        .describe("With the field of its kind: paragraphs:[{runs:[{text}]}], style:{fontSize?,bold?,color?,align?}, fill:'#RRGGBB', stroke:{color,widthPt}|null."),
+        .describe(
+          "With the field of its kind: paragraphs:[{runs:[{text}]}], style:{fontSize?,bold?,color?,align?}, fill:'#RRGGBB', stroke:{color,widthPt}|null.",
+        ),
     }),
-    run: script => agentStep(script.slideIndex, "Nothing to do.", () => tavri.deck.applyEditScript({ ...script, fitWidthPx } as CanvasEditScript)),
+    run: script =>
+      agentStep(script.slideIndex, "Nothing to do.", () =>
+        tavri.deck.applyEditScript({ ...script, fitWidthPx } as CanvasEditScript),
+      ),
   }),
   agentTool({
     name: "edit_chart",
@@ -54,7 +67,9 @@ export const editTools = [
       "Changes a chart by any of: kind, title, categories, series:[{name,values}], legendPos (none, t, b, l, r), dataLabels, gridlines, catAxisTitle, valAxisTitle, colorScheme (default, colorful, blue, warm, cool, mono), switchRowCol.",
     input: z.looseObject(element),
     run: ({ slideIndex, id, ...patch }) =>
-      agentStep(slideIndex, "The chart did not take it, or the user declined.", () => tavri.charts.edit({ ...patch, ...elementAt(slideIndex, id) } as ChartRequest)),
+      agentStep(slideIndex, "The chart did not take it, or the user declined.", () =>
+        tavri.charts.edit({ ...patch, ...elementAt(slideIndex, id) } as ChartRequest),
+      ),
   }),
   agentTool({
     name: "edit_table_style",
@@ -63,16 +78,21 @@ export const editTools = [
       "Styles a table: by styleName (zebraBlue, zebraGray, headerDarkBlue, headerOrange, lightGrid, fullBorder, noBorder, none), or by firstRow, bandRow, shadingColor, borderPreset (all, none), borderColor, borderWidthPt, for cells:[{row,col}] or all.",
     input: z.looseObject(element),
     run: ({ slideIndex, id, ...style }) =>
-      agentStep(slideIndex, "The table did not take it.", () => tavri.tables.setStyle({ ...style, ...elementAt(slideIndex, id) } as TableStyleRequest)),
+      agentStep(slideIndex, "The table did not take it.", () =>
+        tavri.tables.setStyle({ ...style, ...elementAt(slideIndex, id) } as TableStyleRequest),
+      ),
   }),
   agentTool({
     name: "insert_web_image",
     label: say("Chèn ảnh", "Adding a picture"),
-    description: "Puts a picture that image_search found on a slide, cropped to fill a box in pixels.",
+    description:
+      "Puts a picture that image_search found on a slide, cropped to fill a box in pixels.",
     input: z.object({ slideIndex, url: z.url(), ...box }),
     run({ slideIndex, url, x, y, w, h }) {
       refuseInRoom();
-      return agentStep(slideIndex, noPicture, () => tavri.pictures.insertUrl({ slideIndex, url, fitWidthPx, xPx: x, yPx: y, wPx: w, hPx: h }));
+      return agentStep(slideIndex, noPicture, () =>
+        tavri.pictures.insertUrl({ slideIndex, url, fitWidthPx, xPx: x, yPx: y, wPx: w, hPx: h }),
+      );
     },
   }),
   agentTool({
@@ -82,7 +102,9 @@ export const editTools = [
     input: z.object({ ...element, url: z.url() }),
     run({ slideIndex, id, url }) {
       refuseInRoom();
-      return agentStep(slideIndex, noPicture, () => tavri.pictures.replaceUrl({ ...elementAt(slideIndex, id), url }));
+      return agentStep(slideIndex, noPicture, () =>
+        tavri.pictures.replaceUrl({ ...elementAt(slideIndex, id), url }),
+      );
     },
   }),
 ];

@@ -20,14 +20,16 @@ export const deckAgent: AgentDefinition = {
     agentTool({
       name: "read_deck",
       label,
-      description: "Lists the slides with the beginning of their text, their size, and where the user is.",
+      description:
+        "Lists the slides with the beginning of their text, their size, and where the user is.",
       input: z.object({}),
       run: () => sendDraft().then(describeDeck),
     }),
     agentTool({
       name: "read_slide",
       label,
-      description: "Gives a slide's elements from back to front, with ids, boxes (x, y, w, h) and text; and its notes.",
+      description:
+        "Gives a slide's elements from back to front, with ids, boxes (x, y, w, h) and text; and its notes.",
       input: z.object({ slideIndex: z.int().min(0) }),
       run: ({ slideIndex }) => sendDraft().then(() => describeSlide(slideIndex)),
     }),

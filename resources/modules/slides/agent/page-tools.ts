@@ -27,21 +27,37 @@ export const pageTools = [
     }),
     async run({ pages, mode, index, title }) {
       if (mode === "replace") refuseInRoom();
-      const built = await Promise.all(pages.map(page => tavri.generation.generatePage({ specJson: JSON.stringify(page) })));
+      const built = await Promise.all(
+        pages.map(page => tavri.generation.generatePage({ specJson: JSON.stringify(page) })),
+      );
       const made = built.map((page, i) => {
         if (page.ok) return page;
         throw new Error(`Page ${i}: ${page.error}`);
       });
       let warning: string | undefined;
       await agentStep(0, "Nothing has landed.", async () => {
-        const landed = await tavri.generation.land(made.map(({ marker }) => marker), fitWidthPx, mode, index, title);
+        const landed = await tavri.generation.land(
+          made.map(({ marker }) => marker),
+          fitWidthPx,
+          mode,
+          index,
+          title,
+        );
         if ("error" in landed) return landed;
         warning = landed.fallbackReason;
         deck.set({ path: landed.path || null, defaultFont: landed.defaultFont });
-        return { slides: landed.slides, index: landed.appendedFrom ?? landed.replacedIndex ?? landed.insertedIndex ?? 0 };
+        return {
+          slides: landed.slides,
+          index: landed.appendedFrom ?? landed.replacedIndex ?? landed.insertedIndex ?? 0,
+        };
       });
       const picturesLeftOut = made.flatMap(({ imageFailures = [] }) => imageFailures);
-      return { firstSlideIndex: deck.now.slideIndex, slideCount: deck.now.slides.length, picturesLeftOut, warning };
+      return {
+        firstSlideIndex: deck.now.slideIndex,
+        slideCount: deck.now.slides.length,
+        picturesLeftOut,
+        warning,
+      };
     },
   }),
   agentTool({
@@ -64,8 +80,13 @@ export const pageTools = [
   agentTool({
     name: "save_style",
     label: say("Lưu mẫu phong cách", "Saving the style"),
-    description: "When the user asks: keeps a description of this deck's colours, fonts and layouts under a name, and beside its file.",
-    input: z.object({ name: z.string().min(1), topic: z.string().default(""), styleSkill: z.string().min(1) }),
+    description:
+      "When the user asks: keeps a description of this deck's colours, fonts and layouts under a name, and beside its file.",
+    input: z.object({
+      name: z.string().min(1),
+      topic: z.string().default(""),
+      styleSkill: z.string().min(1),
+    }),
     async run({ name, ...style }) {
       succeeded(await tavri.styles.save(name, { ...style, createdAt: new Date().toISOString() }));
       return { saved: name, besideTheFile: (await tavri.styles.saveSidecar(style)).ok };

@@ -84,7 +84,10 @@ function withoutText(scene: SlideRender, { nodes: [typed], cell }: Selection): S
     if (isShape(node)) return { ...node, text: undefined };
     if (node.type !== "table") return node;
     const own = cellOf(node, cell);
-    return { ...node, cells: node.cells.map(one => (one === own ? { ...one, text: undefined } : one)) };
+    return {
+      ...node,
+      cells: node.cells.map(one => (one === own ? { ...one, text: undefined } : one)),
+    };
   };
   return { ...scene, nodes: scene.nodes.map(emptied) };
 }

@@ -49,7 +49,12 @@ export function holds({ x, y, w, h }: Rect, point: Point): boolean {
 export function rectAround(points: readonly Point[]): Rect {
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
   const [x, y] = [xs.reduce((a, b) => Math.min(a, b)), ys.reduce((a, b) => Math.min(a, b))];
-  return { x, y, w: xs.reduce((a, b) => Math.max(a, b)) - x, h: ys.reduce((a, b) => Math.max(a, b)) - y };
+  return {
+    x,
+    y,
+    w: xs.reduce((a, b) => Math.max(a, b)) - x,
+    h: ys.reduce((a, b) => Math.max(a, b)) - y,
+  };
 }
 
 export function cornersOf(box: Box): Point[] {
@@ -85,7 +90,9 @@ export function turnedTo(box: Box, point: Point, inSteps: boolean): Box {
 /** The points of a line or connector in its parent; none for any other node. */
 export function routeOf(node: RenderNode): Point[] {
   const numbers = "line" in node ? (node.line?.points ?? []) : [];
-  return numbers.flatMap((x, i) => (i % 2 ? [] : toOutside(node.box, { x, y: numbers[i + 1] ?? 0 })));
+  return numbers.flatMap((x, i) =>
+    i % 2 ? [] : toOutside(node.box, { x, y: numbers[i + 1] ?? 0 }),
+  );
 }
 
 export function distanceToRoute(route: readonly Point[], point: Point): number {

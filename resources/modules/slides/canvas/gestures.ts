@@ -146,7 +146,9 @@ export function routing(node: RenderNode, which: "start" | "end"): Gesture {
   const ends = { start: route[0] as Point, end: route.at(-1) as Point };
   const sites = nodesIn(sceneOf(deck.now))
     .filter(other => !routeOf(other).length && !other.background)
-    .flatMap(({ box, sourceId }) => sitesOf(box).map((at, idx) => ({ at, targetId: sourceId, idx })));
+    .flatMap(({ box, sourceId }) =>
+      sitesOf(box).map((at, idx) => ({ at, targetId: sourceId, idx })),
+    );
   let site: (typeof sites)[number] | undefined;
   return {
     move({ to, px }) {

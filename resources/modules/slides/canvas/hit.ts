@@ -17,7 +17,11 @@ export interface Pointing {
 
 export function paintersOf(target: Element): Set<string | null> {
   const ids = new Set<string | null>();
-  for (let at = target.closest("[data-id]"); at; at = at.parentElement?.closest("[data-id]") ?? null) {
+  for (
+    let at = target.closest("[data-id]");
+    at;
+    at = at.parentElement?.closest("[data-id]") ?? null
+  ) {
     ids.add(at.getAttribute("data-id"));
   }
   return ids;
@@ -34,7 +38,9 @@ export function nodeAt(nodes: readonly RenderNode[], pointing: Pointing): Render
     painted.has(node.sourceId) ||
     (node.type === "chart" && covers(node, point)) ||
     distanceToRoute(routeOf(node), point) <= LINE_REACH * px;
-  return nodes.findLast(isHit) ?? nodes.findLast(node => !routeOf(node).length && covers(node, point));
+  return (
+    nodes.findLast(isHit) ?? nodes.findLast(node => !routeOf(node).length && covers(node, point))
+  );
 }
 
 export function cellAt(node: RenderNode, point: Point): Cell | undefined {

@@ -1,6 +1,11 @@
 /** What the editor lays over the slide: frames, handles, and hints in empty boxes. */
 import type { CSSProperties, ReactNode } from "react";
-import type { Point, Rect, RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
+import type {
+  Point,
+  Rect,
+  RenderNode,
+  SlideRender,
+} from "../../../../main/deck/render/scene/index.ts";
 import { cellOf, isShape, isTitle, nodesIn, textOf } from "../deck/nodes.ts";
 import type { Selection } from "../deck/state.ts";
 import { useStore } from "../store.ts";
@@ -8,13 +13,28 @@ import { texts } from "../texts.ts";
 import { routeOf } from "./geometry.ts";
 import { dragged } from "./gestures.ts";
 
-const HANDLES = [-1, 0, 1].flatMap(x => [-1, 0, 1].map(y => ({ x, y }))).filter(({ x, y }) => x || y);
+const HANDLES = [-1, 0, 1]
+  .flatMap(x => [-1, 0, 1].map(y => ({ x, y })))
+  .filter(({ x, y }) => x || y);
 const CURSORS = ["ew-resize", "nwse-resize", "ns-resize", "nesw-resize"];
 /** Where the slide's number, date and footer stand: nobody is asked to type there. */
 const FURNITURE = ["sldNum", "dt", "ftr"];
 
-export function placed({ x, y, w, h, rotationDeg = 0 }: Rect & { rotationDeg?: number }): CSSProperties {
-  return { position: "absolute", left: x, top: y, width: w, height: h, rotate: `${rotationDeg}deg` };
+export function placed({
+  x,
+  y,
+  w,
+  h,
+  rotationDeg = 0,
+}: Rect & { rotationDeg?: number }): CSSProperties {
+  return {
+    position: "absolute",
+    left: x,
+    top: y,
+    width: w,
+    height: h,
+    rotate: `${rotationDeg}deg`,
+  };
 }
 
 /** Places its content as a group places its children. */
@@ -43,7 +63,13 @@ export function Hints({ scene, except }: { scene: SlideRender; except?: RenderNo
     ));
 }
 
-export function SelectionMarks({ selection, canRoute }: { selection: Selection; canRoute: boolean }) {
+export function SelectionMarks({
+  selection,
+  canRoute,
+}: {
+  selection: Selection;
+  canRoute: boolean;
+}) {
   const { boxes, frame, line } = useStore(dragged);
   const { nodes, cell } = selection;
   const route = nodes.length === 1 && canRoute && !boxes ? routeOf(nodes[0] as RenderNode) : [];
@@ -75,7 +101,11 @@ function Handles({ node, rotationDeg }: { node: RenderNode; rotationDeg: number 
       {turns && <div className="handle handle-turn" data-handle="turn" />}
       {HANDLES.map(({ x, y }) => {
         const eighths = Math.round((Math.atan2(y, x) * 4) / Math.PI + rotationDeg / 45);
-        const style = { left: `${50 + 50 * x}%`, top: `${50 + 50 * y}%`, cursor: CURSORS[eighths & 3] };
+        const style = {
+          left: `${50 + 50 * x}%`,
+          top: `${50 + 50 * y}%`,
+          cursor: CURSORS[eighths & 3],
+        };
         return <div key={`${x} ${y}`} className="handle" data-handle={`${x} ${y}`} style={style} />;
       })}
     </>

@@ -12,7 +12,10 @@ export function placementOf({ x, y, w, h, rotationDeg }: Box): Placement {
 
 /** A box for each of the target's elements. Only one element can have previews. */
 export function askToPlace(target: Target, boxes: readonly Box[], preview = false): Promise<Reply> {
-  const items = boxes.map((box, i) => ({ sourceId: target.sourceIds[i] ?? "", ...placementOf(box) }));
+  const items = boxes.map((box, i) => ({
+    sourceId: target.sourceIds[i] ?? "",
+    ...placementOf(box),
+  }));
   if (items.length > 1) return tavri.elements.transformMany({ ...target, items });
   const request = { ...target, ...(items[0] as Placement), preview };
   return deck.now.masters ? tavri.master.transform(request) : tavri.elements.transform(request);

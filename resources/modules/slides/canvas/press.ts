@@ -81,7 +81,10 @@ function slideIntent(event: ReactPointerEvent, pointing: Pointing, sheet: HTMLEl
 
 function childAt(group: RenderNode & { type: "group" }, pointing: Pointing) {
   const point = inGroup(group, pointing.point);
-  return nodeAt(group.children, { ...pointing, point }) ?? group.children.findLast(child => covers(child, point));
+  return (
+    nodeAt(group.children, { ...pointing, point }) ??
+    group.children.findLast(child => covers(child, point))
+  );
 }
 
 /** Until the button is let go, or Escape takes the drag back. */

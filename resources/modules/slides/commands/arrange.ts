@@ -21,15 +21,26 @@ export function arrangeMenu({ nodes, top, hasTop, onSlide, scene }: Context): En
     run: () => edit(target => tavri.elements.flip({ ...target, axis })),
   });
   const { cm, px } = rulerOf(scene);
-  const length = (label: string, value: number, min?: number) => field.number(`${label} (cm)`, cm(value), { min, step: "any" });
+  const length = (label: string, value: number, min?: number) =>
+    field.number(`${label} (cm)`, cm(value), { min, step: "any" });
   return [
     order(say("Đưa lên trên cùng", "Bring to the front"), "front"),
     order(say("Đưa lên một lớp", "Bring forward"), "forward"),
     order(say("Đưa xuống một lớp", "Send backward"), "backward"),
     order(say("Đưa xuống dưới cùng", "Send to the back"), "back"),
     "-",
-    { label: say("Nhóm lại", "Group"), keys: "Ctrl+G", when: hasTop && nodes.length > 1, run: () => edit(tavri.elements.group) },
-    { label: say("Bỏ nhóm", "Ungroup"), keys: "Ctrl+Shift+G", when: top?.type === "group", run: () => edit(tavri.elements.ungroup) },
+    {
+      label: say("Nhóm lại", "Group"),
+      keys: "Ctrl+G",
+      when: hasTop && nodes.length > 1,
+      run: () => edit(tavri.elements.group),
+    },
+    {
+      label: say("Bỏ nhóm", "Ungroup"),
+      keys: "Ctrl+Shift+G",
+      when: top?.type === "group",
+      run: () => edit(tavri.elements.ungroup),
+    },
     "-",
     flip(say("Lật ngang", "Flip left and right"), "h"),
     flip(say("Lật dọc", "Flip upside down"), "v"),
@@ -43,15 +54,25 @@ export function arrangeMenu({ nodes, top, hasTop, onSlide, scene }: Context): En
           y: length(say("Cách mép trên", "From the top"), box.y),
           w: length(say("Rộng", "Width"), box.w, 0),
           h: length(say("Cao", "Height"), box.h, 0),
-          rotationDeg: field.number(say("Xoay (độ)", "Turn (degrees)"), box.rotationDeg, { step: "any" }),
+          rotationDeg: field.number(say("Xoay (độ)", "Turn (degrees)"), box.rotationDeg, {
+            step: "any",
+          }),
         };
       },
-      run: ({ x, y, w, h, rotationDeg }) => edit(target => askToPlace(target, [{ x: px(x), y: px(y), w: px(w), h: px(h), rotationDeg }])),
+      run: ({ x, y, w, h, rotationDeg }) =>
+        edit(target =>
+          askToPlace(target, [{ x: px(x), y: px(y), w: px(w), h: px(h), rotationDeg }]),
+        ),
     }),
   ];
 }
 
-const ARROWS = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] } as const;
+const ARROWS = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+} as const;
 
 /** The arrow keys move what is selected, with Shift in long steps. */
 export function nudges({ nodes }: Context): Command[] {
@@ -61,7 +82,12 @@ export function nudges({ nodes }: Context): Command[] {
       keys,
       when: nodes.length > 0,
       run: () =>
-        tryEdit(target => askToPlace(target, deck.now.selection.nodes.map(({ box }) => moved(box, { x: x * step, y: y * step })))),
+        tryEdit(target =>
+          askToPlace(
+            target,
+            deck.now.selection.nodes.map(({ box }) => moved(box, { x: x * step, y: y * step })),
+          ),
+        ),
     })),
   );
 }

@@ -20,11 +20,16 @@ export function chartDataOf(text: string): ChartData | { notNumber: string } {
   const lines = text.split("\n").filter(line => line.trim());
   const [[, ...names] = [], ...rows] = lines.map(line => line.split(gap).map(cell => cell.trim()));
   const numberOf = (cell = "") => (cell ? Number(cell.replace(",", ".")) : null);
-  const notNumber = rows.flatMap(row => row.slice(1)).find(cell => !Number.isFinite(numberOf(cell) ?? 0));
+  const notNumber = rows
+    .flatMap(row => row.slice(1))
+    .find(cell => !Number.isFinite(numberOf(cell) ?? 0));
   if (notNumber) return { notNumber };
   const count = Math.max(names.length, ...rows.map(row => row.length - 1));
   return {
     categories: rows.map(([name = ""]) => name),
-    series: Array.from({ length: count }, (_, i) => ({ name: names[i] ?? "", values: rows.map(row => numberOf(row[i + 1])) })),
+    series: Array.from({ length: count }, (_, i) => ({
+      name: names[i] ?? "",
+      values: rows.map(row => numberOf(row[i + 1])),
+    })),
   };
 }

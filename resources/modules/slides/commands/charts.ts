@@ -1,4 +1,12 @@
-import { type Command, command, type Entry, field, filled, say, textsOf } from "../../common/index.ts";
+import {
+  type Command,
+  command,
+  type Entry,
+  field,
+  filled,
+  say,
+  textsOf,
+} from "../../common/index.ts";
 import { edit, tryEdit } from "../deck/edit.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
@@ -27,7 +35,10 @@ const legendPlaces = textsOf({
   l: ["Bên trái", "Left"],
   r: ["Bên phải", "Right"],
 });
-const example = say("; Lớp A; Lớp B\nGiỏi; 12; 9\nKhá; 18; 21\nĐạt; 8; 7", "; Class A; Class B\nVery good; 12; 9\nGood; 18; 21\nPass; 8; 7");
+const example = say(
+  "; Lớp A; Lớp B\nGiỏi; 12; 9\nKhá; 18; 21\nĐạt; 8; 7",
+  "; Class A; Class B\nVery good; 12; 9\nGood; 18; 21\nPass; 8; 7",
+);
 const labels = textsOf({
   kind: ["Kiểu", "Kind"],
   title: ["Tiêu đề", "Title"],
@@ -37,22 +48,40 @@ const labels = textsOf({
 const dataField = (text: string) =>
   field.lines(say("Số liệu", "Data"), text, {
     required: true,
-    hint: say("Dòng đầu là tên các dãy số. Ngăn các ô bằng dấu ; hoặc dán từ bảng tính.", "The first line names the series. Put ; between cells, or paste from a spreadsheet."),
+    hint: say(
+      "Dòng đầu là tên các dãy số. Ngăn các ô bằng dấu ; hoặc dán từ bảng tính.",
+      "The first line names the series. Put ; between cells, or paste from a spreadsheet.",
+    ),
   });
 
 function dataOf(text: string): ChartData {
   const data = chartDataOf(text);
-  if ("notNumber" in data) throw new Error(filled(say("“{cell}” không phải là số.", "“{cell}” is no number."), data.notNumber));
+  if ("notNumber" in data)
+    throw new Error(
+      filled(say("“{cell}” không phải là số.", "“{cell}” is no number."), data.notNumber),
+    );
   if (data.categories.length && data.series.length) return data;
-  throw new Error(say("cần một dòng tên và ít nhất một dòng số.", "a line of names and a line of numbers are needed."));
+  throw new Error(
+    say(
+      "cần một dòng tên và ít nhất một dòng số.",
+      "a line of names and a line of numbers are needed.",
+    ),
+  );
 }
 
 export function addChart({ onSlide, scene }: Context): Command {
   return command({
     label: say("Biểu đồ", "Chart"),
     when: onSlide,
-    fields: () => ({ kind: field.choice(labels.kind, "bar", kinds), title: field.text(labels.title), data: dataField(example) }),
-    run: ({ data, ...chart }) => edit(target => tavri.charts.add({ ...target, ...chart, ...dataOf(data), ...middleBox(scene, 0.6, 0.6) })),
+    fields: () => ({
+      kind: field.choice(labels.kind, "bar", kinds),
+      title: field.text(labels.title),
+      data: dataField(example),
+    }),
+    run: ({ data, ...chart }) =>
+      edit(target =>
+        tavri.charts.add({ ...target, ...chart, ...dataOf(data), ...middleBox(scene, 0.6, 0.6) }),
+      ),
   });
 }
 
@@ -66,23 +95,45 @@ export function chartEntries({ top, slideIndex }: Context): Entry[] {
       async fields() {
         const chart = await tavri.charts.data(slideIndex, top?.sourceId ?? "");
         if (!chart) throw new Error(texts.refused);
-        return { data: dataField(chartText(chart)), switchRowCol: field.check(say("Đổi hàng thành cột", "Switch rows and columns")) };
+        return {
+          data: dataField(chartText(chart)),
+          switchRowCol: field.check(say("Đổi hàng thành cột", "Switch rows and columns")),
+        };
       },
-      run: ({ data, switchRowCol }) => tryEdit(target => tavri.charts.edit({ ...target, ...dataOf(data), switchRowCol })),
+      run: ({ data, switchRowCol }) =>
+        tryEdit(target => tavri.charts.edit({ ...target, ...dataOf(data), switchRowCol })),
     }),
     command({
       label: say("Kiểu của biểu đồ", "Look of the chart"),
       when,
       async fields() {
-        const schemes = (await tavri.charts.colorSchemes())?.map(({ key, label }) => ({ value: key, label })) ?? [];
+        const schemes =
+          (await tavri.charts.colorSchemes())?.map(({ key, label }) => ({ value: key, label })) ??
+          [];
         return {
           kind: field.choice(labels.kind, "", { "": labels.same, ...kinds }),
-          colorScheme: field.choice(say("Màu", "Colours"), "", [{ value: "", label: labels.same }, ...schemes]),
+          colorScheme: field.choice(say("Màu", "Colours"), "", [
+            { value: "", label: labels.same },
+            ...schemes,
+          ]),
           title: field.text(labels.title, style?.title),
-          catAxisTitle: field.text(say("Tên trục các mục", "Title of the categories"), style?.catAxisTitle),
-          valAxisTitle: field.text(say("Tên trục giá trị", "Title of the values"), style?.valAxisTitle),
-          legendPos: field.choice(say("Chú giải", "Legend"), (style?.legendPos ?? "b") as "b", legendPlaces),
-          dataLabels: field.check(say("Ghi số trên biểu đồ", "Show the numbers"), style?.dataLabels),
+          catAxisTitle: field.text(
+            say("Tên trục các mục", "Title of the categories"),
+            style?.catAxisTitle,
+          ),
+          valAxisTitle: field.text(
+            say("Tên trục giá trị", "Title of the values"),
+            style?.valAxisTitle,
+          ),
+          legendPos: field.choice(
+            say("Chú giải", "Legend"),
+            (style?.legendPos ?? "b") as "b",
+            legendPlaces,
+          ),
+          dataLabels: field.check(
+            say("Ghi số trên biểu đồ", "Show the numbers"),
+            style?.dataLabels,
+          ),
           gridlines: field.check(say("Kẻ lưới", "Grid lines"), style?.gridlines),
         };
       },

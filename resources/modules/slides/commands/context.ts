@@ -1,4 +1,8 @@
-import type { RenderFill, RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
+import type {
+  RenderFill,
+  RenderNode,
+  SlideRender,
+} from "../../../../main/deck/render/scene/index.ts";
 import type { Saving } from "../../common/index.ts";
 import type { DeckState } from "../deck/state.ts";
 import type { typing } from "../text/typing.ts";

@@ -7,12 +7,26 @@ import { type Context, coloursOf, EMU_PER_CM, forKind } from "./context.ts";
 import { succeeded } from "./file.ts";
 import { colourFields, fillKinds } from "./looks.ts";
 
-const SLOTS = ["dk1", "lt1", "dk2", "lt2", "accent1", "accent2", "accent3", "accent4", "accent5", "accent6", "hlink", "folHlink"];
+const SLOTS = [
+  "dk1",
+  "lt1",
+  "dk2",
+  "lt2",
+  "accent1",
+  "accent2",
+  "accent3",
+  "accent4",
+  "accent5",
+  "accent6",
+  "hlink",
+  "folHlink",
+];
 const PALETTES = {
   sea: "#14213D #FFFFFF #1D3557 #E8F1F8 #1D6FB8 #2A9D8F #F4A261 #E76F51 #6C8EBF #8AB17D #1D6FB8 #7B5EA7",
   leaf: "#1F2A22 #FFFFFF #2D4A34 #EEF4EA #3A7D44 #8CB369 #E0A030 #BC4B51 #5B8E7D #7A6C5D #2F6F9F #7B5EA7",
   sun: "#33261D #FFFBF3 #5C3D2E #F7EBD7 #D9622B #E9A820 #9C3D54 #4F8A8B #B5835A #6B8F47 #B34700 #7A4E7E",
-  board: "#F5F5EE #22392F #DDE5D8 #2F4B3F #F2C14E #7FC8A9 #F78154 #8EC5FC #E4A5C8 #C5D86D #8EC5FC #E4A5C8",
+  board:
+    "#F5F5EE #22392F #DDE5D8 #2F4B3F #F2C14E #7FC8A9 #F78154 #8EC5FC #E4A5C8 #C5D86D #8EC5FC #E4A5C8",
   ink: "#111111 #FFFFFF #333333 #F2F2F2 #404040 #C0392B #7F7F7F #2C5F8A #A6A6A6 #595959 #2C5F8A #6B4C7A",
 };
 const themeNames = textsOf<keyof typeof PALETTES>({
@@ -23,7 +37,11 @@ const themeNames = textsOf<keyof typeof PALETTES>({
   ink: ["Mực đen", "Ink"],
 });
 const SIZES = { wide: { cx: 12_192_000, cy: 6_858_000 }, usual: { cx: 9_144_000, cy: 6_858_000 } };
-const sizeNames = textsOf({ wide: ["Màn ảnh rộng (16:9)", "Wide (16:9)"], usual: ["Tiêu chuẩn (4:3)", "Standard (4:3)"], own: ["Cỡ khác", "Another size"] });
+const sizeNames = textsOf({
+  wide: ["Màn ảnh rộng (16:9)", "Wide (16:9)"],
+  usual: ["Tiêu chuẩn (4:3)", "Standard (4:3)"],
+  own: ["Cỡ khác", "Another size"],
+});
 
 export function designMenu({ onSlide: when, scene, slideIndex, masters }: Context): Entry[] {
   const kept = { hint: say("Để trống để giữ như cũ.", "Leave empty to keep it.") };
@@ -32,12 +50,20 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
       label: say("Nền trang", "Background"),
       when,
       fields: () => ({
-        kind: field.choice(say("Kiểu nền", "Kind"), "solid", { ...fillKinds, reset: say("Theo trang mẫu", "As the master") }),
+        kind: field.choice(say("Kiểu nền", "Kind"), "solid", {
+          ...fillKinds,
+          reset: say("Theo trang mẫu", "As the master"),
+        }),
         ...colourFields(coloursOf(scene?.background, "#ffffff")),
         all: field.check(say("Áp dụng cho mọi trang", "On every slide")),
       }),
       run({ kind, all, ...colours }) {
-        const request = { ...colours, color: colours.from, fitWidthPx, slideIndex: all ? -1 : slideIndex };
+        const request = {
+          ...colours,
+          color: colours.from,
+          fitWidthPx,
+          slideIndex: all ? -1 : slideIndex,
+        };
         return kind === "stretch" || kind === "tile"
           ? tryEdit(() => tavri.slides.setBackground({ ...request, kind: "image", mode: kind }))
           : edit(() => tavri.slides.setBackground({ ...request, kind }));
@@ -47,7 +73,15 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
       label: say("Ẩn hình trang trí của mẫu", "Hide the master's shapes"),
       when,
       checked: !!scene?.bgGraphicsHidden,
-      run: () => edit(() => tavri.slides.setBackground({ slideIndex, fitWidthPx, kind: "graphics", hidden: !scene?.bgGraphicsHidden })),
+      run: () =>
+        edit(() =>
+          tavri.slides.setBackground({
+            slideIndex,
+            fitWidthPx,
+            kind: "graphics",
+            hidden: !scene?.bgGraphicsHidden,
+          }),
+        ),
     },
     command({
       label: say("Bộ màu và phông của bài", "Theme"),
@@ -58,8 +92,12 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
         minorFont: field.text(say("Phông của nội dung", "Font of other text"), "", kept),
       }),
       async run({ palette, ...fonts }) {
-        const colors = Object.fromEntries(PALETTES[palette].split(" ").map((color, i) => [SLOTS[i], color]));
-        await edit(() => tavri.deck.applyTheme({ name: themeNames[palette], colors, ...fonts, fitWidthPx }));
+        const colors = Object.fromEntries(
+          PALETTES[palette].split(" ").map((color, i) => [SLOTS[i], color]),
+        );
+        await edit(() =>
+          tavri.deck.applyTheme({ name: themeNames[palette], colors, ...fonts, fitWidthPx }),
+        );
         if (fonts.minorFont) deck.set({ defaultFont: fonts.minorFont });
       },
     }),
@@ -69,8 +107,15 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
       async fields() {
         const { cx, cy } = (await tavri.deck.getSize()) ?? SIZES.wide;
         const side = (label: string, emu: number) =>
-          field.number(`${label} (cm)`, Math.round(emu / 3600) / 100, { min: 2.54, max: 142, step: "any", ...forKind("own") });
-        const usual = (["wide", "usual"] as const).find(name => SIZES[name].cx === cx && SIZES[name].cy === cy);
+          field.number(`${label} (cm)`, Math.round(emu / 3600) / 100, {
+            min: 2.54,
+            max: 142,
+            step: "any",
+            ...forKind("own"),
+          });
+        const usual = (["wide", "usual"] as const).find(
+          name => SIZES[name].cx === cx && SIZES[name].cy === cy,
+        );
         return {
           kind: field.choice(say("Khổ", "Size"), usual ?? "own", sizeNames),
           width: side(say("Rộng", "Width"), cx),
@@ -82,24 +127,46 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
         return edit(() => tavri.deck.setSize({ ...SIZES, own }[kind]));
       },
     }),
-    { label: say("Sửa trang mẫu", "Edit the master"), when: !!scene, checked: !!masters, run: masters ? leaveMasterView : enterMasterView },
+    {
+      label: say("Sửa trang mẫu", "Edit the master"),
+      when: !!scene,
+      checked: !!masters,
+      run: masters ? leaveMasterView : enterMasterView,
+    },
     "-",
     command({
       label: say("Tải phông chữ", "Download a font"),
       async fields() {
-        const families = (await tavri.fonts.catalog()).filter(font => !font.installed).map(({ family }) => family);
+        const families = (await tavri.fonts.catalog())
+          .filter(font => !font.installed)
+          .map(({ family }) => family);
         const [first = families[0]] = await tavri.fonts.missing();
-        if (!first) throw new Error(say("hiện không có phông nào để tải.", "no font is offered for download."));
-        return { family: field.choice(say("Phông chữ", "Font"), first, families.map(value => ({ value, label: value }))) };
+        if (!first)
+          throw new Error(
+            say("hiện không có phông nào để tải.", "no font is offered for download."),
+          );
+        return {
+          family: field.choice(
+            say("Phông chữ", "Font"),
+            first,
+            families.map(value => ({ value, label: value })),
+          ),
+        };
       },
-      run: async ({ family }) => succeeded(await tavri.fonts.download(family)) && offerFonts([family]),
+      run: async ({ family }) =>
+        succeeded(await tavri.fonts.download(family)) && offerFonts([family]),
     }),
-    { label: say("Cài phông từ máy…", "Install a font file…"), run: async () => offerFonts((await tavri.fonts.installLocal()).families) },
+    {
+      label: say("Cài phông từ máy…", "Install a font file…"),
+      run: async () => offerFonts((await tavri.fonts.installLocal()).families),
+    },
   ];
 }
 
 function offerFonts(families: readonly string[]): void {
   if (!families.length) return;
   deck.set({ addedFonts: [...deck.now.addedFonts, ...families] });
-  notices.note(filled(say("Đã cài phông {families}.", "Installed: {families}."), families.join(", ")));
+  notices.note(
+    filled(say("Đã cài phông {families}.", "Installed: {families}."), families.join(", ")),
+  );
 }

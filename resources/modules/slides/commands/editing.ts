@@ -1,7 +1,16 @@
 /** Undo, the clipboard, and searching. */
 import { redo, redoDepth, undo, undoDepth } from "prosemirror-history";
 import type { SlidePasteMode } from "../../../../bridge/records/slides-edits.ts";
-import { type Command, command, type Entry, field, filled, notices, say, textsOf } from "../../common/index.ts";
+import {
+  type Command,
+  command,
+  type Entry,
+  field,
+  filled,
+  notices,
+  say,
+  textsOf,
+} from "../../common/index.ts";
 import { endDraft } from "../deck/draft.ts";
 import { edit, editEach, goTo, select, targetNow, tryEdit } from "../deck/edit.ts";
 import { nodesIn, textOf } from "../deck/nodes.ts";
@@ -49,7 +58,9 @@ export function editMenu(c: Context): Entry[] {
   const inText = (what: "cut" | "copy" | "paste", otherwise: () => unknown) => () =>
     isTyping ? tavri.clipboard.native(what) : otherwise();
   const remove = () =>
-    isSlide ? deleteSlide() : editEach(masters ? tavri.master.deleteElement : tavri.elements.delete);
+    isSlide
+      ? deleteSlide()
+      : editEach(masters ? tavri.master.deleteElement : tavri.elements.delete);
   return [
     ...historyCommands(c),
     {
@@ -61,19 +72,39 @@ export function editMenu(c: Context): Entry[] {
       },
     },
     "-",
-    { label: say("Cắt", "Cut"), keys: "Ctrl+X", when: isTyping || hasTop || isSlide, run: inText("cut", () => copy().then(remove)) },
-    { label: say("Chép", "Copy"), keys: "Ctrl+C", when: isTyping || hasTop || (onSlide && !nodes.length), run: inText("copy", copy) },
-    { label: say("Dán", "Paste"), keys: "Ctrl+V", when: isTyping || onSlide, run: inText("paste", paste) },
+    {
+      label: say("Cắt", "Cut"),
+      keys: "Ctrl+X",
+      when: isTyping || hasTop || isSlide,
+      run: inText("cut", () => copy().then(remove)),
+    },
+    {
+      label: say("Chép", "Copy"),
+      keys: "Ctrl+C",
+      when: isTyping || hasTop || (onSlide && !nodes.length),
+      run: inText("copy", copy),
+    },
+    {
+      label: say("Dán", "Paste"),
+      keys: "Ctrl+V",
+      when: isTyping || onSlide,
+      run: inText("paste", paste),
+    },
     command({
       label: say("Dán trang theo cách khác", "Paste the slide another way"),
       when: onSlide,
       async fields() {
-        if (await tavri.clipboard.hasSlide()) return { mode: field.choice(say("Cách dán", "Way"), "source", pasteModes) };
+        if (await tavri.clipboard.hasSlide())
+          return { mode: field.choice(say("Cách dán", "Way"), "source", pasteModes) };
         throw new Error(say("hãy chép một trang trước.", "copy a slide first."));
       },
       // Taking the last paste back would not reach the others in a room.
       run: ({ mode }) =>
-        edit(async () => (!c.isShared && (await tavri.clipboard.repasteSlide({ fitWidthPx, mode }))) || pasteSlide(mode)),
+        edit(
+          async () =>
+            (!c.isShared && (await tavri.clipboard.repasteSlide({ fitWidthPx, mode }))) ||
+            pasteSlide(mode),
+        ),
     }),
     {
       label: say("Nhân đôi", "Duplicate"),
@@ -87,7 +118,12 @@ export function editMenu(c: Context): Entry[] {
       when: isSlide || (nodes.length > 0 && !selection.group),
       run: remove,
     },
-    { label: say("Chọn tất cả", "Select all"), keys: "Ctrl+A", when: onSlide, run: () => select({ nodes: nodesIn(scene) }) },
+    {
+      label: say("Chọn tất cả", "Select all"),
+      keys: "Ctrl+A",
+      when: onSlide,
+      run: () => select({ nodes: nodesIn(scene) }),
+    },
     {
       label: say("Bỏ chọn", "Select nothing"),
       keys: "Escape",
@@ -99,10 +135,17 @@ export function editMenu(c: Context): Entry[] {
       label: say("Tìm", "Find"),
       keys: "Ctrl+F",
       when: onSlide,
-      fields: () => ({ find: field.text(say("Chữ cần tìm", "Text to find"), sought, { required: true }) }),
+      fields: () => ({
+        find: field.text(say("Chữ cần tìm", "Text to find"), sought, { required: true }),
+      }),
       run: ({ find }) => findNext(find),
     }),
-    { label: say("Tìm tiếp", "Find next"), keys: "F3", when: onSlide && sought !== "", run: () => findNext(sought) },
+    {
+      label: say("Tìm tiếp", "Find next"),
+      keys: "F3",
+      when: onSlide && sought !== "",
+      run: () => findNext(sought),
+    },
     command({
       label: say("Thay thế", "Replace"),
       keys: "Ctrl+H",
@@ -154,11 +197,13 @@ async function paste(): Promise<unknown> {
   }
 }
 
-const pasteSlide = (mode: SlidePasteMode) => tavri.clipboard.pasteSlide({ afterIndex: deck.now.slideIndex, fitWidthPx, mode });
+const pasteSlide = (mode: SlidePasteMode) =>
+  tavri.clipboard.pasteSlide({ afterIndex: deck.now.slideIndex, fitWidthPx, mode });
 
 let sought = "";
 
-const notFound = (text: string) => new Error(filled(say("không thấy “{text}”.", "“{text}” was not found."), text));
+const notFound = (text: string) =>
+  new Error(filled(say("không thấy “{text}”.", "“{text}” was not found."), text));
 
 /** Selects the next element that holds a text, going round the deck. */
 async function findNext(text: string): Promise<void> {
@@ -169,7 +214,9 @@ async function findNext(text: string): Promise<void> {
   const all = slides.flatMap((scene, index) => nodesIn(scene).map(node => ({ node, index })));
   const selected = all.findIndex(({ node }) => node === (selection.group ?? selection.nodes[0]));
   const start = selected >= 0 ? selected + 1 : all.findIndex(({ index }) => index >= slideIndex);
-  const found = [...all.slice(start), ...all].find(({ node }) => plain(textOf(node)).includes(plain(text)));
+  const found = [...all.slice(start), ...all].find(({ node }) =>
+    plain(textOf(node)).includes(plain(text)),
+  );
   if (!found) throw notFound(text);
   await goTo(found.index);
   select({ nodes: [found.node] });

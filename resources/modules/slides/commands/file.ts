@@ -1,6 +1,16 @@
 /** Other decks, and this one as pictures or on paper. */
 import type { OpenDeckResult, Outcome, PrintLayout } from "../../../../bridge/records/slides.ts";
-import { baseName, command, commonTexts, type Entry, field, filled, notices, say, textsOf } from "../../common/index.ts";
+import {
+  baseName,
+  command,
+  commonTexts,
+  type Entry,
+  field,
+  filled,
+  notices,
+  say,
+  textsOf,
+} from "../../common/index.ts";
 import { endDraft } from "../deck/draft.ts";
 import { deckTitle, showDeck } from "../deck/file.ts";
 import { deck, fitWidthPx } from "../deck/state.ts";
@@ -17,7 +27,14 @@ const printLayouts = textsOf<PrintLayout>({
 });
 const orientations = textsOf({ portrait: ["Dọc", "Portrait"], landscape: ["Ngang", "Landscape"] });
 
-export function fileMenu({ onSlide, isOpen, isShared, path, saving, savesOnClose }: Context): Entry[] {
+export function fileMenu({
+  onSlide,
+  isOpen,
+  isShared,
+  path,
+  saving,
+  savesOnClose,
+}: Context): Entry[] {
   /** The host would drop unsaved work without a question. */
   const open = async (ask: () => Promise<OpenDeckResult | null>) => {
     await endDraft();
@@ -27,7 +44,11 @@ export function fileMenu({ onSlide, isOpen, isShared, path, saving, savesOnClose
   };
   const when = isOpen && !isShared;
   return [
-    { label: say("Lưu và mở tệp khác…", "Save and open another file…"), when, run: () => open(() => tavri.deck.open(fitWidthPx)) },
+    {
+      label: say("Lưu và mở tệp khác…", "Save and open another file…"),
+      when,
+      run: () => open(() => tavri.deck.open(fitWidthPx)),
+    },
     command({
       label: say("Lưu và mở tệp gần đây", "Save and open a recent file"),
       when,
@@ -56,8 +77,12 @@ export function fileMenu({ onSlide, isOpen, isShared, path, saving, savesOnClose
       when: onSlide,
       fields: () => ({
         layout: field.choice(say("Cách in", "Layout"), "full", printLayouts),
-        orientation: field.choice(say("Hướng giấy", "Paper"), "portrait", orientations, { when: ({ layout }) => layout !== "full" }),
-        frame: field.check(say("Kẻ viền quanh trang", "Frame the slides"), false, { when: ({ layout }) => layout === "full" }),
+        orientation: field.choice(say("Hướng giấy", "Paper"), "portrait", orientations, {
+          when: ({ layout }) => layout !== "full",
+        }),
+        frame: field.check(say("Kẻ viền quanh trang", "Frame the slides"), false, {
+          when: ({ layout }) => layout === "full",
+        }),
       }),
       async run(options) {
         const { indices, ...images } = await drawn({ withHidden: false });
@@ -72,7 +97,9 @@ async function exportPdf(): Promise<void> {
   const filePath = await tavri.exports.pickPdfPath(`${deckTitle()}.pdf`);
   if (!filePath) return;
   const images = await drawn({ withHidden: false });
-  const reply = await notices.during(commonTexts.exporting, () => tavri.exports.pdf({ ...images, filePath }));
+  const reply = await notices.during(commonTexts.exporting, () =>
+    tavri.exports.pdf({ ...images, filePath }),
+  );
   if (succeeded(reply)) notices.note(filled(commonTexts.exported, filePath));
 }
 

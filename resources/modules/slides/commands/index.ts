@@ -36,7 +36,16 @@ export function commandsOf(situation: Situation): {
   ];
   return {
     menus,
-    toolbar: [...historyCommands(c), "-", newSlide(c), ...insertTools(c), "-", ...textTools(c), "-", showTool(c)],
+    toolbar: [
+      ...historyCommands(c),
+      "-",
+      newSlide(c),
+      ...insertTools(c),
+      "-",
+      ...textTools(c),
+      "-",
+      showTool(c),
+    ],
     shortcuts: [...nudges(c), ...slideKeys(c)],
   };
 }

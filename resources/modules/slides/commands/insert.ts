@@ -1,4 +1,12 @@
-import { type Command, command, type Entry, field, language, say, textsOf } from "../../common/index.ts";
+import {
+  type Command,
+  command,
+  type Entry,
+  field,
+  language,
+  say,
+  textsOf,
+} from "../../common/index.ts";
 import { edit, targetNow, tryEdit } from "../deck/edit.ts";
 import { fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -34,7 +42,9 @@ export function insertTools({ onSlide: when, scene, slideIndex }: Context): Comm
       icon: "textBox",
       when,
       async run() {
-        await edit(target => tavri.elements.add({ ...target, ...middleBox(scene, 0.4, 0.1), kind: "textbox" }));
+        await edit(target =>
+          tavri.elements.add({ ...target, ...middleBox(scene, 0.4, 0.1), kind: "textbox" }),
+        );
         await startTyping();
       },
     },
@@ -49,12 +59,20 @@ export function insertTools({ onSlide: when, scene, slideIndex }: Context): Comm
       run({ kind, color }) {
         const shape =
           kind in lineNames
-            ? { ...middleBox(scene, 0.25, kind === "lineBent" || kind === "lineCurved" ? 0.2 : 0), stroke: { color, widthPt: 2 } }
+            ? {
+                ...middleBox(scene, 0.25, kind === "lineBent" || kind === "lineCurved" ? 0.2 : 0),
+                stroke: { color, widthPt: 2 },
+              }
             : { ...middleBox(scene, square, 0.3), fillColor: color };
         return edit(target => tavri.elements.add({ ...target, ...shape, kind }));
       },
     }),
-    { label: say("Ảnh…", "Picture…"), icon: "image", when, run: () => tryEdit(() => tavri.pictures.insert(slideIndex, fitWidthPx)) },
+    {
+      label: say("Ảnh…", "Picture…"),
+      icon: "image",
+      when,
+      run: () => tryEdit(() => tavri.pictures.insert(slideIndex, fitWidthPx)),
+    },
     command({
       label: say("Bảng mới", "Table"),
       icon: "table",
@@ -63,7 +81,14 @@ export function insertTools({ onSlide: when, scene, slideIndex }: Context): Comm
         rows: field.number(say("Số hàng", "Rows"), 3, MOST_TABLE_LINES),
         cols: field.number(say("Số cột", "Columns"), 3, MOST_TABLE_LINES),
       }),
-      run: size => edit(target => tavri.tables.add({ ...target, ...size, ...middleBox(scene, 0.75, Math.min(0.075 * size.rows, 0.9)) })),
+      run: size =>
+        edit(target =>
+          tavri.tables.add({
+            ...target,
+            ...size,
+            ...middleBox(scene, 0.75, Math.min(0.075 * size.rows, 0.9)),
+          }),
+        ),
     }),
   ];
 }
@@ -78,24 +103,44 @@ export function insertMenu(c: Context): Entry[] {
       when,
       fields: () => ({
         layout: field.choice(say("Kiểu", "Kind"), "process", diagrams),
-        lines: field.lines(say("Các mục", "Items"), "", { required: true, hint: say("Mỗi dòng một mục.", "One on each line.") }),
+        lines: field.lines(say("Các mục", "Items"), "", {
+          required: true,
+          hint: say("Mỗi dòng một mục.", "One on each line."),
+        }),
       }),
       run({ layout, lines }) {
         const items = lines.split("\n").filter(line => line.trim());
-        if (items.length > MOST_DIAGRAM_ITEMS) throw new Error(say("sơ đồ có nhiều nhất 8 mục.", "a diagram has at most 8 items."));
-        return edit(target => tavri.elements.addSmartArt({ ...target, ...middleBox(scene, 0.75, 0.55), layout, items }));
+        if (items.length > MOST_DIAGRAM_ITEMS)
+          throw new Error(say("sơ đồ có nhiều nhất 8 mục.", "a diagram has at most 8 items."));
+        return edit(target =>
+          tavri.elements.addSmartArt({ ...target, ...middleBox(scene, 0.75, 0.55), layout, items }),
+        );
       },
     }),
     "-",
-    { label: "Video…", when, run: () => tryEdit(() => tavri.media.insert(slideIndex, "video", fitWidthPx)) },
-    { label: say("Âm thanh…", "Sound…"), when, run: () => tryEdit(() => tavri.media.insert(slideIndex, "audio", fitWidthPx)) },
-    { label: say("Mô hình 3D…", "3D model…"), when, run: () => tryEdit(() => tavri.media.insertModel(slideIndex, fitWidthPx)) },
+    {
+      label: "Video…",
+      when,
+      run: () => tryEdit(() => tavri.media.insert(slideIndex, "video", fitWidthPx)),
+    },
+    {
+      label: say("Âm thanh…", "Sound…"),
+      when,
+      run: () => tryEdit(() => tavri.media.insert(slideIndex, "audio", fitWidthPx)),
+    },
+    {
+      label: say("Mô hình 3D…", "3D model…"),
+      when,
+      run: () => tryEdit(() => tavri.media.insertModel(slideIndex, fitWidthPx)),
+    },
     "-",
     linkCommand(c),
     command({
       label: say("Nhận xét", "Comment"),
       when,
-      fields: () => ({ text: field.lines(say("Nhận xét về trang này", "About this slide"), "", { required: true }) }),
+      fields: () => ({
+        text: field.lines(say("Nhận xét về trang này", "About this slide"), "", { required: true }),
+      }),
       run: ({ text }) => edit(async () => !!(await tavri.comments.add({ slideIndex, text }))),
     }),
     command({
@@ -104,7 +149,9 @@ export function insertMenu(c: Context): Entry[] {
       async fields() {
         const { footer, date, slideNum } = await tavri.deck.getHeaderFooter(slideIndex);
         return {
-          footer: field.text(say("Chân trang", "Footer"), footer ?? "", { hint: say("Áp dụng cho mọi trang.", "On every slide.") }),
+          footer: field.text(say("Chân trang", "Footer"), footer ?? "", {
+            hint: say("Áp dụng cho mọi trang.", "On every slide."),
+          }),
           date: field.text(say("Ngày", "Date"), date ?? "", { when: ({ dateAuto }) => !dateAuto }),
           dateAuto: field.check(say("Luôn ghi ngày hôm nay", "Always today's date")),
           slideNum: field.check(say("Đánh số trang", "Number the slides"), slideNum),
@@ -120,24 +167,35 @@ export function insertMenu(c: Context): Entry[] {
 
 /** On the selected words, else on the whole element. */
 function linkCommand({ top, slides, slideIndex, onSlide, text }: Context): Command {
-  const words = onSlide && text.state && !text.state.selection.empty ? text.session?.view : undefined;
+  const words =
+    onSlide && text.state && !text.state.selection.empty ? text.session?.view : undefined;
   return command({
     label: say("Liên kết", "Link"),
     keys: "Ctrl+K",
     when: !!(words ?? top),
     async fields() {
-      const link = words ? linkOf(runAt(words.state).look.hyperlink) : await tavri.links.get(slideIndex, targetNow().sourceId);
-      const [url, number] = [link?.kind === "url" ? link.url : "", link?.kind === "slide" ? link.slideIndex + 1 : 1];
+      const link = words
+        ? linkOf(runAt(words.state).look.hyperlink)
+        : await tavri.links.get(slideIndex, targetNow().sourceId);
+      const [url, number] = [
+        link?.kind === "url" ? link.url : "",
+        link?.kind === "slide" ? link.slideIndex + 1 : 1,
+      ];
       return {
         kind: field.choice(say("Dẫn tới", "Leads to"), link?.kind ?? "url", linkKinds),
         url: field.text(say("Địa chỉ", "Address"), url, { required: true, ...forKind("url") }),
-        number: field.number(say("Trang số", "Slide number"), number, { min: 1, max: slides.length, ...forKind("slide") }),
+        number: field.number(say("Trang số", "Slide number"), number, {
+          min: 1,
+          max: slides.length,
+          ...forKind("slide"),
+        }),
       };
     },
     run({ kind, url, number }) {
       const address = /^(https?|mailto):/i.test(url.trim()) ? url.trim() : `https://${url.trim()}`;
       const hyperlink = { url: address, slide: `slide:${number - 1}`, none: undefined }[kind];
-      if (words) return words.dispatch(withLook(words.state, { hyperlink, underline: kind !== "none" }));
+      if (words)
+        return words.dispatch(withLook(words.state, { hyperlink, underline: kind !== "none" }));
       return edit(place => tavri.links.set({ ...place, target: linkOf(hyperlink) }));
     },
   });

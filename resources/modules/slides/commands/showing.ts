@@ -53,29 +53,51 @@ const seconds = { min: 0, max: 3600, step: "any" } as const;
 const ms = (count: number) => Math.round(count * 1000);
 
 export function showTool({ onSlide, slideIndex }: Context): Command {
-  return { label: say("Chiếu từ trang này", "Show from this slide"), icon: "play", keys: "Shift+F5", when: onSlide, run: () => startShow(slideIndex) };
+  return {
+    label: say("Chiếu từ trang này", "Show from this slide"),
+    icon: "play",
+    keys: "Shift+F5",
+    when: onSlide,
+    run: () => startShow(slideIndex),
+  };
 }
 
 export function showMenu(c: Context): Entry[] {
   const { onSlide: when, slideIndex, slides } = c;
   return [
-    { label: say("Chiếu từ đầu", "Show from the beginning"), keys: "F5", when, run: () => startShow() },
+    {
+      label: say("Chiếu từ đầu", "Show from the beginning"),
+      keys: "F5",
+      when,
+      run: () => startShow(),
+    },
     showTool(c),
     "-",
     command({
       label: say("Chuyển trang", "Transition"),
       when,
       fields: async () => ({
-        kind: field.choice(say("Hiệu ứng khi tới trang", "How the slide comes in"), await tavri.slides.getTransition(slideIndex), transitions),
-        after: field.number(say("Tự sang trang sau (giây)", "Go on by itself after (seconds)"), ((await tavri.slides.getAdvanceTime(slideIndex)) ?? 0) / 1000, {
-          ...seconds,
-          hint: say("0 là chờ nhấp chuột.", "0 waits for a click."),
-        }),
+        kind: field.choice(
+          say("Hiệu ứng khi tới trang", "How the slide comes in"),
+          await tavri.slides.getTransition(slideIndex),
+          transitions,
+        ),
+        after: field.number(
+          say("Tự sang trang sau (giây)", "Go on by itself after (seconds)"),
+          ((await tavri.slides.getAdvanceTime(slideIndex)) ?? 0) / 1000,
+          {
+            ...seconds,
+            hint: say("0 là chờ nhấp chuột.", "0 waits for a click."),
+          },
+        ),
         all: field.check(say("Áp dụng cho mọi trang", "On every slide")),
       }),
       run: ({ kind, after, all }) =>
         asOneStep(async () => {
-          const times = (all ? [...slides.keys()] : [slideIndex]).map(slideIndex => ({ slideIndex, ms: ms(after) || null }));
+          const times = (all ? [...slides.keys()] : [slideIndex]).map(slideIndex => ({
+            slideIndex,
+            ms: ms(after) || null,
+          }));
           await edit(() => tavri.slides.setTransition({ slideIndex: all ? -1 : slideIndex, kind }));
           await edit(() => tavri.slides.setAdvanceTimes({ times }));
         }),
@@ -86,11 +108,15 @@ export function showMenu(c: Context): Entry[] {
       when,
       async fields() {
         const items = await tavri.slides.getAnimations(slideIndex);
-        if (!items.length) throw new Error(say("trang này chưa có hiệu ứng nào.", "this slide has no animations."));
+        if (!items.length)
+          throw new Error(say("trang này chưa có hiệu ứng nào.", "this slide has no animations."));
         const hint = say("Ghi 0 để bỏ hiệu ứng.", "0 removes an animation.");
         const lines = items.map(({ targetName, effect, paragraph }, i) => {
           const label = `${targetName}${paragraph === undefined ? "" : ` ¶${paragraph + 1}`} · ${effects[effect]}`;
-          return [String(i), field.number(label, i + 1, { min: 0, ...(i === items.length - 1 && { hint }) })] as const;
+          return [
+            String(i),
+            field.number(label, i + 1, { min: 0, ...(i === items.length - 1 && { hint }) }),
+          ] as const;
         });
         return Object.fromEntries(lines);
       },
@@ -115,21 +141,37 @@ function addAnimation({ hasTop, top }: Context): Command {
     when: hasTop,
     fields: () => ({
       kind: field.choice(say("Hiệu ứng", "Effect"), "fade", effects),
-      x: field.number(say("Sang phải (% bề rộng trang)", "To the right (% of the slide)"), 25, share),
+      x: field.number(
+        say("Sang phải (% bề rộng trang)", "To the right (% of the slide)"),
+        25,
+        share,
+      ),
       y: field.number(say("Xuống dưới (% chiều cao trang)", "Down (% of the slide)"), 0, share),
       trigger: field.choice(say("Bắt đầu", "Start"), "onClick", triggers),
       duration: field.number(say("Kéo dài (giây)", "Lasts (seconds)"), 0.5, seconds),
       delay: field.number(say("Chờ trước (giây)", "Waits (seconds)"), 0, seconds),
-      apart: field.check(say("Từng đoạn một", "Paragraph by paragraph"), false, { when: () => written.length > 1 }),
+      apart: field.check(say("Từng đoạn một", "Paragraph by paragraph"), false, {
+        when: () => written.length > 1,
+      }),
     }),
     run({ kind, x, y, trigger, duration, delay, apart }) {
       const motion = kind === "motionPath" && { motionPath: `M 0 0 L ${x / 100} ${y / 100}` };
-      const item = { effect: kind, trigger, durationMs: ms(duration), delayMs: ms(delay), ...motion };
+      const item = {
+        effect: kind,
+        trigger,
+        durationMs: ms(duration),
+        delayMs: ms(delay),
+        ...motion,
+      };
       return animate(items => {
         const { sourceId, sourceIds } = targetNow();
         const added = apart
           ? written.map(paragraph => ({ ...item, sourceId, paragraph }))
-          : sourceIds.map((sourceId, i) => ({ ...item, sourceId, trigger: i ? "withPrev" as const : trigger }));
+          : sourceIds.map((sourceId, i) => ({
+              ...item,
+              sourceId,
+              trigger: i ? ("withPrev" as const) : trigger,
+            }));
         return [...items, ...added];
       });
     },
@@ -137,5 +179,10 @@ function addAnimation({ hasTop, top }: Context): Command {
 }
 
 function animate(changed: (items: AnimationItem[]) => AnimationItem[]): Promise<void> {
-  return edit(async ({ slideIndex }) => tavri.slides.setAnimations({ slideIndex, items: changed(await tavri.slides.getAnimations(slideIndex)) }));
+  return edit(async ({ slideIndex }) =>
+    tavri.slides.setAnimations({
+      slideIndex,
+      items: changed(await tavri.slides.getAnimations(slideIndex)),
+    }),
+  );
 }

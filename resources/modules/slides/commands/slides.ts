@@ -18,7 +18,8 @@ const layoutNames: Readonly<Record<string, string>> = textsOf({
   "Picture with Caption": ["Ảnh và chú thích", "Picture with Caption"],
 });
 
-export const layoutName = (name: string): string => (Object.hasOwn(layoutNames, name) && layoutNames[name]) || name;
+export const layoutName = (name: string): string =>
+  (Object.hasOwn(layoutNames, name) && layoutNames[name]) || name;
 
 async function layoutsOffered() {
   const { layouts = [] } = (await tavri.slides.getLayouts()) ?? {};
@@ -42,14 +43,19 @@ export function newSlide({ onSlide }: Context): Command {
     when: onSlide,
     run: () =>
       edit(async () => {
-        const layoutPath = (await layoutsOffered()).find(({ layoutType }) => layoutType === "obj")?.path;
-        return layoutPath ? tavri.slides.addWithLayout({ ...after(), layoutPath }) : tavri.slides.duplicate({ ...after(), clearText: true });
+        const layoutPath = (await layoutsOffered()).find(
+          ({ layoutType }) => layoutType === "obj",
+        )?.path;
+        return layoutPath
+          ? tavri.slides.addWithLayout({ ...after(), layoutPath })
+          : tavri.slides.duplicate({ ...after(), clearText: true });
       }),
   };
 }
 
 export async function deleteSlide(): Promise<void> {
-  if (deck.now.slides.length === 1) throw new Error(say("bài cần có ít nhất một trang.", "a presentation needs one slide."));
+  if (deck.now.slides.length === 1)
+    throw new Error(say("bài cần có ít nhất một trang.", "a presentation needs one slide."));
   await edit(({ slideIndex }) => tavri.slides.delete(slideIndex));
 }
 
@@ -70,16 +76,34 @@ export function slideMenu(c: Context): Entry[] {
       fields: layoutField,
       run: layout => edit(() => tavri.slides.addWithLayout({ ...after(), ...layout })),
     }),
-    { label: say("Trang trống", "Empty slide"), when, run: () => edit(() => tavri.slides.addBlank(after())) },
-    { label: say("Nhân đôi trang", "Duplicate the slide"), keys: "Ctrl+D", when, run: () => edit(() => tavri.slides.duplicate(after())) },
-    { label: say("Xoá trang", "Delete the slide"), when: when && slides.length > 1, run: deleteSlide },
+    {
+      label: say("Trang trống", "Empty slide"),
+      when,
+      run: () => edit(() => tavri.slides.addBlank(after())),
+    },
+    {
+      label: say("Nhân đôi trang", "Duplicate the slide"),
+      keys: "Ctrl+D",
+      when,
+      run: () => edit(() => tavri.slides.duplicate(after())),
+    },
+    {
+      label: say("Xoá trang", "Delete the slide"),
+      when: when && slides.length > 1,
+      run: deleteSlide,
+    },
     {
       label: say("Ẩn khi chiếu", "Hide in the show"),
       when,
       checked: !!scene?.hidden,
       run: () => edit(() => tavri.slides.setHidden({ slideIndex, hidden: !scene?.hidden })),
     },
-    { label: say("Chuyển trang lên", "Move the slide up"), keys: "Ctrl+ArrowUp", when: when && slideIndex > 0, run: () => moveSlide(slideIndex, slideIndex - 1) },
+    {
+      label: say("Chuyển trang lên", "Move the slide up"),
+      keys: "Ctrl+ArrowUp",
+      when: when && slideIndex > 0,
+      run: () => moveSlide(slideIndex, slideIndex - 1),
+    },
     {
       label: say("Chuyển trang xuống", "Move the slide down"),
       keys: "Ctrl+ArrowDown",
@@ -93,7 +117,11 @@ export function slideMenu(c: Context): Entry[] {
       fields: layoutField,
       run: layout => edit(() => tavri.slides.setLayout({ slideIndex, ...layout })),
     }),
-    { label: say("Đặt lại theo bố cục", "Reset to the layout"), when, run: () => tryEdit(() => tavri.slides.setLayout({ slideIndex })) },
+    {
+      label: say("Đặt lại theo bố cục", "Reset to the layout"),
+      when,
+      run: () => tryEdit(() => tavri.slides.setLayout({ slideIndex })),
+    },
     "-",
     ...sectionEntries(c),
   ];
@@ -103,7 +131,9 @@ function sectionEntries({ onSlide, sections, slideIndex }: Context): Entry[] {
   const place = sections.findIndex(({ slideIndices }) => slideIndices.includes(slideIndex));
   const { id = "", name = "" } = sections[place] ?? {};
   const when = onSlide && place >= 0;
-  const nameField = (value: string) => () => ({ name: field.text(say("Tên phần", "Name of the section"), value, { required: true }) });
+  const nameField = (value: string) => () => ({
+    name: field.text(say("Tên phần", "Name of the section"), value, { required: true }),
+  });
   const arrange = (ask: () => Promise<unknown>) => edit(async () => !!(await ask()));
   return [
     command({
@@ -118,19 +148,42 @@ function sectionEntries({ onSlide, sections, slideIndex }: Context): Entry[] {
       fields: nameField(name),
       run: ({ name }) => arrange(() => tavri.sections.rename({ id, name })),
     }),
-    { label: say("Chuyển phần lên", "Move the section up"), when: when && place > 0, run: () => edit(() => tavri.sections.move({ id, dir: "up" })) },
+    {
+      label: say("Chuyển phần lên", "Move the section up"),
+      when: when && place > 0,
+      run: () => edit(() => tavri.sections.move({ id, dir: "up" })),
+    },
     {
       label: say("Chuyển phần xuống", "Move the section down"),
       when: when && place < sections.length - 1,
       run: () => edit(() => tavri.sections.move({ id, dir: "down" })),
     },
-    { label: say("Bỏ phần, giữ các trang", "Remove the section, keep its slides"), when, run: () => arrange(() => tavri.sections.remove({ id })) },
-    { label: say("Bỏ mọi phần", "Remove all sections"), when, run: () => arrange(() => tavri.sections.set([])) },
+    {
+      label: say("Bỏ phần, giữ các trang", "Remove the section, keep its slides"),
+      when,
+      run: () => arrange(() => tavri.sections.remove({ id })),
+    },
+    {
+      label: say("Bỏ mọi phần", "Remove all sections"),
+      when,
+      run: () => arrange(() => tavri.sections.set([])),
+    },
   ];
 }
 
 export function slideKeys({ masters, masterIndex, slideIndex, slides }: Context): Command[] {
   const now = masters ? masterIndex : slideIndex;
-  const places = { PageUp: now - 1, ArrowUp: now - 1, PageDown: now + 1, ArrowDown: now + 1, Home: 0, End: (masters ?? slides).length - 1 };
-  return Object.entries(places).map(([keys, index]) => ({ label: keys, keys, run: () => goTo(index) }));
+  const places = {
+    PageUp: now - 1,
+    ArrowUp: now - 1,
+    PageDown: now + 1,
+    ArrowDown: now + 1,
+    Home: 0,
+    End: (masters ?? slides).length - 1,
+  };
+  return Object.entries(places).map(([keys, index]) => ({
+    label: keys,
+    keys,
+    run: () => goTo(index),
+  }));
 }

@@ -16,7 +16,11 @@ const styles = textsOf<NonNullable<TableStyleRequest["styleName"]>>({
   noBorder: ["Không kẻ ô", "No lines"],
   none: ["Không có kiểu", "No style"],
 });
-const reaches = textsOf({ cell: ["Ô này", "This cell"], row: ["Hàng này", "This row"], table: ["Cả bảng", "The whole table"] });
+const reaches = textsOf({
+  cell: ["Ô này", "This cell"],
+  row: ["Hàng này", "This row"],
+  table: ["Cả bảng", "The whole table"],
+});
 
 type Structure = Parameters<typeof tavri.tables.structure>[0]["kind"];
 type Merge = Parameters<typeof tavri.tables.merge>[0]["kind"];
@@ -33,13 +37,28 @@ export function tableMenu({ top, selection, scene }: Context): Entry[] {
   const structure = (label: string, kind: Structure, before = false): Command => ({
     label,
     when,
-    run: () => edit(target => tavri.tables.structure({ ...target, kind, before, index: kind.endsWith("row") ? row : col })),
+    run: () =>
+      edit(target =>
+        tavri.tables.structure({
+          ...target,
+          kind,
+          before,
+          index: kind.endsWith("row") ? row : col,
+        }),
+      ),
   });
-  const merge = (label: string, kind: Merge): Command => ({ label, when, run: () => edit(target => tavri.tables.merge({ ...target, kind })) });
-  const restyle = (style: Partial<TableStyleRequest>) => edit(target => tavri.tables.setStyle({ ...target, ...style }));
+  const merge = (label: string, kind: Merge): Command => ({
+    label,
+    when,
+    run: () => edit(target => tavri.tables.merge({ ...target, kind })),
+  });
+  const restyle = (style: Partial<TableStyleRequest>) =>
+    edit(target => tavri.tables.setStyle({ ...target, ...style }));
   const reach = () => field.choice(say("Áp dụng cho", "For"), when ? "cell" : "table", reaches);
   const cellsOf = (reach: keyof typeof reaches) =>
-    table?.cells.filter(one => ({ cell: one === cell, row: one.row === row, table: true })[reach]).map(({ row, col }) => ({ row, col }));
+    table?.cells
+      .filter(one => ({ cell: one === cell, row: one.row === row, table: true })[reach])
+      .map(({ row, col }) => ({ row, col }));
   return [
     structure(say("Thêm hàng phía trên", "Add a row above"), "insert-row", true),
     structure(say("Thêm hàng phía dưới", "Add a row below"), "insert-row"),
@@ -50,19 +69,34 @@ export function tableMenu({ top, selection, scene }: Context): Entry[] {
     "-",
     merge(say("Gộp với ô bên phải", "Merge with the cell to the right"), "merge-right"),
     merge(say("Gộp với ô phía dưới", "Merge with the cell below"), "merge-down"),
-    { ...merge(say("Tách ô", "Split the cell"), "split"), when: (cell?.gridSpan ?? 1) * (cell?.rowSpan ?? 1) > 1 },
+    {
+      ...merge(say("Tách ô", "Split the cell"), "split"),
+      when: (cell?.gridSpan ?? 1) * (cell?.rowSpan ?? 1) > 1,
+    },
     command({
       label: say("Cỡ ô và vị trí chữ", "Size of the cell, place of its text"),
       when,
       fields: () => ({
-        height: field.number(say("Chiều cao hàng (cm)", "Height of the row (cm)"), size.height, { min: 0.1, step: "any" }),
-        width: field.number(say("Chiều rộng cột (cm)", "Width of the column (cm)"), size.width, { min: 0.1, step: "any" }),
-        anchor: field.choice(say("Vị trí chữ", "Place of the text"), cell?.text?.anchor ?? "top", anchors),
+        height: field.number(say("Chiều cao hàng (cm)", "Height of the row (cm)"), size.height, {
+          min: 0.1,
+          step: "any",
+        }),
+        width: field.number(say("Chiều rộng cột (cm)", "Width of the column (cm)"), size.width, {
+          min: 0.1,
+          step: "any",
+        }),
+        anchor: field.choice(
+          say("Vị trí chữ", "Place of the text"),
+          cell?.text?.anchor ?? "top",
+          anchors,
+        ),
       }),
       run: ({ height, width, anchor }) =>
         asOneStep(async () => {
-          if (height !== size.height) await edit(target => tavri.tables.setRowHeight({ ...target, hPx: px(height) }));
-          if (width !== size.width) await edit(target => tavri.tables.setColWidth({ ...target, wPx: px(width) }));
+          if (height !== size.height)
+            await edit(target => tavri.tables.setRowHeight({ ...target, hPx: px(height) }));
+          if (width !== size.width)
+            await edit(target => tavri.tables.setColWidth({ ...target, wPx: px(width) }));
           await tryEdit(target => tavri.tables.setCellAnchor({ ...target, anchor }));
         }),
     }),
@@ -74,7 +108,10 @@ export function tableMenu({ top, selection, scene }: Context): Entry[] {
       run: restyle,
     }),
     ...(["firstRow", "bandRow"] as const).map(name => ({
-      label: name === "firstRow" ? say("Nổi bật hàng đầu", "Header row") : say("Tô xen kẽ các hàng", "Banded rows"),
+      label:
+        name === "firstRow"
+          ? say("Nổi bật hàng đầu", "Header row")
+          : say("Tô xen kẽ các hàng", "Banded rows"),
       when: !!table,
       checked: !!table?.styleFlags?.[name],
       run: () => restyle({ [name]: !table?.styleFlags?.[name] }),
@@ -82,18 +119,31 @@ export function tableMenu({ top, selection, scene }: Context): Entry[] {
     command({
       label: say("Tô màu ô", "Shade cells"),
       when: !!table,
-      fields: () => ({ shadingColor: field.colour(say("Màu", "Colour"), coloursOf(cell?.fill, "#fff2cc")[0]), reach: reach() }),
+      fields: () => ({
+        shadingColor: field.colour(say("Màu", "Colour"), coloursOf(cell?.fill, "#fff2cc")[0]),
+        reach: reach(),
+      }),
       run: ({ shadingColor, reach }) => restyle({ shadingColor, cells: cellsOf(reach) }),
     }),
     command({
       label: say("Kẻ viền ô", "Cell borders"),
       when: !!table,
       fields: () => ({
-        borderWidthPt: field.number(say("Độ dày (pt)", "Width (pt)"), 1, { min: 0, max: 20, step: "any", hint: say("0 là không viền.", "0 is no border.") }),
+        borderWidthPt: field.number(say("Độ dày (pt)", "Width (pt)"), 1, {
+          min: 0,
+          max: 20,
+          step: "any",
+          hint: say("0 là không viền.", "0 is no border."),
+        }),
         borderColor: field.colour(say("Màu", "Colour"), "#000000"),
         reach: reach(),
       }),
-      run: ({ reach, ...border }) => restyle({ ...border, borderPreset: border.borderWidthPt ? "all" : "none", cells: cellsOf(reach) }),
+      run: ({ reach, ...border }) =>
+        restyle({
+          ...border,
+          borderPreset: border.borderWidthPt ? "all" : "none",
+          cells: cellsOf(reach),
+        }),
     }),
   ];
 }

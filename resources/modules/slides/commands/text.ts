@@ -10,10 +10,24 @@ import { formatAt, runAt, withFormat, withLook } from "../text/formatting.ts";
 import type { Look } from "../text/schema.ts";
 import { type Context, EMU_PER_CM, hex, rulerOf } from "./context.ts";
 
-const USUAL_FONTS = ["Arial", "Calibri", "Cambria", "Courier New", "Georgia", "Segoe UI", "Tahoma", "Times New Roman", "Verdana"];
+const USUAL_FONTS = [
+  "Arial",
+  "Calibri",
+  "Cambria",
+  "Courier New",
+  "Georgia",
+  "Segoe UI",
+  "Tahoma",
+  "Times New Roman",
+  "Verdana",
+];
 const SIZES = [8, 10, 12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 44, 48, 54, 60, 72, 96];
 
-export const anchors = textsOf({ top: ["Ở trên", "At the top"], middle: ["Ở giữa", "In the middle"], bottom: ["Ở dưới", "At the bottom"] });
+export const anchors = textsOf({
+  top: ["Ở trên", "At the top"],
+  middle: ["Ở giữa", "In the middle"],
+  bottom: ["Ở dưới", "At the bottom"],
+});
 const autofits = textsOf({
   none: ["Để nguyên", "Leave it"],
   shrink: ["Thu nhỏ chữ", "Shrink the text"],
@@ -30,15 +44,35 @@ const directions = textsOf({
 type Bullet = "none" | "char" | "number";
 
 /** The format that the tools show, and the ways to change it. */
-function formatting({ text: { session, state }, nodes, scene, selection, onSlide, defaultFont }: Context) {
+function formatting({
+  text: { session, state },
+  nodes,
+  scene,
+  selection,
+  onSlide,
+  defaultFont,
+}: Context) {
   const layout = layoutOf(nodes.find(takesText), selection.cell);
   const [line] = layout?.lines ?? [];
   const [run] = line ? runsOf(line) : [];
   const mark = line?.runs.find(({ isBullet }) => isBullet)?.text;
-  const drawn = run && scene && { ...run, fontFamily: run.srcFontFamily, fontSize: pointsOf(run.fontSizePx / (layout?.fontScale ?? 1), scene) };
-  const look: Look = (state ? runAt(state).look : drawn) ?? {};
-  const bullet: Bullet = state ? (formatAt(state).bullet?.type ?? "none") : mark ? (/\w[.)]/.test(mark) ? "number" : "char") : "none";
-  const inElements = (format: ParagraphFormatPatch) => tryEdit(target => tavri.text.setParagraphFormat({ ...target, ...format }));
+  const drawn = run &&
+    scene && {
+      ...run,
+      fontFamily: run.srcFontFamily,
+      fontSize: pointsOf(run.fontSizePx / (layout?.fontScale ?? 1), scene),
+    };
+  const look: Omit<Look, "outline" | "gradient" | "glow" | "shadow"> =
+    (state ? runAt(state).look : drawn) ?? {};
+  const bullet: Bullet = state
+    ? (formatAt(state).bullet?.type ?? "none")
+    : mark
+      ? /\w[.)]/.test(mark)
+        ? "number"
+        : "char"
+      : "none";
+  const inElements = (format: ParagraphFormatPatch) =>
+    tryEdit(target => tavri.text.setParagraphFormat({ ...target, ...format }));
   return {
     when: session !== undefined || (onSlide && nodes.some(takesText)),
     look: { fontSize: 18, ...look, fontFamily: look.fontFamily ?? defaultFont ?? "Arial" },
@@ -47,46 +81,94 @@ function formatting({ text: { session, state }, nodes, scene, selection, onSlide
     layout,
     setLook(changes: Look) {
       if (session) return session.view.dispatch(withLook(session.view.state, changes));
-      return edit(target => tavri.text.setFont({ ...target, ...changes, fontSizePt: changes.fontSize }));
+      return edit(target =>
+        tavri.text.setFont({ ...target, ...changes, fontSizePt: changes.fontSize }),
+      );
     },
-    setAlign: (align: Align) => (session ? session.view.dispatch(withFormat(session.view.state, () => ({ align }))) : inElements({ align })),
-    setBullet: (type: Bullet) => session?.restructure(() => ({ bullet: { type } })) ?? inElements({ bullet: type }),
+    setAlign: (align: Align) =>
+      session
+        ? session.view.dispatch(withFormat(session.view.state, () => ({ align })))
+        : inElements({ align }),
+    setBullet: (type: Bullet) =>
+      session?.restructure(() => ({ bullet: { type } })) ?? inElements({ bullet: type }),
     indent: (indentDelta: number) => session?.indent(indentDelta) ?? inElements({ indentDelta }),
   };
 }
 type Formatting = ReturnType<typeof formatting>;
 
-function switchOf({ when, look, setLook }: Formatting, name: "bold" | "italic" | "underline" | "strike", label: string, keys?: string): Command {
-  return { label, icon: name, keys, when, checked: !!look[name], run: () => setLook({ [name]: !look[name] }) };
+function switchOf(
+  { when, look, setLook }: Formatting,
+  name: "bold" | "italic" | "underline" | "strike",
+  label: string,
+  keys?: string,
+): Command {
+  return {
+    label,
+    icon: name,
+    keys,
+    when,
+    checked: !!look[name],
+    run: () => setLook({ [name]: !look[name] }),
+  };
 }
 
-function alignment({ when, align, setAlign }: Formatting, value: Align, icon: IconName, label: string, keys: string): Command {
+function alignment(
+  { when, align, setAlign }: Formatting,
+  value: Align,
+  icon: IconName,
+  label: string,
+  keys: string,
+): Command {
   return { label, icon, keys, when, checked: when && align === value, run: () => setAlign(value) };
 }
 
 function listing({ when, bullet, setBullet }: Formatting, type: Bullet, label: string): Command {
-  return { label, icon: "bullets", when, checked: bullet === type, run: () => setBullet(bullet === type ? "none" : type) };
+  return {
+    label,
+    icon: "bullets",
+    when,
+    checked: bullet === type,
+    run: () => setBullet(bullet === type ? "none" : type),
+  };
 }
 
-const choicesOf = (values: readonly string[]) => [...new Set(values)].map(value => ({ value, label: value }));
+const choicesOf = (values: readonly string[]) =>
+  [...new Set(values)].map(value => ({ value, label: value }));
 
 export function textTools(c: Context): Entry[] {
   const f = formatting(c);
   const { when, look, setLook } = f;
-  const names = { font: say("Phông chữ", "Font"), size: say("Cỡ chữ", "Size"), colour: say("Màu chữ", "Text colour") };
+  const names = {
+    font: say("Phông chữ", "Font"),
+    size: say("Cỡ chữ", "Size"),
+    colour: say("Màu chữ", "Text colour"),
+  };
   const fonts = [...(c.defaultFont ? [c.defaultFont] : []), ...USUAL_FONTS, ...c.addedFonts].sort();
   return [
-    command({ label: names.font, when, fields: () => ({ fontFamily: field.choice(names.font, look.fontFamily, choicesOf(fonts)) }), run: setLook }),
+    command({
+      label: names.font,
+      when,
+      fields: () => ({ fontFamily: field.choice(names.font, look.fontFamily, choicesOf(fonts)) }),
+      run: setLook,
+    }),
     command({
       label: names.size,
       when,
-      fields: () => ({ size: field.choice(names.size, String(look.fontSize), choicesOf(SIZES.map(String))) }),
+      fields: () => ({
+        size: field.choice(names.size, String(look.fontSize), choicesOf(SIZES.map(String))),
+      }),
       run: ({ size }) => setLook({ fontSize: Number(size) }),
     }),
     switchOf(f, "bold", say("Đậm", "Bold"), "Ctrl+B"),
     switchOf(f, "italic", say("Nghiêng", "Italic"), "Ctrl+I"),
     switchOf(f, "underline", say("Gạch chân", "Underline"), "Ctrl+U"),
-    command({ label: names.colour, icon: "textColour", when, fields: () => ({ color: field.colour(names.colour, hex(look.color)) }), run: setLook }),
+    command({
+      label: names.colour,
+      icon: "textColour",
+      when,
+      fields: () => ({ color: field.colour(names.colour, hex(look.color)) }),
+      run: setLook,
+    }),
     "-",
     alignment(f, "left", "alignLeft", say("Căn trái", "Align left"), "Ctrl+L"),
     alignment(f, "center", "alignCentre", say("Căn giữa", "Centre"), "Ctrl+E"),
@@ -100,7 +182,12 @@ export function textMenu(c: Context): Entry[] {
   const { when, look, layout } = f;
   const raise = (label: string, baseline: number): Command => {
     const checked = Math.sign(look.baseline ?? 0) === Math.sign(baseline);
-    return { label, checked, when: c.text.session !== undefined, run: () => f.setLook({ baseline: checked ? 0 : baseline }) };
+    return {
+      label,
+      checked,
+      when: c.text.session !== undefined,
+      run: () => f.setLook({ baseline: checked ? 0 : baseline }),
+    };
   };
   const points = { min: 0, max: 200, step: "any" } as const;
   return [
@@ -109,7 +196,11 @@ export function textMenu(c: Context): Entry[] {
       when,
       fields: () => ({
         fontFamily: field.text(say("Tên phông", "Font name"), look.fontFamily, { required: true }),
-        fontSize: field.number(say("Cỡ (pt)", "Size (pt)"), look.fontSize, { min: 1, max: 4000, step: "any" }),
+        fontSize: field.number(say("Cỡ (pt)", "Size (pt)"), look.fontSize, {
+          min: 1,
+          max: 4000,
+          step: "any",
+        }),
       }),
       run: f.setLook,
     }),
@@ -125,8 +216,15 @@ export function textMenu(c: Context): Entry[] {
       label: say("Giãn dòng cả khung", "Spacing of the whole box"),
       when: when && c.onSlide,
       fields: () => ({
-        lineSpacingPct: field.number(say("Giãn dòng (%)", "Line spacing (%)"), 100, { min: 50, max: 400 }),
-        spaceBeforePt: field.number(say("Cách đoạn trước (pt)", "Before a paragraph (pt)"), 0, points),
+        lineSpacingPct: field.number(say("Giãn dòng (%)", "Line spacing (%)"), 100, {
+          min: 50,
+          max: 400,
+        }),
+        spaceBeforePt: field.number(
+          say("Cách đoạn trước (pt)", "Before a paragraph (pt)"),
+          0,
+          points,
+        ),
         spaceAfterPt: field.number(say("Cách đoạn sau (pt)", "After a paragraph (pt)"), 0, points),
       }),
       run: spacing => edit(target => tavri.text.setParagraphFormat({ ...target, ...spacing })),
@@ -136,16 +234,29 @@ export function textMenu(c: Context): Entry[] {
       when: isShape(c.top) && layout !== undefined,
       fields: () => ({
         anchor: field.choice(say("Vị trí", "Place"), layout?.anchor ?? "top", anchors),
-        autofit: field.choice(say("Khi chữ tràn khung", "When it overflows"), layout?.autofit ?? "none", autofits),
+        autofit: field.choice(
+          say("Khi chữ tràn khung", "When it overflows"),
+          layout?.autofit ?? "none",
+          autofits,
+        ),
         vert: field.choice(say("Hướng chữ", "Direction"), layout?.vert ?? "horz", directions),
-        margin: field.number(say("Lề trái và phải (cm)", "Left and right margin (cm)"), rulerOf(c.scene).cm(layout?.insets.l ?? 0), { min: 0, step: "any" }),
+        margin: field.number(
+          say("Lề trái và phải (cm)", "Left and right margin (cm)"),
+          rulerOf(c.scene).cm(layout?.insets.l ?? 0),
+          { min: 0, step: "any" },
+        ),
         wrap: field.check(say("Tự xuống dòng", "Wrap lines"), layout?.wrap),
       }),
       run: ({ anchor, margin, ...props }) =>
         asOneStep(async () => {
           const side = Math.round(margin * EMU_PER_CM);
           await edit(target => tavri.text.setAnchor({ ...target, anchor }));
-          await edit(target => tavri.text.setBodyProps({ ...target, props: { ...props, insets: { l: side, r: side } } }));
+          await edit(target =>
+            tavri.text.setBodyProps({
+              ...target,
+              props: { ...props, insets: { l: side, r: side } },
+            }),
+          );
         }),
     }),
   ];

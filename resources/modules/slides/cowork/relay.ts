@@ -56,7 +56,8 @@ class SharedDeck implements SharedWork {
     if (isOwn) {
       // Where two have set the same thing at once, the later in the room's order wins everywhere.
       const confirmed = this.#pending.splice(0, steps.length);
-      if (confirmed.some(step => this.#overtaken.has(step))) await apply([...confirmed, ...this.#pending].filter(onlySets));
+      if (confirmed.some(step => this.#overtaken.has(step)))
+        await apply([...confirmed, ...this.#pending].filter(onlySets));
       return;
     }
     if (!(await apply(steps as Step[]))) notices.problem(filled(texts.notApplied, nguoi));

@@ -8,23 +8,31 @@ import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene
 import { base64Of, bytesOf } from "../../common/bytes.ts";
 import { textOf } from "../deck/nodes.ts";
 
+interface Mark {
+  readonly mark: string;
+}
 /** `ops`: one transaction, as JSON. */
-export type Step = { readonly ops: string } | { readonly mark: string };
+export type Step = { readonly ops: string } | Mark;
 
-export const isMark = (step: Step | undefined): step is { mark: string } => !!step && "mark" in step;
+export const isMark = (step: Step | undefined): step is Mark => !!step && "mark" in step;
 
-/** Model ids are each host's own: a step names slides and elements by their keys. */
+/** A slide is named by its key: somebody else may be adding or moving slides. */
 export function stepOf(applied: readonly AppliedOp[]): Step {
-  const ops = applied.map(({ op, slideId, elementKey }) => {
-    const keys = { ...(slideId && { slide: slideId }), ...(elementKey && { el: elementKey }) };
-    return op.target ? { ...op, target: { ...op.target, ...keys } } : op;
-  });
-  return { ops: JSON.stringify(ops, (_, value) => (value instanceof Uint8Array ? { $bytes: base64Of(value) } : value)) };
+  const ops = applied.map(({ op, slideId }) =>
+    op.target && slideId ? { ...op, target: { ...op.target, slide: slideId } } : op,
+  );
+  return {
+    ops: JSON.stringify(ops, (_, value) =>
+      value instanceof Uint8Array ? { $bytes: base64Of(value) } : value,
+    ),
+  };
 }
 
 export function opsOf(step: Step): EditOp[] {
-  if (isMark(step)) return [];
-  return JSON.parse(step.ops, (_, value) => (typeof value?.$bytes === "string" ? bytesOf(value.$bytes) : value));
+  if (!("ops" in step)) return [];
+  return JSON.parse(step.ops, (_, value) =>
+    typeof value?.$bytes === "string" ? bytesOf(value.$bytes) : value,
+  );
 }
 
 /** Alike for two copies of a deck, whatever fonts their computers have: so without heights and line breaks. */

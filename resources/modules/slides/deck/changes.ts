@@ -71,6 +71,8 @@ function showScene(slide: SlideRender, slideIndex: number): void {
   const { masters, masterIndex, slides } = deck.now;
   if (!masters) showScenes({ slides: slides.with(slideIndex, slide) });
   else {
-    showScenes({ masters: masters.map((item, i) => (i === masterIndex ? { ...item, slide } : item)) });
+    showScenes({
+      masters: masters.map((item, i) => (i === masterIndex ? { ...item, slide } : item)),
+    });
   }
 }

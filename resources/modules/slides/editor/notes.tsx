@@ -19,7 +19,8 @@ export function Notes({ slideIndex, revision }: { slideIndex: number; revision: 
       const asked = [tavri.slides.getNotes(slideIndex), tavri.comments.list(slideIndex)] as const;
       const [notes, comments] = await Promise.all(asked);
       setComments(comments);
-      if (field.current && !draft.current && field.current.value !== notes) field.current.value = notes;
+      if (field.current && !draft.current && field.current.value !== notes)
+        field.current.value = notes;
     });
   }, [slideIndex, revision]);
 
@@ -53,7 +54,12 @@ export function Notes({ slideIndex, revision }: { slideIndex: number; revision: 
               <p>
                 <strong>{comment.author}</strong> {comment.text}
               </p>
-              <IconButton small icon="trash" label={texts.deleteComment} onClick={() => remove(comment)} />
+              <IconButton
+                small
+                icon="trash"
+                label={texts.deleteComment}
+                onClick={() => remove(comment)}
+              />
             </li>
           ))}
         </ul>

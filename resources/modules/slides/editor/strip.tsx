@@ -1,4 +1,12 @@
-import { type DragEvent, Fragment, type KeyboardEvent, memo, useEffect, useRef, useState } from "react";
+import {
+  type DragEvent,
+  Fragment,
+  type KeyboardEvent,
+  memo,
+  useEffect,
+  useRef,
+  useState,
+} from "react";
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { filled } from "../../common/index.ts";
 import { layoutName, moveSlide } from "../commands/slides.ts";
@@ -9,7 +17,12 @@ import { SlideView } from "../drawing/slide-view.tsx";
 import { texts } from "../texts.ts";
 
 const DRAGGED_SLIDE = "application/x-tavri-slide";
-const STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
+const STEPS: Readonly<Record<string, number>> = {
+  ArrowUp: -1,
+  ArrowLeft: -1,
+  ArrowDown: 1,
+  ArrowRight: 1,
+};
 
 /** All slides, small, under their sections; in the master view, the masters and layouts. */
 export function Strip({ state }: { state: DeckState }) {
@@ -52,7 +65,12 @@ export function Strip({ state }: { state: DeckState }) {
     >
       {scenes.map((scene, index) => {
         const section = !masters && sections.find(({ slideIndices }) => slideIndices[0] === index);
-        const edge = gap === index ? "before" : gap === scenes.length && index === gap - 1 ? "after" : undefined;
+        const edge =
+          gap === index
+            ? "before"
+            : gap === scenes.length && index === gap - 1
+              ? "after"
+              : undefined;
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: a scene has nothing but its place
           <Fragment key={index}>
@@ -61,7 +79,11 @@ export function Strip({ state }: { state: DeckState }) {
                 {section.name}
               </p>
             )}
-            <Thumbnail {...{ scene, index, edge }} name={masters && layoutName(masters[index]?.name ?? "")} isCurrent={index === current} />
+            <Thumbnail
+              {...{ scene, index, edge }}
+              name={masters && layoutName(masters[index]?.name ?? "")}
+              isCurrent={index === current}
+            />
           </Fragment>
         );
       })}
@@ -85,7 +107,10 @@ const Thumbnail = memo(({ scene, index, name, isCurrent, edge }: ThumbnailProps)
   useEffect(() => {
     const element = ref.current as HTMLElement;
     const watch = { root: element.parentElement, rootMargin: "50%" };
-    const observer = new IntersectionObserver(seen => setNear(!!seen.at(-1)?.isIntersecting), watch);
+    const observer = new IntersectionObserver(
+      seen => setNear(!!seen.at(-1)?.isIntersecting),
+      watch,
+    );
     observer.observe(element);
     return () => observer.disconnect();
   }, []);
@@ -93,7 +118,11 @@ const Thumbnail = memo(({ scene, index, name, isCurrent, edge }: ThumbnailProps)
     if (isCurrent) ref.current?.scrollIntoView({ block: "nearest" });
   }, [isCurrent]);
 
-  const about = [filled(texts.slideNumber, index + 1), headingOf(scene), scene.hidden && texts.hidden];
+  const about = [
+    filled(texts.slideNumber, index + 1),
+    headingOf(scene),
+    scene.hidden && texts.hidden,
+  ];
   return (
     // biome-ignore lint/a11y/useFocusableInteractive: the list keeps the keyboard
     <div
@@ -110,7 +139,11 @@ const Thumbnail = memo(({ scene, index, name, isCurrent, edge }: ThumbnailProps)
       onPointerDown={() => goTo(index)}
     >
       {name === undefined && <span className="thumbnail-number">{index + 1}</span>}
-      <div className="thumbnail-picture" inert style={{ aspectRatio: scene.widthPx / scene.heightPx }}>
+      <div
+        className="thumbnail-picture"
+        inert
+        style={{ aspectRatio: scene.widthPx / scene.heightPx }}
+      >
         {isNear && <SlideView scene={scene} />}
       </div>
       {name && <span className="thumbnail-name">{name}</span>}

@@ -85,7 +85,11 @@ function useKeyboardPlace(isEditing: boolean) {
   const [focus] = useState(() => () => {
     const { session } = typing.now;
     if (session) session.view.focus();
-    else (pane.current?.isConnected ? pane.current : document.querySelector<HTMLElement>(".canvas"))?.focus();
+    else
+      (pane.current?.isConnected
+        ? pane.current
+        : document.querySelector<HTMLElement>(".canvas")
+      )?.focus();
   });
   useEffect(() => {
     if (isEditing) focus();

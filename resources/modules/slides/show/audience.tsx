@@ -20,7 +20,9 @@ export function Audience() {
       tavri.deck.onChanged(deck => take(deck.slides)),
     ];
     void tavri.deck.scenes().then(take);
-    void tavri.audience.ready().then(state => setShow(heard => heard ?? (state as ShowState | null) ?? undefined));
+    void tavri.audience
+      .ready()
+      .then(state => setShow(heard => heard ?? (state as ShowState | null) ?? undefined));
     return () => {
       for (const end of subscriptions) end();
     };

@@ -13,7 +13,9 @@ const SHARPNESS = 2;
 
 /** A single point shows as a dot. */
 export function inkPath(strokes: Ink["strokes"]): string {
-  return strokes.map(points => `M${points.map(({ x, y }) => `${x.toFixed(1)} ${y.toFixed(1)}`).join("L")}h0`).join("");
+  return strokes
+    .map(points => `M${points.map(({ x, y }) => `${x.toFixed(1)} ${y.toFixed(1)}`).join("L")}h0`)
+    .join("");
 }
 
 /** Lays the lines of each slide on it as a picture, all as one step of undo. */
@@ -21,11 +23,19 @@ export function keepInk(strokes: ReadonlyMap<number, Ink["strokes"]>): Promise<u
   return asOneStep(async () => {
     for (const [slideIndex, lines] of strokes) {
       const { x, y, w, h } = rectAround(lines.flat());
-      const box = { xPx: x - PEN.width, yPx: y - PEN.width, wPx: w + 2 * PEN.width, hPx: h + 2 * PEN.width };
+      const box = {
+        xPx: x - PEN.width,
+        yPx: y - PEN.width,
+        wPx: w + 2 * PEN.width,
+        hPx: h + 2 * PEN.width,
+      };
       const payload = inkPath(lines);
       const pen = `fill="none" stroke="${PEN.colour}" stroke-width="${PEN.width}" stroke-linecap="round" stroke-linejoin="round"`;
       const markup = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${Object.values(box).join(" ")}"><path d="${payload}" ${pen}/></svg>`;
-      const base64 = await svgPng(markup, { widthPx: Math.ceil(box.wPx * SHARPNESS), heightPx: Math.ceil(box.hPx * SHARPNESS) });
+      const base64 = await svgPng(markup, {
+        widthPx: Math.ceil(box.wPx * SHARPNESS),
+        heightPx: Math.ceil(box.hPx * SHARPNESS),
+      });
       const ask = () => tavri.pictures.addInk({ slideIndex, fitWidthPx, ...box, base64, payload });
       if (!(await change(slideIndex, ask))) throw new Error(texts.refused);
     }

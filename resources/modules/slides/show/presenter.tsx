@@ -1,4 +1,4 @@
-import { type PointerEvent, useEffect, useRef, useState } from "react";
+import { type PointerEvent, type RefObject, useEffect, useRef, useState } from "react";
 import { Button, Dialog, IconButton, type IconName } from "../../../../ui/index.ts";
 import { deck } from "../deck/state.ts";
 import { pointOn } from "../drawing/fitted.tsx";
@@ -28,7 +28,9 @@ export function Presenter() {
       </Button>
     </>
   );
-  return <Dialog title={texts.keepInk} lead={texts.keepInkLead} onClose={forget} actions={actions} />;
+  return (
+    <Dialog title={texts.keepInk} lead={texts.keepInkLead} onClose={forget} actions={actions} />
+  );
 }
 
 /** With a second screen the speaker's view, else the slide alone. */
@@ -51,14 +53,30 @@ function Show({ show }: { show: ShowState }) {
   };
   useShowKeys(wish, key => keys[key]?.());
   useEffect(() => tavri.presenter.onNavigate(wanted => wish(wanted as Wish)), []);
-  useEffect(() => root.current?.focus(), []);
+  useWholeScreen(root);
 
-  const button = (icon: IconName, label: string, onClick: (() => unknown) | undefined, pressed?: boolean) => (
-    <IconButton {...{ icon, label, onClick }} aria-pressed={pressed} onMouseDown={event => event.preventDefault()} />
+  const button = (
+    icon: IconName,
+    label: string,
+    onClick: (() => unknown) | undefined,
+    pressed?: boolean,
+  ) => (
+    <IconButton
+      {...{ icon, label, onClick }}
+      aria-pressed={pressed}
+      onMouseDown={event => event.preventDefault()}
+    />
   );
   const next = slides[neighbour(slides, show.index, 1) ?? -1];
   return (
-    <section ref={root} tabIndex={-1} className="show" aria-label={texts.show} data-theme="dark" data-speaker={isSpeaker}>
+    <section
+      ref={root}
+      tabIndex={-1}
+      className="show"
+      aria-label={texts.show}
+      data-theme="dark"
+      data-speaker={isSpeaker}
+    >
       <Stage
         {...{ slides, show }}
         {...(tool && toolEvents[tool])}
@@ -98,6 +116,19 @@ function Show({ show }: { show: ShowState }) {
       )}
     </section>
   );
+}
+
+/** The browser takes Escape for itself there, to leave the full screen: that ends the show. */
+function useWholeScreen(root: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const element = root.current as HTMLElement;
+    const changed = () => document.fullscreenElement || wish("stop");
+    element.focus();
+    // Where it is refused, the show fills the tab.
+    element.requestFullscreen().catch(() => {});
+    element.addEventListener("fullscreenchange", changed);
+    return () => element.removeEventListener("fullscreenchange", changed);
+  }, [root]);
 }
 
 type SheetEvent = PointerEvent<HTMLDivElement>;

@@ -6,7 +6,15 @@ import { goTo } from "../deck/edit.ts";
 import { deck } from "../deck/state.ts";
 import { Store } from "../store.ts";
 import { tavri } from "../tavri.ts";
-import { type Cues, type Ink, lastStep, neighbour, type ShowState, timeline, type Wish } from "./show-state.ts";
+import {
+  type Cues,
+  type Ink,
+  lastStep,
+  neighbour,
+  type ShowState,
+  timeline,
+  type Wish,
+} from "./show-state.ts";
 
 interface Presenting {
   readonly show?: ShowState;
@@ -17,7 +25,11 @@ interface Presenting {
   readonly pointer?: Point;
 }
 
-export const presenting = new Store<Presenting>({ hasAudience: false, notes: "", strokes: new Map() });
+export const presenting = new Store<Presenting>({
+  hasAudience: false,
+  notes: "",
+  strokes: new Map(),
+});
 
 let advancing: ReturnType<typeof setTimeout> | undefined;
 
@@ -70,7 +82,9 @@ function goOn(show: ShowState): Promise<void> | void {
   if (show.cover) return show.cover === "end" ? stop(show) : tell({ ...show, cover: undefined });
   if (show.step < lastStep(show.cues)) return tell({ ...show, step: show.step + 1, plays: true });
   const next = neighbour(deck.now.slides, show.index, 1);
-  return next === undefined ? tell({ ...show, cover: "end", playing: undefined }) : enter(next, true);
+  return next === undefined
+    ? tell({ ...show, cover: "end", playing: undefined })
+    : enter(next, true);
 }
 
 async function enter(index: number | undefined, plays: boolean): Promise<void> {
@@ -99,7 +113,9 @@ function tell(show: ShowState): void {
 /** A slide that goes on by itself shares its time among its clicks, and lets each play to its end. */
 function waitOf({ cues, step, cover, playing }: ShowState): number | undefined {
   if (cues.advanceMs === null || cover || playing) return undefined;
-  const ends = timeline(cues.animations).map(one => (one.step === step ? one.startMs + one.durationMs : 0));
+  const ends = timeline(cues.animations).map(one =>
+    one.step === step ? one.startMs + one.durationMs : 0,
+  );
   return Math.max(cues.advanceMs / (lastStep(cues) + 1), ...ends);
 }
 

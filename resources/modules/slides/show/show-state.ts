@@ -82,8 +82,16 @@ export function timeline(animations: readonly AnimationItem[]): TimedAnimation[]
   let before = { step: 0, startMs: 0, durationMs: 0 };
   return animations.map(item => {
     const { trigger, delayMs } = item;
-    const from = { onClick: 0, withPrev: before.startMs, afterPrev: before.startMs + before.durationMs }[trigger];
-    const timed = { ...item, step: before.step + Number(trigger === "onClick"), startMs: from + delayMs };
+    const from = {
+      onClick: 0,
+      withPrev: before.startMs,
+      afterPrev: before.startMs + before.durationMs,
+    }[trigger];
+    const timed = {
+      ...item,
+      step: before.step + Number(trigger === "onClick"),
+      startMs: from + delayMs,
+    };
     before = timed;
     return timed;
   });
@@ -92,7 +100,11 @@ export function timeline(animations: readonly AnimationItem[]): TimedAnimation[]
 export const lastStep = ({ animations }: Cues): number => timeline(animations).at(-1)?.step ?? 0;
 
 /** The next or previous slide that is not hidden. */
-export function neighbour(slides: readonly { hidden?: true }[], index: number, by: 1 | -1): number | undefined {
+export function neighbour(
+  slides: readonly { hidden?: true }[],
+  index: number,
+  by: 1 | -1,
+): number | undefined {
   for (let at = index + by; slides[at]; at += by) if (!slides[at]?.hidden) return at;
   return undefined;
 }

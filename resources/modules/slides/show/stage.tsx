@@ -1,4 +1,12 @@
-import { type ComponentProps, type MouseEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import {
+  type ComponentProps,
+  type MouseEvent,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { paintersOf } from "../canvas/hit.ts";
 import { placed } from "../canvas/marks.tsx";
@@ -81,7 +89,9 @@ function useTransition(show: ShowState) {
   useLayoutEffect(() => {
     const [old, next] = frames.current?.children ?? [];
     if (!going || !old || !next) return;
-    void playTransition(transition, next, old).then(() => setSeen(now => (now.going === going ? { show: now.show } : now)));
+    void playTransition(transition, next, old).then(() =>
+      setSeen(now => (now.going === going ? { show: now.show } : now)),
+    );
   }, [going, transition]);
   return { going, frames };
 }
@@ -116,7 +126,9 @@ function Player({ node, index, isMuted }: { node: RenderNode; index: number; isM
   return (
     <div className="player" style={placed(node.box)}>
       {address === null && texts.notPlayed}
-      {address && <video src={address} autoPlay controls muted={isMuted} onError={() => setAddress(null)} />}
+      {address && (
+        <video src={address} autoPlay controls muted={isMuted} onError={() => setAddress(null)} />
+      )}
     </div>
   );
 }

@@ -19,7 +19,10 @@ export const texts = textsOf({
   elapsed: ["Thời gian đã chiếu", "Time so far"],
   notPlayed: ["Không phát được tệp này ở đây.", "This cannot be played here."],
   keepInk: ["Giữ lại các nét đã vẽ?", "Keep the ink?"],
-  keepInkLead: ["Nét vẽ trong lúc chiếu sẽ thành ảnh trên trang.", "What was drawn in the show becomes a picture on its slide."],
+  keepInkLead: [
+    "Nét vẽ trong lúc chiếu sẽ thành ảnh trên trang.",
+    "What was drawn in the show becomes a picture on its slide.",
+  ],
   keep: ["Giữ lại", "Keep"],
   discard: ["Bỏ đi", "Discard"],
 });

@@ -19,10 +19,15 @@ const MOVES: Record<Exclude<TransitionName, "none" | "random">, PropertyIndexedK
 };
 
 /** Resolves when the slide that goes is out of sight. */
-export async function playTransition(name: TransitionName, coming: Element, going: Element): Promise<void> {
+export async function playTransition(
+  name: TransitionName,
+  coming: Element,
+  going: Element,
+): Promise<void> {
   if (name === "none") return;
   const all = Object.values(MOVES);
-  const [comes = {}, goes = {}] = name === "random" ? (all[Math.floor(Math.random() * all.length)] ?? []) : MOVES[name];
+  const [comes = {}, goes = {}] =
+    name === "random" ? (all[Math.floor(Math.random() * all.length)] ?? []) : MOVES[name];
   const timing = { duration: DURATION_MS, easing: "ease-in-out" };
   going.animate(goes, timing);
   await coming.animate(comes, timing).finished;

@@ -20,9 +20,15 @@ const EDITABLE = {
 };
 
 export function documentOf(paragraphs: readonly Paragraph[]): { doc: Node; origins: Origins } {
-  const origins = paragraphs.map(({ runs }, p) => ({ paragraph: p, runs: runs.map((_, r) => `${p} ${r}`) }));
+  const origins = paragraphs.map(({ runs }, p) => ({
+    paragraph: p,
+    runs: runs.map((_, r) => `${p} ${r}`),
+  }));
   const nodes = paragraphs.map(({ runs, ...format }, origin) => {
-    const marked = runs.map(({ text, ...look }, r) => ({ text, run: { origin: `${origin} ${r}`, look } }));
+    const marked = runs.map(({ text, ...look }, r) => ({
+      text,
+      run: { origin: `${origin} ${r}`, look },
+    }));
     const content = marked.flatMap(({ text, run }) => piecesOf(text, run));
     const { run } = marked.find(({ text }) => text.trim()) ?? marked[0] ?? {};
     return schema.node("paragraph", { origin, format, ...(run && { run }) }, content);
@@ -36,7 +42,9 @@ function piecesOf(text: string, run: RunAttrs): Node[] {
   return text
     .split(/(\n)/)
     .filter(Boolean)
-    .map(part => (part === "\n" ? schema.node("break", null, undefined, marks) : schema.text(part, marks)));
+    .map(part =>
+      part === "\n" ? schema.node("break", null, undefined, marks) : schema.text(part, marks),
+    );
 }
 
 /** The edits that make the document of `present`, which stems from `known`; and what it will stem from then. */
@@ -75,7 +83,11 @@ export function editsOf(doc: Node, present: readonly Paragraph[], known: Origins
 }
 
 /** Its own place, if it can be: a text whose pieces all stay is patched, and not written anew. */
-function placeOf<Origin>(origin: Origin, among: readonly Origin[], place: number): number | undefined {
+function placeOf<Origin>(
+  origin: Origin,
+  among: readonly Origin[],
+  place: number,
+): number | undefined {
   const found = among[place] === origin ? place : among.indexOf(origin);
   return found < 0 ? undefined : found;
 }

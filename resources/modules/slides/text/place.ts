@@ -2,7 +2,10 @@
 import type { Edited } from "../../../../bridge/records/slides-edits.ts";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { RenderNode } from "../../../../main/deck/render/scene/index.ts";
-import { type EditParagraph, mergeEditParagraphs } from "../../../../main/deck/writers/text/merge.ts";
+import {
+  type EditParagraph,
+  mergeEditParagraphs,
+} from "../../../../main/deck/writers/text/merge.ts";
 import { type Cell, findAgain, nodesIn, takesText } from "../deck/nodes.ts";
 import { deck, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -19,7 +22,13 @@ export function textPlaceNow(): TextPlace | undefined {
   const { slideIndex, masters, selection } = deck.now;
   const [node] = selection.nodes;
   if (!node || !takesText(node) || (masters && node.type === "table")) return undefined;
-  return { slideIndex, inMaster: masters !== undefined, node, group: selection.group, cell: selection.cell };
+  return {
+    slideIndex,
+    inMaster: masters !== undefined,
+    node,
+    group: selection.group,
+    cell: selection.cell,
+  };
 }
 
 /** By the ids of this moment: the edit before may have read the slide again. */

@@ -38,11 +38,21 @@ export const schema = new Schema({
       parseDOM: [{ tag: "p" }],
       toDOM(node) {
         const { format, run } = attrsOf(node);
-        return ["p", { style: paragraphStyle(format, run.look), "data-bullet": format.bullet?.type }, 0];
+        return [
+          "p",
+          { style: paragraphStyle(format, run.look), "data-bullet": format.bullet?.type },
+          0,
+        ];
       },
     },
     text: { group: "inline" },
-    break: { group: "inline", inline: true, selectable: false, leafText: () => "\n", toDOM: () => ["br"] },
+    break: {
+      group: "inline",
+      inline: true,
+      selectable: false,
+      leafText: () => "\n",
+      toDOM: () => ["br"],
+    },
     /** A slide's number or a date: the deck fills it in, so it is not typed in. */
     field: {
       group: "inline",

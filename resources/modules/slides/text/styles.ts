@@ -24,7 +24,14 @@ function styleOf(rules: Record<string, string | number | false | undefined>): st
     .join(";");
 }
 
-function fontOf({ fontFamily = "Arial", fontSize = 18, bold, italic, color = "#000000", cap }: Look) {
+function fontOf({
+  fontFamily = "Arial",
+  fontSize = 18,
+  bold,
+  italic,
+  color = "#000000",
+  cap,
+}: Look) {
   return {
     "font-family": fontStack(standIns.get(fontFamily) ?? fontFamily, "Arial"),
     "font-size": `round(${fontSize} * var(--shrink) * var(--pt), var(--size-step))`,
@@ -39,7 +46,8 @@ export function runStyle(look: Look): string {
   const { underline, strike, highlight, baseline, letterSpacing } = look;
   return styleOf({
     ...fontOf(look),
-    "text-decoration": `${underline ? "underline" : ""} ${strike ? "line-through" : ""}`.trim() || undefined,
+    "text-decoration":
+      `${underline ? "underline" : ""} ${strike ? "line-through" : ""}`.trim() || undefined,
     "letter-spacing": letterSpacing ? points(letterSpacing) : undefined,
     background: highlight,
     top: baseline ? `${-baseline / 100}em` : undefined,
@@ -49,7 +57,8 @@ export function runStyle(look: Look): string {
 export function paragraphStyle(format: Format, look: Look): string {
   const { align, level = 0, marL = level * MARGIN_PER_LEVEL, indent = 0, bullet } = format;
   const { lineExact, lineHeight = 100 } = format;
-  const space = (exact = 0, percent = 0) => `calc(${points(exact)} + ${(LINE_HEIGHT * percent) / 100}em)`;
+  const space = (exact = 0, percent = 0) =>
+    `calc(${points(exact)} + ${(LINE_HEIGHT * percent) / 100}em)`;
   const hang = Math.max(indent, -marL) / EMU_PER_POINT;
   // Symbol fonts keep their marks at the places of letters.
   const mark = /^[^\w§-ÿ\p{Co}"\\\p{Cc}]$/u.test(bullet?.char ?? "") ? bullet?.char : "•";
@@ -58,7 +67,9 @@ export function paragraphStyle(format: Format, look: Look): string {
     "text-align": align,
     "padding-left": points(marL / EMU_PER_POINT),
     "text-indent": points(hang),
-    "line-height": lineExact ? points(lineExact) : `calc(${(LINE_HEIGHT * lineHeight) / 100} * var(--tighten))`,
+    "line-height": lineExact
+      ? points(lineExact)
+      : `calc(${(LINE_HEIGHT * lineHeight) / 100} * var(--tighten))`,
     "--before": space(format.spaceBefore, format.spaceBeforePct),
     "--after": space(format.spaceAfter, format.spaceAfterPct),
     "--hang": points(Math.max(-hang, 0)),

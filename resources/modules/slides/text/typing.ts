@@ -7,6 +7,7 @@ import { EditorState, Selection, TextSelection, type Transaction } from "prosemi
 import { EditorView } from "prosemirror-view";
 import { flushSync } from "react-dom";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
+import type { TableCellNode } from "../../../../main/deck/render/scene/index.ts";
 import { change, inTurn } from "../deck/changes.ts";
 import { Draft, endDraft } from "../deck/draft.ts";
 import { select, tryEdit } from "../deck/edit.ts";
@@ -30,7 +31,9 @@ export const typing = new Store<{ session?: TypingSession; state?: EditorState }
 let early: string | undefined;
 
 /** With the caret at a place of the screen, or at the end and behind a first letter. */
-export async function startTyping(start: { at?: { left: number; top: number }; text?: string } = {}) {
+export async function startTyping(
+  start: { at?: { left: number; top: number }; text?: string } = {},
+) {
   const isStarting = early !== undefined;
   early = (early ?? "") + (start.text ?? "");
   if (isStarting) return;
@@ -67,7 +70,12 @@ export class TypingSession {
     this.#place = place;
     this.view = new EditorView(null, {
       state: this.#stateOf(paragraphs),
-      attributes: { role: "textbox", "aria-multiline": "true", "aria-label": texts.text, spellcheck: "false" },
+      attributes: {
+        role: "textbox",
+        "aria-multiline": "true",
+        "aria-label": texts.text,
+        spellcheck: "false",
+      },
       dispatchTransaction: tr => this.#dispatch(tr),
       // Pasted text looks like the text around it.
       handlePaste(view, { clipboardData }) {
@@ -84,7 +92,9 @@ export class TypingSession {
     const { view } = this;
     const { tr, doc } = view.state;
     const pointed = at && view.posAtCoords(at);
-    view.dispatch(tr.setSelection(pointed ? Selection.near(doc.resolve(pointed.pos)) : Selection.atEnd(doc)));
+    view.dispatch(
+      tr.setSelection(pointed ? Selection.near(doc.resolve(pointed.pos)) : Selection.atEnd(doc)),
+    );
     view.focus();
     if (text) view.dispatch(withLines(view.state, [text]));
   }
@@ -105,7 +115,9 @@ export class TypingSession {
   }
 
   indent(by: number): Promise<void> {
-    return this.restructure(({ level = 0 }) => ({ level: Math.min(Math.max(level + by, 0), DEEPEST_LEVEL) }));
+    return this.restructure(({ level = 0 }) => ({
+      level: Math.min(Math.max(level + by, 0), DEEPEST_LEVEL),
+    }));
   }
 
   #stateOf(paragraphs: readonly Paragraph[]): EditorState {
@@ -138,7 +150,7 @@ export class TypingSession {
   #tab(by: number): Promise<void> {
     const { node, cell } = this.#place;
     if (node.type !== "table") return this.indent(by);
-    const next = node.cells[node.cells.findIndex(one => one === cellOf(node, cell)) + by];
+    const next = node.cells[node.cells.indexOf(cellOf(node, cell) as TableCellNode) + by];
     if (next) select({ nodes: [node], cell: { row: next.row, col: next.col } });
     return next ? startTyping() : endDraft();
   }

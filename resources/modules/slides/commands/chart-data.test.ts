@@ -1,0 +1,16 @@
+import { expect, test } from "vitest";
+import { chartDataOf, chartText } from "./chart-data.ts";
+
+const data = (category: string, ...values: (number | null)[]) => ({
+  categories: [category],
+  series: values.map((value, i) => ({ name: `6${"AB"[i]}`, values: [value] })),
+});
+
+test.each([
+  ["; 6A; 6B\n\nGiỏi; 7,5; -2", data("Giỏi", 7.5, -2)],
+  ["Lớp\t6A\t6B\nA; B\t\t3", data("A; B", null, 3)],
+  ["; 6A\nGiỏi; mười", { notNumber: "mười" }],
+])("%j", (text, wanted) => {
+  expect(chartDataOf(text)).toEqual(wanted);
+  if ("series" in wanted) expect(chartDataOf(chartText(wanted))).toEqual(wanted);
+});

@@ -1,0 +1,69 @@
+import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
+import { expect, test } from "vitest";
+import type { Paragraph } from "../../../../main/deck/model/index.ts";
+import { mergeEditParagraphs } from "../../../../main/deck/writers/text/merge.ts";
+import { withFormat, withLines, withLook } from "./formatting.ts";
+import { documentOf, editsOf } from "./paragraphs.ts";
+
+const themed = { color: "#1F4E79", colorFollowsTheme: true, cap: "all" } as const;
+const linked = { fontSize: 12, hyperlink: "https://truong.vn/" };
+const number = { text: "7", field: "slidenum" };
+const first = {
+  align: "center",
+  runs: [
+    { text: "Bài ", ...themed },
+    { text: "một", bold: true },
+  ],
+} satisfies Paragraph;
+const second = { level: 1, runs: [{ text: "xem", ...linked }, { text: "\n" }, number] };
+
+type Step = readonly [from: number, to: number, make: (state: EditorState) => Transaction];
+const type = (text: string) => (state: EditorState) => withLines(state, text.split("\n"));
+
+/** The deck's text after each step has been sent by itself. Places count as in the editor: the text begins at 1. */
+function typed(...steps: Step[]) {
+  let present: Paragraph[] = structuredClone([first, second]);
+  let { doc, origins } = documentOf(present);
+  let inPlace = true;
+  for (const [from, to, make] of steps) {
+    doc = make(EditorState.create({ doc, selection: TextSelection.create(doc, from, to) })).doc;
+    const sent = editsOf(doc, present, origins);
+    const merged = mergeEditParagraphs(present, sent.edits);
+    [present, origins] = [merged.paragraphs, sent.origins];
+    inPlace &&= merged.inPlace;
+  }
+  return { present, inPlace };
+}
+
+test("typing in a run changes its text and nothing else", () => {
+  const runs = [{ text: "Bài học ", ...themed }, first.runs[1]];
+  expect(typed([4, 4, type(" học")])).toEqual({
+    present: [{ ...first, runs }, second],
+    inPlace: true,
+  });
+});
+
+// biome-ignore format: a table
+test.each<[string, Step[], unknown[]]>([
+  ["a new paragraph is like the one it was cut from, and those behind it stay what they were",
+    [[3, 3, type("\n")], [12, 12, type("hãy ")]],
+    [{ ...first, runs: [{ text: "Bà", ...themed }] }, { ...first, runs: [{ text: "i ", ...themed }, first.runs[1]] },
+      { level: 1, runs: [{ text: "hãy xem", ...linked }, { text: "\n" }, number] }]],
+  ["a format holds for the selected letters only",
+    [[2, 4, state => withLook(state, { color: "#ff0000" })]],
+    [{ ...first, runs: [{ text: "B", ...themed }, { text: "ài", cap: "all", color: "#ff0000" }, { text: " ", ...themed }, first.runs[1]] }, second]],
+  ["text behind a field is none",
+    [[15, 15, type("/9")]],
+    [first, { level: 1, runs: [...second.runs, expect.not.objectContaining({ field: "slidenum" })] }]],
+  ["a joined paragraph brings its size and link along",
+    [[8, 10, type("")], [11, 13, type("")]],
+    [{ ...first, runs: [...first.runs, expect.objectContaining({ text: "xem", ...linked })] }]],
+  ["an emptied paragraph keeps its format for what is typed next",
+    [[1, 8, type("")], [1, 1, type("Ôn")]],
+    [{ ...first, runs: [{ text: "Ôn", ...themed }] }, second]],
+  ["alignment holds for the touched paragraphs only",
+    [[11, 11, state => withFormat(state, () => ({ align: "right" }))]],
+    [first, { ...second, align: "right" }]],
+])("%s", (_, steps, wanted) => {
+  expect(typed(...steps).present).toEqual(wanted);
+});
