@@ -52,6 +52,7 @@ export const hostMembers = {
     setNotes: request("slides:set-notes"),
     getTransition: request("slides:get-transition"),
     setTransition: request("slides:set-transition"),
+    getAdvanceTime: request("slides:get-advance-time"),
     setAdvanceTimes: request("slides:set-advance-times"),
     getAnimations: request("slides:get-animations"),
     setAnimations: request("slides:set-animations"),
@@ -77,6 +78,7 @@ export const hostMembers = {
     ofRuns: request("slides:get-run-links"),
   },
   text: {
+    read: request("slides:get-text"),
     edit: request("slides:edit-text"),
     setFont: request("slides:set-element-font"),
     setParagraphFormat: request("slides:set-element-paragraph-format"),

@@ -117,6 +117,10 @@ export type MediaKind = "video" | "audio";
 
 declare module "../define.ts" {
   interface Requests {
+    /** The text of a shape or cell as the deck has it. A scene has lost what typing must keep: capitals, fields, spaces. */
+    "slides:get-text": (
+      request: OnElement & InGroup & { cell?: Cell; inMaster?: boolean },
+    ) => Paragraph[] | null;
     "slides:edit-text": (request: OnElement & InGroup & { paragraphs: EditParagraph[] }) => Edited;
     "slides:set-element-font": (request: OnElements & InGroup & ElementFontPatch) => Edited;
     "slides:set-element-paragraph-format": (
@@ -218,8 +222,10 @@ declare module "../define.ts" {
     "slides:master-delete-element": (request: { sourceId: string }) => Edited;
 
     "slides:add-table": (request: NewBox & { rows: number; cols: number }) => EditedWithId;
-    /** The paragraphs are in the model's form, and replace the cell's with all their formats. */
-    "slides:edit-table-cell": (request: OnElement & Cell & { paragraphs: Paragraph[] }) => Edited;
+    /** The paragraphs are in the model's form, and replace the cell's with all their formats; `edits` are laid over them. */
+    "slides:edit-table-cell": (
+      request: OnElement & Cell & ({ paragraphs: Paragraph[] } | { edits: EditParagraph[] }),
+    ) => Edited;
     "slides:set-table-cell-anchor": (request: OnElement & Cell & { anchor: TextAnchor }) => Edited;
     "slides:table-merge": (
       request: OnElement & Cell & { kind: "merge-right" | "merge-down" | "split" },

@@ -69,6 +69,8 @@ declare module "../define.ts" {
     "slides:get-transition": (slideIndex: number) => TransitionName;
     /** `slideIndex` -1: every slide. */
     "slides:set-transition": (request: OnSlide & { kind: TransitionName }) => boolean;
+    /** Milliseconds after which the show goes on by itself; null when it waits. */
+    "slides:get-advance-time": (slideIndex: number) => number | null;
     "slides:set-advance-times": (request: {
       times: (OnSlide & { ms: number | null })[];
     }) => boolean;

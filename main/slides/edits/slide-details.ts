@@ -5,6 +5,7 @@ import type { SlideElement, SlideModel } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
 import type { PptxArchive } from "../../deck/reader/index.ts";
 import {
+  advanceTimeOf,
   elementShapeId,
   getShapeLink,
   listRunLinks,
@@ -80,6 +81,7 @@ export const slideDetailChannels: DeckChannels = {
     const slides = slidesMeant(session, request);
     return applies(session, ...slides.map(on => opOn(on, "setTransition", { kind: request.kind })));
   },
+  "slides:get-advance-time": about<number | null>(null, slide => advanceTimeOf(slide.bodySuffix)),
   "slides:set-advance-times"(session, { times }) {
     const known = times.filter(({ slideIndex }) => slideAt(session, slideIndex));
     return applies(session, ...known.map(time => opOn(time, "setAdvanceTime", { ms: time.ms })));

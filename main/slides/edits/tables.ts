@@ -3,7 +3,11 @@ import type { OnElement, TableStyleRequest } from "../../../bridge/records/slide
 import { recordOf } from "../../common/loose-values.ts";
 import { defined, lookup } from "../../common/values.ts";
 import { EMU_PER_POINT } from "../../deck/model/index.ts";
-import { TABLE_STYLE_PRESETS, type TableStylePreset } from "../../deck/writers/index.ts";
+import {
+  mergeEditParagraphs,
+  TABLE_STYLE_PRESETS,
+  type TableStylePreset,
+} from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
 import { applyDirectly, checkedOp } from "../session/apply.ts";
 import type { SlidesSession } from "../session/session.ts";
@@ -16,6 +20,7 @@ import {
   sceneWithId,
   toEmu,
 } from "./requests.ts";
+import { readText } from "./text.ts";
 
 export const tableChannels: DeckChannels = {
   "slides:add-table"(session, request) {
@@ -27,8 +32,13 @@ export const tableChannels: DeckChannels = {
     });
   },
 
-  "slides:edit-table-cell": (session, { row, col, paragraphs, ...table }) =>
-    editSlide(session, table, "setTableCell", { row, col, paragraphs }),
+  "slides:edit-table-cell"(session, request) {
+    const { row, col } = request;
+    const present = readText(session, { ...request, cell: { row, col } }) ?? [];
+    const { paragraphs } =
+      "edits" in request ? mergeEditParagraphs(present, request.edits) : request;
+    return editSlide(session, request, "setTableCell", { row, col, paragraphs });
+  },
   "slides:set-table-cell-anchor": (session, { row, col, anchor, ...table }) =>
     editSlide(session, table, "setTableCellAnchor", { row, col, anchor }),
   "slides:set-table-row-height": (session, { row, hPx, ...table }) =>

@@ -1,10 +1,14 @@
 /** The channels that change words, and how they stand. */
+
+import type { Requests } from "../../../bridge/define.ts";
 import { recordOf } from "../../common/loose-values.ts";
+import type { Paragraph } from "../../deck/model/index.ts";
+import { findElementByRef } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
 import { type Applied, applyDirectly, applyOpsChecked, checkedOp } from "../session/apply.ts";
 import { tidyAfter } from "../session/refit.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
-import type { SlidesSession } from "../session/session.ts";
+import { type SlidesSession, slideAt } from "../session/session.ts";
 import { editSlide, opOn } from "./requests.ts";
 
 function refitted(session: SlidesSession, slideIndex: number, result: Applied | null) {
@@ -27,7 +31,27 @@ function formatEach(op: string, field: string) {
   };
 }
 
+/** The paragraphs of a shape or cell; those of a shape without text are the one that its first text will be. */
+export function readText(
+  session: SlidesSession,
+  { slideIndex, sourceId, groupId, cell, inMaster }: Parameters<Requests["slides:get-text"]>[0],
+): Paragraph[] | null {
+  const slide = inMaster ? session.masterEdit?.slide : slideAt(session, slideIndex);
+  const top = slide && findElementByRef(slide, groupId ?? sourceId);
+  const element =
+    groupId && top?.type === "group" ? top.children.find(({ id }) => id === sourceId) : top;
+  if (element?.type === "table") {
+    const found = cell && element.rows[cell.row]?.[cell.col];
+    return found ? (found.text?.paragraphs ?? [{ runs: [] }]) : null;
+  }
+  if (element?.type !== "text" && element?.type !== "shape") return null;
+  if (element.text?.paragraphs.length) return element.text.paragraphs;
+  return [{ runs: [], ...(!element.placeholder && !element.txBox && { align: "center" }) }];
+}
+
 export const textChannels: DeckChannels = {
+  "slides:get-text": readText,
+
   "slides:edit-text"(session, request) {
     const ops = [opOn(request, "setText", { paragraphs: request.paragraphs })];
     return refitted(session, request.slideIndex, applyDirectly(session, { ops }));

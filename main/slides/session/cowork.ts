@@ -4,7 +4,7 @@ import { roomIdForPath } from "../../common/cowork-log.ts";
 import { isRecord } from "../../common/loose-values.ts";
 import type { SlideElement } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
-import { cNvPrKey, slideKey } from "../../deck/writers/index.ts";
+import { cNvPrKey, matchesElementRef, slideKey } from "../../deck/writers/index.ts";
 import { gatewayRoom } from "../../work/cowork/gateway.ts";
 import { localCoworkServer } from "../../work/cowork/local-server.ts";
 import { driveEntityOfPath } from "../../work/drive/index.ts";
@@ -61,7 +61,7 @@ function withSharedKeys({ opened, masterEdit }: SlidesSession, op: EditOp): Edit
   );
   const keyOf = (ref: unknown): unknown => {
     if (Array.isArray(ref)) return ref.map(keyOf);
-    const element = elements.find(({ id }) => id === ref);
+    const element = elements.find(one => typeof ref === "string" && matchesElementRef(one, ref));
     return (element && cNvPrKey(element)) ?? ref;
   };
   const translate = (value: unknown): unknown => {

@@ -2,10 +2,7 @@
 import type { Edited } from "../../../../bridge/records/slides-edits.ts";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { RenderNode } from "../../../../main/deck/render/scene/index.ts";
-import {
-  type EditParagraph,
-  mergeEditParagraphs,
-} from "../../../../main/deck/writers/text/merge.ts";
+import type { EditParagraph } from "../../../../main/deck/writers/index.ts";
 import { type Cell, findAgain, nodesIn, takesText } from "../deck/nodes.ts";
 import { deck, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -45,12 +42,12 @@ export function readText(place: TextPlace): Promise<Paragraph[] | null> {
 
 export function writeText(
   place: TextPlace,
-  present: readonly Paragraph[],
+
   paragraphs: EditParagraph[],
 ): Promise<Edited> {
   const address = addressOf(place);
   if (place.inMaster) return tavri.master.editText({ ...address, paragraphs });
   if (!place.cell) return tavri.text.edit({ ...address, paragraphs });
-  const merged = mergeEditParagraphs(present, paragraphs).paragraphs;
-  return tavri.tables.editCell({ ...address, ...place.cell, paragraphs: merged });
+
+  return tavri.tables.editCell({ ...address, ...place.cell, edits: paragraphs });
 }

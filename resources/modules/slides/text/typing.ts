@@ -179,7 +179,7 @@ export class TypingSession {
     const present = await readText(place);
     if (!present) return null;
     const { edits, origins } = editsOf(doc, present, this.#origins);
-    const scene = await writeText(place, present, edits);
+    const scene = await writeText(place, edits);
     if (scene) this.#origins = origins;
     return scene;
   }
