@@ -38,7 +38,7 @@ export function CoworkControls({ cowork }: { cowork: Cowork }) {
       <MenuButton
         label={texts.together}
         className="icon-button icon-button-small"
-        face={<Icon name="together" size={18} />}
+        face={<Icon name="people" size={18} />}
       >
         <MenuEntries entries={entries} />
       </MenuButton>

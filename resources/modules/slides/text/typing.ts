@@ -16,7 +16,7 @@ import { deck } from "../deck/state.ts";
 import { Store } from "../store.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import { newLine, newParagraph, withFormat, withLines } from "./formatting.ts";
+import { newLine, newParagraph, runAt, withFormat, withLines, withLook } from "./formatting.ts";
 import { documentOf, editsOf, type Origins } from "./paragraphs.ts";
 import { readText, type TextPlace, textPlaceNow, writeText } from "./place.ts";
 import type { Format } from "./schema.ts";
@@ -136,9 +136,17 @@ export class TypingSession {
       "Mod-z": always(() => undo(this.view.state, this.view.dispatch) || undoInDeck()),
       "Mod-y": redo,
       "Mod-Shift-z": redo,
+      // The editor keeps these two from the page's commands.
+      "Mod-b": always(() => this.#toggle("bold")),
+      "Mod-i": always(() => this.#toggle("italic")),
       "Mod-a": always(() => this.#selectAll()),
     });
     return EditorState.create({ doc, plugins: [history(), keys, keymap(baseKeymap)] });
+  }
+
+  #toggle(name: "bold" | "italic"): void {
+    const { state } = this.view;
+    this.view.dispatch(withLook(state, { [name]: !runAt(state).look[name] }));
   }
 
   /** Within the paragraphs, so that typing over it all keeps the format of the first. */
