@@ -4,6 +4,7 @@ import { type CellObject, read, set_cptable, type WorkBook, write } from "@e965/
 import * as codePages from "@e965/xlsx/dist/cpexcel.full.mjs";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import {
+  mapReferences,
   quoteName,
   sheetPrefix,
   stringLiteral,
@@ -67,6 +68,13 @@ function formulaMender(sheetNames: readonly string[]): (formula: string) => stri
   return formula => {
     const code = formula.replace(new RegExp(stringLiteral, "g"), "");
     if (/undefined|\[|SH33TJS|\p{Cc}/u.test(code.replace(/\s/g, ""))) return undefined;
-    return formula.replace(bare, (whole, name?: string) => (name ? `${quoteName(name)}!` : whole));
+    const quoted = formula.replace(bare, (whole, name) => (name ? `${quoteName(name)}!` : whole));
+    // The library names a sheet of another workbook as if it were one of this.
+    let isForeign = false;
+    mapReferences(quoted, (reference, sheets) => {
+      isForeign ||= sheets?.split(":").some(name => !sheetNames.includes(name)) ?? false;
+      return reference;
+    });
+    return isForeign ? undefined : quoted;
   };
 }

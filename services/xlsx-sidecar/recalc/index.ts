@@ -9,14 +9,13 @@ import type {
   RecalcCellsResult,
 } from "../../../main/sheets/sidecar/protocol.ts";
 import type { CellData, CellValue } from "../../../main/workbook/records/index.ts";
-import { lastColumn, lastRow } from "../../../main/workbook/references/a1.ts";
 import { daysTo1904 } from "../../../main/workbook/worksheet/serial-dates.ts";
 import type { Book } from "../book/book.ts";
 import { on } from "../package/xml.ts";
 import { compute, learnFunctions } from "./compute.ts";
 import { Draft, keysWithin } from "./draft.ts";
 import { type Formulas, readFormulas } from "./formulas.ts";
-import { type Key, keyOf, placeOf } from "./places.ts";
+import { type Key, keyOf, placeOf, wholeSheet } from "./places.ts";
 import { readScope } from "./scope.ts";
 
 /** Up to this size of its sheets, in bytes, all of a workbook is read within a second. */
@@ -93,12 +92,9 @@ export class Recalculator {
         cells.formulas.filter(c => this.#lacksValue(c)).map(c => keyOf(sheet, c.row, c.column)),
       );
       draft.outdate(lacking);
-      const whole = { startRow: 0, startColumn: 0, endRow: lastRow, endColumn: lastColumn };
+      const everywhere = sheets.map((_, sheet) => wholeSheet(sheet));
       // Where the engine fails, the workbook still shows all that the file holds.
-      await compute(
-        draft,
-        sheets.map((_, sheet) => ({ sheet, ...whole })),
-      ).catch(console.error);
+      await compute(draft, everywhere).catch(console.error);
       for (const [key, value] of draft.results) {
         const cell = draft.storedAt(key);
         if (cell) cell.value = value;

@@ -24,6 +24,14 @@ export function areaOfCell(key: Key): Area {
   return { sheet, startRow: row, endRow: row, startColumn: column, endColumn: column };
 }
 
+export const wholeSheet = (sheet: number): Area => ({
+  sheet,
+  startRow: 0,
+  startColumn: 0,
+  endRow: rows - 1,
+  endColumn: columns - 1,
+});
+
 export const heightOf = (range: CellRange) => range.endRow - range.startRow + 1;
 export const widthOf = (range: CellRange) => range.endColumn - range.startColumn + 1;
 export const sizeOf = (range: CellRange) => heightOf(range) * widthOf(range);

@@ -1,17 +1,19 @@
-import { isFunction, isReference, type Token, tokenize } from "@borgar/fx/xlsx";
+import { isFunction, isReference, type Token } from "@borgar/fx/xlsx";
 import { columnLetters, lastColumn, lastRow } from "../../../main/workbook/references/a1.ts";
 import { quoteName } from "../../../main/workbook/references/formula.ts";
 import {
-  callText,
-  isBeyondEngine,
-  isReplaced,
+  type Argument,
+  beyondEngine,
+  callOf,
   needsWholeColumns,
+  replaced,
   stretchesLastRange,
-  takesSingleValues,
+  takesOneValue,
 } from "./functions.ts";
-import { type Area, heightOf, type Key, placeOf, sizeOf, widthOf } from "./places.ts";
+import { type Area, heightOf, type Key, placeOf, sizeOf, wholeSheet, widthOf } from "./places.ts";
 import { resolve } from "./references.ts";
 import type { Scope } from "./scope.ts";
+import { tokensOf } from "./tokens.ts";
 
 /** A formula in the engine's terms. */
 export interface Prepared {
@@ -25,19 +27,18 @@ export interface Prepared {
 /** Stands where a whole column ends: the engine would look at each of a million rows. */
 export const lastUsedRow = "\0";
 
-/** Names that hold names, and so on, may never end. */
-const deepestName = 16;
-const mostTokens = 50_000;
+/** Names that hold names may never end, and a stand-in may repeat its argument. */
+const most = { depth: 16, tokens: 50_000, characters: 500_000 };
 
 /** A call or a pair of brackets that is still open. */
 interface Call {
   readonly name: string;
-  readonly args: string[];
-  /** The first area that each argument names. */
-  readonly areas: Area[];
+  readonly args: Argument[];
 }
 
-/** `asArray`: a range stands for all its values, even where a function takes only one. */
+const emptyArgument = (): Argument => ({ text: "", many: false, computed: false });
+
+/** `asArray`: a range stands for all its values, even where one is wanted; else for that in the formula's own row or column. */
 export function prepare(formula: string, at: Key, asArray: boolean, scope: Scope): Prepared {
   return new Preparation(at, asArray, scope).of(formula);
 }
@@ -49,9 +50,9 @@ class Preparation {
   readonly #scope: Scope;
   readonly #areas: Area[] = [];
   readonly #functions = new Set<string>();
-  readonly #calls: Call[] = [{ name: "", args: [""], areas: [] }];
+  readonly #calls: Call[] = [{ name: "", args: [emptyArgument()] }];
   #tokens = 0;
-  #computesRanges = false;
+  #inConstantArray = false;
   #possible = true;
 
   constructor(at: Key, asArray: boolean, scope: Scope) {
@@ -62,59 +63,61 @@ class Preparation {
   }
 
   of(formula: string): Prepared {
-    this.#read(formula, 0);
-    const [top, unclosed] = this.#calls;
-    const functions = [...this.#functions];
-    const possible = this.#possible && !unclosed && !functions.some(isBeyondEngine);
+    this.#read(tokensOf(formula), 0);
+    const isWhole = this.#calls.length === 1 && this.#call.args.length === 1;
+    const possible = this.#possible && isWhole && this.#functions.isDisjointFrom(beyondEngine);
     return {
-      text: possible ? top?.args.join() : undefined,
+      text: possible ? this.#argument.text : undefined,
       areas: this.#reach(),
-      functions: functions.filter(name => !isReplaced(name)),
+      functions: [...this.#functions.difference(replaced)],
     };
   }
 
   /** Where a formula works out its own ranges, it may read any cell of their sheets. */
   #reach(): Area[] {
-    const anywhere = this.#functions.has("INDIRECT");
-    if (!anywhere && !this.#computesRanges && !this.#functions.has("OFFSET")) return this.#areas;
-    const sheets = anywhere ? this.#scope.sheetNames.keys() : this.#areas.map(area => area.sheet);
-    const whole = { startRow: 0, startColumn: 0, endRow: lastRow, endColumn: lastColumn };
-    return Array.from(new Set(sheets), sheet => ({ sheet, ...whole }));
+    if (this.#functions.has("INDIRECT")) return this.#scope.sheetNames.map((_, i) => wholeSheet(i));
+    if (this.#functions.has("OFFSET")) return this.#areas.map(({ sheet }) => wholeSheet(sheet));
+    return this.#areas;
   }
 
   get #call(): Call {
     return this.#calls.at(-1) as Call;
   }
 
-  #write(text: string): void {
-    const { args } = this.#call;
-    args[args.length - 1] += text;
+  get #argument(): Argument {
+    return this.#call.args.at(-1) as Argument;
   }
 
-  #read(formula: string, depth: number): void {
-    const tokens = tokenize(formula.replace(/^=/, ""));
-    this.#tokens += tokens.length;
-    if (depth > deepestName || this.#tokens > mostTokens) {
+  #write(text: string, many = false, computed = true): void {
+    const argument = this.#argument;
+    if (text.length > most.characters) this.#possible = false;
+    else argument.text += text;
+    argument.many ||= many;
+    argument.computed ||= computed;
+  }
+
+  #read(tokens: readonly Token[] | undefined, depth: number): void {
+    this.#tokens += tokens?.length ?? 0;
+    if (!tokens || depth > most.depth || this.#tokens > most.tokens) {
       this.#possible = false;
       return;
     }
     for (const [i, token] of tokens.entries()) {
-      const [before, after] = [tokens[i - 1], tokens[i + 1]];
-      if (token.value === "(") this.#open(before && isFunction(before) ? before.value : "");
-      else if (token.value === ")") this.#close();
-      else if (token.value === ",") this.#call.args.push("");
-      else if (isReference(token)) this.#refer(token, depth, [before?.value, after?.value]);
-      // The sheet of a reference that was deleted: "Sheet1!#REF!".
-      else if (token.type.startsWith("context") || token.value === "!") continue;
-      else if (!isFunction(token)) this.#write(token.value);
-      if (token.value === ":") this.#computesRanges = true;
+      const [before, { value }] = [tokens[i - 1], token];
+      if (value === "{" || value === "}") this.#inConstantArray = value === "{";
+      if (this.#inConstantArray) this.#write(value, true);
+      else if (value === "(") this.#open(before && isFunction(before) ? before.value : "");
+      else if (value === ")") this.#close();
+      else if (value === ",") this.#call.args.push(emptyArgument());
+      else if (isReference(token)) this.#refer(token, depth);
+      else if (!isFunction(token)) this.#write(value);
     }
   }
 
   #open(written: string): void {
     const name = written.toUpperCase().replace(/^(?:_XLFN\.|_XLWS\.)+/, "");
     if (name && !this.#bindsNames()) this.#functions.add(name);
-    this.#calls.push({ name, args: [""], areas: [] });
+    this.#calls.push({ name, args: [emptyArgument()] });
   }
 
   #bindsNames(): boolean {
@@ -126,52 +129,63 @@ class Preparation {
       this.#possible = false;
       return;
     }
-    const { name, args, areas } = this.#calls.pop() as Call;
-    const [tested, , summed] = areas;
+    const { name, args } = this.#calls.pop() as Call;
+    const [tested, summed] = [args[0]?.area, args[2]?.area];
     if (stretchesLastRange.has(name) && tested && summed) {
       const endRow = Math.min(summed.startRow + heightOf(tested) - 1, lastRow);
       const endColumn = Math.min(summed.startColumn + widthOf(tested) - 1, lastColumn);
       this.#areas.push({ ...summed, endRow, endColumn });
     }
-    // The engine knows no union of ranges, and functions that take one take a list as well.
-    const isUnion = !name && args.length > 1 && this.#call.name;
-    this.#write(isUnion ? args.join() : callText(name, args, this.#scope, this.#sheet));
+    if (!name && args.length > 1) {
+      // The engine knows no union of ranges, and most functions that take one take a list as well.
+      this.#possible &&= /^(?:SUM|AVERAGE|MIN|MAX|COUNTA?|PRODUCT|MEDIAN)$/.test(this.#call.name);
+      this.#call.args.splice(-1, 1, ...args);
+      return;
+    }
+    const { date1904, filtered } = this.#scope;
+    const { text, many } = callOf(name, args, { date1904, filtered: !!filtered[this.#sheet] });
+    this.#write(text, many);
   }
 
-  #refer({ value }: Token, depth: number, neighbours: (string | undefined)[]): void {
-    const meaning = resolve(value, this.#at, this.#scope);
+  #refer(token: Token, depth: number): void {
+    const meaning = resolve(token, this.#at, this.#scope);
     if (!meaning) {
       this.#possible &&= this.#bindsNames();
-      this.#write(value);
+      this.#write(token.value);
     } else if ("constant" in meaning) {
-      this.#write(meaning.constant);
+      this.#write(meaning.constant, meaning.constant.startsWith("{"));
     } else if ("formula" in meaning) {
-      const [only, more] = tokenize(meaning.formula.slice(1));
-      const isPlain = only && !more;
-      if (!isPlain) this.#open("");
-      this.#read(meaning.formula, depth + 1);
-      if (!isPlain) this.#close();
+      const tokens = tokensOf(meaning.formula);
+      if (tokens?.length !== 1) this.#open("");
+      this.#read(tokens, depth + 1);
+      if (tokens?.length !== 1) this.#close();
     } else {
-      const alone = !neighbours.some(text => text === ":" || text === "@");
-      this.#write(meaning.areas.map(area => this.#rangeText(area, alone)).join());
+      for (const [i, area] of meaning.areas.entries()) {
+        if (i > 0) this.#call.args.push(emptyArgument());
+        this.#writeArea(area);
+      }
     }
   }
 
-  #rangeText(area: Area, alone: boolean): string {
-    const { name, args, areas } = this.#call;
-    areas[args.length - 1] ??= area;
+  #writeArea(area: Area): void {
+    this.#argument.area ??= area;
     this.#areas.push(area);
     const sheet = this.#scope.sheetNames[area.sheet] as string;
     const prefix = area.sheet === this.#sheet ? "" : `${quoteName(sheet)}!`;
-    const start = this.#corner(area.startRow, area.startColumn);
-    if (sizeOf(area) === 1) return prefix + start;
-    const single =
-      alone && !this.#asArray && this.#calls.every(c => !c.name || takesSingleValues.has(c.name));
-    const cut = heightOf(area) > lastRow && !single && !needsWholeColumns.has(name);
-    const end = cut
-      ? `$${columnLetters(area.endColumn)}$${lastUsedRow}`
-      : this.#corner(area.endRow, area.endColumn);
-    return `${single ? "@" : ""}${prefix}${start}:${end}`;
+    const start = prefix + this.#corner(area.startRow, area.startColumn);
+    const end = this.#corner(area.endRow, area.endColumn);
+    if (sizeOf(area) === 1) this.#write(start, false, false);
+    else if (this.#argument.text.endsWith("@")) this.#write(`${start}:${end}`);
+    else if (this.#wantsOneValue()) this.#write(`@${start}:${end}`);
+    else if (heightOf(area) > lastRow && !needsWholeColumns.has(this.#call.name))
+      this.#write(`${start}:$${columnLetters(area.endColumn)}$${lastUsedRow}`, true, false);
+    else this.#write(`${start}:${end}`, true, false);
+  }
+
+  #wantsOneValue(): boolean {
+    return (
+      !this.#asArray && this.#calls.every(({ name, args }) => takesOneValue(name, args.length - 1))
+    );
   }
 
   /**

@@ -1,5 +1,5 @@
 /** What the references of a formula stand for: the engine knows only plain ranges of its own sheets. */
-import { parseA1Ref, parseStructRef, type RangeA1 } from "@borgar/fx/xlsx";
+import { parseA1Ref, parseStructRef, type RangeA1, type Token } from "@borgar/fx/xlsx";
 import type { CellValue } from "../../../main/workbook/records/index.ts";
 import { lastColumn, lastRow } from "../../../main/workbook/references/a1.ts";
 import { translateFormula } from "../../../main/workbook/references/formula.ts";
@@ -17,9 +17,10 @@ export type Meaning =
 const largestLinkedRange = 20_000;
 
 /** Nothing when the reference cannot be followed. */
-export function resolve(reference: string, at: Key, scope: Scope): Meaning | undefined {
-  const parsed = parseA1Ref(reference);
-  if (!parsed) return resolveTable(parseStructRef(reference), at, scope);
+export function resolve({ type, value }: Token, at: Key, scope: Scope): Meaning | undefined {
+  if (type === "structured") return resolveTable(parseStructRef(value), at, scope);
+  const parsed = parseA1Ref(value);
+  if (!parsed) return undefined;
   const { sheet, row, column } = placeOf(at);
   const sheetName = parsed.sheetName?.toUpperCase();
   const [first, last = first] = sheetName
@@ -56,6 +57,8 @@ function areaOf({ top, left, bottom, right }: RangeA1, sheet: number): Area {
   };
 }
 
+const columnKey = (name: string) => name.replace(/\s+/g, " ").trim().toUpperCase();
+
 function resolveTable(
   reference: ReturnType<typeof parseStructRef>,
   at: Key,
@@ -80,7 +83,7 @@ function resolveTable(
   const named = reference.sections?.length ? reference.sections : ["data"];
   const rows = named.flatMap(section => sections[section] ?? []);
   const columns = (reference.columns ?? []).map(
-    name => table.columns?.findIndex(own => own.toUpperCase() === name.toUpperCase()) ?? -1,
+    name => table.columns?.findIndex(own => columnKey(own) === columnKey(name)) ?? -1,
   );
   if (columns.includes(-1)) return undefined;
   if (rows.length === 0) return { constant: named.includes("this row") ? "#VALUE!" : "#REF!" };

@@ -75,8 +75,7 @@ export class RowScanner {
         : this.#cellAt(Number(tag[2]) - 1, columnIndex(tag[1] as string), tag[3]);
       const type = attributes ? attributes.t : tag[4];
       if (!tag[0].endsWith("/>")) {
-        const end = xml.indexOf("</c", startTag.lastIndex);
-        if (end < 0) throw new Error("A cell of the sheet has no end.");
+        const end = endOfCell(xml, startTag.lastIndex);
         this.#fill(cell, type, xml.slice(startTag.lastIndex, end));
         startTag.lastIndex = end;
       }
@@ -160,6 +159,14 @@ export class RowScanner {
       if (t === "array" && ref && ref.length <= 64) cell.arrayRef = ref;
     }
   }
+}
+
+function endOfCell(xml: string, from: number): number {
+  let end = xml.indexOf("</c", from);
+  // The end of a `color` begins alike.
+  while (end >= 0 && xml[end + 3] === "o") end = xml.indexOf("</c", end + 3);
+  if (end < 0) throw new Error("A cell of the sheet has no end.");
+  return end;
 }
 
 function setText(cell: CellData, text: CellText): void {
