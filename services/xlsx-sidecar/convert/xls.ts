@@ -3,13 +3,8 @@ import { readFile, writeFile } from "node:fs/promises";
 import { type CellObject, read, set_cptable, type WorkBook, write } from "@e965/xlsx";
 import * as codePages from "@e965/xlsx/dist/cpexcel.full.mjs";
 import { errorMessage } from "../../../main/common/loose-values.ts";
-import {
-  mapReferences,
-  quoteName,
-  sheetPrefix,
-  stringLiteral,
-} from "../../../main/workbook/references/formula.ts";
 import { compoundFileSignature } from "../package/package.ts";
+import { formulaMender } from "./formulas.ts";
 
 // The worker shares the sidecar's standard output, which carries answers and nothing else.
 console.log = console.error;
@@ -55,26 +50,4 @@ function mend(workbook: WorkBook): void {
       const Ref = name.Ref && mendFormula(name.Ref);
       return Ref ? { ...name, Ref } : [];
     });
-}
-
-/** Quotes the names of sheets that need it; gives nothing for a formula of which only the value can be kept. */
-function formulaMender(sheetNames: readonly string[]): (formula: string) => string | undefined {
-  const awkward = sheetNames.filter(name => sheetPrefix(name) !== name);
-  const names = awkward.sort((a, b) => b.length - a.length).map(name => RegExp.escape(name));
-  const bare = new RegExp(
-    `${stringLiteral}|'(?:[^']|'')*'!|(?<![\\p{L}\\p{N}_.])(${names.join("|") || "(?!)"})!`,
-    "gu",
-  );
-  return formula => {
-    const code = formula.replace(new RegExp(stringLiteral, "g"), "");
-    if (/undefined|\[|SH33TJS|\p{Cc}/u.test(code.replace(/\s/g, ""))) return undefined;
-    const quoted = formula.replace(bare, (whole, name) => (name ? `${quoteName(name)}!` : whole));
-    // The library names a sheet of another workbook as if it were one of this.
-    let isForeign = false;
-    mapReferences(quoted, (reference, sheets) => {
-      isForeign ||= sheets?.split(":").some(name => !sheetNames.includes(name)) ?? false;
-      return reference;
-    });
-    return isForeign ? undefined : quoted;
-  };
 }

@@ -103,7 +103,7 @@ function jobFor(draft: Draft, formulas: readonly Formula[]): Job {
     ),
   );
   return {
-    sheetNames: sheets.map(({ name }) => name),
+    sheetNames: draft.scope.sheetNames,
     constants,
     formulas: formulas.map(({ key, text = "", fills }) => ({
       key,

@@ -3,6 +3,7 @@ import type { Book } from "../book/book.ts";
 import { cellsOf, type Formula, Formulas } from "./formulas.ts";
 import { isFormulaInput, readInput, type TypedValue } from "./input.ts";
 import { type Area, holds, type Key, keyOf, keysOf, placeOf, sizeOf } from "./places.ts";
+import type { Scope } from "./scope.ts";
 
 interface Edit extends TypedValue {
   readonly input: string;
@@ -12,6 +13,7 @@ interface Edit extends TypedValue {
 /** A workbook with what was typed into it. It knows which formulas are out of date, and computes none. */
 export class Draft {
   readonly book: Book;
+  readonly scope: Scope;
   readonly edits = new Map<Key, Edit>();
   /** The values of formulas that were computed, where they are not those of the file. */
   readonly results = new Map<Key, CellValue>();
@@ -21,6 +23,7 @@ export class Draft {
 
   constructor(book: Book, stored: Formulas) {
     this.book = book;
+    this.scope = stored.scope;
     this.#stored = stored;
     this.#typed = new Formulas(stored.scope);
   }

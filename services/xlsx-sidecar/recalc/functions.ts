@@ -46,7 +46,8 @@ export function takesOneValue(name: string, place: number): boolean {
 const givesArray = words("FILTER FREQUENCY MMULT SEQUENCE SORT SORTBY TRANSPOSE UNIQUE");
 
 /** They pass over the truth values of an array, which the engine counts as numbers. */
-const skipsTruths = words(`AVERAGE LARGE MAX MEDIAN MIN MODE PRODUCT SMALL STDEV STDEV.P STDEV.S STDEVP
+const skipsTruths =
+  words(`AVERAGE LARGE MAX MEDIAN MIN MODE PRODUCT SMALL STDEV STDEV.P STDEV.S STDEVP
   SUM VAR VAR.P VAR.S VARP`);
 
 /** They count or reach empty cells too, so a whole column must stay whole. */
@@ -92,9 +93,11 @@ export function callOf(name: string, args: readonly Argument[], around: Surround
     const counts = texts.map(text => forEach(text, "IF(ISNUMBER(each_),1,0)"));
     return { text: `SUM(${counts})`, many: false };
   }
-  const spread = args.flatMap(({ many }, place) => (many && takesOneValue(name, place) ? place : []));
+  const spread = args.flatMap(({ many }, place) =>
+    many && takesOneValue(name, place) ? place : [],
+  );
   if (spread.length === 0 || choosing.has(name)) {
-    const isRange = name === "INDIRECT" && first?.includes(':');
+    const isRange = name === "INDIRECT" && first?.includes(":");
     const many = spread.length > 0 || givesArray.has(name) || isRange === true;
     return { text: plainCall(name, texts, around), many };
   }

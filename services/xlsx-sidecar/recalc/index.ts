@@ -14,6 +14,7 @@ import type { Book } from "../book/book.ts";
 import { on } from "../package/xml.ts";
 import { compute, learnFunctions } from "./compute.ts";
 import { Draft, keysWithin } from "./draft.ts";
+import { startEngine } from "./engine.ts";
 import { type Formulas, readFormulas } from "./formulas.ts";
 import { type Key, keyOf, placeOf, wholeSheet } from "./places.ts";
 import { readScope } from "./scope.ts";
@@ -41,6 +42,7 @@ export class Recalculator {
   /** Does ahead what the first typed value would wait for. */
   async warmUp(): Promise<void> {
     if (!this.#isSmall || this.#formulas) return;
+    await Promise.all([startEngine(), this.#supplyAll()]);
     await learnFunctions((await this.#readFormulas()).byCell.values());
   }
 

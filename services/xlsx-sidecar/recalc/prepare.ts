@@ -129,13 +129,8 @@ class Preparation {
       this.#possible = false;
       return;
     }
+    if (stretchesLastRange.has(this.#call.name)) this.#stretchLastRange();
     const { name, args } = this.#calls.pop() as Call;
-    const [tested, summed] = [args[0]?.area, args[2]?.area];
-    if (stretchesLastRange.has(name) && tested && summed) {
-      const endRow = Math.min(summed.startRow + heightOf(tested) - 1, lastRow);
-      const endColumn = Math.min(summed.startColumn + widthOf(tested) - 1, lastColumn);
-      this.#areas.push({ ...summed, endRow, endColumn });
-    }
     if (!name && args.length > 1) {
       // The engine knows no union of ranges, and most functions that take one take a list as well.
       this.#possible &&= /^(?:SUM|AVERAGE|MIN|MAX|COUNTA?|PRODUCT|MEDIAN)$/.test(this.#call.name);
@@ -145,6 +140,16 @@ class Preparation {
     const { date1904, filtered } = this.#scope;
     const { text, many } = callOf(name, args, { date1904, filtered: !!filtered[this.#sheet] });
     this.#write(text, many);
+  }
+
+  #stretchLastRange(): void {
+    const { args } = this.#call;
+    const [tested, , summed] = args.map(({ area, computed }) => (computed ? undefined : area));
+    if (!tested || !summed || args.length !== 3) return;
+    const endRow = Math.min(summed.startRow + heightOf(tested) - 1, lastRow);
+    const endColumn = Math.min(summed.startColumn + widthOf(tested) - 1, lastColumn);
+    args[2] = emptyArgument();
+    this.#writeArea({ ...summed, endRow, endColumn });
   }
 
   #refer(token: Token, depth: number): void {

@@ -19,6 +19,7 @@ export interface LinkedSheet {
 
 /** All that a formula of a workbook can name. Names are kept in capitals. */
 export interface Scope {
+  /** As the engine calls the sheets: it refuses some names that other programs write. */
   readonly sheetNames: readonly string[];
   readonly sheetIndexes: ReadonlyMap<string, number>;
   readonly names: ReadonlyMap<string, readonly DefinedNameMeta[]>;
@@ -34,7 +35,9 @@ export async function readScope(book: Book): Promise<Scope> {
   const sheetNames = book.sheets.map(({ name }) => name);
   const tables = await Promise.all(book.sheets.map(sheet => readTables(book, sheet)));
   return {
-    sheetNames,
+    sheetNames: sheetNames.map((name, i) =>
+      /^[^\\/?*[\]:]{1,31}$/.test(name) ? name : `${i} 7f3a9c`,
+    ),
     sheetIndexes: new Map(sheetNames.map((name, index) => [name.toUpperCase(), index])),
     names: Map.groupBy(book.names, ({ name }) => name.toUpperCase()),
     tables: tables.flatMap((own, sheet) => own.map(table => ({ ...table, sheet }))),

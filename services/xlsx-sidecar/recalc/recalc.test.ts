@@ -1,0 +1,132 @@
+import { expect, test } from "vitest";
+import { escapeXmlText } from "../../../main/common/xml/tags.ts";
+import { cellRef } from "../../../main/workbook/references/a1.ts";
+import {
+  at,
+  type Book,
+  book,
+  cells,
+  range,
+  relationships,
+  rels1,
+} from "../../../main/workbook/testing/books.ts";
+import { opened, packageOf, sidecar } from "../testing.ts";
+
+const stored = (formula: string, value: number) =>
+  `<f>${escapeXmlText(formula)}</f><v>${value}</v>`;
+
+/** What a range of the sheet "S" shows after some inputs. */
+async function shown(path: string, inputs: Record<string, string>, ref: string) {
+  const edits = Object.entries(inputs).map(([cell, input]) => ({ ...at(cell), sheet: "S", input }));
+  const reads = [{ sheet: "S", range: range(ref) }];
+  const result = await sidecar.recalcCells({ path, edits, reads });
+  return Object.fromEntries(result.cells.map(c => [cellRef(c.row, c.column), c.formatted]));
+}
+
+const classList: Book = book(
+  {
+    S: cells({ A1: "<is><t>Điểm</t></is>", A2: 8, B2: 1, A3: 4, B3: 2, A4: 6, B4: 1 }),
+    "Học kỳ": cells({ A1: 10 }),
+    Last: cells({ A1: 20 }),
+  },
+  {
+    [rels1]: relationships(["table", "../table.xml"]),
+    "xl/table.xml":
+      '<table name="T" ref="A1:B4"><tableColumns><tableColumn name="Điểm"/><tableColumn name="Hệ_x000a_số"/></tableColumns></table>',
+  },
+  `<definedNames><definedName name="Marks">S!$A$2:$A$4</definedName><definedName name="Pass">2+3</definedName>
+   <definedName name="Left">S!XFD1</definedName><definedName name="Loop">Loop+1</definedName></definedNames>`,
+);
+const classFile = packageOf(classList);
+
+test.each([
+  ["=AVERAGE(Marks)", "6"],
+  ["=Pass*2+Left", "12"],
+  ["=Marks*2", "8"],
+  ["=SUM(T[Điểm])+T[[#This Row],[Hệ\nsố]]", "20"],
+  ["=SUM('Học kỳ:Last'!A1)", "30"],
+  ["=MATCH(99,A:A,0)", "#N/A"],
+  ["=COUNT(A:A)&ROWS(A:A)", "31048576"],
+  ["=SUMIF(B2:B4,1,A2)", "14"],
+  ["=SUM((A2,B2:B3))", "11"],
+  ['=INDIRECT("Last!A1")+SUM(OFFSET(A2,1,0,2))', "30"],
+  ["=SUMPRODUCT(--(A2:A4>5))", "2"],
+  ["=SUMPRODUCT(--ISNUMBER(A1:A4))", "3"],
+  ["=SUMPRODUCT(1/COUNTIF(B2:B4,B2:B4))", "2"],
+  ["=SUMPRODUCT(ROW(A2:A4))", "9"],
+  ["=AVERAGE(IF(B2:B4=1,A2:A4))", "7"],
+  ["=COUNT(IF(B2:B4=1,A2:A4))", "2"],
+  ['=VLOOKUP(A4,{0,"Yếu";5,"Đạt"},2)', "Đạt"],
+  ["=ROUND(1.005,2)", "1.01"],
+  ['="TB "&(0.1+0.2)', "TB 0.3"],
+  ['=HYPERLINK("https://example.org",A1)', "Điểm"],
+  ["=LET(x,A2,x>7)", "TRUE"],
+  ["=SEQUENCE(3)+1", "2"],
+  ["=IFERROR(NOSUCH(1),0)", "#NAME?"],
+  ["=Loop", "#NAME?"],
+  ["=SUM(1", "#NAME?"],
+  ["=C3+1", "#REF!"],
+  ["50%", "50%"],
+  ["'007", "007"],
+  ["", ""],
+])("%j shows %j", async (input, text) => {
+  expect(await shown(await classFile, { C3: input }, "C3:C9")).toEqual({ C3: text });
+});
+
+test("a mark reaches its averages, also unseen ones later, and is taken back with all it changed", async () => {
+  const sheet = cells({ A1: 8, B1: 7, C1: stored("AVERAGE(A1:B1)", 99), C2: stored("C1/3", 33) });
+  const { path } = await opened(book({ S: sheet }));
+  expect(await shown(path, { A1: "9" }, "C1")).toEqual({ C1: "8" });
+  expect(await shown(path, { A1: "9", D9: "x" }, "C2")).toEqual({ C2: "2.666666667" });
+  expect(await shown(path, { A1: "", D9: "x" }, "C1")).toEqual({ C1: "7" });
+  expect(await shown(path, { A1: "", D9: "=C2*3", C1: "6" }, "D9")).toEqual({ D9: "6" });
+  expect(await shown(path, { D9: "x" }, "C1:C2")).toEqual({ C1: "99", C2: "33" });
+  const reads = [{ sheet: "S", range: range("C2") }];
+  const edits = [{ ...at("A1"), sheet: "S", input: "1" }];
+  expect((await sidecar.recalcCells({ path, edits, reads })).cells).toMatchObject([
+    { number: 4 / 3, isFormula: true },
+  ]);
+});
+
+test.each([
+  ["a function that it lacks", 'IFERROR(GETPIVOTDATA("x",A1),0)'],
+  ["an intersection", "A1:A2 A1:B1"],
+  ["a circle", "A1+B1"],
+  ["a workbook that is not remembered", "A1+[7]Other!A1"],
+])("where the engine fails on %s, the file's value stays and counts", async (_, formula) => {
+  const sheet = cells({ A1: 1, B1: stored(formula, 5), C1: stored("A1+B1", 6) });
+  const path = await packageOf(book({ S: sheet }));
+  expect(await shown(path, { A1: "2" }, "B1:C1")).toEqual({ B1: "5", C1: "7" });
+});
+
+test("arrays fill their cells, and subtotals leave out subtotals and hidden rows", async () => {
+  const sheet = cells({
+    A1: 1,
+    B1: '<f t="array" ref="B1:B2">A1:A2*2</f><v>2</v>',
+    A2: 2,
+    B2: 4,
+    A3: stored("SUBTOTAL(9,A2)", 2),
+    A4: 50,
+    A5: stored("SUBTOTAL(109,A1:A4)", 3),
+  }).replace('<row r="4"', '<row r="4" hidden="1"');
+  const path = await packageOf(book({ S: sheet }));
+  expect(await shown(path, { A1: "5" }, "A1:B5")).toMatchObject({ B1: "10", B2: "4", A5: "7" });
+});
+
+test("dates count from 1904 where the workbook does, and are typed day first where the computer does", async () => {
+  const { path } = await opened(book({ S: "" }, {}, '<workbookPr date1904="1"/>'));
+  const inputs = { A1: "5/9/2024", B1: "=MONTH(A1)&YEAR(A1)", C1: "=A1-DATE(2024,9,1)" };
+  expect(await shown(path, inputs, "A1:C1")).toEqual({ A1: "05/09/2024", B1: "92024", C1: "4" });
+});
+
+test("a long chain of references to later cells does not overflow the engine", async () => {
+  const chain = Array.from({ length: 5_000 }, (_, i) => [`A${i + 1}`, stored(`A${i + 2}+1`, 1)]);
+  const path = await packageOf(book({ S: cells(Object.fromEntries(chain)) }));
+  expect(await shown(path, { A5001: "7" }, "A1")).toEqual({ A1: "5007" });
+});
+
+test("after a formula has spoilt the engine, the next one is computed", async () => {
+  const deep = `=${"(".repeat(15_000)}1${")".repeat(15_000)}`;
+  await expect(shown(await classFile, { C3: deep }, "C3")).rejects.toThrow("too deeply nested");
+  expect(await shown(await classFile, { C3: "=A2+1" }, "C3")).toEqual({ C3: "9" });
+});
