@@ -11,10 +11,13 @@ import { lastUsedRow } from "./prepare.ts";
 /** How often the engine is asked again without the formulas on which it failed. */
 const mostRounds = 6;
 
+/** The engine takes this many values in a third of a second. */
+const mostRehearsed = 100_000;
+
 /** By the function's name: whether the engine has it. */
 const known = new Map<string, boolean>();
 
-export async function learnFunctions(formulas: Iterable<Formula>): Promise<void> {
+async function learnFunctions(formulas: Iterable<Formula>): Promise<void> {
   const names = new Set(Iterator.from(formulas).flatMap(formula => formula.functions));
   const unseen = [...names].filter(name => !known.has(name));
   if (unseen.length === 0) return;
@@ -29,8 +32,6 @@ export async function learnFunctions(formulas: Iterable<Formula>): Promise<void>
 export async function compute(draft: Draft, wanted: readonly Area[]): Promise<void> {
   const order = inOrderOfDependence(draft, wanted);
   await learnFunctions(order);
-  const isPossible = (formula: Formula) =>
-    formula.text !== undefined && formula.functions.every(name => known.get(name));
   for (const formula of order) if (!isPossible(formula)) giveUp(draft, formula, "#NAME?");
   let open = order.filter(isPossible);
   for (let round = 1; open.length > 0; round++) {
@@ -46,6 +47,19 @@ export async function compute(draft: Draft, wanted: readonly Area[]): Promise<vo
   }
   for (const formula of order) draft.stale.delete(formula);
 }
+
+/** Gives the engine what some formulas read, and lets it try a few: its code is compiled only when it runs. */
+export async function rehearse(draft: Draft, formulas: readonly Formula[]): Promise<void> {
+  await learnFunctions(formulas);
+  const tried = formulas.slice(0, 20).filter(formula => isPossible(formula) && !formula.fills);
+  const constants = constantsOf(draft, formulas);
+  if (constants.size <= mostRehearsed)
+    await askEngine("evaluate", { ...jobFor(draft, []), constants });
+  await askEngine("evaluate", jobFor(draft, tried));
+}
+
+const isPossible = (formula: Formula) =>
+  formula.text !== undefined && formula.functions.every(name => known.get(name));
 
 const byCell = (formulas: Iterable<Formula>) => {
   const map = new Map<Key, Formula>();
@@ -89,11 +103,16 @@ function subtotalsIn(draft: Draft, area: Area): Formula[] {
   return [...values.keys()].map(key => draft.formulaAt(key)).filter(isSubtotal) as Formula[];
 }
 
-function jobFor(draft: Draft, formulas: readonly Formula[]): Job {
-  const { sheets } = draft.book;
+function constantsOf(draft: Draft, formulas: readonly Formula[]): Map<Key, CellValue> {
   const constants = new Map<Key, CellValue>();
   for (const area of withoutOverlaps(new Set(formulas.flatMap(formula => formula.reads))))
     draft.collect(area, constants);
+  return constants;
+}
+
+function jobFor(draft: Draft, formulas: readonly Formula[]): Job {
+  const { sheets } = draft.book;
+  const constants = constantsOf(draft, formulas);
   for (const key of formulas.flatMap(cellsOf)) constants.delete(key);
   let lastRow = Math.max(0, ...sheets.map(({ cells }) => cells.lastRow));
   for (const key of draft.edits.keys()) lastRow = Math.max(lastRow, placeOf(key).row);
@@ -103,6 +122,7 @@ function jobFor(draft: Draft, formulas: readonly Formula[]): Job {
     ),
   );
   return {
+    draftId: draft.id,
     sheetNames: draft.scope.sheetNames,
     constants,
     formulas: formulas.map(({ key, text = "", fills }) => ({

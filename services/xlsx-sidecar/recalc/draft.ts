@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { CellValue } from "../../../main/workbook/records/index.ts";
 import type { Book } from "../book/book.ts";
 import { cellsOf, type Formula, Formulas } from "./formulas.ts";
@@ -12,6 +13,7 @@ interface Edit extends TypedValue {
 
 /** A workbook with what was typed into it. It knows which formulas are out of date, and computes none. */
 export class Draft {
+  readonly id = randomUUID();
   readonly book: Book;
   readonly scope: Scope;
   readonly edits = new Map<Key, Edit>();
@@ -73,15 +75,12 @@ export class Draft {
     return this.#ownFormat(key) ?? this.edits.get(key)?.format ?? "General";
   }
 
-  /** Adds the values of an area's cells to a map; an empty cell is left out. */
+  /** Adds the cells of an area that hold something, or once did, to a map. */
   collect(area: Area, values: Map<Key, CellValue>): void {
-    const put = (key: Key, own: CellValue) => {
-      const value = this.results.get(key) ?? own;
-      if (value === null) values.delete(key);
-      else values.set(key, value);
-    };
+    const put = (key: Key, own: CellValue) => values.set(key, this.results.get(key) ?? own);
     for (const cell of this.book.sheets[area.sheet]?.cells.within(area) ?? [])
-      put(keyOf(area.sheet, cell.row, cell.column), cell.value);
+      if (cell.value !== null || cell.formula)
+        put(keyOf(area.sheet, cell.row, cell.column), cell.value);
     for (const key of keysWithin(area, this.edits)) put(key, this.edits.get(key)?.value ?? null);
   }
 

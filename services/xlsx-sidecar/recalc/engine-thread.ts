@@ -6,7 +6,7 @@ import type { CellValue } from "../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../main/workbook/references/a1.ts";
 import { quoteName } from "../../../main/workbook/references/formula.ts";
 import { type EngineCalls, isError, type Job, type JobFormula } from "./job.ts";
-import { areaOfCell, heightOf, type Key, keyOf, keysOf, placeOf, widthOf } from "./places.ts";
+import { areaOfCell, heightOf, type Key, keysOf, placeOf, widthOf } from "./places.ts";
 
 initSync({ module: readFileSync(new URL("wasm_bg.wasm", import.meta.resolve("@ironcalc/wasm"))) });
 
@@ -20,9 +20,6 @@ const cellsPerProbe = 100;
 /** The model remembers every input, to be able to undo it. */
 const mostInputs = 500_000;
 
-/** A text for a formula, with its "="; a constant otherwise. */
-type Input = { readonly formula: string } | CellValue;
-
 /**
  * The engine's model, with a sheet of probes in front of the workbook's own. The engine tells no number in full but
  * as part of a text, and it works through that sheet first: as the probes name the formulas in the order of
@@ -30,14 +27,15 @@ type Input = { readonly formula: string } | CellValue;
  */
 class Bench {
   readonly model = new Model("workbook", "en", zone, "en");
-  readonly sheetNames: readonly string[];
-  fed = new Map<Key, Input>();
-  inputs = 0;
+  readonly #draftId: string;
+  readonly #constants = new Map<Key, CellValue>();
+  #formulas: ReadonlyMap<Key, string> = new Map();
+  #inputs = 0;
   /** Arrays and hidden rows are not taken back. */
-  isReusable = true;
+  #isReusable = true;
 
-  constructor(sheetNames: readonly string[]) {
-    this.sheetNames = sheetNames;
+  constructor(draftId: string, sheetNames: readonly string[]) {
+    this.#draftId = draftId;
     this.model.pauseEvaluation();
     this.model.renameSheet(0, "probes 7f3a9c");
     for (const [i, name] of sheetNames.entries()) {
@@ -46,16 +44,43 @@ class Bench {
     }
   }
 
-  set(key: Key, input: Input): void {
+  fits({ draftId, formulas }: Job): boolean {
+    const isFresh = this.#isReusable && this.#inputs < mostInputs;
+    return isFresh && draftId === this.#draftId && !formulas.some(({ fills }) => fills);
+  }
+
+  /** Afterwards the model has these formulas and no others, since it computes all that it has. */
+  feed(constants: Job["constants"], formulas: ReadonlyMap<Key, string>): void {
+    for (const key of this.#formulas.keys()) if (!formulas.has(key)) this.#set(key, "");
+    for (const [key, value] of constants) {
+      if ((this.#constants.get(key) ?? null) === value) continue;
+      this.#constants.set(key, value);
+      this.#set(key, inputOf(value));
+    }
+    for (const [key, text] of formulas) {
+      this.#constants.delete(key);
+      if (this.#formulas.get(key) !== text) this.#set(key, `=${text}`);
+    }
+    this.#formulas = formulas;
+    this.model.flushSendQueue();
+  }
+
+  #set(key: Key, input: string): void {
     const [sheet, row, column] = addressOf(key);
-    this.inputs++;
-    if (input === null) this.model.rangeClearContents(sheet, row, column, row, column);
-    else this.model.setUserInput(sheet, row, column, textOf(input));
+    this.#inputs++;
+    if (input === "") this.model.rangeClearContents(sheet, row, column, row, column);
+    else this.model.setUserInput(sheet, row, column, input);
   }
 
   setArray({ key, text, fills = areaOfCell(key) }: JobFormula): void {
-    this.isReusable = false;
+    this.#isReusable = false;
     this.model.setUserArrayFormula(...addressOf(key), widthOf(fills), heightOf(fills), `=${text}`);
+  }
+
+  hideRow(key: Key): void {
+    const [sheet, row] = addressOf(key);
+    this.#isReusable = false;
+    this.model.setRowsHidden(sheet, row, row, true);
   }
 
   spills(key: Key): boolean {
@@ -68,7 +93,7 @@ class Bench {
 
 let bench: Bench | undefined;
 
-/** The probes stand on the sheet -1, in its first column. */
+/** The probes stand in the first column of their sheet. */
 const probeKey = (index: number): Key => -1 - index;
 
 function addressOf(key: Key): [sheet: number, row: number, column: number] {
@@ -77,9 +102,8 @@ function addressOf(key: Key): [sheet: number, row: number, column: number] {
   return [sheet + 1, row + 1, column + 1];
 }
 
-function textOf(input: NonNullable<Input>): string {
-  if (typeof input === "object") return `=${input.formula}`;
-  return typeof input === "string" && !isError(input) ? `'${input}` : String(input);
+function inputOf(value: CellValue): string {
+  return typeof value === "string" && !isError(value) ? `'${value}` : String(value ?? "");
 }
 
 function probesFor(keys: readonly Key[], sheetNames: readonly string[]): string[] {
@@ -93,46 +117,25 @@ function probesFor(keys: readonly Key[], sheetNames: readonly string[]): string[
   );
 }
 
-/** A model that holds these inputs and no others. */
-function benchWith(inputs: Map<Key, Input>, job: Job): Bench {
-  const obsolete = [...(bench?.fed.keys() ?? [])].filter(key => !inputs.has(key));
-  if (
-    !bench?.isReusable ||
-    bench.inputs > mostInputs ||
-    obsolete.length > bench.fed.size / 2 ||
-    bench.sheetNames.join("/") !== job.sheetNames.join("/")
-  ) {
-    bench?.model.free();
-    bench = new Bench(job.sheetNames);
-  } else {
-    for (const key of obsolete) bench.set(key, null);
-  }
-  for (const [key, input] of inputs) {
-    const before = bench.fed.get(key);
-    if (before === input) continue;
-    if (before === undefined || textOf(before ?? "") !== textOf(input ?? "")) bench.set(key, input);
-  }
-  bench.fed = inputs;
-  bench.model.flushSendQueue();
+function benchFor(job: Job): Bench {
+  if (bench?.fits(job)) return bench;
+  bench?.model.free();
+  bench = new Bench(job.draftId, job.sheetNames);
   return bench;
 }
 
 const calls: EngineCalls = {
   evaluate(job) {
     const keys = job.formulas.flatMap(({ key, fills }) => (fills ? keysOf(fills) : key));
-    const inputs = job.constants as Map<Key, Input>;
     const plain = job.formulas.filter(formula => !formula.fills);
     const probes = probesFor(keys, job.sheetNames);
-    for (const { key, text } of plain) inputs.set(key, { formula: text });
-    for (const [i, formula] of probes.entries()) inputs.set(probeKey(i), { formula });
-    const ready = benchWith(inputs, job);
+    const texts = new Map(plain.map(({ key, text }) => [key, text]));
+    for (const [i, probe] of probes.entries()) texts.set(probeKey(i), probe);
+    const ready = benchFor(job);
     const { model } = ready;
+    ready.feed(job.constants, texts);
     for (const formula of job.formulas) if (formula.fills) ready.setArray(formula);
-    for (const key of job.hiddenRows) {
-      const [sheet, row] = addressOf(key);
-      model.setRowsHidden(sheet, row, row, true);
-      ready.isReusable = false;
-    }
+    for (const key of job.hiddenRows) ready.hideRow(key);
     model.evaluate();
     // In a file, a formula that is no array has its own cell and no more.
     const spilling = plain.filter(({ key }) => ready.spills(key));
@@ -145,13 +148,14 @@ const calls: EngineCalls = {
   },
 
   unknownFunctions(names) {
-    const trial = new Bench(["trial"]);
-    const unknown = names.filter((name, row) => {
-      trial.set(keyOf(0, row, 0), { formula: `${name}(1)` });
+    const trial = new Model("trial", "en", zone, "en");
+    trial.pauseEvaluation();
+    const unknown = names.filter((name, i) => {
+      trial.setUserInput(0, i + 1, 1, `=${name}(1)`);
       // The engine gives back in capitals only the functions that it knows.
-      return /[a-z]/.test(trial.model.getCellContent(...addressOf(keyOf(0, row, 0))));
+      return /[a-z]/.test(trial.getCellContent(0, i + 1, 1));
     });
-    trial.model.free();
+    trial.free();
     return unknown;
   },
 };

@@ -36,11 +36,3 @@ export function askEngine<Name extends keyof EngineCalls>(
   queue = call.catch(() => {});
   return call;
 }
-
-/** Loads the engine, whose code is compiled only when it first runs. */
-export async function startEngine(): Promise<void> {
-  if (thread) return;
-  const formulas = [{ key: 0, text: "ROUND(AVERAGE(B1:C1),0)" }];
-  const constants = new Map([[1, 1]]);
-  await askEngine("evaluate", { sheetNames: ["first"], constants, formulas, hiddenRows: [] });
-}

@@ -12,9 +12,8 @@ import type { CellData, CellValue } from "../../../main/workbook/records/index.t
 import { daysTo1904 } from "../../../main/workbook/worksheet/serial-dates.ts";
 import type { Book } from "../book/book.ts";
 import { on } from "../package/xml.ts";
-import { compute, learnFunctions } from "./compute.ts";
-import { Draft, keysWithin } from "./draft.ts";
-import { startEngine } from "./engine.ts";
+import { compute, rehearse } from "./compute.ts";
+import { Draft } from "./draft.ts";
 import { type Formulas, readFormulas } from "./formulas.ts";
 import { type Key, keyOf, placeOf, wholeSheet } from "./places.ts";
 import { readScope } from "./scope.ts";
@@ -42,8 +41,10 @@ export class Recalculator {
   /** Does ahead what the first typed value would wait for. */
   async warmUp(): Promise<void> {
     if (!this.#isSmall || this.#formulas) return;
-    await Promise.all([startEngine(), this.#supplyAll()]);
-    await learnFunctions((await this.#readFormulas()).byCell.values());
+    const { byCell } = await this.#readFormulas();
+    await this.#inTurn(async () => {
+      if (!this.#draft) await rehearse(await this.#draftWith(new Map()), [...byCell.values()]);
+    });
   }
 
   /** Programs that do not compute store formulas without a value, or with 0. If one of these cells is such, all get theirs. */
@@ -53,7 +54,7 @@ export class Recalculator {
 
   /** The cells of the reads after the edits. */
   recalculate(edits: RecalcCellsRequest["edits"], reads: RecalcCellsRequest["reads"]) {
-    const answer = this.#queue.then(async (): Promise<RecalcCellsResult["cells"]> => {
+    return this.#inTurn(async (): Promise<RecalcCellsResult["cells"]> => {
       const areas = reads.map(({ sheet, range }) => ({ ...range, sheet: this.#indexOf(sheet) }));
       const draft = await this.#draftWith(
         new Map(
@@ -63,12 +64,14 @@ export class Recalculator {
       await compute(draft, areas);
       const values = new Map<Key, CellValue>();
       for (const area of areas) draft.collect(area, values);
-      for (const key of areas.flatMap(area => keysWithin(area, draft.edits)))
-        if (!values.has(key)) values.set(key, null);
       return Array.from(values, ([key, value]) => describeCell(draft, key, value));
     });
-    this.#queue = answer.catch(() => {});
-    return answer;
+  }
+
+  #inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const done = this.#queue.then(work);
+    this.#queue = done.catch(() => {});
+    return done;
   }
 
   #indexOf(name: string): number {

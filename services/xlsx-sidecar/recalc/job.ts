@@ -11,7 +11,10 @@ export interface JobFormula {
 
 /** A small workbook: some formulas, and all that they read. */
 export interface Job {
+  /** The engine keeps the constants of earlier jobs of the same draft. */
+  readonly draftId: string;
   readonly sheetNames: readonly string[];
+  /** With null for each cell that has become empty. */
   readonly constants: ReadonlyMap<Key, CellValue>;
   /** Each behind those that it reads. */
   readonly formulas: readonly JobFormula[];
