@@ -121,7 +121,7 @@ test("what a sheet says beside its cells arrives, cut to the bounds of the recor
     "xl/pivot.xml": '<pivotTableDefinition><location ref="F1:G4"/></pivotTableDefinition>',
   };
   const names =
-    '<definedNames><definedName name="_xlnm.Print_Area" localSheetId="0">S!$A$1:$C$9</definedName><definedName name="Hs">2</definedName></definedNames>';
+    '<definedNames><definedName name="_xlnm.Print_Area" localSheetId="0">S!$A$1:$C$9</definedName><definedName name="Own" hidden="1">1</definedName><definedName name="Hs">2</definedName></definedNames>';
   const { sheets, definedNames, read } = await opened(book({ S: xml }, parts, names));
   expect(definedNames).toEqual([{ name: "Hs", formula: "2" }]);
   expect(sheets[0]).toMatchObject({

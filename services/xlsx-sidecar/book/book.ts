@@ -15,6 +15,9 @@ import { type Palette, readPalette } from "./colors.ts";
 import { differentialStyle, readCellStyles } from "./styles.ts";
 import { SharedTexts } from "./texts.ts";
 
+/** `internal`: programs keep it for themselves, and a save keeps it as it is. */
+export type DefinedName = DefinedNameMeta & { readonly internal: boolean };
+
 /** An open workbook. It holds the file's bytes, and needs the file no more. */
 export interface Book {
   readonly parts: Package;
@@ -26,7 +29,7 @@ export interface Book {
   readonly palette: Palette;
   readonly styles: CellStyle[];
   readonly dxfStyles: CellStyle[];
-  readonly names: DefinedNameMeta[];
+  readonly names: DefinedName[];
   readonly date1904: boolean;
   readonly shortDateFormat: string | undefined;
   readonly sheets: readonly Sheet[];
@@ -93,9 +96,11 @@ function listSheets(workbook: XmlElement, relationships: readonly Relationship[]
   return sheets;
 }
 
-function readNames(workbook: XmlElement): DefinedNameMeta[] {
+function readNames(workbook: XmlElement): DefinedName[] {
   return listOf(workbook, "definedNames").flatMap(entry => {
     const [{ name, localSheetId }, formula] = [entry.attributes, textContent(entry)];
-    return name && formula ? { name, formula, sheetIndex: wholeIn(localSheetId) } : [];
+    if (!name || !formula) return [];
+    const internal = name.startsWith("_xlnm") || on(entry, "hidden");
+    return { name, formula, sheetIndex: wholeIn(localSheetId), internal };
   });
 }

@@ -23,7 +23,7 @@ export async function describeBook(
     styles: book.styles,
     dxfStyles: book.dxfStyles,
     visuals: (await Promise.all(sheets.map(sheet => readVisuals(book, sheet)))).flat(),
-    definedNames: book.names.filter(({ name }) => !name.startsWith("_xlnm.")),
+    definedNames: book.names.flatMap(({ internal, ...name }) => (internal ? [] : name)),
     themeColors: colors.length === themeSlots.length ? colors : undefined,
     themeFonts:
       theme?.majorFont && theme.minorFont

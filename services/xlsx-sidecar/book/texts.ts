@@ -50,11 +50,11 @@ export function readText(content: string, palette: Palette): CellText {
 export class SharedTexts {
   readonly #texts: CellText[] = [];
   readonly #steps: AsyncGenerator<void>;
+  #failure: unknown;
 
   constructor(entry: PackedEntry | undefined, palette: Palette) {
     this.#steps = this.#read(entry, palette);
   }
-  #failure: unknown;
 
   /** The texts up to an index, as far as there are so many. */
   async through(index: number): Promise<readonly CellText[]> {

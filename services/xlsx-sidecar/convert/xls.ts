@@ -27,10 +27,9 @@ function converted(bytes: Buffer): Buffer {
     mend(workbook);
     return write(workbook, { type: "buffer", bookType: "xlsx", bookSST: true, compression: true });
   } catch (cause) {
-    const message = errorMessage(cause);
-    if (/password|encrypt/i.test(message))
+    if (/password|encrypt/i.test(errorMessage(cause)))
       throw new Error("The workbook is protected with a password.");
-    throw new Error(`The XLS workbook is damaged, or of a kind that cannot be read (${message})`);
+    throw new Error("The XLS workbook is damaged, or of a kind that cannot be read.");
   }
 }
 

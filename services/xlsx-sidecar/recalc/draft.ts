@@ -36,9 +36,19 @@ export class Draft {
     if (replaced?.key === key) this.stale.delete(replaced);
     this.results.delete(key);
     const formula = isFormulaInput(input) ? this.#typed.add(key, input) : undefined;
-    const typed = formula ? { value: null } : readInput(input, this.#ownFormat(key), this.book);
+    const typed = formula ? { value: null } : readInput(input, this.book);
     this.edits.set(key, { input, formula, ...typed });
     this.outdate([key]);
+  }
+
+  /** Forgets an edit that has reached nothing else; false for any other. */
+  takeBack(key: Key): boolean {
+    const isRead = [this.#stored, this.#typed].some(
+      ({ readers }) => readers.around(key).length > 0,
+    );
+    if (isRead || this.#stored.byCell.has(key)) return false;
+    this.type(key, "");
+    return this.edits.delete(key);
   }
 
   /** Marks the formulas in some cells as out of date, and all that those cells lead to. */
@@ -72,7 +82,8 @@ export class Draft {
   }
 
   formatAt(key: Key): string {
-    return this.#ownFormat(key) ?? this.edits.get(key)?.format ?? "General";
+    const own = this.book.styles[this.storedAt(key)?.styleIndex ?? 0]?.numberFormat;
+    return own ?? this.edits.get(key)?.format ?? "General";
   }
 
   /** Adds the cells of an area that hold something, or once did, to a map. */
@@ -82,10 +93,6 @@ export class Draft {
       if (cell.value !== null || cell.formula)
         put(keyOf(area.sheet, cell.row, cell.column), cell.value);
     for (const key of keysWithin(area, this.edits)) put(key, this.edits.get(key)?.value ?? null);
-  }
-
-  #ownFormat(key: Key): string | undefined {
-    return this.book.styles[this.storedAt(key)?.styleIndex ?? 0]?.numberFormat;
   }
 }
 

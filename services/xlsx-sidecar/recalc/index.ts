@@ -108,13 +108,15 @@ export class Recalculator {
     return this.#supplied;
   }
 
-  /** When an edit is taken back, all begins anew, so that the cells it reached show the file's own values again. */
+  /** When an edit that reached other cells is taken back, all begins anew, so that they show the file's own values again. */
   async #draftWith(inputs: ReadonlyMap<Key, string>): Promise<Draft> {
     await this.#supplyAll();
-    if (!this.#draft?.edits.keys().every(key => inputs.has(key)))
-      this.#draft = new Draft(this.#book, await this.#readFormulas());
-    for (const [key, input] of inputs) this.#draft.type(key, input);
-    return this.#draft;
+    const kept = this.#draft;
+    const goesOn = kept?.edits.keys().every(key => inputs.has(key) || kept.takeBack(key));
+    const draft = kept && goesOn ? kept : new Draft(this.#book, await this.#readFormulas());
+    for (const [key, input] of inputs) draft.type(key, input);
+    this.#draft = draft;
+    return draft;
   }
 }
 

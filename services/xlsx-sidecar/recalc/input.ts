@@ -13,10 +13,9 @@ export interface TypedValue {
 export const isFormulaInput = (input: string) => input.length > 1 && input.startsWith("=");
 
 /** Numbers have a point before their decimals; in a date, the day comes first where it does in the short date. */
-export function readInput(input: string, cellFormat: string | undefined, book: Book): TypedValue {
+export function readInput(input: string, book: Book): TypedValue {
   if (input === "") return { value: null };
   if (input.startsWith("'")) return { value: input.slice(1) };
-  if (cellFormat === "@") return { value: input };
   const locale = book.shortDateFormat?.startsWith("d") ? "en-GB" : "en";
   const parsed = parseValue(input, { locale });
   if (!parsed) return { value: input };

@@ -1,3 +1,4 @@
+import fc from "fast-check";
 import { expect, test } from "vitest";
 import { escapeXmlText } from "../../../main/common/xml/tags.ts";
 import { cellRef } from "../../../main/workbook/references/a1.ts";
@@ -67,6 +68,8 @@ test.each([
   ["=SUM(1", "#NAME?"],
   ["=C3+1", "#REF!"],
   ["50%", "50%"],
+  ["1e-7", "1.00E-07"],
+  ["false", "FALSE"],
   ["'007", "007"],
   ["", ""],
 ])("%j shows %j", async (input, text) => {
@@ -129,4 +132,25 @@ test("after a formula has spoilt the engine, the next one is computed", async ()
   const deep = `=${"(".repeat(15_000)}1${")".repeat(15_000)}`;
   await expect(shown(await classFile, { C3: deep }, "C3")).rejects.toThrow("too deeply nested");
   expect(await shown(await classFile, { C3: "=A2+1" }, "C3")).toEqual({ C3: "9" });
+});
+
+test("what is shown after some inputs does not depend on the requests before", async () => {
+  const sheet = cells({
+    A1: 1,
+    B1: stored("SUM(A:A)", 3),
+    A2: 2,
+    B2: stored('IF(A2="","none",B1*A2)', 6),
+    B3: stored("COUNT(A1:B2)", 4),
+  });
+  const parts = book({ S: sheet });
+  const { path } = await opened(parts);
+  const cell = fc.constantFrom("A1", "A2", "A9", "B1", "B2", "C1", "D1");
+  const input = fc.constantFrom("", "5", "0.1", "'x", "=D1+1", "=1/D1");
+  for (const inputs of fc.sample(fc.dictionary(cell, input), { seed: 7, numRuns: 30 })) {
+    const steps = Object.entries(inputs).map((_, i, all) => Object.fromEntries(all.slice(0, i)));
+    for (const step of [...steps, { ...inputs, A1: "7", C2: "=B2" }])
+      await shown(path, step, "B2:C2");
+    const afterOthers = await shown(path, inputs, "A1:C9");
+    expect(afterOthers).toEqual(await shown(await packageOf(parts), inputs, "A1:C9"));
+  }
 });
