@@ -8,6 +8,6 @@ export { INK_NAME_PREFIX } from "./drawings/ink.ts";
 export * from "./model/index.ts";
 export { type ListItem, makeListLabels } from "./numbering/labels.ts";
 export type { Rasteriser } from "./package/pictures.ts";
-export { type DocxReadOptions, readDocx } from "./read.ts";
+export { type DocxReadOptions, type OpenDocx, openDocx, readDocx } from "./read.ts";
 export { joinRunTexts } from "./text/merge-runs.ts";
 export { docxToText } from "./to-text.ts";

@@ -35,11 +35,11 @@ export interface DocxReadOptions extends PictureOptions {
   readonly openArchive: OpenArchive;
 }
 
-/**
- * The whole model of a DOCX, or a failure whose message can be shown; never a part of it. The bytes are not
- * changed, nothing is fetched, and nothing is kept from one call to the next.
- */
-export async function readDocx(bytes: Uint8Array, options: DocxReadOptions): Promise<DocxDocument> {
+/** A DOCX before its body is read: all that the body refers to. */
+export type OpenDocx = Awaited<ReturnType<typeof openDocx>>;
+
+/** For a caller that goes through the body by itself, as an editor does. Fails like `readDocx`. */
+export async function openDocx(bytes: Uint8Array, options: DocxReadOptions) {
   const zip = await openDocxPackage(bytes, options.openArchive);
   const textOf = async (path: string) => (await zip.text(path)) ?? "";
   const mainPath = await findMainDocumentPart(zip);
@@ -77,6 +77,26 @@ export async function readDocx(bytes: Uint8Array, options: DocxReadOptions): Pro
     firstPageBreakAt: findFirstPageBreak(documentXml),
     knownRunProperties: new Map(),
   };
+  return {
+    context,
+    mainPath,
+    documentXml,
+    settingsXml,
+    docDefaults,
+    comments,
+    footnotes,
+    endnotes,
+  };
+}
+
+/**
+ * The whole model of a DOCX, or a failure whose message can be shown; never a part of it. The bytes are not
+ * changed, nothing is fetched, and nothing is kept from one call to the next.
+ */
+export async function readDocx(bytes: Uint8Array, options: DocxReadOptions): Promise<DocxDocument> {
+  const { context, documentXml, settingsXml, docDefaults, comments, footnotes, endnotes } =
+    await openDocx(bytes, options);
+  const { zip, styles } = context;
   const { blocks, elements, innerStart, innerEnd } = await readBody(documentXml, context);
   const headers = await readHeadersAndFooters(documentXml, context);
   const settings = readDocxSettings(settingsXml);
@@ -92,19 +112,19 @@ export async function readDocx(bytes: Uint8Array, options: DocxReadOptions): Pro
     endnotes,
     sources: await readBibliographySources(zip),
     inks: await readInks(blocks, context),
-    themeFonts: theme.fonts,
-    themeColors: theme.colors,
-    fontTable: some(readFontTable(await textOf("word/fontTable.xml"))),
+    themeFonts: context.themeFonts ?? null,
+    themeColors: context.themeColors,
+    fontTable: some(readFontTable((await zip.text("word/fontTable.xml")) ?? "")),
     ...headers,
     titlePg: rawFlagOn(documentXml, "w:titlePg"),
     evenAndOddHeaders: rawFlagOn(settingsXml, "w:evenAndOddHeaders"),
     compatibilityMode: readCompatibilityMode(settingsXml),
     ...settings,
-    styles,
+    styles: new Map(styles),
     docDefaults,
     headingStyleIds: headingStyleIds(styles),
     listParagraphStyleId: [...styles.keys()].find(id => id.toLowerCase() === "listparagraph"),
-    numbering: numbering.defs,
+    numbering: new Map(context.numbering),
     internal: {
       originalBytes: bytes,
       documentXml,

@@ -15,6 +15,8 @@ const decoder = new TextDecoder("utf-8", { ignoreBOM: true });
 
 /** The parts of an opened DOCX, by their exact paths. It lives for one read. */
 export class DocxPackage {
+  /** The parts that are read in another form than the file has. Whoever writes one of them has to write all. */
+  readonly replaced = new Map<string, string>();
   readonly #entries: Map<string, ArchiveEntry>;
   readonly #texts = new Map<string, string>();
   readonly #results = new Map<string, Promise<unknown>>();
@@ -51,6 +53,7 @@ export class DocxPackage {
   /** Later reads of the part's text give this one. */
   replace(path: string, text: string): void {
     this.#texts.set(path, text);
+    this.replaced.set(path, text);
   }
 }
 

@@ -1,25 +1,10 @@
 import type { List, ListItem, PhrasingContent, Root, RootContent, Table } from "mdast";
 import { escapeXmlAttribute, escapeXmlText } from "../../../../main/common/xml/tags.ts";
+import type { NewBody } from "../../../../main/docx/new/index.ts";
+import type { Relation } from "../../../../main/docx/new/parts.ts";
+import { pictureXml } from "../../../../main/docx/new/picture.ts";
+import type { Picture } from "../../common/office-picture.ts";
 import { type HtmlPiece, piecesOf } from "../raw-html.ts";
-import type { Relation } from "./parts.ts";
-
-/** A picture that can be embedded. */
-export interface Picture {
-  readonly bytes: Uint8Array<ArrayBuffer>;
-  readonly format: "png" | "jpeg" | "gif";
-  /** In pixels. */
-  readonly width: number;
-  readonly height: number;
-}
-
-/** What the text of a document needs from the other parts of its file. */
-export interface Body {
-  readonly xml: string;
-  readonly relations: readonly Relation[];
-  readonly media: readonly Picture[];
-  readonly numberedLists: readonly { start: number; level: number }[];
-  readonly footnotes: readonly string[];
-}
 
 interface Look {
   readonly bold?: true;
@@ -42,7 +27,7 @@ const emuPerPixel = 9525;
 const textWidth = 5_731_200;
 
 /** The text of a Markdown tree in Word's own terms. */
-export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): Body {
+export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): NewBody {
   const relations: Relation[] = [];
   const media: Picture[] = [];
   const numberedLists: { start: number; level: number }[] = [];
@@ -119,11 +104,10 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): Body
     if (!number) number = media.push(found);
     const id = relate("image", `media/image${number}.${found.format}`);
     const scale = Math.min(shownWidth || found.width, textWidth / emuPerPixel) / found.width;
-    const [x, y] = [found.width, found.height].map(pixels =>
+    const [x = 0, y = 0] = [found.width, found.height].map(pixels =>
       Math.round(pixels * emuPerPixel * scale),
     );
-    const named = `id="${relations.length}" name="image${number}" descr="${escapeXmlAttribute(alt)}"`;
-    return `<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent cx="${x}" cy="${y}"/><wp:docPr ${named}/><a:graphic><a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/picture"><pic:pic><pic:nvPicPr><pic:cNvPr ${named}/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip r:embed="${id}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill><pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="${x}" cy="${y}"/></a:xfrm><a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
+    return `<w:r>${pictureXml({ id, number: relations.length, alt, x, y })}</w:r>`;
   }
 
   function footnote(identifier: string): string {

@@ -1,5 +1,5 @@
 /** Makes Word files beside the page, which stays usable meanwhile. */
-import type { Picture } from "./body.ts";
+import type { Picture } from "../../common/office-picture.ts";
 import { docxOf } from "./index.ts";
 
 export interface DocxRequest {

@@ -1,5 +1,13 @@
 /** The parts of a Word file that are alike in every document. */
-import { namespaces, xmlHead } from "./xml.ts";
+import { namespaces as known } from "../package/namespaces.ts";
+
+export const xmlHead = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
+
+/** The attributes that declare some prefixes. */
+export const declared = (...prefixes: (keyof typeof known)[]) =>
+  prefixes.map(prefix => `xmlns:${prefix}="${known[prefix]}"`).join(" ");
+
+const namespaces = declared("w", "r");
 
 const office = "http://schemas.openxmlformats.org";
 const relationTypes = `${office}/officeDocument/2006/relationships`;
@@ -20,7 +28,7 @@ export function relationsXml(relations: readonly Relation[]): string {
 
 export const packageRelations = `${xmlHead}<Relationships xmlns="${office}/package/2006/relationships"><Relationship Id="rId1" Type="${relationTypes}/officeDocument" Target="word/document.xml"/></Relationships>`;
 
-const mainType = "application/vnd.openxmlformats-officedocument.wordprocessingml";
+export const mainType = "application/vnd.openxmlformats-officedocument.wordprocessingml";
 export const contentTypes = `${xmlHead}<Types xmlns="${office}/package/2006/content-types">
 <Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>
 <Default Extension="xml" ContentType="application/xml"/>
@@ -101,6 +109,15 @@ const levels = (format: string, text: (level: number) => string) =>
     return `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text(level)}"/><w:lvlJc w:val="left"/>${indent}</w:lvl>`;
   }).join("");
 
+/** The nine levels of a list of bullets, or of numbers. */
+export function abstractListXml(id: number, kind: "bullet" | "ordered"): string {
+  const content =
+    kind === "bullet"
+      ? levels("bullet", level => "•◦▪".charAt(level % 3))
+      : levels("decimal", level => `%${level + 1}.`);
+  return `<w:abstractNum w:abstractNumId="${id}"><w:multiLevelType w:val="hybridMultilevel"/>${content}</w:abstractNum>`;
+}
+
 /** The bullets are number 1; each numbered list has a number of its own, so that it counts from its own start. */
 export function numberingXml(starts: readonly { start: number; level: number }[]): string {
   const lists = starts.map(
@@ -108,8 +125,7 @@ export function numberingXml(starts: readonly { start: number; level: number }[]
       `<w:num w:numId="${index + 2}"><w:abstractNumId w:val="1"/><w:lvlOverride w:ilvl="${level}"><w:startOverride w:val="${start}"/></w:lvlOverride></w:num>`,
   );
   return `${xmlHead}<w:numbering ${namespaces}>
-<w:abstractNum w:abstractNumId="0"><w:multiLevelType w:val="hybridMultilevel"/>${levels("bullet", level => "•◦▪"[level % 3] as string)}</w:abstractNum>
-<w:abstractNum w:abstractNumId="1"><w:multiLevelType w:val="hybridMultilevel"/>${levels("decimal", level => `%${level + 1}.`)}</w:abstractNum>
+${abstractListXml(0, "bullet")}${abstractListXml(1, "ordered")}
 <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>${lists.join("")}
 </w:numbering>`;
 }

@@ -1,0 +1,62 @@
+/** Pictures in the formats that an office file takes. */
+
+/** A picture that can be embedded. */
+export interface Picture {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly format: "png" | "jpeg" | "gif";
+  /** In pixels. */
+  readonly width: number;
+  readonly height: number;
+}
+
+const signatures = [
+  ["png", "\x89PNG"],
+  ["jpeg", "\xff\xd8\xff"],
+  ["gif", "GIF8"],
+] as const;
+
+/** A camera's note that the picture is to be turned or mirrored, in either byte order. Word does not heed it. */
+const turned =
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are the bytes of the note
+  /\x01\x12\x00\x03\x00{3}\x01\x00[\x02-\x08]|\x12\x01\x03\x00\x01\x00{3}[\x02-\x08]\x00/;
+const headLength = 128 * 1024;
+const loadLimitMs = 15_000;
+
+/** The picture of a file, as it is where that will do. Fails for one that is damaged. */
+export async function pictureOfFile(
+  bytes: Uint8Array<ArrayBuffer>,
+  type: string,
+): Promise<Picture> {
+  const address = URL.createObjectURL(new Blob([bytes], { type }));
+  const image = await loaded(address).finally(() => URL.revokeObjectURL(address));
+  const head = Array.from(bytes.subarray(0, headLength), byte => String.fromCharCode(byte)).join(
+    "",
+  );
+  // By its content: a picture from the web is often named after another format.
+  const [format] = signatures.find(([, start]) => head.startsWith(start)) ?? [];
+  if (format && !turned.test(head))
+    return { bytes, format, width: image.width, height: image.height };
+  return redrawn(image, format === "jpeg" ? format : "png", type.includes("svg") ? 2 : 1);
+}
+
+export function loaded(address: string): Promise<HTMLImageElement> {
+  return new Promise((resolve, reject) => {
+    const image = Object.assign(new Image(), { crossOrigin: "anonymous", src: address });
+    image.onload = () => resolve(image);
+    image.onerror = reject;
+    setTimeout(reject, loadLimitMs);
+  });
+}
+
+/** `density`: pixels for each one that is shown, so that a drawing stays sharp on paper. */
+export async function redrawn(
+  image: HTMLImageElement,
+  format: "png" | "jpeg",
+  density = 1,
+): Promise<Picture> {
+  const { width, height } = image;
+  const canvas = new OffscreenCanvas(width * density, height * density);
+  canvas.getContext("2d")?.drawImage(image, 0, 0, canvas.width, canvas.height);
+  const file = await canvas.convertToBlob({ type: `image/${format}`, quality: 0.92 });
+  return { bytes: new Uint8Array(await file.arrayBuffer()), format, width, height };
+}

@@ -1,0 +1,26 @@
+/**
+ * Lists that are made while editing. The number of one says all about it, so a paragraph that names it is enough,
+ * here and for every other editor; a save adds the definitions that the file lacks.
+ */
+import type { ListKind, NumberingDef } from "../../../../main/docx/index.ts";
+import { abstractListXml } from "../../../../main/docx/new/parts.ts";
+import { readNumbering } from "../../../../main/docx/numbering/definitions.ts";
+import { newId } from "./schema.ts";
+
+export const newListId = (kind: ListKind): string =>
+  String(newId() * 2 + (kind === "bullet" ? 1 : 0));
+
+export const isNewList = (numId: string): boolean => /^\d{9,10}$/.test(numId);
+
+/** The two elements that define a new list. */
+export function listXml(numId: string): { abstract: string; num: string } {
+  return {
+    abstract: abstractListXml(Number(numId), Number(numId) % 2 ? "bullet" : "ordered"),
+    num: `<w:num w:numId="${numId}"><w:abstractNumId w:val="${numId}"/></w:num>`,
+  };
+}
+
+export function newListDefinition(numId: string): NumberingDef | undefined {
+  const { abstract, num } = listXml(numId);
+  return readNumbering(`<w:numbering>${abstract}${num}</w:numbering>`).defs.get(numId);
+}

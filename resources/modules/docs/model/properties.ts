@@ -1,0 +1,41 @@
+/** Changes of the properties of runs, paragraphs and sections that keep all they are not about. */
+import {
+  type Attributes,
+  editOrAddChild,
+  putChild,
+  removeChildren,
+  withAttributes,
+} from "../../../../main/common/xml/patch.ts";
+
+const ordered = (names: string) =>
+  names.split(" ").map(name => (name.includes(":") ? name : `w:${name}`));
+
+/** The order in which the format wants the children of each. */
+const orders = {
+  "w:rPr": ordered(
+    "ins del moveFrom moveTo rStyle rFonts b bCs i iCs caps smallCaps strike dstrike outline shadow emboss imprint noProof snapToGrid vanish webHidden color spacing w kern position sz szCs highlight u effect bdr shd fitText vertAlign rtl cs em lang eastAsianLayout specVanish oMath w14:glow w14:shadow w14:reflection w14:textOutline w14:textFill w14:scene3d w14:props3d w14:ligatures w14:numForm w14:numSpacing w14:stylisticSets w14:cntxtAlts rPrChange",
+  ),
+  "w:pPr": ordered(
+    "pStyle keepNext keepLines pageBreakBefore framePr widowControl numPr suppressLineNumbers pBdr shd tabs suppressAutoHyphens kinsoku wordWrap overflowPunct topLinePunct autoSpaceDE autoSpaceDN bidi adjustRightInd snapToGrid spacing ind contextualSpacing mirrorIndents suppressOverlap jc textDirection textAlignment textboxTightWrap outlineLvl divId cnfStyle rPr sectPr pPrChange",
+  ),
+  "w:sectPr": ordered(
+    "headerReference footerReference footnotePr endnotePr type pgSz pgMar paperSrc pgBorders lnNumType pgNumType cols formProt vAlign noEndnote titlePg textDirection bidi rtlGutter docGrid printerSettings sectPrChange",
+  ),
+};
+
+/** By the name of a property: attributes to set in it, its whole new XML, or null to remove it. */
+export type Changes = Readonly<Record<string, Attributes | string | null | undefined>>;
+
+/** The XML of some properties after changes; the empty text stands for none. */
+export function changed(name: keyof typeof orders, xml: string, changes: Changes): string {
+  let result = xml || `<${name}/>`;
+  for (const [child, change] of Object.entries(changes)) {
+    if (change === null || change === "") result = removeChildren(result, child);
+    else if (typeof change === "string") result = putChild(result, change, orders[name]);
+    else if (change)
+      result = editOrAddChild(result, child, orders[name], old =>
+        withAttributes(old, change, "last"),
+      );
+  }
+  return result === `<${name}/>` || result === `<${name}></${name}>` ? "" : result;
+}
