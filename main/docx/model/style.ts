@@ -1,4 +1,4 @@
-import type { LineSpacing, TabStop } from "./paragraph.ts";
+import type { DocxParagraphFormat, LineSpacing, TabStop } from "./paragraph.ts";
 import type { DocxBorders, Sides } from "./table.ts";
 
 /** A style with all that it inherits. The document's defaults are not merged in. */
@@ -24,7 +24,7 @@ export interface StyleSpacing extends LineSpacing {
   spaceAfterAuto?: boolean;
 }
 
-export interface DocxStyleDisplay extends StyleSpacing {
+export interface DocxStyleDisplay extends StyleSpacing, Pick<DocxParagraphFormat, "borders" | "borderLines"> {
   /** A size that is present without a value hides the inherited one. */
   sizeHalfPoints?: number;
   sizeCsHalfPoints?: number;

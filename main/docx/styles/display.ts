@@ -4,6 +4,7 @@ import { resolveRunFonts, themeEastAsiaFontForLanguage } from "../text/fonts.ts"
 import {
   readAutoSpace,
   readAutoSpacing,
+  readBorders,
   readIndents,
   readShadingFill,
   readTabStops,
@@ -91,6 +92,7 @@ export function readStyleDisplay(
       autoSpace: readAutoSpace(pPr),
       align: lookup(alignments, valOf(pPr, "w:jc")),
       shadingFill: readShadingFill(pPr),
+      ...readBorders(pPr),
       tabStops: readTabStops(pPr),
       indentLeftTwips: indents.indentLeft,
       indentRightTwips: indents.indentRight,

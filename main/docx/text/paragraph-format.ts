@@ -130,7 +130,7 @@ export function readShadingFill(properties: Maybe): string | undefined {
   return writtenColor(attributesOf(properties, "w:shd")["w:fill"]);
 }
 
-function readBorders(pPr: XmlElement): DocxParagraphFormat | undefined {
+export function readBorders(pPr: Maybe): DocxParagraphFormat | undefined {
   const groups = childrenNamed(pPr, "w:pBdr");
   if (groups.length === 0) return undefined;
   let borders = "";

@@ -41,6 +41,7 @@ export const schema = new Schema({
       content: "inline*",
       attrs: { ...placed, open: { default: "<w:p>" }, pPr: { default: "" } },
       whitespace: "pre",
+      defining: true,
     },
     table: {
       group: "block",

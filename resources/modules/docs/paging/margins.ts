@@ -1,0 +1,90 @@
+import { Fragment } from "prosemirror-model";
+import { childSpans } from "../../../../main/common/xml/patch.ts";
+import { resolveFields } from "../../../../main/docx/headers/fields.ts";
+import type { DocxSection } from "../../../../main/docx/index.ts";
+import { readDocxRelationships, relPartPath } from "../../../../main/docx/package/relationships.ts";
+import { attributeIn } from "../../../../main/docx/xml/raw.ts";
+import { integerOf } from "../../../../main/docx/xml/values.ts";
+import { BlockReader } from "../model/read-blocks.ts";
+import { placeFree } from "../showing/anchors.ts";
+import { px } from "../showing/css.ts";
+import { make, ruler } from "../showing/dom.ts";
+import { elementsFor } from "../showing/elements.ts";
+import type { Looks } from "../showing/looks.ts";
+import { Objects } from "../showing/objects.ts";
+import { setTabs } from "../showing/tabs.ts";
+
+/** A header, a footer or a note as it stands on a sheet; each sheet takes a copy of the element. */
+export interface Margin {
+  readonly element: HTMLElement;
+  readonly height: number;
+}
+
+/** What stands on the sheets beside the document's text. It is shown and printed, and not edited. */
+export class Margins {
+  readonly looks: Looks;
+  readonly usualTab: number;
+  readonly #paper: HTMLElement;
+  readonly #parts = new Map<string, Node>();
+  readonly #laidOut = new Map<string, Margin>();
+
+  constructor(looks: Looks, paper: HTMLElement) {
+    this.looks = looks;
+    this.#paper = paper;
+    this.usualTab = integerOf(attributeIn(looks.source.settingsXml, "w:defaultTabStop", "w:val")) || 720;
+  }
+
+  /** Reads the headers and footers. One that is damaged stays away: the text matters more. */
+  async load(): Promise<void> {
+    const ids = [...this.looks.source.context.rels].filter(([, { type }]) => /\/(?:header|footer)$/.test(type));
+    await Promise.allSettled(ids.map(([id]) => this.#read(id)));
+  }
+
+  async #read(id: string): Promise<void> {
+    const { zip, rels } = this.looks.source.context;
+    const path = relPartPath(rels, id) ?? "";
+    const xml = resolveFields((await zip.text(path)) ?? "");
+    const context = { ...this.looks.source.context, rels: await readDocxRelationships(zip, path), mediaByRid: new Map() };
+    const objects = new Objects(this.looks, context, () => {});
+    const blocks = Fragment.from(new BlockReader(xml, context).blocks(childSpans(xml)));
+    const content = elementsFor(this.looks, objects).serializeFragment(blocks);
+    await objects.settled();
+    this.#parts.set(id, content);
+  }
+
+  part(kind: "header" | "footer", id: string | undefined, section: DocxSection): Margin | undefined {
+    const content = this.#parts.get(id ?? "");
+    const place = kind === "header" ? { top: px(section.headerDist) } : { bottom: px(section.footerDist) };
+    return content && this.#layOut(`${kind} ${id}`, section, () => make("div", `margin ${kind}`, { ...place, ...across(section) }, content.cloneNode(true)));
+  }
+
+  /** By "footnote:" or "endnote:" and its id. */
+  note(key: string, section: DocxSection): Margin | undefined {
+    const { footnotes, endnotes, context } = this.looks.source;
+    const number = context.noteNumbers?.get(key) ?? 0;
+    const note = (key.startsWith("foot") ? footnotes : endnotes)[number - 1];
+    const { width } = across(section);
+    return note && this.#layOut(key, section, () => make("div", "note", { width }, make("span", "note-mark", "", String(number)), ` ${note.text.trim()}`));
+  }
+
+  #layOut(name: string, section: DocxSection, build: () => HTMLElement): Margin {
+    const key = `${name} ${JSON.stringify(section)}`;
+    const known = this.#laidOut.get(key);
+    if (known) return known;
+    const element = build();
+    const sheet = make("div", "sheet", { width: px(section.pageWidth), height: px(section.pageHeight) }, element);
+    this.#paper.append(sheet);
+    setTabs(element, sheet, this.usualTab);
+    const measure = ruler(sheet);
+    placeFree(element, measure, () => ({ box: measure(sheet), section }));
+    const margin = { element, height: element.offsetHeight };
+    sheet.remove();
+    this.#laidOut.set(key, margin);
+    return margin;
+  }
+}
+
+/** The place between a section's side margins. */
+export function across({ pageWidth, marginLeft, marginRight }: DocxSection) {
+  return { left: px(marginLeft), "--margin-left": px(marginLeft), width: px(pageWidth - marginLeft - marginRight) };
+}

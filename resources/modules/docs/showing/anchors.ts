@@ -1,0 +1,105 @@
+/** Where a drawing stands: in its line, beside the text, or free on the page. */
+import { type AxisPosition, type DrawingAnchorInfo, readDrawingAnchor, readExtent } from "../../../../main/docx/drawings/anchor.ts";
+import { cssLengthToPx, parseVmlStyle } from "../../../../main/docx/drawings/vml-values.ts";
+import { type DocxSection, EMU_PER_PX } from "../../../../main/docx/index.ts";
+import { attributeIn, firstTag, rawAttribute, stripTextBoxContent, withoutFallbacks } from "../../../../main/docx/xml/raw.ts";
+import { TWIPS_PER_PX } from "./css.ts";
+import { type Box, make } from "./dom.ts";
+
+/** One that is wider leaves no room for text beside it. */
+const WIDEST_BESIDE_TEXT = 480;
+/** Of the text on a usual page. */
+const MIDDLE = 300;
+const DISTANCE = "12px";
+
+const pxOf = (emu = 0) => emu / EMU_PER_PX;
+
+/** The element that stands in the paragraph, and the one of the drawing's size in it. */
+export function framed(written: string): { outer: HTMLElement; frame: HTMLElement } {
+  const xml = stripTextBoxContent(withoutFallbacks(written));
+  const { anchor, cx, cy } = xml.includes("<w:drawing") ? { anchor: readDrawingAnchor(xml), ...readExtent(xml) } : vmlPlace(xml);
+  const [width, height] = [pxOf(cx), pxOf(cy)];
+  const isRule = /\so:hr="t"/.test(xml);
+  const frame = make("span", "frame", { width: isRule ? "100%" : `${width}px`, height: `${height}px` });
+  if (!anchor) return { outer: frame, frame };
+  const { h, v } = anchor;
+  if (anchor.noWrap) {
+    frame.classList.add("free", anchor.behind ? "behind" : "front");
+    frame.dataset.anchor = JSON.stringify({ h, v });
+    return { outer: make("span", "anchor", "", frame), frame };
+  }
+  const top = Math.max(0, v.relativeFrom === "paragraph" || v.relativeFrom === "line" ? pxOf(v.offsetEmu) : 0);
+  const share = shareOf(h.align);
+  const x = share === undefined ? `(${pxOf(h.offsetEmu)}px${h.relativeFrom === "page" ? " - var(--margin-left, 0px)" : ""})` : `((100% - ${width}px) * ${share})`;
+  if (anchor.topBottom || width > WIDEST_BESIDE_TEXT || share === 0.5) {
+    frame.style.marginLeft = `calc${x}`;
+    return { outer: make("span", "band", { "padding-top": `${top}px` }, frame), frame };
+  }
+  const right = share === undefined ? pxOf(h.offsetEmu) + width / 2 > MIDDLE : share === 1;
+  const margin = right ? `${top}px calc(100% - ${width}px - ${x}) 0 ${DISTANCE}` : `${top}px ${DISTANCE} 0 calc${x}`;
+  const style = { float: right ? "right" : "left", margin, "shape-outside": `inset(${top}px 0 0)` };
+  return { outer: make("span", "beside", style, frame), frame };
+}
+
+function shareOf(align: string | undefined): number | undefined {
+  if (!align || align === "absolute") return undefined;
+  return align === "center" ? 0.5 : /right|bottom|outside/.test(align) ? 1 : 0;
+}
+
+/** The older kind of drawing says the same in the words of a style. */
+function vmlPlace(xml: string): { anchor?: DrawingAnchorInfo; cx: number; cy: number } {
+  const style = parseVmlStyle(rawAttribute(firstTag(xml, "v:(?:group|shape|rect|roundrect|oval|line|image)"), "style"));
+  const emu = (...names: string[]) => names.reduce((sum, name) => sum + (cssLengthToPx(style.get(name)) ?? 0) * EMU_PER_PX, 0);
+  const size = { cx: emu("width"), cy: emu("height") };
+  if (style.get("position") !== "absolute") return size;
+  const axis = (name: string, side: string, usual: string): AxisPosition => ({
+    relativeFrom: style.get(`mso-position-${name}-relative`)?.replace("text", usual) ?? usual,
+    align: style.get(`mso-position-${name}`),
+    offsetEmu: emu(side, `margin-${side}`),
+  });
+  const wrap = attributeIn(xml, "w10:wrap", "type") ?? "none";
+  const [h, v] = [axis("horizontal", "left", "column"), axis("vertical", "top", "paragraph")];
+  return { ...size, anchor: { h, v, behind: Number(style.get("z-index")) < 0, noWrap: wrap === "none", topBottom: wrap === "topAndBottom" } };
+}
+
+/** Puts the free drawings in an element where they belong on their pages. `pageAt` tells the page of a height. */
+export function placeFree(root: Element, measure: (element: Element) => Box, pageAt: (y: number) => { box: Box; section: DocxSection } | undefined): void {
+  const places = [...root.querySelectorAll<HTMLElement>(".free")].flatMap(frame => {
+    const paragraph = frame.closest(".p");
+    const own = paragraph && measure(paragraph);
+    const page = own && pageAt(own.top);
+    if (!page || !own) return [];
+    const { h, v }: Pick<DrawingAnchorInfo, "h" | "v"> = JSON.parse(frame.dataset.anchor ?? "{}");
+    const { box, section } = page;
+    const [left, right, top, bottom] = [section.marginLeft, section.marginRight, section.marginTop, section.marginBottom].map(margin => margin / TWIPS_PER_PX) as [number, number, number, number];
+    const cell = frame.closest("td");
+    const column = cell && measure(cell);
+    const across: Frames = {
+      page: [box.left, box.right],
+      leftMargin: [box.left, box.left + left],
+      rightMargin: [box.right - right, box.right],
+      other: column ? [column.left + CELL_MARGIN, column.right - CELL_MARGIN] : [box.left + left, box.right - right],
+    };
+    const down: Frames = {
+      page: [box.top, box.bottom],
+      margin: [box.top + top, box.bottom - bottom],
+      topMargin: [box.top, box.top + top],
+      bottomMargin: [box.bottom - bottom, box.bottom],
+      other: [own.top, own.bottom],
+    };
+    return [{ frame, x: along(h, across, frame.offsetWidth) - own.left, y: along(v, down, frame.offsetHeight) - own.top }];
+  });
+  for (const { frame, x, y } of places) Object.assign(frame.style, { left: `${x}px`, top: `${y}px` });
+}
+
+const CELL_MARGIN = 7;
+
+/** What a place may count from, each with its two ends. */
+type Frames = Readonly<Record<string, readonly [number, number]>> & { readonly other: readonly [number, number] };
+
+function along({ relativeFrom = "", align, offsetEmu, percent }: AxisPosition, frames: Frames, size: number): number {
+  const [start, end] = Object.hasOwn(frames, relativeFrom) ? (frames[relativeFrom] ?? frames.other) : frames.other;
+  const share = shareOf(align);
+  if (share !== undefined) return start + (end - start - size) * share;
+  return start + (percent === undefined ? pxOf(offsetEmu) : ((end - start) * percent) / 100_000);
+}

@@ -1,0 +1,81 @@
+/** What each node and mark of a document becomes in the page. */
+import { type DOMOutputSpec, DOMSerializer, type Mark, type Node } from "prosemirror-model";
+import { ownAttribute } from "../../../../main/common/xml/patch.ts";
+import { hasPageBreak } from "../../../../main/docx/xml/raw.ts";
+import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
+import { pathOf } from "../model/schema.ts";
+import type { Look } from "../model/table-look.ts";
+import { texts } from "../texts.ts";
+import { css, px } from "./css.ts";
+import type { Looks } from "./looks.ts";
+import type { Objects } from "./objects.ts";
+import { sectionOf } from "./section.ts";
+
+/** Columns are shown for a section that is sure to fit on one page; a longer one runs across the page. */
+const MOST_IN_COLUMNS = 3000;
+
+export function elementsFor(looks: Looks, objects: Objects): DOMSerializer {
+  const nodes: Record<string, (node: Node) => DOMOutputSpec> = {
+    section(node) {
+      const { pageWidth, marginLeft, marginRight, columns, colSpace } = sectionOf(node, looks.source);
+      const inColumns = columns > 1 && node.content.size < MOST_IN_COLUMNS;
+      const style = css({
+        width: px(pageWidth - marginLeft - marginRight),
+        "margin-left": `calc(50% - ${px(pageWidth / 2 - marginLeft)})`,
+        "--margin-left": px(marginLeft),
+        ...(inColumns && { "column-count": columns, "column-gap": px(colSpace) }),
+      });
+      return ["section", { style }, 0];
+    },
+    paragraph({ attrs: { pPr } }) {
+      const { css: style, level, format } = looks.paragraph(pPr);
+      const stops = format.tabStops?.length ? JSON.stringify(format.tabStops) : null;
+      return [level && level <= 6 ? `h${level}` : "p", { class: "p", style, "data-stops": stops }, 0];
+    },
+    table(node) {
+      const { style, columns = [] }: Look = node.attrs.look;
+      const widths = columns.map(width => ["col", { style: css({ width }) }]);
+      return ["table", { style }, ["colgroup", ...widths], ["tbody", 0]];
+    },
+    row(node) {
+      const { style, skips }: Look = node.attrs.look;
+      return ["tr", { style, "data-skips": skips || null }, 0];
+    },
+    cell(node) {
+      const { style, colspan, rowspan, hidden }: Look = node.attrs.look;
+      return ["td", { style, colspan, rowspan, hidden: hidden ? "" : null }, 0];
+    },
+    kept: ({ attrs: { xml } }) =>
+      xml.startsWith("<m:")
+        ? ["div", { class: "p" }, objects.element({ xml })]
+        : ["div", { class: xml.startsWith("<w:del") ? "p deleted" : "p kept" }, readableTextOf(xml) || texts.keptBlock],
+    sign: ({ attrs: { xml, text } }) => signOf(xml, text),
+    object: ({ attrs }) => (attrs.xml.startsWith("<w:br") ? signOf(attrs.xml, hasPageBreak(attrs.xml) ? "\f" : "\n") : objects.element(attrs as { xml: string })),
+    marker: ({ attrs: { xml } }) => ["span", { class: "marker" }, checkBoxIn(xml)],
+  };
+  const marks: Record<string, (mark: Mark) => DOMOutputSpec> = {
+    run: ({ attrs }) => ["span", { class: "run", style: looks.run(attrs.rPr).css || null }, 0],
+    within(mark) {
+      const path = pathOf([mark]);
+      const { href } = path.findLast(wrapper => wrapper.href) ?? {};
+      const inserted = path.some(({ open }) => /^<w:(?:ins|moveTo)\s/.test(open)) ? "inserted" : null;
+      return href ? ["a", { class: inserted, href: isWebAddress(href) ? href : null, "data-href": href, title: `${href}\n${texts.followLink}` }, 0] : ["span", { class: inserted }, 0];
+    },
+  };
+  return new DOMSerializer(nodes, marks);
+}
+
+export const isWebAddress = (href: string) => /^(?:https?:\/\/|mailto:)/i.test(href);
+
+function signOf(xml: string, text: string): DOMOutputSpec {
+  if (text === "\n" || text === "\v") return ["br"];
+  if (text === "\f") return ["span", { class: "page-break", "data-name": texts.pageBreak }, ["br"]];
+  if (text === "\t") return ["span", { class: "tab", "data-align": ownAttribute(xml, "w:alignment") }, text];
+  return ["span", text];
+}
+
+function checkBoxIn(xml: string): string {
+  const boxes = xml.match(/<w:checkBox>.*?<\/w:checkBox>/gs) ?? [];
+  const isChecked = (box: string) => /<w:(?:checked|default)(?: w:val="(?:1|true|on)")?\s*\/>/.test(box) && !/<w:checked w:val="(?:0|false)"/.test(box);
+  return boxes.map(box => (isChecked(box) ? "☒" : "☐")).join("");
+}

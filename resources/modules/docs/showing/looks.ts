@@ -1,0 +1,195 @@
+import type { DocxParagraphFormat, DocxStyleDisplay, ListMembership, NumberingDef, RunProperties, TabStop } from "../../../../main/docx/index.ts";
+import { headingLevelOf, resolveNumPr } from "../../../../main/docx/text/lists-and-headings.ts";
+import { readParagraphFormat } from "../../../../main/docx/text/paragraph-format.ts";
+import { readRunProperties } from "../../../../main/docx/text/run-properties.ts";
+import { attributesOf, firstChild, isOn, type Maybe, tryParseXml, valOf } from "../../../../main/docx/xml/nodes.ts";
+import { defined, integerOf } from "../../../../main/docx/xml/values.ts";
+import { isNewList, newListDefinition } from "../model/lists.ts";
+import type { Source } from "../model/source.ts";
+import { borderCss, colourCss, css, type Declarations, fontCss, px, spacingCss } from "./css.ts";
+
+/** A paragraph's properties with all that its style and its list add. */
+export interface ParagraphLook {
+  readonly css: string;
+  readonly styleId: string | undefined;
+  readonly format: DocxStyleDisplay;
+  readonly list: ListMembership | undefined;
+  readonly level: number | undefined;
+}
+
+type Type = RunProperties & { vanish?: boolean };
+
+/** What holds where a file says nothing at all. */
+const BARE = { fontAscii: "Times New Roman", sizeHalfPoints: 20 };
+const BULLET_INDENT = { indentLeft: 720, hanging: 360, firstLine: undefined };
+
+/** How the text of one document looks. A document uses few properties again and again, so each is read once. */
+export class Looks {
+  readonly source: Source;
+  /** The file's lists, and those made since. */
+  readonly lists: Map<string, NumberingDef>;
+  readonly #runs = new Map<string, { type: Type; css: string }>();
+  readonly #paragraphs = new Map<string, ParagraphLook>();
+  readonly #usualStyle: string | undefined;
+  readonly #defaults: DocxStyleDisplay;
+
+  constructor(source: Source) {
+    this.source = source;
+    this.lists = new Map(source.context.numbering);
+    this.#usualStyle = [...source.context.styles.values()].find(style => style.isDefault && style.type === "paragraph")?.styleId;
+    this.#defaults = { ...BARE, ...source.docDefaults, ...defined({ fontAscii: source.docDefaults?.asciiFont }) };
+  }
+
+  /** For the element around all text. */
+  get rootCss(): string {
+    return css({ ...typeCss(this.#defaults), ...spacingCss(this.#defaults) });
+  }
+
+  run(rPr: string): { type: Type; css: string } {
+    let look = this.#runs.get(rPr);
+    if (!look) {
+      const type = this.#typeOf(rPr ? tryParseXml(rPr) : undefined);
+      look = { type, css: runCss(type) };
+      this.#runs.set(rPr, look);
+    }
+    return look;
+  }
+
+  paragraph(pPr: string): ParagraphLook {
+    const look = this.#paragraphs.get(pPr) ?? this.#readParagraph(pPr ? tryParseXml(pPr) : undefined);
+    this.#paragraphs.set(pPr, look);
+    return look;
+  }
+
+  /** All that holds for a run in a paragraph. */
+  effective(pPr: string, rPr: string): DocxStyleDisplay & Type {
+    return { ...this.#defaults, ...defined(this.paragraph(pPr).format), ...this.run(rPr).type };
+  }
+
+  /** For a paragraph of a text box, which comes read already. */
+  boxParagraphCss(own: DocxParagraphFormat & { styleId?: string }): string {
+    return css(paragraphCss({ ...this.#style(own.styleId), ...asStyle(own) }, own));
+  }
+
+  #style(id: string | undefined): DocxStyleDisplay {
+    const { styles } = this.source.context;
+    return (styles.get(id ?? "") ?? styles.get(this.#usualStyle ?? ""))?.display ?? {};
+  }
+
+  #typeOf(rPr: Maybe): Type {
+    const { context } = this.source;
+    const style = context.styles.get(valOf(rPr, "w:rStyle") ?? "");
+    const raised = /^(?:foot|end)note reference$/i.test(style?.name ?? "") ? "superscript" : undefined;
+    return defined<Type>({ vertAlign: raised, ...style?.display, ...readRunProperties(rPr, context, false), ...defined({ vanish: isOn(rPr, "w:vanish") }) });
+  }
+
+  #readParagraph(pPr: Maybe): ParagraphLook {
+    const { context } = this.source;
+    const styleId = valOf(pPr, "w:pStyle");
+    const own = readParagraphFormat(pPr) ?? {};
+    const style = this.#style(styleId);
+    const list = resolveNumPr(context, pPr);
+    const ofList = list && this.#indentsOf(list);
+    const inherited = firstChild(pPr, "w:numPr") ? { ...style, ...ofList } : { ...ofList, ...style };
+    const tabStops = mergedStops(style.tabStops, own.tabStops);
+    const format = { ...inherited, ...asStyle(own), ...writtenIndents(pPr), tabStops };
+    const mark = this.#typeOf(firstChild(pPr, "w:rPr"));
+    const size = format.sizeHalfPoints ?? this.#defaults.sizeHalfPoints ?? BARE.sizeHalfPoints;
+    const declarations = {
+      ...paragraphCss(format, own),
+      "--mark": mark.sizeHalfPoints && mark.sizeHalfPoints !== size && mark.sizeHalfPoints / size,
+      "--label-weight": list && mark.bold && "bold",
+      "--hanging": list && px(Math.max(0, -(format.indentFirstLineTwips ?? 0))),
+    };
+    return { css: css(declarations), styleId, format, list, level: headingLevelOf(context, pPr) };
+  }
+
+  #indentsOf({ numId, ilvl }: ListMembership): DocxStyleDisplay {
+    const made = !this.lists.has(numId) && isNewList(numId) && newListDefinition(numId);
+    if (made) this.lists.set(numId, made);
+    const { indentLeft, hanging, firstLine } = this.lists.get(numId)?.levels.get(ilvl) ?? BULLET_INDENT;
+    return defined({ indentLeftTwips: indentLeft, indentFirstLineTwips: hanging ? -hanging : firstLine });
+  }
+}
+
+function asStyle(own: DocxParagraphFormat): DocxStyleDisplay {
+  return defined<DocxStyleDisplay>({
+    ...own,
+    align: own.align === "distribute" ? "justify" : own.align,
+    spaceBeforeTwips: own.spaceBefore,
+    spaceAfterTwips: own.spaceAfter,
+    indentLeftTwips: own.indentLeft,
+    indentRightTwips: own.indentRight,
+    indentFirstLineTwips: own.indentFirstLine,
+  });
+}
+
+/** An indent of nothing takes back that of the style, which the reader's format does not tell. */
+function writtenIndents(pPr: Maybe): DocxStyleDisplay {
+  const written = attributesOf(pPr, "w:ind");
+  const zero = (...names: string[]) => (names.some(name => integerOf(written[name]) === 0) ? 0 : undefined);
+  const hasFirst = integerOf(written["w:hanging"]) || integerOf(written["w:firstLine"]);
+  return defined({
+    indentLeftTwips: zero("w:left", "w:start"),
+    indentRightTwips: zero("w:right", "w:end"),
+    indentFirstLineTwips: hasFirst ? undefined : zero("w:firstLine", "w:hanging"),
+  });
+}
+
+function mergedStops(inherited: readonly TabStop[] = [], own: readonly TabStop[] = []): TabStop[] {
+  return [...inherited.filter(({ pos }) => !own.some(stop => stop.pos === pos)), ...own]
+    .filter(({ val }) => val !== "clear" && val !== "bar")
+    .sort((a, b) => a.pos - b.pos);
+}
+
+const borderSides = { t: "top", b: "bottom", l: "left", r: "right" } as const;
+
+function paragraphCss(format: DocxStyleDisplay, own: DocxParagraphFormat): Declarations {
+  const { borders = "", borderLines } = own.borders ? own : format;
+  const lines = Object.entries(borderSides).flatMap(([letter, side]) => {
+    const { color, szPt = 0.5 } = borderLines?.[letter as keyof typeof borderSides] ?? {};
+    return borders.includes(letter) ? [[`border-${side}`, borderCss({ style: "single", color, szEighths: szPt * 8 })]] : [];
+  });
+  return {
+    ...typeCss(format),
+    ...spacingCss(format),
+    ...Object.fromEntries(lines),
+    direction: own.bidi && "rtl",
+    "text-align": format.align,
+    "margin-inline-start": px(format.indentLeftTwips || undefined),
+    "margin-inline-end": px(format.indentRightTwips || undefined),
+    "text-indent": px(format.indentFirstLineTwips || undefined),
+    "background-color": colourCss(format.shadingFill),
+  };
+}
+
+const either = (value: boolean | undefined, on: string, off: string) => (value === undefined ? undefined : value ? on : off);
+
+function typeCss(type: DocxStyleDisplay): Declarations {
+  return {
+    ...fontCss(type.fontAscii ?? type.font),
+    "font-size": type.sizeHalfPoints && `${type.sizeHalfPoints / 2}pt`,
+    "font-weight": either(type.bold, "bold", "normal"),
+    "font-style": either(type.italic, "italic", "normal"),
+    // A line that a paragraph draws cannot be taken back by a run, so the runs draw theirs.
+    "--underline": either(type.underline, "underline", "initial"),
+    "--strike": either(type.strike, "line-through", "initial"),
+    color: colourCss(type.color),
+    "letter-spacing": px(type.charSpacingTwips),
+    "text-transform": type.caps && (type.caps === "all" ? "uppercase" : "none"),
+    "font-variant-caps": type.caps === "small" && "small-caps",
+  };
+}
+
+const highlights: Readonly<Record<string, string>> = { green: "lime", darkYellow: "olive", darkGreen: "green" };
+
+export function runCss(type: Type): string {
+  const { highlight, vertAlign } = type;
+  const size = type.sizeHalfPoints ? `${type.sizeHalfPoints / 3}pt` : "0.67em";
+  return css({
+    ...typeCss(type),
+    "background-color": highlight && /^\w+$/.test(highlight) ? (highlights[highlight] ?? highlight) : colourCss(type.shading),
+    ...(vertAlign && { "font-size": size, "vertical-align": vertAlign === "superscript" ? "super" : "sub", "line-height": 0 }),
+    display: type.vanish && "none",
+  });
+}

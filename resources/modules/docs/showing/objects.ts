@@ -1,0 +1,94 @@
+import { nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
+import type { DocxReadContext } from "../../../../main/docx/context.ts";
+import { ommlToMathml } from "../../../../main/docx/equations/mathml.ts";
+import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
+import { elementsIn } from "../../../../main/docx/xml/raw.ts";
+import { textsOf } from "../../../../main/docx/xml/raw-text.ts";
+import type { Brought } from "../model/schema.ts";
+import { texts } from "../texts.ts";
+import { framed } from "./anchors.ts";
+import { make } from "./dom.ts";
+import { drawingOf } from "./drawings.ts";
+import type { Looks } from "./looks.ts";
+
+interface ObjectAttrs {
+  readonly xml: string;
+  readonly text?: string;
+  readonly brings?: Brought | null;
+}
+
+/** Draws the objects of one part. A drawing has its size at once, and is filled when what it shows has been read. */
+export class Objects {
+  readonly #looks: Looks;
+  readonly #context: DocxReadContext;
+  readonly #drawn: () => void;
+  readonly #drawings = new Map<string, Promise<Element[]>>();
+  #last: Promise<unknown> = Promise.resolve();
+
+  /** `drawn` is called whenever a drawing has been filled. */
+  constructor(looks: Looks, context: DocxReadContext, drawn: () => void) {
+    this.#looks = looks;
+    this.#context = context;
+    this.#drawn = drawn;
+  }
+
+  /** Resolves when all that was asked for so far shows. */
+  async settled(): Promise<void> {
+    await this.#last;
+    await nextTurn();
+  }
+
+  element({ xml, text, brings }: ObjectAttrs): HTMLElement {
+    const name = nameOf(xml);
+    if (name.startsWith("m:")) return equationOf(xml);
+    if (name === "w:del" || name === "w:moveFrom") return make("span", "deleted", "", textsOf(xml, "w:delText|w:t").join(""));
+    if (name === "w:ruby") return make("span", "", "", text ?? "");
+    if (name === "w:commentReference") return this.#comment(ownAttribute(xml, "w:id"), brings);
+    if (name.endsWith("noteReference")) return make("span", "note-mark", "", String(this.#context.noteNumbers?.get(noteKeyOf(xml) ?? "") ?? "*"));
+    const { outer, frame } = framed(xml);
+    void this.#drawing(xml, brings).then(content => {
+      frame.replaceChildren(...content.map(child => child.cloneNode(true)));
+      this.#drawn();
+    });
+    return outer;
+  }
+
+  /** One after the other, with a turn for the user between them. */
+  #drawing(xml: string, brings: Brought | null | undefined): Promise<Element[]> {
+    const known = this.#drawings.get(xml);
+    if (known) return known;
+    const drawing = this.#last
+      .then(nextTurn)
+      .then(() => drawingOf(xml, brings?.picture, this.#context, this.#looks))
+      .catch(() => [make("span", "kept", "", texts.keptObject)]);
+    this.#drawings.set(xml, drawing);
+    this.#last = drawing;
+    return drawing;
+  }
+
+  #comment(id: string | undefined, brings: Brought | null | undefined): HTMLElement {
+    const { author = "", text = "" } = brings?.comment ?? this.#looks.source.comments.find(comment => comment.id === id) ?? {};
+    const mark = make("span", "comment");
+    mark.dataset.text = author ? `${author}: ${text}` : text;
+    mark.role = "note";
+    mark.ariaLabel = `${texts.comment}: ${text}`;
+    return mark;
+  }
+}
+
+const nextTurn = () => new Promise(resolve => setTimeout(resolve));
+
+/** "footnote:2" for the reference to that note; nothing for any other object. */
+export function noteKeyOf(xml: string): string | undefined {
+  const kind = /^<w:((?:foot|end)note)Reference/.exec(xml)?.[1];
+  return kind && `${kind}:${ownAttribute(xml, "w:id")}`;
+}
+
+function equationOf(xml: string): HTMLElement {
+  const standsAlone = nameOf(xml) === "m:oMathPara";
+  const holder = make("span", standsAlone ? "equation alone" : "equation");
+  // The converter escapes every text of the file.
+  holder.innerHTML = elementsIn(xml, "m:oMath").flatMap(text => tryParseXml(text) ?? []).map(ommlToMathml).join("");
+  if (!standsAlone) for (const math of holder.children) math.removeAttribute("display");
+  return holder;
+}
