@@ -5,6 +5,7 @@ export const pages = [
   { name: "gallery", root: "ui/gallery" },
   { name: "modules/markdown", root: "resources/modules/markdown" },
   { name: "modules/pdf", root: "resources/modules/pdf" },
+  { name: "modules/docs", root: "resources/modules/docs" },
   { name: "modules/parlo", root: "resources/modules/parlo" },
   { name: "modules/slides", root: "resources/modules/slides" },
 ] as const;

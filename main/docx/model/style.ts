@@ -24,7 +24,9 @@ export interface StyleSpacing extends LineSpacing {
   spaceAfterAuto?: boolean;
 }
 
-export interface DocxStyleDisplay extends StyleSpacing, Pick<DocxParagraphFormat, "borders" | "borderLines"> {
+export interface DocxStyleDisplay
+  extends StyleSpacing,
+    Pick<DocxParagraphFormat, "borders" | "borderLines"> {
   /** A size that is present without a value hides the inherited one. */
   sizeHalfPoints?: number;
   sizeCsHalfPoints?: number;

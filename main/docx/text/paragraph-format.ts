@@ -130,7 +130,9 @@ export function readShadingFill(properties: Maybe): string | undefined {
   return writtenColor(attributesOf(properties, "w:shd")["w:fill"]);
 }
 
-export function readBorders(pPr: Maybe): DocxParagraphFormat | undefined {
+export function readBorders(
+  pPr: Maybe,
+): Pick<DocxParagraphFormat, "borders" | "borderLines"> | undefined {
   const groups = childrenNamed(pPr, "w:pBdr");
   if (groups.length === 0) return undefined;
   let borders = "";

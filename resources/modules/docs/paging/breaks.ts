@@ -66,7 +66,8 @@ export class Breaker {
     this.#measure = measure;
     this.pages = new Pages(margins);
     const cursor: Cursor = { page: 0, shift: 0, inCell: false };
-    for (const section of childrenOf({ node: view.state.doc, pos: -1, dom: view.dom })) this.#section(section, cursor);
+    for (const section of childrenOf({ node: view.state.doc, pos: -1, dom: view.dom }))
+      this.#section(section, cursor);
   }
 
   #section(section: Shown, cursor: Cursor): void {
@@ -74,7 +75,8 @@ export class Breaker {
     const onNewPage = this.pages.enter(section.node);
     const inColumns = section.dom.style.columnCount !== "";
     if (section.pos === 0) cursor.shift = this.pages.at(0).textTop - box.top;
-    else if (onNewPage || cursor.mustTurn || (inColumns && !this.#fits(box.bottom, cursor))) this.#turn(cursor, section.pos, "block", box.top);
+    else if (onNewPage || cursor.mustTurn || (inColumns && !this.#fits(box.bottom, cursor)))
+      this.#turn(cursor, section.pos, "block", box.top);
     if (!inColumns) this.#blocks(childrenOf(section), cursor);
   }
 
@@ -98,7 +100,13 @@ export class Breaker {
     while (this.#page(cursor).textTop < top + cursor.shift);
     const { textTop } = this.#page(cursor);
     const distance = textTop - top - cursor.shift;
-    this.gaps.push({ pos, kind, height: Math.max(0, distance - added), bottom: textTop - above, inCell: cursor.inCell });
+    this.gaps.push({
+      pos,
+      kind,
+      height: Math.max(0, distance - added),
+      bottom: textTop - above,
+      inCell: cursor.inCell,
+    });
     cursor.shift += distance;
     cursor.mustTurn = false;
   }
@@ -109,7 +117,14 @@ export class Breaker {
     const before = childElements(dom.parentElement as Element);
     const shared = Math.min(space, lengthOf(before[before.indexOf(dom) - 1], "margin-bottom"));
     const { top } = this.#measure(dom);
-    this.#turn(cursor, pos, "block", keepsSpace ? top - space : top, keepsSpace ? 0 : space, shared);
+    this.#turn(
+      cursor,
+      pos,
+      "block",
+      keepsSpace ? top - space : top,
+      keepsSpace ? 0 : space,
+      shared,
+    );
   }
 
   #blocks(blocks: readonly Shown[], cursor: Cursor): void {
@@ -117,16 +132,28 @@ export class Breaker {
     let kept: Shown | undefined;
     for (const block of blocks) {
       const { node, dom } = block;
-      const { keepNext, pageBreakBefore } = this.#margins.looks.paragraph(node.attrs.pPr ?? "").format;
+      const { keepNext, pageBreakBefore } = this.#margins.looks.paragraph(
+        node.attrs.pPr ?? "",
+      ).format;
       const box = this.#measure(dom);
-      const wantsPage = pageBreakBefore && !cursor.inCell && !this.#isAtHead(box.top - lengthOf(dom, "margin-top"), cursor);
+      const wantsPage =
+        pageBreakBefore &&
+        !cursor.inCell &&
+        !this.#isAtHead(box.top - lengthOf(dom, "margin-top"), cursor);
       if (cursor.mustTurn || wantsPage) {
         this.#turnBefore(block, cursor, true);
         kept = undefined;
       }
       const { page } = cursor;
       const moveWhole = () => {
-        const movable = [kept, block].find(first => first && !this.#isAtHead(this.#measure(first.dom).top - lengthOf(first.dom, "margin-top"), cursor));
+        const movable = [kept, block].find(
+          first =>
+            first &&
+            !this.#isAtHead(
+              this.#measure(first.dom).top - lengthOf(first.dom, "margin-top"),
+              cursor,
+            ),
+        );
         if (movable) this.#turnBefore(movable, cursor, false);
         return movable !== undefined;
       };
@@ -146,7 +173,16 @@ export class Breaker {
       const key = child.type === nodes.object && noteKeyOf(child.attrs.xml);
       if (key) {
         const note = this.#margins.note(key, this.#page(cursor).section);
-        from = this.#lines(block, box, from, at, this.#line(at).bottom, cursor, moveWhole, note?.height);
+        from = this.#lines(
+          block,
+          box,
+          from,
+          at,
+          this.#line(at).bottom,
+          cursor,
+          moveWhole,
+          note?.height,
+        );
         const page = this.#page(cursor);
         if (note) page.textBottom -= note.height + (page.notes.push(note) === 1 ? NOTES_RULE : 0);
       } else if (isPageBreak(child) && !cursor.inCell) {
@@ -156,7 +192,8 @@ export class Breaker {
         else this.#turn(cursor, from, "line", this.#line(from).top);
       }
     });
-    if (from < end || !cursor.mustTurn) this.#lines(block, box, from, end, box.bottom, cursor, moveWhole);
+    if (from < end || !cursor.mustTurn)
+      this.#lines(block, box, from, end, box.bottom, cursor, moveWhole);
   }
 
   #line(pos: number): Box {
@@ -175,7 +212,16 @@ export class Breaker {
   }
 
   /** Breaks a stretch of a paragraph until its bottom, with `room` below it, is on a page. Gives where the last page's share begins. */
-  #lines(block: Shown, box: Box, start: number, to: number, bottom: number, cursor: Cursor, moveWhole: () => boolean, room = 0): number {
+  #lines(
+    block: Shown,
+    box: Box,
+    start: number,
+    to: number,
+    bottom: number,
+    cursor: Cursor,
+    moveWhole: () => boolean,
+    room = 0,
+  ): number {
     let from = start;
     let mayMove = from === block.pos + 1;
     while (!this.#fits(bottom + room, cursor)) {
@@ -183,12 +229,22 @@ export class Breaker {
       let line = this.#line(this.#firstBelow(limit, from, to));
       const height = Math.max(line.bottom - line.top, lengthOf(block.dom, "line-height"));
       // No single line stays behind, and none goes ahead alone.
-      if (box.bottom - line.top < height * 1.6) line = { ...line, top: line.top - height, bottom: line.bottom - height };
+      if (box.bottom - line.top < height * 1.6)
+        line = { ...line, top: line.top - height, bottom: line.bottom - height };
       const pos = this.#firstBelow((line.top + line.bottom) / 2, from, to);
       if (mayMove && line.top - box.top < height * 1.6 && moveWhole()) mayMove = false;
-      else if (pos > from && pos < block.pos + block.node.nodeSize - 1 && !this.#isAtHead(this.#line(pos).top, cursor)) {
+      else if (
+        pos > from &&
+        pos < block.pos + block.node.nodeSize - 1 &&
+        !this.#isAtHead(this.#line(pos).top, cursor)
+      ) {
         const first = this.#line(pos);
-        this.#turn(cursor, pos, "line", first.top - Math.max(0, height - first.bottom + first.top) / 2);
+        this.#turn(
+          cursor,
+          pos,
+          "line",
+          first.top - Math.max(0, height - first.bottom + first.top) / 2,
+        );
         from = pos;
         mayMove = false;
       } else break;
@@ -197,18 +253,26 @@ export class Breaker {
   }
 
   #table(table: Shown, box: Box, cursor: Cursor, moveWhole: () => boolean): void {
-    if (this.#fits(box.bottom, cursor) && this.#margins.looks.source.context.noteNumbers?.size === 0) return;
+    if (
+      this.#fits(box.bottom, cursor) &&
+      this.#margins.looks.source.context.noteNumbers?.size === 0
+    )
+      return;
     const rows = childrenOf(table);
     /** The last row that a merged cell from above reaches. */
     let reach = -1;
     for (const [index, row] of rows.entries()) {
       const isSpanned = index <= reach;
-      reach = Math.max(reach, ...row.node.children.map(cell => index + (cell.attrs.look.rowspan ?? 1) - 1));
+      reach = Math.max(
+        reach,
+        ...row.node.children.map(cell => index + (cell.attrs.look.rowspan ?? 1) - 1),
+      );
       const { top, bottom } = this.#measure(row.dom);
       const unitBottom = this.#measure((rows[reach] ?? row).dom).bottom;
       const { textTop, textBottom } = this.#page(cursor);
       const share = (unitBottom - top) / (textBottom - textTop);
-      const staysWhole = share < (row.node.attrs.open.includes("<w:cantSplit") || reach > index ? 1 : LOW_ROW);
+      const staysWhole =
+        share < (row.node.attrs.open.includes("<w:cantSplit") || reach > index ? 1 : LOW_ROW);
       const hasNoRoom = !this.#fits(top + (textBottom - textTop) * 0.04, cursor);
       if (!isSpanned && !this.#fits(unitBottom, cursor) && (staysWhole || hasNoRoom)) {
         if (index === 0) moveWhole();
@@ -226,11 +290,19 @@ export class Breaker {
       const blocks = childrenOf(cell);
       const [first, last] = [blocks[0]?.dom ?? cell.dom, blocks.at(-1)?.dom ?? cell.dom];
       // The cells of a broken row all begin at its top.
-      const slack = isBroken ? this.#measure(first).top - lengthOf(first, "margin-top") - lengthOf(cell.dom, "padding-top") - top : 0;
+      const slack = isBroken
+        ? this.#measure(first).top -
+          lengthOf(first, "margin-top") -
+          lengthOf(cell.dom, "padding-top") -
+          top
+        : 0;
       const own: Cursor = { page: start.page, shift: start.shift - slack, inCell: true };
       this.#blocks(blocks, own);
       if (own.page === start.page || cell.node.attrs.look.rowspan > 1) continue;
-      const end = this.#measure(last).bottom + lengthOf(last, "margin-bottom") + lengthOf(cell.dom, "padding-bottom");
+      const end =
+        this.#measure(last).bottom +
+        lengthOf(last, "margin-bottom") +
+        lengthOf(cell.dom, "padding-bottom");
       cursor.shift = Math.max(cursor.shift, end + own.shift - bottom);
       cursor.page = Math.max(cursor.page, own.page);
     }

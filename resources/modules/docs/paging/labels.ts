@@ -17,14 +17,25 @@ export function additionsTo(doc: Node, looks: Looks): Addition[] {
     if (!node.isTextblock) return true;
     const { list, styleId, format } = looks.paragraph(node.attrs.pPr);
     if (!list && !format.contextualSpacing) return false;
-    const isAlike = (other: Node | null | undefined) => format.contextualSpacing && other?.isTextblock && looks.paragraph(other.attrs.pPr).styleId === styleId;
-    const names = [isAlike(parent?.maybeChild(index - 1)) && "close-above", isAlike(parent?.maybeChild(index + 1)) && "close-below"];
-    const addition = { from, to: from + node.nodeSize, attrs: { class: names.filter(Boolean).join(" ") } };
+    const isAlike = (other: Node | null | undefined) =>
+      format.contextualSpacing &&
+      other?.isTextblock &&
+      looks.paragraph(other.attrs.pPr).styleId === styleId;
+    const names = [
+      isAlike(parent?.maybeChild(index - 1)) && "close-above",
+      isAlike(parent?.maybeChild(index + 1)) && "close-below",
+    ];
+    const addition = {
+      from,
+      to: from + node.nodeSize,
+      attrs: { class: names.filter(Boolean).join(" ") },
+    };
     additions.push(addition);
     if (list) items.push({ ...list, addition });
     return false;
   });
   const labels = makeListLabels(items, looks.lists);
-  for (const [index, { addition }] of items.entries()) addition.attrs["data-label"] = labels[index] ?? "";
+  for (const [index, { addition }] of items.entries())
+    addition.attrs["data-label"] = labels[index] ?? "";
   return additions;
 }

@@ -1,11 +1,11 @@
 import { Plugin, PluginKey } from "prosemirror-state";
 import { Decoration, DecorationSet, type EditorView } from "prosemirror-view";
 import { placeFree } from "../showing/anchors.ts";
+import { TWIPS_PER_PX } from "../showing/css.ts";
 import { make, ruler } from "../showing/dom.ts";
 import type { Looks } from "../showing/looks.ts";
 import { sectionOf } from "../showing/section.ts";
 import { setTabs } from "../showing/tabs.ts";
-import { TWIPS_PER_PX } from "../showing/css.ts";
 import { Breaker, type Gap } from "./breaks.ts";
 import { additionsTo } from "./labels.ts";
 import { Margins } from "./margins.ts";
@@ -27,7 +27,11 @@ export function decorationHolder() {
     },
     props: { decorations: state => key.getState(state) },
   });
-  const signature = (all: readonly Decoration[]) => all.map(({ from, to, spec }) => `${from} ${to} ${spec.key}`).sort().join();
+  const signature = (all: readonly Decoration[]) =>
+    all
+      .map(({ from, to, spec }) => `${from} ${to} ${spec.key}`)
+      .sort()
+      .join();
   /** Each tells by the `key` of its spec what it shows. */
   function set(view: EditorView, decorations: Decoration[]): void {
     if (signature(decorations) === signature(key.getState(view.state)?.find() ?? [])) return;
@@ -74,15 +78,20 @@ export class Layout {
 
   #edited(view: EditorView): void {
     const { $head } = view.state.selection;
-    const hasTab = $head.parent.isTextblock && $head.parent.children.some(child => child.attrs.text === "\t");
-    if (hasTab && !view.composing) setTabs(view.nodeDOM($head.before()) as Element, this.paper, this.margins.usualTab);
+    const hasTab =
+      $head.parent.isTextblock && $head.parent.children.some(child => child.attrs.text === "\t");
+    if (hasTab && !view.composing)
+      setTabs(view.nodeDOM($head.before()) as Element, this.paper, this.margins.usualTab);
     this.soon();
   }
 
   soon(): void {
     clearTimeout(this.#timer);
     // Redrawing the line would end what an input method is composing in it.
-    this.#timer = setTimeout(() => (this.#view?.composing ? this.#later() : this.now()), this.#cost < QUICK ? 0 : PAUSE);
+    this.#timer = setTimeout(
+      () => (this.#view?.composing ? this.#later() : this.now()),
+      this.#cost < QUICK ? 0 : PAUSE,
+    );
   }
 
   #later(): void {
@@ -95,9 +104,16 @@ export class Layout {
     if (!view || view.isDestroyed || !this.paper.isConnected) return;
     const start = performance.now();
     const { looks, usualTab } = this.margins;
-    const widths = view.state.doc.children.map(section => sectionOf(section, looks.source).pageWidth / TWIPS_PER_PX);
+    const widths = view.state.doc.children.map(
+      section => sectionOf(section, looks.source).pageWidth / TWIPS_PER_PX,
+    );
     this.paper.style.width = `${Math.max(...widths)}px`;
-    this.#labels.set(view, additionsTo(view.state.doc, looks).map(({ from, to, attrs }) => Decoration.node(from, to, attrs, { key: JSON.stringify(attrs) })));
+    this.#labels.set(
+      view,
+      additionsTo(view.state.doc, looks).map(({ from, to, attrs }) =>
+        Decoration.node(from, to, attrs, { key: JSON.stringify(attrs) }),
+      ),
+    );
     setTabs(view.dom, this.paper, usualTab);
     for (const gap of gapsIn(view)) gap.hidden = true;
     const { gaps, pages } = new Breaker(view, this.margins, ruler(this.paper));
@@ -105,12 +121,21 @@ export class Layout {
     const last = pages.all.at(-1) as Page;
     this.paper.style.height = `${last.top + last.height}px`;
     this.text.style.paddingTop = `${pages.at(0).textTop}px`;
-    this.#open(view, gaps.toSorted((a, b) => a.pos - b.pos));
+    this.#open(
+      view,
+      gaps.toSorted((a, b) => a.pos - b.pos),
+    );
     drawSheets(this.sheets, pages.all);
     const measure = ruler(this.paper);
     placeFree(view.dom, measure, y => {
-      const index = Math.max(0, this.pages.findLastIndex(({ top }) => top <= y));
-      return { box: measure(this.sheets.children[index] as Element), section: pages.at(index).section };
+      const index = Math.max(
+        0,
+        this.pages.findLastIndex(({ top }) => top <= y),
+      );
+      return {
+        box: measure(this.sheets.children[index] as Element),
+        section: pages.at(index).section,
+      };
     });
     this.#cost = performance.now() - start;
     this.#done();
@@ -118,7 +143,17 @@ export class Layout {
 
   #open(view: EditorView, gaps: readonly Gap[]): void {
     const tags = { block: "div", line: "span", row: "tr" };
-    this.#gaps.set(view, gaps.map(({ pos, kind }) => Decoration.widget(pos, () => make(tags[kind], `gap gap-${kind}`), { key: kind, side: -1, marks: [], ignoreSelection: true })));
+    this.#gaps.set(
+      view,
+      gaps.map(({ pos, kind }) =>
+        Decoration.widget(pos, () => make(tags[kind], `gap gap-${kind}`), {
+          key: kind,
+          side: -1,
+          marks: [],
+          ignoreSelection: true,
+        }),
+      ),
+    );
     const elements = gapsIn(view);
     for (const [index, element] of elements.entries()) {
       element.hidden = false;

@@ -31,12 +31,15 @@ export class Margins {
   constructor(looks: Looks, paper: HTMLElement) {
     this.looks = looks;
     this.#paper = paper;
-    this.usualTab = integerOf(attributeIn(looks.source.settingsXml, "w:defaultTabStop", "w:val")) || 720;
+    this.usualTab =
+      integerOf(attributeIn(looks.source.settingsXml, "w:defaultTabStop", "w:val")) || 720;
   }
 
   /** Reads the headers and footers. One that is damaged stays away: the text matters more. */
   async load(): Promise<void> {
-    const ids = [...this.looks.source.context.rels].filter(([, { type }]) => /\/(?:header|footer)$/.test(type));
+    const ids = [...this.looks.source.context.rels].filter(([, { type }]) =>
+      /\/(?:header|footer)$/.test(type),
+    );
     await Promise.allSettled(ids.map(([id]) => this.#read(id)));
   }
 
@@ -44,18 +47,32 @@ export class Margins {
     const { zip, rels } = this.looks.source.context;
     const path = relPartPath(rels, id) ?? "";
     const xml = resolveFields((await zip.text(path)) ?? "");
-    const context = { ...this.looks.source.context, rels: await readDocxRelationships(zip, path), mediaByRid: new Map() };
-    const objects = new Objects(this.looks, context, () => {});
+    const context = {
+      ...this.looks.source.context,
+      rels: await readDocxRelationships(zip, path),
+      mediaByRid: new Map(),
+    };
+    const objects = new Objects(this.looks, context);
     const blocks = Fragment.from(new BlockReader(xml, context).blocks(childSpans(xml)));
     const content = elementsFor(this.looks, objects).serializeFragment(blocks);
     await objects.settled();
     this.#parts.set(id, content);
   }
 
-  part(kind: "header" | "footer", id: string | undefined, section: DocxSection): Margin | undefined {
+  part(
+    kind: "header" | "footer",
+    id: string | undefined,
+    section: DocxSection,
+  ): Margin | undefined {
     const content = this.#parts.get(id ?? "");
-    const place = kind === "header" ? { top: px(section.headerDist) } : { bottom: px(section.footerDist) };
-    return content && this.#layOut(`${kind} ${id}`, section, () => make("div", `margin ${kind}`, { ...place, ...across(section) }, content.cloneNode(true)));
+    const place =
+      kind === "header" ? { top: px(section.headerDist) } : { bottom: px(section.footerDist) };
+    return (
+      content &&
+      this.#layOut(`${kind} ${id}`, section, () =>
+        make("div", `margin ${kind}`, { ...place, ...across(section) }, content.cloneNode(true)),
+      )
+    );
   }
 
   /** By "footnote:" or "endnote:" and its id. */
@@ -64,7 +81,18 @@ export class Margins {
     const number = context.noteNumbers?.get(key) ?? 0;
     const note = (key.startsWith("foot") ? footnotes : endnotes)[number - 1];
     const { width } = across(section);
-    return note && this.#layOut(key, section, () => make("div", "note", { width }, make("span", "note-mark", "", String(number)), ` ${note.text.trim()}`));
+    return (
+      note &&
+      this.#layOut(key, section, () =>
+        make(
+          "div",
+          "note",
+          { width },
+          make("span", "note-mark", "", String(number)),
+          ` ${note.text.trim()}`,
+        ),
+      )
+    );
   }
 
   #layOut(name: string, section: DocxSection, build: () => HTMLElement): Margin {
@@ -72,7 +100,12 @@ export class Margins {
     const known = this.#laidOut.get(key);
     if (known) return known;
     const element = build();
-    const sheet = make("div", "sheet", { width: px(section.pageWidth), height: px(section.pageHeight) }, element);
+    const sheet = make(
+      "div",
+      "sheet",
+      { width: px(section.pageWidth), height: px(section.pageHeight) },
+      element,
+    );
     this.#paper.append(sheet);
     setTabs(element, sheet, this.usualTab);
     const measure = ruler(sheet);
@@ -86,5 +119,9 @@ export class Margins {
 
 /** The place between a section's side margins. */
 export function across({ pageWidth, marginLeft, marginRight }: DocxSection) {
-  return { left: px(marginLeft), "--margin-left": px(marginLeft), width: px(pageWidth - marginLeft - marginRight) };
+  return {
+    left: px(marginLeft),
+    "--margin-left": px(marginLeft),
+    width: px(pageWidth - marginLeft - marginRight),
+  };
 }

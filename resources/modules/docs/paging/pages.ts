@@ -50,9 +50,15 @@ export class Pages {
     this.#section = sectionOf(node, source);
     this.#sectPr = sectPrOf(node, source);
     for (const tag of tagsOf(this.#sectPr, "w:headerReference|w:footerReference"))
-      this.#references.set(`${tag.slice(3, 9)} ${rawAttribute(tag, "w:type") ?? "default"}`, rawAttribute(tag, "r:id") ?? "");
+      this.#references.set(
+        `${tag.slice(3, 9)} ${rawAttribute(tag, "w:type") ?? "default"}`,
+        rawAttribute(tag, "r:id") ?? "",
+      );
     const runsOn = attributeIn(this.#sectPr, "w:type", "w:val") === "continuous";
-    this.#isFirstOfSection = !runsOn || before?.pageWidth !== this.#section.pageWidth || before.pageHeight !== this.#section.pageHeight;
+    this.#isFirstOfSection =
+      !runsOn ||
+      before?.pageWidth !== this.#section.pageWidth ||
+      before.pageHeight !== this.#section.pageHeight;
     return this.#isFirstOfSection;
   }
 
@@ -64,22 +70,39 @@ export class Pages {
   #next(): Page {
     const section = this.#section as DocxSection;
     const last = this.all.at(-1);
-    const restart = this.#isFirstOfSection ? integerOf(attributeIn(this.#sectPr, "w:pgNumType", "w:start")) : undefined;
+    const restart = this.#isFirstOfSection
+      ? integerOf(attributeIn(this.#sectPr, "w:pgNumType", "w:start"))
+      : undefined;
     const number = restart ?? (last?.number ?? 0) + 1;
-    const isEven = number % 2 === 0 && rawFlagOn(this.#margins.looks.source.settingsXml, "w:evenAndOddHeaders");
-    const type = this.#isFirstOfSection && rawFlagOn(this.#sectPr, "w:titlePg") ? "first" : isEven ? "even" : "default";
+    const isEven =
+      number % 2 === 0 && rawFlagOn(this.#margins.looks.source.settingsXml, "w:evenAndOddHeaders");
+    const type =
+      this.#isFirstOfSection && rawFlagOn(this.#sectPr, "w:titlePg")
+        ? "first"
+        : isEven
+          ? "even"
+          : "default";
     this.#isFirstOfSection = false;
-    const [header, footer] = (["header", "footer"] as const).map(kind => this.#margins.part(kind, this.#references.get(`${kind} ${type}`), section));
+    const [header, footer] = (["header", "footer"] as const).map(kind =>
+      this.#margins.part(kind, this.#references.get(`${kind} ${type}`), section),
+    );
     const top = last ? last.top + last.height + SHEET_GAP : 0;
     const height = section.pageHeight / TWIPS_PER_PX;
     const taken = (margin: number, distance: number, part: Margin | undefined) =>
-      Math.max(margin / TWIPS_PER_PX, part ? Math.min(distance / TWIPS_PER_PX + part.height, height * 0.4) : 0);
+      Math.max(
+        margin / TWIPS_PER_PX,
+        part ? Math.min(distance / TWIPS_PER_PX + part.height, height * 0.4) : 0,
+      );
     return {
       ...{ section, top, height, number, header, footer, notes: [] },
       width: section.pageWidth / TWIPS_PER_PX,
       textTop: top + taken(section.marginTop, section.headerDist, header),
       textBottom: top + height - taken(section.marginBottom, section.footerDist, footer),
-      label: formatListNumber(number, attributeIn(this.#sectPr, "w:pgNumType", "w:fmt") ?? "decimal", undefined),
+      label: formatListNumber(
+        number,
+        attributeIn(this.#sectPr, "w:pgNumType", "w:fmt") ?? "decimal",
+        undefined,
+      ),
     };
   }
 }

@@ -14,7 +14,11 @@ export function runsOfPaper(pages: readonly Page[]): Page[][] {
   return runs;
 }
 
-export async function whilePrintable<T>(layout: Layout, pages: readonly Page[], print: () => Promise<T>): Promise<T> {
+export async function whilePrintable<T>(
+  layout: Layout,
+  pages: readonly Page[],
+  print: () => Promise<T>,
+): Promise<T> {
   const measure = ruler(layout.paper);
   const sections = [...layout.text.querySelectorAll("section")].map(section => ({
     section,
@@ -22,11 +26,15 @@ export async function whilePrintable<T>(layout: Layout, pages: readonly Page[], 
   }));
   const copies = pages.map(page => {
     const isOnPage = ({ top, bottom }: Box) => bottom > page.top && top < page.top + page.height;
-    const sheet = layout.sheets.children[layout.pages.indexOf(page)]?.cloneNode(true) as HTMLElement;
+    const sheet = layout.sheets.children[layout.pages.indexOf(page)]?.cloneNode(
+      true,
+    ) as HTMLElement;
     Object.assign(sheet.style, { top: 0, left: 0 });
     const text = make("div", "text");
     for (const { section, blocks } of sections) {
-      const shares = blocks.filter(({ box }) => isOnPage(box)).map(({ block, box }) => shareOf(block, box, isOnPage, measure));
+      const shares = blocks
+        .filter(({ box }) => isOnPage(box))
+        .map(({ block, box }) => shareOf(block, box, isOnPage, measure));
       const [first] = shares;
       if (!first) continue;
       const copy = section.cloneNode() as HTMLElement;
@@ -38,7 +46,10 @@ export async function whilePrintable<T>(layout: Layout, pages: readonly Page[], 
     const style = `${layout.paper.style.cssText};width:${page.width}px;height:${Math.floor(page.height)}px;page:${nameOf(page)};transform:none`;
     return make("div", "paper", style, sheet, text);
   });
-  const sizes = runsOfPaper(pages).map(([page]) => page && `@page ${nameOf(page)} { size: ${page.width}px ${page.height}px; margin: 0 }`);
+  const sizes = runsOfPaper(pages).map(
+    ([page]) =>
+      page && `@page ${nameOf(page)} { size: ${page.width}px ${page.height}px; margin: 0 }`,
+  );
   const printed = make("div", "printed", "", make("style", "", "", sizes.join("")), ...copies);
   document.body.append(printed);
   try {
@@ -51,13 +62,22 @@ export async function whilePrintable<T>(layout: Layout, pages: readonly Page[], 
 const nameOf = ({ section }: Page) => `paper-${section.pageWidth}-${section.pageHeight}`;
 
 /** A long table brings only its rows on this page, unless merged cells tie them to others. */
-function shareOf(block: Element, box: Box, isOnPage: (box: Box) => boolean, measure: (element: Element) => Box) {
+function shareOf(
+  block: Element,
+  box: Box,
+  isOnPage: (box: Box) => boolean,
+  measure: (element: Element) => Box,
+) {
   const whole = () => ({ copy: block.cloneNode(true) as HTMLElement, top: box.top });
   if (!(block instanceof HTMLTableElement)) return whole();
   const rows = [...block.rows].filter(row => isOnPage(measure(row)));
   const [first] = rows;
-  if (!first || rows.length === block.rows.length || first.querySelector("td[hidden]")) return whole();
+  if (!first || rows.length === block.rows.length || first.querySelector("td[hidden]"))
+    return whole();
   const copy = block.cloneNode() as HTMLElement;
-  copy.append(block.firstElementChild?.cloneNode(true) ?? "", make("tbody", "", "", ...rows.map(row => row.cloneNode(true))));
+  copy.append(
+    block.firstElementChild?.cloneNode(true) ?? "",
+    make("tbody", "", "", ...rows.map(row => row.cloneNode(true))),
+  );
   return { copy, top: measure(first).top };
 }

@@ -12,7 +12,17 @@ export function drawSheets(holder: HTMLElement, pages: readonly Page[]): void {
   while (holder.children.length > pages.length) holder.lastElementChild?.remove();
   for (const [index, page] of pages.entries()) {
     const runsIn = pages[index - 1]?.coveredFrom !== undefined;
-    const facts = [JSON.stringify(page.section), page.top, page.label, pages.length, page.coveredFrom, runsIn, page.header, page.footer, ...page.notes];
+    const facts = [
+      JSON.stringify(page.section),
+      page.top,
+      page.label,
+      pages.length,
+      page.coveredFrom,
+      runsIn,
+      page.header,
+      page.footer,
+      ...page.notes,
+    ];
     const old = holder.children[index];
     const before = old && drawnFrom.get(old);
     if (before?.length === facts.length && before.every((fact, at) => fact === facts[at])) continue;
@@ -25,25 +35,62 @@ export function drawSheets(holder: HTMLElement, pages: readonly Page[]): void {
 
 function sheetOf(page: Page, count: number, runsIn: boolean): HTMLElement {
   const { top, width, height, section, coveredFrom } = page;
-  const sheet = make("div", "sheet", { top: `${top}px`, width: `${width}px`, height: `${height}px`, left: `calc(50% - ${width / 2}px)` });
+  const sheet = make("div", "sheet", {
+    top: `${top}px`,
+    width: `${width}px`,
+    height: `${height}px`,
+    left: `calc(50% - ${width / 2}px)`,
+  });
   if (runsIn) sheet.append(make("div", "cover", { top: 0, height: `${page.textTop - top}px` }));
-  if (coveredFrom !== undefined) sheet.append(make("div", "cover runs-on", { top: `${Math.min(coveredFrom, page.textBottom) - top}px`, bottom: 0 }));
+  if (coveredFrom !== undefined)
+    sheet.append(
+      make("div", "cover runs-on", {
+        top: `${Math.min(coveredFrom, page.textBottom) - top}px`,
+        bottom: 0,
+      }),
+    );
   const border = section.pageBorderProps;
   if (border) {
-    const margins = [section.marginTop, section.marginRight, section.marginBottom, section.marginLeft];
-    const inset = border.offsetFrom === "page" ? `${border.spacePt}pt` : margins.map(margin => px(margin - border.spacePt * 20)).join(" ");
+    const margins = [
+      section.marginTop,
+      section.marginRight,
+      section.marginBottom,
+      section.marginLeft,
+    ];
+    const inset =
+      border.offsetFrom === "page"
+        ? `${border.spacePt}pt`
+        : margins.map(margin => px(margin - border.spacePt * 20)).join(" ");
     const isShown = !border.display || (border.display === "firstPage") === (top === 0);
-    if (isShown) sheet.append(make("div", "margin", { inset, border: `${Math.min(border.widthPt, 6)}pt solid ${colourCss(border.color) ?? "#000"}` }));
+    if (isShown)
+      sheet.append(
+        make("div", "margin", {
+          inset,
+          border: `${Math.min(border.widthPt, 6)}pt solid ${colourCss(border.color) ?? "#000"}`,
+        }),
+      );
   }
   const copy = ({ element }: Margin) => element.cloneNode(true);
-  for (const part of [page.header, page.footer]) if (part) sheet.append(numbered(copy(part), page.label, count));
-  if (page.notes.length > 0) sheet.append(make("div", "margin notes", { ...across(section), top: `${page.textBottom - top}px` }, ...page.notes.map(copy)));
+  for (const part of [page.header, page.footer])
+    if (part) sheet.append(numbered(copy(part), page.label, count));
+  if (page.notes.length > 0)
+    sheet.append(
+      make(
+        "div",
+        "margin notes",
+        { ...across(section), top: `${page.textBottom - top}px` },
+        ...page.notes.map(copy),
+      ),
+    );
   return sheet;
 }
 
 function numbered(part: Node, label: string, count: number): Node {
   const walker = document.createTreeWalker(part, NodeFilter.SHOW_TEXT);
   for (let text = walker.nextNode(); text; text = walker.nextNode())
-    text.nodeValue = text.nodeValue?.replaceAll(pageNumberMarker, label).replaceAll(pageCountMarker, String(count)) ?? "";
+    text.nodeValue =
+      text.nodeValue
+        ?.replaceAll(pageNumberMarker, label)
+        .replaceAll(pageCountMarker, String(count)) ?? "";
   return part;
 }

@@ -1,8 +1,19 @@
 /** Where a drawing stands: in its line, beside the text, or free on the page. */
-import { type AxisPosition, type DrawingAnchorInfo, readDrawingAnchor, readExtent } from "../../../../main/docx/drawings/anchor.ts";
+import {
+  type AxisPosition,
+  type DrawingAnchorInfo,
+  readDrawingAnchor,
+  readExtent,
+} from "../../../../main/docx/drawings/anchor.ts";
 import { cssLengthToPx, parseVmlStyle } from "../../../../main/docx/drawings/vml-values.ts";
 import { type DocxSection, EMU_PER_PX } from "../../../../main/docx/index.ts";
-import { attributeIn, firstTag, rawAttribute, stripTextBoxContent, withoutFallbacks } from "../../../../main/docx/xml/raw.ts";
+import {
+  attributeIn,
+  firstTag,
+  rawAttribute,
+  stripTextBoxContent,
+  withoutFallbacks,
+} from "../../../../main/docx/xml/raw.ts";
 import { TWIPS_PER_PX } from "./css.ts";
 import { type Box, make } from "./dom.ts";
 
@@ -17,10 +28,15 @@ const pxOf = (emu = 0) => emu / EMU_PER_PX;
 /** The element that stands in the paragraph, and the one of the drawing's size in it. */
 export function framed(written: string): { outer: HTMLElement; frame: HTMLElement } {
   const xml = stripTextBoxContent(withoutFallbacks(written));
-  const { anchor, cx, cy } = xml.includes("<w:drawing") ? { anchor: readDrawingAnchor(xml), ...readExtent(xml) } : vmlPlace(xml);
+  const { anchor, cx, cy } = xml.includes("<w:drawing")
+    ? { anchor: readDrawingAnchor(xml), ...readExtent(xml) }
+    : vmlPlace(xml);
   const [width, height] = [pxOf(cx), pxOf(cy)];
   const isRule = /\so:hr="t"/.test(xml);
-  const frame = make("span", "frame", { width: isRule ? "100%" : `${width}px`, height: `${height}px` });
+  const frame = make("span", "frame", {
+    width: isRule ? "100%" : `${width}px`,
+    height: `${height}px`,
+  });
   if (!anchor) return { outer: frame, frame };
   const { h, v } = anchor;
   if (anchor.noWrap) {
@@ -28,15 +44,23 @@ export function framed(written: string): { outer: HTMLElement; frame: HTMLElemen
     frame.dataset.anchor = JSON.stringify({ h, v });
     return { outer: make("span", "anchor", "", frame), frame };
   }
-  const top = Math.max(0, v.relativeFrom === "paragraph" || v.relativeFrom === "line" ? pxOf(v.offsetEmu) : 0);
+  const top = Math.max(
+    0,
+    v.relativeFrom === "paragraph" || v.relativeFrom === "line" ? pxOf(v.offsetEmu) : 0,
+  );
   const share = shareOf(h.align);
-  const x = share === undefined ? `(${pxOf(h.offsetEmu)}px${h.relativeFrom === "page" ? " - var(--margin-left, 0px)" : ""})` : `((100% - ${width}px) * ${share})`;
+  const x =
+    share === undefined
+      ? `(${pxOf(h.offsetEmu)}px${h.relativeFrom === "page" ? " - var(--margin-left, 0px)" : ""})`
+      : `((100% - ${width}px) * ${share})`;
   if (anchor.topBottom || width > WIDEST_BESIDE_TEXT || share === 0.5) {
     frame.style.marginLeft = `calc${x}`;
     return { outer: make("span", "band", { "padding-top": `${top}px` }, frame), frame };
   }
   const right = share === undefined ? pxOf(h.offsetEmu) + width / 2 > MIDDLE : share === 1;
-  const margin = right ? `${top}px calc(100% - ${width}px - ${x}) 0 ${DISTANCE}` : `${top}px ${DISTANCE} 0 calc${x}`;
+  const margin = right
+    ? `${top}px calc(100% - ${width}px - ${x}) 0 ${DISTANCE}`
+    : `${top}px ${DISTANCE} 0 calc${x}`;
   const style = { float: right ? "right" : "left", margin, "shape-outside": `inset(${top}px 0 0)` };
   return { outer: make("span", "beside", style, frame), frame };
 }
@@ -46,10 +70,16 @@ function shareOf(align: string | undefined): number | undefined {
   return align === "center" ? 0.5 : /right|bottom|outside/.test(align) ? 1 : 0;
 }
 
+const signedPx = (length = "") =>
+  (length.startsWith("-") ? -1 : 1) * (cssLengthToPx(length.replace("-", "")) ?? 0);
+
 /** The older kind of drawing says the same in the words of a style. */
 function vmlPlace(xml: string): { anchor?: DrawingAnchorInfo; cx: number; cy: number } {
-  const style = parseVmlStyle(rawAttribute(firstTag(xml, "v:(?:group|shape|rect|roundrect|oval|line|image)"), "style"));
-  const emu = (...names: string[]) => names.reduce((sum, name) => sum + (cssLengthToPx(style.get(name)) ?? 0) * EMU_PER_PX, 0);
+  const style = parseVmlStyle(
+    rawAttribute(firstTag(xml, "v:(?:group|shape|rect|roundrect|oval|line|image)"), "style"),
+  );
+  const emu = (...names: string[]) =>
+    names.reduce((sum, name) => sum + signedPx(style.get(name)) * EMU_PER_PX, 0);
   const size = { cx: emu("width"), cy: emu("height") };
   if (style.get("position") !== "absolute") return size;
   const axis = (name: string, side: string, usual: string): AxisPosition => ({
@@ -59,11 +89,24 @@ function vmlPlace(xml: string): { anchor?: DrawingAnchorInfo; cx: number; cy: nu
   });
   const wrap = attributeIn(xml, "w10:wrap", "type") ?? "none";
   const [h, v] = [axis("horizontal", "left", "column"), axis("vertical", "top", "paragraph")];
-  return { ...size, anchor: { h, v, behind: Number(style.get("z-index")) < 0, noWrap: wrap === "none", topBottom: wrap === "topAndBottom" } };
+  return {
+    ...size,
+    anchor: {
+      h,
+      v,
+      behind: Number(style.get("z-index")) < 0,
+      noWrap: wrap === "none",
+      topBottom: wrap === "topAndBottom",
+    },
+  };
 }
 
 /** Puts the free drawings in an element where they belong on their pages. `pageAt` tells the page of a height. */
-export function placeFree(root: Element, measure: (element: Element) => Box, pageAt: (y: number) => { box: Box; section: DocxSection } | undefined): void {
+export function placeFree(
+  root: Element,
+  measure: (element: Element) => Box,
+  pageAt: (y: number) => { box: Box; section: DocxSection } | undefined,
+): void {
   const places = [...root.querySelectorAll<HTMLElement>(".free")].flatMap(frame => {
     const paragraph = frame.closest(".p");
     const own = paragraph && measure(paragraph);
@@ -71,14 +114,21 @@ export function placeFree(root: Element, measure: (element: Element) => Box, pag
     if (!page || !own) return [];
     const { h, v }: Pick<DrawingAnchorInfo, "h" | "v"> = JSON.parse(frame.dataset.anchor ?? "{}");
     const { box, section } = page;
-    const [left, right, top, bottom] = [section.marginLeft, section.marginRight, section.marginTop, section.marginBottom].map(margin => margin / TWIPS_PER_PX) as [number, number, number, number];
+    const [left, right, top, bottom] = [
+      section.marginLeft,
+      section.marginRight,
+      section.marginTop,
+      section.marginBottom,
+    ].map(margin => margin / TWIPS_PER_PX) as [number, number, number, number];
     const cell = frame.closest("td");
     const column = cell && measure(cell);
     const across: Frames = {
       page: [box.left, box.right],
       leftMargin: [box.left, box.left + left],
       rightMargin: [box.right - right, box.right],
-      other: column ? [column.left + CELL_MARGIN, column.right - CELL_MARGIN] : [box.left + left, box.right - right],
+      other: column
+        ? [column.left + CELL_MARGIN, column.right - CELL_MARGIN]
+        : [box.left + left, box.right - right],
     };
     const down: Frames = {
       page: [box.top, box.bottom],
@@ -87,18 +137,33 @@ export function placeFree(root: Element, measure: (element: Element) => Box, pag
       bottomMargin: [box.bottom - bottom, box.bottom],
       other: [own.top, own.bottom],
     };
-    return [{ frame, x: along(h, across, frame.offsetWidth) - own.left, y: along(v, down, frame.offsetHeight) - own.top }];
+    return [
+      {
+        frame,
+        x: along(h, across, frame.offsetWidth) - own.left,
+        y: along(v, down, frame.offsetHeight) - own.top,
+      },
+    ];
   });
-  for (const { frame, x, y } of places) Object.assign(frame.style, { left: `${x}px`, top: `${y}px` });
+  for (const { frame, x, y } of places)
+    Object.assign(frame.style, { left: `${x}px`, top: `${y}px` });
 }
 
 const CELL_MARGIN = 7;
 
 /** What a place may count from, each with its two ends. */
-type Frames = Readonly<Record<string, readonly [number, number]>> & { readonly other: readonly [number, number] };
+type Frames = Readonly<Record<string, readonly [number, number]>> & {
+  readonly other: readonly [number, number];
+};
 
-function along({ relativeFrom = "", align, offsetEmu, percent }: AxisPosition, frames: Frames, size: number): number {
-  const [start, end] = Object.hasOwn(frames, relativeFrom) ? (frames[relativeFrom] ?? frames.other) : frames.other;
+function along(
+  { relativeFrom = "", align, offsetEmu, percent }: AxisPosition,
+  frames: Frames,
+  size: number,
+): number {
+  const [start, end] = Object.hasOwn(frames, relativeFrom)
+    ? (frames[relativeFrom] ?? frames.other)
+    : frames.other;
   const share = shareOf(align);
   if (share !== undefined) return start + (end - start - size) * share;
   return start + (percent === undefined ? pxOf(offsetEmu) : ((end - start) * percent) / 100_000);

@@ -10,10 +10,26 @@ import type { DocxChart } from "../../../../main/docx/index.ts";
 import { newId } from "../model/schema.ts";
 import { make } from "./dom.ts";
 
-export async function chartOf({ partPath, widthPx: w = 576, heightPx: h = 336 }: DocxChart, { zip }: DocxReadContext): Promise<Element | undefined> {
+export async function chartOf(
+  { partPath, widthPx: w = 576, heightPx: h = 336 }: DocxChart,
+  { zip }: DocxReadContext,
+): Promise<Element | undefined> {
   const theme = await zip.text("word/theme/theme1.xml");
-  const chart = parseChartSpace((await zip.text(partPath)) ?? "", theme ? parseTheme(theme) : undefined);
-  const box = { x: 0, y: 0, w, h, rotationDeg: 0, flipH: false, flipV: false, centerX: w / 2, centerY: h / 2 };
+  const chart = parseChartSpace(
+    (await zip.text(partPath)) ?? "",
+    theme ? parseTheme(theme) : undefined,
+  );
+  const box = {
+    x: 0,
+    y: 0,
+    w,
+    h,
+    rotationDeg: 0,
+    flipH: false,
+    flipV: false,
+    centerX: w / 2,
+    centerY: h / 2,
+  };
   const scene = { vp: { widthPx: w, heightPx: h, scale: 1 }, metrics: new FallbackMetrics() };
   const node = chart && renderChart({ id: "chart", chart } as ChartElement, box, scene);
   if (!node) return undefined;

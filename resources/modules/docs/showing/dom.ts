@@ -1,7 +1,12 @@
 import { css, type Declarations } from "./css.ts";
 
 /** A new element. Inside a paragraph everything is a span, whatever its style makes of it: printing parses the page anew. */
-export function make(tag: string, className: string, style: Declarations | string = "", ...children: (Node | string)[]): HTMLElement {
+export function make(
+  tag: string,
+  className: string,
+  style: Declarations | string = "",
+  ...children: (Node | string)[]
+): HTMLElement {
   const element = document.createElement(tag);
   if (className) element.className = className;
   if (style) element.style.cssText = typeof style === "string" ? style : css(style);
@@ -21,8 +26,14 @@ export function ruler(origin: HTMLElement): (what: Element | Box) => Box {
   const { top: y, left: x, width } = origin.getBoundingClientRect();
   const scale = width / Number.parseFloat(getComputedStyle(origin).width) || 1;
   return what => {
-    const { top, bottom, left, right } = what instanceof Element ? what.getBoundingClientRect() : what;
-    return { top: (top - y) / scale, bottom: (bottom - y) / scale, left: (left - x) / scale, right: (right - x) / scale };
+    const { top, bottom, left, right } =
+      what instanceof Element ? what.getBoundingClientRect() : what;
+    return {
+      top: (top - y) / scale,
+      bottom: (bottom - y) / scale,
+      left: (left - x) / scale,
+      right: (right - x) / scale,
+    };
   };
 }
 
@@ -33,5 +44,7 @@ export function lengthOf(element: Element | null | undefined, property: string):
 
 /** The elements of a node's children, without what the editor has put between them. */
 export function childElements(parent: Element): HTMLElement[] {
-  return [...parent.children].filter(child => !child.classList.contains("ProseMirror-widget")) as HTMLElement[];
+  return [...parent.children].filter(
+    child => !child.classList.contains("ProseMirror-widget"),
+  ) as HTMLElement[];
 }

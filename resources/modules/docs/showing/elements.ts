@@ -17,7 +17,10 @@ const MOST_IN_COLUMNS = 3000;
 export function elementsFor(looks: Looks, objects: Objects): DOMSerializer {
   const nodes: Record<string, (node: Node) => DOMOutputSpec> = {
     section(node) {
-      const { pageWidth, marginLeft, marginRight, columns, colSpace } = sectionOf(node, looks.source);
+      const { pageWidth, marginLeft, marginRight, columns, colSpace } = sectionOf(
+        node,
+        looks.source,
+      );
       const inColumns = columns > 1 && node.content.size < MOST_IN_COLUMNS;
       const style = css({
         width: px(pageWidth - marginLeft - marginRight),
@@ -30,7 +33,11 @@ export function elementsFor(looks: Looks, objects: Objects): DOMSerializer {
     paragraph({ attrs: { pPr } }) {
       const { css: style, level, format } = looks.paragraph(pPr);
       const stops = format.tabStops?.length ? JSON.stringify(format.tabStops) : null;
-      return [level && level <= 6 ? `h${level}` : "p", { class: "p", style, "data-stops": stops }, 0];
+      return [
+        level && level <= 6 ? `h${level}` : "p",
+        { class: "p", style, "data-stops": stops },
+        0,
+      ];
     },
     table(node) {
       const { style, columns = [] }: Look = node.attrs.look;
@@ -48,9 +55,16 @@ export function elementsFor(looks: Looks, objects: Objects): DOMSerializer {
     kept: ({ attrs: { xml } }) =>
       xml.startsWith("<m:")
         ? ["div", { class: "p" }, objects.element({ xml })]
-        : ["div", { class: xml.startsWith("<w:del") ? "p deleted" : "p kept" }, readableTextOf(xml) || texts.keptBlock],
+        : [
+            "div",
+            { class: xml.startsWith("<w:del") ? "p deleted" : "p kept" },
+            readableTextOf(xml) || texts.keptBlock,
+          ],
     sign: ({ attrs: { xml, text } }) => signOf(xml, text),
-    object: ({ attrs }) => (attrs.xml.startsWith("<w:br") ? signOf(attrs.xml, hasPageBreak(attrs.xml) ? "\f" : "\n") : objects.element(attrs as { xml: string })),
+    object: ({ attrs }) =>
+      attrs.xml.startsWith("<w:br")
+        ? signOf(attrs.xml, hasPageBreak(attrs.xml) ? "\f" : "\n")
+        : objects.element(attrs as { xml: string }),
     marker: ({ attrs: { xml } }) => ["span", { class: "marker" }, checkBoxIn(xml)],
   };
   const marks: Record<string, (mark: Mark) => DOMOutputSpec> = {
@@ -58,8 +72,21 @@ export function elementsFor(looks: Looks, objects: Objects): DOMSerializer {
     within(mark) {
       const path = pathOf([mark]);
       const { href } = path.findLast(wrapper => wrapper.href) ?? {};
-      const inserted = path.some(({ open }) => /^<w:(?:ins|moveTo)\s/.test(open)) ? "inserted" : null;
-      return href ? ["a", { class: inserted, href: isWebAddress(href) ? href : null, "data-href": href, title: `${href}\n${texts.followLink}` }, 0] : ["span", { class: inserted }, 0];
+      const inserted = path.some(({ open }) => /^<w:(?:ins|moveTo)\s/.test(open))
+        ? "inserted"
+        : null;
+      return href
+        ? [
+            "a",
+            {
+              class: inserted,
+              href: isWebAddress(href) ? href : null,
+              "data-href": href,
+              title: `${href}\n${texts.followLink}`,
+            },
+            0,
+          ]
+        : ["span", { class: inserted }, 0];
     },
   };
   return new DOMSerializer(nodes, marks);
@@ -70,12 +97,15 @@ export const isWebAddress = (href: string) => /^(?:https?:\/\/|mailto:)/i.test(h
 function signOf(xml: string, text: string): DOMOutputSpec {
   if (text === "\n" || text === "\v") return ["br"];
   if (text === "\f") return ["span", { class: "page-break", "data-name": texts.pageBreak }, ["br"]];
-  if (text === "\t") return ["span", { class: "tab", "data-align": ownAttribute(xml, "w:alignment") }, text];
+  if (text === "\t")
+    return ["span", { class: "tab", "data-align": ownAttribute(xml, "w:alignment") }, text];
   return ["span", text];
 }
 
 function checkBoxIn(xml: string): string {
   const boxes = xml.match(/<w:checkBox>.*?<\/w:checkBox>/gs) ?? [];
-  const isChecked = (box: string) => /<w:(?:checked|default)(?: w:val="(?:1|true|on)")?\s*\/>/.test(box) && !/<w:checked w:val="(?:0|false)"/.test(box);
+  const isChecked = (box: string) =>
+    /<w:(?:checked|default)(?: w:val="(?:1|true|on)")?\s*\/>/.test(box) &&
+    !/<w:checked w:val="(?:0|false)"/.test(box);
   return boxes.map(box => (isChecked(box) ? "☒" : "☐")).join("");
 }

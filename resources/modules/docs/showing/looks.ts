@@ -1,8 +1,22 @@
-import type { DocxParagraphFormat, DocxStyleDisplay, ListMembership, NumberingDef, RunProperties, TabStop } from "../../../../main/docx/index.ts";
+import type {
+  DocxParagraphFormat,
+  DocxStyleDisplay,
+  ListMembership,
+  NumberingDef,
+  RunProperties,
+  TabStop,
+} from "../../../../main/docx/index.ts";
 import { headingLevelOf, resolveNumPr } from "../../../../main/docx/text/lists-and-headings.ts";
 import { readParagraphFormat } from "../../../../main/docx/text/paragraph-format.ts";
 import { readRunProperties } from "../../../../main/docx/text/run-properties.ts";
-import { attributesOf, firstChild, isOn, type Maybe, tryParseXml, valOf } from "../../../../main/docx/xml/nodes.ts";
+import {
+  attributesOf,
+  firstChild,
+  isOn,
+  type Maybe,
+  tryParseXml,
+  valOf,
+} from "../../../../main/docx/xml/nodes.ts";
 import { defined, integerOf } from "../../../../main/docx/xml/values.ts";
 import { isNewList, newListDefinition } from "../model/lists.ts";
 import type { Source } from "../model/source.ts";
@@ -36,8 +50,14 @@ export class Looks {
   constructor(source: Source) {
     this.source = source;
     this.lists = new Map(source.context.numbering);
-    this.#usualStyle = [...source.context.styles.values()].find(style => style.isDefault && style.type === "paragraph")?.styleId;
-    this.#defaults = { ...BARE, ...source.docDefaults, ...defined({ fontAscii: source.docDefaults?.asciiFont }) };
+    this.#usualStyle = [...source.context.styles.values()].find(
+      style => style.isDefault && style.type === "paragraph",
+    )?.styleId;
+    this.#defaults = {
+      ...BARE,
+      ...source.docDefaults,
+      ...defined({ fontAscii: source.docDefaults?.asciiFont }),
+    };
   }
 
   /** For the element around all text. */
@@ -56,7 +76,8 @@ export class Looks {
   }
 
   paragraph(pPr: string): ParagraphLook {
-    const look = this.#paragraphs.get(pPr) ?? this.#readParagraph(pPr ? tryParseXml(pPr) : undefined);
+    const look =
+      this.#paragraphs.get(pPr) ?? this.#readParagraph(pPr ? tryParseXml(pPr) : undefined);
     this.#paragraphs.set(pPr, look);
     return look;
   }
@@ -79,8 +100,15 @@ export class Looks {
   #typeOf(rPr: Maybe): Type {
     const { context } = this.source;
     const style = context.styles.get(valOf(rPr, "w:rStyle") ?? "");
-    const raised = /^(?:foot|end)note reference$/i.test(style?.name ?? "") ? "superscript" : undefined;
-    return defined<Type>({ vertAlign: raised, ...style?.display, ...readRunProperties(rPr, context, false), ...defined({ vanish: isOn(rPr, "w:vanish") }) });
+    const raised = /^(?:foot|end)note reference$/i.test(style?.name ?? "")
+      ? "superscript"
+      : undefined;
+    return defined<Type>({
+      vertAlign: raised,
+      ...style?.display,
+      ...readRunProperties(rPr, context, false),
+      ...defined({ vanish: isOn(rPr, "w:vanish") }),
+    });
   }
 
   #readParagraph(pPr: Maybe): ParagraphLook {
@@ -90,7 +118,9 @@ export class Looks {
     const style = this.#style(styleId);
     const list = resolveNumPr(context, pPr);
     const ofList = list && this.#indentsOf(list);
-    const inherited = firstChild(pPr, "w:numPr") ? { ...style, ...ofList } : { ...ofList, ...style };
+    const inherited = firstChild(pPr, "w:numPr")
+      ? { ...style, ...ofList }
+      : { ...ofList, ...style };
     const tabStops = mergedStops(style.tabStops, own.tabStops);
     const format = { ...inherited, ...asStyle(own), ...writtenIndents(pPr), tabStops };
     const mark = this.#typeOf(firstChild(pPr, "w:rPr"));
@@ -107,8 +137,12 @@ export class Looks {
   #indentsOf({ numId, ilvl }: ListMembership): DocxStyleDisplay {
     const made = !this.lists.has(numId) && isNewList(numId) && newListDefinition(numId);
     if (made) this.lists.set(numId, made);
-    const { indentLeft, hanging, firstLine } = this.lists.get(numId)?.levels.get(ilvl) ?? BULLET_INDENT;
-    return defined({ indentLeftTwips: indentLeft, indentFirstLineTwips: hanging ? -hanging : firstLine });
+    const { indentLeft, hanging, firstLine } =
+      this.lists.get(numId)?.levels.get(ilvl) ?? BULLET_INDENT;
+    return defined({
+      indentLeftTwips: indentLeft,
+      indentFirstLineTwips: hanging ? -hanging : firstLine,
+    });
   }
 }
 
@@ -127,7 +161,8 @@ function asStyle(own: DocxParagraphFormat): DocxStyleDisplay {
 /** An indent of nothing takes back that of the style, which the reader's format does not tell. */
 function writtenIndents(pPr: Maybe): DocxStyleDisplay {
   const written = attributesOf(pPr, "w:ind");
-  const zero = (...names: string[]) => (names.some(name => integerOf(written[name]) === 0) ? 0 : undefined);
+  const zero = (...names: string[]) =>
+    names.some(name => integerOf(written[name]) === 0) ? 0 : undefined;
   const hasFirst = integerOf(written["w:hanging"]) || integerOf(written["w:firstLine"]);
   return defined({
     indentLeftTwips: zero("w:left", "w:start"),
@@ -148,7 +183,9 @@ function paragraphCss(format: DocxStyleDisplay, own: DocxParagraphFormat): Decla
   const { borders = "", borderLines } = own.borders ? own : format;
   const lines = Object.entries(borderSides).flatMap(([letter, side]) => {
     const { color, szPt = 0.5 } = borderLines?.[letter as keyof typeof borderSides] ?? {};
-    return borders.includes(letter) ? [[`border-${side}`, borderCss({ style: "single", color, szEighths: szPt * 8 })]] : [];
+    return borders.includes(letter)
+      ? [[`border-${side}`, borderCss({ style: "single", color, szEighths: szPt * 8 })]]
+      : [];
   });
   return {
     ...typeCss(format),
@@ -163,7 +200,8 @@ function paragraphCss(format: DocxStyleDisplay, own: DocxParagraphFormat): Decla
   };
 }
 
-const either = (value: boolean | undefined, on: string, off: string) => (value === undefined ? undefined : value ? on : off);
+const either = (value: boolean | undefined, on: string, off: string) =>
+  value === undefined ? undefined : value ? on : off;
 
 function typeCss(type: DocxStyleDisplay): Declarations {
   return {
@@ -181,15 +219,26 @@ function typeCss(type: DocxStyleDisplay): Declarations {
   };
 }
 
-const highlights: Readonly<Record<string, string>> = { green: "lime", darkYellow: "olive", darkGreen: "green" };
+const highlights: Readonly<Record<string, string>> = {
+  green: "lime",
+  darkYellow: "olive",
+  darkGreen: "green",
+};
 
 export function runCss(type: Type): string {
   const { highlight, vertAlign } = type;
   const size = type.sizeHalfPoints ? `${type.sizeHalfPoints / 3}pt` : "0.67em";
   return css({
     ...typeCss(type),
-    "background-color": highlight && /^\w+$/.test(highlight) ? (highlights[highlight] ?? highlight) : colourCss(type.shading),
-    ...(vertAlign && { "font-size": size, "vertical-align": vertAlign === "superscript" ? "super" : "sub", "line-height": 0 }),
+    "background-color":
+      highlight && /^\w+$/.test(highlight)
+        ? (highlights[highlight] ?? highlight)
+        : colourCss(type.shading),
+    ...(vertAlign && {
+      "font-size": size,
+      "vertical-align": vertAlign === "superscript" ? "super" : "sub",
+      "line-height": 0,
+    }),
     display: type.vanish && "none",
   });
 }

@@ -21,15 +21,12 @@ interface ObjectAttrs {
 export class Objects {
   readonly #looks: Looks;
   readonly #context: DocxReadContext;
-  readonly #drawn: () => void;
   readonly #drawings = new Map<string, Promise<Element[]>>();
   #last: Promise<unknown> = Promise.resolve();
 
-  /** `drawn` is called whenever a drawing has been filled. */
-  constructor(looks: Looks, context: DocxReadContext, drawn: () => void) {
+  constructor(looks: Looks, context: DocxReadContext) {
     this.#looks = looks;
     this.#context = context;
-    this.#drawn = drawn;
   }
 
   /** Resolves when all that was asked for so far shows. */
@@ -41,14 +38,20 @@ export class Objects {
   element({ xml, text, brings }: ObjectAttrs): HTMLElement {
     const name = nameOf(xml);
     if (name.startsWith("m:")) return equationOf(xml);
-    if (name === "w:del" || name === "w:moveFrom") return make("span", "deleted", "", textsOf(xml, "w:delText|w:t").join(""));
+    if (name === "w:del" || name === "w:moveFrom")
+      return make("span", "deleted", "", textsOf(xml, "w:delText|w:t").join(""));
     if (name === "w:ruby") return make("span", "", "", text ?? "");
     if (name === "w:commentReference") return this.#comment(ownAttribute(xml, "w:id"), brings);
-    if (name.endsWith("noteReference")) return make("span", "note-mark", "", String(this.#context.noteNumbers?.get(noteKeyOf(xml) ?? "") ?? "*"));
+    if (name.endsWith("noteReference"))
+      return make(
+        "span",
+        "note-mark",
+        "",
+        String(this.#context.noteNumbers?.get(noteKeyOf(xml) ?? "") ?? "*"),
+      );
     const { outer, frame } = framed(xml);
     void this.#drawing(xml, brings).then(content => {
       frame.replaceChildren(...content.map(child => child.cloneNode(true)));
-      this.#drawn();
     });
     return outer;
   }
@@ -67,7 +70,8 @@ export class Objects {
   }
 
   #comment(id: string | undefined, brings: Brought | null | undefined): HTMLElement {
-    const { author = "", text = "" } = brings?.comment ?? this.#looks.source.comments.find(comment => comment.id === id) ?? {};
+    const { author = "", text = "" } =
+      brings?.comment ?? this.#looks.source.comments.find(comment => comment.id === id) ?? {};
     const mark = make("span", "comment");
     mark.dataset.text = author ? `${author}: ${text}` : text;
     mark.role = "note";
@@ -88,7 +92,10 @@ function equationOf(xml: string): HTMLElement {
   const standsAlone = nameOf(xml) === "m:oMathPara";
   const holder = make("span", standsAlone ? "equation alone" : "equation");
   // The converter escapes every text of the file.
-  holder.innerHTML = elementsIn(xml, "m:oMath").flatMap(text => tryParseXml(text) ?? []).map(ommlToMathml).join("");
+  holder.innerHTML = elementsIn(xml, "m:oMath")
+    .flatMap(text => tryParseXml(text) ?? [])
+    .map(ommlToMathml)
+    .join("");
   if (!standsAlone) for (const math of holder.children) math.removeAttribute("display");
   return holder;
 }

@@ -8,7 +8,8 @@ const ARROW = 8;
 
 function svg(name: string, attributes: Attributes, ...children: Element[]): Element {
   const element = document.createElementNS("http://www.w3.org/2000/svg", name);
-  for (const [key, value] of Object.entries(attributes)) if (value !== undefined) element.setAttribute(key, String(value));
+  for (const [key, value] of Object.entries(attributes))
+    if (value !== undefined) element.setAttribute(key, String(value));
   element.append(...children);
   return element;
 }
@@ -16,9 +17,15 @@ function svg(name: string, attributes: Attributes, ...children: Element[]): Elem
 /** The fill and the line of a shape, stretched over its box; nothing for one that has neither. */
 export function outlineFor(box: AnchoredBox): Element[] {
   const isLine = box.prst?.startsWith("line") === true;
-  const [fill, stroke] = [colourCss(box.fill), colourCss(box.borderColor) ?? (isLine ? "#000" : undefined)];
+  const [fill, stroke] = [
+    colourCss(box.fill),
+    colourCss(box.borderColor) ?? (isLine ? "#000" : undefined),
+  ];
   if (!fill && !stroke) return [];
-  const [w, h] = [Math.max(1, box.widthPx ?? 100), Math.max(1, box.heightPx ?? box.minHeightPx ?? 100)];
+  const [w, h] = [
+    Math.max(1, box.widthPx ?? 100),
+    Math.max(1, box.heightPx ?? box.minHeightPx ?? 100),
+  ];
   const paint = {
     viewBox: `0 0 ${w} ${h}`,
     preserveAspectRatio: "none",
@@ -31,21 +38,37 @@ export function outlineFor(box: AnchoredBox): Element[] {
   return [svg("svg", paint, ...(isLine ? lineOf(box, w, h) : figureOf(box, w, h)))];
 }
 
-function figureOf({ prst, pathData: customGeometry }: AnchoredBox, w: number, h: number): Element[] {
+function figureOf(
+  { prst, pathData: customGeometry }: AnchoredBox,
+  w: number,
+  h: number,
+): Element[] {
   const outline = outlineOf({ presetGeometry: prst, customGeometry }, { x: 0, y: 0, w, h });
   const { polygonPoints, pathData, fillPathData, strokePathData } = outline;
   if (polygonPoints) return [svg("polygon", { points: polygonPoints.join(" ") })];
-  const paths = [{ d: fillPathData, stroke: "none" }, { d: pathData }, { d: strokePathData, fill: "none" }].filter(({ d }) => d);
+  const paths = [
+    { d: fillPathData, stroke: "none" },
+    { d: pathData },
+    { d: strokePathData, fill: "none" },
+  ].filter(({ d }) => d);
   if (paths.length > 0) return paths.map(path => svg("path", path));
-  return [svg("rect", { width: w, height: h, ...(prst === "ellipse" ? { rx: w / 2, ry: h / 2 } : { rx: outline.cornerRadiusPx }) })];
+  return [
+    svg("rect", {
+      width: w,
+      height: h,
+      ...(prst === "ellipse" ? { rx: w / 2, ry: h / 2 } : { rx: outline.cornerRadiusPx }),
+    }),
+  ];
 }
 
 function lineOf({ prst, lineDiag }: AnchoredBox, w: number, h: number): Element[] {
   if (prst === "lineBent") return [svg("path", { fill: "none", d: `M0 0H${w / 2}V${h}H${w}` })];
-  if (prst === "lineCurved") return [svg("path", { fill: "none", d: `M0 0C${w / 2} 0 ${w / 2} ${h} ${w} ${h}` })];
+  if (prst === "lineCurved")
+    return [svg("path", { fill: "none", d: `M0 0C${w / 2} 0 ${w / 2} ${h} ${w} ${h}` })];
   const [x, y] = lineDiag ? [w, h] : w >= h ? [w, 0] : [0, h];
   const angle = (Math.atan2(y, x) * 180) / Math.PI;
-  const head = (transform: string) => svg("path", { transform, d: `M0 0l${-ARROW} ${-ARROW / 3}v${(ARROW * 2) / 3}z` });
+  const head = (transform: string) =>
+    svg("path", { transform, d: `M0 0l${-ARROW} ${-ARROW / 3}v${(ARROW * 2) / 3}z` });
   return [
     svg("path", { d: `M0 0L${x} ${y}` }),
     ...(prst?.startsWith("lineArrow") ? [head(`translate(${x} ${y}) rotate(${angle})`)] : []),

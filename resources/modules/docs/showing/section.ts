@@ -7,7 +7,8 @@ import type { Source } from "../model/source.ts";
 export const PAPER_TWIPS = { least: 1440, most: 31_680 };
 const LEAST_TEXT = 720;
 
-export const sectPrOf = (section: Node, source: Source): string => section.attrs.sectPr ?? source.around.sectPr;
+export const sectPrOf = (section: Node, source: Source): string =>
+  section.attrs.sectPr ?? source.around.sectPr;
 
 /** A section's page, with room for text on it whatever the file says. */
 export function sectionOf(section: Node, source: Source): DocxSection {

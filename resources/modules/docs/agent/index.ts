@@ -1,0 +1,299 @@
+import type { Node } from "prosemirror-model";
+import type { Transaction } from "prosemirror-state";
+import { z } from "zod";
+import { type AgentDefinition, agentTool } from "../../common/index.ts";
+import type { Editor } from "../editing/editor.ts";
+import { findAll, replaceRanges } from "../editing/find.ts";
+import {
+  alignmentChanges,
+  formatParagraphs,
+  formatRuns,
+  markPropertiesOf,
+  typeChanges,
+} from "../editing/format.ts";
+import { blocksOfHtml } from "../editing/html.ts";
+import { roomAt } from "../editing/insert.ts";
+import { changed } from "../model/properties.ts";
+import { inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
+import { tavri } from "../tavri.ts";
+import { texts } from "../texts.ts";
+import { type Block, blocksOf, describer } from "./blocks.ts";
+
+const SLICE_CHARS = 48_000;
+
+const system = `The document is a Word file, read as numbered blocks: paragraphs and tables. ⟦…⟧ stands for a picture, an equation, a note or a comment.
+Prefer replace_text and set_cells: they keep the formatting and all objects. The numbers change when blocks are added or removed.
+Put all changes that belong together into one call: each call is one step of the user's undo.
+New content is HTML: p, h1 to h6, ul, ol, table, b, i, u, sub, sup, a, text-align, and <span data-latex="…"></span> for an equation.
+To point at a place in your answer, link to its block: [Title](docnav://block/3).`;
+
+const index = z.int().min(0);
+
+/** The agent of the document in an editor. */
+export function documentAgent(editor: Editor): AgentDefinition {
+  /** The blocks as the model knows them, by their numbers. */
+  let seen = new Map<number, Node>();
+
+  function blockAt(number: number, doc = editor.doc): Block {
+    const block = blocksOf(doc)[number];
+    if (!block) throw new Error(`There is no block ${number}.`);
+    return block;
+  }
+
+  /** Nothing is replaced by its number unless it is what the model has read under that number. */
+  function knownBlocks(first: number, last: number): Block[] {
+    blockAt(last);
+    const blocks = blocksOf(editor.doc).slice(first, last + 1);
+    if (blocks.length === 0) throw new Error("`first` lies behind `last`.");
+    const unknown = blocks.findIndex(
+      ({ node }, i) => node.content.size > 0 && !seen.get(first + i)?.eq(node),
+    );
+    if (unknown >= 0)
+      throw new Error(`Block ${first + unknown} is not as you last read it. Read it first.`);
+    return blocks;
+  }
+
+  function change(edit: (tr: Transaction) => unknown): string {
+    const before = blocksOf(editor.doc);
+    const knewAll = before.every(({ node }, i) => seen.get(i)?.eq(node));
+    editor.change(edit, false);
+    const after = blocksOf(editor.doc);
+    if (knewAll) seen = new Map(after.map(({ node }, i) => [i, node]));
+    return `Done. The document has ${after.length} blocks.`;
+  }
+
+  /** New text looks like the plain text nearest to its place. */
+  function written(html: string, number: number): Promise<Node[]> {
+    const { doc, looks, source } = editor;
+    const all = blocksOf(doc);
+    const isPlain = ({ node }: Block) =>
+      node.isTextblock &&
+      node.textContent !== "" &&
+      !looks.paragraph(node.attrs.pPr).level &&
+      !looks.paragraph(node.attrs.pPr).list;
+    const model = (all.slice(0, number + 1).findLast(isPlain) ?? all.find(isPlain))?.node;
+    const longest = model?.children.reduce((most, child) =>
+      child.nodeSize > most.nodeSize ? child : most,
+    );
+    const pPr = changed("w:pPr", model?.attrs.pPr ?? "", {
+      "w:pageBreakBefore": null,
+      "w:framePr": null,
+    });
+    const rPr = changed("w:rPr", rPrOf(longest?.marks ?? []), {
+      "w:b": null,
+      "w:bCs": null,
+      "w:i": null,
+      "w:iCs": null,
+      "w:u": null,
+    });
+    return blocksOfHtml(html, {
+      source,
+      room: roomAt(doc, blockAt(number).from, source),
+      pPr,
+      rPr,
+    });
+  }
+
+  const tools = [
+    agentTool({
+      name: "read_document",
+      label: texts.agentReads,
+      description: "Reads the blocks from one on, and what the user has selected.",
+      input: z.object({ first: index.default(0) }),
+      run({ first }) {
+        const { doc, selection } = editor.view.state;
+        const [blocks, describe] = [blocksOf(doc), describer(doc, editor.looks)];
+        let [text, next] = ["", first];
+        for (let block = blocks[next]; block && text.length < SLICE_CHARS; block = blocks[++next]) {
+          text += `${describe(block, next)}\n`;
+          seen.set(next, block.node);
+        }
+        const selected = doc.textBetween(selection.from, selection.to, "\n").slice(0, 8000);
+        const more =
+          next < blocks.length
+            ? `\n[Up to block ${next - 1} of ${blocks.length}. Read on from ${next}.]`
+            : "";
+        const caret = `\n[The caret is in block ${blocks.findLastIndex(({ from }) => from <= selection.from)}.]`;
+        return (
+          text +
+          more +
+          caret +
+          (selected && `\n[The user has selected: ${JSON.stringify(selected)}]`)
+        );
+      },
+    }),
+    agentTool({
+      name: "replace_text",
+      label: texts.agentEdits,
+      description:
+        "Replaces passages, one after the other; the new text looks like the old. Each `find` is exact text within one paragraph, and stands in the document (or in `block`) just once unless `all` is set. If one does not, nothing changes.",
+      input: z.object({
+        edits: z
+          .array(
+            z.object({
+              find: z.string().min(1),
+              replace: z.string(),
+              block: index.optional(),
+              all: z.boolean().optional(),
+            }),
+          )
+          .min(1),
+      }),
+      run: ({ edits }) =>
+        change(tr => {
+          for (const { find, replace, block, all } of edits) {
+            const within =
+              block === undefined ? { from: 0, to: tr.doc.content.size } : blockAt(block, tr.doc);
+            const found = findAll(tr.doc, find, true).filter(
+              ({ from, to }) => from >= within.from && to <= within.to,
+            );
+            if (found.length === 0) throw new Error(`Not in the document: ${JSON.stringify(find)}`);
+            if (found.length > 1 && !all)
+              throw new Error(
+                `${found.length} times in the document; name its block or add what stands around it: ${JSON.stringify(find)}`,
+              );
+            replaceRanges(tr, found, replace);
+          }
+        }),
+    }),
+    agentTool({
+      name: "insert_content",
+      label: texts.agentWrites,
+      description: "Adds HTML at the document's start, at its end, or after a block.",
+      input: z.object({ html: z.string().min(1), at: z.union([z.enum(["start", "end"]), index]) }),
+      async run({ html, at }) {
+        const number = () =>
+          at === "start" ? 0 : at === "end" ? blocksOf(editor.doc).length - 1 : at;
+        const blocks = await written(html, number());
+        const { node, from, to } = blockAt(number());
+        const isBlank =
+          blocksOf(editor.doc).length === 1 &&
+          node.content.size === 0 &&
+          blocks.at(-1)?.isTextblock;
+        return change(tr =>
+          isBlank
+            ? tr.replaceWith(from, to, blocks)
+            : tr.insert(at === "start" ? from : to, blocks),
+        );
+      },
+    }),
+    agentTool({
+      name: "replace_blocks",
+      label: texts.agentWrites,
+      description:
+        "Puts HTML in the place of the blocks `first` to `last`, with the objects in them. Empty HTML deletes them.",
+      input: z.object({ first: index, last: index, html: z.string() }),
+      async run({ first, last, html }) {
+        const blocks = await written(html, first);
+        const old = knownBlocks(first, last);
+        return change(tr => {
+          // Block by block, so that the sections between them stay.
+          for (const { from, to } of old.toReversed())
+            tr.replaceWith(from, to, from === old[0]?.from ? blocks : []);
+        });
+      },
+    }),
+    agentTool({
+      name: "set_cells",
+      label: texts.agentEdits,
+      description:
+        "Writes plain text into cells of a table, in the place of what they hold. Rows and columns count from 0.",
+      input: z.object({
+        block: index,
+        cells: z.array(z.object({ row: index, column: index, text: z.string() })).min(1),
+      }),
+      run({ block, cells }) {
+        const [{ from }] = knownBlocks(block, block) as [Block];
+        return change(tr => {
+          for (const { row, column, text } of cells) setCell(tr, from, row, column, text);
+        });
+      },
+    }),
+    agentTool({
+      name: "format_text",
+      label: texts.agentEdits,
+      description:
+        "Formats the blocks `first` to `last`, or with `find` only that text in them. `size` is in points.",
+      input: z.object({
+        first: index,
+        last: index,
+        find: z.string().min(1).optional(),
+        align: z.enum(["left", "center", "right", "justify"]).optional(),
+        bold: z.boolean().optional(),
+        italic: z.boolean().optional(),
+        underline: z.boolean().optional(),
+        font: z.string().min(1).optional(),
+        size: z.number().min(1).max(400).optional(),
+        colour: z
+          .string()
+          .regex(/^#[\da-fA-F]{6}$/)
+          .optional(),
+      }),
+      run({ first, last, find, align, ...type }) {
+        const [from, to] = [blockAt(first).from, blockAt(last).to];
+        const ranges = find
+          ? findAll(editor.doc, find, true).filter(range => range.from >= from && range.to <= to)
+          : [{ from, to }];
+        if (ranges.length === 0 || from >= to)
+          throw new Error("There is no such text in those blocks.");
+        return change(tr => {
+          for (const range of ranges) {
+            formatRuns(tr, typeChanges(type), range);
+            if (align) formatParagraphs(tr, alignmentChanges(align), range);
+          }
+        });
+      },
+    }),
+    agentTool({
+      name: "create_document",
+      label: texts.agentCreates,
+      description:
+        'Makes another document and opens it; this one stays as it is. The content is HTML, for "md" Markdown.',
+      input: z.object({
+        type: z.enum(["docx", "pdf", "md"]),
+        title: z.string(),
+        content: z.string().min(1),
+      }),
+      async run(request) {
+        const answer = await tavri.document.create(request);
+        if (!answer.ok) throw new Error(answer.error);
+        return answer.path
+          ? `Written to ${answer.path}`
+          : "It is open in a new tab, and not saved yet.";
+      },
+    }),
+  ];
+
+  function navigate(target: number | string): void {
+    const block = typeof target === "number" && blocksOf(editor.doc)[target];
+    if (block) editor.show({ from: block.from, to: block.from });
+  }
+  return { system, tools, navigate };
+}
+
+function setCell(
+  tr: Transaction,
+  tablePos: number,
+  row: number,
+  column: number,
+  text: string,
+): void {
+  const table = tr.doc.nodeAt(tablePos);
+  const cell = table?.type === nodes.table ? table.maybeChild(row)?.maybeChild(column) : undefined;
+  if (!cell || cell.attrs.look.hidden)
+    throw new Error(
+      `There is no cell in row ${row}, column ${column}, or it is merged into another.`,
+    );
+  const rowPos = tr.doc.resolve(tablePos + 1).posAtIndex(row);
+  const start = tr.doc.resolve(rowPos + 1).posAtIndex(column) + 1;
+  const model = cell.children.find(child => child.isTextblock) ?? nodes.paragraph.create();
+  const set = [
+    marks.run.isInSet(model.firstChild?.marks ?? []) ??
+      marks.run.create({ rPr: markPropertiesOf(model) }),
+  ];
+  tr.replaceWith(
+    start,
+    start + cell.content.size,
+    text.split("\n").map(line => nodes.paragraph.create(model.attrs, inlineOf(line, set))),
+  );
+}

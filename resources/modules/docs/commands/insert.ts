@@ -1,0 +1,158 @@
+import { NodeSelection } from "prosemirror-state";
+import { ommlToLatex } from "../../../../main/docx/equations/latex.ts";
+import { LatexError } from "../../../../main/docx/new/equation.ts";
+import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
+import { elementBlock } from "../../../../main/docx/xml/raw.ts";
+import { bytesOf, type Command, command, field, filled } from "../../common/index.ts";
+import { pictureOfFile } from "../../common/office-picture.ts";
+import type { Editor } from "../editing/editor.ts";
+import {
+  equationNode,
+  insertComment,
+  insertInline,
+  insertTable,
+  linkAt,
+  pictureNode,
+  roomAt,
+  setLink,
+} from "../editing/insert.ts";
+import { breakPage } from "../editing/keys.ts";
+import { isWebAddress } from "../showing/elements.ts";
+import { tavri } from "../tavri.ts";
+import { texts } from "../texts.ts";
+
+/** As given for the last comment. */
+let author = "";
+
+export function insertCommands(editor: Editor) {
+  const when = editor.view.editable;
+  return {
+    "insert-table": {
+      label: texts.table,
+      icon: "table",
+      when,
+      run: () => editor.change(tr => insertTable(tr, 3, editor.source)),
+    },
+    "insert-image": {
+      label: `${texts.image}…`,
+      icon: "image",
+      when,
+      run: () => insertPicture(editor),
+    },
+    "insert-page-break": {
+      label: texts.pageBreak,
+      when,
+      run: () => editor.change(tr => breakPage(tr, editor.looks)),
+    },
+    "insert-link": linkCommand(editor),
+    "insert-equation": equationCommand(editor),
+    "insert-comment": command({
+      label: texts.comment,
+      when,
+      fields: () => ({
+        text: field.lines(texts.commentText, "", { required: true }),
+        name: field.text(texts.commentAuthor, author),
+      }),
+      run({ text, name }) {
+        author = name.trim();
+        editor.change(tr => insertComment(tr, text, author));
+      },
+    }),
+  } satisfies Record<string, Command>;
+}
+
+async function insertPicture(editor: Editor): Promise<void> {
+  const file = await tavri.images.pick();
+  if (!file) return;
+  const picture = await pictureOfFile(bytesOf(file.base64), file.mime).catch(() => undefined);
+  if (!picture) throw new Error(filled(texts.badPicture, file.name));
+  editor.change(tr =>
+    insertInline(tr, pictureNode(picture, roomAt(tr.doc, tr.selection.from, editor.source))),
+  );
+  editor.view.focus();
+}
+
+/** What people type for an address, as one. */
+function addressOf(typed: string): string {
+  const text = typed.trim();
+  if (!text || text.startsWith("#")) return text;
+  const address = isWebAddress(text)
+    ? text
+    : /^[^\s/:@]+@[^\s/]+$/.test(text)
+      ? `mailto:${text}`
+      : `https://${text}`;
+  if (!URL.canParse(address) || /\s/.test(text.split("/")[0] ?? ""))
+    throw new Error(texts.badAddress);
+  return new URL(address).href;
+}
+
+/** On a link it changes that link. */
+function linkCommand(editor: Editor): Command {
+  const place = () => {
+    const { selection, doc } = editor.view.state;
+    const link = linkAt(selection);
+    const range = link && selection.to <= link.to ? link : selection;
+    return { range, href: link?.href ?? "", shown: doc.textBetween(range.from, range.to, " ") };
+  };
+  return command({
+    label: texts.link,
+    keys: "Ctrl+K",
+    when: editor.view.editable,
+    fields() {
+      const { href, shown } = place();
+      return {
+        address: field.text(texts.address, href, {
+          required: !href,
+          hint: href ? texts.emptyUnlinks : undefined,
+        }),
+        text: field.text(texts.linkText, shown, {
+          when: () => editor.view.state.selection.$from.sameParent(editor.view.state.selection.$to),
+        }),
+      };
+    },
+    run({ address, text }) {
+      const { range, shown } = place();
+      const words =
+        range.from === range.to ? text || address.trim() : text === shown ? undefined : text;
+      editor.change(tr => setLink(tr, range, addressOf(address), words));
+    },
+  });
+}
+
+/** On an equation it changes that equation. */
+function equationCommand(editor: Editor): Command {
+  const selected = (): string => {
+    const { selection } = editor.view.state;
+    return (selection instanceof NodeSelection && selection.node.attrs.xml) || "";
+  };
+  return command({
+    label: texts.equation,
+    when: editor.view.editable,
+    fields() {
+      const old = tryParseXml(elementBlock(selected(), "m:oMath"));
+      return {
+        latex: field.lines(texts.latex, (old && ommlToLatex(old)) ?? "", {
+          required: true,
+          hint: texts.latexHint,
+        }),
+      };
+    },
+    run({ latex }) {
+      try {
+        editor.change(tr =>
+          insertInline(
+            tr,
+            equationNode(
+              latex,
+              selected().startsWith("<m:oMathPara") || tr.selection.$from.parent.content.size === 0,
+            ),
+          ),
+        );
+      } catch (error) {
+        throw error instanceof LatexError
+          ? new Error(error.message ? filled(texts.badLatex, error.message) : texts.latexEndsEarly)
+          : error;
+      }
+    },
+  });
+}

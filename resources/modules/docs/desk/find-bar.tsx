@@ -1,0 +1,112 @@
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
+import { Button, Checkbox, IconButton, SearchField } from "../../../../ui/index.ts";
+import { commonTexts, filled, notices } from "../../common/index.ts";
+import type { Editor } from "../editing/editor.ts";
+import { findAll, replaceRanges } from "../editing/find.ts";
+import type { Range } from "../editing/format.ts";
+import { texts } from "../texts.ts";
+
+/** Finding and replacing, above the document. Each new `call` brings the keyboard here. */
+export function FindBar({
+  editor,
+  call,
+  onClose,
+}: {
+  editor: Editor;
+  call: number;
+  onClose(): void;
+}) {
+  const field = useRef<HTMLInputElement>(null);
+  const [wanted, setWanted] = useState("");
+  const [replacement, setReplacement] = useState("");
+  const [mindCase, setMindCase] = useState(false);
+  const { doc, selection } = editor.view.state;
+  const found = useMemo(() => findAll(doc, wanted, mindCase), [doc, wanted, mindCase]);
+  const current = found.findIndex(({ from, to }) => from === selection.from && to === selection.to);
+
+  useEffect(() => {
+    const { from, to } = editor.view.state.selection;
+    const selected = call > 0 && to - from < 100 ? editor.doc.textBetween(from, to) : "";
+    if (selected) setWanted(selected);
+    field.current?.focus();
+    setTimeout(() => field.current?.select());
+  }, [editor, call]);
+  useEffect(() => () => editor.unmark(), [editor]);
+
+  const show = (range: Range | undefined) => (range ? editor.show(range, true) : editor.unmark());
+  const showFrom = (pos: number, among: readonly Range[]) =>
+    show(among.find(({ from }) => from >= pos) ?? among[0]);
+  const next = () => showFrom(selection.to, found);
+  const previous = () => show(found.findLast(({ to }) => to <= selection.from) ?? found.at(-1));
+  const replace = () => {
+    const range = found[current];
+    if (!range) return next();
+    editor.change(tr => replaceRanges(tr, [range], replacement));
+    showFrom(range.from + replacement.length, findAll(editor.doc, wanted, mindCase));
+  };
+  const replaceAll = () => {
+    editor.change(tr => replaceRanges(tr, found, replacement), false);
+    editor.unmark();
+    notices.note(filled(texts.replaced, found.length));
+  };
+  const onKey = (enter: () => void) => (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === "Enter") (event.shiftKey ? previous : enter)();
+    if (event.key === "Escape") onClose();
+  };
+  const canReplace = found.length > 0 && editor.view.editable;
+
+  return (
+    <search className="find-bar">
+      <span>
+        <SearchField
+          ref={field}
+          label={texts.findWhat}
+          value={wanted}
+          onKeyDown={onKey(next)}
+          onChange={({ target }) => {
+            setWanted(target.value);
+            showFrom(selection.from, findAll(doc, target.value, mindCase));
+          }}
+        />
+        <output>
+          {wanted && (found.length > 0 ? `${current + 1 || "–"}/${found.length}` : texts.notFound)}
+        </output>
+        <IconButton
+          small
+          icon="arrowUp"
+          label={texts.previous}
+          disabled={found.length === 0}
+          onClick={previous}
+        />
+        <IconButton
+          small
+          icon="arrowDown"
+          label={texts.next}
+          disabled={found.length === 0}
+          onClick={next}
+        />
+        <Checkbox checked={mindCase} onChange={({ target }) => setMindCase(target.checked)}>
+          {texts.mindCase}
+        </Checkbox>
+        <IconButton small icon="close" label={commonTexts.close} onClick={onClose} />
+      </span>
+      <span>
+        <input
+          className="input"
+          aria-label={texts.replaceWith}
+          placeholder={texts.replaceWith}
+          value={replacement}
+          onKeyDown={onKey(() => canReplace && replace())}
+          onChange={({ target }) => setReplacement(target.value)}
+        />
+        <Button small disabled={!canReplace} onClick={replace}>
+          {texts.replace}
+        </Button>
+        <Button small disabled={!canReplace} onClick={replaceAll}>
+          {texts.replaceAll}
+        </Button>
+      </span>
+    </search>
+  );
+}

@@ -1,0 +1,137 @@
+/**
+ * Copying and pasting. What was copied here comes back whole from the page's own memory; anything else comes as
+ * words and plain looks, since the XML of another file means nothing in this one.
+ */
+import { type DOMSerializer, Fragment, type Node, Slice } from "prosemirror-model";
+import {
+  NodeSelection,
+  Plugin,
+  type Selection,
+  TextSelection,
+  type Transaction,
+} from "prosemirror-state";
+import type { EditorView } from "prosemirror-view";
+import { commonTexts, failed, notices } from "../../common/index.ts";
+import { pictureOfFile } from "../../common/office-picture.ts";
+import { changed } from "../model/properties.ts";
+import { inlineOf, nodes, rPrOf } from "../model/schema.ts";
+import type { Source } from "../model/source.ts";
+import { tavri } from "../tavri.ts";
+import { deleteSelected } from "./deleting.ts";
+import { marksAt } from "./format.ts";
+import { blocksOfHtml } from "./html.ts";
+import { insertInline, pictureNode, roomAt } from "./insert.ts";
+
+export function clipboardFor(source: Source, elements: DOMSerializer): Plugin {
+  let copied: { token: string; slice: Slice } | undefined;
+
+  function copy(view: EditorView, event: ClipboardEvent): boolean {
+    const { selection } = view.state;
+    if (selection.empty || !event.clipboardData) return true;
+    event.preventDefault();
+    const [token, slice] = [crypto.randomUUID(), sliceOf(selection)];
+    copied = { token, slice };
+    const image =
+      selection instanceof NodeSelection &&
+      (view.nodeDOM(selection.from) as Element).querySelector("img");
+    const holder = document.createElement("div");
+    holder.dataset.copy = token;
+    elements.serializeFragment(slice.content, {}, holder);
+    event.clipboardData.setData("text/html", holder.outerHTML);
+    event.clipboardData.setData(
+      "text/plain",
+      slice.content.textBetween(0, slice.content.size, "\n"),
+    );
+    // Other programs take a picture only as a picture.
+    if (image)
+      void tavri.images.copy(
+        image.src,
+        JSON.stringify({
+          token,
+          imageWidthPx: image.offsetWidth,
+          imageHeightPx: image.offsetHeight,
+        }),
+      );
+    if (event.type === "cut" && view.editable)
+      view.dispatch(deleteSelected(view.state.tr).scrollIntoView());
+    return true;
+  }
+
+  async function take(view: EditorView, data: DataTransfer, asText: boolean): Promise<void> {
+    const [html, text] = [asText ? "" : data.getData("text/html"), data.getData("text/plain")];
+    const files = [...data.files].filter(({ type }) => type.startsWith("image/"));
+    const put = (slice: Slice) =>
+      view.dispatch(deleteSelected(view.state.tr).replaceSelection(slice).scrollIntoView());
+    if (copied && html.includes(copied.token)) return put(copied.slice);
+    const { doc, selection } = view.state;
+    const set = marksAt(view.state);
+    const room = roomAt(doc, selection.from, source);
+    const pPr = changed("w:pPr", selection.$from.parent.attrs.pPr ?? "", {
+      "w:pageBreakBefore": null,
+    });
+    if (files.length > 0 && !text.trim() && !html.includes("data:image/")) {
+      for (const file of files) {
+        const picture = await pictureOfFile(new Uint8Array(await file.arrayBuffer()), file.type);
+        view.dispatch(insertInline(view.state.tr, pictureNode(picture, room)).scrollIntoView());
+      }
+      return;
+    }
+    const formatted = html ? await blocksOfHtml(html, { source, room, pPr, rPr: rPrOf(set) }) : [];
+    const lines = text
+      ? text.split(/\r\n?|\n/).map(line => nodes.paragraph.create({ pPr }, inlineOf(line, set)))
+      : [];
+    const blocks = formatted.length > 0 ? formatted : lines;
+    if (blocks.length > 0) put(openSlice(blocks));
+  }
+
+  const taken = (view: EditorView, data: DataTransfer | null, asText = false) => {
+    if (data)
+      take(view, data, asText).catch(error => notices.problem(failed(commonTexts.notDone, error)));
+    return true;
+  };
+
+  let isShiftHeld = false;
+  const noteShift = (_: EditorView, { shiftKey, key }: KeyboardEvent) => {
+    isShiftHeld = shiftKey && key !== "Insert";
+  };
+  return new Plugin({
+    props: {
+      clipboardSerializer: elements,
+      handleDOMEvents: { copy, cut: copy, keydown: noteShift, keyup: noteShift },
+      handlePaste: (view, event) => taken(view, event.clipboardData, isShiftHeld),
+      handleDrop(view, event) {
+        if (view.dragging) return false;
+        const { pos } = view.posAtCoords({ left: event.clientX, top: event.clientY }) ?? {};
+        if (pos !== undefined) view.dispatch(caretAt(view.state.tr, pos));
+        return taken(view, event.dataTransfer);
+      },
+    },
+  });
+}
+
+const caretAt = (tr: Transaction, pos: number) =>
+  tr.setSelection(TextSelection.near(tr.doc.resolve(pos)));
+
+/** The first and the last paragraph join the text that they are put into. */
+function openSlice(blocks: readonly Node[]): Slice {
+  return new Slice(
+    Fragment.from(blocks),
+    blocks[0]?.isTextblock ? 1 : 0,
+    blocks.at(-1)?.isTextblock ? 1 : 0,
+  );
+}
+
+/** What is selected, without the sections around it. Of a table that is selected in part come its paragraphs. */
+export function sliceOf({ $from, $to, from, to }: Selection): Slice {
+  if ($from.sameParent($to)) return $from.doc.slice(from, to);
+  const blocks: Node[] = [];
+  $from.doc.nodesBetween(from, to, (node, pos) => {
+    const isWhole = pos >= from && pos + node.nodeSize <= to;
+    if (node.isTextblock)
+      blocks.push(node.cut(Math.max(0, from - pos - 1), Math.min(node.content.size, to - pos - 1)));
+    else if (isWhole && node.type.isInGroup("block")) blocks.push(node);
+    else return true;
+    return false;
+  });
+  return openSlice(blocks);
+}

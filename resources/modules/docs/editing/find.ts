@@ -1,0 +1,56 @@
+import type { Node } from "prosemirror-model";
+import type { Transaction } from "prosemirror-state";
+import { inlineOf, nodes } from "../model/schema.ts";
+import type { Range } from "./format.ts";
+
+/** Where a text stands, in order. What shows nothing does not part a word, and an accent may be written either way. */
+export function findAll(doc: Node, wanted: string, mindCase: boolean): Range[] {
+  if (!wanted) return [];
+  const forms = [wanted.normalize("NFC"), wanted.normalize("NFD")].map(form =>
+    form.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"),
+  );
+  const pattern = new RegExp(`(?:${forms.join("|")})(?!\\p{M})`, mindCase ? "gu" : "giu");
+  const found: Range[] = [];
+  doc.descendants((paragraph, pos) => {
+    if (!paragraph.isTextblock) return true;
+    let text = "";
+    /** The places in the text before which a marker stands. */
+    const markers: number[] = [];
+    for (const node of paragraph.children) {
+      if (node.type === nodes.marker) markers.push(text.length);
+      else text += node.text ?? (node.attrs.text.length === 1 ? node.attrs.text : "\ufffc");
+    }
+    for (const { index, 0: match } of text.matchAll(pattern)) {
+      const end = index + match.length;
+      found.push({
+        from: pos + 1 + index + markers.filter(at => at <= index).length,
+        to: pos + 1 + end + markers.filter(at => at < end).length,
+      });
+    }
+    return false;
+  });
+  return found;
+}
+
+/** Puts a text in the place of each range. It looks like the first letter there, and bookmarks and fields stay. */
+export function replaceRanges(
+  tr: Transaction,
+  ranges: readonly Range[],
+  text: string,
+): Transaction {
+  for (const { from, to } of ranges.toReversed()) {
+    const { content } = tr.doc.slice(from, to).content;
+    const markers = content.filter(node => node.type === nodes.marker);
+    tr.replaceWith(from, to, [...inlineOf(text, content[0]?.marks ?? []), ...markers]);
+  }
+  return tr;
+}
+
+export function countsOf(doc: Node, { from, to }: Range) {
+  const text = doc.textBetween(from, to, "\n").normalize();
+  return {
+    words: text.match(/\S+/g)?.length ?? 0,
+    characters: text.replace(/[\n\f]/g, "").length,
+    letters: text.replace(/\s/g, "").length,
+  };
+}

@@ -1,0 +1,144 @@
+/** Changes of how the selected text looks. Each adds its steps to a transaction. */
+import type { Mark, Node } from "prosemirror-model";
+import type { EditorState, Transaction } from "prosemirror-state";
+import { childXml, removeChildren, xmlElement } from "../../../../main/common/xml/patch.ts";
+import { type Changes, changed } from "../model/properties.ts";
+import { marks, nodes, rPrOf } from "../model/schema.ts";
+import type { Looks } from "../showing/looks.ts";
+
+export interface Range {
+  readonly from: number;
+  readonly to: number;
+}
+
+export type Alignment = "left" | "center" | "right" | "justify";
+export type Toggle = "bold" | "italic" | "underline";
+
+const runMark = (set: readonly Mark[], rPr: string) =>
+  marks.run.create({ ...marks.run.isInSet(set)?.attrs, rPr });
+
+/** The properties of a paragraph's own mark, which are those of what is typed into it while it is empty. */
+export const markPropertiesOf = (paragraph: Node): string =>
+  removeChildren(childXml(paragraph.attrs.pPr, "w:rPr") ?? "", [
+    "w:ins",
+    "w:del",
+    "w:moveFrom",
+    "w:moveTo",
+    "w:rPrChange",
+  ]);
+
+/** The marks of what would be typed now, or of the first thing selected. */
+export function marksAt({
+  selection: { $from, empty },
+  storedMarks,
+}: Pick<EditorState, "selection" | "storedMarks">): readonly Mark[] {
+  const set = storedMarks ?? (empty ? undefined : $from.nodeAfter?.marks) ?? $from.marks();
+  if (marks.run.isInSet(set) || !$from.parent.isTextblock) return set;
+  return marks.run.create({ rPr: markPropertiesOf($from.parent) }).addToSet(set);
+}
+
+/** How the text at the selection's start looks. */
+export function lookAt(state: Pick<EditorState, "selection" | "storedMarks">, looks: Looks) {
+  const { $from } = state.selection;
+  const pPr: string = $from.parent.attrs.pPr ?? "";
+  const rPr = rPrOf(marksAt(state));
+  const isCellBold =
+    $from.depth > 2 && $from.node(-1).attrs.look?.style?.includes("font-weight") === true;
+  return {
+    ...(isCellBold && { bold: true }),
+    ...looks.effective(pPr, rPr),
+    paragraph: looks.paragraph(pPr),
+  };
+}
+
+export function formatRuns(
+  tr: Transaction,
+  changes: Changes,
+  { from, to }: Range = tr.selection,
+): Transaction {
+  const typed = marksAt(tr);
+  const change = (rPr: string) => changed("w:rPr", rPr, changes);
+  tr.doc.nodesBetween(from, to, (node, pos) => {
+    const [start, end] = [Math.max(from, pos), Math.min(to, pos + node.nodeSize)];
+    if (node.isInline && start < end)
+      tr.addMark(start, end, runMark(node.marks, change(rPrOf(node.marks))));
+    // The label of a list item, and the height of an empty line, follow the paragraph's mark.
+    const isCovered = node.isTextblock && from <= pos + 1 && to >= pos + node.nodeSize - 1;
+    if (isCovered)
+      tr.setNodeAttribute(
+        pos,
+        "pPr",
+        changed("w:pPr", node.attrs.pPr, {
+          "w:rPr": change(childXml(node.attrs.pPr, "w:rPr") ?? ""),
+        }),
+      );
+  });
+  return from === to ? tr.setStoredMarks(runMark(typed, change(rPrOf(typed))).addToSet(typed)) : tr;
+}
+
+export function formatParagraphs(
+  tr: Transaction,
+  changes: Changes | ((paragraph: Node) => Changes),
+  { from, to }: Range = tr.selection,
+): Transaction {
+  const { storedMarks } = tr;
+  tr.doc.nodesBetween(from, to, (node, pos) => {
+    // A selection that ends at the start of a paragraph has not reached it.
+    if (node.type !== nodes.paragraph || (from < pos && to === pos + 1)) return true;
+    const pPr = changed(
+      "w:pPr",
+      node.attrs.pPr,
+      typeof changes === "function" ? changes(node) : changes,
+    );
+    if (pPr !== node.attrs.pPr) tr.setNodeAttribute(pos, "pPr", pPr);
+    return false;
+  });
+  return tr.setStoredMarks(storedMarks);
+}
+
+/** "Off" is written out, since a style may say "on". */
+export function toggleChanges(name: Toggle, on: boolean): Changes {
+  if (name === "underline") return { "w:u": { "w:val": on ? "single" : "none" } };
+  const value = { "w:val": on ? null : "0" };
+  return name === "bold" ? { "w:b": value, "w:bCs": value } : { "w:i": value, "w:iCs": value };
+}
+
+export interface Type extends Partial<Record<Toggle | "strike", boolean>> {
+  readonly font?: string;
+  /** In points. */
+  readonly size?: number;
+  /** As "#rrggbb". */
+  readonly colour?: string;
+  readonly height?: "baseline" | "superscript" | "subscript";
+}
+
+export function typeChanges({ font, size, colour, height, strike, ...toggles }: Type): Changes {
+  const halfPoints = size === undefined ? undefined : { "w:val": size * 2 };
+  const noTheme = { "w:asciiTheme": null, "w:hAnsiTheme": null, "w:cstheme": null };
+  return Object.assign(
+    {
+      "w:rFonts": font ? { "w:ascii": font, "w:hAnsi": font, "w:cs": font, ...noTheme } : undefined,
+      "w:sz": halfPoints,
+      "w:szCs": halfPoints,
+      "w:color": colour && `<w:color w:val="${colour.replace(/[^\da-f]/gi, "").toUpperCase()}"/>`,
+      "w:vertAlign": height && { "w:val": height },
+      "w:strike": strike === undefined ? undefined : { "w:val": strike ? null : "0" },
+    },
+    ...(["bold", "italic", "underline"] as const).map(
+      name => toggles[name] !== undefined && toggleChanges(name, toggles[name]),
+    ),
+  );
+}
+
+/** In a paragraph that runs from the right, the file's "left" is the right. */
+export function alignmentChanges(align: Alignment): (paragraph: Node) => Changes {
+  const written = { left: "left", center: "center", right: "right", justify: "both" };
+  const mirrored = { ...written, left: "right", right: "left" };
+  return ({ attrs }) => ({
+    "w:jc": { "w:val": (/<w:bidi\s*\/>/.test(attrs.pPr) ? mirrored : written)[align] },
+  });
+}
+
+export const listChanges = (numId: string, level: number): Changes => ({
+  "w:numPr": `<w:numPr><w:ilvl w:val="${level}"/>${xmlElement("w:numId", { "w:val": numId })}</w:numPr>`,
+});

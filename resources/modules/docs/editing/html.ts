@@ -1,0 +1,228 @@
+/** HTML, from the clipboard or from the assistant, as blocks. Only its words and their plain looks come along. */
+import type { Mark, Node } from "prosemirror-model";
+import { bytesOf } from "../../common/bytes.ts";
+import { type Picture, pictureOfFile } from "../../common/office-picture.ts";
+import { newListId } from "../model/lists.ts";
+import { type Changes, changed } from "../model/properties.ts";
+import { inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
+import type { Source } from "../model/source.ts";
+import { isWebAddress } from "../showing/elements.ts";
+import { listChanges, type Type, typeChanges } from "./format.ts";
+import {
+  equationNode,
+  linkLook,
+  linkWrapper,
+  pageBreakNode,
+  pictureNode,
+  type roomAt,
+  tableNode,
+} from "./insert.ts";
+
+/** What the new blocks are written into. Plain text takes the properties given here. */
+export interface Surroundings {
+  readonly source: Source;
+  readonly room: ReturnType<typeof roomAt>;
+  readonly pPr: string;
+  readonly rPr: string;
+}
+
+/** What the elements around a piece of HTML have said of it. */
+interface Inherited {
+  readonly pPr: string;
+  readonly set: readonly Mark[];
+  readonly room: Surroundings["room"];
+  readonly list?: { readonly numId: string; readonly level: number; readonly tag: string };
+  readonly keepsSpace?: boolean;
+}
+
+const BLOCKS =
+  /^(?:P|DIV|H[1-6]|LI|UL|OL|BLOCKQUOTE|PRE|SECTION|ARTICLE|HEADER|FOOTER|MAIN|FIGURE|DT|DD|HR|TR|TD|TH|CAPTION)$/;
+const UNSEEN = /^(?:SCRIPT|STYLE|TEMPLATE|HEAD|TITLE|svg)$/;
+const HEADING_SIZES = [18, 15, 13];
+const MOST_COLUMNS = 63;
+
+// biome-ignore format: a table
+const typeOfTag: Readonly<Record<string, Type>> = {
+  B: { bold: true }, STRONG: { bold: true }, TH: { bold: true }, I: { italic: true }, EM: { italic: true },
+  U: { underline: true }, S: { strike: true }, DEL: { strike: true }, SUP: { height: "superscript" },
+  SUB: { height: "subscript" }, CODE: { font: "Consolas" }, PRE: { font: "Consolas" },
+};
+
+export async function blocksOfHtml(
+  html: string,
+  { source, room, pPr, rPr }: Surroundings,
+): Promise<Node[]> {
+  const { body } = new DOMParser().parseFromString(html, "text/html");
+  const pictures = await picturesIn(body);
+
+  function blocksIn(parent: Element, around: Inherited): Node[] {
+    const blocks: Node[] = [];
+    let line: Node[] = [];
+    const endLine = (at: Inherited) => {
+      const content = trimmed(line);
+      if (line.length > 0) blocks.push(nodes.paragraph.create({ pPr: at.pPr }, content));
+      line = [];
+    };
+    const visit = (node: globalThis.Node, at: Inherited) => {
+      if (node instanceof Text) {
+        const text = at.keepsSpace ? node.data : node.data.replace(/[ \t\r\n]+/g, " ");
+        const isAfterSpace =
+          !at.keepsSpace &&
+          (line.length === 0 || /[ \n]$/.test(line.at(-1)?.text ?? line.at(-1)?.attrs.text ?? ""));
+        line.push(...inlineOf(isAfterSpace ? text.replace(/^ /, "") : text, at.set));
+      }
+      if (!(node instanceof HTMLElement) || UNSEEN.test(node.tagName)) return;
+      const inside = inheritedIn(node, at, source);
+      const isBlock = BLOCKS.test(node.tagName) || node instanceof HTMLTableElement;
+      const leaf = leafOf(node, inside, pictures);
+      if (isBlock) endLine(at);
+      if (node instanceof HTMLTableElement) blocks.push(...tableOf(node, inside));
+      else if (leaf) line.push(...leaf.map(piece => piece.mark(inside.set)));
+      else for (const child of node.childNodes) visit(child, inside);
+      if (isBlock) endLine(inside);
+    };
+    for (const child of parent.childNodes) visit(child, around);
+    endLine(around);
+    return blocks;
+  }
+
+  function tableOf(table: HTMLTableElement, at: Inherited): Node[] {
+    /** For each column, how many more rows a cell from above takes. */
+    const taken: number[] = [];
+    const rows = [...table.rows]
+      .filter(row => row.cells.length > 0)
+      .map(row => {
+        const cells: { blocks: Node[]; span?: number }[] = [];
+        let column = 0;
+        for (const cell of [...row.cells].slice(0, MOST_COLUMNS)) {
+          for (; (taken[column] ?? 0) > 0; column++) {
+            taken[column] = (taken[column] ?? 0) - 1;
+            cells.push({ blocks: [] });
+          }
+          const span = Math.min(cell.colSpan, MOST_COLUMNS);
+          for (const end = column + span; column < end; column++) taken[column] = cell.rowSpan - 1;
+          const inside = {
+            pPr: "",
+            set: at.set,
+            room: { ...at.room, width: at.room.width / row.cells.length },
+          };
+          cells.push({ blocks: blocksIn(cell, inheritedIn(cell, inside, source)), span });
+        }
+        for (; column < taken.length; column++) taken[column] = (taken[column] ?? 0) - 1;
+        return cells;
+      });
+    return rows.length > 0 ? [tableNode(rows, at.room.width, source)] : [];
+  }
+
+  const blocks = blocksIn(body, { pPr, room, set: [marks.run.create({ rPr })] });
+  // Two tables that touch are one to Word.
+  return blocks.flatMap((block, index) =>
+    block.type === nodes.table && blocks[index - 1]?.type === nodes.table
+      ? [nodes.paragraph.create(), block]
+      : block,
+  );
+}
+
+/** Only pictures that stand in the HTML itself: nothing is fetched. */
+async function picturesIn(body: Element): Promise<Map<Element, Picture>> {
+  const pictures = new Map<Element, Picture>();
+  for (const image of body.querySelectorAll("img")) {
+    const [, type, base64] =
+      /^data:(image\/[^;,]+);base64,(.*)$/s.exec(image.getAttribute("src") ?? "") ?? [];
+    const picture =
+      type &&
+      base64 &&
+      (await (async () => pictureOfFile(bytesOf(base64), type))().catch(() => undefined));
+    const width = Number(image.getAttribute("width"));
+    if (picture)
+      pictures.set(
+        image,
+        width > 0
+          ? { ...picture, width, height: (picture.height * width) / picture.width }
+          : picture,
+      );
+  }
+  return pictures;
+}
+
+function leafOf(
+  element: HTMLElement,
+  { room }: Inherited,
+  pictures: ReadonlyMap<Element, Picture>,
+): Node[] | undefined {
+  const picture = pictures.get(element);
+  const alt = element.getAttribute("alt") ?? "";
+  if (element.tagName === "IMG")
+    return picture ? [pictureNode(picture, room, alt)] : inlineOf(alt, []);
+  if (element.dataset.latex) return [equationNode(element.dataset.latex)];
+  if (element.classList.contains("page-break")) return [pageBreakNode()];
+  return element.tagName === "BR" ? inlineOf("\n", []) : undefined;
+}
+
+function inheritedIn(element: HTMLElement, around: Inherited, source: Source): Inherited {
+  const { tagName, style } = element;
+  let { pPr, set, list } = around;
+  const restyle = (changes: Changes) => {
+    set = marks.run.create({ rPr: changed("w:rPr", rPrOf(set), changes) }).addToSet(set);
+  };
+  const level = Number(/^H([1-6])$/.exec(tagName)?.[1]);
+  if (level) {
+    const heading = [...source.context.styles.values()].find(
+      ({ headingLevel }) => headingLevel === level,
+    );
+    pPr = changed(
+      "w:pPr",
+      "",
+      heading
+        ? { "w:pStyle": { "w:val": heading.styleId } }
+        : { "w:keepNext": {}, "w:outlineLvl": { "w:val": level - 1 } },
+    );
+    if (heading) set = [marks.run.create()];
+    else restyle(typeChanges({ bold: true, size: HEADING_SIZES[level - 1] }));
+  }
+  if (tagName === "UL" || tagName === "OL") {
+    const numId =
+      list?.tag === tagName ? list.numId : newListId(tagName === "UL" ? "bullet" : "ordered");
+    list = { numId, tag: tagName, level: Math.min(8, (list?.level ?? -1) + 1) };
+  }
+  if (tagName === "LI" && list)
+    pPr = changed("w:pPr", pPr, { ...listChanges(list.numId, list.level), "w:ind": null });
+  if (tagName === "BLOCKQUOTE") pPr = changed("w:pPr", pPr, { "w:ind": { "w:left": 567 } });
+  const align = /^(?:left|center|right|justify)$/.exec(
+    style.textAlign || (element.getAttribute("align") ?? ""),
+  )?.[0];
+  if (align)
+    pPr = changed("w:pPr", pPr, { "w:jc": { "w:val": align === "justify" ? "both" : align } });
+  const href = tagName === "A" ? (element.getAttribute("href") ?? "") : "";
+  if (isWebAddress(href)) {
+    restyle(linkLook);
+    set = marks.within.create({ path: [linkWrapper(href)] }).addToSet(set);
+  }
+  const isLight = /^(?:normal|[1-5]00)$/.test(style.fontWeight);
+  restyle(
+    typeChanges({
+      ...typeOfTag[tagName],
+      ...(isLight ? { bold: undefined } : style.fontWeight && { bold: true }),
+      ...(style.fontStyle === "italic" && { italic: true }),
+      ...(/underline/.test(style.textDecoration + style.getPropertyValue("--underline")) && {
+        underline: true,
+      }),
+    }),
+  );
+  return {
+    ...around,
+    pPr,
+    set,
+    list,
+    keepsSpace: around.keepsSpace || tagName === "PRE" || element.classList.contains("run"),
+  };
+}
+
+/** A block's last line break, and the blank before its end, show nothing in HTML. */
+function trimmed(line: readonly Node[]): Node[] {
+  const last = line.at(-1);
+  if (last?.attrs.text === "\n" || last?.text === " ") return line.slice(0, -1);
+  return last?.text?.endsWith(" ")
+    ? [...line.slice(0, -1), last.cut(0, last.text.length - 1)]
+    : [...line];
+}

@@ -1,0 +1,218 @@
+/** New things in a document: their nodes, and how they get to the caret. */
+import type { Mark, Node } from "prosemirror-model";
+import { Selection, type Transaction } from "prosemirror-state";
+import { xmlElement } from "../../../../main/common/xml/patch.ts";
+import { EMU_PER_PX } from "../../../../main/docx/index.ts";
+import { latexToOmml } from "../../../../main/docx/new/equation.ts";
+import { pictureXml } from "../../../../main/docx/new/picture.ts";
+import { namespaces } from "../../../../main/docx/package/namespaces.ts";
+import { base64Of } from "../../common/bytes.ts";
+import type { Picture } from "../../common/office-picture.ts";
+import { type Changes, changed } from "../model/properties.ts";
+import {
+  type Brought,
+  marks,
+  newId,
+  nodes,
+  pathOf,
+  rPrOf,
+  schema,
+  type Wrapper,
+} from "../model/schema.ts";
+import type { Source } from "../model/source.ts";
+import { withLooks } from "../model/table-look.ts";
+import { TWIPS_PER_PX } from "../showing/css.ts";
+import { sectionOf } from "../showing/section.ts";
+import { deleteSelected } from "./deleting.ts";
+import { formatRuns, marksAt, type Range } from "./format.ts";
+
+/** The room for something at a place, in twips: the text's width and height, or its cell's share of the width. */
+export function roomAt(doc: Node, pos: number, source: Source): { width: number; height: number } {
+  const $pos = doc.resolve(pos);
+  const page = sectionOf($pos.node(1), source);
+  let width = page.pageWidth - page.marginLeft - page.marginRight;
+  for (let depth = 2; depth <= $pos.depth; depth++) {
+    const { type, attrs } = $pos.node(depth);
+    if (type === nodes.cell)
+      width = Math.max(
+        360,
+        (Number(/<w:tcW[^>]*w:w="(\d+)"[^>]*"dxa"/.exec(attrs.open)?.[1]) ||
+          width / $pos.node(depth - 1).childCount) - 216,
+      );
+  }
+  return { width, height: page.pageHeight - page.marginTop - page.marginBottom };
+}
+
+export function insertInline(tr: Transaction, node: Node): Transaction {
+  const set = marksAt(tr);
+  return deleteSelected(tr).replaceSelectionWith(node.mark(set), false);
+}
+
+/** As large as it is, unless there is less room. */
+export function pictureNode(
+  { bytes, format, width, height }: Picture,
+  room: ReturnType<typeof roomAt>,
+  alt = "",
+): Node {
+  const scale = Math.min(
+    1,
+    room.width / TWIPS_PER_PX / width,
+    (room.height * 0.95) / TWIPS_PER_PX / height,
+  );
+  const [x = 0, y = 0] = [width, height].map(size => Math.round(size * scale * EMU_PER_PX));
+  const number = newId();
+  const brings: Brought = { picture: `data:image/${format};base64,${base64Of(bytes)}` };
+  return nodes.object.create({
+    xml: pictureXml({ id: `rId${number}`, number, alt, x, y }),
+    brings,
+  });
+}
+
+export function equationNode(latex: string, standsAlone = false): Node {
+  const content = latexToOmml(latex);
+  const declared = { "xmlns:m": namespaces.m };
+  const xml = standsAlone
+    ? xmlElement("m:oMathPara", declared, xmlElement("m:oMath", {}, content))
+    : xmlElement("m:oMath", declared, content);
+  return nodes.object.create({ xml, bare: true });
+}
+
+export interface NewCell {
+  readonly blocks: readonly Node[];
+  readonly span?: number;
+}
+
+/** A table with lines, as wide as it is told, in columns of one width. */
+export function tableNode(
+  rows: readonly (readonly NewCell[])[],
+  width: number,
+  source: Source,
+): Node {
+  const spanOf = (cells: readonly NewCell[]) => cells.reduce((sum, { span = 1 }) => sum + span, 0);
+  const count = Math.max(...rows.map(spanOf));
+  const column = Math.floor(width / count);
+  const line = (side: string) => `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="auto"/>`;
+  const borders = ["top", "left", "bottom", "right", "insideH", "insideV"].map(line).join("");
+  const margins =
+    '<w:tblCellMar><w:left w:w="108" w:type="dxa"/><w:right w:w="108" w:type="dxa"/></w:tblCellMar>';
+  const open = `<w:tbl><w:tblPr><w:tblW w:w="${column * count}" w:type="dxa"/><w:tblBorders>${borders}</w:tblBorders>${margins}</w:tblPr><w:tblGrid>${`<w:gridCol w:w="${column}"/>`.repeat(count)}</w:tblGrid>`;
+  const cellOf = ({ blocks, span = 1 }: NewCell) => {
+    const merged = span > 1 ? `<w:gridSpan w:val="${span}"/>` : "";
+    return nodes.cell.createAndFill(
+      { open: `<w:tc><w:tcPr><w:tcW w:w="${column * span}" w:type="dxa"/>${merged}</w:tcPr>` },
+      blocks,
+    ) as Node;
+  };
+  const filled = rows.map(cells => [
+    ...cells,
+    ...Array<NewCell>(count - spanOf(cells)).fill({ blocks: [] }),
+  ]);
+  return withLooks(
+    nodes.table.create(
+      { open },
+      filled.map(cells => nodes.row.create(null, cells.map(cellOf))),
+    ),
+    source.context,
+  );
+}
+
+/** Below the caret's paragraph, or above it when the caret is at its start. The caret goes into the first cell. */
+export function insertTable(tr: Transaction, size: number, source: Source): Transaction {
+  const { $to } = tr.selection;
+  const rPr = rPrOf(marksAt(tr));
+  const blank = nodes.paragraph.create({ pPr: changed("w:pPr", "", { "w:rPr": rPr }) });
+  const table = tableNode(
+    Array(size).fill(Array(size).fill({ blocks: [blank] })),
+    roomAt(tr.doc, $to.pos, source).width,
+    source,
+  );
+  const pos = !$to.parent.isTextblock
+    ? $to.pos
+    : $to.parentOffset === 0
+      ? $to.before()
+      : $to.after();
+  const { nodeBefore, nodeAfter } = tr.doc.resolve(pos);
+  // Two tables that touch are one to Word, and one at the very end would leave no place to write below it.
+  const before = nodeBefore?.type === nodes.table ? [blank] : [];
+  tr.insert(pos, [...before, table, ...(nodeAfter?.isTextblock ? [] : [blank])]);
+  return tr.setSelection(Selection.near(tr.doc.resolve(pos + before.length * blank.nodeSize + 1)));
+}
+
+export const pageBreakNode = (): Node =>
+  nodes.sign.create({ xml: '<w:br w:type="page"/>', text: "\f" });
+
+export const linkLook: Changes = {
+  "w:color": '<w:color w:val="0563C1"/>',
+  "w:u": { "w:val": "single" },
+};
+
+export function linkWrapper(href: string): Wrapper {
+  const id = newId();
+  const target = href.startsWith("#")
+    ? { "w:anchor": href.slice(1) }
+    : { "xmlns:r": namespaces.r, "r:id": `rId${id}` };
+  return {
+    id,
+    href,
+    open: xmlElement("w:hyperlink", target).replace(/\/>$/, ">"),
+    close: "</w:hyperlink>",
+  };
+}
+
+const linkOf = (set: readonly Mark[]) => pathOf(set).find(({ href }) => href !== undefined);
+
+/** The whole link that the selection begins in. */
+export function linkAt({ $from }: Selection): (Range & { href: string }) | undefined {
+  const link = linkOf($from.nodeAfter?.marks ?? []) ?? linkOf($from.nodeBefore?.marks ?? []);
+  if (!link) return undefined;
+  const places: number[] = [];
+  $from.parent.forEach((node, offset) => {
+    if (linkOf(node.marks)?.id === link.id)
+      places.push($from.start() + offset, $from.start() + offset + node.nodeSize);
+  });
+  return { from: Math.min(...places), to: Math.max(...places), href: link.href ?? "" };
+}
+
+/** Makes a link of a range, or with an empty address plain text again. With a text, that takes the range's place. */
+export function setLink(tr: Transaction, range: Range, href: string, text?: string): Transaction {
+  const { from } = range;
+  if (text) tr.replaceWith(from, range.to, schema.text(text, marksAt(tr)));
+  const to = text ? from + text.length : range.to;
+  const link = href ? [linkWrapper(href)] : [];
+  tr.doc.nodesBetween(from, to, (node, pos) => {
+    if (!node.isInline) return;
+    const others = pathOf(node.marks).filter(wrapper => wrapper.href === undefined);
+    // A tracked insertion may stand in a link, but no link in one.
+    const tracked = others.findIndex(({ open }) => /^<w:(?:ins|moveTo)\s/.test(open));
+    const path = others.toSpliced(tracked < 0 ? others.length : tracked, 0, ...link);
+    const [start, end] = [Math.max(from, pos), Math.min(to, pos + node.nodeSize)];
+    tr.removeMark(start, end, marks.within);
+    if (path.length > 0) tr.addMark(start, end, marks.within.create({ path }));
+  });
+  return formatRuns(tr, href ? linkLook : { "w:color": null, "w:u": null, "w:rStyle": null }, {
+    from,
+    to,
+  });
+}
+
+/** A comment on what is selected, or on the place of the caret. */
+export function insertComment(tr: Transaction, text: string, author: string): Transaction {
+  const { from, to, $from, $to } = tr.selection;
+  const [start, end] =
+    $from.parent.isTextblock && $to.parent.isTextblock
+      ? [from, to]
+      : Array<number>(2).fill(Selection.findFrom($from, 1, true)?.from ?? from);
+  const id = newId();
+  const set = marksAt(tr).filter(mark => mark.type === marks.run);
+  const edge = (name: string) =>
+    nodes.marker.create({ xml: `<w:commentRange${name} w:id="${id}"/>` }, null, set);
+  const brings: Brought = {
+    comment: { text, author, date: new Date().toISOString().replace(/\.\d+/, "") },
+  };
+  const reference = nodes.object.create(
+    { xml: `<w:commentReference w:id="${id}"/>`, brings },
+    null,
+    set,
+  );
+  return tr.insert(end ?? to, [edge("End"), reference]).insert(start ?? from, edge("Start"));
+}

@@ -1,0 +1,205 @@
+/** What the keys do in the text. Those of commands stand with the commands. */
+import {
+  chainCommands,
+  joinBackward,
+  joinForward,
+  selectNodeBackward,
+  selectNodeForward,
+} from "prosemirror-commands";
+import { gapCursor } from "prosemirror-gapcursor";
+import { keymap } from "prosemirror-keymap";
+import type { Node, ResolvedPos } from "prosemirror-model";
+import {
+  type Command,
+  Plugin,
+  Selection,
+  TextSelection,
+  type Transaction,
+} from "prosemirror-state";
+import type { EditorView } from "prosemirror-view";
+import { changed } from "../model/properties.ts";
+import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
+import { withLooks } from "../model/table-look.ts";
+import type { Looks } from "../showing/looks.ts";
+import { crossesCells, deleteSelected } from "./deleting.ts";
+import { formatParagraphs, listChanges, marksAt } from "./format.ts";
+import { insertInline, pageBreakNode } from "./insert.ts";
+
+/** A command of a change that answers nothing where it does not apply. */
+const when =
+  (change: (tr: Transaction) => Transaction | false | undefined): Command =>
+  (state, dispatch) => {
+    const tr = change(state.tr);
+    if (tr) dispatch?.(tr.scrollIntoView());
+    return Boolean(tr);
+  };
+
+/** The caret passes what shows nothing before a key takes effect, so that no key seems to be lost on it. */
+const passMarkers =
+  (direction: -1 | 1, extend = false): Command =>
+  ({ selection, tr }, dispatch) => {
+    let { $head } = selection;
+    const beside = () => (direction < 0 ? $head.nodeBefore : $head.nodeAfter);
+    if (!(selection instanceof TextSelection) || (!selection.empty && !extend)) return false;
+    while (beside()?.type === nodes.marker) $head = tr.doc.resolve($head.pos + direction);
+    if ($head !== selection.$head)
+      dispatch?.(tr.setSelection(new TextSelection(extend ? selection.$anchor : $head, $head)));
+    return false;
+  };
+
+/** A new paragraph like this one; after a heading a plain one. */
+export function splitParagraph(tr: Transaction, looks: Looks): Transaction {
+  const typed = marksAt(tr).filter(mark => mark.type === marks.run);
+  const { $from } = deleteSelected(tr).selection;
+  if (!$from.parent.isTextblock) return tr.replaceSelectionWith(nodes.paragraph.create());
+  const { attrs, content } = $from.parent;
+  const isAtEnd = $from.parentOffset === content.size;
+  const endsHeading = isAtEnd && looks.paragraph(attrs.pPr).level !== undefined;
+  const pPr = endsHeading
+    ? ""
+    : changed("w:pPr", attrs.pPr, {
+        "w:pageBreakBefore": null,
+        "w:rPr": isAtEnd ? rPrOf(typed) : undefined,
+      });
+  if (attrs.at === FILLER) tr.setNodeAttribute($from.before(), "at", null);
+  tr.split($from.pos, 1, [
+    { type: nodes.paragraph, attrs: { ...attrs, pPr, at: attrs.at === FILLER ? null : attrs.at } },
+  ]);
+  return tr.setStoredMarks(endsHeading ? null : typed);
+}
+
+export const breakPage = (tr: Transaction, looks: Looks): Transaction =>
+  splitParagraph(insertInline(tr, pageBreakNode()), looks);
+
+function cellDepth($pos: ResolvedPos): number | undefined {
+  for (let depth = $pos.depth; depth > 0; depth--)
+    if ($pos.node(depth).type === nodes.cell) return depth;
+  return undefined;
+}
+
+/** To the next cell or the one before; from the last one to a new row. */
+function toCell(tr: Transaction, direction: -1 | 1, looks: Looks): Transaction | undefined {
+  const { $from } = tr.selection;
+  const depth = cellDepth($from);
+  if (depth === undefined) return undefined;
+  const [table, start] = [$from.node(depth - 2), $from.start(depth - 2)];
+  const cells: number[] = [];
+  table.descendants((node, offset) => {
+    if (node.type === nodes.cell && !node.attrs.look.hidden) cells.push(start + offset);
+    return node.type === nodes.row;
+  });
+  const target = cells[cells.indexOf($from.before(depth)) + direction];
+  if (target !== undefined) return tr.setSelection(Selection.near(tr.doc.resolve(target + 1)));
+  if (direction < 0) return tr;
+  const grown = withLooks(
+    table.copy(table.content.addToEnd(emptied(table.lastChild as Node))),
+    looks.source.context,
+  );
+  const end = $from.end(depth - 2);
+  return tr
+    .insert(end, grown.lastChild as Node)
+    .setSelection(Selection.near(tr.doc.resolve(end + 1)));
+}
+
+/** A row like another, without its text and what belongs to that row alone. */
+function emptied(node: Node): Node {
+  if (node.isTextblock) return nodes.paragraph.create({ pPr: node.attrs.pPr });
+  const name = node.type === nodes.row ? "w:tr" : "w:tc";
+  const open = node.attrs.open
+    .replace(/^<[^>]*>/, `<${name}>`)
+    .replace(/<w:(?:vMerge|tblHeader|ins|del)\b[^>]*\/>/g, "");
+  const first = node.children.find(child => child.isTextblock);
+  return node.type.createAndFill(
+    { open },
+    node.type === nodes.row ? node.children.map(emptied) : first && emptied(first),
+  ) as Node;
+}
+
+/** At the start of a list item: to another level, or with none out of the list. */
+function changeLevel(tr: Transaction, by: -1 | 1 | "out", looks: Looks): Transaction | undefined {
+  const { $from, empty } = tr.selection;
+  const { list } = looks.paragraph($from.parent.attrs.pPr ?? "");
+  if (!list || !empty || $from.parentOffset > 0) return undefined;
+  return formatParagraphs(
+    tr,
+    by === "out"
+      ? listChanges("0", 0)
+      : listChanges(list.numId, Math.min(8, Math.max(0, list.ilvl + by))),
+  );
+}
+
+/** As text from the first paragraph to the last: deleting it then leaves the page as it is set up. */
+export const selectAll: Command = ({ tr, doc }, dispatch) => {
+  dispatch?.(tr.setSelection(TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size))));
+  return true;
+};
+
+export function keysFor(looks: Looks): Plugin[] {
+  const type = (text: string) => when(tr => insertInline(tr, inlineOf(text, [])[0] as Node));
+  const selected = when(tr => !tr.selection.empty && deleteSelected(tr));
+  const leaveList = when(tr => changeLevel(tr, "out", looks));
+  const backward = chainCommands(selected, leaveList, joinBackward, selectNodeBackward);
+  const forward = chainCommands(selected, joinForward, selectNodeForward);
+  return [
+    keymap({
+      Backspace: passMarkers(-1),
+      Delete: passMarkers(1),
+      ArrowLeft: passMarkers(-1),
+      ArrowRight: passMarkers(1),
+      "Shift-ArrowLeft": passMarkers(-1, true),
+      "Shift-ArrowRight": passMarkers(1, true),
+    }),
+    keymap({
+      Enter: when(
+        tr =>
+          (tr.selection.$from.parent.content.size === 0 && changeLevel(tr, "out", looks)) ||
+          splitParagraph(tr, looks),
+      ),
+      "Shift-Enter": type("\n"),
+      "Mod-Enter": when(tr => breakPage(tr, looks)),
+      Tab: chainCommands(
+        when(tr => toCell(tr, 1, looks) ?? changeLevel(tr, 1, looks)),
+        type("\t"),
+      ),
+      "Shift-Tab": when(tr => toCell(tr, -1, looks) ?? changeLevel(tr, -1, looks)),
+      Backspace: backward,
+      "Shift-Backspace": backward,
+      "Mod-Backspace": backward,
+      Delete: forward,
+      "Mod-Delete": forward,
+      "Mod-a": selectAll,
+    }),
+    gapCursor(),
+    typing,
+  ];
+}
+
+const typing = new Plugin({
+  /** What is typed where no text is takes the look of the paragraph's mark. */
+  appendTransaction(transactions, _, state) {
+    const { empty, $from } = state.selection;
+    const hasMoved = transactions.some(tr => tr.docChanged || tr.selectionSet);
+    if (
+      !hasMoved ||
+      !empty ||
+      state.storedMarks ||
+      !$from.parent.isTextblock ||
+      marks.run.isInSet($from.marks())
+    )
+      return null;
+    return state.tr.setStoredMarks(marksAt(state));
+  },
+  props: {
+    handleDOMEvents: {
+      // Left to the browser, typing over several cells would take the table apart.
+      beforeinput: clearCells,
+      compositionstart: clearCells,
+    },
+    handleKeyPress: clearCells,
+  },
+});
+
+function clearCells({ state, dispatch, editable }: EditorView): false {
+  if (editable && crossesCells(state.selection)) dispatch(deleteSelected(state.tr));
+  return false;
+}

@@ -1,0 +1,140 @@
+import { useEffect, useState } from "react";
+import type { DocsOpenResult } from "../../../../bridge/records/docs.ts";
+import { newDocx } from "../../../../main/docx/new/index.ts";
+import { Button, Empty, Spinner, TextField } from "../../../../ui/index.ts";
+import { failed, filled } from "../../common/index.ts";
+import { Editor } from "../editing/editor.ts";
+import { blocksOfHtml } from "../editing/html.ts";
+import { roomAt } from "../editing/insert.ts";
+import { readSource } from "../model/source.ts";
+import { tavri } from "../tavri.ts";
+import { texts } from "../texts.ts";
+import { Workspace } from "../workspace.tsx";
+import { DocumentFile } from "./document-file.ts";
+
+type Locked = Extract<DocsOpenResult, { needsPassword: true }>;
+type Shown =
+  { readonly file: DocumentFile } | { readonly locked: Locked } | { readonly problem: string };
+
+const painted = () =>
+  new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)));
+
+/** Reads a document, or makes a blank one; `show` has its first pages before the rest is read. */
+async function load(
+  result: DocsOpenResult | null,
+  show: (shown: Shown) => void,
+): Promise<DocumentFile | undefined> {
+  if (result && "needsPassword" in result) return void show({ locked: result });
+  let file: DocumentFile | undefined;
+  const begin: Parameters<typeof readSource>[1] = async (source, doc) => {
+    const editor = new Editor(source, doc);
+    await editor.layout.margins.load();
+    file = new DocumentFile(editor, result);
+    show({ file });
+    // A tab in the background is never painted.
+    await Promise.race([painted().then(painted), new Promise(resolve => setTimeout(resolve, 500))]);
+  };
+  const { source, doc } = await readSource(result?.data ?? newDocx(), begin);
+  if (!file) await begin(source, doc);
+  await file?.complete(doc);
+  return file;
+}
+
+/** What the page was made for: a file, a blank document, or one with what the assistant has written. */
+async function start(show: (shown: Shown) => void): Promise<void> {
+  const [result, isBlank, content] = await Promise.all([
+    tavri.start.pending(),
+    tavri.start.isBlank(),
+    tavri.start.content(),
+  ]);
+  if (!result && !isBlank && !content) return show({ problem: texts.notOpened });
+  const file = await load(result, show);
+  if (!file || !content) return;
+  const { editor } = file;
+  file.title = content.title;
+  const blocks = await blocksOfHtml(content.html, {
+    source: editor.source,
+    room: roomAt(editor.doc, 2, editor.source),
+    pPr: "",
+    rPr: "",
+  });
+  editor.change(tr => tr.replaceWith(1, blocks.at(-1)?.isTextblock ? 3 : 1, blocks), false);
+  editor.show({ from: 0, to: 0 });
+}
+
+/** The page: a document, or what stands in the way of one. */
+export function Opening() {
+  const [shown, setShown] = useState<Shown>();
+  const [steps] = useState(() => {
+    const fail = (error: unknown) => setShown({ problem: failed(texts.notRead, error) });
+    return { fail, open: (result: DocsOpenResult) => void load(result, setShown).catch(fail) };
+  });
+  useEffect(() => void start(setShown).catch(steps.fail), [steps]);
+  const file = shown && "file" in shown ? shown.file : undefined;
+  useEffect(() => {
+    const stop = tavri.document.onCloseCheck(() =>
+      tavri.document.closeChecked({
+        dirty: file?.isDirty() ?? false,
+        filePath: file?.path ?? undefined,
+      }),
+    );
+    return () => {
+      stop();
+      file?.close();
+    };
+  }, [file]);
+
+  if (file) return <Workspace key={file.id} file={file} open={steps.open} />;
+  return (
+    <main className="instead">
+      {!shown && <Spinner label={texts.stillReading} />}
+      {shown && "locked" in shown && <PasswordForm locked={shown.locked} open={steps.open} />}
+      {shown && "problem" in shown && <Empty icon="warning">{shown.problem}</Empty>}
+    </main>
+  );
+}
+
+function PasswordForm({
+  locked,
+  open,
+}: {
+  locked: Locked;
+  open: (result: DocsOpenResult) => void;
+}) {
+  const [password, setPassword] = useState("");
+  const [problem, setProblem] = useState<string>();
+  const [isTrying, setTrying] = useState(false);
+  async function unlock(): Promise<void> {
+    setTrying(true);
+    const answer = await tavri.document.openDecrypt(locked.path, password);
+    if (answer.ok) return open(answer.result);
+    setTrying(false);
+    setProblem(
+      answer.reason === "wrong-password"
+        ? texts.wrongPassword
+        : filled(texts.notRead, answer.error),
+    );
+  }
+  return (
+    <form
+      className="password-form"
+      onSubmit={event => {
+        event.preventDefault();
+        if (password && !isTrying) void unlock();
+      }}
+    >
+      <Empty icon="lock">{filled(texts.needsPassword, locked.name)}</Empty>
+      <TextField
+        label={texts.password}
+        type="password"
+        autoFocus
+        value={password}
+        error={problem}
+        onChange={event => setPassword(event.target.value)}
+      />
+      <Button look="primary" type="submit" disabled={!password || isTrying}>
+        {texts.unlock}
+      </Button>
+    </form>
+  );
+}

@@ -1,0 +1,40 @@
+import { commonTexts, failed, filled, notices } from "../../common/index.ts";
+import type { Page } from "../paging/pages.ts";
+import { runsOfPaper, whilePrintable } from "../paging/print.ts";
+import { tavri } from "../tavri.ts";
+import type { DocumentFile } from "./document-file.ts";
+
+export async function print({ editor }: DocumentFile): Promise<void> {
+  await editor.settled();
+  const { error } = await whilePrintable(editor.layout, editor.layout.pages, tavri.printing.print);
+  if (error) throw new Error(error);
+}
+
+export async function exportPdf(file: DocumentFile): Promise<void> {
+  const answer = await notices.during(commonTexts.exporting, () => writePdf(file));
+  if (answer.ok) notices.note(filled(commonTexts.exported, answer.path));
+  else if (answer.error) notices.problem(failed(commonTexts.notExported, answer.error));
+}
+
+/** A PDF is printed on paper of one size, so a document with several is printed in parts and joined. */
+async function writePdf(file: DocumentFile) {
+  const { layout } = file.editor;
+  await file.editor.settled();
+  const name = file.path ?? `${file.suggestTitle()}.docx`;
+  const sizeOf = ([page]: readonly Page[]) =>
+    [page?.section.pageWidth ?? 0, page?.section.pageHeight ?? 0] as const;
+  const runs = runsOfPaper(layout.pages);
+  if (runs.length === 1)
+    return whilePrintable(layout, layout.pages, () =>
+      tavri.printing.exportPdf(name, ...sizeOf(layout.pages)),
+    );
+  const parts: string[] = [];
+  for (const index of runs.keys()) {
+    // The pages are laid out anew whenever somebody types meanwhile.
+    const pages = runsOfPaper(layout.pages)[index] ?? [];
+    const part = await whilePrintable(layout, pages, () => tavri.printing.toPdf(...sizeOf(pages)));
+    if (!part.ok) return part;
+    parts.push(part.base64);
+  }
+  return tavri.printing.saveMerged(name, parts);
+}

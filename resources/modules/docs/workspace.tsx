@@ -1,0 +1,115 @@
+import { useEffect, useReducer, useRef, useState } from "react";
+import type { DocsOpenResult } from "../../../bridge/records/docs.ts";
+import { CoworkControls, useCowork } from "../common/cowork/index.ts";
+import { DocumentFrame, startCommand, useSaving } from "../common/index.ts";
+import { documentAgent } from "./agent/index.ts";
+import { commandsOf, menusOf, toolbarOf } from "./commands/index.ts";
+import { sharedDocument } from "./cowork/shared-document.ts";
+import { Desk, type Zoom } from "./desk/desk.tsx";
+import { type Facts, FactsDialog } from "./desk/facts.tsx";
+import { FindBar } from "./desk/find-bar.tsx";
+import type { DocumentFile } from "./file/document-file.ts";
+import { tavri } from "./tavri.ts";
+import { texts } from "./texts.ts";
+
+/** Menus and toolbar follow the text after so many milliseconds, so that a key waits for none of them. */
+const REDRAW_DELAY = 40;
+
+/** An open document with everything that can be done with it. `open` gives the page to another one. */
+export function Workspace({
+  file,
+  open,
+}: {
+  file: DocumentFile;
+  open(result: DocsOpenResult): void;
+}) {
+  const { editor, path, isLoading } = file;
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const [zoom, setZoom] = useState<Zoom>("fitting");
+  const [scale, setScale] = useState(1);
+  const [isDark, setDark] = useState(false);
+  const [findCall, setFindCall] = useState(0);
+  const [facts, setFacts] = useState<Facts>();
+  const [agent] = useState(() => documentAgent(editor));
+  const saving = useSaving(file);
+  const cowork = useCowork({ path: isLoading ? null : path, work: () => sharedDocument(file) });
+  const { room } = cowork;
+
+  const stage = {
+    file,
+    saving,
+    open,
+    zoom,
+    scale,
+    setZoom,
+    isDark,
+    setDark,
+    find: () => setFindCall(findCall + 1),
+    tell: setFacts,
+  };
+  const latest = useRef(stage);
+  latest.current = stage;
+  const commands = commandsOf(stage);
+
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const stop = editor.subscribe(() => {
+      room?.flush();
+      timer ??= setTimeout(() => {
+        timer = undefined;
+        redraw();
+      }, REDRAW_DELAY);
+    });
+    redraw();
+    return () => {
+      stop();
+      clearTimeout(timer);
+    };
+  }, [editor, room]);
+  useEffect(() => tavri.cowork.setInRoom(room !== undefined), [room]);
+  useEffect(() => tavri.menu.setState({ darkCanvas: isDark }), [isDark]);
+  useEffect(() => {
+    if (!isLoading) editor.view.focus();
+  }, [editor, isLoading]);
+  useEffect(
+    () =>
+      tavri.menu.onCommand((name, path) => {
+        // The application's menu takes its keys also from the fields of a dialog or of the find bar.
+        if (
+          (name === "undo" || name === "redo") &&
+          document.activeElement?.matches("input, textarea")
+        )
+          document.execCommand(name);
+        else if (!document.querySelector("dialog[open]"))
+          void startCommand(commandsOf(latest.current)[name], path ? { path } : undefined);
+      }),
+    [],
+  );
+
+  return (
+    <DocumentFrame
+      {...{ path, saving, agent }}
+      state={isLoading ? "loading" : file.isDirty() ? "dirty" : "clean"}
+      untitled={file.title ?? texts.untitled}
+      extension="docx"
+      suggestTitle={() => file.suggestTitle()}
+      menus={menusOf(commands)}
+      toolbar={toolbarOf(commands)}
+      aside={<CoworkControls cowork={cowork} />}
+      focus={() => editor.view.focus()}
+    >
+      {findCall > 0 && (
+        <FindBar
+          editor={editor}
+          call={findCall}
+          onClose={() => {
+            setFindCall(0);
+            editor.view.focus();
+          }}
+        />
+      )}
+      <Desk {...{ editor, zoom, isDark }} onScale={setScale} />
+      {facts && <FactsDialog {...facts} onClose={() => setFacts(undefined)} />}
+    </DocumentFrame>
+  );
+}
