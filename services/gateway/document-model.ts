@@ -7,6 +7,7 @@ import { textOfContent } from "../../main/assistant/direct/user-content.ts";
 import type { ToolDefinition } from "../../main/assistant/tools/index.ts";
 import { foldText } from "../../main/assistant/topics/text.ts";
 import { tryParseJson } from "../../main/common/loose-values.ts";
+import { sampleLesson } from "./sample-lesson.ts";
 
 export interface ToolUse {
   readonly name: string;
@@ -32,12 +33,19 @@ export function nextMove(
   if (named.length) return named[results.length] ?? quoting("Công cụ trả về:", results);
   const demonstration = names.includes("read_note") && noteMove(question, results);
   if (demonstration) return demonstration;
+  if (names.includes("generate_deck") && /bai mau|sample lesson/.test(foldText(question)))
+    return results.length
+      ? quoting("Mình đã vẽ một bài mẫu. Công cụ trả về:", results)
+      : { name: "generate_deck", input: sampleLesson };
   if (attachments.length) return quoting("Mình đã nhận các tệp đính kèm:", attachments);
   return [
     `${NO_MODEL} Muốn thử một công cụ của tài liệu, hãy nhắn tên của nó rồi đến tham số dạng JSON:`,
     names.map(name => `- \`${name}\``).join("\n"),
     ...(names.includes("read_note")
       ? ["Hoặc nhắn **mục lục** để mình lập mục lục cho ghi chú."]
+      : []),
+    ...(names.includes("generate_deck")
+      ? ["Hoặc nhắn **bài mẫu** để mình vẽ ba trang chiếu."]
       : []),
   ].join("\n\n");
 }

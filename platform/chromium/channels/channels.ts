@@ -125,8 +125,11 @@ function isCall(message: unknown): message is unknown[] {
   return Array.isArray(message) && Array.isArray(message[message[0] === "send" ? 2 : 3]);
 }
 
+const picturesSent = new WeakMap<WebSocket, Map<string, number>>();
+
 function post(socket: WebSocket, message: unknown[]): void {
-  for (const part of codec.encode(message)) socket.send(part);
+  const sent = picturesSent.getOrInsertComputed(socket, () => new Map());
+  for (const part of codec.encode(message, sent)) socket.send(part);
 }
 
 /** Small messages arrive as windows into a shared buffer, which a reader of `.buffer` must never see. */

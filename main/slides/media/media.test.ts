@@ -1,0 +1,198 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { fetchRemoteSafely } from "../../common/remote-fetch/index.ts";
+import type { SlideRender } from "../../deck/render/index.ts";
+import { deckOf, IMAGE_PATH, IMAGE_REL, picture, shape } from "../../deck/testing/edited-deck.ts";
+import { solidColorPng } from "../../deck/writers/insert/solid-png.ts";
+import {
+  addText,
+  boxOf,
+  fitWidthPx,
+  nodesOf,
+  onFirst,
+  somewhere,
+  startHost,
+  type TestHost,
+  wordsShown,
+} from "../testing.ts";
+import { normalizeJpegOrientation } from "./image-formats.ts";
+import { unsupportedAudioCodec } from "./mp4.ts";
+import { makeMediaResolver } from "./resolver.ts";
+
+vi.setConfig({ testTimeout: 60_000 });
+vi.mock("../../common/remote-fetch/index.ts");
+
+let host: TestHost;
+beforeEach(() => {
+  host = startHost();
+});
+
+const hex = (text: string) => Buffer.from(text.replaceAll(" ", ""), "hex");
+const png = solidColorPng(400, 300, [0, 0, 255]);
+const pictureOf = (scene: SlideRender | null | undefined) =>
+  nodesOf(scene).find(node => node.type === "picture");
+
+function box(type: string, ...content: (Buffer | string)[]): Buffer {
+  const bytes = Buffer.concat([
+    hex("00000000"),
+    ...[type, ...content].map(part => Buffer.from(part)),
+  ]);
+  bytes.writeUInt32BE(bytes.length);
+  return bytes;
+}
+const track = (handler: string, code: string) =>
+  box(
+    "trak",
+    box(
+      "mdia",
+      box("hdlr", "--------", handler),
+      box("minf", box("stbl", box("stsd", "--------", box(code)))),
+    ),
+  );
+const film = (code: string) => box("moov", track("vide", "alac"), track("soun", code));
+
+test.each([
+  ["AC-3 sound", film("AC-3"), "ac-3"],
+  ["AAC sound", film("mp4a"), undefined],
+  ["a last box without a size", film("alac").fill(0, 0, 4), "alac"],
+  ["a box longer than the file", film("alac").subarray(0, -1), undefined],
+  ["boxes nested without end", Buffer.alloc(800_000, Buffer.from("\0\0\0\0moov")), undefined],
+])("an MP4 with %s", (_, bytes, codec) => expect(unsupportedAudioCodec(bytes)).toBe(codec));
+
+const jpeg = (tiff: string) => hex(`ffd8 ffe1 0004 0000 ffe1 001e 457869660000 ${tiff} ffda`);
+test.each([
+  [
+    "4d4d002a 00000008 0001 0112 0003 00000001 0006 0000",
+    "4d4d002a 00000008 0001 0112 0003 00000001 0001 0000",
+  ],
+  [
+    "49492a00 08000000 0100 1201 0300 01000000 0800 0000",
+    "49492a00 08000000 0100 1201 0300 01000000 0100 0000",
+  ],
+  [
+    "4d4d002a 0000ffff 0001 0112 0003 00000001 0006 0000",
+    "4d4d002a 0000ffff 0001 0112 0003 00000001 0006 0000",
+  ],
+])("a JPEG's orientation is reset on a copy: %s", (given, shown) => {
+  const bytes = jpeg(given);
+  expect([Buffer.from(normalizeJpegOrientation(bytes)), bytes]).toEqual([jpeg(shown), jpeg(given)]);
+});
+
+test("an SVG icon takes the theme's colours, also after the theme changes", async () => {
+  const tab = await host.open();
+  const { opened } = tab.session();
+  const rules = (fill: string) =>
+    `.MsftOfcThm_Accent1_Fill_v2 {fill-opacity:1; fill:${fill};} .MsftOfcThm_Other_Fill {fill:red}`;
+  opened.archive.entries.set("icon.svg", Buffer.from(rules("red")));
+  const shown = () => atob(makeMediaResolver(opened).media("icon.svg")?.split(",")[1] ?? "");
+  expect(shown()).toBe(rules("#C43E1C"));
+  await tab.ask("apply-theme", { name: "x", colors: { accent1: "#112233" }, fitWidthPx });
+  expect(shown()).toBe(rules("#112233"));
+});
+
+test("a TIFF shows as a PNG, and a damaged one as nothing", async () => {
+  const { default: UTIF } = await import("utif2");
+  const tiff = new Uint8Array(UTIF.encodeImage(new Uint8Array(8 * 2 * 4), 8, 2));
+  const deck = deckOf([picture(2), IMAGE_REL]);
+  deck.archive.entries.set(IMAGE_PATH, tiff.subarray(0, 12));
+  const tab = await host.open(deck);
+  expect(pictureOf(tab.slides[0])?.dataUrl).toBeUndefined();
+  host.platform.dialogs.choices.push(host.file("scan.tif", tiff));
+  const reply = await tab.ask("insert-image", 0, fitWidthPx);
+  const inserted = nodesOf(reply && "slide" in reply ? reply.slide : null)[1];
+  expect(inserted).toMatchObject({
+    dataUrl: expect.stringMatching(/^data:image\/png;base64,iVBOR/),
+  });
+  expect(boxOf(inserted)).toEqual([320, 280, 640, 160]);
+});
+
+test.each([
+  ["talk.mov", film("ac-3"), /\(ac-3\)/],
+  ["talk.avi", film("mp4a"), /AVI/],
+  ["talk.mp4", film("mp4a"), /^$/],
+])(
+  "the video %s is embedded, after a warning where it would not play",
+  async (name, bytes, warning) => {
+    const tab = await host.open();
+    const { dialogs } = host.platform;
+    let warned = "";
+    dialogs.choices.push(host.file(name, bytes));
+    dialogs.presses.push(({ detail = "" }) => {
+      warned = detail;
+      return 0;
+    });
+    const made = await tab.ask("insert-media", 0, "video", fitWidthPx);
+    expect([warned, pictureOf(made?.slide)?.name]).toEqual([expect.stringMatching(warning), name]);
+    const mime = name.endsWith("avi") ? "x-msvideo" : "mp4";
+    const dataUrl = `data:video/${mime};base64,${bytes.toString("base64")}`;
+    expect(await tab.ask("media-data", 0, made?.sourceId ?? "")).toEqual({
+      kind: "video",
+      dataUrl,
+    });
+  },
+);
+
+test("a picture of the web fills its box in one step; a page in its place is refused", async () => {
+  const tab = await host.open();
+  const serve = (body: Uint8Array | string) =>
+    vi.mocked(fetchRemoteSafely).mockResolvedValueOnce(new Response(Buffer.from(body)));
+  const request = { ...somewhere, hPx: 200, url: "https://a.example/x" };
+  serve("<html>");
+  expect(await tab.ask("ai:insert-image-url", request)).toBeNull();
+  serve(png);
+  const made = await tab.ask("ai:insert-image-url", request);
+  expect(pictureOf(made?.slide)?.srcRect).toEqual({ l: 0.125, t: 0, r: 0.125, b: 0 });
+  serve(solidColorPng(100, 200, [0, 0, 0]));
+  const replaced = await tab.ask("ai:replace-picture-url", {
+    ...request,
+    sourceId: made?.sourceId ?? "",
+  });
+  expect(pictureOf(replaced)?.srcRect).toEqual({ l: 0, t: 0.25, r: 0, b: 0.25 });
+  expect(tab.session().undoStack).toHaveLength(2);
+});
+
+test("copied elements paste into another deck, each time further on, until another program copies", async () => {
+  const [from, to] = [await host.open(), await host.open()];
+  expect(
+    await from.ask("copy-elements", { ...onFirst, sourceIds: [await addText(from, "a"), "x"] }),
+  ).toBe(1);
+  from.page.close();
+  expect(await to.ask("clipboard-external")).toEqual({ kind: "internal" });
+  await to.ask("paste-elements", onFirst);
+  expect(
+    nodesOf((await to.ask("paste-elements", onFirst))?.slide).map(node => boxOf(node)[0]),
+  ).toEqual([116, 132]);
+  for (const [content, kind] of [
+    [{ text: " " }, "none"],
+    [{ text: "b" }, "text"],
+    [{ png, text: "b" }, "image"],
+  ] as const) {
+    await host.platform.clipboard.write(content);
+    expect([(await to.ask("clipboard-external")).kind, await to.ask("clipboard-probe")]).toEqual([
+      kind,
+      kind !== "none",
+    ]);
+  }
+});
+
+test("a pasted slide can be pasted again in another mode only while it is the newest step", async () => {
+  const tab = await host.open(deckOf(shape(2)));
+  for (let i = 0; i < 50; i++) await tab.ask("set-notes", { ...onFirst, text: String(i) });
+  const paste = () => tab.ask("paste-slide", { afterIndex: 0, fitWidthPx });
+  await tab.ask("copy-slide", 0, Buffer.from(png).toString("base64"));
+  expect((await paste())?.index).toBe(1);
+  await tab.ask("repaste-slide", { mode: "picture", fitWidthPx });
+  expect(wordsShown(tab)).toEqual([["a", ""]]);
+  await tab.ask("undo");
+  expect([wordsShown(tab), await tab.ask("get-notes", 0)]).toEqual([[["a"]], "49"]);
+
+  await paste();
+  await addText(tab, "b");
+  expect([await tab.ask("repaste-slide", { mode: "source", fitWidthPx }), wordsShown(tab)]).toEqual(
+    [null, [["a", "b"], ["a"]]],
+  );
+
+  await tab.ask("copy-slide", 0);
+  await paste();
+  expect(await tab.ask("repaste-slide", { mode: "picture", fitWidthPx })).toBeNull();
+  expect((await tab.heard("deck-changed")).at(-1)?.slides).toHaveLength(2);
+});

@@ -1,0 +1,140 @@
+import { readdirSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import { MemoryPage, type MemoryWindow } from "../../../platform/memory/index.ts";
+import { slidesModule } from "../index.ts";
+import { addText, fitWidthPx, startHost, type TestHost } from "../testing.ts";
+import { buildPrintHtml } from "./print-page.ts";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+let host: TestHost;
+beforeEach(() => {
+  host = startHost();
+});
+
+const second = { x: 1920, y: 0, width: 1280, height: 720 };
+const connectDisplay = () =>
+  host.platform.screens.others.push({ id: 2, bounds: second, workArea: second, scaleFactor: 1 });
+const pictures = (count: number) => ({
+  pngsBase64: Array(count).fill("QQ=="),
+  widthPx: 1280,
+  heightPx: 720,
+});
+
+async function present() {
+  connectDisplay();
+  const speaker = await host.open();
+  expect(await speaker.ask("presenter-start")).toEqual({ audience: true });
+  const window = host.platform.windows.all()[1] as MemoryWindow;
+  window.readyToShow.emit();
+  return { speaker, window, audience: host.drive(window.page) };
+}
+
+test("with one display there is no audience until the show starts anew", async () => {
+  const speaker = await host.open();
+  expect(await speaker.ask("presenter-start")).toEqual({ audience: false });
+  connectDisplay();
+  expect([await speaker.ask("presenter-start"), await speaker.ask("presenter-swap")]).toEqual([
+    { audience: false },
+    false,
+  ]);
+  await speaker.ask("presenter-end");
+  expect(await speaker.ask("presenter-start")).toEqual({ audience: true });
+});
+
+test("the audience sees the speaker's deck, state and ink, and its keys reach the speaker", async () => {
+  const { speaker, window, audience } = await present();
+  expect([window.bounds(), window.isFullScreen(), window.page.loads[0]?.options.query]).toEqual([
+    second,
+    true,
+    { mode: "audience" },
+  ]);
+  speaker.tell("presenter-sync", 1);
+  speaker.tell("presenter-sync", 0);
+  speaker.tell("presenter-ink", "stroke");
+  audience.tell("audience-nav", "next");
+  expect(await audience.ask("audience-ready")).toBe(0);
+  expect([
+    await audience.heard("show-sync"),
+    await audience.heard("show-ink"),
+    await speaker.heard("audience-nav"),
+  ]).toEqual([[1, 0], ["stroke"], ["next"]]);
+  await audience.ask("consume-pending-open", 1920);
+  await addText(speaker, "a");
+  expect(await audience.heard("deck-changed")).toMatchObject([
+    { slides: [{ widthPx: fitWidthPx, nodes: [{}] }] },
+  ]);
+
+  host.platform.dialogs.presses.push(2);
+  expect(await slidesModule.confirmClose(speaker.page, undefined)).toBe(false);
+  speaker.page.close();
+  expect(window.isDestroyed()).toBe(true);
+});
+
+test("the two windows change displays, and back", async () => {
+  const { speaker, window } = await present();
+  const places = () => [
+    window.bounds().x,
+    window.isFullScreen(),
+    host.window.bounds().x,
+    host.window.isFullScreen(),
+  ];
+  await speaker.ask("presenter-swap");
+  expect(places()).toEqual([0, true, 1920, false]);
+  await speaker.ask("presenter-swap");
+  expect(places()).toEqual([1920, true, 0, false]);
+  window.close();
+  expect(await speaker.ask("presenter-swap")).toBe(false);
+});
+
+test("pictures are numbered into the chosen folder, and nowhere else", async () => {
+  const tab = host.tab();
+  const dir = dirname(host.file("out/keep", ""));
+  const save = (count: number, baseName: string, to = dir) =>
+    tab.ask("export-images", { ...pictures(count), dir: to, baseName });
+  expect([await save(1, "../up"), await save(1, "a", join(dir, "missing"))]).toMatchObject([
+    { ok: false },
+    { ok: false },
+  ]);
+  expect([readdirSync(dirname(dir)), readdirSync(dir)]).toEqual([["out"], ["keep"]]);
+  expect(await save(2, "a")).toEqual({
+    ok: true,
+    paths: [join(dir, "a-01.png"), join(dir, "a-02.png")],
+  });
+  await save(100, "b");
+  expect(readdirSync(dir)).toContain("b-001.png");
+});
+
+test.each([
+  ["full", undefined, 7, "13.333in 7.5in"],
+  ["notes", "landscape", 7, "11.69in 8.27in"],
+  ["handout2", "portrait", 4, "8.27in 11.69in"],
+  ["handout3", undefined, 3, "8.27in 11.69in"],
+  ["handout6", undefined, 2, "8.27in 11.69in"],
+] as const)("seven slides as %s", (layout, orientation, pages, paper) => {
+  const html = buildPrintHtml({ ...pictures(7), layout, orientation, notes: ["<b>a</b>"] });
+  expect([html.split(`class="page"`).length - 1, html.split("<img").length - 1]).toEqual([
+    pages,
+    7,
+  ]);
+  expect(html).toContain(`size: ${paper}`);
+  expect(html.includes("&lt;b&gt;a")).toBe(layout === "notes");
+});
+
+test("printing tells a cancelled dialog from a failure, takes no markup for a picture, and leaves no page", async () => {
+  const tab = host.tab();
+  const before = host.platform.pages.all().length;
+  const replies = [];
+  for (const reason of ["Print job canceled", "No printer"]) {
+    vi.spyOn(MemoryPage.prototype, "print").mockResolvedValueOnce({ ok: false, reason });
+    replies.push(await tab.ask("print", pictures(1)));
+  }
+  replies.push(await tab.ask("print", { ...pictures(1), pngsBase64: [`"><script>`] }));
+  expect(replies).toEqual([
+    { ok: false },
+    { ok: false, error: "No printer" },
+    { ok: false, error: expect.stringContaining("damaged") },
+  ]);
+  expect(host.platform.pages.all()).toHaveLength(before);
+});
