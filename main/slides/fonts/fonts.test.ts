@@ -139,11 +139,12 @@ test("the user's own font files are kept under their family's name, and what is 
   const tab = await deckInTheFont();
   host.platform.dialogs.choices.push([
     host.file("note.ttf", "text"),
+    host.file("a.ttf", fonts["Tavrino-regular.ttf"]),
     host.file("My Bold.OTF", fonts["Tavrino-bold.ttf"]),
   ]);
   expect(await tab.ask("font-install-local")).toEqual({ families: [family] });
-  expect([readdirSync(userFontDir()), await tab.ask("font-missing")]).toEqual([
-    ["Tavrino-Bold.otf"],
+  expect([readdirSync(userFontDir()).sort(), await tab.ask("font-missing")]).toEqual([
+    ["Tavrino-Bold.otf", "Tavrino.ttf"],
     [],
   ]);
 });
