@@ -111,6 +111,8 @@ export interface Spacing {
 
 export interface Paragraph extends Spacing {
   runs: TextRun[];
+  /** Only without runs: all that the first one will inherit. It is never written. */
+  firstRun?: TextRun;
   /** From 0; absent when the paragraph names none. */
   level?: number;
   align?: Align;

@@ -45,8 +45,10 @@ export function readParagraph(
   const algn = properties?.attributes.algn;
   const bullet = readBullet(properties, ctx.theme, ctx.phClr);
   const { marL, indent } = readIndents(properties);
+  const runs = readRuns(paragraph, ctx, inherited);
   return defined<Paragraph>({
-    runs: readRuns(paragraph, ctx, inherited),
+    runs,
+    firstRun: runs.length ? undefined : firstRunOf(ctx, inherited),
     level,
     align: algn === undefined ? inherited?.align : alignOf(algn),
     ...readSpacing(properties, inherited),
@@ -63,6 +65,12 @@ export function readParagraph(
       indent: flag(indent !== undefined),
     }),
   });
+}
+
+function firstRunOf(ctx: SlideReadContext, inherited: ListLevelStyle | undefined): TextRun {
+  const { bold, italic, ...run } = readTextRun("", undefined, ctx, inherited);
+  // Written as false, they would hold against a layout that the slide gets later.
+  return { ...run, ...(bold && { bold }), ...(italic && { italic }) };
 }
 
 /** Runs, fields and line breaks in the order written. */

@@ -73,8 +73,10 @@ export function applyFontPatchToParagraphs(
   paragraphs: readonly Paragraph[],
   patch: ElementFontPatch,
 ): void {
-  for (const { runs } of paragraphs) {
-    if (runs.length === 0) runs.push({ text: "" });
+  for (const paragraph of paragraphs) {
+    const { runs, firstRun } = paragraph;
+    if (runs.length === 0) runs.push({ ...firstRun, text: "" });
+    delete paragraph.firstRun;
     for (const run of runs) applyFontPatch(run, patch);
   }
 }

@@ -67,10 +67,12 @@ export function mergeEditParagraphs(
 ): MergedText {
   const flags: ParagraphFormatDirty = {};
   const paragraphs = edits.map((edit, i) => {
-    const { runs = [], ...format } = sources[edit.srcPara ?? i] ?? {};
+    const { runs: own = [], firstRun, ...format } = sources[edit.srcPara ?? i] ?? {};
+    const runs = firstRun && !own.length ? [firstRun] : own;
     const paragraph: Paragraph = {
       ...copyOf(format),
       runs: edit.runs.map((run, r) => mergeRun(runs, run, r)),
+      ...(firstRun && !edit.runs.length && { firstRun }),
     };
     if (edit.level !== undefined && edit.level !== (paragraph.level ?? 0)) {
       setParagraphLevel(paragraph, edit.level);

@@ -1,3 +1,4 @@
+import type { PixelBox } from "../../../../bridge/records/slides-edits.ts";
 import {
   type Command,
   command,
@@ -7,7 +8,7 @@ import {
   say,
   textsOf,
 } from "../../common/index.ts";
-import { edit, targetNow, tryEdit } from "../deck/edit.ts";
+import { asOneStep, edit, targetNow, tryEdit } from "../deck/edit.ts";
 import { fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { runAt, withLook } from "../text/formatting.ts";
@@ -57,14 +58,14 @@ export function insertTools({ onSlide: when, scene, slideIndex }: Context): Comm
         color: field.colour(say("Màu", "Colour"), "#4472c4"),
       }),
       run({ kind, color }) {
-        const shape =
-          kind in lineNames
-            ? {
-                ...middleBox(scene, 0.25, kind === "lineBent" || kind === "lineCurved" ? 0.2 : 0),
-                stroke: { color, widthPt: 2 },
-              }
-            : { ...middleBox(scene, square, 0.3), fillColor: color };
-        return edit(target => tavri.elements.add({ ...target, ...shape, kind }));
+        if (kind in shapeNames) return addShape(kind, color, middleBox(scene, square, 0.3));
+        const bends = kind === "lineBent" || kind === "lineCurved";
+        const line = {
+          kind,
+          ...middleBox(scene, 0.25, bends ? 0.2 : 0),
+          stroke: { color, widthPt: 2 },
+        };
+        return edit(target => tavri.elements.add({ ...target, ...line }));
       },
     }),
     {
@@ -91,6 +92,19 @@ export function insertTools({ onSlide: when, scene, slideIndex }: Context): Comm
         ),
     }),
   ];
+}
+
+/** Ready for text in its middle, in a colour that shows on it. */
+function addShape(kind: string, fillColor: string, box: PixelBox): Promise<unknown> {
+  const [r = 0, g = 0, b = 0] = [1, 3, 5].map(at =>
+    Number.parseInt(fillColor.slice(at, at + 2), 16),
+  );
+  const color = 0.3 * r + 0.59 * g + 0.11 * b > 150 ? "#000000" : "#FFFFFF";
+  const paragraphs = [{ align: "center" as const, runs: [{ text: "", color }] }];
+  return asOneStep(async () => {
+    await edit(target => tavri.elements.add({ ...target, ...box, kind, fillColor, paragraphs }));
+    await edit(target => tavri.text.setAnchor({ ...target, anchor: "middle" }));
+  });
 }
 
 export function insertMenu(c: Context): Entry[] {

@@ -67,3 +67,13 @@ test.each<[string, Step[], unknown[]]>([
 ])("%s", (_, steps, wanted) => {
   expect(typed(...steps).present).toEqual(wanted);
 });
+
+test("the first text of an empty paragraph has what the paragraph inherits, as inherited", () => {
+  const firstRun = { text: "", fontSize: 44, fontSizeImplicit: true, ...themed } as const;
+  const present = [{ runs: [], firstRun }];
+  const { doc, origins } = documentOf(present);
+  const { edits } = editsOf(type("Bài")(EditorState.create({ doc })).doc, present, origins);
+  expect(mergeEditParagraphs(present, edits).paragraphs).toEqual([
+    { runs: [{ ...firstRun, text: "Bài" }] },
+  ]);
+});

@@ -19,13 +19,19 @@ const EDITABLE = {
   color: undefined,
 };
 
+/** What typed text can take its format from. */
+function runsOf({ runs, firstRun }: Paragraph): readonly TextRun[] {
+  return firstRun && !runs.length ? [firstRun] : runs;
+}
+
 export function documentOf(paragraphs: readonly Paragraph[]): { doc: Node; origins: Origins } {
-  const origins = paragraphs.map(({ runs }, p) => ({
+  const origins = paragraphs.map((paragraph, p) => ({
     paragraph: p,
-    runs: runs.map((_, r) => `${p} ${r}`),
+    runs: runsOf(paragraph).map((_, r) => `${p} ${r}`),
   }));
-  const nodes = paragraphs.map(({ runs, ...format }, origin) => {
-    const marked = runs.map(({ text, ...look }, r) => ({
+  const nodes = paragraphs.map((paragraph, origin) => {
+    const { runs: _, firstRun: __, ...format } = paragraph;
+    const marked = runsOf(paragraph).map(({ text, ...look }, r) => ({
       text,
       run: { origin: `${origin} ${r}`, look },
     }));
@@ -67,8 +73,9 @@ export function editsOf(doc: Node, present: readonly Paragraph[], known: Origins
     const runs = pieces.map(({ text, look, isField, origin }, r): EditRun => {
       const fits = (other?: TextRun) => other && other.field === (isField ? look.field : undefined);
       const own = placeOf(origin, known[srcPara]?.runs ?? [], r) ?? -1;
-      const srcRun = fits(source.runs[own]) ? own : source.runs.findIndex(fits);
-      return { text, srcRun, ...differences(look, source.runs[srcRun]) };
+      const sources = runsOf(source);
+      const srcRun = fits(sources[own]) ? own : sources.findIndex(fits);
+      return { text, srcRun, ...differences(look, sources[srcRun]) };
     });
     const bullet = format.bullet?.type ?? "none";
     return {

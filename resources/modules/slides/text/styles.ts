@@ -7,12 +7,15 @@ const EMU_PER_POINT = 12_700;
 const MARGIN_PER_LEVEL = 457_200;
 const LINE_HEIGHT = 1.2;
 
-/** The fonts that stand in for those that a deck names. */
-const standIns = new Map<string, string>();
+/** The property that names the font which stands in for one of the deck. The first letter typed may reveal it. */
+const standInFor = (family: string) =>
+  `--font-${family.replace(/\W/g, sign => `_${sign.charCodeAt(0)}`)}`;
 
 export function learnFonts(layout: TextLayout | undefined): void {
   for (const run of layout?.lines.flatMap(({ runs }) => runs) ?? []) {
-    if (run.srcFontFamily && !run.isBullet) standIns.set(run.srcFontFamily, run.fontFamily);
+    if (run.srcFontFamily && run.text && !run.isBullet) {
+      document.body.style.setProperty(standInFor(run.srcFontFamily), fontStack(run.fontFamily));
+    }
   }
 }
 
@@ -33,7 +36,7 @@ function fontOf({
   cap,
 }: Look) {
   return {
-    "font-family": fontStack(standIns.get(fontFamily) ?? fontFamily, "Arial"),
+    "font-family": `var(${standInFor(fontFamily)}, ${fontStack(fontFamily, "Arial")})`,
     "font-size": `round(${fontSize} * var(--shrink) * var(--pt), var(--size-step))`,
     "font-weight": bold ? "bold" : "normal",
     "font-style": italic ? "italic" : "normal",

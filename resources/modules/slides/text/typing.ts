@@ -11,11 +11,12 @@ import type { TableCellNode } from "../../../../main/deck/render/scene/index.ts"
 import { change, inTurn } from "../deck/changes.ts";
 import { Draft, endDraft } from "../deck/draft.ts";
 import { select, tryEdit } from "../deck/edit.ts";
-import { cellOf, layoutOf } from "../deck/nodes.ts";
+import { cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { Store } from "../store.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
+import { catchKeys } from "./catch-keys.ts";
 import { newLine, newParagraph, runAt, withFormat, withLines, withLook } from "./formatting.ts";
 import { documentOf, editsOf, type Origins } from "./paragraphs.ts";
 import { readText, type TextPlace, textPlaceNow, writeText } from "./place.ts";
@@ -27,32 +28,42 @@ const DEEPEST_LEVEL = 8;
 /** `state` is there to tell the toolbar of every move of the caret. */
 export const typing = new Store<{ session?: TypingSession; state?: EditorState }>({});
 
-/** Keys that came while the host was still asked for the text. */
-let early: string | undefined;
+/** The sizes of a first text where the master names none, as that of a new deck does not. */
+const FIRST_SIZES = { title: 40, body: 24 };
 
-/** With the caret at a place of the screen, or at the end and behind a first letter. */
-export async function startTyping(
-  start: { at?: { left: number; top: number }; text?: string } = {},
-) {
-  const isStarting = early !== undefined;
-  early = (early ?? "") + (start.text ?? "");
-  if (isStarting) return;
+interface Start {
+  /** A place of the screen for the caret; else it is at the end. */
+  readonly at?: { left: number; top: number };
+  /** What has been typed already. */
+  readonly text?: string;
+}
+
+export async function startTyping({ at, text = "" }: Start = {}): Promise<void> {
+  const ending = endDraft();
+  const keys = catchKeys(text);
+  let session: TypingSession | undefined;
   try {
-    await endDraft();
-    const [node] = deck.now.selection.nodes;
-    if (node?.type === "table" && !cellOf(node, deck.now.selection.cell)) {
-      select({ nodes: [node], cell: { row: 0, col: 0 } });
-    }
-    const place = textPlaceNow();
-    const paragraphs = place && (await readText(place));
-    if (!place || !paragraphs || textPlaceNow()?.node.sourceId !== place.node.sourceId) return;
-    learnFonts(layoutOf(place.node, place.cell));
-    const session = new TypingSession(place, paragraphs);
-    flushSync(() => typing.set({ session, state: session.view.state }));
-    session.begin(start.at, early);
+    await ending;
+    session = await openSession();
   } finally {
-    early = undefined;
+    const typed = keys.release();
+    session?.begin(at, typed);
   }
+}
+
+async function openSession(): Promise<TypingSession | undefined> {
+  const [node] = deck.now.selection.nodes;
+  if (node?.type === "table" && !cellOf(node, deck.now.selection.cell)) {
+    select({ nodes: [node], cell: { row: 0, col: 0 } });
+  }
+  const place = textPlaceNow();
+  const paragraphs = place && (await readText(place));
+  const now = textPlaceNow();
+  if (!paragraphs || now?.node.sourceId !== place.node.sourceId || now.cell !== place.cell) return;
+  learnFonts(layoutOf(place.node, place.cell));
+  const session = new TypingSession(now, paragraphs);
+  flushSync(() => typing.set({ session, state: session.view.state }));
+  return session;
 }
 
 export class TypingSession {
@@ -88,7 +99,7 @@ export class TypingSession {
     });
   }
 
-  begin(at: { left: number; top: number } | undefined, text: string): void {
+  begin(at: Start["at"], typed: string): void {
     const { view } = this;
     const { tr, doc } = view.state;
     const pointed = at && view.posAtCoords(at);
@@ -96,7 +107,18 @@ export class TypingSession {
       tr.setSelection(pointed ? Selection.near(doc.resolve(pointed.pos)) : Selection.atEnd(doc)),
     );
     view.focus();
-    if (text) view.dispatch(withLines(view.state, [text]));
+    const { node } = this.#place;
+    const isUnstyled = runAt(view.state).look.fontSize === undefined;
+    if (isShape(node) && node.placeholder !== undefined && isUnstyled && !doc.textContent) {
+      const sized = withLook(view.state, {
+        fontSize: isTitle(node) ? FIRST_SIZES.title : FIRST_SIZES.body,
+      });
+      // Not an edit yet: whoever types nothing has changed nothing.
+      view.updateState(view.state.apply(sized));
+    }
+    const [text = "", ...later] = typed.split("\t");
+    if (text) view.dispatch(withLines(view.state, text.split("\n")));
+    if (later.length) void this.#tab(1, later.join("\t"));
   }
 
   /** Changes the selected paragraphs in a way that makes them inherit other sizes and indents. */
@@ -155,12 +177,15 @@ export class TypingSession {
     this.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, doc.content.size - 1)));
   }
 
-  #tab(by: number): Promise<void> {
+  #tab(by: number, text?: string): Promise<void> {
     const { node, cell } = this.#place;
-    if (node.type !== "table") return this.indent(by);
+    if (node.type !== "table") {
+      if (text) this.view.dispatch(withLines(this.view.state, text.split("\n")));
+      return this.indent(by);
+    }
     const next = node.cells[node.cells.indexOf(cellOf(node, cell) as TableCellNode) + by];
     if (next) select({ nodes: [node], cell: { row: next.row, col: next.col } });
-    return next ? startTyping() : endDraft();
+    return next ? startTyping({ text }) : endDraft();
   }
 
   #dispatch(tr: Transaction): void {
@@ -171,8 +196,10 @@ export class TypingSession {
 
   #follow(): void {
     const place = textPlaceNow();
-    if (place) this.#place = place;
-    else this.#draft.end();
+    if (place) {
+      this.#place = place;
+      learnFonts(layoutOf(place.node, place.cell));
+    } else this.#draft.end();
   }
 
   async #send(): Promise<void> {

@@ -1,0 +1,23 @@
+/**
+ * Takes what is typed in the moment in which the host is asked for a text. It is a real field, since a Vietnamese
+ * keyboard corrects its letters with Backspace, which on the slide would delete the element.
+ */
+export function catchKeys(first: string): { release(): string } {
+  const field = document.createElement("textarea");
+  field.className = "spoken";
+  field.value = first;
+  field.onkeydown = event => {
+    if (event.key !== "Tab") return;
+    event.preventDefault();
+    field.value += "\t";
+  };
+  document.body.append(field);
+  field.focus({ preventScroll: true });
+  return {
+    release() {
+      if (document.activeElement === field) document.querySelector<HTMLElement>(".canvas")?.focus();
+      field.remove();
+      return field.value;
+    },
+  };
+}
