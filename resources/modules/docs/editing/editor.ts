@@ -87,6 +87,10 @@ export class Editor {
   complete(doc: Node): void {
     this.#isWhole = true;
     this.restart(doc);
+    // The tabs in text boxes are set once the boxes are there.
+    void this.#objects
+      .settled()
+      .then(() => this.layout.text.querySelector(".box-text") && this.layout.soon());
   }
 
   /** Goes on with a document, and with those further plugins. Another one than the present has nothing to undo. */

@@ -94,8 +94,6 @@ export class Breaker {
 
   /** Takes what stands at `top` to the head of the next page. `above` and `added` are margins that the gap has below and beside it. */
   #turn(cursor: Cursor, pos: number, kind: Gap["kind"], top: number, above = 0, added = 0): void {
-    const ended = this.#page(cursor);
-    if (cursor.inCell) ended.coveredFrom ??= ended.textBottom;
     do cursor.page++;
     while (this.#page(cursor).textTop < top + cursor.shift);
     const { textTop } = this.#page(cursor);
@@ -298,6 +296,8 @@ export class Breaker {
         : 0;
       const own: Cursor = { page: start.page, shift: start.shift - slack, inCell: true };
       this.#blocks(blocks, own);
+      for (let page = start.page; page < own.page; page++)
+        this.pages.at(page).cut = this.#cutOf(row.dom, cell.dom);
       if (own.page === start.page || cell.node.attrs.look.rowspan > 1) continue;
       const end =
         this.#measure(last).bottom +
@@ -306,5 +306,14 @@ export class Breaker {
       cursor.shift = Math.max(cursor.shift, end + own.shift - bottom);
       cursor.page = Math.max(cursor.page, own.page);
     }
+  }
+
+  #cutOf(row: HTMLElement, cell: HTMLElement): Page["cut"] {
+    const [{ left, right }, whole] = [this.#measure(row), this.#measure(this.#view.dom)];
+    return {
+      left: left - (whole.left + whole.right) / 2,
+      width: right - left,
+      line: cell.style.borderBottom,
+    };
   }
 }

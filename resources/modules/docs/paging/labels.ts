@@ -1,6 +1,6 @@
 import type { Node } from "prosemirror-model";
 import { makeListLabels } from "../../../../main/docx/index.ts";
-import type { Looks } from "../showing/looks.ts";
+import type { Looks, ParagraphLook } from "../showing/looks.ts";
 
 /** What a paragraph shows because of those around it. */
 export interface Addition {
@@ -9,26 +9,23 @@ export interface Addition {
   readonly attrs: { "data-label"?: string; class?: string };
 }
 
-/** The labels of list items, and the spaces that fall away between paragraphs of one style. */
+/** The labels of list items, and the spaces and lines that fall away between paragraphs that belong together. */
 export function additionsTo(doc: Node, looks: Looks): Addition[] {
   const additions: Addition[] = [];
   const items: { numId: string; ilvl: number; addition: Addition }[] = [];
   doc.descendants((node, from, parent, index) => {
     if (!node.isTextblock) return true;
-    const { list, styleId, format } = looks.paragraph(node.attrs.pPr);
-    if (!list && !format.contextualSpacing) return false;
-    const isAlike = (other: Node | null | undefined) =>
-      format.contextualSpacing &&
-      other?.isTextblock &&
-      looks.paragraph(other.attrs.pPr).styleId === styleId;
-    const names = [
-      isAlike(parent?.maybeChild(index - 1)) && "close-above",
-      isAlike(parent?.maybeChild(index + 1)) && "close-below",
-    ];
+    const look = looks.paragraph(node.attrs.pPr);
+    const { list, format } = look;
+    if (!list && !format.contextualSpacing && !format.borders) return false;
+    const names = (["above", "below"] as const).flatMap(side => {
+      const other = parent?.maybeChild(index + (side === "above" ? -1 : 1));
+      return other?.isTextblock ? namesBeside(look, looks.paragraph(other.attrs.pPr), side) : [];
+    });
     const addition = {
       from,
       to: from + node.nodeSize,
-      attrs: { class: names.filter(Boolean).join(" ") },
+      attrs: { class: names.join(" ") },
     };
     additions.push(addition);
     if (list) items.push({ ...list, addition });
@@ -38,4 +35,19 @@ export function additionsTo(doc: Node, looks: Looks): Addition[] {
   for (const [index, { addition }] of items.entries())
     addition.attrs["data-label"] = labels[index] ?? "";
   return additions;
+}
+
+function namesBeside(
+  { styleId, format, list }: ParagraphLook,
+  other: ParagraphLook,
+  side: "above" | "below",
+): string[] {
+  const isAutomatic = side === "above" ? format.spaceBeforeAuto : format.spaceAfterAuto;
+  const isClose =
+    (format.contextualSpacing && other.styleId === styleId) || (isAutomatic && list && other.list);
+  const sharesBorder =
+    format.borders &&
+    format.borders === other.format.borders &&
+    format.indentLeftTwips === other.format.indentLeftTwips;
+  return [...(isClose ? [`close-${side}`] : []), ...(sharesBorder ? [`joined-${side}`] : [])];
 }

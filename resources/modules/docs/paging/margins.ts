@@ -1,17 +1,14 @@
-import { Fragment } from "prosemirror-model";
-import { childSpans } from "../../../../main/common/xml/patch.ts";
+import { childXmls, nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
 import { resolveFields } from "../../../../main/docx/headers/fields.ts";
 import type { DocxSection } from "../../../../main/docx/index.ts";
 import { readDocxRelationships, relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { integerOf } from "../../../../main/docx/xml/values.ts";
-import { BlockReader } from "../model/read-blocks.ts";
 import { placeFree } from "../showing/anchors.ts";
 import { px } from "../showing/css.ts";
 import { make, ruler } from "../showing/dom.ts";
-import { elementsFor } from "../showing/elements.ts";
 import type { Looks } from "../showing/looks.ts";
-import { Objects } from "../showing/objects.ts";
+import { shownBlocks } from "../showing/objects.ts";
 import { setTabs } from "../showing/tabs.ts";
 
 /** A header, a footer or a note as it stands on a sheet; each sheet takes a copy of the element. */
@@ -35,28 +32,34 @@ export class Margins {
       integerOf(attributeIn(looks.source.settingsXml, "w:defaultTabStop", "w:val")) || 720;
   }
 
-  /** Reads the headers and footers. One that is damaged stays away: the text matters more. */
+  /** Reads the headers, footers and notes. A part that is damaged stays away: the text matters more. */
   async load(): Promise<void> {
-    const ids = [...this.looks.source.context.rels].filter(([, { type }]) =>
-      /\/(?:header|footer)$/.test(type),
+    const related = [...this.looks.source.context.rels].filter(([, { type }]) =>
+      /\/(?:header|footer|footnotes|endnotes)$/.test(type),
     );
-    await Promise.allSettled(ids.map(([id]) => this.#read(id)));
+    await Promise.allSettled(related.map(([id]) => this.#read(id)));
   }
 
   async #read(id: string): Promise<void> {
-    const { zip, rels } = this.looks.source.context;
+    const { zip, rels, noteNumbers } = this.looks.source.context;
     const path = relPartPath(rels, id) ?? "";
-    const xml = resolveFields((await zip.text(path)) ?? "");
+    const xml = (await zip.text(path)) ?? "";
     const context = {
       ...this.looks.source.context,
       rels: await readDocxRelationships(zip, path),
       mediaByRid: new Map(),
     };
-    const objects = new Objects(this.looks, context);
-    const blocks = Fragment.from(new BlockReader(xml, context).blocks(childSpans(xml)));
-    const content = elementsFor(this.looks, objects).serializeFragment(blocks);
-    await objects.settled();
-    this.#parts.set(id, content);
+    const shown = (text: string) => shownBlocks(text, this.looks, context);
+    if (!nameOf(xml).endsWith("notes")) this.#parts.set(id, await shown(resolveFields(xml)));
+    for (const note of childXmls(xml, ["w:footnote", "w:endnote"])) {
+      const key = `${nameOf(note).slice(2)}:${ownAttribute(note, "w:id")}`;
+      this.#parts.set(
+        key,
+        await shown(
+          note.replace(/<w:(?:foot|end)noteRef\s*\/>/, `<w:t>${noteNumbers?.get(key) ?? ""}</w:t>`),
+        ),
+      );
+    }
   }
 
   part(
@@ -77,20 +80,11 @@ export class Margins {
 
   /** By "footnote:" or "endnote:" and its id. */
   note(key: string, section: DocxSection): Margin | undefined {
-    const { footnotes, endnotes, context } = this.looks.source;
-    const number = context.noteNumbers?.get(key) ?? 0;
-    const note = (key.startsWith("foot") ? footnotes : endnotes)[number - 1];
-    const { width } = across(section);
+    const content = this.#parts.get(key);
     return (
-      note &&
+      content &&
       this.#layOut(key, section, () =>
-        make(
-          "div",
-          "note",
-          { width },
-          make("span", "note-mark", "", String(number)),
-          ` ${note.text.trim()}`,
-        ),
+        make("div", "note", { width: across(section).width }, content.cloneNode(true)),
       )
     );
   }

@@ -25,8 +25,8 @@ export interface Page {
   readonly header: Margin | undefined;
   readonly footer: Margin | undefined;
   readonly notes: Margin[];
-  /** From where on a table that runs on to the next page is covered. */
-  coveredFrom?: number;
+  /** A row runs on to the next page. Its cells are closed with their own line; `left` counts from the middle of the paper. */
+  cut?: { readonly left: number; readonly width: number; readonly line: string };
 }
 
 /** The pages of one layout, each made when the text reaches it. */

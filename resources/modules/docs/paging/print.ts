@@ -43,7 +43,7 @@ export async function whilePrintable<T>(
       copy.append(...shares.map(share => share.copy));
       text.append(copy);
     }
-    const style = `${layout.paper.style.cssText};width:${page.width}px;height:${Math.floor(page.height)}px;page:${nameOf(page)};transform:none`;
+    const style = `${layout.paper.style.cssText};width:${page.width}px;height:${Math.floor(page.height)}px;page:${nameOf(page)};scale:none`;
     return make("div", "paper", style, sheet, text);
   });
   const sizes = runsOfPaper(pages).map(

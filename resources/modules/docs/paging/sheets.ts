@@ -11,14 +11,13 @@ const drawnFrom = new WeakMap<Element, readonly unknown[]>();
 export function drawSheets(holder: HTMLElement, pages: readonly Page[]): void {
   while (holder.children.length > pages.length) holder.lastElementChild?.remove();
   for (const [index, page] of pages.entries()) {
-    const runsIn = pages[index - 1]?.coveredFrom !== undefined;
+    const runsIn = pages[index - 1]?.cut;
     const facts = [
-      JSON.stringify(page.section),
+      JSON.stringify([page.section, page.cut, runsIn]),
       page.top,
       page.label,
       pages.length,
-      page.coveredFrom,
-      runsIn,
+
       page.header,
       page.footer,
       ...page.notes,
@@ -33,21 +32,26 @@ export function drawSheets(holder: HTMLElement, pages: readonly Page[]): void {
   }
 }
 
-function sheetOf(page: Page, count: number, runsIn: boolean): HTMLElement {
-  const { top, width, height, section, coveredFrom } = page;
+function sheetOf(page: Page, count: number, runsIn: Page["cut"]): HTMLElement {
+  const { top, width, height, section, cut } = page;
   const sheet = make("div", "sheet", {
     top: `${top}px`,
     width: `${width}px`,
     height: `${height}px`,
     left: `calc(50% - ${width / 2}px)`,
   });
-  if (runsIn) sheet.append(make("div", "cover", { top: 0, height: `${page.textTop - top}px` }));
-  if (coveredFrom !== undefined)
+  if (runsIn)
     sheet.append(
-      make("div", "cover runs-on", {
-        top: `${Math.min(coveredFrom, page.textBottom) - top}px`,
-        bottom: 0,
-      }),
+      make("div", "cover", { top: 0, height: `${page.textTop - top}px` }, lineOf(runsIn, "bottom")),
+    );
+  if (cut)
+    sheet.append(
+      make(
+        "div",
+        "cover runs-on",
+        { top: `${page.textBottom - top}px`, bottom: 0 },
+        lineOf(cut, "top"),
+      ),
     );
   const border = section.pageBorderProps;
   if (border) {
@@ -83,6 +87,18 @@ function sheetOf(page: Page, count: number, runsIn: boolean): HTMLElement {
       ),
     );
   return sheet;
+}
+
+function lineOf(
+  { left, width, line }: NonNullable<Page["cut"]>,
+  side: "top" | "bottom",
+): HTMLElement {
+  return make("div", "margin", {
+    [side]: 0,
+    left: `calc(50% + ${left}px)`,
+    width: `${width}px`,
+    "border-top": line || "none",
+  });
 }
 
 function numbered(part: Node, label: string, count: number): Node {

@@ -5,7 +5,7 @@ import {
   readDrawingAnchor,
   readExtent,
 } from "../../../../main/docx/drawings/anchor.ts";
-import { cssLengthToPx, parseVmlStyle } from "../../../../main/docx/drawings/vml-values.ts";
+import { parseVmlStyle } from "../../../../main/docx/drawings/vml-values.ts";
 import { type DocxSection, EMU_PER_PX } from "../../../../main/docx/index.ts";
 import {
   attributeIn,
@@ -16,6 +16,7 @@ import {
 } from "../../../../main/docx/xml/raw.ts";
 import { TWIPS_PER_PX } from "./css.ts";
 import { type Box, make } from "./dom.ts";
+import { signedPx } from "./vml.ts";
 
 /** One that is wider leaves no room for text beside it. */
 const WIDEST_BESIDE_TEXT = 480;
@@ -26,7 +27,10 @@ const DISTANCE = "12px";
 const pxOf = (emu = 0) => emu / EMU_PER_PX;
 
 /** The element that stands in the paragraph, and the one of the drawing's size in it. */
-export function framed(written: string): { outer: HTMLElement; frame: HTMLElement } {
+export function framed(
+  written: string,
+  inMargin: boolean,
+): { outer: HTMLElement; frame: HTMLElement } {
   const xml = stripTextBoxContent(withoutFallbacks(written));
   const { anchor, cx, cy } = xml.includes("<w:drawing")
     ? { anchor: readDrawingAnchor(xml), ...readExtent(xml) }
@@ -39,7 +43,8 @@ export function framed(written: string): { outer: HTMLElement; frame: HTMLElemen
   });
   if (!anchor) return { outer: frame, frame };
   const { h, v } = anchor;
-  if (anchor.noWrap) {
+  // A header is as high as its text, whatever stands beside it.
+  if (anchor.noWrap || inMargin || height === 0) {
     frame.classList.add("free", anchor.behind ? "behind" : "front");
     frame.dataset.anchor = JSON.stringify({ h, v });
     return { outer: make("span", "anchor", "", frame), frame };
@@ -69,9 +74,6 @@ function shareOf(align: string | undefined): number | undefined {
   if (!align || align === "absolute") return undefined;
   return align === "center" ? 0.5 : /right|bottom|outside/.test(align) ? 1 : 0;
 }
-
-const signedPx = (length = "") =>
-  (length.startsWith("-") ? -1 : 1) * (cssLengthToPx(length.replace("-", "")) ?? 0);
 
 /** The older kind of drawing says the same in the words of a style. */
 function vmlPlace(xml: string): { anchor?: DrawingAnchorInfo; cx: number; cy: number } {

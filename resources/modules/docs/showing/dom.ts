@@ -1,6 +1,5 @@
 import { css, type Declarations } from "./css.ts";
 
-/** A new element. Inside a paragraph everything is a span, whatever its style makes of it: printing parses the page anew. */
 export function make(
   tag: string,
   className: string,

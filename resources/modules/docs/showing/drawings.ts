@@ -1,4 +1,6 @@
 /** What a drawing shows inside its frame: a picture, shapes with text, a diagram or a chart. */
+
+import { nameOf } from "../../../../main/common/xml/patch.ts";
 import { classifyParagraph } from "../../../../main/docx/body/classify-paragraph.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
 import { readPicturePlacement } from "../../../../main/docx/drawings/placement.ts";
@@ -6,24 +8,44 @@ import {
   type AnchoredBox,
   type BlockContent,
   type DocxDiagramShape,
-  type DocxRun,
   EMU_PER_PX,
   type FractionRect,
+  type TextBoxParagraph,
 } from "../../../../main/docx/index.ts";
-import { attributeIn, withoutElements } from "../../../../main/docx/xml/raw.ts";
+import { parseXml } from "../../../../main/docx/xml/nodes.ts";
+import {
+  attributeIn,
+  elementsIn,
+  hasTag,
+  withoutElements,
+  withoutFallbacks,
+} from "../../../../main/docx/xml/raw.ts";
 import { texts } from "../texts.ts";
 import { colourCss, css } from "./css.ts";
 import { make } from "./dom.ts";
-import { type Looks, runCss } from "./looks.ts";
+import { runCss } from "./looks.ts";
+import { type Shape, vmlBoxes } from "./vml.ts";
+
+/** What a drawing is drawn with. */
+export interface Drawer {
+  readonly context: DocxReadContext;
+  readonly rootCss: string;
+  /** The blocks in an element, with their own drawings done. */
+  blocks(xml: string): Promise<Node>;
+}
 
 export async function drawingOf(
   xml: string,
   brought: string | undefined,
-  context: DocxReadContext,
-  looks: Looks,
+  drawer: Drawer,
 ): Promise<Element[]> {
+  const { context } = drawer;
   const alt = attributeIn(xml, "wp:docPr", "descr") ?? "";
   if (brought) return pictureOf({ ...readPicturePlacement(xml), imageDataUrl: brought }, alt);
+  if (isVmlShape(xml)) {
+    await context.pictures.addMediaForXml(context.rels, xml, context.mediaByRid);
+    return shapesOf(vmlBoxes(parseXml(xml), context), drawer);
+  }
   const block = await classifyParagraph(
     `<w:p><w:r>${unplaced(xml)}</w:r></w:p>`,
     { index: 0, start: 0 },
@@ -42,16 +64,42 @@ export async function drawingOf(
         "border-top": `${block.ruleThicknessPx ?? 1}px solid ${colourCss(block.ruleColorHex) ?? "#888"}`,
       }),
     ];
-  if (imageDataUrl && !textboxes) return pictureOf({ ...block, imageDataUrl }, alt);
+  const contents = elementsIn(withoutFallbacks(xml), "w:txbxContent");
+  if (imageDataUrl && !textboxes && contents.length === 0)
+    return pictureOf({ ...block, imageDataUrl }, alt);
   const chart = chartDisplay && (await (await import("./chart.ts")).chartOf(chartDisplay, context));
   if (chart) return [chart];
-  const boxes = diagramDisplay?.shapes.map(boxOfShape) ?? textboxes;
-  if (!boxes?.length)
-    return [make("span", "kept", "", block.previewText || alt || texts.keptObject)];
+  // The reader tells of no box that holds nothing but a picture.
+  const boxes =
+    textboxes ?? contents.slice(0, 1).map((): AnchoredBox => ({ paras: [], txbxIndex: 0 }));
+  const shapes =
+    diagramDisplay?.shapes.map(boxOfShape) ??
+    boxes.map(box => ({ ...box, content: contents[box.txbxIndex ?? -1] }));
+  return shapes.length > 0
+    ? shapesOf(shapes, drawer)
+    : [make("span", "kept", "", block.previewText || alt || texts.keptObject)];
+}
+
+async function shapesOf(shapes: readonly Shape[], drawer: Drawer): Promise<Element[]> {
   const { outlineFor } = await import("./outline.ts");
-  return boxes.map(box =>
-    make("span", "box", boxCss(box), ...outlineFor(box), ...pictureIn(box), boxText(box, looks)),
+  return Promise.all(
+    shapes.map(async box =>
+      make(
+        "span",
+        "box",
+        boxCss(box),
+        ...outlineFor(box),
+        ...pictureIn(box),
+        await boxText(box, drawer),
+      ),
+    ),
   );
+}
+
+/** Not a lone picture, a rule or ornamental writing, which the reader knows. */
+function isVmlShape(xml: string): boolean {
+  if (nameOf(xml) !== "w:pict" || /<v:textpath[^>]* string=|\so:hr=/.test(xml)) return false;
+  return hasTag(xml, "v:group|v:textbox") || !hasTag(xml, "v:imagedata");
 }
 
 /** The frame stands in its place already: without that place the reader tells where shapes lie inside it. */
@@ -105,9 +153,8 @@ function boxOfShape(shape: DocxDiagramShape): AnchoredBox {
     sizeHalfPoints: shape.fontSizePt && shape.fontSizePt * 2,
     color: shape.textColorHex,
   };
-  const spacing = { spaceBefore: 0, spaceAfter: 0, lineRawTwips: 216, align: "center" } as const;
   return {
-    paras: (shape.texts ?? []).map(text => ({ ...spacing, runs: [{ text, ...type }] })),
+    paras: (shape.texts ?? []).map(text => ({ align: "center", runs: [{ text, ...type }] })),
     offsetXEmu: shape.xPx * EMU_PER_PX,
     offsetYEmu: shape.yPx * EMU_PER_PX,
     widthPx: shape.wPx,
@@ -137,35 +184,19 @@ function boxCss(box: AnchoredBox): string {
   });
 }
 
-function boxText(box: AnchoredBox, looks: Looks): HTMLElement {
+async function boxText(box: Shape, { rootCss, blocks }: Drawer): Promise<HTMLElement> {
   const { insetTopPx = 4.8, insetRightPx = 9.6, insetBottomPx = 4.8, insetLeftPx = 9.6 } = box;
   const style = css({
     padding: `${insetTopPx}px ${insetRightPx}px ${insetBottomPx}px ${insetLeftPx}px`,
     color: colourCss(box.textColor),
     "white-space": box.nowrap && "pre",
   });
-  const lines = box.paras.map(line =>
-    make(
-      "span",
-      "p",
-      looks.boxParagraphCss(line),
-      ...(line.runs.length > 0 ? line.runs.filter(({ del }) => !del).map(runOf) : [make("br", "")]),
-    ),
-  );
-  return make("span", "box-text", looks.rootCss + style, ...lines);
+  const text = box.content ? [await blocks(box.content)] : box.paras.map(lineOf);
+  return make("span", "box-text", rootCss + style, ...text);
 }
 
-function runOf(run: DocxRun): HTMLElement {
-  const { image, text } = run;
-  const picture = image
-    ? [
-        make(
-          "span",
-          "frame",
-          { width: `${image.widthPx}px`, height: `${image.heightPx}px` },
-          ...pictureOf({ imageDataUrl: image.dataUrl }, ""),
-        ),
-      ]
-    : [];
-  return make("span", "run", runCss(run), text, ...picture);
+/** Of a diagram, or of ornamental writing. */
+function lineOf({ align, runs }: TextBoxParagraph): HTMLElement {
+  const style = { "text-align": align, margin: 0, "--lines": 0.9, "--mark": 0 };
+  return make("span", "p", style, ...runs.map(run => make("span", "run", runCss(run), run.text)));
 }

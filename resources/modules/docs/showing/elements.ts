@@ -30,11 +30,12 @@ export function elementsFor(looks: Looks, objects: Objects): DOMSerializer {
       });
       return ["section", { style }, 0];
     },
+    // No `p`: printing parses the page anew, and would end one at the first block of a text box in it.
     paragraph({ attrs: { pPr } }) {
       const { css: style, level, format } = looks.paragraph(pPr);
       const stops = format.tabStops?.length ? JSON.stringify(format.tabStops) : null;
       return [
-        level && level <= 6 ? `h${level}` : "p",
+        level && level <= 6 ? `h${level}` : "div",
         { class: "p", style, "data-stops": stops },
         0,
       ];
@@ -57,7 +58,13 @@ export function elementsFor(looks: Looks, objects: Objects): DOMSerializer {
         ? ["div", { class: "p" }, objects.element({ xml })]
         : [
             "div",
-            { class: xml.startsWith("<w:del") ? "p deleted" : "p kept" },
+            {
+              class: xml.startsWith("<w:del")
+                ? "p deleted"
+                : readableTextOf(xml)
+                  ? "p"
+                  : "p kept unshown",
+            },
             readableTextOf(xml) || texts.keptBlock,
           ],
     sign: ({ attrs: { xml, text } }) => signOf(xml, text),
@@ -98,7 +105,7 @@ function signOf(xml: string, text: string): DOMOutputSpec {
   if (text === "\n" || text === "\v") return ["br"];
   if (text === "\f") return ["span", { class: "page-break", "data-name": texts.pageBreak }, ["br"]];
   if (text === "\t")
-    return ["span", { class: "tab", "data-align": ownAttribute(xml, "w:alignment") }, text];
+    return ["span", { class: "tab-stop", "data-align": ownAttribute(xml, "w:alignment") }, text];
   return ["span", text];
 }
 

@@ -87,11 +87,6 @@ export class Looks {
     return { ...this.#defaults, ...defined(this.paragraph(pPr).format), ...this.run(rPr).type };
   }
 
-  /** For a paragraph of a text box, which comes read already. */
-  boxParagraphCss(own: DocxParagraphFormat & { styleId?: string }): string {
-    return css(paragraphCss({ ...this.#style(own.styleId), ...asStyle(own) }, own));
-  }
-
   #style(id: string | undefined): DocxStyleDisplay {
     const { styles } = this.source.context;
     return (styles.get(id ?? "") ?? styles.get(this.#usualStyle ?? ""))?.display ?? {};
@@ -128,6 +123,7 @@ export class Looks {
     const declarations = {
       ...paragraphCss(format, own),
       "--mark": mark.sizeHalfPoints && mark.sizeHalfPoints !== size && mark.sizeHalfPoints / size,
+      ...frameCss(attributesOf(pPr, "w:framePr")),
       "--label-weight": list && mark.bold && "bold",
       "--hanging": list && px(Math.max(0, -(format.indentFirstLineTwips ?? 0))),
     };
@@ -177,6 +173,16 @@ function mergedStops(inherited: readonly TabStop[] = [], own: readonly TabStop[]
     .sort((a, b) => a.pos - b.pos);
 }
 
+/** A paragraph in a frame at one side, as page numbers often are, lets the next one run beside it. */
+function frameCss({
+  "w:xAlign": side = "",
+  "w:w": width,
+}: Readonly<Record<string, string>>): Declarations {
+  if (width) return {};
+  if (side === "center") return { "text-align": "center", height: 0 };
+  return { float: /right|outside/.test(side) && "right" };
+}
+
 const borderSides = { t: "top", b: "bottom", l: "left", r: "right" } as const;
 
 function paragraphCss(format: DocxStyleDisplay, own: DocxParagraphFormat): Declarations {
@@ -184,7 +190,7 @@ function paragraphCss(format: DocxStyleDisplay, own: DocxParagraphFormat): Decla
   const lines = Object.entries(borderSides).flatMap(([letter, side]) => {
     const { color, szPt = 0.5 } = borderLines?.[letter as keyof typeof borderSides] ?? {};
     return borders.includes(letter)
-      ? [[`border-${side}`, borderCss({ style: "single", color, szEighths: szPt * 8 })]]
+      ? [[`--border-${side}`, borderCss({ style: "single", color, szEighths: szPt * 8 })]]
       : [];
   });
   return {

@@ -1,14 +1,17 @@
-import { nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
+import { Fragment } from "prosemirror-model";
+import { childSpans, nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
 import { ommlToMathml } from "../../../../main/docx/equations/mathml.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { elementsIn } from "../../../../main/docx/xml/raw.ts";
 import { textsOf } from "../../../../main/docx/xml/raw-text.ts";
+import { BlockReader } from "../model/read-blocks.ts";
 import type { Brought } from "../model/schema.ts";
 import { texts } from "../texts.ts";
 import { framed } from "./anchors.ts";
 import { make } from "./dom.ts";
 import { drawingOf } from "./drawings.ts";
+import { elementsFor } from "./elements.ts";
 import type { Looks } from "./looks.ts";
 
 interface ObjectAttrs {
@@ -31,8 +34,7 @@ export class Objects {
 
   /** Resolves when all that was asked for so far shows. */
   async settled(): Promise<void> {
-    await this.#last;
-    await nextTurn();
+    if (this.#drawings.size > 0) await this.#last.then(nextTurn);
   }
 
   element({ xml, text, brings }: ObjectAttrs): HTMLElement {
@@ -49,7 +51,7 @@ export class Objects {
         "",
         String(this.#context.noteNumbers?.get(noteKeyOf(xml) ?? "") ?? "*"),
       );
-    const { outer, frame } = framed(xml);
+    const { outer, frame } = framed(xml, this.#context !== this.#looks.source.context);
     void this.#drawing(xml, brings).then(content => {
       frame.replaceChildren(...content.map(child => child.cloneNode(true)));
     });
@@ -62,7 +64,13 @@ export class Objects {
     if (known) return known;
     const drawing = this.#last
       .then(nextTurn)
-      .then(() => drawingOf(xml, brings?.picture, this.#context, this.#looks))
+      .then(() =>
+        drawingOf(xml, brings?.picture, {
+          context: this.#context,
+          rootCss: this.#looks.rootCss,
+          blocks: text => shownBlocks(text, this.#looks, this.#context),
+        }),
+      )
       .catch(() => [make("span", "kept", "", texts.keptObject)]);
     this.#drawings.set(xml, drawing);
     this.#last = drawing;
@@ -78,6 +86,19 @@ export class Objects {
     mark.ariaLabel = `${texts.comment}: ${text}`;
     return mark;
   }
+}
+
+/** The blocks in an element that is shown and not edited, once their drawings are done. */
+export async function shownBlocks(
+  xml: string,
+  looks: Looks,
+  context: DocxReadContext,
+): Promise<Node> {
+  const objects = new Objects(looks, context);
+  const blocks = Fragment.from(new BlockReader(xml, context).blocks(childSpans(xml)));
+  const shown = elementsFor(looks, objects).serializeFragment(blocks);
+  await objects.settled();
+  return shown;
 }
 
 const nextTurn = () => new Promise(resolve => setTimeout(resolve));

@@ -17,10 +17,7 @@ function svg(name: string, attributes: Attributes, ...children: Element[]): Elem
 /** The fill and the line of a shape, stretched over its box; nothing for one that has neither. */
 export function outlineFor(box: AnchoredBox): Element[] {
   const isLine = box.prst?.startsWith("line") === true;
-  const [fill, stroke] = [
-    colourCss(box.fill),
-    colourCss(box.borderColor) ?? (isLine ? "#000" : undefined),
-  ];
+  const [fill, stroke] = [colourCss(box.fill), colourCss(box.borderColor)];
   if (!fill && !stroke) return [];
   const [w, h] = [
     Math.max(1, box.widthPx ?? 100),
@@ -33,7 +30,7 @@ export function outlineFor(box: AnchoredBox): Element[] {
     stroke,
     "stroke-width": box.borderWidthPx ?? 1,
     "stroke-dasharray": box.borderDash && (box.borderDash === "dotted" ? "1 2" : "6 3"),
-    style: `scale:${box.flipH ? -1 : 1} ${box.flipV ? -1 : 1}`,
+    style: `min-width:1px;min-height:1px;scale:${box.flipH ? -1 : 1} ${box.flipV ? -1 : 1}`,
   };
   return [svg("svg", paint, ...(isLine ? lineOf(box, w, h) : figureOf(box, w, h)))];
 }
@@ -65,7 +62,7 @@ function lineOf({ prst, lineDiag }: AnchoredBox, w: number, h: number): Element[
   if (prst === "lineBent") return [svg("path", { fill: "none", d: `M0 0H${w / 2}V${h}H${w}` })];
   if (prst === "lineCurved")
     return [svg("path", { fill: "none", d: `M0 0C${w / 2} 0 ${w / 2} ${h} ${w} ${h}` })];
-  const [x, y] = lineDiag ? [w, h] : w >= h ? [w, 0] : [0, h];
+  const [x, y] = lineDiag && w > 1 && h > 1 ? [w, h] : w >= h ? [w, 0] : [0, h];
   const angle = (Math.atan2(y, x) * 180) / Math.PI;
   const head = (transform: string) =>
     svg("path", { transform, d: `M0 0l${-ARROW} ${-ARROW / 3}v${(ARROW * 2) / 3}z` });

@@ -10,7 +10,7 @@ const stateOf = (paragraph: HTMLElement) => `${paragraph.offsetWidth} ${paragrap
 /** Sets the tabs in an element. Each moves those behind it, so all first ones are measured, then all second ones. */
 export function setTabs(root: Element, paper: HTMLElement, usualTwips: number): void {
   const byParagraph = Map.groupBy(
-    root.querySelectorAll<HTMLElement>(".tab"),
+    root.querySelectorAll<HTMLElement>(".tab-stop"),
     tab => tab.closest(".p") as HTMLElement,
   );
   const stale = [...byParagraph].filter(
