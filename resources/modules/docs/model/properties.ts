@@ -1,7 +1,9 @@
 /** Changes of the properties of runs, paragraphs and sections that keep all they are not about. */
 import {
   type Attributes,
+  childXmls,
   editOrAddChild,
+  nameOf,
   putChild,
   removeChildren,
   withAttributes,
@@ -38,4 +40,10 @@ export function changed(name: keyof typeof orders, xml: string, changes: Changes
       );
   }
   return result === `<${name}/>` || result === `<${name}></${name}>` ? "" : result;
+}
+
+/** A paragraph's properties, each once and in their order: a copy must not repeat what its file has wrong. */
+export function tidied(pPr: string): string {
+  const known = childXmls(pPr).filter(child => orders["w:pPr"].includes(nameOf(child)));
+  return changed("w:pPr", "", Object.fromEntries(known.map(child => [nameOf(child), child])));
 }

@@ -1,6 +1,6 @@
 import { Mark, type Node } from "prosemirror-model";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
-import { changed } from "../model/properties.ts";
+import { changed, tidied } from "../model/properties.ts";
 import { InlineReader, type Piece } from "../model/read-inline.ts";
 import { marks, nodes, pathOf, type Wrapper } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
@@ -35,7 +35,8 @@ export function paragraphXml(node: Node, { source, additions, isFirst, sectPr }:
       standsInRun(first) ? runsXml(contentOf(group), first.marks, unused) : first.attrs.xml,
     ];
   });
-  const pPr = sectPr ? changed("w:pPr", node.attrs.pPr, { "w:sectPr": sectPr }) : node.attrs.pPr;
+  const own = isFirst ? node.attrs.pPr : tidied(node.attrs.pPr);
+  const pPr = sectPr ? changed("w:pPr", own, { "w:sectPr": sectPr }) : own;
   return `${isFirst ? node.attrs.open : "<w:p>"}${pPr}${joinWithin(pieces)}</w:p>`;
 }
 
