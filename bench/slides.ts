@@ -1,0 +1,80 @@
+import { randomBytes } from "node:crypto";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { MainBridge } from "../bridge/main.ts";
+import { encodePng } from "../main/common/png.ts";
+import { readZip, writeZip } from "../main/common/zip.ts";
+import { sampleLesson } from "../services/gateway/sample-lesson.ts";
+import { startApplication } from "../tests/application.ts";
+import { convertElsewhere } from "./common/convert-deck.ts";
+import { makeDeck } from "./common/large-deck.ts";
+import { report } from "./common/measure.ts";
+
+/** What a teacher waits for with 60 slides and 100 MB of photos, in the running application. */
+
+declare const tavri: MainBridge;
+
+async function deckWithPhotos(slideCount: number): Promise<Uint8Array> {
+  const parts = await readZip(await makeDeck(slideCount, slideCount, 2));
+  const [width, height] = [860, 650];
+  for (const path of parts.keys())
+    if (path.endsWith(".png"))
+      parts.set(path, encodePng(width, height, randomBytes(width * height * 3), 3));
+  return writeZip(parts, path => !path.endsWith(".png"));
+}
+
+const folder = mkdtempSync(join(tmpdir(), "tavri-bench-slides-"));
+const path = join(folder, "Photos.pptx");
+const deck = await deckWithPhotos(60);
+writeFileSync(path, deck, { flush: true });
+
+const app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
+let opening: number;
+try {
+  await app.signIn();
+  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  const start = performance.now();
+  await app.page.evaluate(path => tavri.docTabs.open("slides", path), path);
+  await app.page.getByText("Photos").first().click();
+  const page = await app.frame("slides");
+  await page.locator(".slide-view image").first().waitFor({ state: "attached" });
+  opening = performance.now() - start;
+  console.log(`     the first slide of the run's first deck shows after ${opening.toFixed(0)} ms`);
+
+  /** The shortest of three times until the page has the scenes. */
+  const timeOf = async (request: string, before = "") => {
+    const script = `(async () => {
+      const turn = Date.now() % 1e6 + 1e6, made = await (${before || 0}), start = performance.now();
+      const reply = await ${request};
+      if (!(reply?.slides ?? reply)?.length) throw new Error(JSON.stringify(reply));
+      return performance.now() - start;
+    })()`;
+    return Math.min(...(await Array.fromAsync([1, 2, 3], () => page.evaluate<number>(script))));
+  };
+  const theme = `{ name: "Sea", colors: { accent1: "#" + String(turn).slice(1) }, fitWidthPx: 1280 }`;
+  report("a theme change", await timeOf(`tavri.deck.applyTheme(${theme})`), 1000, " ms");
+  report("undo", await timeOf("tavri.history.undo()"), 1000, " ms");
+  const specs = JSON.stringify(
+    sampleLesson.pages.map(spec => ({ specJson: JSON.stringify(spec) })),
+  );
+  const landing = await timeOf(
+    `tavri.generation.land(made.map(page => page.marker), 1280, "append", 0, "Lesson")`,
+    `Promise.all(${specs}.map(spec => tavri.generation.generatePage(spec)))`,
+  );
+  report("landing three generated pages, with the deck's save", landing, 1000, " ms");
+} finally {
+  await app.end("SIGKILL");
+}
+
+const whole = await convertElsewhere(deck, "pdf");
+const startUp = whole && (await convertElsewhere(await deckWithPhotos(1), "pdf"));
+if (whole && startUp)
+  report(
+    "opening, against LibreOffice converting it less its start",
+    opening / (whole - startUp),
+    0.2,
+    "×",
+  );
+else console.log("     there is no LibreOffice here to compare with");
+rmSync(folder, { recursive: true, force: true });
