@@ -36,9 +36,10 @@ import {
   registerUpdateChannels,
 } from "./shell/updater/index.ts";
 import { registerWindowChannels } from "./shell/window-channels.ts";
-import { registerComingServices } from "./work/coming-services.ts";
 import { registerCoworkIpc } from "./work/cowork/index.ts";
 import { registerDriveIpc, releaseAllDriveLocks } from "./work/drive/index.ts";
+import { registerLearnIpc } from "./work/learn/index.ts";
+import { registerNotesIpc } from "./work/rilla/index.ts";
 
 /** Names the folder of a module's page and the setting that puts a development server in its place. */
 const modulePages = {
@@ -78,7 +79,8 @@ export function load(): boolean {
   for (const module of documentModules) module.register();
   registerParloChannels();
   registerDriveIpc();
-  registerComingServices();
+  registerNotesIpc();
+  registerLearnIpc();
   registerAccountChannels();
   registerWindowChannels();
   registerLinks();

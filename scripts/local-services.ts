@@ -9,6 +9,7 @@ const settings = {
   gateway: "TAVRI_GATEWAY_URL",
   account: "TAVRI_ACCOUNT_URL",
   drive: "TAVRI_DRIVE_URL",
+  rilla: "TAVRI_FENNIK_URL",
 } as const;
 type Name = keyof typeof settings;
 
@@ -20,16 +21,22 @@ const nowhere = "http://127.0.0.1:0";
  * when they die. `onLost` is called when that fails.
  */
 export async function startServices(folder: string, onLost: () => void): Promise<void> {
-  const missing = (Object.keys(settings) as Name[]).filter(name => !env[settings[name]]?.trim());
+  const isNamed = (name: Name) => Boolean(env[settings[name]]?.trim());
+  // The notes site lives with a Drive that is named.
+  const missing = (Object.keys(settings) as Name[]).filter(
+    name => !isNamed(name) && !(name === "rilla" && isNamed("drive")),
+  );
   if (!missing.length) return;
 
   const namesModelGateway = Boolean(env.DUNMO_GATEWAY_URL?.trim());
 
-  function pointTo(address: (name: Name) => string): void {
+  function pointTo(address: (name: Name | "learn") => string): void {
     for (const name of missing) env[settings[name]] = address(name);
     // The model of the documents is found by a setting of its own.
     if (!namesModelGateway) env.DUNMO_GATEWAY_URL = env.TAVRI_GATEWAY_URL;
     redirectFixedAddresses({ completions: `${address("gateway")}/v1/chat/completions` });
+    // Its tickets count at the local account server alone.
+    if (missing.includes("account")) redirectFixedAddresses({ learn: address("learn") });
   }
 
   async function start(): Promise<void> {

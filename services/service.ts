@@ -39,7 +39,9 @@ function isLocalCall({
   headers: { host = "", origin, upgrade },
   socket,
 }: IncomingMessage): boolean {
-  const isOwn = ["127.0.0.1", "localhost"].some(name => host === `${name}:${socket.localPort}`);
+  const isOwn = ["127.0.0.1", "localhost"].some(name =>
+    [name, `${name}:${socket.localPort}`].includes(host),
+  );
   // Document pages open the sockets of their rooms themselves.
   const isOurPage = upgrade !== undefined && /^http:\/\/[\w-]+\.localhost:\d+$/.test(origin ?? "");
   return isOwn && (isOurPage || origin === undefined || origin === `http://${host}`);

@@ -8,6 +8,8 @@ import { readJsonOrNull, writeJsonAtomic } from "../main/common/json-file.ts";
 import { startAccountServer } from "./account/index.ts";
 import { startDriveServer } from "./drive/index.ts";
 import { startGateway } from "./gateway/index.ts";
+import { startLearnServer } from "./learn/index.ts";
+import { startRillaSite } from "./rilla/index.ts";
 import type { LocalAccount } from "./service.ts";
 
 export interface ServicesReady {
@@ -15,6 +17,8 @@ export interface ServicesReady {
   readonly gateway: string;
   readonly account: string;
   readonly drive: string;
+  readonly rilla: string;
+  readonly learn: string;
   readonly samples: readonly { user: string; about: string; password?: string }[];
 }
 
@@ -29,7 +33,9 @@ const portOf = async (name: string) => {
   return port !== undefined && (await isFree(port)) ? { port } : {};
 };
 
+const learn = await startLearnServer({ folder: join(folder, "learn"), ...(await portOf("learn")) });
 const account = await startAccountServer({
+  moreRoutes: learn.teacherRoutes,
   folder: join(folder, "account"),
   ...(await portOf("account")),
 });
@@ -45,7 +51,18 @@ const gateway = await startGateway({
   mayWrite: drive.mayWrite,
   ...(await portOf("gateway")),
 });
-const addresses = { gateway: gateway.url, account: account.url, drive: drive.url };
+const rilla = await startRillaSite({
+  folder: join(folder, "rilla"),
+  accountOf,
+  ...(await portOf("rilla")),
+});
+const addresses = {
+  gateway: gateway.url,
+  account: account.url,
+  drive: drive.url,
+  rilla: rilla.url,
+  learn: learn.url,
+};
 await writeJsonAtomic(
   portsFile,
   Object.fromEntries(Object.entries(addresses).map(([name, url]) => [name, +new URL(url).port])),

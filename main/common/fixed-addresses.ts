@@ -5,7 +5,7 @@
 export const fixedAddresses = {
   /** Answers the chat when the gateway cannot be reached. */
   completions: "https://api.korvo.example/v1/chat/completions",
-  /** Sign-in of pupils for Learn. */
+  /** Sends parents the codes by which a teacher adds their child to a class. */
   learn: "https://learn.korvo.example",
   /** The maker's web domain. */
   makerDomain: "korvo.example",

@@ -65,6 +65,11 @@ export function driveSiteUrl(environment: Environment = process.env): string {
   return address(environment.TAVRI_DRIVE_URL, brand.driveSite);
 }
 
+/** Base address of the notes site, which lives with Drive unless a setting names another. */
+export function notesSiteUrl(environment: Environment = process.env): string {
+  return address(environment.TAVRI_FENNIK_URL, driveSiteUrl(environment));
+}
+
 /** How the application names itself to the maker's services. */
 export function userAgentFor(version: string): string {
   return `${brand.userAgentPrefix}/${version}`;

@@ -1,5 +1,5 @@
 import { randomInt } from "node:crypto";
-import { Refusal } from "./json-server.ts";
+import { Refusal } from "../json-server.ts";
 
 const MAX_WRONG_TRIES = 5;
 /** How long wrong tries count, however many codes are asked for meanwhile. */

@@ -1,5 +1,5 @@
+import { type JsonRequest, type Route, serveJson } from "../json-server.ts";
 import type { LocalAccount, RunningService, ServiceSettings } from "../service.ts";
-import { serveJson } from "./json-server.ts";
 import { keyRoutes } from "./keys.ts";
 import { lookUpRoutes } from "./look-ups.ts";
 import { meetingRoutes } from "./meetings.ts";
@@ -15,6 +15,10 @@ import { ticketRoutes } from "./tickets.ts";
 export interface AccountServerSettings extends Omit<ServiceSettings, "accountOf"> {
   /** Gets the codes that the real server mails; the terminal does when absent. */
   readonly deliver?: (letter: Letter) => void;
+  /** Routes of other services that answer under this address. `signedIn` refuses a request without a session. */
+  readonly moreRoutes?: (
+    signedIn: (request: JsonRequest) => { user: string; displayName: string },
+  ) => Record<string, Route>;
 }
 
 export interface AccountServer extends RunningService {
@@ -39,6 +43,7 @@ export async function startAccountServer(settings: AccountServerSettings): Promi
       ...ticketRoutes(server),
       ...meetingRoutes(server),
       ...lookUpRoutes(server, settings.folder),
+      ...settings.moreRoutes?.(request => server.signedIn(request)),
     },
     settings.port,
   );

@@ -1,4 +1,4 @@
-import { Refusal, type Route } from "./json-server.ts";
+import { Refusal, type Route } from "../json-server.ts";
 import { field, type Server } from "./server.ts";
 
 /** What each key may still spend, in dong. This server charges nothing. */

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { readJsonOrNull } from "../../main/common/json-file.ts";
-import { Refusal, type Route } from "./json-server.ts";
+import { Refusal, type Route } from "../json-server.ts";
 import { type Server, text } from "./server.ts";
 
 /** What callers only ask: the newest version, a colleague's name, the web. */

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { Refusal, type Route } from "./json-server.ts";
+import { Refusal, type Route } from "../json-server.ts";
 import { type Server, text } from "./server.ts";
 
 interface Room {

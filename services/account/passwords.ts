@@ -1,5 +1,5 @@
+import { Refusal, type Route } from "../json-server.ts";
 import { Codes } from "./codes.ts";
-import { Refusal, type Route } from "./json-server.ts";
 import { field, type Server, text } from "./server.ts";
 import { type Account, hashPassword, isPassword } from "./store.ts";
 

@@ -1,5 +1,5 @@
+import { Refusal, type Route } from "../json-server.ts";
 import { Codes } from "./codes.ts";
-import { Refusal, type Route } from "./json-server.ts";
 import { field, type Server } from "./server.ts";
 
 /** A new e-mail address, taken over when the code sent to it comes back. */

@@ -1,5 +1,5 @@
+import { type JsonRequest, Refusal } from "../json-server.ts";
 import type { LocalAccount } from "../service.ts";
-import { type JsonRequest, Refusal } from "./json-server.ts";
 import type { Account, AccountStore } from "./store.ts";
 
 /** Something the server sends to a person. */

@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID } from "node:crypto";
+import { Refusal, type Route } from "../json-server.ts";
 import { Codes } from "./codes.ts";
-import { Refusal, type Route } from "./json-server.ts";
 import { profileOf, type Server, text } from "./server.ts";
 import { type Account, isPassword } from "./store.ts";
 

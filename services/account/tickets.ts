@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import type { Route } from "./json-server.ts";
+import type { Route } from "../json-server.ts";
 import { field, type Server } from "./server.ts";
 
 const TICKET_SECONDS = 60;

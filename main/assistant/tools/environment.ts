@@ -5,13 +5,13 @@ import { scanPersonalLibrary } from "../../shell/files/library.ts";
 import { authHeaders, readSession } from "../../shell/session.ts";
 import { createOfficeFileForAssistant } from "../../shell/tabs/index.ts";
 import { createAssistantDriveBridge } from "../../work/drive/index.ts";
+import { callNotesMethod } from "../../work/rilla/index.ts";
 import { type KnowledgeResult, SEARCH_LIMIT_MS, type ToolEnvironment } from "./tool.ts";
 
 /** The application's services as one turn's tools use them. */
 export function toolEnvironment(): ToolEnvironment {
   return {
-    // No notes site can be connected yet.
-    rilla: async () => ({ ok: false, error: "Chưa nối tới máy chủ Fennik." }),
+    rilla: callNotesMethod,
     thuVien: scanPersonalLibrary,
     drive: createAssistantDriveBridge(),
     timWeb: webSearch,

@@ -92,7 +92,7 @@ const tasks: AssistantTool = {
     ask(environment, { method: "rilla.api.tasks.board", args: { scope: "mine" } }, data => {
       const columns = Object.entries(recordOf(data))
         .map(([status, list]) => ({ status, list: recordsOf(list) }))
-        .filter(({ status, list }) => list.length || !finished.has(status));
+        .filter(({ status }) => !finished.has(status));
       const all = columns.flatMap(({ status, list }) =>
         list.map(task => ({
           tieu_de: task.title || "",

@@ -94,7 +94,7 @@ test("the notes tools show the model a part and count the whole", async () => {
   const board = answering({
     Open: times(55, i => ({ title: `việc ${i}`, due_date: "2026-12-22" })),
     Working: [],
-    Done: [],
+    Done: [{ title: "đã xong" }],
   });
   const tasks = await run("rilla_doc_viec", {}, board);
   expect(board.rilla).toHaveBeenCalledWith({

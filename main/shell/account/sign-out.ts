@@ -1,6 +1,6 @@
 import type { PublicSession } from "../../../bridge/records/account.ts";
 import { releaseAllDriveLocks } from "../../work/drive/index.ts";
-import { deleteNotesConnection } from "../../work/notes-connection.ts";
+import { deleteNotesConnection } from "../../work/rilla/connection.ts";
 import type { DocumentTabs } from "../document-tabs.ts";
 import {
   type AccountSession,

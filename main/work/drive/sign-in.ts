@@ -1,9 +1,8 @@
 import { hostname } from "node:os";
 import { platform } from "../../../platform/current.ts";
-import { httpRequest } from "../../common/http.ts";
-import { isRecord } from "../../common/loose-values.ts";
-import { accountUrl, driveSiteUrl } from "../../shell/brand.ts";
+import { driveSiteUrl } from "../../shell/brand.ts";
 import type { AccountSession } from "../../shell/session.ts";
+import { firstText, innerRecord, requestTicket } from "../site-ticket.ts";
 
 export type NotReadyReason = "demo" | "chua-dang-nhap" | "ve-loi" | "vao-loi";
 
@@ -32,23 +31,12 @@ export async function exchangeDriveTicket(account: AccountSession | null): Promi
     return notReady("chua-dang-nhap", "Đăng nhập KORVO rồi mở Drive.");
   }
 
-  const ticket = await httpRequest(`${accountUrl()}/v1/ve-drive`, {
-    headers: { Authorization: `Bearer ${account.accessToken}` },
-    json: { may: driveClientId() },
-    timeoutMs: limitMs,
-  }).catch(() => undefined);
-  if (!ticket) {
-    return notReady("ve-loi", "Không gọi được máy chủ tài khoản. Kiểm tra mạng rồi thử lại.");
-  }
-  const { veDayDu, message_vi, message, thongDiep } = innerRecord(ticket.text);
-  if (!ticket.ok) {
-    return notReady(
-      "ve-loi",
-      firstText(message_vi, message, thongDiep) ?? "Không xin được vé vào Drive.",
-    );
-  }
-  const ve = firstText(veDayDu);
-  if (!ve) return notReady("ve-loi", "Máy chủ cấp vé nhưng thiếu mã vé.");
+  const { ve, error } = await requestTicket(account.accessToken, {
+    route: "/v1/ve-drive",
+    may: driveClientId(),
+    refused: "Không xin được vé vào Drive.",
+  });
+  if (ve === undefined) return notReady("ve-loi", error);
 
   const query = new URLSearchParams({ ve, dinh_dang: "json" });
   const entry = await platform.partitions
@@ -71,20 +59,4 @@ export async function exchangeDriveTicket(account: AccountSession | null): Promi
 
 function notReady(lyDo: NotReadyReason, thongDiep: string): DriveSession {
   return { san: false, lyDo, thongDiep };
-}
-
-function firstText(...candidates: unknown[]): string | undefined {
-  return candidates.find((value): value is string => typeof value === "string" && value !== "");
-}
-
-/** The record in a reply's "message", else the reply; a text that is not JSON counts as the message. */
-function innerRecord(text: string): Record<string, unknown> {
-  let body: unknown;
-  try {
-    body = JSON.parse(text);
-  } catch {
-    body = { message: text };
-  }
-  if (!isRecord(body)) return {};
-  return isRecord(body.message) ? body.message : body;
 }
