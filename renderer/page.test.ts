@@ -35,7 +35,7 @@ describe.concurrent("everybody can use it", () => {
     ],
     ["documents", {}, page => press(page, "Telvo")],
     ["library", {}, page => page.keyboard.press("Control+l")],
-    ["a pane to come", {}, page => press(page, "KORVO Learn")],
+    ["a work app with its samples", {}, page => press(page, "KORVO Learn")],
     ["new menu", {}, page => press(page, "Tạo mới")],
     [
       "new file",

@@ -29,7 +29,7 @@ export function Notice({
   return (
     <div role={tone === "danger" ? "alert" : "status"} className={`notice notice-${tone}`}>
       <Icon name={noticeIcons[tone]} />
-      <span className="notice-text">{children}</span>
+      <div className="notice-text">{children}</div>
       {action}
     </div>
   );

@@ -26,6 +26,8 @@ interface RowListProps<T> {
   tileWidth?: number | undefined;
   /** The columns' titles. Their widths are the style `--columns`. */
   head?: readonly string[] | undefined;
+  /** What the list is about. With another one it shows its top again. */
+  subject?: unknown;
   /** The key of the selected item. */
   selected: string | undefined;
   onSelect: (item: T) => void;
@@ -48,6 +50,8 @@ export function RowList<T>(props: RowListProps<T>) {
   const ref = useRef<HTMLDivElement>(null);
   const { width, height } = useSize(ref);
   const [topLine, setTopLine] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the change itself is the occasion
+  useLayoutEffect(() => void ref.current?.scrollTo(0, 0), [props.subject]);
 
   const across = tileWidth ? Math.max(1, Math.floor(width / tileWidth)) : 1;
   const lines = Math.ceil(items.length / across);

@@ -5,7 +5,6 @@ import { tavri } from "../bridge.ts";
 import { ChatPane } from "../chat/index.ts";
 import { DocumentsHome, ZundaPane } from "../documents/index.ts";
 import { LibraryPane } from "../library/library-pane.tsx";
-import { PaneToCome } from "../panes/pane-to-come.tsx";
 import { SettingsDialog } from "../settings/settings-dialog.tsx";
 import { Sidebar } from "../sidebar/sidebar.tsx";
 import { type Route, useAppValue } from "../store/index.ts";
@@ -17,14 +16,16 @@ import { useReturnHome } from "./use-return-home.ts";
 import { useMainProcessRoutes, useShortcuts } from "./use-shell-events.ts";
 
 const DrivePane = lazy(() => import("../panes/drive/index.tsx"));
+const RillaPane = lazy(() => import("../panes/rilla/index.tsx"));
+const LearnPane = lazy(() => import("../panes/learn/index.tsx"));
 
 /** What stands beside the chat on each route; the chat has the workspace to itself on its own. */
 const panes: { [R in Route["name"]]?: () => ReactNode } = {
   telvo: () => <DocumentsHome />,
   zunda: () => <ZundaPane />,
   drive: () => <DrivePane />,
-  rilla: () => <PaneToCome appId="rilla" />,
-  learn: () => <PaneToCome appId="learn" />,
+  rilla: () => <RillaPane />,
+  learn: () => <LearnPane />,
 };
 
 /** The window of a signed-in user. */

@@ -106,13 +106,13 @@ export class Site {
     const { users, teams } = this.#content;
     const known = users[account.email];
     if (known) return known;
-    const personal = { id: randomUUID(), title: account.fullName, personal: true };
+    const personal = { id: `Kho của ${account.email}`, title: account.fullName, personal: true };
     teams[personal.id] = personal;
     const user: User = { id: account.email, fullName: account.fullName, teams: [personal.id] };
     if (account.school) {
       const school = Object.values(teams).find(
         team => !team.personal && team.title === account.school,
-      ) ?? { id: randomUUID(), title: account.school, personal: false };
+      ) ?? { id: `Kho ${account.school}`, title: account.school, personal: false };
       teams[school.id] = school;
       user.teams.push(school.id);
     }

@@ -173,6 +173,10 @@ export const learn = {
   learnScore: ["Điểm", "Score"],
   learnNotGradedYet: ["chưa chấm", "not graded"],
   learnOpenAndGrade: ["Mở và chấm", "Open and grade"],
+  learnScoreInvalid: [
+    "Điểm phải là một số từ 0 đến {n}.",
+    "The score must be a number from 0 to {n}.",
+  ],
   learnCloseSubmission: ["Đóng bài này", "Close this submission"],
   learnGradingOne: ["Bài nộp của một em", "One student's submission"],
   learnGradingOpening: ["Đang mở bài nộp…", "Opening the submission…"],

@@ -38,6 +38,8 @@ export const rilla = {
   rillaStatusDoing: ["Đang làm", "Doing"],
   rillaStatusReview: ["Chờ soát", "Review"],
   rillaStatusDone: ["Hoàn thành", "Done"],
+  rillaMoveTask: ["Chuyển việc “{ten}”", "Move task “{ten}”"],
+  rillaOverdue: ["quá hạn", "overdue"],
   rillaStatusCancelled: ["Đã huỷ", "Cancelled"],
   rillaPriorityLow: ["Thấp", "Low"],
   rillaPriorityMedium: ["Trung bình", "Medium"],

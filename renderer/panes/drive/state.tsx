@@ -73,14 +73,12 @@ function useDriveState() {
     () => listing.rows?.find(({ id }) => id === chosenId),
     [listing.rows, chosenId],
   );
-  const askDetails = useCallback(async () => tavri()?.drive.chiTiet(chosenId ?? ""), [chosenId]);
-  const details = useRead(chon && askDetails);
   const administration = useRead(
     ready && place.tab === "quan-tri" ? readAdministration : undefined,
   );
 
   async function napLai(): Promise<void> {
-    await Promise.all([status, listing, details, administration].map(read => read.reload()));
+    await Promise.all([status, listing, administration].map(read => read.reload()));
   }
   const writes = useWrites(listing.thuMucId, napLai);
   const uploads = useUploads(listing.thuMucId, writes.showFailure, napLai);
@@ -101,7 +99,6 @@ function useDriveState() {
     hang: listing.rows,
     loiTrang: listing.error,
     chon,
-    chiTiet: details,
     ...administration.value,
     hopThoai,
     moHopThoai,

@@ -80,7 +80,7 @@ export function DriveBrowser() {
           {!rows || drive.loiTrang !== undefined ? (
             <ListToCome error={drive.loiTrang} onRetry={drive.napLai} />
           ) : rows.length ? (
-            <Rows rows={rows} isGrid={isGrid} />
+            <Rows rows={rows} order={order} isGrid={isGrid} />
           ) : (
             <NoRows />
           )}
@@ -99,9 +99,9 @@ export function DriveBrowser() {
   );
 }
 
-function Rows({ rows, isGrid }: { rows: DriveItem[]; isGrid: boolean }) {
+function Rows({ rows, order, isGrid }: { rows: DriveItem[]; order: SortOrder; isGrid: boolean }) {
   const t = useText();
-  const { tab, chon, datChon, moThuMuc, moTep } = useDrive();
+  const { tab, duong, tim, chon, datChon, moThuMuc, moTep } = useDrive();
   const [menu, setMenu] = useState<{ item: DriveItem; at: Point }>();
   const [renaming, setRenaming] = useState<string>();
 
@@ -121,6 +121,7 @@ function Rows({ rows, isGrid }: { rows: DriveItem[]; isGrid: boolean }) {
       <RowList
         className={isGrid ? "drive-tiles" : "drive-rows"}
         label={t(driveTabs[tab].label)}
+        subject={[duong.at(-1)?.id, tim, order, isGrid].join()}
         items={rows}
         keyOf={idOf}
         rowHeight={isGrid ? tile.height : rowHeight}

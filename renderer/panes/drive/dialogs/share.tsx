@@ -3,6 +3,7 @@ import { Button, Switch, TextField } from "../../../../ui/index.ts";
 import { Form, Problem, useBusy, useText } from "../../common/index.ts";
 import { useDrive } from "../state.tsx";
 import { DriveDialog } from "./frame.tsx";
+import { useDetails } from "./use-details.ts";
 
 const sourceLabels = {
   "chu-so-huu": "drOwnerCannotRemove",
@@ -20,7 +21,8 @@ interface Guest {
 /** Lets colleagues edit an item, and turns its public link on or off. */
 export function DriveShareDialog({ mucId }: { mucId: string }) {
   const t = useText();
-  const { chon, chiTiet, danhBa, chiaSe, datLink, moHopThoai } = useDrive();
+  const { chon, danhBa, chiaSe, datLink, moHopThoai } = useDrive();
+  const chiTiet = useDetails(mucId);
   const [text, setText] = useState("");
   const [, run] = useBusy();
   // The details tell neither of these: the dialog shows what the site has confirmed to it.

@@ -3,13 +3,16 @@ import { Loading, Problem, useBusy, useText } from "../../common/index.ts";
 import { formatDriveDate, formatDriveSize } from "../formats.ts";
 import { useDrive } from "../state.tsx";
 import { DriveDialog } from "./frame.tsx";
+import { useDetails } from "./use-details.ts";
 
 /** A file's versions, the current one first; any other can be made the current one again. */
 export function DriveVersionsDialog({ mucId }: { mucId: string }) {
   const t = useText();
-  const { chon, chiTiet, khoiPhucBan } = useDrive();
+  const { chon, khoiPhucBan } = useDrive();
+  const chiTiet = useDetails(mucId);
   const [busy, run] = useBusy();
   const versions = chiTiet.current?.phienBan ?? [];
+  const restore = async (so: number) => (await khoiPhucBan(mucId, so)) && chiTiet.reload();
   return (
     <DriveDialog
       className="drive-wide-dialog"
@@ -29,11 +32,7 @@ export function DriveVersionsDialog({ mucId }: { mucId: string }) {
               {index === 0 ? (
                 <Badge tone="success">{t("drCurrentVersion")}</Badge>
               ) : (
-                <Button
-                  small
-                  aria-disabled={busy}
-                  onClick={() => run(() => khoiPhucBan(mucId, so))}
-                >
+                <Button small aria-disabled={busy} onClick={() => run(() => restore(so))}>
                   {t("drRestoreVersion")}
                 </Button>
               )}

@@ -1,0 +1,130 @@
+import { useState } from "react";
+import { Button, Notice, Table } from "../../../../ui/index.ts";
+import { Card, Loading, Problem, useText } from "../../common/index.ts";
+import { dotted, learnDateText, subjectLabel } from "../formats.ts";
+import { ChooseFirst, LessonLine } from "../pieces.tsx";
+import type { LearnSubmission } from "../records.ts";
+import { useLearn, useRecord } from "../state.tsx";
+import { LearnGradingPanel } from "./panel.tsx";
+
+const columns = [
+  "learnStudentName",
+  "learnStudentGrade",
+  "learnSubmitStatus",
+  "learnCorrectOfTotal",
+  "learnSubmittedAt",
+  "learnAttempt",
+  "learnScore",
+] as const;
+
+/** The class's submissions to the chosen assignment, and the one that is open for grading. */
+export function LearnGradingTab() {
+  const t = useText();
+  const { source, baiDangChon } = useLearn();
+  const list = useRecord(source.taiDsNop, baiDangChon);
+  const [openId, setOpenId] = useState<number>();
+  const opened = useRecord(source.moBaiNop, openId);
+  if (baiDangChon === undefined)
+    return <ChooseFirst hint="learnPickAssignmentFirstGrading" tab="bai-tap" />;
+  const failure = (
+    <Problem
+      text={list.error && `${t("learnSubmissionsLoadFailed")} ${list.error}`}
+      onRetry={list.reload}
+    />
+  );
+  if (!list.current) return list.loading ? <Loading text={t("learnBusy")} /> : failure;
+
+  const { baiGiao, lop, tuBaoCao, tomTat, danhSach } = list.current;
+  const work = opened.current;
+  const isForeign = work && work.baiGiaoId !== baiDangChon;
+  const open = (id: number) => (id === openId ? opened.reload() : setOpenId(id));
+  return (
+    <>
+      <Card title={`${t("learnSubmissions")} — ${baiGiao.tieuDe} (${subjectLabel(lop.mon, t)})`}>
+        <LessonLine baiGiao={baiGiao} />
+        <strong>
+          {dotted(
+            `${t("learnClassSizeUnit")} ${tomTat.siSo}`,
+            `${tomTat.daNop} ${t("learnSubmittedUnit")}`,
+            `${tomTat.daCham} ${t("learnGradedUnit")}`,
+          )}
+        </strong>
+        <Notice tone="warning">
+          <p>{t("learnSubmissionIsReal")}</p>
+          {tuBaoCao && <p>{t("learnSubmissionNumbersSelfReported")}</p>}
+        </Notice>
+        <p className="pane-note">{t("learnGradingVsResults")}</p>
+        {failure}
+        {danhSach.length === 0 ? (
+          <p>{t("learnSubmissionsEmpty")}</p>
+        ) : (
+          <Table label={t("learnSubmissions")} head={[...columns.map(key => t(key)), ""]}>
+            {danhSach.map(({ hocSinhId, ten, lop, dongY, baiNop }) => (
+              <tr key={hocSinhId}>
+                <td className="learn-name">{ten}</td>
+                <td>{lop ?? "—"}</td>
+                {baiNop ? (
+                  <SubmissionCells
+                    baiNop={baiNop}
+                    isOpening={baiNop.id === openId && opened.loading && !work}
+                    onOpen={() => open(baiNop.id)}
+                  />
+                ) : (
+                  <td colSpan={6} className="pane-danger">
+                    {t(dongY ? "learnNotSubmitted" : "learnNoConsentRow")}
+                  </td>
+                )}
+              </tr>
+            ))}
+          </Table>
+        )}
+        <Problem text={isForeign ? t("learnSubmissionMismatch") : opened.error} />
+      </Card>
+      {work && !isForeign && (
+        <LearnGradingPanel
+          key={work.id}
+          work={work}
+          onClose={() => setOpenId(undefined)}
+          onSaved={() => Promise.all([list.reload(), opened.reload()])}
+        />
+      )}
+    </>
+  );
+}
+
+function SubmissionCells({
+  baiNop,
+  isOpening,
+  onOpen,
+}: {
+  baiNop: LearnSubmission;
+  isOpening: boolean;
+  onOpen: () => void;
+}) {
+  const t = useText();
+  return (
+    <>
+      <td>
+        <span className="pane-success">{t("learnSubmittedState")}</span>
+        {baiNop.muonHan && ` · ${t("learnLate")}`}
+      </td>
+      <td>
+        {baiNop.soCauDung} / {baiNop.soCau}
+      </td>
+      <td>{learnDateText(baiNop.nopLuc)}</td>
+      <td>{baiNop.lanNop}</td>
+      <td>
+        {baiNop.daCham ? (
+          <strong className="pane-success">{baiNop.diem ?? "—"}</strong>
+        ) : (
+          t("learnNotGradedYet")
+        )}
+      </td>
+      <td className="learn-actions">
+        <Button small aria-disabled={isOpening} onClick={onOpen}>
+          {t(isOpening ? "learnGradingOpening" : "learnOpenAndGrade")}
+        </Button>
+      </td>
+    </>
+  );
+}

@@ -1,0 +1,122 @@
+// @vitest-environment jsdom
+import { expect, test } from "vitest";
+import { showPane, t } from "../testing.tsx";
+import { readCatalogue } from "./assignments/catalogue.ts";
+import {
+  assignmentStatus,
+  completionRate,
+  learnStudentsToWatch,
+  summaryOf,
+} from "./classes/figures.ts";
+import { scoreOf } from "./grading/score.ts";
+import LearnPane from "./index.tsx";
+import {
+  toLearnAssignment,
+  toLearnCatalogPage,
+  toLearnClassDetail,
+  toLearnSubmissionList,
+} from "./records.ts";
+
+/** Each pupil's score, "-" for nothing handed in, "?" for not graded, "x" for work without consent. */
+function summary(state: "open" | "closed", marks: Record<string, number | "-" | "?" | "x">) {
+  const danhSach = Object.entries(marks).map(([ten, mark]) => ({
+    hocSinhId: ten.charCodeAt(0),
+    ten,
+    dongY: mark !== "x",
+    baiNop:
+      mark === "-" ? null : mark === "?" ? {} : { diem: mark === "x" ? 1 : mark, chamLuc: "then" },
+  }));
+  return summaryOf(
+    toLearnAssignment({ hanLuc: state === "closed" && "no date" }),
+    toLearnSubmissionList({ danhSach }),
+    0,
+  );
+}
+
+test.each([
+  [summary("open", { a: "-" }), "Đang mở"],
+  [summary("closed", { a: "-", b: "x", c: 9 }), "1 chưa nộp"],
+  [summary("closed", { a: "?", b: 9 }), "Đang chấm"],
+  [summary("closed", { a: 0, b: 8.25, c: "x" }), "ĐTB 4.13"],
+])("an assignment's badge %#", (assignment, text) => {
+  expect(assignmentStatus(assignment, t).text).toBe(text);
+});
+
+test("completion counts the open assignments", () => {
+  const closed = summary("closed", { a: 1 });
+  expect(completionRate([summary("open", { a: "?", b: "-", c: "-" }), closed])).toBe(33);
+  expect(completionRate([closed])).toBeUndefined();
+});
+
+test.each([
+  [[], [summary("closed", { a: 7 })], "a Top"],
+  [
+    [],
+    [summary("closed", { a: 7, b: 5, c: 5, d: 9 }), summary("closed", { a: 10, d: 8 })],
+    "b Low, a Top",
+  ],
+  [
+    [],
+    [summary("open", { a: "-", b: "-", c: "-" }), summary("closed", { a: 1, c: 6 })],
+    "a NotSubmitted, b NotSubmitted, c Top",
+  ],
+  [
+    ["e"],
+    [summary("open", { a: "-", b: "-", c: 3, d: 9 })],
+    "e Consent, a NotSubmitted, b NotSubmitted, c Low",
+  ],
+])("who is watched %#", (lapsed, summaries, watched) => {
+  const detail = toLearnClassDetail({ hocSinh: lapsed.map(ten => ({ ten })) });
+  expect(
+    learnStudentsToWatch(detail, summaries)
+      .map(({ ten, why }) => `${ten} ${why}`)
+      .join(", "),
+  ).toBe(watched);
+});
+
+test.each([
+  ["", null],
+  ["0", 0],
+  [" 8,5", 8.5],
+  ["100", 100],
+  ["150", undefined],
+  ["-1", undefined],
+  ["1e1", undefined],
+])("the score %j", (text, score) => {
+  expect(scoreOf(text)).toBe(score);
+});
+
+test.each<[string, (offset: number) => object, number, object]>([
+  ["ends with its last page", offset => ({ conNua: offset < 2 }), 3, {}],
+  ["has no end", () => ({}), 20, {}],
+  ["ignores the offset", () => ({ offset: 0 }), 1, {}],
+  ["changes meanwhile", offset => ({ docLuc: offset ? "new" : "old" }), 1, { isStale: true }],
+  [
+    "breaks off",
+    offset => (offset ? Promise.reject(new Error("Mất mạng")) : {}),
+    1,
+    { error: "Mất mạng" },
+  ],
+])("a catalogue that %s", async (_, pageAt, count, end) => {
+  const ask = async (offset: number) =>
+    toLearnCatalogPage({ offset, conNua: true, khoaBai: [{}], ...(await pageAt(offset)) });
+  const { page, ...state } = (await Array.fromAsync(readCatalogue(ask))).at(-1) ?? {};
+  expect([page?.khoaBai.length, state]).toEqual([count, { isLoading: false, ...end }]);
+});
+
+test("without an account the samples can be graded, and nothing goes to a server", async () => {
+  const { text, press, type, bridge } = await showPane(<LearnPane />, {
+    "learn:status": () => ({ noiDuoc: false, lyDo: "Bản demo." }),
+  });
+  expect(text()).toContain("chưa phải lớp thật. Bản demo.");
+  await press("Toán 5A");
+  expect(text()).toContain("Bình (mẫu)vé đồng ý phụ huynh đã hết hạn");
+  await press("Bài tập");
+  expect(text()).toContain("gõ tay được ở ô bên dưới. Bản demo.");
+  await press("Sang tab Chấm bài");
+  await press("Mở và chấm");
+  await type("input", "8.125");
+  await press("Lưu điểm");
+  expect(text()).toMatch(/8\.13Mở và chấm.*Đã lưu\./);
+  expect(bridge.calls("learn:goi")).toEqual([]);
+});

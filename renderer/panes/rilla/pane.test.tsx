@@ -1,0 +1,81 @@
+// @vitest-environment jsdom
+import { act } from "react";
+import { expect, test, vi } from "vitest";
+import type { NotesStatus, ServiceReply } from "../../../bridge/records/work.ts";
+import type { Answers } from "../../testing/bridge.ts";
+import { showPane } from "../testing.tsx";
+import RillaPane from "./index.tsx";
+
+const joined: NotesStatus = {
+  connected: true,
+  siteUrl: "",
+  siteName: "",
+  user: "lan",
+  nguon: "phien-korvo",
+};
+const board: ServiceReply = {
+  ok: true,
+  data: { Todo: [{ name: "t", title: "Ra đề", status: "Todo" }] },
+};
+const refusal = (error: string, status = 500) => ({ ok: false, error, status }) as const;
+
+/** A site whose methods answer an empty list, unless `methods` says otherwise. */
+function showRilla(
+  methods: Record<string, () => ServiceReply | Promise<ServiceReply>>,
+  more: Answers = {},
+) {
+  return showPane(<RillaPane />, {
+    "rilla:status": () => joined,
+    "rilla:call": ({ method }) =>
+      methods[method.replace("rilla.api.", "")]?.() ?? { ok: true, data: [] },
+    ...more,
+  });
+}
+
+test("a site without leave still loads, over a password's connection when joining fails", async () => {
+  const { text } = await showRilla(
+    { "tasks.board": () => board, "leave.types": () => refusal("Không có") },
+    {
+      "rilla:status": () => ({ ...joined, nguon: "mat-khau" }),
+      "rilla:vao-bang-phien": () => refusal("Không vào"),
+    },
+  );
+  expect(text()).toContain("Ra đề");
+  expect(text()).not.toMatch(/Không có(?! việc)|Không vào/);
+});
+
+test("a key that the site no longer takes is replaced, and a failed load is not shown as empty", async () => {
+  const replies = [refusal("Hết hạn", 401), refusal("Máy chủ bận"), board];
+  const { text, press, bridge } = await showRilla(
+    { "tasks.board": () => replies.shift() ?? board },
+    { "rilla:vao-bang-phien": () => joined },
+  );
+  expect(bridge.calls("rilla:vao-bang-phien")).toHaveLength(1);
+  expect(text()).toMatch(/Máy chủ bậnThử lại$/);
+  await press("Thử lại");
+  expect(text()).toContain("Ra đề");
+});
+
+test("messages stay while they are read again, and one that fails to go stays typed", async ({
+  onTestFinished,
+}) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const rows = ["hai", "một"].map(content => ({ name: content, content }));
+  const list = vi.fn(async (): Promise<ServiceReply> => ({ ok: true, data: rows }));
+  const { text, press, type } = await showRilla({
+    "messages.list_messages": list,
+    "messages.send": () => refusal("Mất mạng"),
+  });
+  await press("Nhắn tin");
+  list.mockClear().mockReturnValue(new Promise(() => {}));
+  await act(() => vi.advanceTimersByTimeAsync(20_000));
+  expect(list).toHaveBeenCalledOnce();
+  expect(text()).toMatch(/một.*hai/);
+  await type("input", "ba");
+  await press("Gửi");
+  expect([text().includes("Mất mạng"), document.querySelector("input")?.value]).toEqual([
+    true,
+    "ba",
+  ]);
+});

@@ -1,0 +1,128 @@
+import { type ReactNode, useState } from "react";
+import { lookup } from "../../../../main/common/values.ts";
+import { Badge, Button, Spinner, Table } from "../../../../ui/index.ts";
+import { Card, Stat, useBusy, useText } from "../../common/index.ts";
+import { useRilla } from "../state.tsx";
+import { timeOfDay, workedText } from "../times.ts";
+import { LeaveForm, LeaveHistory } from "./leave.tsx";
+
+const statuses = {
+  not_in: { label: "rillaStatusNotIn", tone: "warning", next: "IN", action: "rillaPunchIn" },
+  working: { label: "rillaStatusWorking", tone: "success", next: "OUT", action: "rillaPunchOut" },
+  out: { label: "rillaStatusOut", tone: undefined, next: undefined, action: "rillaPunchDone" },
+} as const;
+type Status = (typeof statuses)[keyof typeof statuses];
+
+/** Today's shift with its punches, and the requests for leave. */
+export function CheckinScreen() {
+  const t = useText();
+  const { checkin, settings, needsPhoto } = useRilla();
+  const [photo, setPhoto] = useState<string>();
+  return (
+    <div className="pane-columns">
+      <CheckinCard photo={photo} isWaiting={needsPhoto && !photo}>
+        {needsPhoto && <PhotoField photo={photo} onChange={setPhoto} />}
+      </CheckinCard>
+      <Card title={t("rillaCheckinHistory")}>
+        {checkin.logs.length === 0 ? (
+          <p className="pane-note">{t("rillaNoData")}</p>
+        ) : (
+          <Table
+            label={t("rillaCheckinHistory")}
+            head={[t("rillaLogTime"), t("rillaLogType"), t("rillaLogDevice")]}
+          >
+            {checkin.logs.map(({ name, time, log_type, device_id }) => (
+              <tr key={name}>
+                <td>{timeOfDay(time)}</td>
+                <td>{t(log_type === "IN" ? "rillaPunchIn" : "rillaPunchOut")}</td>
+                <td>{device_id}</td>
+              </tr>
+            ))}
+          </Table>
+        )}
+        <h3>{t("rillaLocations")}</h3>
+        {settings.locations.map(({ location_name, radius_m }) => (
+          <p key={location_name} className="pane-row">
+            <span className="pane-grow">{location_name}</span>
+            <span className="pane-note">{radius_m} m</span>
+          </p>
+        ))}
+      </Card>
+      <LeaveForm />
+      <LeaveHistory />
+    </div>
+  );
+}
+
+/** How the day stands, and the button for its next punch. */
+export function CheckinCard({
+  photo,
+  isWaiting,
+  children,
+}: {
+  photo?: string | undefined;
+  isWaiting?: boolean;
+  children?: ReactNode;
+}) {
+  const t = useText();
+  const { connected, checkin, punch } = useRilla();
+  const [busy, run] = useBusy();
+  const { label, tone, next, action } = lookup<Status>(statuses, checkin.status) ?? statuses.out;
+  const firstIn = checkin.logs.find(({ log_type }) => log_type === "IN");
+  return (
+    <Card title={t("rillaOverviewCheckinTitle")} tools={<Badge tone={tone}>{t(label)}</Badge>}>
+      <div className="pane-stats rilla-shift">
+        <Stat label={t("rillaFirstIn")} value={firstIn ? timeOfDay(firstIn.time) : "—"} />
+        <Stat label={t("rillaWorkedMinutes")} value={workedText(checkin.worked_minutes)} />
+        {checkin.late_minutes > 0 && (
+          <Stat tone="warning" label={t("rillaLateMinutes")} value={`${checkin.late_minutes}m`} />
+        )}
+      </div>
+      {children}
+      <Button
+        look="primary"
+        disabled={!connected || !next || isWaiting}
+        aria-disabled={busy}
+        onClick={() => next && run(() => punch(next, photo))}
+      >
+        {busy && <Spinner label={t("rillaConnectBusy")} />}
+        {t(action)}
+      </Button>
+    </Card>
+  );
+}
+
+function PhotoField({
+  photo,
+  onChange,
+}: {
+  photo: string | undefined;
+  onChange: (photo: string | undefined) => void;
+}) {
+  const t = useText();
+  function read(file: File | undefined) {
+    onChange(undefined);
+    if (!file) return;
+    const reader = new FileReader();
+    reader.onload = () => onChange(String(reader.result));
+    reader.readAsDataURL(file);
+  }
+  return (
+    <>
+      <label className="button rilla-photo-button">
+        {t("rillaSelfieLabel")}
+        <input
+          type="file"
+          accept="image/*"
+          capture="user"
+          onChange={event => read(event.target.files?.[0])}
+        />
+      </label>
+      {photo ? (
+        <img className="rilla-photo" src={photo} alt={t("rillaSelfieLabel")} />
+      ) : (
+        <p className="pane-note">{t("rillaSelfieRequired")}</p>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,76 @@
+import { type ChangeEvent, useState } from "react";
+import { Badge, Button, Labelled, Select, TextField } from "../../../../ui/index.ts";
+import { Card, Form, useBusy, useText } from "../../common/index.ts";
+import { useRilla } from "../state.tsx";
+import { dayText } from "../times.ts";
+
+const blank = { from_date: "", to_date: "", reason: "" };
+
+export function LeaveForm() {
+  const t = useText();
+  const { leaveTypes, applyLeave } = useRilla();
+  const [chosenType, setType] = useState<string>();
+  const [fields, setFields] = useState(blank);
+  const [busy, run] = useBusy();
+  const form = { leave_type: chosenType ?? leaveTypes[0] ?? "", ...fields };
+  const isWhole = Object.values(form).every(value => value.trim());
+  const field = (name: keyof typeof blank) => ({
+    value: fields[name],
+    onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      setFields({ ...fields, [name]: event.target.value }),
+  });
+  async function send() {
+    if (await applyLeave(form)) setFields(blank);
+  }
+  return (
+    <Card title={t("rillaLeaveTitle")}>
+      <Form className="pane-stack" onSend={() => run(send)}>
+        <Labelled label={t("rillaLeaveType")}>
+          <Select
+            label={t("rillaLeaveType")}
+            value={form.leave_type}
+            options={leaveTypes.map(name => ({ value: name, label: name }))}
+            onChange={setType}
+          />
+        </Labelled>
+        <div className="pane-fields">
+          <TextField type="date" label={t("rillaLeaveFrom")} {...field("from_date")} />
+          <TextField type="date" label={t("rillaLeaveTo")} {...field("to_date")} />
+        </div>
+        <Labelled label={t("rillaLeaveReason")}>
+          <textarea
+            className="input"
+            rows={2}
+            placeholder={t("rillaLeaveReasonPlaceholder")}
+            {...field("reason")}
+          />
+        </Labelled>
+        <Button type="submit" disabled={!isWhole} aria-disabled={busy}>
+          {t("rillaLeaveSubmit")}
+        </Button>
+      </Form>
+    </Card>
+  );
+}
+
+export function LeaveHistory() {
+  const t = useText();
+  const { leaveApplications } = useRilla();
+  return (
+    <Card title={t("rillaLeaveHistory")}>
+      {leaveApplications.length === 0 && <p className="pane-note">{t("rillaNoData")}</p>}
+      {leaveApplications.map(({ name, leave_type, status, from_date, to_date, description }) => (
+        <div key={name}>
+          <p className="pane-row">
+            <strong className="pane-grow">{leave_type}</strong>
+            <Badge>{status}</Badge>
+          </p>
+          <p className="pane-note">
+            {dayText(from_date)} → {dayText(to_date)}
+          </p>
+          <p>{description}</p>
+        </div>
+      ))}
+    </Card>
+  );
+}

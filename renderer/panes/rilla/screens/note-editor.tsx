@@ -1,0 +1,166 @@
+import { useState } from "react";
+import {
+  Button,
+  Checkbox,
+  Dialog,
+  IconButton,
+  Labelled,
+  Select,
+  TextField,
+} from "../../../../ui/index.ts";
+import { ConfirmDialog, Form, Problem, useBusy, useText } from "../../common/index.ts";
+import type { RillaNote } from "../records.ts";
+import { useRilla } from "../state.tsx";
+import { reminderFromInput, reminderInputValue } from "../times.ts";
+
+const colours = [
+  "Default",
+  "Red",
+  "Orange",
+  "Yellow",
+  "Green",
+  "Teal",
+  "Blue",
+  "Purple",
+  "Gray",
+] as const;
+
+/** One note in a panel at the side. Leaving it saves; it stays open, with all that was typed, when that fails. */
+export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => void }) {
+  const t = useText();
+  const { error, saveNote, deleteNote } = useRilla();
+  const [copy, setCopy] = useState(note);
+  const [line, setLine] = useState("");
+  const [isAsking, setAsking] = useState(false);
+  const [hasFailed, setFailed] = useState(false);
+  const [busy, run] = useBusy();
+  const change = (part: Partial<RillaNote>) => setCopy({ ...copy, ...part });
+  const withLine = line.trim()
+    ? { ...copy, checklist: [...copy.checklist, { text: line.trim(), done: false }] }
+    : copy;
+
+  const finish = (write: () => Promise<boolean>) =>
+    run(async () => ((await write()) ? onClose() : setFailed(true)));
+  const save = () => (withLine === note ? onClose() : finish(() => saveNote(withLine)));
+  function addLine() {
+    setCopy(withLine);
+    setLine("");
+  }
+
+  const actions = (
+    <>
+      <Button look="danger" className="rilla-apart" onClick={() => setAsking(true)}>
+        {t("rillaDelete")}
+      </Button>
+      {hasFailed && <Button onClick={onClose}>{t("drCancel")}</Button>}
+      <Button look="primary" aria-disabled={busy} onClick={save}>
+        {t("rillaSave")}
+      </Button>
+    </>
+  );
+  return (
+    <>
+      <Dialog
+        className="rilla-editor"
+        title={t("rillaTabNotes")}
+        busy={busy}
+        onClose={save}
+        actions={actions}
+      >
+        {hasFailed && <Problem text={error} />}
+        <input
+          data-autofocus
+          className="input"
+          aria-label={t("rillaNoteTitlePlaceholder")}
+          placeholder={t("rillaNoteTitlePlaceholder")}
+          value={copy.title}
+          onChange={event => change({ title: event.target.value })}
+        />
+        <textarea
+          className="input"
+          rows={6}
+          aria-label={t("rillaNoteContentPlaceholder")}
+          placeholder={t("rillaNoteContentPlaceholder")}
+          value={copy.content}
+          onChange={event => change({ content: event.target.value })}
+        />
+        <div className="rilla-note-options">
+          <Labelled label={t("rillaColor")}>
+            <Select
+              label={t("rillaColor")}
+              value={copy.color}
+              options={colours.map(value => ({ value, label: t(`rillaColor${value}`) }))}
+              onChange={color => change({ color })}
+            />
+          </Labelled>
+          <TextField
+            type="datetime-local"
+            label={t("rillaReminder")}
+            value={reminderInputValue(copy.reminder_at)}
+            onChange={event => change({ reminder_at: reminderFromInput(event.target.value) })}
+          />
+        </div>
+        <Checkbox
+          checked={copy.pinned}
+          onChange={event => change({ pinned: event.target.checked })}
+        >
+          {t("rillaPin")}
+        </Checkbox>
+        <Checklist lines={copy.checklist} onChange={checklist => change({ checklist })} />
+        <Form className="pane-row" onSend={addLine}>
+          <input
+            className="input pane-grow"
+            aria-label={t("rillaChecklistAdd")}
+            placeholder={t("rillaChecklistAdd")}
+            value={line}
+            onChange={event => setLine(event.target.value)}
+          />
+          <Button type="submit" disabled={!line.trim()}>
+            {t("rillaChecklistAddBtn")}
+          </Button>
+        </Form>
+      </Dialog>
+      {isAsking && (
+        <ConfirmDialog
+          title={copy.title || t("rillaDelete")}
+          text={t("rillaDeleteNoteConfirm")}
+          action={t("rillaDelete")}
+          onConfirm={() => finish(() => deleteNote(note.name))}
+          onClose={() => setAsking(false)}
+        />
+      )}
+    </>
+  );
+}
+
+function Checklist({
+  lines,
+  onChange,
+}: {
+  lines: RillaNote["checklist"];
+  onChange: (lines: RillaNote["checklist"]) => void;
+}) {
+  const t = useText();
+  return (
+    <ul className="pane-list rilla-checklist">
+      {lines.map(({ text, done }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a line has only its place, and no state of its own
+        <li key={index} className="pane-row">
+          <Checkbox
+            className="pane-grow"
+            checked={done}
+            onChange={() => onChange(lines.with(index, { text, done: !done }))}
+          >
+            {text}
+          </Checkbox>
+          <IconButton
+            small
+            icon="close"
+            label={t("rillaChecklistRemove")}
+            onClick={() => onChange(lines.toSpliced(index, 1))}
+          />
+        </li>
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,91 @@
+/** The calls to the notes site. Each fails with a text for the user. */
+import { stringOf } from "../../../main/common/loose-values.ts";
+import { tavri } from "../../bridge.ts";
+import {
+  checkinFromServer,
+  forumTopicFromServer,
+  leaveFromServer,
+  noteFromServer,
+  postFromServer,
+  profileFromServer,
+  rowsOf,
+  tasksFromBoard,
+} from "./records.ts";
+
+export function rillaBridge() {
+  const bridge = tavri()?.rilla;
+  if (!bridge) throw new Error("Chưa có cầu nối Fennik ở tiến trình chính (window.tavri.rilla).");
+  return bridge;
+}
+
+/** The site no longer takes the stored key. */
+export class KeyRefused extends Error {}
+
+export async function callRilla(
+  method: string,
+  args: Record<string, unknown> = {},
+): Promise<unknown> {
+  const reply = await rillaBridge().call({ method, args, http: "POST" });
+  if (reply.ok) return reply.data;
+  throw reply.status === 401 || reply.status === 403
+    ? new KeyRefused(reply.error)
+    : new Error(reply.error);
+}
+
+const callRows = (method: string, args: Record<string, unknown> = {}) =>
+  callRilla(method, args).then(rowsOf);
+
+export type RillaData = typeof noData;
+export const noData = {
+  ...profileFromServer({}, []),
+  notes: [].map(noteFromServer),
+  tasks: tasksFromBoard({}),
+  checkin: checkinFromServer({}),
+  leaveTypes: [] as string[],
+  leaveApplications: [].map(leaveFromServer),
+};
+
+/** All that the screens show, in two waits. A site without leave or a user search still loads. */
+export async function loadAll(): Promise<RillaData> {
+  const [me, active, archived, board, today] = await Promise.all([
+    callRilla("rilla.api.me.me"),
+    callRows("rilla.api.notes.search", { archived: 0 }),
+    callRows("rilla.api.notes.search", { archived: 1 }),
+    callRilla("rilla.api.tasks.board", { scope: "mine" }),
+    callRilla("rilla.api.checkin.today"),
+  ]);
+  const [types, applications, users] = await Promise.all([
+    callRows("rilla.api.leave.types").catch(() => []),
+    callRows("rilla.api.leave.my_applications", { limit: 20 }).catch(() => []),
+    callRows("rilla.api.users.search", { query: "", limit: 50 }).catch(() => []),
+  ]);
+  return {
+    ...profileFromServer(me, users),
+    notes: [...active, ...archived].map(noteFromServer),
+    tasks: tasksFromBoard(board),
+    checkin: checkinFromServer(today),
+    leaveTypes: types.map(({ name }) => stringOf(name)),
+    leaveApplications: applications.map(leaveFromServer),
+  };
+}
+
+/** A group's name, or null for the whole organisation. */
+export type Channel = string | null;
+const channelArgs = (group: Channel) => ({
+  channel_type: group === null ? "Organization" : "Group",
+  group,
+});
+
+export const loadMessages = async (channel: Channel) =>
+  (await callRows("rilla.api.messages.list_messages", channelArgs(channel))).map(postFromServer);
+export const sendMessage = (channel: Channel, content: string) =>
+  callRilla("rilla.api.messages.send", { ...channelArgs(channel), content });
+
+export const loadForumTopics = async (group: Channel) =>
+  (await callRows("rilla.api.forum.list_topics", { group })).map(forumTopicFromServer);
+export const createForumTopic = (group: Channel, title: string, content: string) =>
+  callRilla("rilla.api.forum.create_topic", { group, title, content });
+export const loadForumPosts = async (topic: string) =>
+  (await callRows("rilla.api.forum.list_posts", { topic })).map(postFromServer);
+export const replyForumTopic = (topic: string, content: string) =>
+  callRilla("rilla.api.forum.reply", { topic, content });

@@ -1,0 +1,109 @@
+import { createContext, type ReactNode, useContext, useState } from "react";
+import { type RillaTab, useAppStore } from "../../store/index.ts";
+import { readPosition } from "./position.ts";
+import {
+  type ForumTopic,
+  type LeaveApplication,
+  noteToServer,
+  type RillaNote,
+  type RillaSettings,
+  settingsToServer,
+} from "./records.ts";
+import { callRilla, noData } from "./site.ts";
+import { useConnection } from "./use-connection.ts";
+
+const doctype = "Rilla Note";
+
+function useRillaState() {
+  const { dispatch } = useAppStore();
+  const { status, data: loaded, error, attempt, load, reload, disconnect } = useConnection();
+  const [forumDeDangMo, openForumTopic] = useState<ForumTopic>();
+  const data = loaded ?? noData;
+
+  const send = (method: string, args: Record<string, unknown>) =>
+    attempt(() => callRilla(method, args).then(() => true));
+
+  /** Tells whether the site took the change. The screens then show what the site holds, never a guess. */
+  async function runWrite(method: string, args: Record<string, unknown>): Promise<boolean> {
+    if (!(await send(method, args))) return false;
+    await attempt(load);
+    return true;
+  }
+
+  /** Gives the new note, once it is listed. */
+  async function addNote(title: string): Promise<RillaNote | undefined> {
+    const doc = {
+      doctype,
+      title: title.trim() || "Ghi chú mới",
+      content: "",
+      color: "Default",
+      pinned: 0,
+      archived: 0,
+    };
+    if (!(await send("frappe.client.insert", { doc }))) return undefined;
+    const before = new Set(data.notes.map(({ name }) => name));
+    return (await attempt(load))?.notes.find(({ name }) => !before.has(name));
+  }
+
+  const needsPhoto = data.settings.checkin_mode === "GPS + Selfie";
+  async function punch(log_type: "IN" | "OUT", selfie?: string): Promise<void> {
+    const position = await attempt(async () => {
+      if (needsPhoto && !selfie) throw new Error("Chế độ GPS + Selfie đòi ảnh khi chấm công");
+      return readPosition();
+    });
+    if (!position) return;
+    await runWrite("rilla.api.checkin.log", {
+      log_type,
+      ...position,
+      device_id: "tavri-desktop",
+      ...(selfie && { selfie }),
+    });
+  }
+
+  return {
+    ...data,
+    status,
+    /** The first attempt to connect is still running. */
+    choPhien: status === undefined,
+    connected: !!status?.connected,
+    isLoaded: loaded !== undefined,
+    /** The last failure of a load or a write. */
+    error,
+    reload,
+    disconnect,
+    needsPhoto,
+    forumDeDangMo,
+    openForumTopic,
+    showTab: (tab: RillaTab) => dispatch({ type: "route", route: { name: "rilla", tab } }),
+    userName: (id: string) => data.userNames.get(id) || id,
+    addNote,
+    punch,
+    saveNote: (note: RillaNote) => runWrite("rilla.api.notes.save", noteToServer(note)),
+    deleteNote: (name: string) => runWrite("frappe.client.delete", { doctype, name }),
+    moveTask: (name: string, status: string) =>
+      runWrite("rilla.api.tasks.move", { name, status, sort_order: 0 }),
+    applyLeave: (
+      form: Pick<LeaveApplication, "leave_type" | "from_date" | "to_date"> & { reason: string },
+    ) => runWrite("rilla.api.leave.apply", { ...form, half_day: 0 }),
+    createGroup: (name: string) => runWrite("rilla.api.groups.create", { name, members: [] }),
+    updateGroupMembers: (group: string, add: string[], remove: string[]) =>
+      runWrite("rilla.api.groups.update_members", { group, add, remove }),
+    setGroupLeader: (group: string, user: string) =>
+      runWrite("rilla.api.groups.set_leader", { group, user }),
+    saveSettings: (settings: RillaSettings) =>
+      runWrite("rilla.api.me.save_settings", settingsToServer(settings)),
+  };
+}
+
+const RillaContext = createContext<ReturnType<typeof useRillaState> | null>(null);
+
+/** Holds all that the pane knows, for as long as it is shown. */
+export function RillaProvider({ children }: { children: ReactNode }) {
+  return <RillaContext value={useRillaState()}>{children}</RillaContext>;
+}
+
+export function useRilla() {
+  const state = useContext(RillaContext);
+  if (!state) throw new Error("useRilla() phải gọi trong <RillaProvider> (bọc ở RillaPane)");
+  return state;
+}

@@ -1,0 +1,70 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import type { NotesStatus } from "../../../bridge/records/work.ts";
+import { errorMessage } from "../../../main/common/loose-values.ts";
+import { KeyRefused, loadAll, type RillaData, rillaBridge } from "./site.ts";
+
+/** Enters the site with the application's sign-in. */
+async function join(): Promise<NotesStatus> {
+  const reply = await rillaBridge().vaoBangPhien();
+  if ("error" in reply) throw new Error(reply.error);
+  return reply;
+}
+
+/** The stored connection when the application's sign-in made it; one made by password only when joining fails. */
+async function connectRilla(): Promise<NotesStatus> {
+  const stored = await rillaBridge()
+    .status()
+    .catch(() => undefined);
+  if (!stored?.connected) return join();
+  return stored.nguon === "phien-korvo" ? stored : join().catch(() => stored);
+}
+
+/** The connection to the site, what was last loaded from it, and the last failure. Connects when first drawn. */
+export function useConnection() {
+  const [status, setStatus] = useState<NotesStatus>();
+  const [data, setData] = useState<RillaData>();
+  const [error, setError] = useState<string>();
+  const latestLoad = useRef(0);
+
+  /** Does the work with no failure showing, and shows its own. Gives nothing when it fails. */
+  const attempt = useCallback(async <T>(work: () => Promise<T>): Promise<T | undefined> => {
+    setError(undefined);
+    return work().catch(failure => void setError(errorMessage(failure)));
+  }, []);
+
+  const load = useCallback(async () => {
+    const turn = ++latestLoad.current;
+    const loaded = await loadAll();
+    if (turn === latestLoad.current) setData(loaded);
+    return loaded;
+  }, []);
+
+  const reload = useCallback(async () => {
+    await attempt(async () => {
+      setStatus(await connectRilla());
+      await load().catch(async failure => {
+        if (!(failure instanceof KeyRefused)) throw failure;
+        setStatus(await join());
+        await load();
+      });
+    });
+    setStatus(known => known ?? { connected: false });
+  }, [attempt, load]);
+
+  // Once a pane: a second join would make the first one's key worthless.
+  const begun = useRef(false);
+  useEffect(() => {
+    if (!begun.current) void reload();
+    begun.current = true;
+  }, [reload]);
+
+  /** It lasts until `reload`, or until the pane is opened anew. */
+  const disconnect = () =>
+    attempt(async () => {
+      setStatus(await rillaBridge().disconnect());
+      latestLoad.current++;
+      setData(undefined);
+    });
+
+  return { status, data, error, attempt, load, reload, disconnect };
+}
