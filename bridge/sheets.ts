@@ -3,11 +3,8 @@ import { documentMembers } from "./document.ts";
 import { agentMembers, attachmentMembers } from "./document-agent.ts";
 import type {} from "./records/index.ts";
 
-/** What the page of a workbook sees as `tavri`. */
-const members = {
-  ...documentMembers("workbook"),
-  ...agentMembers,
-  attachments: attachmentMembers("sheets:files-"),
+/** What the host of workbooks answers itself. */
+export const hostMembers = {
   start: {
     isBlank: request("sheets:consume-new-blank"),
     isQueued: request("sheets:has-queued-workbook"),
@@ -47,6 +44,14 @@ const members = {
     capture: request("sheets:capture-screen-source"),
   },
   openExternal: request("shell:open-external"),
+};
+
+/** What the page of a workbook sees as `tavri`. */
+const members = {
+  ...documentMembers("workbook"),
+  ...agentMembers,
+  attachments: attachmentMembers("sheets:files-"),
+  ...hostMembers,
 };
 
 export type SheetsBridge = BridgeObject<typeof members>;

@@ -3,6 +3,7 @@ import type { DocumentModule } from "./common/document-module.ts";
 import { docsModule } from "./docs-main/editor/index.ts";
 import { markdownModule } from "./markdown/index.ts";
 import { pdfModule } from "./pdf/index.ts";
+import { sheetsModule } from "./sheets/index.ts";
 import { slidesModule } from "./slides/index.ts";
 
 /** The kinds of documents that can be opened: a new module is a folder and a line here. */
@@ -10,6 +11,7 @@ export const documentModules: DocumentModule[] = [
   docsModule,
   markdownModule,
   pdfModule,
+  sheetsModule,
   slidesModule,
 ];
 

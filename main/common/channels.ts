@@ -1,4 +1,4 @@
-import type { Requests, Sends } from "../../bridge/define.ts";
+import { type MemberTable, membersOf, type Requests, type Sends } from "../../bridge/define.ts";
 import type {} from "../../bridge/records/index.ts";
 import { platform } from "../../platform/current.ts";
 import type { Page, Unsubscribe } from "../../platform/index.ts";
@@ -23,4 +23,32 @@ export function listen<C extends keyof Sends>(
   listener: (sender: Page, ...args: Parameters<Called<Sends[C]>>) => void,
 ): Unsubscribe {
   return platform.channels.listen(channel, listener as never);
+}
+
+type Channels = Requests & Sends;
+
+/** Some channels of the catalogue with their handlers, which are given a subject in the sender's place. */
+export type Handlers<Subject> = {
+  readonly [C in keyof Channels]?: Channels[C] extends (...args: infer Args) => infer Reply
+    ? (subject: Subject, ...args: Args) => Reply | Promise<Reply>
+    : never;
+};
+
+/**
+ * Hands the channels of some members to a host that loads when it is first needed. `load` always gives the same
+ * promise, so a page's messages keep their order.
+ */
+export function serveFrom(
+  load: () => Promise<{ serve(sender: Page, channel: string, args: unknown[]): unknown }>,
+  members: MemberTable,
+): void {
+  for (const { kind, channel } of membersOf(members)) {
+    const serve = (sender: Page, ...args: unknown[]) =>
+      load().then(host => host.serve(sender, channel, args));
+    if (kind === "request") platform.channels.handle(channel, serve);
+    if (kind === "send")
+      platform.channels.listen(channel, (sender, ...args) => {
+        serve(sender, ...args).catch(error => console.error(`[${channel}]`, error));
+      });
+  }
 }

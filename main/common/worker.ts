@@ -15,6 +15,7 @@ type Job<F> = F extends (...args: any[]) => any ? F : never;
 /**
  * Calls a function that the worker's module exports. Arguments and results are copied, so a large file is better
  * named by its path than handed over. What the function throws arrives with its name, message and plain fields.
+ * An argument that is a function stays here: the worker calls it from afar, and gets a promise of its result.
  */
 export type RunInWorker<Module> = <Name extends keyof Module & string>(
   name: Name,
@@ -41,7 +42,7 @@ export function inWorker<Module>(module: URL, limits: WorkerLimits): RunInWorker
       clearTimeout(idle);
       if (!worker?.isAlive) worker = new WorkerProcess(module, limits);
       try {
-        return await worker.call({ name, args });
+        return await worker.call(name, args);
       } finally {
         idle = setTimeout(() => worker?.end(), idleMs).unref();
       }

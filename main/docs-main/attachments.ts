@@ -2,7 +2,7 @@
  * Files that a user attaches to a question. The main chat and the documents' assistants take the same ones, so
  * that either can be asked about them.
  */
-import { lstat, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { z } from "zod";
 import type {
@@ -12,6 +12,7 @@ import type {
 } from "../../bridge/records/documents.ts";
 import { platform } from "../../platform/current.ts";
 import { answer } from "../common/channels.ts";
+import { privateTemporaryFolder } from "../common/private-folder.ts";
 import { showOpenDialogRemembered } from "../common/remembered-dialogs.ts";
 import { attachmentText } from "./attachment-messages.ts";
 import { largestFile, readAttachmentSlice } from "./attachment-text.ts";
@@ -117,12 +118,8 @@ async function savePastedImage(bytes: Uint8Array, ext: string): Promise<string |
   return path;
 }
 
-/** All users of a computer may share its temporary folder: what another one has made there is not for our pictures. */
 async function pastedFolder(): Promise<string> {
-  const folder = join(platform.app.folder("temporary"), "dunmo-pasted");
-  await mkdir(folder, { recursive: true, mode: 0o700 });
-  const { uid } = await lstat(folder);
-  if (process.getuid && uid !== process.getuid()) return mkdtemp(`${folder}-`);
+  const folder = await privateTemporaryFolder("dunmo-pasted");
   if (!swept) {
     swept = true;
     await sweep(folder).catch(() => {});

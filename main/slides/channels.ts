@@ -1,16 +1,9 @@
 /** The forms of the tables from which `host.ts` answers pages. */
-import type { Events, Requests, Sends } from "../../bridge/define.ts";
+import type { Events, Requests } from "../../bridge/define.ts";
 import type {} from "../../bridge/records/index.ts";
+import type { Handlers } from "../common/channels.ts";
 import type { SlidesSession } from "./session/session.ts";
 import type { SlidesView } from "./views.ts";
-
-type Channels = Requests & Sends;
-
-type Handlers<Subject> = {
-  readonly [C in keyof Channels]?: Channels[C] extends (...args: infer Args) => infer Reply
-    ? (subject: Subject, ...args: Args) => Reply | Promise<Reply>
-    : never;
-};
 
 /** Channels that are answered for any slides page. */
 export type ViewChannels = Handlers<SlidesView>;

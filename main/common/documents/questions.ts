@@ -7,6 +7,7 @@ import type { DocumentView } from "./views.ts";
 export interface UnsavedWork {
   /** Names the kind of document; without it the question speaks of "this document". */
   readonly message?: string;
+  readonly detail?: string;
   /** Runs when the user gives the work up, while the page still exists. */
   discard?(): void | Promise<void>;
 }
@@ -15,12 +16,16 @@ export interface UnsavedWork {
 export async function confirmUnsavedClose(
   { page, closeSave }: DocumentView,
   window: Window | undefined,
-  { message = documentText("closeUnsavedMsg"), discard }: UnsavedWork = {},
+  {
+    message = documentText("closeUnsavedMsg"),
+    detail = documentText("closeUnsavedDetail"),
+    discard,
+  }: UnsavedWork = {},
 ): Promise<boolean> {
   const pressed = await platform.dialogs.message(window, {
     kind: "warning",
     message,
-    detail: documentText("closeUnsavedDetail"),
+    detail,
     buttons: [documentText("btnSave"), documentText("btnDontSave"), documentText("btnCancel")],
     defaultIndex: 0,
     cancelIndex: 2,

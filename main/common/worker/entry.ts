@@ -1,7 +1,14 @@
 /** What a worker runs: it loads the module that it is named, and calls its functions on request. */
 import { enableCompileCache } from "node:module";
 import { Worker } from "node:worker_threads";
-import type { Call, Outcome } from "./protocol.ts";
+import {
+  type Call,
+  type Callback,
+  type CallbackOutcome,
+  type Outcome,
+  outcomeOf,
+  valueOrThrow,
+} from "./protocol.ts";
 
 const [address = "", memoryMb] = process.argv.slice(2);
 
@@ -11,19 +18,30 @@ new Worker(new URL("./watch.ts", import.meta.url), { workerData: Number(memoryMb
 for (const signal of ["SIGINT", "SIGHUP"]) process.on(signal, () => {});
 process.on("disconnect", () => process.exit());
 
-process.on("message", async ({ name, args }: Call) => {
-  const reply = (outcome: Outcome) => process.send?.(outcome);
-  try {
-    const module = await import(address);
-    reply({ value: await module[name](...args) });
-  } catch (error) {
-    reply({ error: fieldsOf(error) });
-  }
+const waiting = new Map<number, (outcome: Outcome) => void>();
+let lastId = 0;
+
+process.on("message", (message: Call | CallbackOutcome) => {
+  if ("name" in message) return void perform(message);
+  waiting.get(message.id)?.(message);
+  waiting.delete(message.id);
 });
 
-function fieldsOf(error: unknown): Record<string, unknown> {
-  if (!(error instanceof Error)) return { message: String(error) };
-  const plain = Object.entries(error).filter(([, value]) => Object(value) !== value);
-  const { name, message, stack } = error;
-  return { ...Object.fromEntries(plain), name, message, stack };
+async function perform({ name, args, callbacks }: Call): Promise<void> {
+  const given = args.map((arg, place) => (callbacks.includes(place) ? callbackAt(place) : arg));
+  const outcome = await outcomeOf(async () => (await import(address))[name](...given));
+  try {
+    process.send?.(outcome);
+  } catch (error) {
+    // The value cannot be copied.
+    process.send?.(await outcomeOf(() => Promise.reject(error)));
+  }
+}
+
+function callbackAt(place: number) {
+  return (...args: unknown[]) =>
+    new Promise<Outcome>(resolve => {
+      waiting.set(++lastId, resolve);
+      process.send?.({ id: lastId, place, args } satisfies Callback);
+    }).then(valueOrThrow);
 }

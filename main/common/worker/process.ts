@@ -1,6 +1,14 @@
 import { type ChildProcess, fork } from "node:child_process";
 import type { Socket } from "node:net";
-import { type Call, type Outcome, WorkerError, type WorkerLimits } from "./protocol.ts";
+import {
+  type Call,
+  type Callback,
+  type Outcome,
+  outcomeOf,
+  valueOrThrow,
+  WorkerError,
+  type WorkerLimits,
+} from "./protocol.ts";
 
 /** How the engine, and the worker's own watch, say it with their last words. */
 const outOfMemory = /out of memory|invalid (array|table) (size|length)|invalid size error/i;
@@ -11,6 +19,7 @@ export class WorkerProcess {
   readonly #timeMs: number;
   #lastWords = "";
   #settle: ((outcome: Outcome | WorkerError) => void) | undefined;
+  #args: readonly unknown[] = [];
   isAlive = true;
 
   constructor(module: URL, { memoryMb, timeMs }: WorkerLimits) {
@@ -24,7 +33,9 @@ export class WorkerProcess {
       this.#lastWords = (this.#lastWords + text).slice(-8192);
       process.stderr.write(text);
     });
-    child.on("message", outcome => this.#settle?.(outcome as Outcome));
+    child.on("message", (message: Outcome | Callback) =>
+      "place" in message ? this.#callBack(message) : this.#settle?.(message),
+    );
     child.on("exit", () => {
       this.isAlive = false;
     });
@@ -37,20 +48,31 @@ export class WorkerProcess {
   }
 
   /** One at a time. */
-  async call(call: Call): Promise<unknown> {
+  async call(name: string, args: readonly unknown[]): Promise<unknown> {
+    const callbacks = args.flatMap((arg, place) => (typeof arg === "function" ? place : []));
+    const copied = args.map((arg, place) => (callbacks.includes(place) ? undefined : arg));
     const timer = setTimeout(() => this.#lose("time"), this.#timeMs);
     const outcome = await new Promise<Outcome | WorkerError>(resolve => {
       this.#settle = resolve;
-      this.#child.send(call);
-    }).finally(() => clearTimeout(timer));
+      this.#args = args;
+      this.#child.send({ name, args: copied, callbacks } satisfies Call);
+    }).finally(() => {
+      clearTimeout(timer);
+      this.#args = [];
+    });
     if (outcome instanceof WorkerError) throw outcome;
-    if ("error" in outcome) throw Object.assign(new Error(), outcome.error);
-    return outcome.value;
+    return valueOrThrow(outcome);
   }
 
   end(): void {
     this.isAlive = false;
     this.#child.kill("SIGKILL");
+  }
+
+  async #callBack({ id, place, args }: Callback): Promise<void> {
+    const callback = this.#args[place] as (...args: unknown[]) => unknown;
+    const outcome = await outcomeOf(() => callback(...args));
+    if (this.#child.connected) this.#child.send({ id, ...outcome });
   }
 
   #lose(reason: WorkerError["reason"]): void {

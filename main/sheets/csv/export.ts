@@ -1,0 +1,75 @@
+/** The page makes the CSV text; the host warns of what it loses, chooses the file and writes it. */
+import { z } from "zod";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
+import { filledText, filledTextUpTo, flag, textUpTo } from "../../workbook/records/fields.ts";
+import { MAX_CSV_CONTENT_CHARS } from "../../workbook/records/index.ts";
+import { askForPath, chooseWay } from "../dialogs.ts";
+import { sheetsText } from "../messages/index.ts";
+import { digestIfAny } from "../sessions/digests.ts";
+import { type SheetsChannels, type SheetsView, views } from "../views.ts";
+
+const CsvExportRequest = z.strictObject({
+  fileName: filledTextUpTo(255),
+  content: textUpTo(MAX_CSV_CONTENT_CHARS),
+  hasFormulas: flag,
+  activeSheetName: textUpTo(255).optional(),
+  targetPath: filledText.optional(),
+});
+
+export const csvChannels: SheetsChannels = {
+  async "workbook:export-csv"(view, sent) {
+    const request = CsvExportRequest.parse(sent);
+    const way = request.hasFormulas ? await warnOfFormulas(view) : "csv";
+    if (way === "xlsx") return { canceled: true, saveAsXlsxInstead: true };
+    const path = way === "csv" && (await exportTarget(view, request));
+    if (!path) return { canceled: true };
+    await writeCsv(view, path, request.content);
+    return { canceled: false, path };
+  },
+
+  "workbook:csv-save-confirm": ({ page }) =>
+    chooseWay(
+      page,
+      { message: sheetsText("csvKeepFormatMsg"), detail: sheetsText("csvKeepFormatDetail") },
+      { csv: sheetsText("csvContinueBtn"), xlsx: sheetsText("csvKeepXlsxBtn") },
+    ),
+};
+
+/** In UTF-8, with the mark by which other programs tell that. Over the view's own CSV file it counts as a save. */
+export async function writeCsv(view: SheetsView, path: string, content: string): Promise<void> {
+  await writeFileAtomic(path, `\ufeff${content}`);
+  for (const session of sessionsOfCsv(view, path)) {
+    session.csvSourceSha = (await digestIfAny(path)) ?? session.csvSourceSha;
+    views.hooks?.saved(view.page, path);
+  }
+}
+
+function sessionsOfCsv(view: SheetsView, path: string) {
+  return [...view.sessions.values()].filter(({ csvSourcePath }) => csvSourcePath === path);
+}
+
+function warnOfFormulas({ page }: SheetsView) {
+  return chooseWay(
+    page,
+    { message: sheetsText("csvFormulaLossMsg"), detail: sheetsText("csvFormulaLossDetail") },
+    { xlsx: sheetsText("csvKeepXlsxBtn"), csv: sheetsText("csvContinueBtn") },
+  );
+}
+
+/** A page may name only the file that the user has just chosen, or the one that it shows. */
+async function exportTarget(
+  view: SheetsView,
+  { targetPath, fileName, activeSheetName: name }: z.infer<typeof CsvExportRequest>,
+): Promise<string | undefined> {
+  if (
+    targetPath &&
+    (view.grantedPaths.delete(targetPath) || sessionsOfCsv(view, targetPath).length)
+  )
+    return targetPath;
+  const notice = sheetsText("csvActiveSheetOnlyNotice", { name });
+  return askForPath(view.page, {
+    defaultPath: fileName,
+    filters: [{ name: sheetsText("filterCsv"), extensions: ["csv"] }],
+    ...(name && { title: notice, message: notice }),
+  });
+}

@@ -1,0 +1,41 @@
+import {
+  SaveTransferAbort,
+  SaveTransferBegin,
+  SaveTransferChunk,
+  WorkbookSaveRequest,
+} from "../../workbook/records/index.ts";
+import { inTurnOf, sessionOf } from "../sessions/session.ts";
+import type { SheetsChannels, SheetsView } from "../views.ts";
+import { writeRecoveryCopy } from "./recovery.ts";
+import { saveWorkbook } from "./save.ts";
+
+export const saveChannels: SheetsChannels = {
+  "workbook:save"(view, sent) {
+    const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));
+    return inTurnOf(request.sessionId, () => saveWorkbook(view, request));
+  },
+  async "workbook:write-recovery"(view, sent) {
+    const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));
+    return { ok: await writeRecoveryCopy(view, request) };
+  },
+  "workbook:save-edits-begin"(view, sent) {
+    const transfer = SaveTransferBegin.parse(sent);
+    sessionOf(view, transfer.sessionId);
+    view.saveTransfers.begin(transfer);
+  },
+  "workbook:save-edits-chunk": (view, sent) =>
+    view.saveTransfers.addChunk(SaveTransferChunk.parse(sent)),
+  "workbook:save-edits-abort"(view, sent) {
+    const { transferId, sessionId } = SaveTransferAbort.parse(sent);
+    view.saveTransfers.discard(transferId, sessionId);
+  },
+};
+
+function spliceTransferredEdits(
+  view: SheetsView,
+  request: WorkbookSaveRequest,
+): WorkbookSaveRequest {
+  if (!request.editsTransferId) return request;
+  if (request.edits.length) throw new Error("Save request mixes inline and transferred edits.");
+  return { ...request, edits: view.saveTransfers.take(request.editsTransferId, request.sessionId) };
+}

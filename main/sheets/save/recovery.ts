@@ -1,0 +1,28 @@
+import type { WorkbookSaveRequest } from "../../workbook/records/index.ts";
+import { inTurnOf, recoveryCopies, type WorkbookSession } from "../sessions/session.ts";
+import type { SheetsView } from "../views.ts";
+import { saveWorkbookArchive } from "./archive.ts";
+
+/** Writes the workbook with its unsaved edits where the next opening looks for it. Tells whether it has. */
+export function writeRecoveryCopy(
+  view: SheetsView,
+  request: WorkbookSaveRequest,
+): Promise<boolean> {
+  return inTurnOf(request.sessionId, async () => {
+    const session = view.sessions.get(request.sessionId);
+    if (!session || !isRecoverable(session)) return false;
+    try {
+      await recoveryCopies.write(session.path, copy => saveWorkbookArchive(session, request, copy));
+      return true;
+    } catch (error) {
+      console.warn("[sheets] recovery copy failed:", error);
+      return false;
+    }
+  });
+}
+
+/** The path of an import or of a restored copy is none that the user will open again. */
+function isRecoverable(session: WorkbookSession): boolean {
+  const { suggestSaveAs, csvSourcePath, restoreTarget, automaticRecoveryDisabled } = session;
+  return !(suggestSaveAs || csvSourcePath || restoreTarget || automaticRecoveryDisabled);
+}

@@ -1,0 +1,85 @@
+import type {
+  WorkbookOpenResult,
+  WorkbookSaveReply,
+  WorkbookSaveRequest,
+} from "../../workbook/records/index.ts";
+import { writeCsv } from "../csv/export.ts";
+import { digestIfAny, requireUnchanged } from "../sessions/digests.ts";
+import {
+  discardRecoveryOf,
+  disposeWorkbookSession,
+  openWorkbookSession,
+  recoveryCopies,
+  sessionOf,
+  type WorkbookSession,
+} from "../sessions/session.ts";
+import { removeQuietly } from "../sessions/temporary.ts";
+import { type SheetsView, untitledWorkbooks, views } from "../views.ts";
+import { saveWorkbookArchive } from "./archive.ts";
+import { chooseTarget, writeToTarget } from "./target.ts";
+
+/**
+ * Writes a workbook with its page's edits, and puts a session of the saved file in the place of the old one. After
+ * any failure the old session stands, and the same request can be sent again.
+ */
+export async function saveWorkbook(
+  view: SheetsView,
+  request: WorkbookSaveRequest,
+): Promise<WorkbookSaveReply> {
+  const session = sessionOf(view, request.sessionId);
+  const choice = await chooseTarget(view, session, request);
+  if (choice.canceled) return choice;
+  const csvPath = request.mode === "save" ? session.csvSourcePath : undefined;
+  if (csvPath) await requireUnchanged(csvPath, session.csvSourceSha);
+
+  let touchedEntries: string[] = [];
+  const path = await writeToTarget(view, choice.target, async target => {
+    touchedEntries = await saveWorkbookArchive(session, request, target);
+  });
+  let file: WorkbookOpenResult;
+  try {
+    if (csvPath && request.csvContent !== undefined)
+      await writeCsv(view, csvPath, request.csvContent);
+    file = await (csvPath ? reopenCsv(view, session, path) : openWorkbookSession(view, { path }));
+  } catch (error) {
+    await carryOn(view, session, path);
+    throw error;
+  }
+  await retire(view, session, path);
+  if (!csvPath) views.hooks?.saved(view.page, path);
+  return { canceled: false, file, touchedEntries };
+}
+
+/** The next session stands for the same CSV file, and takes the import folder over. */
+async function reopenCsv(
+  view: SheetsView,
+  session: WorkbookSession,
+  path: string,
+): Promise<WorkbookOpenResult> {
+  const { csvSourcePath, csvSourceSha, importTempDir } = session;
+  const file = await openWorkbookSession(view, {
+    path,
+    csvSourcePath,
+    csvSourceSha,
+    importTempDir,
+  });
+  session.importTempDir = undefined;
+  return file;
+}
+
+/** A session that has to go on must not take its own save for another program's change. */
+async function carryOn(view: SheetsView, session: WorkbookSession, written: string): Promise<void> {
+  if (written !== (session.restoreTarget ?? session.path)) return;
+  const digest = await digestIfAny(written);
+  if (session.restoreTarget) session.restoreTargetSha = digest;
+  else session.sha256 = digest ?? session.sha256;
+  if (!session.importTempDir) views.hooks?.saved(view.page, written);
+}
+
+/** Ends a session whose edits are saved, with all that stood in for the saved file. */
+async function retire(view: SheetsView, session: WorkbookSession, saved: string): Promise<void> {
+  await disposeWorkbookSession(view, session);
+  const before = session.restoreTarget ?? session.path;
+  if (before !== saved && untitledWorkbooks.delete(before)) await removeQuietly(before);
+  await Promise.all([discardRecoveryOf(session), recoveryCopies.discard(saved)]);
+}

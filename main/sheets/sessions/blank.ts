@@ -1,0 +1,31 @@
+import { existsSync } from "node:fs";
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { platform } from "../../../platform/current.ts";
+import { createUnique } from "../../common/save-locations.ts";
+import { buildSingleSheetWorkbook } from "../csv/workbook.ts";
+import { resolveSidecarPath } from "../sidecar/path.ts";
+import { type SheetsChannels, untitledWorkbooks } from "../views.ts";
+
+export const blankChannels: SheetsChannels = {
+  /** Without the sidecar no file could be read: the page then shows an empty grid of its own. */
+  async "sheets:consume-new-blank"(view) {
+    if (!view.wantsBlank || !existsSync(resolveSidecarPath())) return false;
+    view.wantsBlank = false;
+    view.queuedPath = await createBlankWorkbookFile().catch(error => {
+      view.wantsBlank = true;
+      throw error;
+    });
+    return true;
+  },
+};
+
+/** Makes an untitled workbook with one empty sheet, under the first free name, and gives its path. */
+export async function createBlankWorkbookFile(name = "Không tên.xlsx"): Promise<string> {
+  const folder = join(platform.app.folder("userData"), "sheets-untitled");
+  await mkdir(folder, { recursive: true });
+  const bytes = await buildSingleSheetWorkbook([]);
+  const path = await createUnique(folder, name, free => writeFile(free, bytes, { flag: "wx" }));
+  untitledWorkbooks.add(path);
+  return path;
+}

@@ -1,0 +1,79 @@
+/** From the file that the user names to the package that a session reads. */
+import { stat } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type { RecoveryPromptPayload } from "../../../bridge/records/sheets.ts";
+import { documentText, PageReply } from "../../common/documents/index.ts";
+import { currentLanguage } from "../../common/translator.ts";
+import { hasExtension } from "../dialogs.ts";
+import { sheetsText } from "../messages/index.ts";
+import { sidecar } from "../sidecar/shared.ts";
+import type { SheetsView } from "../views.ts";
+import { sheetsWorker } from "../worker/index.ts";
+import { digestIfAny } from "./digests.ts";
+import { recoveryCopies, type WorkbookOrigin } from "./session.ts";
+import { makeImportFolder, removeQuietly } from "./temporary.ts";
+
+/** "dismissed": the page went away while it asked. */
+export type RecoveryChoice = "restore" | "discard" | "dismissed";
+
+/** The longest that a timer can wait, some weeks. */
+const noLimitMs = 2 ** 31 - 1;
+
+export const asXlsx = (path: string) => path.replace(/\.[^.]*$/, ".xlsx");
+
+/** Imports a CSV or XLS file, and offers a workbook's recovery copy when that is newer than the file. */
+export async function prepareOpenPath(view: SheetsView, path: string): Promise<WorkbookOrigin> {
+  if (hasExtension(path, "csv")) {
+    const csvSourceSha = await digestIfAny(path);
+    const imported = await importAs(path, target =>
+      sheetsWorker("importCsv", path, target, currentLanguage()),
+    );
+    return { ...imported, csvSourcePath: path, csvSourceSha };
+  }
+  if (hasExtension(path, "xls")) {
+    const imported = await importAs(path, targetPath =>
+      sidecar().convertWorkbook({ path, targetPath }),
+    );
+    return { ...imported, suggestSaveAs: asXlsx(path) };
+  }
+  const copy = await recoveryCopies.toOffer(path, false);
+  if (!copy) return { path };
+  const choice = await offerRecovery(view, path, copy);
+  if (choice === "discard") await recoveryCopies.discard(path);
+  if (choice !== "restore") return { path };
+  return { path: copy, restoreTarget: path, restoreTargetSha: await digestIfAny(path) };
+}
+
+async function importAs(
+  source: string,
+  convert: (target: string) => Promise<void>,
+): Promise<WorkbookOrigin> {
+  const importTempDir = await makeImportFolder();
+  const path = join(importTempDir, asXlsx(basename(source)));
+  await convert(path).catch(async error => {
+    await removeQuietly(importTempDir);
+    throw error;
+  });
+  return { path, importTempDir };
+}
+
+async function offerRecovery(
+  view: SheetsView,
+  path: string,
+  copy: string,
+): Promise<RecoveryChoice> {
+  const status = await stat(copy).catch(() => undefined);
+  view.recoveryPrompt ??= new PageReply<RecoveryChoice>(view.page, "workbook:recovery-prompt", {
+    limitMs: noLimitMs,
+    silent: "dismissed",
+    gone: "dismissed",
+  });
+  return view.recoveryPrompt.ask({
+    title: documentText("autosaveFoundTitle"),
+    body: sheetsText("autosaveFoundBody"),
+    restoreLabel: documentText("autosaveRestore"),
+    discardLabel: documentText("autosaveDiscard"),
+    fileName: basename(path),
+    savedAtMs: status?.mtimeMs ?? Date.now(),
+  } satisfies RecoveryPromptPayload);
+}

@@ -1,0 +1,58 @@
+/** An untitled workbook takes, once, a name that its page proposes. */
+import { rename } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import { statusOf } from "../../common/file-status.ts";
+import { filledTextUpTo, uuid } from "../../workbook/records/fields.ts";
+import { type SheetsChannels, untitledWorkbooks, views } from "../views.ts";
+import { inTurnOf, recoveryCopies } from "./session.ts";
+
+export const renameChannels: SheetsChannels = {
+  "workbook:auto-rename"(view, sessionId, proposed) {
+    const stem = sanitizeWorkbookName(filledTextUpTo(100).parse(proposed));
+    return inTurnOf(uuid.parse(sessionId), async () => {
+      const session = view.sessions.get(sessionId);
+      const path =
+        stem &&
+        session &&
+        untitledWorkbooks.has(session.path) &&
+        (await renameTo(session.path, stem));
+      if (!path) return { renamed: false };
+      untitledWorkbooks.delete(session.path);
+      session.path = path;
+      const name = basename(path);
+      view.page.send("workbook:renamed", name);
+      views.hooks?.fileChanged(view.page, path);
+      return { renamed: true, name };
+    });
+  },
+};
+
+function sanitizeWorkbookName(name: string): string {
+  const words = name.replace(/[\\/:*?<>|"\p{Cc}\s]+/gu, " ").trim();
+  const bare = words.replace(/^\.+|\.+$/g, "").trim();
+  return [...bare].slice(0, 40).join("").trim();
+}
+
+/** The file's new path, to which its recovery copy follows; nothing when it stays. */
+async function renameTo(path: string, stem: string): Promise<string | undefined> {
+  try {
+    const free = await freePath(dirname(path), stem);
+    if (!free) return undefined;
+    await rename(path, free);
+    await recoveryCopies
+      .write(path, copy => rename(copy, recoveryCopies.pathFor(free)))
+      .catch(() => {});
+    return free;
+  } catch (error) {
+    console.warn("[sheets] auto-rename failed:", error);
+    return undefined;
+  }
+}
+
+async function freePath(folder: string, stem: string): Promise<string | undefined> {
+  for (let n = 1; n <= 99; n++) {
+    const path = join(folder, n === 1 ? `${stem}.xlsx` : `${stem}-${n}.xlsx`);
+    if (!(await statusOf(path))) return path;
+  }
+  return undefined;
+}

@@ -1,0 +1,130 @@
+/** One workbook that one view has open, from its snapshot to its end. */
+import { basename } from "node:path";
+import { platform } from "../../../platform/current.ts";
+import { inTurn } from "../../common/atomic-write.ts";
+import { RecoveryCopies } from "../../common/documents/index.ts";
+import { currentLanguage } from "../../common/translator.ts";
+import type { WorkbookOpenResult } from "../../workbook/records/index.ts";
+import { detectShortDatePattern } from "../../workbook/styles/short-date.ts";
+import { sidecar } from "../sidecar/shared.ts";
+import { type SheetsView, untitledWorkbooks } from "../views.ts";
+import { fileSha256 } from "./digests.ts";
+import { makeSessionSnapshot, removeQuietly } from "./temporary.ts";
+
+/** Where a workbook comes from. A digest is absent when its file could not be read. */
+export interface WorkbookOrigin {
+  /** The package that is read, and by default written: the user's file, a recovery copy, or an import. */
+  path: string;
+  /** Of an import. */
+  importTempDir?: string;
+  /** Of an XLS file: where it is proposed to be saved. */
+  suggestSaveAs?: string;
+  csvSourcePath?: string;
+  csvSourceSha?: string;
+  /** Of a recovery copy: the file that it belongs to. */
+  restoreTarget?: string;
+  restoreTargetSha?: string;
+}
+
+export interface WorkbookSession extends WorkbookOrigin {
+  readonly id: string;
+  /** What every read and every save starts from, whatever becomes of the file. */
+  readonly snapshotPath: string;
+  /** Of the file at `path`, as it was last read or written here. */
+  sha256: string;
+  /** By the sheets' ids. */
+  readonly sheetNames: ReadonlyMap<string, string>;
+  readonly automaticRecoveryDisabled: boolean;
+}
+
+/** A larger sheet takes too long to be written again and again. */
+const MAX_RECOVERY_SHEET_XML_BYTES = 64 * 1024 ** 2;
+
+export const recoveryCopies = new RecoveryCopies("sheets-autosave", "xlsx");
+
+let shortDatePattern: string | undefined;
+
+/** How this computer writes a short date, as a number format. */
+export function workbookShortDatePattern(): string {
+  shortDatePattern ??= detectShortDatePattern(platform.app.locale);
+  return shortDatePattern;
+}
+
+export function sessionOf(view: SheetsView, sessionId: string): WorkbookSession {
+  const session = view.sessions.get(sessionId);
+  if (!session) throw new Error("Unknown workbook session.");
+  return session;
+}
+
+/** What writes, renames or ends a session happens one after the other. */
+export function inTurnOf<T>(sessionId: string, work: () => Promise<T>): Promise<T> {
+  return inTurn(`workbook session ${sessionId}`, work);
+}
+
+/** Gives the view a new session. When that fails nothing of it is left; an import folder is the caller's until then. */
+export async function openWorkbookSession(
+  view: SheetsView,
+  origin: WorkbookOrigin,
+): Promise<WorkbookOpenResult> {
+  const { path, restoreTarget, csvSourcePath } = origin;
+  const snapshotPath = await makeSessionSnapshot(path);
+  const opening = sidecar().open(snapshotPath, currentLanguage(), workbookShortDatePattern());
+  const [form, sha256] = await Promise.all([opening, fileSha256(snapshotPath)]).catch(
+    async error => {
+      await opening.then(({ sessionId }) => sidecar().close(sessionId)).catch(() => {});
+      await removeQuietly(snapshotPath);
+      throw error;
+    },
+  );
+  const automaticRecoveryDisabled = form.sheets.some(
+    ({ sourceXmlBytes = 0 }) => sourceXmlBytes > MAX_RECOVERY_SHEET_XML_BYTES,
+  );
+  const id = form.sessionId;
+  const sheetNames = new Map(form.sheets.map(sheet => [sheet.id, sheet.name]));
+  view.sessions.set(id, {
+    ...origin,
+    id,
+    snapshotPath,
+    sha256,
+    sheetNames,
+    automaticRecoveryDisabled,
+  });
+  if (view.page.isDestroyed()) await closeWorkbookSession(view, id);
+  return {
+    ...form,
+    path: restoreTarget ?? path,
+    name: basename(restoreTarget ?? csvSourcePath ?? path),
+    sha256,
+    readOnly: false,
+    needsSaveAs: origin.suggestSaveAs !== undefined,
+    untitled: untitledWorkbooks.has(path),
+    ...(csvSourcePath && { csvPath: csvSourcePath }),
+    restoredFromRecovery: restoreTarget !== undefined,
+    automaticRecoveryDisabled,
+  };
+}
+
+/** Ends a session, if the view has it, after the saves that are under way. Never fails. */
+export function closeWorkbookSession(view: SheetsView, sessionId: string): Promise<void> {
+  return inTurnOf(sessionId, async () => {
+    const session = view.sessions.get(sessionId);
+    if (session) await disposeWorkbookSession(view, session);
+  });
+}
+
+/** For callers that have the session's turn. Never fails. */
+export async function disposeWorkbookSession(
+  view: SheetsView,
+  session: WorkbookSession,
+): Promise<void> {
+  view.sessions.delete(session.id);
+  await sidecar()
+    .close(session.id)
+    .catch(() => {});
+  await Promise.all([session.snapshotPath, session.importTempDir].map(removeQuietly));
+}
+
+/** Removes the recovery copy that a session has written, or was opened from. */
+export function discardRecoveryOf({ path, restoreTarget }: WorkbookOrigin): Promise<void> {
+  return recoveryCopies.discard(restoreTarget ?? path);
+}

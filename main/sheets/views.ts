@@ -1,0 +1,54 @@
+import { sheetsBridge } from "../../bridge/sheets.ts";
+import { platform } from "../../platform/current.ts";
+import type { ChildView } from "../../platform/index.ts";
+import type { Handlers } from "../common/channels.ts";
+import { type DocumentView, DocumentViews, type PageReply } from "../common/documents/index.ts";
+import { SaveTransferStore } from "./save/transfers.ts";
+import type { RecoveryChoice } from "./sessions/prepare.ts";
+import type { WorkbookSession } from "./sessions/session.ts";
+
+interface SheetsViewState {
+  /** Its open workbooks, by the sidecar's id. */
+  readonly sessions: Map<string, WorkbookSession>;
+  readonly saveTransfers: SaveTransferStore;
+  /** What the page's next "workbook:select" opens without a dialog. */
+  queuedPath?: string;
+  /** Its tab opened without a file, and the page has not asked for one yet. */
+  wantsBlank: boolean;
+  /** How many unsaved edits the page has last reported. */
+  pendingEdits: number;
+  /** The offer of a recovery copy, while the page shows it. */
+  recoveryPrompt?: PageReply<RecoveryChoice>;
+}
+
+export type SheetsView = DocumentView & SheetsViewState;
+export type SheetsChannels = Handlers<SheetsView>;
+
+export const views = new DocumentViews<SheetsViewState>({
+  area: "workbook",
+  bridge: sheetsBridge,
+  unknownView: "Untrusted IPC sender.",
+  linkProtocols: [],
+});
+
+/** The files of this run that the user has given neither name nor place. */
+export const untitledWorkbooks = new Set<string>();
+
+/** A view for a tab; without a path it gets a blank workbook. */
+export function createSheetsView(path: string | undefined): ChildView {
+  const view = views.create(
+    {
+      sessions: new Map(),
+      saveTransfers: new SaveTransferStore(),
+      queuedPath: path,
+      wantsBlank: path === undefined,
+      pendingEdits: 0,
+    },
+    { mode: "tab" },
+  );
+  // Warnings and errors are in the tab's own log.
+  view.page.consoleLine.on(({ level, text }) => {
+    if (level < 2 && !platform.app.packaged) console.error(`[renderer:${level}] ${text}`);
+  });
+  return view;
+}
