@@ -8,4 +8,5 @@ export const pages = [
   { name: "modules/docs", root: "resources/modules/docs" },
   { name: "modules/parlo", root: "resources/modules/parlo" },
   { name: "modules/slides", root: "resources/modules/slides" },
+  { name: "modules/sheets", root: "resources/modules/sheets" },
 ] as const;

@@ -35,6 +35,8 @@ export const CellStyle = z.strictObject({
     fontFamily: text,
     fontSize: positive,
     shrinkToFit: flag,
+    /** Its cells take input while their sheet is protected. */
+    unlocked: flag,
     fontColor: text,
     fillColor: text,
     fontColorTheme: natural,

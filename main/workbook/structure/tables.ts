@@ -42,9 +42,14 @@ export function shiftTablePart(xml: string, op: StructuralOp): string {
     return xml;
   }
   const shift = describeShift(op);
-  const refusal = shift.axis === "row" ? rowRefusal(table, shift) : columnRefusal(table, shift);
+  const refusal = tableRefusal(table, shift);
   if (refusal) throw new StructureEditError(refusal);
   return shiftRef(shiftFilters(xml, shift), shift);
+}
+
+/** Why a table cannot follow a shift; nothing when it can. */
+export function tableRefusal(table: TableExtent, shift: AxisShift): string | undefined {
+  return shift.axis === "row" ? rowRefusal(table, shift) : columnRefusal(table, shift);
 }
 
 function columnRefusal(table: TableExtent, shift: AxisShift): string | undefined {

@@ -7,6 +7,7 @@ export { type AgentDefinition, type AgentTool, agentTool } from "./agent/definit
 export { base64Of, bytesOf } from "./bytes.ts";
 export { type Command, type CommandMenu, command, type Entry } from "./commands/command.ts";
 export { type Field, field } from "./commands/fields.ts";
+export { MenuEntries } from "./commands/menu-bar.tsx";
 export { startCommand } from "./commands/running.ts";
 export { baseName, titleOf } from "./file-names.ts";
 export { DocumentFrame } from "./frame/frame.tsx";

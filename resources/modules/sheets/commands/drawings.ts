@@ -1,0 +1,65 @@
+import { type Command, command, field, textsOf } from "../../common/index.ts";
+import { addPicture, addVisual } from "../drawings/edits.ts";
+import { type Session, tellFailure } from "../session.ts";
+import { tavri } from "../tavri.ts";
+import { accentsOf, mixed } from "../workbook/styles.ts";
+
+const texts = textsOf({
+  picture: ["Ảnh…", "Picture…"],
+  capture: ["Ảnh chụp màn hình", "Screenshot"],
+  source: ["Màn hình hoặc cửa sổ", "Screen or window"],
+  denied: ["ứng dụng chưa được phép chụp màn hình.", "the application may not capture the screen."],
+  shape: ["Hình vẽ", "Shape"],
+  kind: ["Hình", "Shape"],
+  text: ["Chữ trong hình", "Text"],
+  colour: ["Màu", "Colour"],
+});
+const shapes = textsOf({
+  textBox: ["Hộp chữ", "Text box"],
+  rect: ["Chữ nhật", "Rectangle"],
+  roundRect: ["Chữ nhật bo góc", "Rounded rectangle"],
+  ellipse: ["Bầu dục", "Oval"],
+  triangle: ["Tam giác", "Triangle"],
+  rightArrow: ["Mũi tên", "Arrow"],
+  star5: ["Ngôi sao", "Star"],
+  wedgeRoundRectCallout: ["Lời thoại", "Callout"],
+});
+
+export function drawingCommands(session: Session): Command[] {
+  const pickPicture = async () => {
+    const picked = await tavri.attachments.pick();
+    for (const { path } of picked?.accepted ?? []) await addPicture(session, await tavri.images.readLocal({ path }));
+    if (picked?.rejected[0]) throw new Error(picked.rejected[0]);
+  };
+  return [
+    { label: texts.picture, run: pickPicture },
+    command({
+      label: texts.capture,
+      async fields() {
+        const sources = (await tavri.images.screens()).sources.map(({ id, name }) => ({ value: id, label: name }));
+        if (!sources[0]) throw new Error(texts.denied);
+        return { id: field.choice(texts.source, sources[0].value, sources) };
+      },
+      // Not waited for: the form has to be out of the picture.
+      run: ({ id }) => tellFailure(captureScreen(session, id)),
+    }),
+    command({
+      label: texts.shape,
+      fields: () => ({
+        kind: field.choice(texts.kind, "textBox", shapes),
+        text: field.lines(texts.text),
+        fillColor: field.colour(texts.colour, mixed(accentsOf(session.book)[0] ?? "", "#ffffff", 0.8)),
+      }),
+      run({ kind, text, fillColor }) {
+        const isTextBox = kind === "textBox";
+        const look = { shapeType: isTextBox ? "rect" : kind, fillColor, text: text.slice(0, 1000) } as const;
+        return addVisual(session, { kind: "shape", ...look, added: { shape: { ...look, isTextBox } } }, { width: 180, height: 80 });
+      },
+    }),
+  ];
+}
+
+async function captureScreen(session: Session, id: string): Promise<void> {
+  const picture = await tavri.images.capture({ id });
+  if (picture) await addPicture(session, picture);
+}

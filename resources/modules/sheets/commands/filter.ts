@@ -1,0 +1,96 @@
+import type { FilterColumn } from "../../../../main/workbook/records/index.ts";
+import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
+import { type Command, command, field, textsOf } from "../../common/index.ts";
+import type { Session } from "../session.ts";
+import { isFilled } from "../workbook/cells.ts";
+import { withFilter } from "../workbook/filter.ts";
+import { parseInput } from "../workbook/input.ts";
+import { textAt } from "../workbook/look.ts";
+import { type CellRange, layoutOf, type Sheet } from "../workbook/model.ts";
+import { heightOf, numbers } from "../workbook/ranges.ts";
+import { refusal } from "../workbook/texts.ts";
+import { comparisons, testTexts } from "./comparisons.ts";
+import { selectedData } from "./selected.ts";
+
+/** With more different values than this, a column is filtered by a condition. */
+const MOST_LISTED = 60;
+
+const texts = textsOf({
+  filter: ["Bộ lọc", "Filter"],
+  column: ["Lọc theo cột này", "Filter by this column"],
+  show: ["Hiện các hàng", "Show the rows"],
+  all: ["Tất cả", "All"],
+  ticked: ["Có giá trị được chọn", "With a ticked value"],
+  blank: ["(trống)", "(blank)"],
+});
+
+export function filterCommands(session: Session): Command[] {
+  const { filter } = layoutOf(session.sheet);
+  const toggle = async () => {
+    const range = filter ? undefined : await selectedData(session);
+    await session.changeSheet((sheet, _, book) => {
+      if (range && heightOf(range) < 2) throw refusal("noData");
+      if (range && layoutOf(sheet).tables.some(table => rangesOverlap(table.range, range))) throw refusal("overlaps");
+      return withFilter(book, sheet, range ? { range, columns: [] } : null);
+    });
+  };
+  return [
+    { label: texts.filter, keys: "Ctrl+Shift+L", checked: !!filter, run: toggle },
+    filterColumnCommand(session, session.selection.active.column),
+  ];
+}
+
+/** A filter's range with the rows that were added right below it. */
+function grown(sheet: Sheet, range: CellRange): CellRange {
+  const columns = numbers(range.startColumn, range.endColumn);
+  let endRow = Math.min(range.endRow, sheet.extent.rows - 1);
+  while (columns.some(column => isFilled(sheet, { row: endRow + 1, column }))) endRow++;
+  return { ...range, endRow };
+}
+
+export function filterColumnCommand(session: Session, column: number): Command {
+  const { book, sheet } = session;
+  const { filter } = layoutOf(sheet);
+  if (!filter || column < filter.range.startColumn || column > filter.range.endColumn)
+    return { label: texts.column, when: false, run() {} };
+  const colId = column - filter.range.startColumn;
+  const now = filter.columns.find(one => one.colId === colId);
+  let listed: string[] = [];
+  return command({
+    label: texts.column,
+    async fields() {
+      await sheet.file.loadAll();
+      const { startRow, endRow } = grown(sheet, filter.range);
+      const found = new Set(numbers(startRow + 1, endRow).map(row => textAt(book, sheet, { row, column })));
+      listed = found.size > MOST_LISTED ? [] : [...found].sort(new Intl.Collator("vi", { numeric: true }).compare);
+      const [condition] = now?.customs?.filters ?? [];
+      const tests = { all: texts.all, ...(listed.length ? { ticked: texts.ticked } : {}), contains: testTexts.contains, ...comparisons };
+      const first = condition ? (condition.operator ?? "contains") : listed.length ? "ticked" : "contains";
+      const ticks = listed.map((text, i) => {
+        const isShown = !now || !!condition || (text ? !!now.values?.includes(text) : !!now.blank);
+        return [`tick${i}`, field.check(text || texts.blank, isShown, { when: ({ test }) => test === "ticked" })];
+      });
+      return {
+        test: field.choice<string>(texts.show, first, tests as Record<string, string>),
+        value: field.text(testTexts.value, String(condition?.val ?? "").replace(/^\*|\*$/g, ""), {
+          required: true,
+          when: ({ test }) => test !== "all" && test !== "ticked",
+        }),
+        ...(Object.fromEntries(ticks) as object),
+      };
+    },
+    run: ({ test, value, ...ticks }) =>
+      session.changeSheet((sheet, _, book) => {
+        const shown = listed.filter((_, i) => (ticks as Record<string, boolean>)[`tick${i}`]);
+        const number = parseInput(book, `${value}`.replace(/^=/, "'=")).value;
+        const val = typeof number === "number" ? number : value;
+        const condition = test === "contains" ? { val: `*${value}*` } : { val, operator: test as keyof typeof comparisons };
+        const criteria: FilterColumn =
+          test === "ticked" ? { colId, values: shown.filter(Boolean), blank: shown.includes("") } : { colId, customs: { filters: [condition] } };
+        if ([value, ...shown].some(text => text.length > 253)) throw refusal("tooLong");
+        const passesAll = test === "all" || (test === "ticked" && shown.length === listed.length);
+        const columns = [...filter.columns.filter(one => one !== now), ...(passesAll ? [] : [criteria])];
+        return withFilter(book, sheet, { range: grown(sheet, filter.range), columns });
+      }),
+  });
+}

@@ -1,0 +1,55 @@
+/** The table of all that can be done with a workbook. */
+import { type Command, type CommandMenu, type Entry, type Saving, textsOf } from "../../common/index.ts";
+import type { Session } from "../session.ts";
+import { annotationCommands } from "./annotations.ts";
+import { chartCommands } from "./charts.ts";
+import { dataCommands } from "./data.ts";
+import { drawingCommands } from "./drawings.ts";
+import { editCommands } from "./edit.ts";
+import { filterCommands } from "./filter.ts";
+import { formatCommands } from "./format.ts";
+import { lineCommands } from "./lines.ts";
+import { printCommands, viewCommands } from "./page-setup.ts";
+import { protectionCommands } from "./protection.ts";
+import { ruleCommands } from "./rules.ts";
+import { sheetCommands } from "./sheets.ts";
+import { themeCommand } from "./theme.ts";
+import { validationCommands } from "./validation.ts";
+
+const texts = textsOf({
+  file: ["Tệp", "File"],
+  edit: ["Sửa", "Edit"],
+  view: ["Xem", "View"],
+  insert: ["Chèn", "Insert"],
+  format: ["Định dạng", "Format"],
+  lines: ["Hàng và cột", "Rows and columns"],
+  data: ["Dữ liệu", "Data"],
+  sheet: ["Trang tính", "Sheet"],
+});
+
+export function commandsOf(session: Session, saving: Saving) {
+  const edit = editCommands(session);
+  const format = formatCommands(session);
+  const lines = lineCommands(session);
+  const charts = chartCommands(session);
+  const data = dataCommands(session);
+  const annotations = annotationCommands(session);
+  const menus: CommandMenu[] = [
+    { label: texts.file, entries: printCommands(session, saving) },
+    { label: texts.edit, entries: [...edit.history, "-", ...edit.clipboard, "-", ...edit.filling, edit.clear] },
+    { label: texts.view, entries: viewCommands(session) },
+    {
+      label: texts.insert,
+      entries: [charts.add, charts.edit, charts.sparklines, "-", ...drawingCommands(session), "-", ...annotations, "-", ...edit.functions],
+    },
+    { label: texts.format, entries: [...format.entries, "-", ...ruleCommands(session), "-", themeCommand(session)] },
+    { label: texts.lines, entries: [...lines.everyday, "-", ...lines.others] },
+    { label: texts.data, entries: [...filterCommands(session), "-", ...validationCommands(session), "-", ...data] },
+    { label: texts.sheet, entries: [...sheetCommands(session).entries, "-", ...protectionCommands(session)] },
+  ];
+  const toolbar: Entry[] = [...edit.history, "-", ...format.tools, "-", edit.functions[0] as Command];
+  const cellMenu: Entry[] = session.visualId
+    ? [charts.edit, edit.clear]
+    : [...edit.clipboard, "-", ...lines.everyday, edit.clear, "-", ...annotations];
+  return { menus, toolbar, cellMenu };
+}

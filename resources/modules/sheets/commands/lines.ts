@@ -1,0 +1,94 @@
+import type { Axis } from "../../../../main/workbook/references/reference.ts";
+import { spanOf } from "../../../../main/workbook/references/shift.ts";
+import { type Command, command, type Entry, field, textsOf } from "../../common/index.ts";
+import { digitWidth, geometryOf } from "../grid/geometry.ts";
+import { fitColumns } from "../grid/sizes.ts";
+import { PIXELS_PER_POINT } from "../grid/text-measure.ts";
+import type { Session } from "../session.ts";
+import { boundedPart } from "../workbook/cells.ts";
+import { changeLines } from "../workbook/lines.ts";
+import { layoutOf } from "../workbook/model.ts";
+import { isWholeColumns, isWholeRows } from "../workbook/ranges.ts";
+import { type Shifting, shiftLines } from "../workbook/structure.ts";
+
+const texts = textsOf({
+  insertRows: ["Chèn hàng phía trên", "Insert rows above"],
+  insertColumns: ["Chèn cột bên trái", "Insert columns to the left"],
+  removeRows: ["Xoá hàng", "Delete rows"],
+  removeColumns: ["Xoá cột", "Delete columns"],
+  up: ["Chuyển hàng lên", "Move rows up"],
+  down: ["Chuyển hàng xuống", "Move rows down"],
+  height: ["Chiều cao hàng", "Row height"],
+  points: ["Chiều cao (điểm)", "Height (points)"],
+  width: ["Độ rộng cột", "Column width"],
+  characters: ["Độ rộng (ký tự)", "Width (characters)"],
+  fit: ["Cột vừa nội dung", "Fit columns to contents"],
+  hideRows: ["Ẩn hàng", "Hide rows"],
+  hideColumns: ["Ẩn cột", "Hide columns"],
+  show: ["Hiện lại hàng và cột", "Unhide rows and columns"],
+  group: ["Nhóm", "Group"],
+  ungroup: ["Bỏ nhóm", "Ungroup"],
+});
+
+export function lineCommands(session: Session): { everyday: Command[]; others: Entry[] } {
+  const { book, sheet, selection } = session;
+  const { range, active, reach } = selection;
+  const [rows, columns] = [spanOf(boundedPart(sheet, range), "row"), spanOf(boundedPart(sheet, range), "column")];
+  const [forRows, forColumns] = [!isWholeColumns(range), !isWholeRows(range)];
+  const block = (axis: Axis) => {
+    const { start, end } = axis === "row" ? rows : columns;
+    return { index: start, count: end - start + 1 };
+  };
+  const shift = (operation: Shifting) => session.changeBook((book, sheet) => shiftLines(book, sheet, operation));
+  const change = (...operations: Parameters<typeof changeLines>[1][]) =>
+    session.changeSheet(sheet => operations.reduce(changeLines, sheet));
+  const move = async (by: number) => {
+    await shift({ kind: "move-rows", ...block("row"), before: by < 0 ? rows.start - 1 : rows.end + 2 });
+    session.select({ ...active, row: active.row + by }, { ...reach, row: reach.row + by }, { reveal: forColumns });
+  };
+  const level = (forRows ? layoutOf(sheet).rows.get(rows.start) : layoutOf(sheet).columns.get(columns.start))?.level ?? 0;
+  const outline = (level: number) =>
+    change(forRows ? { kind: "set-rows-outline", ...rows, level } : { kind: "set-cols-outline", ...columns, level });
+  const rounded = (value: number) => Math.round(100 * value) / 100;
+  return {
+    everyday: [
+      { label: texts.insertRows, when: forRows, run: () => shift({ kind: "insert-rows", ...block("row") }) },
+      { label: texts.insertColumns, when: forColumns, run: () => shift({ kind: "insert-cols", ...block("column") }) },
+      { label: texts.removeRows, when: forRows, run: () => shift({ kind: "remove-rows", ...block("row") }) },
+      { label: texts.removeColumns, when: forColumns, run: () => shift({ kind: "remove-cols", ...block("column") }) },
+    ],
+    others: [
+      { label: texts.up, when: forRows && rows.start > 0, run: () => move(-1) },
+      { label: texts.down, when: forRows, run: () => move(1) },
+      "-",
+      command({
+        label: texts.height,
+        fields: () => ({
+          size: field.number(texts.points, rounded(geometryOf(book, sheet).rows.size(active.row) / PIXELS_PER_POINT), { min: 1, max: 409, step: "any" }),
+        }),
+        run: ({ size }) => change({ kind: "set-row-size", ...rows, size }),
+      }),
+      command({
+        label: texts.width,
+        fields: () => ({
+          size: field.number(texts.characters, rounded(geometryOf(book, sheet).columns.size(active.column) / digitWidth(book)), { min: 0.5, max: 255, step: "any" }),
+        }),
+        run: ({ size }) => change({ kind: "set-col-size", ...columns, size }),
+      }),
+      { label: texts.fit, run: () => session.changeSheet((sheet, _, book) => fitColumns(book, sheet, columns)) },
+      "-",
+      { label: texts.hideRows, when: forRows, run: () => change({ kind: "set-rows-hidden", ...rows, hidden: true }) },
+      { label: texts.hideColumns, when: forColumns, run: () => change({ kind: "set-cols-hidden", ...columns, hidden: true }) },
+      {
+        label: texts.show,
+        run: () =>
+          change(
+            ...(forRows || !forColumns ? [{ kind: "set-rows-hidden" as const, ...rows, hidden: false }] : []),
+            ...(forColumns || !forRows ? [{ kind: "set-cols-hidden" as const, ...columns, hidden: false }] : []),
+          ),
+      },
+      { label: texts.group, when: level < 7, run: () => outline(level + 1) },
+      { label: texts.ungroup, when: level > 0, run: () => outline(level - 1) },
+    ],
+  };
+}

@@ -1,0 +1,72 @@
+/** Adding, moving and removing drawings. */
+import type { ImageAddition } from "../../../../main/workbook/records/index.ts";
+import { anchorOf, type Box, boxOf, geometryOf } from "../grid/geometry.ts";
+import type { Session } from "../session.ts";
+import { type CellPosition, layoutOf, type Sheet, type Visual, withLayout } from "../workbook/model.ts";
+import { rangeBetween } from "../workbook/ranges.ts";
+import { refusal } from "../workbook/texts.ts";
+
+const LARGEST_PICTURE = 480;
+
+type NewVisual = Omit<Visual, "id" | "sheetId" | "anchor">;
+
+/** Puts a drawing with its corner in a cell, and selects it. */
+export async function addVisual(
+  session: Session,
+  visual: NewVisual,
+  size: Pick<Box, "width" | "height">,
+  corner: CellPosition = session.selection.active,
+): Promise<void> {
+  const id = crypto.randomUUID();
+  await session.changeSheet((sheet, _, book) => {
+    const geometry = geometryOf(book, sheet);
+    const anchor = anchorOf(geometry, { ...boxOf(geometry, rangeBetween(corner)), ...size });
+    return withLayout(sheet, { visuals: [...layoutOf(sheet).visuals, { ...visual, id, sheetId: sheet.id, anchor }] });
+  });
+  session.wanted = { ...corner };
+  session.selectVisual(id);
+}
+
+export async function addPicture(session: Session, { mediaType, base64 }: ImageAddition): Promise<void> {
+  const mediaDataUrl = `data:${mediaType};base64,${base64}`;
+  const picture = Object.assign(new Image(), { src: mediaDataUrl });
+  await picture.decode();
+  const scale = Math.min(1, LARGEST_PICTURE / Math.max(picture.width, picture.height));
+  const size = { width: picture.width * scale, height: picture.height * scale };
+  await addVisual(session, { kind: "image", mediaDataUrl, added: { image: { mediaType, base64 } } }, size);
+}
+
+export function selectedVisual({ sheet, visualId }: Session): Visual | undefined {
+  return layoutOf(sheet).visuals.find(visual => visual.id === visualId && !visual.removed);
+}
+
+export function changeVisual(session: Session, change: (visual: Visual, sheet: Sheet) => Visual): Promise<void> {
+  const { visualId } = session;
+  return session.changeSheet(sheet => {
+    const visuals = layoutOf(sheet).visuals.map(visual => (visual.id === visualId ? change(visual, sheet) : visual));
+    return withLayout(sheet, { visuals });
+  });
+}
+
+/** A file has one place for all the shapes of a group, so none of them can leave it alone. */
+function requireOwnPlace(visual: Visual, sheet: Sheet): void {
+  const sharers = layoutOf(sheet).visuals.filter(
+    other => other.drawingPath === visual.drawingPath && other.drawingIndex === visual.drawingIndex,
+  );
+  if (!visual.added && (visual.drawingIndex === undefined || sharers.length > 1)) throw refusal("inGroup");
+}
+
+export function moveVisual(session: Session, box: Box): Promise<void> {
+  return changeVisual(session, (visual, sheet) => {
+    requireOwnPlace(visual, sheet);
+    return { ...visual, anchor: anchorOf(geometryOf(session.book, sheet), box), moved: true };
+  });
+}
+
+export async function removeVisual(session: Session): Promise<void> {
+  await changeVisual(session, (visual, sheet) => {
+    requireOwnPlace(visual, sheet);
+    return { ...visual, removed: true };
+  });
+  session.selectVisual(undefined);
+}

@@ -1,0 +1,45 @@
+import { isDateFormat } from "numfmt";
+import { commonTexts, filled, notices, titleOf } from "../../common/index.ts";
+import type { Session } from "../session.ts";
+import { tavri } from "../tavri.ts";
+import { cellAt, formulaCells, occupiedRange } from "../workbook/cells.ts";
+import { joinDelimited } from "../workbook/delimited.ts";
+import { formatValue } from "../workbook/input.ts";
+import type { Book, Cell } from "../workbook/model.ts";
+import { numbers } from "../workbook/ranges.ts";
+import { styleOf } from "../workbook/styles.ts";
+
+/** The shown sheet as CSV text. */
+export async function csvOf(session: Session): Promise<string> {
+  await Promise.all([session.sheet.file.loadAll(), session.calculated()]);
+  const { book, sheet } = session;
+  const { endRow, endColumn } = occupiedRange(sheet, cell => cell.value !== null);
+  const columns = numbers(0, endColumn);
+  const rows = numbers(0, endRow).map(row => columns.map(column => fieldOf(book, cellAt(sheet, { row, column }))));
+  return joinDelimited(rows, ",");
+}
+
+/** Programs read these files: a number has all its digits and a decimal point, and only dates keep their format. */
+function fieldOf(book: Book, cell: Cell | undefined): string {
+  if (!cell) return "";
+  const { numberFormat = "General" } = styleOf(book, cell);
+  if (typeof cell.value !== "number") return formatValue(book, cell.value);
+  if (isDateFormat(numberFormat) || /^0+$/.test(numberFormat)) return formatValue(book, cell.value, numberFormat);
+  return String(cell.formula ? Number(cell.value.toPrecision(15)) : cell.value);
+}
+
+/** True when the user would rather save a workbook after all. */
+export async function exportCsv(session: Session, targetPath?: string): Promise<boolean> {
+  await session.sheet.file.loadFormulas();
+  const content = await csvOf(session);
+  const { book, sheet } = session;
+  const reply = await tavri.exports.csv({
+    fileName: `${titleOf(book.file.name)}.csv`,
+    content,
+    hasFormulas: !targetPath && formulaCells(sheet).some(([, cell]) => cell.formula),
+    ...(book.sheets.length > 1 && { activeSheetName: sheet.name }),
+    ...(targetPath && { targetPath }),
+  });
+  if (!reply.canceled) notices.note(filled(commonTexts.exported, reply.path));
+  return reply.canceled && !!reply.saveAsXlsxInstead;
+}

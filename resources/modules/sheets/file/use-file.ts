@@ -1,0 +1,41 @@
+import { useEffect, useState } from "react";
+import { baseName, type Saving, useSaving } from "../../common/index.ts";
+import { commitDraft } from "../grid/typing.ts";
+import type { Session } from "../session.ts";
+import { tavri } from "../tavri.ts";
+import { saveWorkbook, writeRecoveryCopy } from "./save.ts";
+
+const RECOVERY_MS = 15_000;
+
+/** The file behind a workbook: where it is, saving it, and keeping its host told of what is not saved. */
+export function useWorkbookFile(session: Session): { path: string | null; saving: Saving } {
+  const { file } = session.book;
+  const unsaved = () => session.unsavedSteps + Number(!!session.draft);
+  const [renamed, setRenamed] = useState<{ sessionId: string; name: string }>();
+  const name = renamed?.sessionId === file.sessionId ? renamed.name : undefined;
+  const saving = useSaving({
+    isDirty: () => unsaved() > 0,
+    write(way) {
+      commitDraft(session);
+      return saveWorkbook(session, way);
+    },
+  });
+
+  const count = unsaved();
+  useEffect(() => tavri.workbook.setPendingEdits(count), [count]);
+  useEffect(() => tavri.workbook.onRenamed(name => setRenamed({ sessionId: session.book.file.sessionId, name })), [session]);
+  useEffect(() => {
+    let copied = session.book;
+    const timer = setInterval(() => {
+      if (copied === session.book) return;
+      copied = session.book;
+      // The next change tries again; a save tells what is wrong.
+      writeRecoveryCopy(session).catch(() => {});
+    }, RECOVERY_MS);
+    return () => clearInterval(timer);
+  }, [session]);
+
+  const stored = file.csvPath ?? (file.untitled || file.needsSaveAs ? undefined : file.path);
+  const path = name && file.path ? file.path.slice(0, -baseName(file.path).length) + name : stored;
+  return { path: path ?? null, saving };
+}

@@ -1,0 +1,22 @@
+import { type ChangeEvent, type KeyboardEvent, type RefObject, useLayoutEffect } from "react";
+import type { Session } from "../session.ts";
+import { pressKey } from "./keys.ts";
+
+/** What the field over the cell and the formula bar share: both type the same draft. */
+export function useDraftField(session: Session, field: RefObject<HTMLTextAreaElement | null>) {
+  const { pointed } = session.draft ?? {};
+  useLayoutEffect(() => {
+    if (pointed) field.current?.setSelectionRange(pointed.end, pointed.end);
+  }, [pointed, field]);
+  return {
+    ref: field,
+    rows: 1,
+    spellCheck: false,
+    onKeyDown: (press: KeyboardEvent<HTMLTextAreaElement>) => pressKey(session, press),
+    onChange({ target }: ChangeEvent<HTMLTextAreaElement>) {
+      if (!session.draft) session.wanted = { ...session.selection.active };
+      session.visualId = undefined;
+      session.setDraft({ text: target.value, isFresh: session.draft?.isFresh ?? true });
+    },
+  };
+}

@@ -1,0 +1,135 @@
+/** The sizes and places of a sheet's rows, columns and drawings, in pixels. */
+import type { DrawingAnchor } from "../../../../main/workbook/records/index.ts";
+import { lastColumn, lastRow } from "../../../../main/workbook/references/index.ts";
+import { rowOf, rowsInUse } from "../workbook/cells.ts";
+import { textAt } from "../workbook/look.ts";
+import { type Book, type CellRange, layoutOf, type Row, type Sheet } from "../workbook/model.ts";
+import { styleOf } from "../workbook/styles.ts";
+import { Axis } from "./axis.ts";
+import { LINE_HEIGHT, lineCount, PADDING, PIXELS_PER_POINT, textWidth } from "./text-measure.ts";
+
+export const EMU_PER_PIXEL = 9525;
+const TALLEST_ROW = 545;
+
+export interface Geometry {
+  readonly rows: Axis;
+  readonly columns: Axis;
+}
+
+export interface Box {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** The width of a digit in the workbook's default font, in which columns are measured. */
+export function digitWidth({ file }: Book): number {
+  const { fontSize, fontFamily } = file.styles[0] ?? {};
+  return Math.max(1, Math.round(textWidth("0", { fontSize, fontFamily: file.normalFontName ?? fontFamily })));
+}
+
+const known = new WeakMap<Sheet, Geometry & { version: number }>();
+
+export function geometryOf(book: Book, sheet: Sheet): Geometry {
+  const { version } = sheet.file;
+  let geometry = known.get(sheet);
+  if (geometry?.version !== version) {
+    const columns = columnsOf(book, sheet);
+    geometry = { version, columns, rows: rowsOf(book, sheet, columns) };
+    known.set(sheet, geometry);
+  }
+  return geometry;
+}
+
+const columnAxes = new WeakMap<object, Axis>();
+
+function columnsOf(book: Book, sheet: Sheet): Axis {
+  const { columns } = layoutOf(sheet);
+  const found = columnAxes.get(columns);
+  if (found) return found;
+  const digit = digitWidth(book);
+  const { defaultColumnWidth, baseColumnWidth } = sheet.file.meta;
+  const usual = Math.round((defaultColumnWidth ?? 0) * digit) || Math.ceil(((baseColumnWidth ?? 8) * digit + 5) / 8) * 8;
+  const sizes = columns
+    .entries()
+    .map(([index, { size, hidden }]) => [index, hidden ? 0 : size === undefined ? usual : Math.round(size * digit)] as const);
+  const axis = new Axis(usual, new Map(sizes), lastColumn);
+  columnAxes.set(columns, axis);
+  return axis;
+}
+
+/** For the columns in which they were measured, the heights that rows need. */
+const fitted = new WeakMap<Axis, WeakMap<Row, number>>();
+
+function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
+  const { rows, merges } = layoutOf(sheet);
+  const { defaultRowHeight, defaultRowHeightFixed } = sheet.file.meta;
+  const usual = Math.round((defaultRowHeight || 15) * PIXELS_PER_POINT);
+  const sizes = new Map<number, number>();
+  for (const [row, { size, hidden }] of rows)
+    if (hidden || size !== undefined) sizes.set(row, hidden ? 0 : Math.round((size ?? 0) * PIXELS_PER_POINT));
+  if (defaultRowHeightFixed) return new Axis(usual, sizes, lastRow);
+
+  const needs = fitted.get(columns) ?? new WeakMap<Row, number>();
+  fitted.set(columns, needs);
+  const merged = new Set(merges.map(merge => `${merge.startRow}:${merge.startColumn}`));
+  for (const row of rowsInUse(sheet)) {
+    const own = sheet.cells.get(row);
+    const { fixed, hidden } = rows.get(row) ?? {};
+    const cells = own ?? sheet.file.cells.get(row);
+    // The height that a file has for a row was fitted by whoever wrote it.
+    if (!cells || fixed || hidden || (sizes.has(row) && !own?.some(cell => cell?.written ?? cell?.delta))) continue;
+    const needed = needs.get(cells) ?? neededHeight(book, sheet, row, columns, merged);
+    needs.set(cells, needed);
+    if (needed > (sizes.get(row) ?? usual) + 1) sizes.set(row, needed);
+  }
+  return new Axis(usual, sizes, lastRow);
+}
+
+function neededHeight(book: Book, sheet: Sheet, row: number, columns: Axis, merged: ReadonlySet<string>): number {
+  let tallest = 0;
+  rowOf(sheet, row).forEach((cell, column) => {
+    if (!cell || cell.value === null || (merged.size > 0 && merged.has(`${row}:${column}`))) return;
+    const style = styleOf(book, cell);
+    const { fontSize = 11, wrapText, textRotation = 0 } = style;
+    const line = fontSize * PIXELS_PER_POINT * LINE_HEIGHT;
+    const width = columns.size(column) - 2 * PADDING - 1;
+    const text = wrapText || textRotation ? textAt(book, sheet, { row, column }) : "";
+    const wraps = wrapText && typeof cell.value === "string" && width > 0;
+    const angle = ((textRotation > 90 ? textRotation - 90 : textRotation) * Math.PI) / 180;
+    const turned = textRotation === 255 ? text.length * line : textWidth(text, style) * Math.sin(angle) + line;
+    tallest = Math.max(tallest, textRotation ? turned : line * (wraps ? lineCount(text, style, width) : 1));
+  });
+  return Math.min(TALLEST_ROW, Math.ceil(tallest) + 1);
+}
+
+export function boxOf({ rows, columns }: Geometry, range: CellRange): Box {
+  const [left, top] = [columns.start(range.startColumn), rows.start(range.startRow)];
+  return { left, top, width: columns.end(range.endColumn) - left, height: rows.end(range.endRow) - top };
+}
+
+export function boxOfAnchor({ rows, columns }: Geometry, anchor: DrawingAnchor): Box {
+  const at = (axis: Axis, index: number, offset: number) =>
+    axis.start(index) + Math.min(offset / EMU_PER_PIXEL, anchor.explicitTo ? axis.size(index) : Number.POSITIVE_INFINITY);
+  const [left, top] = [at(columns, anchor.fromColumn, anchor.fromColumnOffset), at(rows, anchor.fromRow, anchor.fromRowOffset)];
+  return {
+    left,
+    top,
+    width: Math.max(0, at(columns, anchor.toColumn, anchor.toColumnOffset) - left),
+    height: Math.max(0, at(rows, anchor.toRow, anchor.toRowOffset) - top),
+  };
+}
+
+export function anchorOf({ rows, columns }: Geometry, { left, top, width, height }: Box): DrawingAnchor {
+  const at = (axis: Axis, pixel: number) => {
+    const index = axis.indexAt(pixel);
+    return [index, Math.round((pixel - axis.start(index)) * EMU_PER_PIXEL)] as const;
+  };
+  const [[fromColumn, fromColumnOffset], [toColumn, toColumnOffset]] = [at(columns, left), at(columns, left + width)];
+  const [[fromRow, fromRowOffset], [toRow, toRowOffset]] = [at(rows, top), at(rows, top + height)];
+  return { fromRow, fromColumn, fromRowOffset, fromColumnOffset, toRow, toColumn, toRowOffset, toColumnOffset };
+}
+
+export const boxesMeet = (a: Box, b: Box) =>
+  a.left <= b.left + b.width && b.left <= a.left + a.width && a.top <= b.top + b.height && b.top <= a.top + a.height;

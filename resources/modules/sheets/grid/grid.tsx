@@ -1,0 +1,130 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { Menu } from "../../../../ui/index.ts";
+import { commonTexts, type Entry, MenuEntries } from "../../common/index.ts";
+import { type Session, tellFailure } from "../session.ts";
+import { loadCells } from "../workbook/cells.ts";
+import type { CellRange } from "../workbook/model.ts";
+import { CellEditor } from "./cell-editor.tsx";
+import { type Box, geometryOf } from "./geometry.ts";
+import { Pane } from "./pane.tsx";
+import { pressPointer } from "./pointer.ts";
+import { resizeLines } from "./sizes.ts";
+import { editActiveCell, gapForReference } from "./typing.ts";
+import { type Extent, type Scroller, scrollShowing, type Viewport, viewportOf } from "./viewport.ts";
+
+interface GridProps {
+  session: Session;
+  /** The field that takes the keyboard for all cells. */
+  field: RefObject<HTMLTextAreaElement | null>;
+  /** What the right button offers. */
+  menu: readonly Entry[];
+}
+
+
+
+/** The sheet that is shown. Only the cells in sight are drawn. */
+export function Grid({ session, field, menu }: GridProps) {
+  const { book, sheet } = session;
+  const { element, scroller, measure } = useScroller(sheet.id);
+  const [outline, setOutline] = useState<Box>();
+  const [menuAt, setMenuAt] = useState<{ x: number; y: number }>();
+  const viewport = viewportOf(sheet, geometryOf(book, sheet), scroller);
+  const { rows, columns } = viewport;
+  session.sight = { startRow: rows.first, endRow: rows.last, startColumn: columns.first, endColumn: columns.last };
+  useCellsInSight(session, viewport);
+
+  const { wanted } = session;
+  useLayoutEffect(() => {
+    if (!wanted || !element.current || !scroller.clientHeight) return;
+    session.wanted = undefined;
+    element.current.scrollTo(scrollShowing(columns, wanted.column), scrollShowing(rows, wanted.row));
+    measure();
+  });
+
+  const tracks = ({ axis, heading, band, last }: Extent, used: number, spare: number) =>
+    `${heading + band}px ${axis.end(Math.min(axis.last, Math.max(used, last) + spare)) - band}px`;
+  const { active } = session.selection;
+  const style = {
+    gridTemplateRows: tracks(rows, Math.max(sheet.extent.rows, active.row, wanted?.row ?? 0), 40),
+    gridTemplateColumns: tracks(columns, Math.max(sheet.extent.columns, active.column, wanted?.column ?? 0), 8),
+  };
+  return (
+    <div className="grid-window">
+      <div
+        ref={element}
+        role="grid"
+        tabIndex={-1}
+        className="grid"
+        aria-label={sheet.name}
+        aria-rowcount={sheet.extent.rows}
+        aria-colcount={sheet.extent.columns}
+        onScroll={() => flushSync(measure)}
+        onMouseDown={event => event.preventDefault()}
+        onPointerDown={event => {
+          pressPointer(session, event, setOutline);
+          if (!gapForReference(session)) field.current?.focus({ preventScroll: true });
+        }}
+        onDoubleClick={({ target }) => {
+          const { grip, index } = (target as HTMLElement).dataset;
+          if (grip === "row" || grip === "column") tellFailure(resizeLines(session, grip, Number(index)));
+          else if (!session.draft && !(target as HTMLElement).closest(".heading, .drawing, button")) editActiveCell(session);
+        }}
+        onContextMenu={event => {
+          event.preventDefault();
+          setMenuAt({ x: event.clientX, y: event.clientY });
+        }}
+      >
+        <div className="grid-sheet" style={style}>
+          {[true, false].map(atTop =>
+            [true, false].map(atLeft => <Pane key={`${atTop} ${atLeft}`} {...{ session, viewport, atTop, atLeft, outline }} />),
+          )}
+        </div>
+      </div>
+      <CellEditor {...{ session, viewport, field }} />
+      {menuAt && (
+        <Menu label={commonTexts.commands} at={menuAt} onClose={() => setMenuAt(undefined)}>
+          <MenuEntries entries={menu} />
+        </Menu>
+      )}
+    </div>
+  );
+}
+
+/** The size of the grid's window and how far it is scrolled, which each sheet remembers. */
+function useScroller(sheetId: string) {
+  const element = useRef<HTMLDivElement>(null);
+  const [size, setSize] = useState({ clientWidth: 0, clientHeight: 0 });
+  const [places, setPlaces] = useState<Record<string, Pick<Scroller, "scrollTop" | "scrollLeft">>>({});
+  const { scrollTop = 0, scrollLeft = 0 } = places[sheetId] ?? {};
+  const measure = () => {
+    const now = element.current;
+    if (now && (now.scrollTop !== scrollTop || now.scrollLeft !== scrollLeft)) setPlaces({ ...places, [sheetId]: { scrollTop: now.scrollTop, scrollLeft: now.scrollLeft } });
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another sheet moves the window
+  useLayoutEffect(() => void element.current?.scrollTo(scrollLeft, scrollTop), [sheetId]);
+  useLayoutEffect(() => {
+    const grid = element.current as HTMLDivElement;
+    const observer = new ResizeObserver(() => setSize({ clientWidth: grid.clientWidth, clientHeight: grid.clientHeight }));
+    observer.observe(grid);
+    return () => observer.disconnect();
+  }, []);
+  return { element, scroller: { ...size, scrollTop, scrollLeft }, measure };
+}
+
+/** Reads what is in sight, then the rest of the sheet. */
+function useCellsInSight({ sheet, sight }: Session, { rows, columns }: Viewport): void {
+  const { file } = sheet;
+  const bands = (extent: Extent) => [[extent.first, extent.last + 8], ...(extent.frozen ? [[0, extent.frozen - 1]] : [])];
+  const ranges = bands(rows).flatMap(([startRow = 0, endRow = 0]) =>
+    bands(columns).map(([startColumn = 0, endColumn = 0]): CellRange => ({ startRow, endRow, startColumn, endColumn })),
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the ranges follow from these
+  useEffect(() => {
+    for (const range of ranges) tellFailure(loadCells(sheet, range));
+  }, [file, rows.frozen, columns.frozen, ...Object.values(sight)]);
+  useEffect(() => {
+    // Whatever needs these asks again, and tells of a failure then.
+    Promise.all([file.loadAll(), file.loadFormulas()]).catch(() => {});
+  }, [file]);
+}

@@ -1,0 +1,45 @@
+import type { Style } from "../workbook/model.ts";
+
+export const PIXELS_PER_POINT = 4 / 3;
+export const LINE_HEIGHT = 1.22;
+/** Between a cell's edge and its text. */
+export const PADDING = 2;
+
+type Font = Pick<Style, "fontFamily" | "fontSize"> & Partial<Pick<Style, "bold" | "italic">>;
+
+const context = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D;
+let currentFont = "";
+
+/** Carlito comes with the page, and is as wide as Calibri. */
+export const familyOf = (name = "Calibri") => `"${name.replace(/["\\]/g, "")}", Carlito, sans-serif`;
+
+export function fontOf({ bold, italic, fontSize = 11, fontFamily }: Font): string {
+  return `${italic ? "italic " : ""}${bold ? "bold " : ""}${fontSize}pt/${LINE_HEIGHT} ${familyOf(fontFamily)}`;
+}
+
+export function textWidth(text: string, style: Font): number {
+  const font = fontOf(style);
+  if (font !== currentFont) context.font = currentFont = font;
+  return context.measureText(text).width;
+}
+
+export function lineCount(text: string, style: Font, width: number): number {
+  let lines = 0;
+  for (const paragraph of text.split("\n")) {
+    let used = 0;
+    lines++;
+    for (const word of paragraph.split(/(?<=[ -])/)) {
+      const needed = textWidth(word.trimEnd(), style);
+      if (used > 0 && used + needed > width) [lines, used] = [lines + 1, 0];
+      lines += Math.floor(needed / width);
+      used = (used + textWidth(word, style)) - width * Math.floor(needed / width);
+    }
+  }
+  return lines;
+}
+
+/** Text is measured before it is drawn, so its fonts have to be there first. */
+export async function loadFonts(): Promise<void> {
+  const faces = ["", "bold", "italic", "italic bold"];
+  await Promise.allSettled(faces.map(face => document.fonts.load(`${face} 11pt Carlito`)));
+}

@@ -1,0 +1,67 @@
+/** Typing into a cell: beginning, pointing at the cells of a formula, and ending. */
+import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
+import { type Session, tellFailure } from "../session.ts";
+import { boundedPart } from "../workbook/cells.ts";
+import { inputAt } from "../workbook/look.ts";
+import type { CellPosition } from "../workbook/model.ts";
+import { rangeBetween } from "../workbook/ranges.ts";
+import { blockOf, putBlock, typeInto } from "../workbook/writing.ts";
+
+export function editActiveCell(session: Session): void {
+  const { book, sheet, selection } = session;
+  session.wanted = { ...selection.active };
+  session.setDraft({ text: inputAt(book, sheet, selection.active), isFresh: false });
+}
+
+/** Puts what was typed into its cell, or into all that are selected. What is refused comes back to be put right. */
+export function commitDraft(session: Session, where: "cell" | "selection" = "cell"): void {
+  finishComposition();
+  const { draft, book, sheet, selection } = session;
+  if (!draft) return;
+  const { active } = selection;
+  session.setDraft(undefined);
+  if (where === "cell" && draft.text === inputAt(book, sheet, active)) return;
+  const typing = session.changeCells(
+    (sheet, range, book) => {
+      const typed = typeInto(book, sheet, active, draft.text);
+      if (where === "cell") return typed;
+      return putBlock(book, typed, blockOf(typed, rangeBetween(active)), range, "filled");
+    },
+    where === "cell" ? rangeBetween(active) : boundedPart(sheet, selection.range),
+  );
+  tellFailure(typing);
+  typing.catch(() => {
+    if (session.draft) return;
+    session.showSheet(sheet.id);
+    session.select(active);
+    session.setDraft({ text: draft.text, isFresh: false });
+  });
+}
+
+let isComposing = false;
+addEventListener("compositionstart", () => (isComposing = true), true);
+addEventListener("compositionend", () => (isComposing = false), true);
+
+/** An input method would put its unfinished word into the next cell. It finishes when its field loses the focus. */
+function finishComposition(): void {
+  const field = document.activeElement;
+  if (!isComposing || !(field instanceof HTMLElement)) return;
+  field.blur();
+  field.focus({ preventScroll: true });
+}
+
+/** Where a reference would go in the formula that is typed; nothing when it has no use for one now. */
+export function gapForReference({ draft }: Session): { start: number; end: number } | undefined {
+  const field = document.activeElement;
+  if (!draft?.text.startsWith("=") || !(field instanceof HTMLTextAreaElement)) return undefined;
+  const { selectionStart: start, selectionEnd: end } = field;
+  return draft.pointed ?? (/[=(,;:+\-*/^&<>]\s*$/.test(draft.text.slice(0, start)) ? { start, end } : undefined);
+}
+
+export function pointAt(session: Session, from: CellPosition, to: CellPosition): void {
+  const [{ draft }, gap] = [session, gapForReference(session)];
+  if (!draft || !gap) return;
+  const reference = compactRangeRef(rangeBetween(from, to));
+  const text = draft.text.slice(0, gap.start) + reference + draft.text.slice(gap.end);
+  session.setDraft({ ...draft, text, pointed: { from, to, start: gap.start, end: gap.start + reference.length } });
+}

@@ -1,0 +1,191 @@
+/** An open workbook and where the user is in it: what the grid, the commands and the agent work on. */
+import { rangesOverlap } from "../../../main/workbook/references/index.ts";
+import { commonTexts, failed, notices, textsOf } from "../common/index.ts";
+import { announceChange } from "./changes.ts";
+import { requireArea } from "./workbook/areas.ts";
+import { type Calculated, calculate } from "./workbook/calculation.ts";
+import { loadCells, mergeAt } from "./workbook/cells.ts";
+import { loadFormulas } from "./workbook/formulas.ts";
+import { type Book, type CellPosition, type CellRange, layoutOf, type Sheet, withSheet } from "./workbook/model.ts";
+import { around, isWholeColumns, isWholeRows, rangeAt, rangeBetween, sizeOf, startOf } from "./workbook/ranges.ts";
+import { WorkbookStore } from "./workbook/store.ts";
+import { requireUnprotected } from "./workbook/writing.ts";
+
+const texts = textsOf({
+  behind: [
+    "Có quá nhiều ô thay đổi: công thức sẽ được tính lại khi bạn lưu.",
+    "Many cells have changed: the formulas are worked out again when you save.",
+  ],
+  notCalculated: ["Chưa tính lại được công thức: {reason}", "The formulas were not worked out: {reason}"],
+});
+
+export interface Selection {
+  /** The cell that takes what is typed. */
+  readonly active: CellPosition;
+  /** The corner that moves when the selection grows. */
+  readonly reach: CellPosition;
+  readonly range: CellRange;
+}
+
+/** A cell's text while it is typed. */
+export interface Draft {
+  readonly text: string;
+  /** Begun by typing over the cell: the arrows leave it, where else they move the caret. */
+  readonly isFresh: boolean;
+  /** The cells that a formula's last reference was taken from, and where that stands in the text. */
+  readonly pointed?: { readonly from: CellPosition; readonly to: CellPosition; readonly start: number; readonly end: number };
+}
+
+const origin = { row: 0, column: 0 };
+
+export class Session {
+  readonly store: WorkbookStore;
+  draft?: Draft;
+  /** The selected drawing. */
+  visualId?: string;
+  /** The cells that the grid shows. */
+  sight = rangeAt(origin, 50, 26);
+  /** The cell that the grid is to bring into sight; a new object each time. */
+  wanted?: CellPosition;
+  #sheetId?: string;
+  readonly #selections = new Map<string, Selection>();
+  #calculating: Promise<Calculated> = Promise.resolve("done");
+
+  constructor(book: Book) {
+    this.store = new WorkbookStore(book);
+    this.#sheetId = book.sheets[book.file.activeTab]?.id;
+  }
+
+  get book(): Book {
+    return this.store.book;
+  }
+
+  get sheet(): Sheet {
+    const { sheets } = this.book;
+    const shown = sheets.filter(sheet => !sheet.hidden);
+    return shown.find(sheet => sheet.id === this.#sheetId) ?? shown[0] ?? (sheets[0] as Sheet);
+  }
+
+  get selection(): Selection {
+    return this.#selections.get(this.sheet.id) ?? selectionOf(this.sheet, origin, origin);
+  }
+
+  /** Steps since the last save. A restored workbook differs from its file from the start. */
+  get unsavedSteps(): number {
+    return this.book.steps + Number(!!this.book.file.restoredFromRecovery);
+  }
+
+  showSheet(id: string): void {
+    this.#sheetId = id;
+    this.visualId = undefined;
+    announceChange();
+  }
+
+  select(active: CellPosition, reach = active, { reveal = true } = {}): void {
+    this.#selections.set(this.sheet.id, selectionOf(this.sheet, active, reach));
+    this.visualId = undefined;
+    if (reveal) this.wanted = { ...reach };
+    announceChange();
+  }
+
+  /** Selects a range, and brings its first cell into sight. */
+  selectRange(range: CellRange): void {
+    this.wanted = startOf(range);
+    this.select(startOf(range), { row: range.endRow, column: range.endColumn }, { reveal: false });
+  }
+
+  /** Selects what a reference or a name stands for, in whichever sheet. */
+  goTo(reference: string): void {
+    const { sheet, range } = requireArea(this.book, this.sheet, reference);
+    this.showSheet(sheet.id);
+    if (this.sheet === sheet) this.selectRange(range);
+  }
+
+  selectVisual(id: string | undefined): void {
+    this.visualId = id;
+    announceChange();
+  }
+
+  setDraft(draft: Draft | undefined): void {
+    this.draft = draft;
+    announceChange();
+  }
+
+  /** One step of undo, on the workbook as it is when its turn comes. */
+  async change(edit: (book: Book, sheet: Sheet) => Book | Promise<Book>, sheetId = this.sheet.id): Promise<void> {
+    const [shownId, { active, reach }] = [this.sheet.id, this.selection];
+    const showPlace = () => {
+      this.showSheet(shownId);
+      this.select(active, reach, { reveal: sizeOf(rangeBetween(active, reach)) < 1000 });
+    };
+    await this.store.change(book => {
+      const sheet = book.sheets.find(({ id }) => id === sheetId);
+      return sheet ? edit(book, sheet) : book;
+    }, showPlace);
+    notices.clear("problem");
+    void this.calculated();
+  }
+
+  /** A step that reads and writes only the cells of a range, by default the selected ones. */
+  changeCells(edit: (sheet: Sheet, range: CellRange, book: Book) => Sheet, range = this.selection.range, sheetId?: string) {
+    return this.change(async (book, sheet) => {
+      await loadCells(sheet, range);
+      return withSheet(book, edit(sheet, range, book));
+    }, sheetId);
+  }
+
+  /** A step that needs all of the sheet, and that its protection forbids. */
+  changeSheet(edit: (sheet: Sheet, range: CellRange, book: Book) => Sheet | Promise<Sheet>): Promise<void> {
+    const { range } = this.selection;
+    return this.changeBook(async (book, sheet) => {
+      requireUnprotected(sheet);
+      return withSheet(book, await edit(sheet, range, book));
+    });
+  }
+
+  /** A step that needs all of the sheet, and the formulas of the others. */
+  changeBook(edit: (book: Book, sheet: Sheet) => Book | Promise<Book>, sheetId?: string): Promise<void> {
+    return this.change(async (book, sheet) => {
+      const rules = book.sheets.map(other => other.file.load(rangeBetween(origin)));
+      await Promise.all([sheet.file.loadAll(), loadFormulas(book), ...rules]);
+      return edit(book, sheet);
+    }, sheetId);
+  }
+
+  async travel(direction: "undo" | "redo"): Promise<void> {
+    await this.store[direction]();
+    void this.calculated();
+  }
+
+  /** Ends when the formulas have their results, or when it is clear that they will not. */
+  calculated(): Promise<Calculated> {
+    this.#calculating = this.#calculating.then(async () => {
+      try {
+        const outcome = await calculate(this.store, () => ({ sheet: this.sheet, range: this.sight }));
+        if (outcome === "behind") notices.note(texts.behind);
+        return outcome;
+      } catch (error) {
+        notices.problem(failed(texts.notCalculated, error));
+        return "behind";
+      }
+    });
+    return this.#calculating;
+  }
+}
+
+/** For what the user does without a command: a failure is told to her. */
+export function tellFailure(work: Promise<unknown>): void {
+  work.catch(error => notices.problem(failed(commonTexts.notDone, error)));
+}
+
+/** A selection takes in the merged areas that it touches. */
+function selectionOf(sheet: Sheet, from: CellPosition, reach: CellPosition): Selection {
+  let range = rangeBetween(from, reach);
+  const merges = isWholeColumns(range) || isWholeRows(range) ? [] : layoutOf(sheet).merges;
+  for (let size = 0; size !== sizeOf(range); ) {
+    size = sizeOf(range);
+    range = merges.filter(merge => rangesOverlap(merge, range)).reduce(around, range);
+  }
+  const merge = merges.length ? mergeAt(sheet, from) : undefined;
+  return { active: merge ? startOf(merge) : from, reach, range };
+}

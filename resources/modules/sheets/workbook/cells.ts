@@ -1,0 +1,185 @@
+/** Reading the cells of a sheet, and writing them. */
+import { lastColumn, lastRow } from "../../../../main/workbook/references/index.ts";
+import {
+  type Cell,
+  type CellPosition,
+  type CellRange,
+  type Content,
+  type Formatted,
+  layoutOf,
+  type Row,
+  type Sheet,
+} from "./model.ts";
+import { contains, heightOf, numbers, placesIn, rangeBetween, sizeOf, widthOf } from "./ranges.ts";
+import { refusal } from "./texts.ts";
+
+const MOST_CELLS_AT_ONCE = 2_000_000;
+
+export function cellAt(sheet: Sheet, { row, column }: CellPosition): Cell | undefined {
+  const own = sheet.cells.get(row)?.[column];
+  return own ?? (sheet.shifted ? undefined : sheet.file.cells.get(row)?.[column]);
+}
+
+export const valueAt = (sheet: Sheet, place: CellPosition) => cellAt(sheet, place)?.value ?? null;
+
+export function isFilled(sheet: Sheet, place: CellPosition): boolean {
+  const cell = cellAt(sheet, place);
+  return !!cell && (cell.value !== null || !!cell.formula);
+}
+
+/** The cells of a row by their columns. */
+export function rowOf(sheet: Sheet, row: number): Row {
+  const own = sheet.cells.get(row);
+  const stored = sheet.shifted ? undefined : sheet.file.cells.get(row);
+  return own && stored ? Object.assign(stored.slice(), own) : (own ?? stored ?? []);
+}
+
+/** The numbers of the rows that have cells, in no order. */
+export function rowsInUse(sheet: Sheet): Iterable<number> {
+  return sheet.shifted ? sheet.cells.keys() : new Set([...sheet.file.cells.keys(), ...sheet.cells.keys()]);
+}
+
+/** A place without a cell has the format of its row, or else of its column. */
+export function formatAt(sheet: Sheet, place: CellPosition): Formatted {
+  const cell = cellAt(sheet, place);
+  if (cell) return cell;
+  const row = (sheet.own.rows ?? sheet.file.layout.rows).get(place.row);
+  const column = (sheet.own.columns ?? sheet.file.layout.columns).get(place.column);
+  const { styleIndex, delta } = (row?.styleIndex ? row : column) ?? {};
+  return { styleIndex, delta };
+}
+
+/** The cell at a place, or the empty one that would be made there. */
+export function cellOrBlank(sheet: Sheet, place: CellPosition): Cell {
+  return cellAt(sheet, place) ?? { value: null, ...formatAt(sheet, place), inherited: true };
+}
+
+export type PlacedCell = readonly [CellPosition, Cell];
+
+export function withCells(sheet: Sheet, changes: Iterable<PlacedCell>): Sheet {
+  const rows = new Map<number, (Cell | undefined)[]>();
+  const extent = { ...sheet.extent };
+  for (const [{ row, column }, cell] of changes) {
+    if (row > lastRow || column > lastColumn) throw refusal("tooLarge");
+    const line = rows.get(row) ?? sheet.cells.get(row)?.slice() ?? [];
+    line[column] = cell;
+    rows.set(row, line);
+    extent.rows = Math.max(extent.rows, row + 1);
+    extent.columns = Math.max(extent.columns, column + 1);
+  }
+  if (!rows.size) return sheet;
+  const cells = new Map(sheet.cells);
+  for (const [row, line] of rows) cells.set(row, line);
+  return { ...sheet, cells, extent };
+}
+
+/** A sheet with each cell of a range replaced; one for which `change` gives nothing stays. */
+export function mapCells(
+  sheet: Sheet,
+  range: CellRange,
+  change: (cell: Cell, place: CellPosition) => Cell | undefined,
+): Sheet {
+  if (sizeOf(range) > MOST_CELLS_AT_ONCE) throw refusal("tooLarge");
+  return withCells(
+    sheet,
+    placesIn(range).flatMap((place): PlacedCell[] => {
+      const cell = change(cellOrBlank(sheet, place), place);
+      return cell ? [[place, cell]] : [];
+    }),
+  );
+}
+
+/** A cell with other content, in the same format. */
+export function holding(cell: Cell, { value, formula, rich }: Content): Cell {
+  const replaced = cell.written ? cell.replaced : cell.formula;
+  return { ...cell, value, formula, rich, replaced, written: true, computed: undefined };
+}
+
+/** Clearing and filling pass over the rows that a filter hides. */
+export function isFilteredOut(sheet: Sheet, row: number): boolean {
+  const { rows, filter, tables } = layoutOf(sheet);
+  const filters = (area: { range: CellRange } | null) => !!area && row > area.range.startRow && row <= area.range.endRow;
+  return !!rows.get(row)?.hidden && (filters(filter) || tables.some(filters));
+}
+
+export function clearContents(sheet: Sheet, range: CellRange): Sheet {
+  return mapCells(sheet, usedPart(sheet, range), (cell, place) =>
+    isFilled(sheet, place) && !isFilteredOut(sheet, place.row) ? holding(cell, { value: null }) : undefined,
+  );
+}
+
+/** A range without what lies beyond the last row and column in use; never less than its first cell. */
+export function usedPart({ extent }: Sheet, range: CellRange): CellRange {
+  return {
+    ...range,
+    endRow: Math.max(range.startRow, Math.min(range.endRow, extent.rows - 1)),
+    endColumn: Math.max(range.startColumn, Math.min(range.endColumn, extent.columns - 1)),
+  };
+}
+
+/** A selection, with whole rows and columns cut to what is in use. */
+export function boundedPart(sheet: Sheet, range: CellRange): CellRange {
+  const used = usedPart(sheet, range);
+  return {
+    ...range,
+    endRow: heightOf(range) > lastRow ? used.endRow : range.endRow,
+    endColumn: widthOf(range) > lastColumn ? used.endColumn : range.endColumn,
+  };
+}
+
+/** From A1 to the last row and the last column that have a cell which counts. */
+export function occupiedRange(sheet: Sheet, counts: (cell: Cell) => boolean): CellRange {
+  const end = { row: 0, column: 0 };
+  for (const row of rowsInUse(sheet)) {
+    const column = rowOf(sheet, row).findLastIndex(cell => !!cell && counts(cell));
+    if (column >= 0) Object.assign(end, { row: Math.max(end.row, row), column: Math.max(end.column, column) });
+  }
+  return rangeBetween({ row: 0, column: 0 }, end);
+}
+
+/** The block of filled cells around a place, up to the empty rows and columns that enclose it. */
+export function blockAround(sheet: Sheet, place: CellPosition): CellRange {
+  const block = rangeBetween(place);
+  const inRow = (row: number) =>
+    numbers(block.startColumn, block.endColumn).some(column => isFilled(sheet, { row, column }));
+  const inColumn = (column: number) =>
+    numbers(block.startRow, block.endRow).some(row => isFilled(sheet, { row, column }));
+  for (let size = 0; size !== sizeOf(block); ) {
+    size = sizeOf(block);
+    while (inColumn(block.startColumn - 1)) block.startColumn--;
+    while (inColumn(block.endColumn + 1)) block.endColumn++;
+    while (inRow(block.startRow - 1)) block.startRow--;
+    while (inRow(block.endRow + 1)) block.endRow++;
+  }
+  return block;
+}
+
+export function mergeAt(sheet: Sheet, place: CellPosition): CellRange | undefined {
+  return layoutOf(sheet).merges.find(merge => contains(merge, place));
+}
+
+/** The cells with a formula. The file's are known once `loadFormulas` has ended. */
+export function formulaCells(sheet: Sheet): PlacedCell[] {
+  const found: PlacedCell[] = [];
+  for (const place of sheet.shifted ? [] : sheet.file.formulas) {
+    const cell = sheet.cells.get(place.row)?.[place.column] ? undefined : cellAt(sheet, place);
+    if (cell) found.push([place, cell]);
+  }
+  return found.concat(ownCells(sheet, cell => !!(cell.formula ?? cell.replaced)));
+}
+
+/** Of the cells that differ from the file's, those that pass a test. */
+export function ownCells(sheet: Sheet, test: (cell: Cell) => boolean): PlacedCell[] {
+  const found: PlacedCell[] = [];
+  for (const [row, line] of sheet.cells) {
+    line.forEach((cell, column) => {
+      if (cell && test(cell)) found.push([{ row, column }, cell]);
+    });
+  }
+  return found;
+}
+
+/** Ends when the cells of a range can be read. */
+export async function loadCells(sheet: Sheet, range: CellRange): Promise<void> {
+  if (!sheet.shifted) await sheet.file.load(range);
+}

@@ -1,0 +1,124 @@
+/** The layout of a sheet, from what opening its file and each read of its cells tell. */
+import type {
+  HeaderFooterSections,
+  RangeReadResult,
+  SheetMeta,
+  VisualMeta,
+} from "../../../../main/workbook/records/index.ts";
+import {
+  lastColumn,
+  parseCellRef,
+  parseRangeRef,
+  rangeRef,
+} from "../../../../main/workbook/references/index.ts";
+import type { Layout, Line, Setup } from "./model.ts";
+import { isWholeRows, numbers, parseArea } from "./ranges.ts";
+
+export function firstLayout(meta: SheetMeta, visuals: readonly VisualMeta[]): Layout {
+  const columns = meta.columnWidths.flatMap(span => {
+    const { width: size, hidden, outlineLevel: level, styleIndex } = span;
+    return numbers(span.startColumn, Math.min(span.endColumn, lastColumn)).map(
+      (column): [number, Line] => [column, { size, hidden, level, styleIndex }],
+    );
+  });
+  return {
+    rows: new Map(),
+    columns: new Map(columns),
+    merges: [],
+    links: [],
+    notes: meta.comments,
+    rules: [],
+    validations: [],
+    filter: null,
+    protection: { protected: false, hasPassword: false },
+    editableRanges: [],
+    tables: meta.tables,
+    pivots: meta.pivotTables.flatMap(pivot => {
+      const range = parseRangeRef(pivot.outputRef);
+      return range ? { ...pivot, range } : [];
+    }),
+    sparklines: meta.sparklines.flatMap(({ type, color, cells }) =>
+      cells.flatMap(({ cell, sourceRef }) => {
+        const place = parseCellRef(cell);
+        return place ? { ...place, type, color, sourceRef } : [];
+      }),
+    ),
+    cellImages: meta.cellImages,
+    visuals: visuals.filter(visual => visual.sheetId === meta.id),
+    setup: firstSetup(meta),
+  };
+}
+
+function firstSetup(meta: SheetMeta): Setup {
+  const areas = (formula = "") => formula.split(",").flatMap(part => parseArea(part)?.range ?? []);
+  const titles = areas(meta.printTitles).find(isWholeRows);
+  return {
+    orientation: "portrait",
+    scale: 100,
+    fitToPage: false,
+    fitToWidth: 1,
+    fitToHeight: 1,
+    printGridlines: false,
+    printHeadings: false,
+    showGridlines: meta.showGridLines,
+    showFormulas: meta.showFormulas ?? false,
+    showHeadings: meta.showRowColHeaders ?? true,
+    frozenRows: meta.freeze?.frozenRows ?? 0,
+    frozenColumns: meta.freeze?.frozenColumns ?? 0,
+    printArea: areas(meta.printArea).map(rangeRef).join(",") || null,
+    printTitles: titles ? `${titles.startRow + 1}:${titles.endRow + 1}` : null,
+    header: null,
+    footer: null,
+  };
+}
+
+/** The margins of a sheet in inches, where its file names them. */
+export type FileSetup = Setup & { inches?: Record<"left" | "right" | "top" | "bottom", number> };
+
+export function extendLayout(layout: Layout, read: RangeReadResult): Layout {
+  const rows = read.rows.map((line): [number, Line] => {
+    const { height: size, customHeight: fixed, hidden, outlineLevel: level, styleIndex } = line;
+    return [line.row, { size, fixed, hidden, level, styleIndex }];
+  });
+  const { margins: inches, oddHeader, oddFooter, ...print } = read.pageSetup ?? {};
+  const setup: FileSetup = {
+    ...layout.setup,
+    ...print,
+    inches,
+    header: sectionsOf(oddHeader),
+    footer: sectionsOf(oddFooter),
+    rowBreaks: read.rowBreaks,
+    colBreaks: read.colBreaks,
+  };
+  return {
+    ...layout,
+    rows: rows.length ? new Map([...layout.rows, ...rows]) : layout.rows,
+    merges: joined(layout.merges, read.merges),
+    links: joined(layout.links, read.hyperlinks),
+    rules: joined(layout.rules, read.conditionalRules).toSorted((a, b) => a.priority - b.priority),
+    validations: joined(layout.validations, read.dataValidations),
+    filter: read.autoFilter && { range: read.autoFilter, columns: [] },
+    protection: read.sheetProtection ?? layout.protection,
+    editableRanges: read.protectedRanges,
+    setup,
+  };
+}
+
+/** What reaches into several tiles is told with each of them. */
+function joined<T>(known: readonly T[], more: readonly T[]): readonly T[] {
+  if (!more.length) return known;
+  const seen = new Set(known.map(entry => JSON.stringify(entry)));
+  return known.concat(more.filter(entry => !seen.has(JSON.stringify(entry))));
+}
+
+function sectionsOf(code?: string): HeaderFooterSections | null {
+  if (!code) return null;
+  const sections = { left: "", center: "", right: "" };
+  const names = { "&L": "left", "&C": "center", "&R": "right" } as const;
+  let section: keyof typeof sections = "center";
+  for (const [piece] of code.matchAll(/&.?|[^&]+/gs)) {
+    if (piece in names) section = names[piece as keyof typeof names];
+    else sections[section] += piece;
+  }
+  return sections;
+}

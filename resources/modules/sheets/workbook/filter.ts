@@ -1,0 +1,35 @@
+import type { FilterColumn } from "../../../../main/workbook/records/index.ts";
+import { compares } from "./areas.ts";
+import { valueAt } from "./cells.ts";
+import { textAt } from "./look.ts";
+import { type Book, type Layout, layoutOf, type Sheet, withLayout } from "./model.ts";
+import { numbers } from "./ranges.ts";
+import { refusal } from "./texts.ts";
+
+const MOST_ROWS = 100_000;
+
+/** A sheet with another filter, or none, and with just those of its rows hidden that fail it. */
+export function withFilter(book: Book, sheet: Sheet, filter: Layout["filter"]): Sheet {
+  const before = layoutOf(sheet);
+  const rows = new Map(before.rows);
+  for (const { range, columns } of [before.filter && { ...before.filter, columns: [] }, filter].filter(one => !!one)) {
+    const last = Math.min(range.endRow, sheet.extent.rows - 1);
+    if (last - range.startRow > MOST_ROWS) throw refusal("tooLarge");
+    for (const row of numbers(range.startRow + 1, last)) {
+      const hidden = !columns.every(test => passes(book, sheet, test, row, range.startColumn + test.colId));
+      if (hidden !== !!rows.get(row)?.hidden) rows.set(row, { ...rows.get(row), hidden });
+    }
+  }
+  return withLayout(sheet, { filter, rows });
+}
+
+function passes(book: Book, sheet: Sheet, { values, blank, customs }: FilterColumn, row: number, column: number) {
+  const text = textAt(book, sheet, { row, column });
+  if (!customs) return text ? !!values?.includes(text) : !!blank;
+  const value = valueAt(sheet, { row, column });
+  return customs.filters.every(({ operator = "equal", val }) => {
+    const part = typeof val === "string" && /^\*(.*)\*$/s.exec(val)?.[1];
+    if (part) return text.toLowerCase().includes(part.toLowerCase());
+    return typeof value === typeof val ? compares(value, operator, val) : operator === "notEqual";
+  });
+}

@@ -1,0 +1,106 @@
+/** What the user types, and what she is shown to edit. Numbers and dates are written as her language writes them. */
+import { format, getFormatFromId, isDateFormat, isPercentFormat, isTextFormat, isValidFormat, parseValue } from "numfmt";
+import { language } from "../../common/language.ts";
+import { formulaFromInput } from "./formula-input.ts";
+import type { Book, CellValue, Content, Style } from "./model.ts";
+import { refusal } from "./texts.ts";
+
+/** From the first day of 1900 to that of 1904. */
+const DAYS_TO_1904 = 1462;
+const SHORT_DATE = 14;
+const MOST_CHARACTERS = 32_767;
+
+export const shortDate = language === "vi" ? "dd/mm/yyyy" : "m/d/yyyy";
+
+/** Phone numbers, pupils' codes and class names, which would lose digits or turn into times. */
+const staysText = /^(0\d+|\+\d{9,}|\d{16,}|\d+ ?[ap]m?|\d+e\d+)$/i;
+
+/** The content that typing gives a cell, and the number format that its way of writing asks for. */
+export function parseInput(
+  book: Book,
+  input: string,
+  { numberFormat = "General" }: Pick<Style, "numberFormat"> = {},
+): Content & { numberFormat?: string } {
+  if (input.length > MOST_CHARACTERS) throw refusal("tooLong");
+  if (input === "") return { value: null };
+  if (isTextFormat(numberFormat)) return { value: input };
+  if (input.startsWith("'")) return { value: input.slice(1) };
+  if (/^=./s.test(input)) return { value: null, formula: formulaFromInput(book, input) };
+  const text = input.trim();
+  const parsed = staysText.test(text) ? undefined : parseTyped(text);
+  if (!parsed) return { value: input };
+  if (typeof parsed.value === "boolean") return { value: parsed.value };
+  const asked = parsed.numberFormat;
+  const isDate = !!asked && isDateFormat(asked);
+  let { value } = parsed;
+  if (isDate && value >= DAYS_TO_1904 && book.file.date1904) value -= DAYS_TO_1904;
+  if (!asked && isPercentFormat(numberFormat)) value /= 100;
+  const fits = isDate ? isDateFormat(numberFormat) : numberFormat !== "General";
+  return { value, numberFormat: fits ? undefined : asked };
+}
+
+function parseTyped(text: string): { value: number | boolean; numberFormat?: string } | undefined {
+  // The numeric keypad types a point in every language: it parts thousands only where it can.
+  const hasDecimalPoint = /^[-+]?(\d*\.(\d{1,2}|\d{4,})|(0|\d{4,})\.\d+)(e[-+]?\d+)?%?$/i.test(text);
+  const locale = hasDecimalPoint ? "en" : language;
+  const parsed = parseValue(text, { locale });
+  if (!parsed) return undefined;
+  const { formatId, format } = parsed as { formatId?: number; format?: string };
+  const isDay = formatId === SHORT_DATE || formatId === 16;
+  const numberFormat = isDay ? shortDate : formatId ? getFormatFromId(formatId) : format;
+  return { value: parsed.value, numberFormat };
+}
+
+/** A value in a number format. */
+export function formatValue(book: Book, value: CellValue, numberFormat = "General"): string {
+  if (value === null) return "";
+  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
+  if (typeof value === "string" && (numberFormat === "General" || isError(value))) return value;
+  try {
+    const from1904 = book.file.date1904 && typeof value === "number" && isDay(numberFormat);
+    return format(numberFormat, from1904 ? value + DAYS_TO_1904 : value, { locale: language });
+  } catch {
+    // Files hold formats that no program reads.
+    return formatValue(book, value);
+  }
+}
+
+const isDay = (numberFormat: string) => isDateFormat(numberFormat) && !/\[[hms]+\]/i.test(numberFormat);
+
+export const isError = (value: CellValue) =>
+  typeof value === "string" && /^#(NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|SPILL!|CALC!|CIRC!)$/.test(value);
+
+/** The text that, typed again, gives the same content. */
+export function inputOf(book: Book, { value, formula }: Content, style: Pick<Style, "numberFormat">): string {
+  const { numberFormat = "General" } = style;
+  if (formula) return `=${formula.replace(/_xl(fn|ws|pm)\./g, "")}`;
+  if (typeof value === "string") {
+    const readsOtherwise = /^['=]/.test(value) || parseInput(book, value, style).value !== value;
+    return readsOtherwise && value && !isTextFormat(numberFormat) ? `'${value}` : value;
+  }
+  if (typeof value !== "number") return formatValue(book, value);
+  if (isDateFormat(numberFormat) && value >= 0) {
+    const time = value % 1 ? " h:mm:ss" : "";
+    return formatValue(book, value, value >= 1 && isDay(numberFormat) ? shortDate + time : "[h]:mm:ss");
+  }
+  return isPercentFormat(numberFormat) ? `${numberText(value * 100)}%` : numberText(value);
+}
+
+/** A number with all its digits. */
+export function numberText(value: number): string {
+  const text = String(Number(value.toPrecision(15)));
+  return language === "vi" ? text.replace(".", ",") : text;
+}
+
+/** The number, date or time in a field of a form. */
+export function numberFrom(book: Book, text: string): number {
+  const { value } = parseInput(book, text.trim());
+  if (typeof value !== "number") throw refusal("noNumber", text);
+  return value;
+}
+
+/** Refuses a number format that would make the file unreadable. */
+export function checkedFormat(code: string): string {
+  if (!code || code.length > 255 || !isValidFormat(code)) throw refusal("badFormat", code);
+  return code;
+}

@@ -1,0 +1,108 @@
+import { parseReference } from "../../../../main/workbook/references/reference.ts";
+import {
+  lastColumn,
+  lastRow,
+  rangeRef,
+  rangesOverlap,
+  sheetPrefix,
+  translateFormula,
+} from "../../../../main/workbook/references/index.ts";
+import type { CellPosition, CellRange } from "./model.ts";
+
+export function rangeBetween(a: CellPosition, b = a): CellRange {
+  return {
+    startRow: Math.min(a.row, b.row),
+    startColumn: Math.min(a.column, b.column),
+    endRow: Math.max(a.row, b.row),
+    endColumn: Math.max(a.column, b.column),
+  };
+}
+
+export const startOf = (range: CellRange) => ({ row: range.startRow, column: range.startColumn });
+export const endOf = (range: CellRange) => ({ row: range.endRow, column: range.endColumn });
+export const heightOf = (range: CellRange) => range.endRow - range.startRow + 1;
+export const widthOf = (range: CellRange) => range.endColumn - range.startColumn + 1;
+export const sizeOf = (range: CellRange) => heightOf(range) * widthOf(range);
+export const isWholeColumns = (range: CellRange) => heightOf(range) > lastRow;
+export const isWholeRows = (range: CellRange) => widthOf(range) > lastColumn;
+export const samePlace = (a: CellPosition, b: CellPosition) =>
+  a.row === b.row && a.column === b.column;
+
+export function rangeAt({ row, column }: CellPosition, rows: number, columns: number): CellRange {
+  return rangeBetween({ row, column }, { row: row + rows - 1, column: column + columns - 1 });
+}
+
+export function contains(range: CellRange, { row, column }: CellPosition): boolean {
+  return (
+    row >= range.startRow &&
+    row <= range.endRow &&
+    column >= range.startColumn &&
+    column <= range.endColumn
+  );
+}
+
+/** The least range that holds both. */
+export function around(a: CellRange, b: CellRange): CellRange {
+  return {
+    startRow: Math.min(a.startRow, b.startRow),
+    startColumn: Math.min(a.startColumn, b.startColumn),
+    endRow: Math.max(a.endRow, b.endRow),
+    endColumn: Math.max(a.endColumn, b.endColumn),
+  };
+}
+
+/** What is left of a range when another is cut out of it. */
+function without(range: CellRange, cut: CellRange): CellRange[] {
+  const band = {
+    ...range,
+    startRow: Math.max(range.startRow, cut.startRow),
+    endRow: Math.min(range.endRow, cut.endRow),
+  };
+  return [
+    { ...range, endRow: Math.min(range.endRow, cut.startRow - 1) },
+    { ...range, startRow: Math.max(range.startRow, cut.endRow + 1) },
+    { ...band, endColumn: Math.min(range.endColumn, cut.startColumn - 1) },
+    { ...band, startColumn: Math.max(range.startColumn, cut.endColumn + 1) },
+  ].filter(piece => heightOf(piece) > 0 && widthOf(piece) > 0);
+}
+
+/** The whole numbers from one to another, both included. */
+export function numbers(first: number, last: number): number[] {
+  return Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => first + i);
+}
+
+/** The cells of a range, row by row. */
+export function* placesIn(range: CellRange): Generator<CellPosition> {
+  for (let row = range.startRow; row <= range.endRow; row++)
+    for (let column = range.startColumn; column <= range.endColumn; column++) yield { row, column };
+}
+
+/** The cells that a text like b2, A:C or 'Lớp 6A'!$B$2:$D$9 names. */
+export function parseArea(text: string): { sheetName?: string; range: CellRange } | undefined {
+  const [, quoted, bare, cells = ""] =
+    /^=?\(?(?:(?:'((?:[^']|'')+)'|([^'!]+))!)?([$\w:]+)\)?$/.exec(text.trim()) ?? [];
+  const corners = parseReference(cells.toUpperCase());
+  const [from, to] = [corners?.[0], corners?.at(-1)];
+  if (!from || !to || (corners?.length === 1 && !(from.row && from.column))) return undefined;
+  const range = rangeBetween(
+    { row: from.row?.index ?? 0, column: from.column?.index ?? 0 },
+    { row: to.row?.index ?? lastRow, column: to.column?.index ?? lastColumn },
+  );
+  return { sheetName: quoted?.replaceAll("''", "'") ?? bare, range };
+}
+
+/** A range as charts and names refer to it: 'Lớp 6A'!$B$2:$D$9. */
+export function absoluteRef(sheetName: string, range: CellRange): string {
+  return `${sheetPrefix(sheetName)}!${rangeRef(range).replace(/[A-Z]+|\d+/g, "$$$&")}`;
+}
+
+/** Rules that no longer hold in a range. A rule's formulas are written for its first cell, and follow where that changes. */
+export function outside<T extends { ranges: CellRange[]; formulas: string[] }>(rules: readonly T[], cut: CellRange): T[] {
+  return rules.flatMap(rule => {
+    const ranges = rule.ranges.flatMap(range => (rangesOverlap(range, cut) ? without(range, cut) : range));
+    const [[before], [after]] = [rule.ranges, ranges];
+    if (!before || !after) return [];
+    const [down, right] = [after.startRow - before.startRow, after.startColumn - before.startColumn];
+    return { ...rule, ranges, formulas: rule.formulas.map(formula => translateFormula(formula, down, right)) };
+  });
+}

@@ -1,0 +1,185 @@
+/** The edits of a workbook as a save takes them. What the user has not changed is not among them. */
+import type * as Records from "../../../../main/workbook/records/index.ts";
+import { cellRef, rangeRef } from "../../../../main/workbook/references/index.ts";
+import { isValidName } from "../../../../main/workbook/settings/defined-names.ts";
+import { ownCells } from "./cells.ts";
+import { savedChart } from "./charts.ts";
+import { type Book, hostIdOf, type Layout, layoutOf, type Setup, type Sheet } from "./model.ts";
+import { numbers } from "./ranges.ts";
+import { savedRule } from "./saved-rules.ts";
+import { deltaOf } from "./styles.ts";
+import { savedValidation } from "./validation.ts";
+
+export type Edits = Omit<Records.WorkbookSaveRequest, "sessionId" | "mode">;
+
+export function editsOf(book: Book): Edits {
+  return {
+    ...editsBesideCells(book),
+    edits: book.sheets.flatMap(sheet => cellEdits(book, sheet)),
+    formulaValues: book.sheets.flatMap(formulaValues),
+  };
+}
+
+function cellEdits(book: Book, sheet: Sheet): Records.CellEdit[] {
+  const sheetId = hostIdOf(sheet);
+  const edits = ownCells(sheet, cell => !!(cell.written ?? cell.delta ?? cell.reset)).map(
+    ([place, cell]): Records.CellEdit => ({
+      sheetId,
+      ...place,
+      writeValue: !!cell.written,
+      value: cell.written && !cell.formula ? cell.value : null,
+      ...(cell.written && { formula: cell.formula, rich: cell.rich }),
+      style: cell.inherited && cell.styleIndex ? deltaOf(book, cell) : cell.delta,
+      styleReset: cell.reset,
+    }),
+  );
+  if (edits.length) return edits;
+  // New results are stored only in sheets that are edited: this edit changes nothing.
+  return ownCells(sheet, cell => !!cell.computed)
+    .slice(0, 1)
+    .map(([place]) => ({ sheetId, ...place, writeValue: false, value: null, style: {} }));
+}
+
+function formulaValues(sheet: Sheet): Records.FormulaValue[] {
+  return ownCells(sheet, cell => !!cell.formula && !!(cell.computed ?? cell.written)).map(([place, { value }]) => ({
+    sheetId: hostIdOf(sheet),
+    ...place,
+    value: typeof value === "string" && value.length > 10_000 ? null : value,
+  }));
+}
+
+/** Cheap enough to be checked after every step. */
+export function editsBesideCells(book: Book): Omit<Edits, "edits" | "formulaValues"> {
+  const each = <T>(entries: (layout: Layout, sheet: Sheet) => readonly T[]) =>
+    book.sheets.flatMap(sheet =>
+      entries(layoutOf(sheet), sheet).map(entry => ({ ...entry, sheetId: hostIdOf(sheet) })),
+    );
+  const changed = <T>(part: keyof Layout, state: (layout: Layout, sheet: Sheet) => T) =>
+    each((layout, sheet) => (sheet.changed.has(part) ? [state(layout, sheet)] : []));
+  const sheetOps = sheetOperations(book);
+  return {
+    sheetOps,
+    sheetOrder: sheetOps.length ? book.sheets.map(hostIdOf) : [],
+    structuralOps: each((_, sheet) => sheet.operations),
+    hyperlinkEdits: each(({ links }) =>
+      links.filter(link => link.changed).map(({ row, column, target }) => ({ row, column, target })),
+    ),
+    noteStates: changed("notes", ({ notes }) => ({ notes: [...notes] })),
+    cfStates: changed("rules", ({ rules }) => ({ rules: rules.map(rule => savedRule(book, rule)) })),
+    dvStates: changed("validations", ({ validations }) => ({ rules: validations.map(savedValidation) })),
+    filterStates: changed("filter", filterState),
+    sheetProtections: changed("protection", ({ protection }) => ({ protected: protection.protected })),
+    protectedRangeStates: changed("editableRanges", ({ editableRanges }) => ({
+      ranges: editableRanges.map(({ name, sqref }) => ({ name, sqref })),
+    })),
+    pageSetupStates: each(changedSetup),
+    tableAdditions: each(({ tables }) =>
+      tables
+        .filter(table => table.added)
+        .map(({ range: area, name = "", columns: columnNames = [], styleName: style, showRowStripes: bandedRows }) => ({
+          area,
+          name,
+          columnNames,
+          style,
+          bandedRows,
+        })),
+    ),
+    sparklineAdditions: each(sparklineGroups),
+    visualAdditions: each(({ visuals }, sheet) =>
+      visuals.flatMap(({ added, anchor, removed, chart }) => {
+        if (!added || removed) return [];
+        return { ...added, anchor, chart: added.chart && chart && savedChart(book, sheet, added.chart, chart) };
+      }),
+    ),
+    ...drawingEdits(book),
+    ...pivotEdits(book),
+    definedNamesState: namesState(book),
+    themeState: book.theme ?? null,
+    workbookProtectionState:
+      book.lockStructure === !!book.file.workbookProtection?.lockStructure
+        ? null
+        : { lockStructure: book.lockStructure },
+  };
+}
+
+function sheetOperations({ sheets, file }: Book): Records.SheetOp[] {
+  const operations: Records.SheetOp[] = [];
+  const order = sheets.map(hostIdOf);
+  for (const sheet of sheets) {
+    const [{ name, hidden, isNew }, { meta }, sheetId] = [sheet, sheet.file, hostIdOf(sheet)];
+    if (isNew && meta.id) operations.push({ kind: "duplicate-sheet", sheetId, name, sourceSheetId: meta.id });
+    else if (isNew) operations.push({ kind: "add-sheet", sheetId, name });
+    else if (name !== meta.name) operations.push({ kind: "rename-sheet", sheetId, newName: name });
+    if (hidden !== (!isNew && meta.hidden)) operations.push({ kind: "set-sheet-hidden", sheetId, hidden });
+  }
+  for (const { id } of file.sheets) if (!order.includes(id)) operations.push({ kind: "remove-sheet", sheetId: id });
+  if (order.some((id, i) => id !== file.sheets[i]?.id)) operations.push({ kind: "reorder-sheets" });
+  return operations;
+}
+
+function filterState({ filter, rows }: Layout, sheet: Sheet): Omit<Records.FilterState, "sheetId"> {
+  // Reaches every row that an earlier filter may have hidden.
+  const end = Math.max(sheet.extent.rows - 1, filter?.range.endRow ?? 0);
+  return {
+    filter,
+    hiddenRows: numbers(1, end).filter(row => rows.get(row)?.hidden),
+    visibilityRange: { startRow: 0, startColumn: 0, endRow: end, endColumn: 0 },
+  };
+}
+
+function changedSetup({ setup }: Layout, { changed }: Sheet): Setup[] {
+  // A save takes an absent one of the two as 0.
+  const frozen = changed.has("frozenRows") || changed.has("frozenColumns");
+  const entries = Object.entries(setup).filter(
+    ([key]) => changed.has(key as keyof Setup) || (frozen && key.startsWith("frozen")),
+  );
+  return entries.length ? [Object.fromEntries(entries)] : [];
+}
+
+function sparklineGroups({ sparklines }: Layout): Omit<Records.SparklineAddition, "sheetId">[] {
+  const added = sparklines.filter(line => line.added);
+  return [...Map.groupBy(added, line => line.type + line.color).values()].map(lines => ({
+    type: lines[0]?.type ?? "line",
+    color: lines[0]?.color,
+    cells: lines.map(({ row, column, sourceRef }) => ({ cell: cellRef(row, column), sourceRef })),
+  }));
+}
+
+function drawingEdits(book: Book): Pick<Edits, "chartEdits" | "visualEdits"> {
+  const visuals = book.sheets.flatMap(sheet => layoutOf(sheet).visuals);
+  return {
+    chartEdits: visuals.flatMap(({ chartPath, chartEdit, removed }) =>
+      chartPath && chartEdit && !removed ? { ...chartEdit, chartPath } : [],
+    ),
+    visualEdits: visuals.flatMap(({ drawingPath, drawingIndex, removed, moved, anchor }) =>
+      drawingPath && drawingIndex !== undefined && (removed || moved)
+        ? { drawingPath, drawingIndex, ...(removed ? { remove: removed } : { anchor }) }
+        : [],
+    ),
+  };
+}
+
+function pivotEdits(book: Book): Pick<Edits, "pivotAdditions" | "pivotRefreshUpdates" | "pivotCacheRefreshPaths"> {
+  const pivots = book.sheets.flatMap(sheet => layoutOf(sheet).pivots);
+  return {
+    pivotAdditions: pivots.flatMap(({ layout, cachePath }) => (layout && !cachePath ? layout : [])),
+    pivotRefreshUpdates: pivots.flatMap(({ layout, cachePath }) =>
+      layout && cachePath
+        ? { cachePath, sheetId: layout.sheetId, newOutputRef: rangeRef(layout.location), relayout: layout }
+        : [],
+    ),
+    pivotCacheRefreshPaths: pivots.flatMap(({ refreshOnLoad, cachePath }) => (refreshOnLoad && cachePath) || []),
+  };
+}
+
+function namesState({ names, namesChanged, sheets }: Book): Records.DefinedNamesState | null {
+  if (!namesChanged) return null;
+  const indexOf = (id?: string) => (id ? sheets.findIndex(sheet => sheet.id === id) : undefined);
+  const preserved = new Set(names.map(({ name }) => name).filter(name => !isValidName(name)));
+  return {
+    names: names
+      .filter(({ name }) => !preserved.has(name))
+      .map(({ name, formula, sheetId }) => ({ name, formula, sheetIndex: indexOf(sheetId) })),
+    preserveNames: [...preserved],
+  };
+}

@@ -1,0 +1,104 @@
+/** A workbook from its file, and adding, copying, naming, hiding, moving and removing its sheets. */
+import { SheetNameText } from "../../../../main/workbook/records/cell-edits.ts";
+import type { WorkbookOpenResult } from "../../../../main/workbook/records/index.ts";
+import { formulaUsesSheet, renameSheetsInFormula } from "../../../../main/workbook/references/index.ts";
+import { FileSheet } from "./file-sheet.ts";
+import { mapFormulas, nameOfUser } from "./formulas.ts";
+import { type Book, layoutOf, type Sheet, sheetNamed, withSheet } from "./model.ts";
+import { refusal } from "./texts.ts";
+
+/** `ids` are those that its sheets had before a save, in their order. */
+export function bookOf(file: WorkbookOpenResult, ids: readonly string[] = []): Book {
+  const sheets = file.sheets.map((meta, i) => sheetOver(new FileSheet(meta, file), ids[i]));
+  const names = file.definedNames
+    .filter(({ name }) => !name.startsWith("_xlnm"))
+    .map(({ name, formula, sheetIndex = -1 }) => ({
+      name,
+      formula: formula.replace(/^=/, ""),
+      sheetId: sheets[sheetIndex]?.id,
+    }));
+  return { file, sheets, names, lockStructure: !!file.workbookProtection?.lockStructure, steps: 0, isCalculated: true };
+}
+
+function sheetOver(file: FileSheet, id: string = crypto.randomUUID()): Sheet {
+  const { name, hidden, rowCount: rows, columnCount: columns } = file.meta;
+  const untouched = { cells: new Map(), shifted: false, own: {}, changed: new Set<never>(), operations: [] };
+  return { id, name, hidden, file, isNew: !file.sessionId, extent: { rows, columns }, ...untouched };
+}
+
+function requireUnlocked(book: Book): void {
+  if (book.lockStructure) throw refusal("locked");
+}
+
+function requireFreeName(book: Book, name: string, own?: Sheet): void {
+  const holder = sheetNamed(book, name) ?? own;
+  if (holder !== own || !SheetNameText.safeParse(name).success) throw refusal("badSheetName");
+}
+
+/** The first name that no sheet has, of those that a number gives. */
+export function freeSheetName(book: Book, nameWith: (number: number) => string, first = 1): string {
+  return sheetNamed(book, nameWith(first)) ? freeSheetName(book, nameWith, first + 1) : nameWith(first);
+}
+
+export function addSheet(book: Book, name: string): Book {
+  requireUnlocked(book);
+  requireFreeName(book, name);
+  const blank = new FileSheet({
+    ...{ id: "", name, rowCount: 1, columnCount: 1, hidden: false, showGridLines: true },
+    ...{ defaultRowHeight: null, defaultColumnWidth: null, freeze: null, tabColor: null },
+    ...{ columnWidths: [], tables: [], comments: [], pivotRanges: [], pivotTables: [] },
+    ...{ sparklines: [], cellImages: [] },
+  });
+  return { ...book, sheets: [...book.sheets, sheetOver(blank)] };
+}
+
+export function copySheet(book: Book, sheet: Sheet, name: string): Book {
+  requireUnlocked(book);
+  requireFreeName(book, name);
+  const { meta, layout } = sheet.file;
+  const owned = [layout.visuals, layout.notes, layoutOf(sheet).tables, layoutOf(sheet).pivots];
+  const hasNames = meta.printArea ?? meta.printTitles ?? layout.filter ?? book.names.find(({ sheetId }) => sheetId === sheet.id);
+  if (hasNames || owned.some(list => list.length)) throw refusal("notCopied");
+  const copy = { ...sheet, id: crypto.randomUUID(), name, isNew: true };
+  return { ...book, sheets: book.sheets.toSpliced(book.sheets.indexOf(sheet) + 1, 0, copy) };
+}
+
+export function renameSheet(book: Book, sheet: Sheet, name: string): Book {
+  if (name === sheet.name) return book;
+  requireUnlocked(book);
+  requireFreeName(book, name, sheet);
+  const renames = new Map([[sheet.name, name]]);
+  return mapFormulas(withSheet(book, { ...sheet, name }), formula => renameSheetsInFormula(formula, renames));
+}
+
+function requireAnotherInSight(book: Book, sheet: Sheet): void {
+  if (book.sheets.every(other => other === sheet || other.hidden)) throw refusal("lastSheet");
+}
+
+export function hideSheet(book: Book, sheet: Sheet, hidden: boolean): Book {
+  requireUnlocked(book);
+  if (hidden) requireAnotherInSight(book, sheet);
+  return withSheet(book, { ...sheet, hidden });
+}
+
+export function moveSheet(book: Book, sheet: Sheet, to: number): Book {
+  requireUnlocked(book);
+  if (book.sheets[to] === sheet) return book;
+  return { ...book, sheets: book.sheets.filter(other => other !== sheet).toSpliced(to, 0, sheet) };
+}
+
+/** Refuses while anything that stays reads from the sheet. */
+export function removeSheet(book: Book, sheet: Sheet): Book {
+  requireUnlocked(book);
+  requireAnotherInSight(book, sheet);
+  if (layoutOf(sheet).pivots.length) throw refusal("inPivot");
+  const rest = {
+    ...book,
+    sheets: book.sheets.filter(other => other !== sheet),
+    names: book.names.filter(({ sheetId }) => sheetId !== sheet.id),
+  };
+  return mapFormulas(rest, (formula, home, user) => {
+    if (!formulaUsesSheet(formula, sheet.name)) return formula;
+    throw refusal("cellsInUse", nameOfUser(home, user));
+  });
+}

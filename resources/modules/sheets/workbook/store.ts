@@ -1,0 +1,113 @@
+import { checkCombination } from "../../../../main/workbook/save/guards.ts";
+import { announceChange } from "../changes.ts";
+import type { Book } from "./model.ts";
+import { editsBesideCells } from "./request.ts";
+import { refusal } from "./texts.ts";
+
+const MOST_STEPS = 200;
+
+/** How many entries of each kind one save takes. */
+const mostInOneSave = {
+  structuralOps: 1000,
+  sheetOps: 100,
+  hyperlinkEdits: 1000,
+  chartEdits: 100,
+  visualEdits: 100,
+  visualAdditions: 50,
+  tableAdditions: 50,
+  sparklineAdditions: 50,
+  pivotAdditions: 20,
+} as const;
+
+/** Where the user was when she made a step: undo takes her back there. */
+export type ShowPlace = () => void;
+
+/** The open workbook, and the steps that led to it since it was saved. One thing happens to it at a time. */
+export class WorkbookStore {
+  #book: Book;
+  #past: { book: Book; show?: ShowPlace }[] = [];
+  #future: { book: Book; show?: ShowPlace }[] = [];
+  #queue: Promise<unknown> = Promise.resolve();
+
+  constructor(book: Book) {
+    this.#book = book;
+  }
+
+  get book(): Book {
+    return this.#book;
+  }
+
+  get canUndo(): boolean {
+    return this.#past.length > 0;
+  }
+
+  get canRedo(): boolean {
+    return this.#future.length > 0;
+  }
+
+  /** Runs when all that was asked for earlier has ended; what is asked for later waits for it. */
+  inTurn<T>(work: () => T | Promise<T>): Promise<T> {
+    const done = this.#queue.then(work);
+    this.#queue = done.catch(() => {});
+    return done;
+  }
+
+  /** One step of undo. A step that could not be saved is refused now, while nothing else is lost with it. */
+  change(edit: (book: Book) => Book | Promise<Book>, show?: ShowPlace): Promise<void> {
+    return this.inTurn(async () => {
+      const before = this.#book;
+      const after = await edit(before);
+      if (after === before) return;
+      requireSavable(after);
+      this.#past = [...this.#past.slice(1 - MOST_STEPS), { book: before, show }];
+      this.#future = [];
+      this.#show({ ...after, steps: before.steps + 1, isCalculated: false });
+    });
+  }
+
+  undo(): Promise<void> {
+    return this.inTurn(() => this.#travel(this.#past, this.#future));
+  }
+
+  redo(): Promise<void> {
+    return this.inTurn(() => this.#travel(this.#future, this.#past));
+  }
+
+  #travel(from: { book: Book; show?: ShowPlace }[], to: typeof from): void {
+    const step = from.pop();
+    if (!step) return;
+    to.push({ book: this.#book, show: step.show });
+    this.#show(step.book);
+    step.show?.();
+  }
+
+  /** Puts in the same workbook with new results of its formulas, unless it has changed meanwhile. */
+  settle(before: Book, after: Book): boolean {
+    if (this.#book !== before) return false;
+    this.#show(after);
+    return true;
+  }
+
+  /** Starts anew from a file. */
+  restart(book: Book): void {
+    this.#past = [];
+    this.#future = [];
+    this.#show(book);
+  }
+
+  #show(book: Book): void {
+    this.#book = book;
+    announceChange();
+  }
+}
+
+function requireSavable(book: Book): void {
+  const edits = editsBesideCells(book);
+  const kinds = Object.keys(mostInOneSave) as (keyof typeof mostInOneSave)[];
+  if (kinds.some(kind => edits[kind].length > mostInOneSave[kind])) throw refusal("saveFirst");
+  try {
+    checkCombination(edits);
+  } catch {
+    throw refusal("saveFirst");
+  }
+}

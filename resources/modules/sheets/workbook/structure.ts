@@ -1,0 +1,201 @@
+/** Inserting, deleting and moving rows and columns, with all that names their cells. */
+import { StructureEditError } from "../../../../main/workbook/errors.ts";
+import type { DrawingAnchor } from "../../../../main/workbook/records/index.ts";
+import {
+  type AxisShift,
+  cellRef,
+  describeShift,
+  shiftFormulaReferences,
+  shiftIndex,
+  shiftReferenceToken,
+  shiftSpan,
+} from "../../../../main/workbook/references/index.ts";
+import { movesWhole, spanOf } from "../../../../main/workbook/references/shift.ts";
+import { tableRefusal } from "../../../../main/workbook/structure/tables.ts";
+import { cellAt, mapCells, rowOf, rowsInUse } from "./cells.ts";
+import { mapFormulas } from "./formulas.ts";
+import { recorded } from "./lines.ts";
+import {
+  type Book,
+  type Cell,
+  type CellPosition,
+  type CellRange,
+  type Layout,
+  type Line,
+  layoutOf,
+  type Row,
+  type Setup,
+  type Sheet,
+  type SheetOperation,
+  withSheet,
+} from "./model.ts";
+import { rangeAt, sizeOf } from "./ranges.ts";
+import { inFormat } from "./styles.ts";
+import { refusal } from "./texts.ts";
+
+export type Shifting = Extract<SheetOperation, { index: number }>;
+
+const MOST_LINES = 10_000;
+
+/** Needs all of the sheet, and the formulas of every sheet, loaded. */
+export function shiftLines(book: Book, sheet: Sheet, operation: Shifting): Book {
+  if (operation.count > MOST_LINES) throw refusal("tooLarge");
+  const shift = describeShift({ ...operation, sheetId: sheet.id });
+  const moved = recorded(
+    { ...sheet, ...shiftedCells(sheet, shift), own: shiftedLayout(layoutOf(sheet), shift) },
+    operation,
+  );
+  const formatted = operation.kind.startsWith("insert") ? likeNeighbours(book, moved, operation) : moved;
+  return mapFormulas(withSheet(book, formatted), (formula, home, user) => {
+    try {
+      const scope = { sheetName: sheet.name, qualifiedOnly: home?.id !== sheet.id };
+      return shiftFormulaReferences(formula, shift, scope);
+    } catch (error) {
+      if (!(error instanceof StructureEditError)) throw error;
+      throw refusal("cellsInUse", typeof user === "string" ? user : nameBefore(user, home, sheet, shift));
+    }
+  });
+}
+
+/** A cell of the shifted workbook, by the name that the user still sees. */
+function nameBefore(place: CellPosition, home: Sheet | undefined, sheet: Sheet, shift: AxisShift): string {
+  if (home?.id !== sheet.id) return `${home?.name}!${cellRef(place.row, place.column)}`;
+  const index = place[shift.axis];
+  const before = shift.deleted && index >= shift.deleted.start ? index - shift.delta : index;
+  const { row, column } = { ...place, [shift.axis]: before };
+  return cellRef(row, column);
+}
+
+function shiftedCells(sheet: Sheet, shift: AxisShift): Pick<Sheet, "cells" | "shifted" | "extent"> {
+  const cells = new Map<number, Row>();
+  for (const row of rowsInUse(sheet)) {
+    const line = rowOf(sheet, row);
+    const to = shift.axis === "row" ? shiftIndex(row, shift) : row;
+    if (to !== null) cells.set(to, shift.axis === "row" ? line : shiftedRow(line, shift));
+  }
+  const side = shift.axis === "row" ? "rows" : "columns";
+  const reach = shift.swap ? Math.max(sheet.extent[side], shift.swap.second.end + 1) : sheet.extent[side] + Math.max(shift.delta, 0);
+  return { cells, shifted: true, extent: { ...sheet.extent, [side]: reach } };
+}
+
+function shiftedRow(line: Row, shift: AxisShift): Row {
+  const moved: (Cell | undefined)[] = [];
+  line.forEach((cell, column) => {
+    const to = shiftIndex(column, shift);
+    if (to !== null) moved[to] = cell;
+  });
+  return moved;
+}
+
+/** New rows take the format of the one above them, new columns that of the one to their left. */
+function likeNeighbours(book: Book, sheet: Sheet, { kind, index, count }: Shifting): Sheet {
+  const isRows = kind === "insert-rows";
+  const { rows, columns } = sheet.extent;
+  const range = isRows
+    ? rangeAt({ row: index, column: 0 }, count, columns)
+    : rangeAt({ row: 0, column: index }, rows, count);
+  return mapCells(sheet, range, (cell, place) => {
+    const model = cellAt(sheet, { ...place, [isRows ? "row" : "column"]: index - 1 });
+    return model?.styleIndex || model?.delta ? inFormat(book, cell, model) : undefined;
+  });
+}
+
+function shiftedLayout(layout: Layout, shift: AxisShift): Layout {
+  requireWholeObjects(layout, shift);
+  const ranges = (list: readonly CellRange[]) => list.flatMap(range => shiftedRange(range, shift) ?? []);
+  const placed = <T extends CellPosition>(list: readonly T[]) =>
+    list.flatMap(entry => {
+      const index = shiftIndex(entry[shift.axis], shift);
+      return index === null ? [] : { ...entry, [shift.axis]: index };
+    });
+  const spanning = <T extends { range: CellRange }>(list: readonly T[]) =>
+    list.flatMap(entry => ranges([entry.range]).map(range => ({ ...entry, range })));
+  const ruling = <T extends { ranges: CellRange[] }>(list: readonly T[]) =>
+    list.map(rule => ({ ...rule, ranges: ranges(rule.ranges) })).filter(rule => rule.ranges.length);
+  const side = shift.axis === "row" ? "rows" : "columns";
+  return {
+    ...layout,
+    [side]: shiftedLines(layout[side], shift),
+    merges: ranges(layout.merges).filter(merge => sizeOf(merge) > 1),
+    links: placed(layout.links),
+    notes: placed(layout.notes),
+    sparklines: placed(layout.sparklines),
+    cellImages: placed(layout.cellImages),
+    rules: ruling(layout.rules),
+    validations: ruling(layout.validations),
+    tables: spanning(layout.tables),
+    pivots: spanning(layout.pivots),
+    filter: shiftedFilter(layout.filter, shift),
+    editableRanges: layout.editableRanges
+      .map(entry => ({ ...entry, sqref: shiftedRefs(entry.sqref, " ", shift) }))
+      .filter(entry => entry.sqref),
+    visuals: layout.visuals.map(visual => ({ ...visual, anchor: shiftedAnchor(visual.anchor, shift) })),
+    setup: shiftedSetup(layout.setup, shift),
+  };
+}
+
+function requireWholeObjects({ tables, pivots }: Layout, shift: AxisShift): void {
+  for (const { name = "", range, headerRowCount, totalsRowCount = 0 } of tables) {
+    const table = { ...range, name, headerRows: headerRowCount, totalsRows: totalsRowCount };
+    if (tableRefusal(table, shift)) throw refusal("inTable", name);
+  }
+  if (pivots.some(({ range }) => !movesWhole(spanOf(range, shift.axis), shift))) throw refusal("inPivot");
+}
+
+function shiftedRange(range: CellRange, shift: AxisShift): CellRange | undefined {
+  const { start, end } = spanOf(range, shift.axis);
+  let span: ReturnType<typeof shiftSpan>;
+  try {
+    span = shiftSpan(start, end, shift);
+  } catch {
+    throw refusal("torn");
+  }
+  if (!span) return undefined;
+  return shift.axis === "row"
+    ? { ...range, startRow: span.start, endRow: span.end }
+    : { ...range, startColumn: span.start, endColumn: span.end };
+}
+
+function shiftedLines(lines: ReadonlyMap<number, Line>, shift: AxisShift): Map<number, Line> {
+  return new Map(
+    lines.entries().flatMap(([index, line]) => {
+      const to = shiftIndex(index, shift);
+      return to === null ? [] : [[to, line] as const];
+    }),
+  );
+}
+
+function shiftedFilter(filter: Layout["filter"], shift: AxisShift): Layout["filter"] {
+  const range = filter && shiftedRange(filter.range, shift);
+  if (!filter || !range) return null;
+  if (shift.axis === "row") return { ...filter, range };
+  const columns = filter.columns.flatMap(column => {
+    const index = shiftIndex(filter.range.startColumn + column.colId, shift);
+    return index === null ? [] : { ...column, colId: index - range.startColumn };
+  });
+  return { range, columns };
+}
+
+function shiftedAnchor(anchor: DrawingAnchor, shift: AxisShift): DrawingAnchor {
+  const [from, to] = shift.axis === "row" ? (["fromRow", "toRow"] as const) : (["fromColumn", "toColumn"] as const);
+  const moved = (index: number) => shiftIndex(index, shift) ?? shift.deleted?.start ?? index;
+  const start = moved(anchor[from]);
+  return { ...anchor, [from]: start, [to]: shift.swap ? anchor[to] + start - anchor[from] : moved(anchor[to]) };
+}
+
+function shiftedRefs(refs: string, separator: string, shift: AxisShift): string {
+  return refs
+    .split(separator)
+    .flatMap(ref => shiftReferenceToken(ref, shift) ?? [])
+    .join(separator);
+}
+
+function shiftedSetup(setup: Setup, shift: AxisShift): Setup {
+  const breaks = shift.axis === "row" ? "rowBreaks" : "colBreaks";
+  return {
+    ...setup,
+    printArea: shiftedRefs(setup.printArea ?? "", ",", shift) || null,
+    printTitles: shiftedRefs(setup.printTitles ?? "", ",", shift) || null,
+    [breaks]: setup[breaks]?.flatMap(index => shiftIndex(index, shift) || []),
+  };
+}

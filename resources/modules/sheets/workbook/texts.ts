@@ -1,0 +1,65 @@
+import { filled, textsOf } from "../../common/language.ts";
+
+const reasons = textsOf({
+  tooLarge: ["vùng này quá lớn. Hãy chọn ít ô hơn.", "this area is too large. Select fewer cells."],
+  sheetTooLarge: ["trang tính này quá rộng cho thao tác đó.", "this sheet is too vast for that."],
+  badFormula: ["công thức {formula} viết chưa đúng.", "the formula {formula} is not well formed."],
+  tooLong: ["nội dung quá dài cho một ô.", "that is too long for a cell."],
+  badRange: ["không có vùng nào là “{text}”.", "there is no range “{text}”."],
+  protected: [
+    "trang tính đang được bảo vệ. Hãy bỏ bảo vệ trong mục Trang tính.",
+    "the sheet is protected. Lift that in the Sheet menu.",
+  ],
+  locked: ["cấu trúc bảng tính đang bị khoá.", "the workbook's structure is locked."],
+  password: [
+    "phần này được khoá bằng mật khẩu, không mở được ở đây.",
+    "this is locked with a password, and cannot be opened here.",
+  ],
+  inPivot: ["ô này thuộc một bảng tổng hợp.", "this cell belongs to a pivot table."],
+  inTable: ["thao tác này làm hỏng bảng {name}.", "that would break the table {name}."],
+  occupied: ["vùng {range} đã có nội dung khác.", "the area {range} holds something else."],
+  cellsInUse: [
+    "{user} đang dùng các ô này. Hãy sửa chỗ đó và lưu trước.",
+    "{user} uses these cells. Change that and save first.",
+  ],
+  mergeLoses: ["gộp các ô này sẽ làm mất nội dung. Hãy chỉ để lại một ô có nội dung.", "merging these cells would lose content. Leave only one of them filled."],
+  overlaps: ["vùng này chồng lên ô gộp, bộ lọc hoặc một bảng khác.", "this area overlaps merged cells, a filter or another table."],
+  inGroup: ["hình này thuộc một nhóm, không sửa riêng được.", "this drawing belongs to a group, and cannot be changed alone."],
+  loading: ["bảng tính còn đang được đọc. Hãy thử lại sau giây lát.", "the workbook is still being read. Try again in a moment."],
+  tooLargeToPrint: ["trang tính quá dài cho một tệp PDF. Hãy đặt vùng in nhỏ hơn.", "the sheet is too long for one PDF file. Set a smaller print area."],
+  badFormat: ["“{code}” không phải là mã định dạng số.", "“{code}” is no number format."],
+  nameInUse: ["{user} đang dùng tên này.", "{user} uses this name."],
+  torn: ["thao tác này cắt ngang một vùng liền khối.", "that would tear a range apart."],
+  saveFirst: [
+    "thay đổi này không lưu chung được với các thay đổi trước. Hãy lưu rồi làm lại.",
+    "this cannot be saved together with your earlier changes. Save, then do it again.",
+  ],
+  badSheetName: [
+    "tên cần từ 1 đến 31 ký tự, không chứa \\ / ? * [ ] : và không trùng tên khác.",
+    "a name has 1 to 31 characters, none of \\ / ? * [ ] : and is not taken.",
+  ],
+  badName: [
+    "tên phải bắt đầu bằng chữ, không có dấu cách, không giống địa chỉ ô và chưa được dùng.",
+    "a name begins with a letter, has no spaces, is no cell address and is not taken.",
+  ],
+  lastSheet: ["phải còn ít nhất một trang tính hiện.", "one sheet has to stay in sight."],
+  notCopied: [
+    "chưa nhân bản được trang tính có hình, bảng, ghi chú hoặc tên riêng.",
+    "a sheet with drawings, tables, notes or names of its own cannot be copied.",
+  ],
+  foreignRules: [
+    "trang tính có quy tắc không ghi lại được nguyên vẹn ở đây.",
+    "the sheet has rules that could not be written back as they are.",
+  ],
+  invalid: ["giá trị này không hợp lệ cho ô {cell}. {why}", "{cell} does not take this value. {why}"],
+  noNumber: ["“{text}” không phải là số.", "“{text}” is not a number."],
+  noData: [
+    "hãy chọn vùng dữ liệu, với hàng đầu là tiêu đề.",
+    "select the data, with its headings in the first row.",
+  ],
+});
+
+/** Why an edit is not made, in words that go on from "That did not work:". */
+export function refusal(reason: keyof typeof reasons, ...values: (string | number)[]): Error {
+  return new Error(filled(reasons[reason], ...values).trim());
+}

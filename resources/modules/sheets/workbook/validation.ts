@@ -1,0 +1,51 @@
+/** What cells take, and the lists that they offer. */
+import type { DataValidationMeta, DataValidationRule } from "../../../../main/workbook/records/index.ts";
+import { compares, operandOf, valuesOf } from "./areas.ts";
+import { formatValue } from "./input.ts";
+import { type Book, type CellPosition, type CellValue, layoutOf, type Sheet } from "./model.ts";
+import { contains } from "./ranges.ts";
+
+export function validationAt(sheet: Sheet, place: CellPosition): DataValidationMeta | undefined {
+  return layoutOf(sheet).validations.find(rule => rule.ranges.some(range => contains(range, place)));
+}
+
+/** The entries of a list rule; nothing where only a formula knows them. */
+export function choicesOf(book: Book, sheet: Sheet, rule: DataValidationMeta): string[] | undefined {
+  const [source = ""] = rule.formulas;
+  if (rule.ruleType !== "list") return undefined;
+  if (source.startsWith('"')) return String(operandOf(book, sheet, source)).split(",").map(entry => entry.trim());
+  return valuesOf(book, sheet, source)?.map(value => formatValue(book, value)).filter(Boolean);
+}
+
+/** A rule that the page cannot work out takes everything. */
+export function accepts(book: Book, sheet: Sheet, rule: DataValidationMeta, value: CellValue): boolean {
+  const { ruleType, operator = "between" } = rule;
+  if (value === null) return true;
+  if (ruleType === "list") {
+    const texts = [formatValue(book, value), String(value)];
+    const isChosen = (choice: string) => texts.some(text => compares(text, "equal", choice));
+    return choicesOf(book, sheet, rule)?.some(isChosen) ?? true;
+  }
+  if (!["whole", "decimal", "date", "time", "textLength"].includes(ruleType)) return true;
+  const measured = ruleType === "textLength" ? String(value).length : value;
+  if (typeof measured !== "number" || (ruleType === "whole" && measured % 1)) return false;
+  // A reference without "$" means another cell for each cell of the rule.
+  if (rule.formulas.some(formula => /[A-Z]\d/.test(formula))) return true;
+  const bounds = rule.formulas.map(formula => operandOf(book, sheet, formula));
+  return bounds.includes(undefined) || compares(measured, operator, bounds[0] ?? null, bounds[1]);
+}
+
+/** A rule as a save takes it. */
+export function savedValidation(meta: DataValidationMeta): DataValidationRule {
+  const { ranges, ruleType, formulas, suppressDropdown, errorStyle, ...rest } = meta;
+  const [formula1, formula2] = formulas.map(formula => formula && `=${formula.replace(/^=/, "")}`);
+  const rule = {
+    ...rest,
+    type: ruleType || "none",
+    formula1,
+    formula2,
+    showDropDown: !suppressDropdown,
+    errorStyle: ["information", "stop", "warning"].indexOf(errorStyle ?? "stop"),
+  };
+  return { ranges, rule };
+}
