@@ -15,7 +15,12 @@ import { type Book, type Sheet, withSheet } from "./workbook/model.ts";
 import { absoluteRef, heightOf, placesIn, rangeAt, startOf, widthOf } from "./workbook/ranges.ts";
 import { addSheet } from "./workbook/sheets.ts";
 import { formatCells } from "./workbook/styles.ts";
-import { requireUnprotected, requireValid, requireWritable, typedCell } from "./workbook/writing.ts";
+import {
+  requireUnprotected,
+  requireValid,
+  requireWritable,
+  typedCell,
+} from "./workbook/writing.ts";
 
 const MOST_READ = 2000;
 
@@ -35,7 +40,8 @@ export function workbookAgent(session: Session): AgentDefinition {
     agentTool({
       name: "describe_workbook",
       label: texts.agentReads,
-      description: "Lists the sheets with their sizes, the named ranges, and what the user has selected.",
+      description:
+        "Lists the sheets with their sizes, the named ranges, and what the user has selected.",
       input: z.object({}),
       run: () => describe(session),
     }),
@@ -51,14 +57,26 @@ export function workbookAgent(session: Session): AgentDefinition {
       label: texts.agentWrites,
       description:
         "Writes blocks of rows, each from its first cell, and answers with what the cells then show. A text that begins with = is a formula, a date is written 2025-09-05, and null empties a cell. If one cell cannot be written, nothing changes.",
-      input: z.object({ blocks: z.array(z.object({ start: reference, rows: z.array(z.array(Value)).min(1) })).min(1) }),
+      input: z.object({
+        blocks: z
+          .array(z.object({ start: reference, rows: z.array(z.array(Value)).min(1) }))
+          .min(1),
+      }),
       async run({ blocks }) {
         const written: string[] = [];
         await session.change(async (before, home) => {
           let book = before;
           for (const { start, rows } of blocks) {
-            const { sheet, range: first } = requireArea(book, book.sheets.find(({ id }) => id === home.id) ?? home, start);
-            const range = rangeAt(startOf(first), rows.length, Math.max(1, ...rows.map(row => row.length)));
+            const { sheet, range: first } = requireArea(
+              book,
+              book.sheets.find(({ id }) => id === home.id) ?? home,
+              start,
+            );
+            const range = rangeAt(
+              startOf(first),
+              rows.length,
+              Math.max(1, ...rows.map(row => row.length)),
+            );
             await loadCells(sheet, range);
             book = withSheet(book, write(book, { sheet, range }, rows));
             written.push(absoluteRef(sheet.name, range));
@@ -91,7 +109,11 @@ export function workbookAgent(session: Session): AgentDefinition {
       name: "add_chart",
       label: texts.agentWrites,
       description: "Adds a chart of a range whose first row names its columns.",
-      input: z.object({ range: reference, type: ChartAddition.shape.chartType, title: z.string().default("") }),
+      input: z.object({
+        range: reference,
+        type: ChartAddition.shape.chartType,
+        title: z.string().default(""),
+      }),
       run: ({ range, type, title }) => insertChart(session, range, type, title),
     }),
     agentTool({
@@ -99,11 +121,12 @@ export function workbookAgent(session: Session): AgentDefinition {
       label: texts.agentWrites,
       description: "Gives a new workbook that has no name yet one that says what it holds.",
       input: z.object({ name: z.string().min(1).max(40) }),
-      run: ({ name }) => session.store.inTurn(() => tavri.workbook.autoRename(session.book.file.sessionId, name)),
+      run: ({ name }) =>
+        session.store.inTurn(() => tavri.workbook.autoRename(session.book.file.sessionId, name)),
     }),
   ];
   const navigate = (target: number | string) =>
-    typeof target === "string" && session.goTo(decodeURIComponent(target.replace(/^\w+:\/*/, "")));
+    typeof target === "string" && session.goTo(target.replace("sheetnav://", ""));
   return { system, tools, navigate };
 }
 
@@ -114,7 +137,14 @@ function describe({ book, sheet, selection }: Session) {
     hidden: hidden || undefined,
   }));
   const names = book.names.map(({ name, formula }) => ({ name, formula }));
-  return { file: book.file.name, untitled: book.file.untitled, sheets, names, shown: sheet.name, selected: compactRangeRef(selection.range) };
+  return {
+    file: book.file.name,
+    untitled: book.file.untitled,
+    sheets,
+    names,
+    shown: sheet.name,
+    selected: compactRangeRef(selection.range),
+  };
 }
 
 async function read(session: Session, text: string) {
@@ -130,17 +160,25 @@ async function read(session: Session, text: string) {
     .map(place => {
       const { value = null, formula } = cellAt(sheet, place) ?? {};
       const shown = textAt(book, sheet, place);
-      const isPlain = !formula && (typeof value !== "number" || shown.replace(",", ".") === String(value));
-      return [cellRef(place.row, place.column), isPlain ? value : { value, shown, formula: formula && `=${formula}` }];
+      const isPlain =
+        !formula && (typeof value !== "number" || shown.replace(",", ".") === String(value));
+      return [
+        cellRef(place.row, place.column),
+        isPlain ? value : { value, shown, formula: formula && `=${formula}` },
+      ];
     });
   return {
-    link: `sheetnav://${encodeURIComponent(absoluteRef(sheet.name, range)).replace(/[()']/g, mark => `%${mark.charCodeAt(0).toString(16)}`)}`,
+    link: `sheetnav://${encodeURI(absoluteRef(sheet.name, range)).replaceAll("(", "%28").replaceAll(")", "%29")}`,
     cells: Object.fromEntries(cells),
     readOnFromRow: range.endRow < used.endRow ? range.endRow + 2 : undefined,
   };
 }
 
-function write(book: Book, { sheet, range }: Area, rows: readonly (readonly z.infer<typeof Value>[])[]): Sheet {
+function write(
+  book: Book,
+  { sheet, range }: Area,
+  rows: readonly (readonly z.infer<typeof Value>[])[],
+): Sheet {
   requireWritable(book, sheet, range);
   return mapCells(sheet, range, (old, place) => {
     const value = rows[place.row - range.startRow]?.[place.column - range.startColumn];

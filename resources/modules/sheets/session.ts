@@ -6,8 +6,23 @@ import { requireArea } from "./workbook/areas.ts";
 import { type Calculated, calculate } from "./workbook/calculation.ts";
 import { loadCells, mergeAt } from "./workbook/cells.ts";
 import { loadFormulas } from "./workbook/formulas.ts";
-import { type Book, type CellPosition, type CellRange, layoutOf, type Sheet, withSheet } from "./workbook/model.ts";
-import { around, isWholeColumns, isWholeRows, rangeAt, rangeBetween, sizeOf, startOf } from "./workbook/ranges.ts";
+import {
+  type Book,
+  type CellPosition,
+  type CellRange,
+  layoutOf,
+  type Sheet,
+  withSheet,
+} from "./workbook/model.ts";
+import {
+  around,
+  isWholeColumns,
+  isWholeRows,
+  rangeAt,
+  rangeBetween,
+  sizeOf,
+  startOf,
+} from "./workbook/ranges.ts";
 import { WorkbookStore } from "./workbook/store.ts";
 import { requireUnprotected } from "./workbook/writing.ts";
 
@@ -16,7 +31,10 @@ const texts = textsOf({
     "Có quá nhiều ô thay đổi: công thức sẽ được tính lại khi bạn lưu.",
     "Many cells have changed: the formulas are worked out again when you save.",
   ],
-  notCalculated: ["Chưa tính lại được công thức: {reason}", "The formulas were not worked out: {reason}"],
+  notCalculated: [
+    "Chưa tính lại được công thức: {reason}",
+    "The formulas were not worked out: {reason}",
+  ],
 });
 
 export interface Selection {
@@ -33,7 +51,12 @@ export interface Draft {
   /** Begun by typing over the cell: the arrows leave it, where else they move the caret. */
   readonly isFresh: boolean;
   /** The cells that a formula's last reference was taken from, and where that stands in the text. */
-  readonly pointed?: { readonly from: CellPosition; readonly to: CellPosition; readonly start: number; readonly end: number };
+  readonly pointed?: {
+    readonly from: CellPosition;
+    readonly to: CellPosition;
+    readonly start: number;
+    readonly end: number;
+  };
 }
 
 const origin = { row: 0, column: 0 };
@@ -112,7 +135,10 @@ export class Session {
   }
 
   /** One step of undo, on the workbook as it is when its turn comes. */
-  async change(edit: (book: Book, sheet: Sheet) => Book | Promise<Book>, sheetId = this.sheet.id): Promise<void> {
+  async change(
+    edit: (book: Book, sheet: Sheet) => Book | Promise<Book>,
+    sheetId = this.sheet.id,
+  ): Promise<void> {
     const [shownId, { active, reach }] = [this.sheet.id, this.selection];
     const showPlace = () => {
       this.showSheet(shownId);
@@ -127,7 +153,11 @@ export class Session {
   }
 
   /** A step that reads and writes only the cells of a range, by default the selected ones. */
-  changeCells(edit: (sheet: Sheet, range: CellRange, book: Book) => Sheet, range = this.selection.range, sheetId?: string) {
+  changeCells(
+    edit: (sheet: Sheet, range: CellRange, book: Book) => Sheet,
+    range = this.selection.range,
+    sheetId?: string,
+  ) {
     return this.change(async (book, sheet) => {
       await loadCells(sheet, range);
       return withSheet(book, edit(sheet, range, book));
@@ -135,7 +165,9 @@ export class Session {
   }
 
   /** A step that needs all of the sheet, and that its protection forbids. */
-  changeSheet(edit: (sheet: Sheet, range: CellRange, book: Book) => Sheet | Promise<Sheet>): Promise<void> {
+  changeSheet(
+    edit: (sheet: Sheet, range: CellRange, book: Book) => Sheet | Promise<Sheet>,
+  ): Promise<void> {
     const { range } = this.selection;
     return this.changeBook(async (book, sheet) => {
       requireUnprotected(sheet);
@@ -144,7 +176,10 @@ export class Session {
   }
 
   /** A step that needs all of the sheet, and the formulas of the others. */
-  changeBook(edit: (book: Book, sheet: Sheet) => Book | Promise<Book>, sheetId?: string): Promise<void> {
+  changeBook(
+    edit: (book: Book, sheet: Sheet) => Book | Promise<Book>,
+    sheetId?: string,
+  ): Promise<void> {
     return this.change(async (book, sheet) => {
       const rules = book.sheets.map(other => other.file.load(rangeBetween(origin)));
       await Promise.all([sheet.file.loadAll(), loadFormulas(book), ...rules]);
@@ -161,7 +196,10 @@ export class Session {
   calculated(): Promise<Calculated> {
     this.#calculating = this.#calculating.then(async () => {
       try {
-        const outcome = await calculate(this.store, () => ({ sheet: this.sheet, range: this.sight }));
+        const outcome = await calculate(this.store, () => ({
+          sheet: this.sheet,
+          range: this.sight,
+        }));
         if (outcome === "behind") notices.note(texts.behind);
         return outcome;
       } catch (error) {

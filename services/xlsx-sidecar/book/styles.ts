@@ -7,6 +7,7 @@ import {
   descendants,
   type Found,
   listOf,
+  notOff,
   numberIn,
   on,
   oneOf,
@@ -49,6 +50,7 @@ export function readCellStyles(sheet: Found, palette: Palette, shortDate?: strin
       ...fills[id("fillId")],
       ...(borders[id("borderId")] ?? borderStyle(undefined, palette)),
       ...alignmentStyle(firstChild(format, "alignment")),
+      unlocked: flag(!notOff(firstChild(format, "protection"), "locked")),
       numberFormat: /^(?:general)?$/i.test(code) ? undefined : code,
     };
   });

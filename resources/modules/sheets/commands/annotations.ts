@@ -31,7 +31,8 @@ export async function followLink(session: Session, target: string): Promise<void
 }
 
 export function annotationCommands(session: Session): Command[] {
-  const note = () => layoutOf(session.sheet).notes.find(one => samePlace(one, session.selection.active));
+  const note = () =>
+    layoutOf(session.sheet).notes.find(one => samePlace(one, session.selection.active));
   return [
     command({
       label: texts.note,
@@ -42,7 +43,11 @@ export function annotationCommands(session: Session): Command[] {
     command({
       label: texts.link,
       keys: "Ctrl+K",
-      fields: () => ({ target: field.text(texts.target, linkAt(session)?.replace(/^#/, ""), { hint: texts.linkHint }) }),
+      fields: () => ({
+        target: field.text(texts.target, linkAt(session)?.replace(/^#/, ""), {
+          hint: texts.linkHint,
+        }),
+      }),
       run: ({ target }) => setLink(session, target.trim()),
     }),
   ];
@@ -53,7 +58,9 @@ function setNote(session: Session, text: string, author: string): Promise<void> 
   return session.changeSheet(sheet => {
     const others = layoutOf(sheet).notes.filter(note => !samePlace(note, active));
     if (others.length >= MOST_NOTES || text.length > 32_767) throw refusal("tooLong");
-    return withLayout(sheet, { notes: text.trim() ? [...others, { ...active, author, text }] : others });
+    return withLayout(sheet, {
+      notes: text.trim() ? [...others, { ...active, author, text }] : others,
+    });
   });
 }
 

@@ -4,7 +4,13 @@ import { addVisual, changeVisual, selectedVisual } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
 import { requireArea } from "../workbook/areas.ts";
 import { boundedPart } from "../workbook/cells.ts";
-import { type ChartEdit, type ChartType, chartTypeOf, editChart, newChart } from "../workbook/charts.ts";
+import {
+  type ChartEdit,
+  type ChartType,
+  chartTypeOf,
+  editChart,
+  newChart,
+} from "../workbook/charts.ts";
 import { numberFrom, numberText } from "../workbook/input.ts";
 import { layoutOf, withLayout } from "../workbook/model.ts";
 import { absoluteRef, heightOf, numbers, samePlace } from "../workbook/ranges.ts";
@@ -20,7 +26,10 @@ const texts = textsOf({
   edit: ["Sửa biểu đồ", "Edit the chart"],
   sparklines: ["Biểu đồ nhỏ trong ô", "Sparklines"],
   data: ["Vùng dữ liệu", "Data"],
-  dataHint: ["Mỗi hàng có một biểu đồ, ở ô ngay bên phải.", "Each row gets one, in the cell to its right."],
+  dataHint: [
+    "Mỗi hàng có một biểu đồ, ở ô ngay bên phải.",
+    "Each row gets one, in the cell to its right.",
+  ],
   type: ["Kiểu", "Type"],
   title: ["Tiêu đề", "Title"],
   legend: ["Chú giải", "Legend"],
@@ -43,7 +52,11 @@ const changeableTypes = textsOf({
 });
 const types = {
   ...changeableTypes,
-  ...textsOf({ scatter: ["Phân tán", "Scatter"], radar: ["Mạng nhện", "Radar"], combo: ["Cột và đường", "Column and line"] }),
+  ...textsOf({
+    scatter: ["Phân tán", "Scatter"],
+    radar: ["Mạng nhện", "Radar"],
+    combo: ["Cột và đường", "Column and line"],
+  }),
 };
 const legends = textsOf({
   bottom: ["Bên dưới", "Below"],
@@ -54,12 +67,20 @@ const legends = textsOf({
 });
 
 /** Puts a chart of a range to the right of it. */
-export async function insertChart(session: Session, area: string, type: ChartType, title: string): Promise<void> {
+export async function insertChart(
+  session: Session,
+  area: string,
+  type: ChartType,
+  title: string,
+): Promise<void> {
   const source = requireArea(session.book, session.sheet, area);
   await source.sheet.file.loadAll();
   const range = boundedPart(source.sheet, source.range);
   const chart = newChart(session.book, source.sheet, range, type, title.slice(0, 255));
-  await addVisual(session, { kind: "chart", ...chart }, CHART_SIZE, { row: range.startRow, column: range.endColumn + 2 });
+  await addVisual(session, { kind: "chart", ...chart }, CHART_SIZE, {
+    row: range.startRow,
+    column: range.endColumn + 2,
+  });
 }
 
 export function chartCommands(session: Session): Record<"add" | "edit" | "sparklines", Command> {
@@ -67,7 +88,9 @@ export function chartCommands(session: Session): Record<"add" | "edit" | "sparkl
     label: texts.add,
     fields: async () => ({
       type: field.choice(texts.type, "column", types),
-      area: field.text(texts.data, compactRangeRef(await selectedData(session)), { required: true }),
+      area: field.text(texts.data, compactRangeRef(await selectedData(session)), {
+        required: true,
+      }),
       title: field.text(texts.title),
     }),
     run: ({ area, type, title }) => insertChart(session, area, type, title),
@@ -80,20 +103,34 @@ function editCommand(session: Session): Command {
   const { chart } = selectedVisual(session) ?? {};
   if (!chart) return { label: texts.edit, when: false, run() {} };
   const type = chartTypeOf(chart);
-  const isChangeable = type in changeableTypes && chart.chartTypes.length === 1 && !chart.chartTypes[0]?.includes("3D");
-  const hasAxes = { when: (form: Record<string, unknown>) => form.chartType !== "pie" && form.chartType !== "doughnut" };
+  const isChangeable =
+    type in changeableTypes &&
+    chart.chartTypes.length === 1 &&
+    !chart.chartTypes[0]?.includes("3D");
+  const hasAxes = {
+    when: (form: Record<string, unknown>) =>
+      form.chartType !== "pie" && form.chartType !== "doughnut",
+  };
   const bound = (value?: number) => (value === undefined ? "" : numberText(value));
   const fields = () => ({
     title: field.text(texts.title, chart.title),
-    chartType: field.choice<string>(texts.type, type, changeableTypes, { when: () => isChangeable }),
+    chartType: field.choice<string>(texts.type, type, changeableTypes, {
+      when: () => isChangeable,
+    }),
     legend: field.choice(texts.legend, chart.legend ?? "none", legends),
-    colour: field.colour(`${texts.colour}: ${chart.series[0]?.name}`, chart.series[0]?.color ?? accentsOf(book)[0] ?? "", hasAxes),
+    colour: field.colour(
+      `${texts.colour}: ${chart.series[0]?.name}`,
+      chart.series[0]?.color ?? accentsOf(book)[0] ?? "",
+      hasAxes,
+    ),
     category: field.text(texts.categoryTitle, chart.axisTitles?.category ?? "", hasAxes),
     value: field.text(texts.valueTitle, chart.axisTitles?.value ?? "", hasAxes),
     min: field.text(texts.min, bound(chart.valueAxis?.min), hasAxes),
     max: field.text(texts.max, bound(chart.valueAxis?.max), hasAxes),
     labels: field.check(texts.labels, (chart.dataLabels ?? "none") !== "none"),
-    stacked: field.check(texts.stacked, /stacked/i.test(chart.grouping ?? ""), { when: form => isChangeable && hasAxes.when(form) }),
+    stacked: field.check(texts.stacked, /stacked/i.test(chart.grouping ?? ""), {
+      when: form => isChangeable && hasAxes.when(form),
+    }),
     gridlines: field.check(texts.gridlines, !!chart.gridlines, hasAxes),
   });
   return command({
@@ -101,12 +138,20 @@ function editCommand(session: Session): Command {
     fields,
     run(form) {
       const before = fields();
-      const changed = (...names: (keyof typeof form)[]) => names.some(name => form[name] !== before[name].value);
+      const changed = (...names: (keyof typeof form)[]) =>
+        names.some(name => form[name] !== before[name].value);
       const number = (text: string) => (text.trim() ? numberFrom(book, text) : null);
       const ofAxes: ChartEdit = {
         ...(changed("colour") && { seriesColors: { 0: form.colour } }),
-        ...(changed("category", "value") && { axisTitles: { category: form.category.slice(0, 255) || null, value: form.value.slice(0, 255) || null } }),
-        ...(changed("min", "max") && { valueAxis: { min: number(form.min), max: number(form.max) } }),
+        ...(changed("category", "value") && {
+          axisTitles: {
+            category: form.category.slice(0, 255) || null,
+            value: form.value.slice(0, 255) || null,
+          },
+        }),
+        ...(changed("min", "max") && {
+          valueAxis: { min: number(form.min), max: number(form.max) },
+        }),
         ...(changed("stacked") && { grouping: form.stacked ? "stacked" : "clustered" }),
         ...(changed("gridlines") && { gridlines: form.gridlines }),
       };
@@ -114,10 +159,14 @@ function editCommand(session: Session): Command {
         ...(changed("title") && { title: form.title.slice(0, 255) }),
         ...(changed("chartType") && { chartType: form.chartType as ChartEdit["chartType"] }),
         ...(changed("legend") && { legend: form.legend }),
-        ...(changed("labels") && { dataLabels: !form.labels ? "none" : hasAxes.when(form) ? "value" : "percent" }),
+        ...(changed("labels") && {
+          dataLabels: !form.labels ? "none" : hasAxes.when(form) ? "value" : "percent",
+        }),
         ...(hasAxes.when(form) && ofAxes),
       };
-      return Object.keys(edit).length > 0 && changeVisual(session, visual => editChart(visual, edit));
+      return (
+        Object.keys(edit).length > 0 && changeVisual(session, visual => editChart(visual, edit))
+      );
     },
   });
 }
@@ -126,7 +175,11 @@ function sparklineCommand(session: Session): Command {
   return command({
     label: texts.sparklines,
     fields: () => ({
-      area: field.text(texts.data, compactRangeRef(boundedPart(session.sheet, session.selection.range)), { required: true, hint: texts.dataHint }),
+      area: field.text(
+        texts.data,
+        compactRangeRef(boundedPart(session.sheet, session.selection.range)),
+        { required: true, hint: texts.dataHint },
+      ),
       type: field.choice(texts.type, "line", { line: types.line, column: types.column }),
       color: field.colour(texts.colour, accentsOf(session.book)[0] ?? ""),
     }),
@@ -134,7 +187,8 @@ function sparklineCommand(session: Session): Command {
       session.changeSheet((sheet, _, book) => {
         const { sheet: source, range } = requireArea(book, sheet, area);
         const { sparklines } = layoutOf(sheet);
-        if (heightOf(range) + sparklines.filter(line => line.added).length > MOST_SPARKLINES) throw refusal("tooLarge");
+        if (heightOf(range) + sparklines.filter(line => line.added).length > MOST_SPARKLINES)
+          throw refusal("tooLarge");
         const added = numbers(range.startRow, range.endRow).map(row => ({
           ...{ row, column: range.endColumn + 1, type, color, added: true as const },
           sourceRef: absoluteRef(source.name, { ...range, startRow: row, endRow: row }),

@@ -50,11 +50,15 @@ export function dataCommands(session: Session): Entry[] {
 
 function tableCommand(session: Session): Command {
   const freeName = (number = 1): string =>
-    isFreeName(session.book, texts.tableStem + number) ? texts.tableStem + number : freeName(number + 1);
+    isFreeName(session.book, texts.tableStem + number)
+      ? texts.tableStem + number
+      : freeName(number + 1);
   return command({
     label: texts.table,
     fields: async () => ({
-      area: field.text(texts.range, compactRangeRef(await selectedData(session)), { required: true }),
+      area: field.text(texts.range, compactRangeRef(await selectedData(session)), {
+        required: true,
+      }),
       name: field.text(texts.name, freeName(), { required: true }),
       colour: field.number(texts.colour, 1, { min: 1, max: 6 }),
       banded: field.check(texts.banded, true),
@@ -63,7 +67,12 @@ function tableCommand(session: Session): Command {
       session.changeSheet((sheet, _, book) => {
         const range = boundedPart(sheet, requireArea(book, sheet, area).range);
         const columns = headingsOf(book, sheet, range, texts.column);
-        return addTable(book, sheet, range, { name: name.trim(), columns, accent: colour - 1, banded });
+        return addTable(book, sheet, range, {
+          name: name.trim(),
+          columns,
+          accent: colour - 1,
+          banded,
+        });
       }),
   });
 }
@@ -74,19 +83,29 @@ function pivotCommands(session: Session): Command[] {
     label: texts.pivot,
     async fields() {
       const range = await selectedData(session);
-      const names = fieldsOf(book, { sheet, range }).map((label, i) => ({ value: String(i), label }));
+      const names = fieldsOf(book, { sheet, range }).map((label, i) => ({
+        value: String(i),
+        label,
+      }));
       return {
         down: field.choice(texts.down, "0", names),
         across: field.choice(texts.across, "", [{ value: "", label: texts.none }, ...names]),
         value: field.choice(texts.value, String(names.length - 1), names),
         agg: field.choice(texts.how, "average", summaries),
-        corner: field.text(texts.corner, cellRef(range.startRow, range.endColumn + 2), { required: true }),
+        corner: field.text(texts.corner, cellRef(range.startRow, range.endColumn + 2), {
+          required: true,
+        }),
       };
     },
     async run({ down, across, value, agg, corner }) {
       const source = { sheet: session.sheet, range: await selectedData(session) };
       const target = requireArea(book, sheet, corner);
-      const plan = { source, down: Number(down), across: across && across !== down ? Number(across) : undefined, value: { fieldIndex: Number(value), agg } };
+      const plan = {
+        source,
+        down: Number(down),
+        across: across && across !== down ? Number(across) : undefined,
+        value: { fieldIndex: Number(value), agg },
+      };
       await session.changeBook((book, sheet) => {
         requireUnprotected(sheet);
         return withSheet(book, layOutPivot(book, sheet, startOf(target.range), plan));
@@ -95,7 +114,10 @@ function pivotCommands(session: Session): Command[] {
     },
   });
   const { pivots } = layoutOf(sheet);
-  const index = Math.max(0, pivots.findIndex(({ range }) => contains(range, selection.active)));
+  const index = Math.max(
+    0,
+    pivots.findIndex(({ range }) => contains(range, selection.active)),
+  );
   const refresh = () =>
     session.changeSheet(async (sheet, _, book) => {
       const pivot = layoutOf(sheet).pivots[index];
@@ -109,7 +131,8 @@ function pivotCommands(session: Session): Command[] {
 
 function nameCommands(session: Session): Command[] {
   const { book, sheet, selection } = session;
-  const choices = () => book.names.map(({ name, formula }, i) => ({ value: String(i), label: `${name} (${formula})` }));
+  const choices = () =>
+    book.names.map(({ name, formula }, i) => ({ value: String(i), label: `${name} (${formula})` }));
   return [
     command({
       label: texts.addName,
@@ -121,7 +144,10 @@ function nameCommands(session: Session): Command[] {
         session.change(book => {
           if (!isFreeName(book, name.trim())) throw refusal("badName");
           const target = requireArea(book, sheet, area);
-          const added = { name: name.trim(), formula: absoluteRef(target.sheet.name, target.range) };
+          const added = {
+            name: name.trim(),
+            formula: absoluteRef(target.sheet.name, target.range),
+          };
           return { ...book, names: [...book.names, added], namesChanged: true };
         }),
     }),

@@ -28,7 +28,8 @@ const shapes = textsOf({
 export function drawingCommands(session: Session): Command[] {
   const pickPicture = async () => {
     const picked = await tavri.attachments.pick();
-    for (const { path } of picked?.accepted ?? []) await addPicture(session, await tavri.images.readLocal({ path }));
+    for (const { path } of picked?.accepted ?? [])
+      await addPicture(session, await tavri.images.readLocal({ path }));
     if (picked?.rejected[0]) throw new Error(picked.rejected[0]);
   };
   return [
@@ -36,7 +37,10 @@ export function drawingCommands(session: Session): Command[] {
     command({
       label: texts.capture,
       async fields() {
-        const sources = (await tavri.images.screens()).sources.map(({ id, name }) => ({ value: id, label: name }));
+        const sources = (await tavri.images.screens()).sources.map(({ id, name }) => ({
+          value: id,
+          label: name,
+        }));
         if (!sources[0]) throw new Error(texts.denied);
         return { id: field.choice(texts.source, sources[0].value, sources) };
       },
@@ -48,12 +52,23 @@ export function drawingCommands(session: Session): Command[] {
       fields: () => ({
         kind: field.choice(texts.kind, "textBox", shapes),
         text: field.lines(texts.text),
-        fillColor: field.colour(texts.colour, mixed(accentsOf(session.book)[0] ?? "", "#ffffff", 0.8)),
+        fillColor: field.colour(
+          texts.colour,
+          mixed(accentsOf(session.book)[0] ?? "", "#ffffff", 0.8),
+        ),
       }),
       run({ kind, text, fillColor }) {
         const isTextBox = kind === "textBox";
-        const look = { shapeType: isTextBox ? "rect" : kind, fillColor, text: text.slice(0, 1000) } as const;
-        return addVisual(session, { kind: "shape", ...look, added: { shape: { ...look, isTextBox } } }, { width: 180, height: 80 });
+        const look = {
+          shapeType: isTextBox ? "rect" : kind,
+          fillColor,
+          text: text.slice(0, 1000),
+        } as const;
+        return addVisual(
+          session,
+          { kind: "shape", ...look, added: { shape: { ...look, isTextBox } } },
+          { width: 180, height: 80 },
+        );
       },
     }),
   ];

@@ -1,4 +1,8 @@
-import { compactRangeRef, lastColumn, lastRow } from "../../../../main/workbook/references/index.ts";
+import {
+  compactRangeRef,
+  lastColumn,
+  lastRow,
+} from "../../../../main/workbook/references/index.ts";
 import { type Command, textsOf } from "../../common/index.ts";
 import { removeVisual } from "../drawings/edits.ts";
 import { pasteText } from "../grid/clipboard.ts";
@@ -26,10 +30,23 @@ const texts = textsOf({
 
 export function editCommands(session: Session) {
   const { store, visualId } = session;
-  const paste = (what: "all" | "values") => async () => pasteText(session, await navigator.clipboard.readText(), what);
+  const paste = (what: "all" | "values") => async () =>
+    pasteText(session, await navigator.clipboard.readText(), what);
   const history: Command[] = [
-    { label: texts.undo, icon: "undo", keys: "Ctrl+Z", when: store.canUndo, run: () => session.travel("undo") },
-    { label: texts.redo, icon: "redo", keys: ["Ctrl+Y", "Ctrl+Shift+Z"], when: store.canRedo, run: () => session.travel("redo") },
+    {
+      label: texts.undo,
+      icon: "undo",
+      keys: "Ctrl+Z",
+      when: store.canUndo,
+      run: () => session.travel("undo"),
+    },
+    {
+      label: texts.redo,
+      icon: "redo",
+      keys: ["Ctrl+Y", "Ctrl+Shift+Z"],
+      when: store.canRedo,
+      run: () => session.travel("redo"),
+    },
   ];
   const clipboard: Command[] = [
     { label: texts.cut, keys: "Ctrl+X", run: () => document.execCommand("cut") },
@@ -37,17 +54,26 @@ export function editCommands(session: Session) {
     { label: texts.paste, keys: "Ctrl+V", run: paste("all") },
     { label: texts.pasteValues, keys: "Ctrl+Shift+V", run: paste("values") },
   ];
-  const everything = () => session.select({ row: 0, column: 0 }, { row: lastRow, column: lastColumn }, { reveal: false });
+  const everything = () =>
+    session.select({ row: 0, column: 0 }, { row: lastRow, column: lastColumn }, { reveal: false });
   const filling: Command[] = [
     { label: texts.selectAll, keys: "Ctrl+A", run: everything },
     { label: texts.fillDown, keys: "Ctrl+D", run: () => fill(session, "down") },
     { label: texts.fillRight, keys: "Ctrl+R", run: () => fill(session, "right") },
   ];
   const clear: Command = visualId
-    ? { label: texts.removeDrawing, keys: ["Delete", "Backspace"], run: () => removeVisual(session) }
+    ? {
+        label: texts.removeDrawing,
+        keys: ["Delete", "Backspace"],
+        run: () => removeVisual(session),
+      }
     : { label: texts.clear, keys: "Delete", run: () => clearSelection(session) };
   const functions = (["SUM", "AVERAGE"] as const).map(
-    (name): Command => ({ label: texts[name], icon: "sum", run: () => insertFunction(session, name) }),
+    (name): Command => ({
+      label: texts[name],
+      icon: "sum",
+      run: () => insertFunction(session, name),
+    }),
   );
   return { history, clipboard, filling, clear, functions };
 }
@@ -67,7 +93,10 @@ function fill(session: Session, direction: "down" | "right"): Promise<void> | un
       ? { ...selected, startRow: selected.startRow - Number(heightOf(selected) === 1) }
       : { ...selected, startColumn: selected.startColumn - Number(widthOf(selected) === 1) };
   if (range.startRow < 0 || range.startColumn < 0) return undefined;
-  const source = direction === "down" ? { ...range, endRow: range.startRow } : { ...range, endColumn: range.startColumn };
+  const source =
+    direction === "down"
+      ? { ...range, endRow: range.startRow }
+      : { ...range, endColumn: range.startColumn };
   return session.changeCells((sheet, _, book) => fillFrom(book, sheet, source, range), range);
 }
 
@@ -85,7 +114,11 @@ function insertFunction(session: Session, name: string): void {
   const [above, beside] = [run(1, 0), run(0, 1)];
   const found = above && sizeOf(rangeBetween(above.from, above.to)) > 1 ? above : (beside ?? above);
   const start = `=${name}(`;
-  if (!found) return session.setDraft({ text: start, isFresh: false });
-  const text = start + compactRangeRef(rangeBetween(found.from, found.to));
-  session.setDraft({ text: `${text})`, isFresh: false, pointed: { ...found, start: start.length, end: text.length } });
+
+  const text = start + (found ? compactRangeRef(rangeBetween(found.from, found.to)) : "");
+  session.setDraft({
+    text: found ? `${text})` : text,
+    isFresh: false,
+    pointed: found && { ...found, start: start.length, end: text.length },
+  });
 }

@@ -30,7 +30,8 @@ export function filterCommands(session: Session): Command[] {
     const range = filter ? undefined : await selectedData(session);
     await session.changeSheet((sheet, _, book) => {
       if (range && heightOf(range) < 2) throw refusal("noData");
-      if (range && layoutOf(sheet).tables.some(table => rangesOverlap(table.range, range))) throw refusal("overlaps");
+      if (range && layoutOf(sheet).tables.some(table => rangesOverlap(table.range, range)))
+        throw refusal("overlaps");
       return withFilter(book, sheet, range ? { range, columns: [] } : null);
     });
   };
@@ -61,14 +62,31 @@ export function filterColumnCommand(session: Session, column: number): Command {
     async fields() {
       await sheet.file.loadAll();
       const { startRow, endRow } = grown(sheet, filter.range);
-      const found = new Set(numbers(startRow + 1, endRow).map(row => textAt(book, sheet, { row, column })));
-      listed = found.size > MOST_LISTED ? [] : [...found].sort(new Intl.Collator("vi", { numeric: true }).compare);
+      const found = new Set(
+        numbers(startRow + 1, endRow).map(row => textAt(book, sheet, { row, column })),
+      );
+      listed =
+        found.size > MOST_LISTED
+          ? []
+          : [...found].sort(new Intl.Collator("vi", { numeric: true }).compare);
       const [condition] = now?.customs?.filters ?? [];
-      const tests = { all: texts.all, ...(listed.length ? { ticked: texts.ticked } : {}), contains: testTexts.contains, ...comparisons };
-      const first = condition ? (condition.operator ?? "contains") : listed.length ? "ticked" : "contains";
+      const tests = {
+        all: texts.all,
+        ...(listed.length ? { ticked: texts.ticked } : {}),
+        contains: testTexts.contains,
+        ...comparisons,
+      };
+      const first = condition
+        ? (condition.operator ?? "contains")
+        : listed.length
+          ? "ticked"
+          : "contains";
       const ticks = listed.map((text, i) => {
         const isShown = !now || !!condition || (text ? !!now.values?.includes(text) : !!now.blank);
-        return [`tick${i}`, field.check(text || texts.blank, isShown, { when: ({ test }) => test === "ticked" })];
+        return [
+          `tick${i}`,
+          field.check(text || texts.blank, isShown, { when: ({ test }) => test === "ticked" }),
+        ];
       });
       return {
         test: field.choice<string>(texts.show, first, tests as Record<string, string>),
@@ -84,12 +102,20 @@ export function filterColumnCommand(session: Session, column: number): Command {
         const shown = listed.filter((_, i) => (ticks as Record<string, boolean>)[`tick${i}`]);
         const number = parseInput(book, `${value}`.replace(/^=/, "'=")).value;
         const val = typeof number === "number" ? number : value;
-        const condition = test === "contains" ? { val: `*${value}*` } : { val, operator: test as keyof typeof comparisons };
+        const condition =
+          test === "contains"
+            ? { val: `*${value}*` }
+            : { val, operator: test as keyof typeof comparisons };
         const criteria: FilterColumn =
-          test === "ticked" ? { colId, values: shown.filter(Boolean), blank: shown.includes("") } : { colId, customs: { filters: [condition] } };
+          test === "ticked"
+            ? { colId, values: shown.filter(Boolean), blank: shown.includes("") }
+            : { colId, customs: { filters: [condition] } };
         if ([value, ...shown].some(text => text.length > 253)) throw refusal("tooLong");
         const passesAll = test === "all" || (test === "ticked" && shown.length === listed.length);
-        const columns = [...filter.columns.filter(one => one !== now), ...(passesAll ? [] : [criteria])];
+        const columns = [
+          ...filter.columns.filter(one => one !== now),
+          ...(passesAll ? [] : [criteria]),
+        ];
         return withFilter(book, sheet, { range: grown(sheet, filter.range), columns });
       }),
   });

@@ -55,7 +55,11 @@ const lineNames = textsOf({
   dotted: ["Chấm", "Dotted"],
   double: ["Đôi", "Double"],
 });
-const levelNames = textsOf({ top: ["Trên", "Top"], center: ["Giữa", "Middle"], bottom: ["Dưới", "Bottom"] });
+const levelNames = textsOf({
+  top: ["Trên", "Top"],
+  center: ["Giữa", "Middle"],
+  bottom: ["Dưới", "Bottom"],
+});
 const numberFormats = textsOf({
   General: ["Chung", "General"],
   "0.0": ["7,5", "7.5"],
@@ -68,8 +72,17 @@ const numberFormats = textsOf({
   "h:mm": ["Giờ", "Time"],
   "@": ["Văn bản", "Text"],
 });
-const listOf = (values: readonly (string | number)[]) => values.map(String).map(value => ({ value, label: value }));
-export const fontChoices = listOf(["Times New Roman", "Arial", "Calibri", "Cambria", "Tahoma", "Verdana", "Courier New"]);
+const listOf = (values: readonly (string | number)[]) =>
+  values.map(String).map(value => ({ value, label: value }));
+export const fontChoices = listOf([
+  "Times New Roman",
+  "Arial",
+  "Calibri",
+  "Cambria",
+  "Tahoma",
+  "Verdana",
+  "Courier New",
+]);
 const sizeChoices = listOf([8, 9, 10, 11, 12, 13, 14, 16, 18, 20, 24, 28, 36, 48]);
 
 export function formatCommands(session: Session): { tools: Entry[]; entries: Entry[] } {
@@ -81,7 +94,10 @@ export function formatCommands(session: Session): { tools: Entry[]; entries: Ent
       return edit(sheet, range, book);
     });
   const apply = (delta: StyleDelta) => change((sheet, range) => formatCells(sheet, range, delta));
-  const toggle = (key: "bold" | "italic" | "underline" | "strikethrough" | "wrapText", more: Partial<Command> = {}): Command => ({
+  const toggle = (
+    key: "bold" | "italic" | "underline" | "strikethrough" | "wrapText",
+    more: Partial<Command> = {},
+  ): Command => ({
     label: texts[key],
     checked: style[key],
     run: () => apply({ [key]: !style[key] }),
@@ -108,7 +124,9 @@ export function formatCommands(session: Session): { tools: Entry[]; entries: Ent
     when: sizeOf(selection.range) > 1,
     run: () =>
       session.changeSheet((sheet, range) =>
-        isMerged ? unmergeCells(sheet, range) : formatCells(mergeCells(sheet, range), range, { horizontalAlignment: "center" }),
+        isMerged
+          ? unmergeCells(sheet, range)
+          : formatCells(mergeCells(sheet, range), range, { horizontalAlignment: "center" }),
       ),
   };
   const borders = command({
@@ -125,7 +143,9 @@ export function formatCommands(session: Session): { tools: Entry[]; entries: Ent
   const tools: Entry[] = [
     command({
       label: texts.font,
-      fields: () => ({ fontFamily: field.choice(texts.font, style.fontFamily ?? "Calibri", fontChoices) }),
+      fields: () => ({
+        fontFamily: field.choice(texts.font, style.fontFamily ?? "Calibri", fontChoices),
+      }),
       run: apply,
     }),
     command({
@@ -155,15 +175,25 @@ export function formatCommands(session: Session): { tools: Entry[]; entries: Ent
   const entries: Entry[] = [
     command({
       label: texts.ownFormat,
-      fields: () => ({ code: field.text(texts.code, numberFormat, { required: true, hint: texts.codeHint }) }),
+      fields: () => ({
+        code: field.text(texts.code, numberFormat, { required: true, hint: texts.codeHint }),
+      }),
       run: ({ code }) => apply({ numberFormat: checkedFormat(code) }),
     }),
     command({
       label: texts.alignment,
       fields: () => ({
-        verticalAlignment: field.choice(texts.level, (["top", "center"] as const).find(level => level === style.verticalAlignment) ?? "bottom", levelNames),
+        verticalAlignment: field.choice(
+          texts.level,
+          (["top", "center"] as const).find(level => level === style.verticalAlignment) ?? "bottom",
+          levelNames,
+        ),
         indent: field.number(texts.indent, style.indent ?? 0, { min: 0, max: 250 }),
-        angle: field.number(texts.rotation, textRotation > 180 ? 0 : textRotation > 90 ? 90 - textRotation : textRotation, { min: -90, max: 90 }),
+        angle: field.number(
+          texts.rotation,
+          textRotation > 180 ? 0 : textRotation > 90 ? 90 - textRotation : textRotation,
+          { min: -90, max: 90 },
+        ),
       }),
       run: ({ angle, ...delta }) =>
         apply({
@@ -176,7 +206,11 @@ export function formatCommands(session: Session): { tools: Entry[]; entries: Ent
     borders,
     toggle("strikethrough", { keys: "Ctrl+5" }),
     { label: texts.noFill, run: () => apply({ fillColor: null }) },
-    { label: texts.locked, checked: !style.unlocked, run: () => apply({ protectionLocked: !!style.unlocked }) },
+    {
+      label: texts.locked,
+      checked: !style.unlocked,
+      run: () => apply({ protectionLocked: !!style.unlocked }),
+    },
     { label: texts.clear, run: () => change(clearFormats) },
   ];
   return { tools, entries };

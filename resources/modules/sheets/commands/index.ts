@@ -1,5 +1,11 @@
 /** The table of all that can be done with a workbook. */
-import { type Command, type CommandMenu, type Entry, type Saving, textsOf } from "../../common/index.ts";
+import {
+  type Command,
+  type CommandMenu,
+  type Entry,
+  type Saving,
+  textsOf,
+} from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { annotationCommands } from "./annotations.ts";
 import { chartCommands } from "./charts.ts";
@@ -36,18 +42,46 @@ export function commandsOf(session: Session, saving: Saving) {
   const annotations = annotationCommands(session);
   const menus: CommandMenu[] = [
     { label: texts.file, entries: printCommands(session, saving) },
-    { label: texts.edit, entries: [...edit.history, "-", ...edit.clipboard, "-", ...edit.filling, edit.clear] },
+    {
+      label: texts.edit,
+      entries: [...edit.history, "-", ...edit.clipboard, "-", ...edit.filling, edit.clear],
+    },
     { label: texts.view, entries: viewCommands(session) },
     {
       label: texts.insert,
-      entries: [charts.add, charts.edit, charts.sparklines, "-", ...drawingCommands(session), "-", ...annotations, "-", ...edit.functions],
+      entries: [
+        charts.add,
+        charts.edit,
+        charts.sparklines,
+        "-",
+        ...drawingCommands(session),
+        "-",
+        ...annotations,
+        "-",
+        ...edit.functions,
+      ],
     },
-    { label: texts.format, entries: [...format.entries, "-", ...ruleCommands(session), "-", themeCommand(session)] },
+    {
+      label: texts.format,
+      entries: [...format.entries, "-", ...ruleCommands(session), "-", themeCommand(session)],
+    },
     { label: texts.lines, entries: [...lines.everyday, "-", ...lines.others] },
-    { label: texts.data, entries: [...filterCommands(session), "-", ...validationCommands(session), "-", ...data] },
-    { label: texts.sheet, entries: [...sheetCommands(session).entries, "-", ...protectionCommands(session)] },
+    {
+      label: texts.data,
+      entries: [...filterCommands(session), "-", ...validationCommands(session), "-", ...data],
+    },
+    {
+      label: texts.sheet,
+      entries: [...sheetCommands(session).entries, "-", ...protectionCommands(session)],
+    },
   ];
-  const toolbar: Entry[] = [...edit.history, "-", ...format.tools, "-", edit.functions[0] as Command];
+  const toolbar: Entry[] = [
+    ...edit.history,
+    "-",
+    ...format.tools,
+    "-",
+    edit.functions[0] as Command,
+  ];
   const cellMenu: Entry[] = session.visualId
     ? [charts.edit, edit.clear]
     : [...edit.clipboard, "-", ...lines.everyday, edit.clear, "-", ...annotations];

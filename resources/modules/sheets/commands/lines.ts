@@ -33,29 +33,63 @@ const texts = textsOf({
 export function lineCommands(session: Session): { everyday: Command[]; others: Entry[] } {
   const { book, sheet, selection } = session;
   const { range, active, reach } = selection;
-  const [rows, columns] = [spanOf(boundedPart(sheet, range), "row"), spanOf(boundedPart(sheet, range), "column")];
+  const [rows, columns] = [
+    spanOf(boundedPart(sheet, range), "row"),
+    spanOf(boundedPart(sheet, range), "column"),
+  ];
   const [forRows, forColumns] = [!isWholeColumns(range), !isWholeRows(range)];
   const block = (axis: Axis) => {
     const { start, end } = axis === "row" ? rows : columns;
     return { index: start, count: end - start + 1 };
   };
-  const shift = (operation: Shifting) => session.changeBook((book, sheet) => shiftLines(book, sheet, operation));
+  const shift = (operation: Shifting) =>
+    session.changeBook((book, sheet) => shiftLines(book, sheet, operation));
   const change = (...operations: Parameters<typeof changeLines>[1][]) =>
     session.changeSheet(sheet => operations.reduce(changeLines, sheet));
   const move = async (by: number) => {
-    await shift({ kind: "move-rows", ...block("row"), before: by < 0 ? rows.start - 1 : rows.end + 2 });
-    session.select({ ...active, row: active.row + by }, { ...reach, row: reach.row + by }, { reveal: forColumns });
+    await shift({
+      kind: "move-rows",
+      ...block("row"),
+      before: by < 0 ? rows.start - 1 : rows.end + 2,
+    });
+    session.select(
+      { ...active, row: active.row + by },
+      { ...reach, row: reach.row + by },
+      { reveal: forColumns },
+    );
   };
-  const level = (forRows ? layoutOf(sheet).rows.get(rows.start) : layoutOf(sheet).columns.get(columns.start))?.level ?? 0;
+  const level =
+    (forRows ? layoutOf(sheet).rows.get(rows.start) : layoutOf(sheet).columns.get(columns.start))
+      ?.level ?? 0;
   const outline = (level: number) =>
-    change(forRows ? { kind: "set-rows-outline", ...rows, level } : { kind: "set-cols-outline", ...columns, level });
+    change(
+      forRows
+        ? { kind: "set-rows-outline", ...rows, level }
+        : { kind: "set-cols-outline", ...columns, level },
+    );
   const rounded = (value: number) => Math.round(100 * value) / 100;
   return {
     everyday: [
-      { label: texts.insertRows, when: forRows, run: () => shift({ kind: "insert-rows", ...block("row") }) },
-      { label: texts.insertColumns, when: forColumns, run: () => shift({ kind: "insert-cols", ...block("column") }) },
-      { label: texts.removeRows, when: forRows, run: () => shift({ kind: "remove-rows", ...block("row") }) },
-      { label: texts.removeColumns, when: forColumns, run: () => shift({ kind: "remove-cols", ...block("column") }) },
+      {
+        label: texts.insertRows,
+        when: forRows,
+        run: () => shift({ kind: "insert-rows", ...block("row") }),
+      },
+      {
+        label: texts.insertColumns,
+        when: forColumns,
+        run: () => shift({ kind: "insert-cols", ...block("column") }),
+      },
+      {
+        label: texts.removeRows,
+        when: forRows,
+        run: () => shift({ kind: "remove-rows", ...block("row") }),
+      },
+      {
+        label: texts.removeColumns,
+        when: forColumns,
+        run: () => shift({ kind: "remove-cols", ...block("column") }),
+      },
     ],
     others: [
       { label: texts.up, when: forRows && rows.start > 0, run: () => move(-1) },
@@ -64,27 +98,50 @@ export function lineCommands(session: Session): { everyday: Command[]; others: E
       command({
         label: texts.height,
         fields: () => ({
-          size: field.number(texts.points, rounded(geometryOf(book, sheet).rows.size(active.row) / PIXELS_PER_POINT), { min: 1, max: 409, step: "any" }),
+          size: field.number(
+            texts.points,
+            rounded(geometryOf(book, sheet).rows.size(active.row) / PIXELS_PER_POINT),
+            { min: 1, max: 409, step: "any" },
+          ),
         }),
         run: ({ size }) => change({ kind: "set-row-size", ...rows, size }),
       }),
       command({
         label: texts.width,
         fields: () => ({
-          size: field.number(texts.characters, rounded(geometryOf(book, sheet).columns.size(active.column) / digitWidth(book)), { min: 0.5, max: 255, step: "any" }),
+          size: field.number(
+            texts.characters,
+            rounded(geometryOf(book, sheet).columns.size(active.column) / digitWidth(book)),
+            { min: 0.5, max: 255, step: "any" },
+          ),
         }),
         run: ({ size }) => change({ kind: "set-col-size", ...columns, size }),
       }),
-      { label: texts.fit, run: () => session.changeSheet((sheet, _, book) => fitColumns(book, sheet, columns)) },
+      {
+        label: texts.fit,
+        run: () => session.changeSheet((sheet, _, book) => fitColumns(book, sheet, columns)),
+      },
       "-",
-      { label: texts.hideRows, when: forRows, run: () => change({ kind: "set-rows-hidden", ...rows, hidden: true }) },
-      { label: texts.hideColumns, when: forColumns, run: () => change({ kind: "set-cols-hidden", ...columns, hidden: true }) },
+      {
+        label: texts.hideRows,
+        when: forRows,
+        run: () => change({ kind: "set-rows-hidden", ...rows, hidden: true }),
+      },
+      {
+        label: texts.hideColumns,
+        when: forColumns,
+        run: () => change({ kind: "set-cols-hidden", ...columns, hidden: true }),
+      },
       {
         label: texts.show,
         run: () =>
           change(
-            ...(forRows || !forColumns ? [{ kind: "set-rows-hidden" as const, ...rows, hidden: false }] : []),
-            ...(forColumns || !forRows ? [{ kind: "set-cols-hidden" as const, ...columns, hidden: false }] : []),
+            ...(forRows || !forColumns
+              ? [{ kind: "set-rows-hidden" as const, ...rows, hidden: false }]
+              : []),
+            ...(forColumns || !forRows
+              ? [{ kind: "set-cols-hidden" as const, ...columns, hidden: false }]
+              : []),
           ),
       },
       { label: texts.group, when: level < 7, run: () => outline(level + 1) },

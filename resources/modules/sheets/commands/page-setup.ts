@@ -1,6 +1,13 @@
 /** How a sheet is printed and exported, and how it is shown. */
 import { rangeRef } from "../../../../main/workbook/references/index.ts";
-import { type Command, command, type Entry, field, type Saving, textsOf } from "../../common/index.ts";
+import {
+  type Command,
+  command,
+  type Entry,
+  field,
+  type Saving,
+  textsOf,
+} from "../../common/index.ts";
 import { exportCsv } from "../file/csv.ts";
 import { papers } from "../file/pages.ts";
 import type { Session } from "../session.ts";
@@ -27,7 +34,10 @@ const texts = textsOf({
   left: ["Bên trái", "Left"],
   center: ["Ở giữa", "Centre"],
   right: ["Bên phải", "Right"],
-  codes: ["&P là số trang, &N là tổng số trang, &D là ngày in.", "&P is the page, &N the number of pages, &D the date."],
+  codes: [
+    "&P là số trang, &N là tổng số trang, &D là ngày in.",
+    "&P is the page, &N the number of pages, &D the date.",
+  ],
   area: ["Chỉ in vùng đã chọn", "Print only the selection"],
   rowBreak: ["Ngắt trang trước hàng này", "Page break above this row"],
   columnBreak: ["Ngắt trang trước cột này", "Page break before this column"],
@@ -61,7 +71,12 @@ export function printCommands(session: Session, saving: Saving): Entry[] {
   const pageBreak = (label: string, key: "rowBreaks" | "colBreaks", index: number): Command => {
     const others = setup[key]?.filter(other => other > 0 && other !== index) ?? [];
     const checked = !!setup[key]?.includes(index);
-    return { label, checked, when: index > 0, run: () => change(session, { [key]: checked ? others : [...others, index] }) };
+    return {
+      label,
+      checked,
+      when: index > 0,
+      run: () => change(session, { [key]: checked ? others : [...others, index] }),
+    };
   };
   const margin = (key: "header" | "footer") =>
     command({
@@ -78,8 +93,15 @@ export function printCommands(session: Session, saving: Saving): Entry[] {
       },
     });
   return [
-    { label: texts.pdf, keys: "Ctrl+P", run: async () => (await import("../file/pdf.tsx")).exportPdf(session) },
-    { label: texts.csv, run: async () => (await exportCsv(session)) && saving.save({ to: "dialog" }) },
+    {
+      label: texts.pdf,
+      keys: "Ctrl+P",
+      run: async () => (await import("../file/pdf.tsx")).exportPdf(session),
+    },
+    {
+      label: texts.csv,
+      run: async () => (await exportCsv(session)) && saving.save({ to: "dialog" }),
+    },
     "-",
     setupCommand(session, setup),
     margin("header"),
@@ -88,7 +110,10 @@ export function printCommands(session: Session, saving: Saving): Entry[] {
       label: texts.area,
       checked: !!setup.printArea,
       when: !!setup.printArea || sizeOf(selection.range) > 1,
-      run: () => change(session, { printArea: setup.printArea ? null : rangeRef(boundedPart(sheet, selection.range)) }),
+      run: () =>
+        change(session, {
+          printArea: setup.printArea ? null : rangeRef(boundedPart(sheet, selection.range)),
+        }),
     },
     pageBreak(texts.rowBreak, "rowBreaks", selection.active.row),
     pageBreak(texts.columnBreak, "colBreaks", selection.active.column),
@@ -104,7 +129,11 @@ function setupCommand(session: Session, setup: Setup): Command {
       margins: field.choice(texts.margins, setup.margins ?? "same", marginNames),
       titles: field.text(texts.titles, setup.printTitles ?? "", { hint: texts.titlesHint }),
       fitToPage: field.check(texts.fit, setup.fitToPage),
-      scale: field.number(texts.scale, setup.scale ?? 100, { min: 10, max: 400, when: form => !form.fitToPage }),
+      scale: field.number(texts.scale, setup.scale ?? 100, {
+        min: 10,
+        max: 400,
+        when: form => !form.fitToPage,
+      }),
       printGridlines: field.check(texts.printGridlines, setup.printGridlines),
       printHeadings: field.check(texts.printHeadings, setup.printHeadings),
     }),
@@ -125,7 +154,8 @@ function setupCommand(session: Session, setup: Setup): Command {
 export function viewCommands(session: Session): Entry[] {
   const { setup } = layoutOf(session.sheet);
   const { row, column } = session.selection.active;
-  const freeze = (frozenRows: number, frozenColumns: number) => () => change(session, { frozenRows, frozenColumns });
+  const freeze = (frozenRows: number, frozenColumns: number) => () =>
+    change(session, { frozenRows, frozenColumns });
   const toggles = (["showGridlines", "showHeadings", "showFormulas"] as const).map(key => ({
     label: texts[key],
     checked: !!setup[key],

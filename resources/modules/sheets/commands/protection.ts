@@ -16,14 +16,19 @@ export function protectionCommands(session: Session): Command[] {
   const protect = () =>
     session.changeBook((book, sheet) => {
       if (protection.protected && protection.hasPassword) throw refusal("password");
-      return withSheet(book, withLayout(sheet, { protection: { ...protection, protected: !protection.protected } }));
+      return withSheet(
+        book,
+        withLayout(sheet, { protection: { ...protection, protected: !protection.protected } }),
+      );
     });
   const keepEditable = () =>
     session.changeSheet(sheet => {
       if (editableRanges.some(range => range.hasPassword)) throw refusal("password");
       const others = editableRanges.filter(range => range.sqref !== sqref);
       const added = { name: `Vung_${sqref.replace(":", "_")}`, sqref, hasPassword: false };
-      return withLayout(sheet, { editableRanges: others.length < editableRanges.length ? others : [...others, added] });
+      return withLayout(sheet, {
+        editableRanges: others.length < editableRanges.length ? others : [...others, added],
+      });
     });
   const lock = () =>
     session.change(book => {
@@ -32,7 +37,11 @@ export function protectionCommands(session: Session): Command[] {
     });
   return [
     { label: texts.sheet, checked: protection.protected, run: protect },
-    { label: texts.range, checked: editableRanges.some(range => range.sqref === sqref), run: keepEditable },
+    {
+      label: texts.range,
+      checked: editableRanges.some(range => range.sqref === sqref),
+      run: keepEditable,
+    },
     { label: texts.structure, checked: session.book.lockStructure, run: lock },
   ];
 }

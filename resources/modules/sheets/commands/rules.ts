@@ -41,13 +41,28 @@ export function ruleCommands(session: Session): Command[] {
       label: texts.add,
       fields: () => ({
         kind: field.choice(testTexts.condition, "lessThan", kinds),
-        value: field.text(testTexts.value, "", { required: true, when: ({ kind }) => !withoutValue.includes(String(kind)) }),
-        upTo: field.text(testTexts.upTo, "", { required: true, when: ({ kind }) => kind === "between" }),
+        value: field.text(testTexts.value, "", {
+          required: true,
+          when: ({ kind }) => !withoutValue.includes(String(kind)),
+        }),
+        upTo: field.text(testTexts.upTo, "", {
+          required: true,
+          when: ({ kind }) => kind === "between",
+        }),
         colour: field.colour(texts.colour, "#d0342c", { when: ({ kind }) => kind !== "iconSet" }),
       }),
       run: form =>
         session.changeSheet((sheet, range, book) => {
-          const plain = { priority: 0, formulas: [], cfvos: [], colors: [], percent: false, bottom: false, iconReverse: false, showValue: true };
+          const plain = {
+            priority: 0,
+            formulas: [],
+            cfvos: [],
+            colors: [],
+            percent: false,
+            bottom: false,
+            iconReverse: false,
+            showValue: true,
+          };
           const rule = { ...plain, ranges: [range], ruleType: form.kind, ...ruleFrom(book, form) };
           return withLayout(sheet, { rules: [rule, ...layoutOf(sheet).rules] });
         }),
@@ -55,13 +70,19 @@ export function ruleCommands(session: Session): Command[] {
     {
       label: texts.clear,
       when: layoutOf(session.sheet).rules.length > 0,
-      run: () => session.changeSheet((sheet, range) => withLayout(sheet, { rules: outside(layoutOf(sheet).rules, range) })),
+      run: () =>
+        session.changeSheet((sheet, range) =>
+          withLayout(sheet, { rules: outside(layoutOf(sheet).rules, range) }),
+        ),
     },
   ];
 }
 
 function ruleFrom(book: Book, { kind, value, upTo, colour }: RuleForm): Partial<Rule> {
-  const style = { fillColor: mixed(colour, "#ffffff", 0.8), fontColor: mixed(colour, "#000000", 0.3) };
+  const style = {
+    fillColor: mixed(colour, "#ffffff", 0.8),
+    fontColor: mixed(colour, "#000000", 0.3),
+  };
   const ends = [{ kind: "min" }, { kind: "max" }];
   switch (kind) {
     case "colorScale":
@@ -69,7 +90,10 @@ function ruleFrom(book: Book, { kind, value, upTo, colour }: RuleForm): Partial<
     case "dataBar":
       return { cfvos: ends, colors: [colour] };
     case "iconSet":
-      return { iconSetName: "3Arrows", cfvos: ["0", "33", "67"].map(value => ({ kind: "percent", value })) };
+      return {
+        iconSetName: "3Arrows",
+        cfvos: ["0", "33", "67"].map(value => ({ kind: "percent", value })),
+      };
     case "containsText":
       return { style, text: value };
     case "top10":
@@ -80,11 +104,21 @@ function ruleFrom(book: Book, { kind, value, upTo, colour }: RuleForm): Partial<
     case "expression":
       return { style, formulas: [formulaFromInput(book, value.replace(/^=?/, "="))] };
     default:
-      return { style, ruleType: "cellIs", operator: kind, formulas: [value, ...(kind === "between" ? [upTo] : [])].map(text => operandFrom(book, text)) };
+      return {
+        style,
+        ruleType: "cellIs",
+        operator: kind,
+        formulas: [value, ...(kind === "between" ? [upTo] : [])].map(text =>
+          operandFrom(book, text),
+        ),
+      };
   }
 }
 
 function operandFrom(book: Book, text: string): string {
   const { formula, value } = parseInput(book, text);
-  return formula ?? (typeof value === "string" ? `"${value.replaceAll('"', '""')}"` : String(value).toUpperCase());
+  return (
+    formula ??
+    (typeof value === "string" ? `"${value.replaceAll('"', '""')}"` : String(value).toUpperCase())
+  );
 }

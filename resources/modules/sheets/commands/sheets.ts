@@ -1,7 +1,15 @@
 import { type Command, command, type Entry, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { sheetNamed } from "../workbook/model.ts";
-import { addSheet, copySheet, freeSheetName, hideSheet, moveSheet, removeSheet, renameSheet } from "../workbook/sheets.ts";
+import {
+  addSheet,
+  copySheet,
+  freeSheetName,
+  hideSheet,
+  moveSheet,
+  removeSheet,
+  renameSheet,
+} from "../workbook/sheets.ts";
 
 const texts = textsOf({
   add: ["Thêm trang tính", "Add a sheet"],
@@ -16,15 +24,25 @@ const texts = textsOf({
   show: ["Hiện trang tính đã ẩn", "Unhide a sheet"],
 });
 
-export function sheetCommands(session: Session): { add: Command; rename: Command; entries: Entry[] } {
+export function sheetCommands(session: Session): {
+  add: Command;
+  rename: Command;
+  entries: Entry[];
+} {
   const { book, sheet } = session;
   const shown = book.sheets.filter(({ hidden }) => !hidden);
-  const hidden = book.sheets.filter(({ hidden }) => hidden).map(({ id, name }) => ({ value: id, label: name }));
+  const hidden = book.sheets
+    .filter(({ hidden }) => hidden)
+    .map(({ id, name }) => ({ value: id, label: name }));
   const showNamed = (name: string) => session.showSheet(sheetNamed(session.book, name)?.id ?? "");
   const move = (label: string, by: number): Command => {
     const neighbour = shown[shown.indexOf(sheet) + by];
-    const to = book.sheets.findIndex(one => one === neighbour);
-    return { label, when: to >= 0, run: () => session.change((book, sheet) => moveSheet(book, sheet, to)) };
+    const to = neighbour ? book.sheets.indexOf(neighbour) : -1;
+    return {
+      label,
+      when: to >= 0,
+      run: () => session.change((book, sheet) => moveSheet(book, sheet, to)),
+    };
   };
   const add: Command = {
     label: texts.add,

@@ -8,7 +8,11 @@ const texts = textsOf({
   font: ["Phông chữ", "Font"],
   same: ["Giữ nguyên", "As it is"],
 });
-const paletteNames = textsOf({ sea: ["Biển", "Sea"], forest: ["Rừng", "Forest"], sunset: ["Hoàng hôn", "Sunset"] });
+const paletteNames = textsOf({
+  sea: ["Biển", "Sea"],
+  forest: ["Rừng", "Forest"],
+  sunset: ["Hoàng hôn", "Sunset"],
+});
 
 /** The six accents of each. */
 const palettes = {
@@ -23,16 +27,22 @@ export function themeCommand(session: Session): Command {
     label: texts.theme,
     when: !!session.book.file.themeColors,
     fields: () => ({
-      palette: field.choice<keyof typeof palettes | "">(texts.colours, "", { "": texts.same, ...paletteNames }),
+      palette: field.choice<keyof typeof palettes | "">(texts.colours, "", {
+        "": texts.same,
+        ...paletteNames,
+      }),
       font: field.choice(texts.font, "", [same, ...fontChoices]),
     }),
     run: ({ palette, font }) =>
       session.change(book => {
         if (!palette && !font) return book;
-        const values = (accents: string) => (book.file.themeColors ?? []).toSpliced(4, 6, ...accents.split(" "));
+        const values = (accents: string) =>
+          (book.file.themeColors ?? []).toSpliced(4, 6, ...accents.split(" "));
         const theme = {
           ...book.theme,
-          ...(palette && { colors: { name: paletteNames[palette], values: values(palettes[palette]) } }),
+          ...(palette && {
+            colors: { name: paletteNames[palette], values: values(palettes[palette]) },
+          }),
           ...(font && { fonts: { name: font, major: font, minor: font } }),
         };
         return { ...book, theme };

@@ -15,7 +15,10 @@ const texts = textsOf({
   clear: ["Bỏ giới hạn nhập", "Remove the limits"],
   allow: ["Cho phép", "Allow"],
   entries: ["Các lựa chọn", "Entries"],
-  entriesHint: ["Mỗi dòng một lựa chọn, hoặc một vùng như =A2:A9.", "One on each line, or a range like =A2:A9."],
+  entriesHint: [
+    "Mỗi dòng một lựa chọn, hoặc một vùng như =A2:A9.",
+    "One on each line, or a range like =A2:A9.",
+  ],
   prompt: ["Lời nhắc khi chọn ô", "Hint when the cell is selected"],
   error: ["Lời báo khi nhập sai", "Message for a wrong value"],
 });
@@ -33,27 +36,52 @@ export function validationCommands(session: Session): Command[] {
     label: texts.add,
     fields: () => ({
       ruleType: field.choice(texts.allow, "decimal", kinds),
-      entries: field.lines(texts.entries, "", { required: true, hint: texts.entriesHint, when: form => !isCompared(form) }),
-      operator: field.choice(testTexts.condition, "between", { between: testTexts.between, ...comparisons }, { when: isCompared }),
+      entries: field.lines(texts.entries, "", {
+        required: true,
+        hint: texts.entriesHint,
+        when: form => !isCompared(form),
+      }),
+      operator: field.choice(
+        testTexts.condition,
+        "between",
+        { between: testTexts.between, ...comparisons },
+        { when: isCompared },
+      ),
       value: field.text(testTexts.value, "0", { required: true, when: isCompared }),
-      upTo: field.text(testTexts.upTo, "10", { required: true, when: form => isCompared(form) && form.operator === "between" }),
+      upTo: field.text(testTexts.upTo, "10", {
+        required: true,
+        when: form => isCompared(form) && form.operator === "between",
+      }),
       prompt: field.text(texts.prompt),
       error: field.text(texts.error),
     }),
     run: ({ entries, value, upTo, ...form }) =>
       session.changeSheet((sheet, range, book) => {
-        if (Math.max(form.prompt.length, form.error.length) > LONGEST_TEXT) throw refusal("tooLong");
+        if (Math.max(form.prompt.length, form.error.length) > LONGEST_TEXT)
+          throw refusal("tooLong");
         const bounds = form.operator === "between" ? [value, upTo] : [value];
-        const formulas = isCompared(form) ? bounds.map(text => String(numberFrom(book, text))) : [listFrom(book, sheet, entries)];
-        const shown = { allowBlank: true, suppressDropdown: false, showInputMessage: true, showErrorMessage: true };
+        const formulas = isCompared(form)
+          ? bounds.map(text => String(numberFrom(book, text)))
+          : [listFrom(book, sheet, entries)];
+        const shown = {
+          allowBlank: true,
+          suppressDropdown: false,
+          showInputMessage: true,
+          showErrorMessage: true,
+        };
         const rule: DataValidationMeta = { ...form, ...shown, ranges: [range], formulas };
-        return withLayout(sheet, { validations: [...outside(layoutOf(sheet).validations, range), rule] });
+        return withLayout(sheet, {
+          validations: [...outside(layoutOf(sheet).validations, range), rule],
+        });
       }),
   });
   const clear = {
     label: texts.clear,
     when: layoutOf(session.sheet).validations.length > 0,
-    run: () => session.changeSheet((sheet, range) => withLayout(sheet, { validations: outside(layoutOf(sheet).validations, range) })),
+    run: () =>
+      session.changeSheet((sheet, range) =>
+        withLayout(sheet, { validations: outside(layoutOf(sheet).validations, range) }),
+      ),
   };
   return [add, clear];
 }
@@ -63,7 +91,11 @@ function listFrom(book: Book, home: Sheet, entries: string): string {
     const { sheet, range } = requireArea(book, home, entries);
     return absoluteRef(sheet.name, range);
   }
-  const list = entries.split(/[\n,]/).map(entry => entry.trim()).filter(Boolean).join(",");
+  const list = entries
+    .split(/[\n,]/)
+    .map(entry => entry.trim())
+    .filter(Boolean)
+    .join(",");
   if (list.length > LONGEST_TEXT) throw refusal("tooLong");
   return `"${list.replaceAll('"', '""')}"`;
 }

@@ -1,6 +1,13 @@
 import { boxOf, geometryOf } from "../grid/geometry.ts";
 import { valuesOf } from "../workbook/areas.ts";
-import { type Book, type CellPosition, type CellRange, layoutOf, type Sheet, type Sparkline } from "../workbook/model.ts";
+import {
+  type Book,
+  type CellPosition,
+  type CellRange,
+  layoutOf,
+  type Sheet,
+  type Sparkline,
+} from "../workbook/model.ts";
 import { contains, rangeBetween } from "../workbook/ranges.ts";
 import { pictureOf } from "./pictures.ts";
 
@@ -8,19 +15,38 @@ import { pictureOf } from "./pictures.ts";
 export function CellMarks({ book, sheet, range }: { book: Book; sheet: Sheet; range: CellRange }) {
   const { sparklines, cellImages } = layoutOf(sheet);
   const boxAt = (place: CellPosition) => boxOf(geometryOf(book, sheet), rangeBetween(place));
-  const within = <T extends CellPosition>(marks: readonly T[]) => marks.filter(mark => contains(range, mark));
+  const within = <T extends CellPosition>(marks: readonly T[]) =>
+    marks.filter(mark => contains(range, mark));
   return (
     <>
       {within(sparklines).map(line => (
-        <svg key={`${line.row}:${line.column}`} className="sparkline" style={boxAt(line)} viewBox="0 0 1 1" preserveAspectRatio="none" aria-hidden>
+        <svg
+          key={`${line.row}:${line.column}`}
+          className="sparkline"
+          style={boxAt(line)}
+          viewBox="0 0 1 1"
+          preserveAspectRatio="none"
+          aria-hidden
+        >
           <path
-            d={pathOf(line, (valuesOf(book, sheet, line.sourceRef) ?? []).map(value => Number(value) || 0))}
-            {...(line.type === "line" ? { stroke: line.color ?? "#376092", fill: "none" } : { fill: line.color ?? "#376092" })}
+            d={pathOf(
+              line,
+              (valuesOf(book, sheet, line.sourceRef) ?? []).map(value => Number(value) || 0),
+            )}
+            {...(line.type === "line"
+              ? { stroke: line.color ?? "#376092", fill: "none" }
+              : { fill: line.color ?? "#376092" })}
           />
         </svg>
       ))}
       {within(cellImages).map(image => (
-        <img key={image.id} className="cell-image" style={boxAt(image)} src={pictureOf(book, image.id)} alt="" />
+        <img
+          key={image.id}
+          className="cell-image"
+          style={boxAt(image)}
+          src={pictureOf(book, image.id)}
+          alt=""
+        />
       ))}
     </>
   );

@@ -39,7 +39,11 @@ export function Drawings({ book, sheet, within, selectedId }: DrawingsProps) {
         aria-label={visual.chart?.title || visual.name}
         style={box}
       >
-        {visual.kind === "image" ? <Picture {...{ book, visual }} /> : <Scene {...{ book, sheet, visual, box }} />}
+        {visual.kind === "image" ? (
+          <Picture {...{ book, visual }} />
+        ) : (
+          <Scene {...{ book, sheet, visual, box }} />
+        )}
         {isSelected && <i className="drawing-handle" data-grip="size" />}
       </figure>
     );
@@ -50,20 +54,44 @@ function Picture({ book, visual }: { book: Book; visual: Visual }) {
   const { opacity, rotation = 0, flipH, flipV } = visual;
   const transform = `rotate(${rotation}deg) scale(${flipH ? -1 : 1}, ${flipV ? -1 : 1})`;
   const address = visual.mediaDataUrl ?? pictureOf(book, visual.id);
-  return <img src={address} alt={visual.name ?? ""} draggable={false} style={{ opacity, transform }} />;
+  return (
+    <img src={address} alt={visual.name ?? ""} draggable={false} style={{ opacity, transform }} />
+  );
 }
 
-function Scene({ book, sheet, visual, box: { width, height } }: { book: Book; sheet: Sheet; visual: Visual; box: Box }) {
+function Scene({
+  book,
+  sheet,
+  visual,
+  box: { width, height },
+}: {
+  book: Book;
+  sheet: Sheet;
+  visual: Visual;
+  box: Box;
+}) {
   const picture = visual.fillMediaPath && pictureOf(book, visual.id);
   const version = book.sheets.reduce((sum, { file }) => sum + file.version, 0);
   const draw = scene?.drawVisual;
   if (!draw) void loadScene();
   // biome-ignore lint/correctness/useExhaustiveDependencies: a chart's cells may come later than the chart
   const markup = useMemo(() => {
-    const chart = visual.chart && { ...visual.chart, series: visual.chart.series.map(one => liveSeries(book, sheet, one)) };
-    return { __html: draw?.({ visual: { ...visual, chart }, width, height, accents: accentsOf(book), picture }) ?? "" };
+    const chart = visual.chart && {
+      ...visual.chart,
+      series: visual.chart.series.map(one => liveSeries(book, sheet, one)),
+    };
+    return {
+      __html:
+        draw?.({
+          visual: { ...visual, chart },
+          width,
+          height,
+          accents: accentsOf(book),
+          picture,
+        }) ?? "",
+    };
   }, [book, sheet, visual, width, height, picture, draw, version]);
+  const size = { width: Math.max(1, width), height: Math.max(1, height) };
   // biome-ignore lint/security/noDangerouslySetInnerHtml: the drawer escapes all that comes from the file
-  // biome-ignore lint/a11y/noSvgWithoutTitle: its figure has the name
-  return <svg width={Math.max(1, width)} height={Math.max(1, height)} dangerouslySetInnerHTML={markup} />;
+  return <svg {...size} dangerouslySetInnerHTML={markup} />;
 }

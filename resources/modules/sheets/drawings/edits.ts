@@ -2,7 +2,13 @@
 import type { ImageAddition } from "../../../../main/workbook/records/index.ts";
 import { anchorOf, type Box, boxOf, geometryOf } from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
-import { type CellPosition, layoutOf, type Sheet, type Visual, withLayout } from "../workbook/model.ts";
+import {
+  type CellPosition,
+  layoutOf,
+  type Sheet,
+  type Visual,
+  withLayout,
+} from "../workbook/model.ts";
 import { rangeBetween } from "../workbook/ranges.ts";
 import { refusal } from "../workbook/texts.ts";
 
@@ -21,29 +27,43 @@ export async function addVisual(
   await session.changeSheet((sheet, _, book) => {
     const geometry = geometryOf(book, sheet);
     const anchor = anchorOf(geometry, { ...boxOf(geometry, rangeBetween(corner)), ...size });
-    return withLayout(sheet, { visuals: [...layoutOf(sheet).visuals, { ...visual, id, sheetId: sheet.id, anchor }] });
+    return withLayout(sheet, {
+      visuals: [...layoutOf(sheet).visuals, { ...visual, id, sheetId: sheet.id, anchor }],
+    });
   });
   session.wanted = { ...corner };
   session.selectVisual(id);
 }
 
-export async function addPicture(session: Session, { mediaType, base64 }: ImageAddition): Promise<void> {
+export async function addPicture(
+  session: Session,
+  { mediaType, base64 }: ImageAddition,
+): Promise<void> {
   const mediaDataUrl = `data:${mediaType};base64,${base64}`;
   const picture = Object.assign(new Image(), { src: mediaDataUrl });
   await picture.decode();
   const scale = Math.min(1, LARGEST_PICTURE / Math.max(picture.width, picture.height));
   const size = { width: picture.width * scale, height: picture.height * scale };
-  await addVisual(session, { kind: "image", mediaDataUrl, added: { image: { mediaType, base64 } } }, size);
+  await addVisual(
+    session,
+    { kind: "image", mediaDataUrl, added: { image: { mediaType, base64 } } },
+    size,
+  );
 }
 
 export function selectedVisual({ sheet, visualId }: Session): Visual | undefined {
   return layoutOf(sheet).visuals.find(visual => visual.id === visualId && !visual.removed);
 }
 
-export function changeVisual(session: Session, change: (visual: Visual, sheet: Sheet) => Visual): Promise<void> {
+export function changeVisual(
+  session: Session,
+  change: (visual: Visual, sheet: Sheet) => Visual,
+): Promise<void> {
   const { visualId } = session;
   return session.changeSheet(sheet => {
-    const visuals = layoutOf(sheet).visuals.map(visual => (visual.id === visualId ? change(visual, sheet) : visual));
+    const visuals = layoutOf(sheet).visuals.map(visual =>
+      visual.id === visualId ? change(visual, sheet) : visual,
+    );
     return withLayout(sheet, { visuals });
   });
 }
@@ -53,7 +73,8 @@ function requireOwnPlace(visual: Visual, sheet: Sheet): void {
   const sharers = layoutOf(sheet).visuals.filter(
     other => other.drawingPath === visual.drawingPath && other.drawingIndex === visual.drawingIndex,
   );
-  if (!visual.added && (visual.drawingIndex === undefined || sharers.length > 1)) throw refusal("inGroup");
+  if (!visual.added && (visual.drawingIndex === undefined || sharers.length > 1))
+    throw refusal("inGroup");
 }
 
 export function moveVisual(session: Session, box: Box): Promise<void> {

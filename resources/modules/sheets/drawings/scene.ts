@@ -1,5 +1,10 @@
 /** Charts and shapes are drawn by what draws them on slides. */
-import type { ChartAxis, ChartModel, Fill, ShapeElement } from "../../../../main/deck/model/index.ts";
+import type {
+  ChartAxis,
+  ChartModel,
+  Fill,
+  ShapeElement,
+} from "../../../../main/deck/model/index.ts";
 import type { FontMetricsProvider } from "../../../../main/deck/render/metrics.ts";
 import { renderChart } from "../../../../main/deck/render/nodes/chart.ts";
 import { renderShape } from "../../../../main/deck/render/nodes/shape.ts";
@@ -15,8 +20,13 @@ const EMU_PER_POINT = 12_700;
 const DEGREE = 60_000;
 
 const metrics: FontMetricsProvider = {
-  metrics: ({ fontSizePx: size }) => ({ ascent: 0.95 * size, descent: 0.27 * size, lineHeight: LINE_HEIGHT * size }),
-  measure: (text, style) => textWidth(text, { ...style, fontSize: style.fontSizePx / PIXELS_PER_POINT }),
+  metrics: ({ fontSizePx: size }) => ({
+    ascent: 0.95 * size,
+    descent: 0.27 * size,
+    lineHeight: LINE_HEIGHT * size,
+  }),
+  measure: (text, style) =>
+    textWidth(text, { ...style, fontSize: style.fontSizePx / PIXELS_PER_POINT }),
 };
 
 export interface Drawn {
@@ -30,35 +40,55 @@ export interface Drawn {
 
 /** The SVG of a chart or shape, in a box of its own size. */
 export function drawVisual({ visual, width, height, accents, picture }: Drawn): string {
-  const [boxWidth, boxHeight] = [Math.max(1, width) * EMU_PER_PIXEL, Math.max(1, height) * EMU_PER_PIXEL];
+  const [boxWidth, boxHeight] = [
+    Math.max(1, width) * EMU_PER_PIXEL,
+    Math.max(1, height) * EMU_PER_PIXEL,
+  ];
   const isTurned = !!visual.rotation && !!visual.frameWidth && !!visual.frameHeight;
-  const [cx = 0, cy = 0] = isTurned ? [visual.frameWidth, visual.frameHeight] : [boxWidth, boxHeight];
+  const [cx = 0, cy = 0] = isTurned
+    ? [visual.frameWidth, visual.frameHeight]
+    : [boxWidth, boxHeight];
   const transform = {
     offset: { x: (boxWidth - cx) / 2, y: (boxHeight - cy) / 2, cx, cy },
     rot: (visual.rotation ?? 0) * DEGREE,
     flipH: !!visual.flipH,
     flipV: !!visual.flipV,
   };
-  const base = { id: visual.id, transform, anchor: { spIndex: 0, originalXml: "", range: [0, 0] as [number, number] } };
+  const base = {
+    id: visual.id,
+    transform,
+    anchor: { spIndex: 0, originalXml: "", range: [0, 0] as [number, number] },
+  };
   const vp = fitViewport({ cx: boxWidth, cy: boxHeight }, Math.max(1, width));
   const [box, context] = [boxFromTransform(transform, vp), { vp, metrics, media: () => picture }];
   const node = visual.chart
-    ? visual.chart.series.length > 0 && renderChart({ ...base, type: "chart", chart: chartModel(visual.chart, accents) }, box, context)
+    ? visual.chart.series.length > 0 &&
+      renderChart(
+        { ...base, type: "chart", chart: chartModel(visual.chart, accents) },
+        box,
+        context,
+      )
     : renderShape({ ...base, ...shapeModel(visual) }, box, context);
   return node ? drawNode(node, { idPrefix: "sheet" }) : "";
 }
 
 function chartModel(chart: ChartMeta, accents: string[]): ChartModel {
   const type = chartTypeOf(chart);
-  const kind = ({ column: "bar", combo: "bar", doughnut: "pie" } as const)[type as string] ?? (type as ChartModel["kind"]);
+  const kind =
+    ({ column: "bar", combo: "bar", doughnut: "pie" } as const)[type as string] ??
+    (type as ChartModel["kind"]);
   const labels = chart.dataLabels ?? "none";
-  const [categoryAxis, valueAxis] = type === "bar" ? [chart.yAxis, chart.xAxis] : [chart.xAxis, chart.yAxis];
+  const [categoryAxis, valueAxis] =
+    type === "bar" ? [chart.yAxis, chart.xAxis] : [chart.xAxis, chart.yAxis];
   const isLast = (i: number) => type === "combo" && i > 0 && i === chart.series.length - 1;
   const points = (values: number[]) => values.map(value => (Number.isNaN(value) ? null : value));
   const series = chart.series.map((one, i) => ({
     name: one.name,
     values: points(one.values),
-    xValues: kind === "scatter" ? one.values.map((_, x) => scatterPlace(one.categories[x]) ?? x + 1) : undefined,
+    xValues:
+      kind === "scatter"
+        ? one.values.map((_, x) => scatterPlace(one.categories[x]) ?? x + 1)
+        : undefined,
     color: one.color ?? one.lineColor,
     plotKind: type === "combo" ? (isLast(i) ? ("line" as const) : ("bar" as const)) : undefined,
     secondaryAxis: (isLast(i) && !!chart.secondaryYAxis) || undefined,
@@ -66,7 +96,12 @@ function chartModel(chart: ChartMeta, accents: string[]): ChartModel {
     marker: one.marker ? one.marker !== "none" : (chart.lineMarkers ?? kind === "scatter"),
     dataLabels: labels !== "none",
     explosionPct: one.explosionPct,
-    pointColors: one.pointColors && Object.assign([], Object.fromEntries(one.pointColors.map(point => [point.index, point.color]))),
+    pointColors:
+      one.pointColors &&
+      Object.assign(
+        [],
+        Object.fromEntries(one.pointColors.map(point => [point.index, point.color])),
+      ),
   }));
   const longest = Math.max(...series.map(one => one.values.length));
   const { categories = [] } = chart.series.find(one => one.categories.length) ?? {};
@@ -74,7 +109,9 @@ function chartModel(chart: ChartMeta, accents: string[]): ChartModel {
   return {
     kind,
     series,
-    categories: categories.length ? categories : Array.from({ length: longest }, (_, i) => String(i + 1)),
+    categories: categories.length
+      ? categories
+      : Array.from({ length: longest }, (_, i) => String(i + 1)),
     grouping: chart.grouping,
     overlapPct: isStacked ? 100 : undefined,
     barDir: type === "bar" ? "bar" : "col",
@@ -113,23 +150,41 @@ function scatterPlace(text = ""): number | undefined {
 
 function axisModel(axis?: ChartAxisMeta): ChartAxis {
   const { min, max, majorUnit, numFmt, hidden, reversed } = axis ?? {};
-  return { min, max, majorUnit, numFmt, hidden: hidden || undefined, reversed: reversed || undefined };
+  return {
+    min,
+    max,
+    majorUnit,
+    numFmt,
+    hidden: hidden || undefined,
+    reversed: reversed || undefined,
+  };
 }
 
 function shapeModel(visual: Visual): Omit<ShapeElement, "id" | "anchor" | "transform"> {
   const { customPath, lineColor, textColor = "#000000" } = visual;
   const lines = visual.paragraphs ?? visual.text?.split("\n").map(text => ({ runs: [{ text }] }));
   const paragraphs = (lines as Visual["paragraphs"])?.map(({ align, runs }) => ({
-    align: ({ ctr: "center", r: "right", just: "justify" } as const)[align ?? ""] ?? ("left" as const),
-    runs: runs.map(({ size = 11, color = textColor, ...run }) => ({ ...run, color, fontSize: size, fontFamily: "Calibri" })),
+    align:
+      ({ ctr: "center", r: "right", just: "justify" } as const)[align ?? ""] ?? ("left" as const),
+    runs: runs.map(({ size = 11, color = textColor, ...run }) => ({
+      ...run,
+      color,
+      fontSize: size,
+      fontFamily: "Calibri",
+    })),
   }));
   return {
     type: "shape",
     presetGeometry: customPath ? undefined : (visual.shapeType ?? "rect"),
-    customGeometry: customPath && (customPath.strokeOnly ? { strokePath: customPath.d } : { path: customPath.d }),
+    customGeometry:
+      customPath && (customPath.strokeOnly ? { strokePath: customPath.d } : { path: customPath.d }),
     fill: fillOf(visual),
     stroke: lineColor
-      ? { fill: solid(lineColor), width: (visual.lineWidth ?? 1) * EMU_PER_POINT, dash: visual.lineDash }
+      ? {
+          fill: solid(lineColor),
+          width: (visual.lineWidth ?? 1) * EMU_PER_POINT,
+          dash: visual.lineDash,
+        }
       : undefined,
     text: paragraphs && {
       paragraphs,
@@ -141,7 +196,8 @@ function shapeModel(visual: Visual): Omit<ShapeElement, "id" | "anchor" | "trans
   };
 }
 
-const solid = (color?: string): Fill => (color?.startsWith("#") ? { type: "solid", color } : { type: "none" });
+const solid = (color?: string): Fill =>
+  color?.startsWith("#") ? { type: "solid", color } : { type: "none" };
 
 function fillOf({ fillGradient, fillMediaPath, fillColor }: Visual): Fill {
   if (fillMediaPath) return { type: "image", mediaRef: fillMediaPath, mode: "stretch" };

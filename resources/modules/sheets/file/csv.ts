@@ -15,7 +15,9 @@ export async function csvOf(session: Session): Promise<string> {
   const { book, sheet } = session;
   const { endRow, endColumn } = occupiedRange(sheet, cell => cell.value !== null);
   const columns = numbers(0, endColumn);
-  const rows = numbers(0, endRow).map(row => columns.map(column => fieldOf(book, cellAt(sheet, { row, column }))));
+  const rows = numbers(0, endRow).map(row =>
+    columns.map(column => fieldOf(book, cellAt(sheet, { row, column }))),
+  );
   return joinDelimited(rows, ",");
 }
 
@@ -24,7 +26,8 @@ function fieldOf(book: Book, cell: Cell | undefined): string {
   if (!cell) return "";
   const { numberFormat = "General" } = styleOf(book, cell);
   if (typeof cell.value !== "number") return formatValue(book, cell.value);
-  if (isDateFormat(numberFormat) || /^0+$/.test(numberFormat)) return formatValue(book, cell.value, numberFormat);
+  if (isDateFormat(numberFormat) || /^0+$/.test(numberFormat))
+    return formatValue(book, cell.value, numberFormat);
   return String(cell.formula ? Number(cell.value.toPrecision(15)) : cell.value);
 }
 

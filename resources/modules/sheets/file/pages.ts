@@ -35,15 +35,24 @@ export interface Page {
   readonly titles?: CellRange;
 }
 
-export type Printing = Pick<PdfExportRequest, "landscape" | "pageSize" | "margins" | "scale"> & { pages: Page[] };
+export type Printing = Pick<PdfExportRequest, "landscape" | "pageSize" | "margins" | "scale"> & {
+  pages: Page[];
+};
 
 export function paginate(book: Book, sheet: Sheet): Printing {
   const setup: FileSetup = layoutOf(sheet).setup;
   const geometry = geometryOf(book, sheet);
   const paper = papers[setup.paperSize as keyof typeof papers] ?? papers[9];
   const landscape = setup.orientation === "landscape";
-  const given = setup.margins ? marginPresets[setup.margins] : (setup.inches ?? marginPresets.normal);
-  const [left = 0, right = 0, top = 0, bottom = 0] = [given.left, given.right, given.top, given.bottom].map(inches => Math.min(2, inches));
+  const given = setup.margins
+    ? marginPresets[setup.margins]
+    : (setup.inches ?? marginPresets.normal);
+  const [left = 0, right = 0, top = 0, bottom = 0] = [
+    given.left,
+    given.right,
+    given.top,
+    given.bottom,
+  ].map(inches => Math.min(2, inches));
   const width = ((landscape ? paper.height : paper.width) - left - right) * PIXELS_PER_INCH - 4;
   const height = ((landscape ? paper.width : paper.height) - top - bottom) * PIXELS_PER_INCH - 4;
   const named = setup.printArea?.split(",").flatMap(ref => parseArea(ref)?.range ?? []);
@@ -56,16 +65,33 @@ export function paginate(book: Book, sheet: Sheet): Printing {
   const fitting = (pages = 1, room: number, repeated: number, needed: number) =>
     pages ? (pages * room * (pages > 1 ? 0.95 : 1)) / (needed + pages * repeated + 1) : 1;
   const wanted = setup.fitToPage
-    ? Math.min(1, fitting(setup.fitToWidth, width, headings.width, whole.width), fitting(setup.fitToHeight, height, headings.height + titleHeight, whole.height))
+    ? Math.min(
+        1,
+        fitting(setup.fitToWidth, width, headings.width, whole.width),
+        fitting(setup.fitToHeight, height, headings.height + titleHeight, whole.height),
+      )
     : (setup.scale ?? 100) / 100;
   const scale = Math.max(0.1, Math.min(2, wanted));
   const breaks = (list: number[] = []) => (setup.fitToPage ? [] : list);
   const pages = areas.flatMap(area =>
-    cut(geometry.columns, spanOf(area, "column"), width / scale - headings.width, breaks(setup.colBreaks)).flatMap(across =>
-      cut(geometry.rows, spanOf(area, "row"), height / scale - headings.height - titleHeight, breaks(setup.rowBreaks)).map(down => {
+    cut(
+      geometry.columns,
+      spanOf(area, "column"),
+      width / scale - headings.width,
+      breaks(setup.colBreaks),
+    ).flatMap(across =>
+      cut(
+        geometry.rows,
+        spanOf(area, "row"),
+        height / scale - headings.height - titleHeight,
+        breaks(setup.rowBreaks),
+      ).map(down => {
         const columns = { startColumn: across.start, endColumn: across.end };
         const repeats = titles && down.start > titles.endRow;
-        return { range: { ...columns, startRow: down.start, endRow: down.end }, titles: repeats ? { ...titles, ...columns } : undefined };
+        return {
+          range: { ...columns, startRow: down.start, endRow: down.end },
+          titles: repeats ? { ...titles, ...columns } : undefined,
+        };
       }),
     ),
   );
@@ -76,7 +102,11 @@ function cut(axis: Axis, { start, end }: Span, room: number, breaks: readonly nu
   const pieces: Span[] = [];
   for (let first = start; first <= end; ) {
     const fitting = Math.max(first, axis.indexAt(axis.start(first) + room) - 1);
-    const last = Math.min(end, fitting, ...breaks.filter(index => index > first).map(index => index - 1));
+    const last = Math.min(
+      end,
+      fitting,
+      ...breaks.filter(index => index > first).map(index => index - 1),
+    );
     if (axis.end(last) > axis.start(first)) pieces.push({ start: first, end: last });
     first = last + 1;
   }
@@ -87,13 +117,22 @@ function cut(axis: Axis, { start, end }: Span, room: number, breaks: readonly nu
 function printedRange(book: Book, sheet: Sheet): CellRange {
   const geometry = geometryOf(book, sheet);
   const { visuals, merges } = layoutOf(sheet);
-  const cells = occupiedRange(sheet, cell => cell.value !== null || edges.some(edge => styleOf(book, cell)[edge]));
+  const cells = occupiedRange(
+    sheet,
+    cell => cell.value !== null || edges.some(edge => styleOf(book, cell)[edge]),
+  );
   const corners = visuals
     .filter(visual => !visual.removed)
     .map(visual => boxOfAnchor(geometry, visual.anchor))
-    .map(box => ({ row: geometry.rows.indexAt(box.top + box.height), column: geometry.columns.indexAt(box.left + box.width) }));
+    .map(box => ({
+      row: geometry.rows.indexAt(box.top + box.height),
+      column: geometry.columns.indexAt(box.left + box.width),
+    }));
   const reach = { row: 0, column: geometry.columns.indexAt(rightOfTexts(book, sheet)) };
-  return [...merges, ...[...corners, reach].map(corner => rangeBetween(corner))].reduce(around, cells);
+  return [...merges, ...[...corners, reach].map(corner => rangeBetween(corner))].reduce(
+    around,
+    cells,
+  );
 }
 
 /** How far the texts run that end a row. */
@@ -105,7 +144,12 @@ function rightOfTexts(book: Book, sheet: Sheet): number {
     const column = cells.findLastIndex(cell => (cell?.value ?? null) !== null);
     const cell = cells[column];
     const style = cell && styleOf(book, cell);
-    if (typeof cell?.value === "string" && style && !style.wrapText && (style.horizontalAlignment ?? "left") === "left")
+    if (
+      typeof cell?.value === "string" &&
+      style &&
+      !style.wrapText &&
+      (style.horizontalAlignment ?? "left") === "left"
+    )
       right = Math.max(right, columns.start(column) + textWidth(cell.value, style));
   }
   return right;

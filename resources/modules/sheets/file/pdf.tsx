@@ -19,15 +19,18 @@ import { HEADINGS, type Page, paginate } from "./pages.ts";
 
 const MOST_CHARACTERS = 20_000_000;
 const MOST_CELLS = 500_000;
-const pageStyles = "body{margin:0}section{break-inside:avoid}section+section{break-before:page}section>div{position:relative;overflow:clip;contain:strict}";
+const pageStyles =
+  "body{margin:0}section{break-inside:avoid}section+section{break-before:page}section>div{position:relative;overflow:clip;contain:strict}";
 
 export async function exportPdf(session: Session): Promise<void> {
   const reply = await notices.during(commonTexts.exporting, async () => {
     await Promise.all([session.sheet.file.loadAll(), session.calculated(), loadScene()]);
     const { book, sheet } = session;
     const { pages, ...paper } = paginate(book, sheet);
-    if (pages.reduce((sum, page) => sum + sizeOf(page.range), 0) > MOST_CELLS) throw refusal("tooLargeToPrint");
-    const draw = () => pages.map(page => renderToStaticMarkup(<PrintedPage {...{ book, sheet, page }} />)).join("");
+    if (pages.reduce((sum, page) => sum + sizeOf(page.range), 0) > MOST_CELLS)
+      throw refusal("tooLargeToPrint");
+    const draw = () =>
+      pages.map(page => renderToStaticMarkup(<PrintedPage {...{ book, sheet, page }} />)).join("");
     const { visuals, cellImages, rules, setup } = layoutOf(sheet);
     // Drawing asks for the pictures and conditions that the next drawing shows.
     if (visuals.length + cellImages.length + rules.length > 0) draw();
@@ -35,7 +38,8 @@ export async function exportPdf(session: Session): Promise<void> {
     const title = titleOf(book.file.name);
     const html = `<!doctype html><html lang="${language}"><meta charset="utf-8"><title>${escapeXmlText(title)}</title><style>${cellStyles}${pageStyles}</style>${draw()}`;
     if (html.length > MOST_CHARACTERS) throw refusal("tooLargeToPrint");
-    const template = (sections: HeaderFooterSections) => marginTemplate(book, sheet, sections, paper.margins.left);
+    const template = (sections: HeaderFooterSections) =>
+      marginTemplate(book, sheet, sections, paper.margins.left);
     return tavri.exports.pdf({
       ...paper,
       fileName: `${title}.pdf`,
@@ -56,12 +60,25 @@ function PrintedPage({ book, sheet, page }: { book: Book; sheet: Sheet; page: Pa
   );
 }
 
-function Band({ book, sheet, range, isFirst }: { book: Book; sheet: Sheet; range: CellRange; isFirst: boolean }) {
+function Band({
+  book,
+  sheet,
+  range,
+  isFirst,
+}: {
+  book: Book;
+  sheet: Sheet;
+  range: CellRange;
+  isFirst: boolean;
+}) {
   const geometry = geometryOf(book, sheet);
   const { printGridlines = false, printHeadings } = layoutOf(sheet).setup;
   const box = boxOf(geometry, range);
   // A border lies on the pixel before its cell.
-  const [left, top] = [printHeadings ? HEADINGS.width : 1, !isFirst ? 0 : printHeadings ? HEADINGS.height : 1];
+  const [left, top] = [
+    printHeadings ? HEADINGS.width : 1,
+    !isFirst ? 0 : printHeadings ? HEADINGS.height : 1,
+  ];
   return (
     <div style={{ width: left + box.width, height: top + box.height }}>
       <div className="pane-origin" style={{ left: left - box.left, top: top - box.top }}>
@@ -73,7 +90,9 @@ function Band({ book, sheet, range, isFirst }: { book: Book; sheet: Sheet; range
               <Headings line="row" axis={geometry.rows} range={range} depth={left} />
             </div>
             <div className="pane-origin" style={{ top: box.top }}>
-              {isFirst && <Headings line="column" axis={geometry.columns} range={range} depth={top} />}
+              {isFirst && (
+                <Headings line="column" axis={geometry.columns} range={range} depth={top} />
+              )}
             </div>
           </>
         )}
@@ -83,7 +102,12 @@ function Band({ book, sheet, range, isFirst }: { book: Book; sheet: Sheet; range
 }
 
 /** A header or footer with its fields filled in. The codes that choose its fonts are left out. */
-function marginTemplate(book: Book, sheet: Sheet, sections: HeaderFooterSections, inches: number): string {
+function marginTemplate(
+  book: Book,
+  sheet: Sheet,
+  sections: HeaderFooterSections,
+  inches: number,
+): string {
   const fields: Record<string, string> = {
     "&P": '<span class="pageNumber"></span>',
     "&N": '<span class="totalPages"></span>',

@@ -1,5 +1,8 @@
 /** Saving a workbook in each of its ways, and the copy that outlives a crash. */
-import type { WorkbookOpenResult, WorkbookSaveRequest } from "../../../../main/workbook/records/index.ts";
+import type {
+  WorkbookOpenResult,
+  WorkbookSaveRequest,
+} from "../../../../main/workbook/records/index.ts";
 import { MAX_CHUNK_EDITS } from "../../../../main/workbook/records/save.ts";
 import { type SaveWay, titleOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
@@ -10,7 +13,10 @@ import { editsOf } from "../workbook/request.ts";
 import { bookOf } from "../workbook/sheets.ts";
 import { csvOf, exportCsv } from "./csv.ts";
 
-type Destination = Pick<WorkbookSaveRequest, "mode" | "dich" | "tenLuu" | "imLang" | "csvContent" | "restoreWriteBack">;
+type Destination = Pick<
+  WorkbookSaveRequest,
+  "mode" | "dich" | "tenLuu" | "imLang" | "csvContent" | "restoreWriteBack"
+>;
 
 /** Those whose user has said that they are to stay CSV files. */
 const keptAsCsv = new WeakSet<Session>();
@@ -32,7 +38,8 @@ export function saveWorkbook(session: Session, way: SaveWay): Promise<boolean> {
 
 export function writeRecoveryCopy(session: Session): Promise<unknown> {
   const { steps, file } = session.book;
-  const hasNone = file.needsSaveAs || file.csvPath || file.restoredFromRecovery || file.automaticRecoveryDisabled;
+  const hasNone =
+    file.needsSaveAs || file.csvPath || file.restoredFromRecovery || file.automaticRecoveryDisabled;
   if (hasNone || !steps) return Promise.resolve();
   return requestOf(session).then(request => send(request, tavri.recovery.write));
 }
@@ -41,7 +48,11 @@ export function writeRecoveryCopy(session: Session): Promise<unknown> {
 async function requestOf(session: Session): Promise<WorkbookSaveRequest> {
   const outcome = await session.calculated();
   const { book } = session;
-  return { ...editsOf(outcome === "done" ? book : withoutResults(book)), sessionId: book.file.sessionId, mode: "save" };
+  return {
+    ...editsOf(outcome === "done" ? book : withoutResults(book)),
+    sessionId: book.file.sessionId,
+    mode: "save",
+  };
 }
 
 async function destinationOf(session: Session, way: SaveWay): Promise<Destination | undefined> {
@@ -50,7 +61,9 @@ async function destinationOf(session: Session, way: SaveWay): Promise<Destinatio
   if (way.to === "dialog" || file.needsSaveAs) return { mode: "save-as" };
   if (file.untitled) {
     const { driveSan } = await tavri.places.drive();
-    const dich = driveSan ? ({ loai: "drive", thuMucId: null, dacBiet: "tai-lieu" } as const) : ({ loai: "may", may: "documents" } as const);
+    const dich = driveSan
+      ? ({ loai: "drive", thuMucId: null, dacBiet: "tai-lieu" } as const)
+      : ({ loai: "may", may: "documents" } as const);
     return { mode: "save-as", dich, imLang: true, tenLuu: `${titleOf(file.name)}.xlsx` };
   }
   // Steps may undo each other, and leave a request without an edit.
@@ -63,7 +76,10 @@ async function destinationOf(session: Session, way: SaveWay): Promise<Destinatio
 }
 
 /** Edits that are too many for one message travel ahead of their request. */
-async function send<Reply>(request: WorkbookSaveRequest, ask: (request: WorkbookSaveRequest) => Promise<Reply>): Promise<Reply> {
+async function send<Reply>(
+  request: WorkbookSaveRequest,
+  ask: (request: WorkbookSaveRequest) => Promise<Reply>,
+): Promise<Reply> {
   const { sessionId, edits } = request;
   if (edits.length <= MAX_CHUNK_EDITS) return ask(request);
   const transfer = { sessionId, transferId: crypto.randomUUID() };
@@ -71,7 +87,11 @@ async function send<Reply>(request: WorkbookSaveRequest, ask: (request: Workbook
   try {
     await tavri.transfer.begin({ ...transfer, total: edits.length });
     for (let seq = 0; seq * size < edits.length; seq++)
-      await tavri.transfer.chunk({ ...transfer, seq, edits: edits.slice(seq * size, (seq + 1) * size) });
+      await tavri.transfer.chunk({
+        ...transfer,
+        seq,
+        edits: edits.slice(seq * size, (seq + 1) * size),
+      });
     return await ask({ ...request, edits: [], editsTransferId: transfer.transferId });
   } catch (error) {
     await tavri.transfer.abort(transfer);
@@ -82,10 +102,16 @@ async function send<Reply>(request: WorkbookSaveRequest, ask: (request: Workbook
 /** The saved file takes the workbook's place once it can show the same cells, so that nothing flickers. */
 async function goOnWith(session: Session, file: WorkbookOpenResult): Promise<void> {
   const { book: before, sheet, sight } = session;
-  const book = bookOf(file, before.sheets.map(({ id }) => id));
+  const book = bookOf(
+    file,
+    before.sheets.map(({ id }) => id),
+  );
   const above = rangeBetween({ row: Math.max(0, sight.startRow - 1000), column: 0 });
   // The file is saved, whatever becomes of this read: the grid asks again.
-  await book.sheets.find(({ id }) => id === sheet.id)?.file.load(around(above, sight)).catch(() => {});
+  await book.sheets
+    .find(({ id }) => id === sheet.id)
+    ?.file.load(around(above, sight))
+    .catch(() => {});
   session.visualId = undefined;
   session.store.restart(book);
 }

@@ -18,7 +18,10 @@ export function Start() {
   const open = async (isWanted: () => Promise<boolean>) => {
     setProblem(undefined);
     try {
-      const [file] = await Promise.all([isWanted().then(wanted => (wanted ? tavri.workbook.select() : null)), loadFonts()]);
+      const [file] = await Promise.all([
+        isWanted().then(wanted => (wanted ? tavri.workbook.select() : null)),
+        loadFonts(),
+      ]);
       if (file) setSession(new Session(bookOf(file)));
       else setProblem(texts.noWorkbook);
     } catch (error) {
@@ -37,7 +40,10 @@ export function Start() {
     <div className="starting">
       {prompt && <RecoveryOffer prompt={prompt} onAnswered={() => setPrompt(undefined)} />}
       {problem ? (
-        <Empty icon="table" action={<Button onClick={() => open(async () => true)}>{texts.open}</Button>}>
+        <Empty
+          icon="table"
+          action={<Button onClick={() => open(async () => true)}>{texts.open}</Button>}
+        >
           {problem}
         </Empty>
       ) : (
@@ -47,7 +53,13 @@ export function Start() {
   );
 }
 
-function RecoveryOffer({ prompt, onAnswered }: { prompt: RecoveryPromptPayload; onAnswered: () => void }) {
+function RecoveryOffer({
+  prompt,
+  onAnswered,
+}: {
+  prompt: RecoveryPromptPayload;
+  onAnswered: () => void;
+}) {
   const answer = (restore: boolean) => () => {
     tavri.recovery.reply(restore);
     onAnswered();

@@ -23,7 +23,13 @@ export function useWorkbookFile(session: Session): { path: string | null; saving
 
   const count = unsaved();
   useEffect(() => tavri.workbook.setPendingEdits(count), [count]);
-  useEffect(() => tavri.workbook.onRenamed(name => setRenamed({ sessionId: session.book.file.sessionId, name })), [session]);
+  useEffect(
+    () =>
+      tavri.workbook.onRenamed(name =>
+        setRenamed({ sessionId: session.book.file.sessionId, name }),
+      ),
+    [session],
+  );
   useEffect(() => {
     let copied = session.book;
     const timer = setInterval(() => {

@@ -33,9 +33,18 @@ interface EditorProps {
 export function CellEditor({ session, viewport: { rows, columns }, field }: EditorProps) {
   const { book, sheet, draft, selection } = session;
   const { active } = selection;
-  const { width, height } = boxOf(geometryOf(book, sheet), mergeAt(sheet, active) ?? rangeBetween(active));
-  const box = { left: windowPixel(columns, active.column), top: windowPixel(rows, active.row), width, height };
-  const inWindow = (extent: Extent, pixel: number) => Math.max(extent.heading, Math.min(pixel, extent.length - 24));
+  const { width, height } = boxOf(
+    geometryOf(book, sheet),
+    mergeAt(sheet, active) ?? rangeBetween(active),
+  );
+  const box = {
+    left: windowPixel(columns, active.column),
+    top: windowPixel(rows, active.row),
+    width,
+    height,
+  };
+  const inWindow = (extent: Extent, pixel: number) =>
+    Math.max(extent.heading, Math.min(pixel, extent.length - 24));
   const [left, top] = [inWindow(columns, box.left), inWindow(rows, box.top)];
   const isTyping = !!draft;
   useLayoutEffect(() => {
@@ -59,7 +68,14 @@ export function CellEditor({ session, viewport: { rows, columns }, field }: Edit
         aria-describedby="active-cell"
         data-commands={draft ? undefined : ""}
         value={draft?.text ?? ""}
-        style={{ left, top, minWidth: Math.min(width, columns.length - left), minHeight: height, maxWidth: columns.length - left, font: fontOf(styleAt(book, sheet, active)) }}
+        style={{
+          left,
+          top,
+          minWidth: Math.min(width, columns.length - left),
+          minHeight: height,
+          maxWidth: columns.length - left,
+          font: fontOf(styleAt(book, sheet, active)),
+        }}
         onCopy={clipboard(data => copyTo(data, session, false))}
         onCut={clipboard(data => copyTo(data, session, true))}
         onPaste={clipboard(data => pasteFrom(data, session))}
@@ -67,18 +83,29 @@ export function CellEditor({ session, viewport: { rows, columns }, field }: Edit
       <span id="active-cell" className="spoken" aria-live="polite">
         {`${cellRef(active.row, active.column)} ${textAt(book, sheet, active)}`}
       </span>
-      {left === box.left && top === box.top && !session.visualId && <CellHelp {...{ session, box, field }} />}
+      {left === box.left && top === box.top && !session.visualId && (
+        <CellHelp {...{ session, box, field }} />
+      )}
     </>
   );
 }
 
 /** Beside the active cell: the list that it offers, its note, its link, and what its validation has to say. */
-function CellHelp({ session, box, field }: { session: Session; box: Box; field: EditorProps["field"] }) {
+function CellHelp({
+  session,
+  box,
+  field,
+}: {
+  session: Session;
+  box: Box;
+  field: EditorProps["field"];
+}) {
   const { book, sheet, selection } = session;
   const rule = validationAt(sheet, selection.active);
   const choices = rule && !rule.suppressDropdown ? choicesOf(book, sheet, rule) : undefined;
   const note = layoutOf(sheet).notes.find(one => samePlace(one, selection.active));
-  const prompt = rule?.showInputMessage && [rule.promptTitle, rule.prompt].filter(Boolean).join("\n");
+  const prompt =
+    rule?.showInputMessage && [rule.promptTitle, rule.prompt].filter(Boolean).join("\n");
   const link = linkAt(session);
   const choose = (text: string) => {
     session.setDraft({ text, isFresh: true });
@@ -102,11 +129,18 @@ function CellHelp({ session, box, field }: { session: Session; box: Box; field: 
         </MenuButton>
       )}
       {(note || prompt || link) && (
-        <aside className="cell-help" style={{ left: box.left + box.width + (choices ? 24 : 8), top: box.top }}>
+        <aside
+          className="cell-help"
+          style={{ left: box.left + box.width + (choices ? 24 : 8), top: box.top }}
+        >
           {note && <p>{note.text}</p>}
           {prompt && <p>{prompt}</p>}
           {link && (
-            <button type="button" className="cell-link" onClick={() => tellFailure(followLink(session, link))}>
+            <button
+              type="button"
+              className="cell-link"
+              onClick={() => tellFailure(followLink(session, link))}
+            >
               <Icon name="link" size={14} />
               {link.replace(/^#/, "")}
             </button>

@@ -30,8 +30,15 @@ export function drawCell(props: CellProps): ReactNode {
   const background = style.fillColor ?? (isMerged ? "#fff" : undefined);
   if (!text && !borders && !background && !bar && !icon) return null;
   return (
+    // biome-ignore lint/a11y/useSemanticElements: a table cannot draw only a part of itself
     // biome-ignore lint/a11y/useFocusableInteractive: one field takes the keyboard for all cells
-    <div key={place.column} role="gridcell" aria-colindex={place.column + 1} className="cell" style={{ ...box, background }}>
+    <div
+      key={place.column}
+      role="gridcell"
+      aria-colindex={place.column + 1}
+      className="cell"
+      style={{ ...box, background }}
+    >
       {bar && <i className="cell-bar" style={{ width: `${100 * bar.share}%`, color: bar.color }} />}
       {icon && <RuleIcon {...icon} />}
       {borders && <i className="cell-borders" style={borders} />}
@@ -48,12 +55,19 @@ function drawText(props: CellProps): ReactNode {
   const indent = (style.indent ?? 0) * INDENT;
   const room = box.width - 2 * PADDING - indent;
   const isNumber = typeof cell?.value === "number";
-  const wraps = !isNumber && (style.wrapText || /justify|distributed/.test(style.horizontalAlignment ?? ""));
+  const wraps =
+    !isNumber && (style.wrapText || /justify|distributed/.test(style.horizontalAlignment ?? ""));
   const excess = wraps || style.textRotation ? 0 : textWidth(look.text, style) - room;
   const shrinks = excess > 0 && style.shrinkToFit;
-  const spills = !isNumber && !isMerged && !shrinks && (excess > 0 || style.horizontalAlignment === "centerContinuous");
+  const spills =
+    !isNumber &&
+    !isMerged &&
+    !shrinks &&
+    (excess > 0 || style.horizontalAlignment === "centerContinuous");
   const css: CSSProperties = {
-    font: fontOf(shrinks ? { ...style, fontSize: ((style.fontSize ?? 11) * room) / (room + excess) } : style),
+    font: fontOf(
+      shrinks ? { ...style, fontSize: ((style.fontSize ?? 11) * room) / (room + excess) } : style,
+    ),
     color: style.fontColor,
     textDecoration: decorationOf(style),
     ...(indent ? { [side === "right" ? "paddingRight" : "paddingLeft"]: PADDING + indent } : {}),
@@ -63,7 +77,12 @@ function drawText(props: CellProps): ReactNode {
   const level = style.verticalAlignment ?? "bottom";
   return (
     <div className={`cell-text ${side} level-${level}${wraps ? " wraps" : ""}`} style={css}>
-      <span style={turnOf(style.textRotation) ?? (spills && !style.fillColor && !look.bar ? { background: "var(--paper)" } : undefined)}>
+      <span
+        style={
+          turnOf(style.textRotation) ??
+          (spills && !style.fillColor && !look.bar ? { background: "var(--paper)" } : undefined)
+        }
+      >
         {cell?.rich?.length && text === cell.value ? cell.rich.map(drawRun) : text}
       </span>
     </div>
@@ -80,19 +99,26 @@ function sideOf({ style, cell }: Look): "left" | "center" | "right" {
 }
 
 /** A long text runs on over the empty cells beside its own. */
-function spillOf({ book, sheet, columns, place, look }: CellProps, side: string, excess: number): CSSProperties {
+function spillOf(
+  { book, sheet, columns, place, look }: CellProps,
+  side: string,
+  excess: number,
+): CSSProperties {
   const free = (step: number, wanted: number, sameFormat = false) => {
     let width = 0;
     for (let i = 1; width < wanted && i <= MOST_COVERED; i++) {
       const next = { row: place.row, column: place.column + i * step };
       if (next.column < 0 || isFilled(sheet, next) || mergeAt(sheet, next)) break;
-      if (sameFormat && styleAt(book, sheet, next).horizontalAlignment !== "centerContinuous") break;
+      if (sameFormat && styleAt(book, sheet, next).horizontalAlignment !== "centerContinuous")
+        break;
       width += columns.size(next.column);
     }
     return width;
   };
-  if (look.style.horizontalAlignment === "centerContinuous") return { right: -free(1, Number.POSITIVE_INFINITY, true) };
-  if (side !== "center") return side === "left" ? { right: -free(1, excess) } : { left: -free(-1, excess) };
+  if (look.style.horizontalAlignment === "centerContinuous")
+    return { right: -free(1, Number.POSITIVE_INFINITY, true) };
+  if (side !== "center")
+    return side === "left" ? { right: -free(1, excess) } : { left: -free(-1, excess) };
   const each = Math.min(free(-1, excess / 2), free(1, excess / 2));
   return { left: -each, right: -each };
 }
@@ -101,8 +127,13 @@ function spillOf({ book, sheet, columns, place, look }: CellProps, side: string,
 function fittedNumber(book: Book, { cell, style }: Look, room: number): string {
   const value = Number(cell?.value);
   if ((style.numberFormat ?? "General") === "General") {
-    const rounded = [8, 7, 6, 5, 4, 3, 2, 1, 0].map(digits => Number(value.toFixed(digits))).filter(Boolean);
-    const texts = [...rounded.map(one => formatValue(book, one)), formatValue(book, value, "0.00E+00")];
+    const rounded = [8, 7, 6, 5, 4, 3, 2, 1, 0]
+      .map(digits => Number(value.toFixed(digits)))
+      .filter(Boolean);
+    const texts = [
+      ...rounded.map(one => formatValue(book, one)),
+      formatValue(book, value, "0.00E+00"),
+    ];
     const fitting = texts.find(text => textWidth(text, style) <= room);
     if (fitting) return fitting;
   }
@@ -110,13 +141,17 @@ function fittedNumber(book: Book, { cell, style }: Look, room: number): string {
 }
 
 function decorationOf({ underline, strikethrough }: Pick<Style, "underline" | "strikethrough">) {
-  return [underline && "underline", strikethrough && "line-through"].filter(Boolean).join(" ") || undefined;
+  return (
+    [underline && "underline", strikethrough && "line-through"].filter(Boolean).join(" ") ||
+    undefined
+  );
 }
 
 function turnOf(rotation = 0): CSSProperties | undefined {
   if (!rotation) return undefined;
   if (rotation === 255) return { writingMode: "vertical-lr", textOrientation: "upright" };
-  if (rotation % 90 === 0) return { writingMode: "vertical-rl", rotate: rotation === 90 ? "180deg" : undefined };
+  if (rotation % 90 === 0)
+    return { writingMode: "vertical-rl", rotate: rotation === 90 ? "180deg" : undefined };
   return { rotate: `${rotation > 90 ? rotation - 90 : -rotation}deg`, alignSelf: "center" };
 }
 
@@ -141,11 +176,24 @@ function lineOf(border?: CellBorderMeta): string | undefined {
   if (!border) return undefined;
   const { style, color = "#000" } = border;
   const width = /thick|double/.test(style) ? 3 : /medium|slant/.test(style) ? 2 : 1;
-  const kind = style === "double" ? style : /dotted|hair/.test(style) ? "dotted" : /dash/i.test(style) ? "dashed" : "solid";
+  const kind =
+    style === "double"
+      ? style
+      : /dotted|hair/.test(style)
+        ? "dotted"
+        : /dash/i.test(style)
+          ? "dashed"
+          : "solid";
   return `${width}px ${kind} ${color}`;
 }
 
-function bordersOf({ borderTop, borderBottom, borderLeft, borderRight, borderDiagonal }: Style): CSSProperties | undefined {
+function bordersOf({
+  borderTop,
+  borderBottom,
+  borderLeft,
+  borderRight,
+  borderDiagonal,
+}: Style): CSSProperties | undefined {
   if (!(borderTop ?? borderBottom ?? borderLeft ?? borderRight ?? borderDiagonal)) return undefined;
   return {
     borderTop: lineOf(borderTop),
@@ -159,13 +207,25 @@ function Diagonals({ style }: { style: Style }) {
   const path = (style.diagonalDown ? "M0 0 1 1" : "") + (style.diagonalUp ? "M0 1 1 0" : "");
   return (
     <svg className="cell-cover" viewBox="0 0 1 1" preserveAspectRatio="none" aria-hidden>
-      <path d={path} stroke={style.borderDiagonal?.color ?? "#000"} vectorEffect="non-scaling-stroke" />
+      <path
+        d={path}
+        stroke={style.borderDiagonal?.color ?? "#000"}
+        vectorEffect="non-scaling-stroke"
+      />
     </svg>
   );
 }
 
 function RuleIcon({ set, rank }: { set: string; rank: number }) {
-  const signs = /Arrows/.test(set) ? "↓↘→↗↑" : /Symbols/.test(set) ? "✕✕!✓✓" : /Quarters|Rating/.test(set) ? "○◔◑◕●" : /Flags/.test(set) ? "⚑⚑⚑⚑⚑" : "●●●●●";
+  const signs = /Arrows/.test(set)
+    ? "↓↘→↗↑"
+    : /Symbols/.test(set)
+      ? "✕✕!✓✓"
+      : /Quarters|Rating/.test(set)
+        ? "○◔◑◕●"
+        : /Flags/.test(set)
+          ? "⚑⚑⚑⚑⚑"
+          : "●●●●●";
   const isGrey = /Gray|Quarters|Rating/.test(set);
   const color = isGrey ? "#5f6673" : rank === 0 ? "#d0342c" : rank === 1 ? "#2e9b57" : "#e0a010";
   return (

@@ -32,12 +32,19 @@ export function Cells({ book, sheet, range, hasLines }: CellsProps) {
   const reachingIn = merges.map(merge => merge.startRow).filter(row => !shown.includes(row));
   const lines = [
     ...shown.map(row => `M${box.left} ${rows.end(row) - box.top - 0.5}h${box.width}`),
-    ...columns.shown(startColumn, endColumn).map(column => `M${columns.end(column) - 0.5} 0v${box.height}`),
+    ...columns
+      .shown(startColumn, endColumn)
+      .map(column => `M${columns.end(column) - 0.5} 0v${box.height}`),
   ];
   return (
     <>
       {hasLines && (
-        <svg className="grid-lines" style={box} viewBox={`${box.left} 0 ${box.width} ${box.height}`} aria-hidden>
+        <svg
+          className="grid-lines"
+          style={box}
+          viewBox={`${box.left} 0 ${box.width} ${box.height}`}
+          aria-hidden
+        >
           <path d={lines.join("")} />
         </svg>
       )}
@@ -74,32 +81,58 @@ interface RowProps {
   version: unknown;
 }
 
-const CellRow = memo(({ book, sheet, columns, row, top, height, startColumn, endColumn }: RowProps) => {
-  const merges = layoutOf(sheet).merges.filter(merge => merge.startRow <= row && row <= merge.endRow);
-  const spilling = numbers(Math.max(0, startColumn - SPILL_REACH), startColumn - 1).findLast(column =>
-    isFilled(sheet, { row, column }),
-  );
-  const reachingIn = merges.filter(merge => merge.startColumn < startColumn && merge.endColumn >= startColumn);
-  const before = new Set([spilling ?? [], reachingIn.map(merge => merge.startColumn)].flat());
-  const isSeen = (column: number) => columns.size(column) > 0 || merges.some(merge => merge.startColumn === column);
-  const cells = [...before, ...numbers(startColumn, endColumn)].filter(isSeen).map(column => {
-    const place = { row, column };
-    const merge = merges.find(one => contains(one, place));
-    if (merge && (merge.startRow !== row || merge.startColumn !== column)) return null;
-    if (!merge) {
-      const box = { left: columns.start(column), top: 0, width: columns.size(column), height };
-      return height ? drawCell({ book, sheet, columns, place, box, look: lookAt(book, sheet, place), isMerged: false }) : null;
-    }
-    const box = { ...boxOf(geometryOf(book, sheet), merge), top: 0 };
-    return drawCell({ book, sheet, columns, place, box, look: mergedLook(book, sheet, merge), isMerged: true });
-  });
-  return (
-    // biome-ignore lint/a11y/useFocusableInteractive: one field takes the keyboard for all cells
-    <div role="row" aria-rowindex={row + 1} className="cell-row" style={{ top }}>
-      {cells}
-    </div>
-  );
-});
+const CellRow = memo(
+  ({ book, sheet, columns, row, top, height, startColumn, endColumn }: RowProps) => {
+    const merges = layoutOf(sheet).merges.filter(
+      merge => merge.startRow <= row && row <= merge.endRow,
+    );
+    const spilling = numbers(Math.max(0, startColumn - SPILL_REACH), startColumn - 1).findLast(
+      column => isFilled(sheet, { row, column }),
+    );
+    const reachingIn = merges.filter(
+      merge => merge.startColumn < startColumn && merge.endColumn >= startColumn,
+    );
+    const before = new Set([spilling ?? [], reachingIn.map(merge => merge.startColumn)].flat());
+    const isSeen = (column: number) =>
+      columns.size(column) > 0 || merges.some(merge => merge.startColumn === column);
+    const cells = [...before, ...numbers(startColumn, endColumn)].filter(isSeen).map(column => {
+      const place = { row, column };
+      const merge = merges.find(one => contains(one, place));
+      if (merge && (merge.startRow !== row || merge.startColumn !== column)) return null;
+      if (!merge) {
+        const box = { left: columns.start(column), top: 0, width: columns.size(column), height };
+        return height
+          ? drawCell({
+              book,
+              sheet,
+              columns,
+              place,
+              box,
+              look: lookAt(book, sheet, place),
+              isMerged: false,
+            })
+          : null;
+      }
+      const box = { ...boxOf(geometryOf(book, sheet), merge), top: 0 };
+      return drawCell({
+        book,
+        sheet,
+        columns,
+        place,
+        box,
+        look: mergedLook(book, sheet, merge),
+        isMerged: true,
+      });
+    });
+    return (
+      // biome-ignore lint/a11y/useSemanticElements: a table cannot draw only a part of itself
+      // biome-ignore lint/a11y/useFocusableInteractive: one field takes the keyboard for all cells
+      <div role="row" aria-rowindex={row + 1} className="cell-row" style={{ top }}>
+        {cells}
+      </div>
+    );
+  },
+);
 
 /** A merged area looks like its first cell, but its far borders are those of its last. */
 function mergedLook(book: Book, sheet: Sheet, merge: CellRange) {

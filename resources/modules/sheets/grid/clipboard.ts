@@ -34,7 +34,11 @@ export function forgetCut(): void {
 }
 
 /** Cut cells stay until they are pasted. Rows that a filter hides are left out. */
-export function copyTo(clipboard: DataTransfer, { book, sheet, selection }: Session, isCut: boolean): void {
+export function copyTo(
+  clipboard: DataTransfer,
+  { book, sheet, selection }: Session,
+  isCut: boolean,
+): void {
   const range = boundedPart(sheet, selection.range);
   if (sizeOf(range) > MOST_COPIED) throw refusal("tooLarge");
   if (!sheet.shifted && !sheet.file.has(range)) throw refusal("loading");
@@ -43,29 +47,59 @@ export function copyTo(clipboard: DataTransfer, { book, sheet, selection }: Sess
   const text = joinDelimited(texts, "\t").slice(0, rows.length === 1 ? -2 : undefined);
   const cell = (words: string) => `<td>${escapeXmlText(words).replaceAll("\n", "<br>")}</td>`;
   clipboard.setData("text/plain", text || "\n");
-  clipboard.setData("text/html", `<table>${texts.map(row => `<tr>${row.map(cell).join("")}</tr>`).join("")}</table>`);
+  clipboard.setData(
+    "text/html",
+    `<table>${texts.map(row => `<tr>${row.map(cell).join("")}</tr>`).join("")}</table>`,
+  );
   const whole = blockOf(sheet, range);
   const isWhole = rows.length === heightOf(range);
-  const results = () => rows.map(row => (whole.rows[row - range.startRow] ?? []).map(one => ({ ...one, formula: undefined })));
-  copied = { sheet, range, text, isCut: isCut && isWhole, block: isWhole ? whole : { ...whole, rows: results() } };
+  const results = () =>
+    rows.map(row =>
+      (whole.rows[row - range.startRow] ?? []).map(one => ({ ...one, formula: undefined })),
+    );
+  copied = {
+    sheet,
+    range,
+    text,
+    isCut: isCut && isWhole,
+    block: isWhole ? whole : { ...whole, rows: results() },
+  };
 }
 
 export async function pasteFrom(clipboard: DataTransfer, session: Session): Promise<void> {
   const text = clipboard.getData("text/plain");
   const [file] = clipboard.files;
-  const mediaType = (["image/png", "image/jpeg", "image/gif"] as const).find(type => type === file?.type);
+  const mediaType = (["image/png", "image/jpeg", "image/gif"] as const).find(
+    type => type === file?.type,
+  );
   if (text) await pasteText(session, text);
-  else if (file && mediaType) await addPicture(session, { mediaType, base64: base64Of(new Uint8Array(await file.arrayBuffer())) });
+  else if (file && mediaType)
+    await addPicture(session, {
+      mediaType,
+      base64: base64Of(new Uint8Array(await file.arrayBuffer())),
+    });
 }
 
-export async function pasteText(session: Session, text: string, what: "all" | "values" = "all"): Promise<void> {
+export async function pasteText(
+  session: Session,
+  text: string,
+  what: "all" | "values" = "all",
+): Promise<void> {
   const plain = (one = "") => one.replaceAll("\r", "").trimEnd();
   const own = plain(copied?.text) === plain(text) ? copied : undefined;
   const rows = own?.block.rows ?? splitTabbed(text);
-  const range = targetOf(session, rows.length, rows.reduce((most, row) => Math.max(most, row.length), 1));
+  const range = targetOf(
+    session,
+    rows.length,
+    rows.reduce((most, row) => Math.max(most, row.length), 1),
+  );
   if (!own) await session.changeCells(typedRows(rows as string[][]), range);
   else if (own.isCut && what === "all") await pasteCut(session, own, range);
-  else await session.changeCells((sheet, _, book) => putBlock(book, sheet, own.block, range, what), range);
+  else
+    await session.changeCells(
+      (sheet, _, book) => putBlock(book, sheet, own.block, range, what),
+      range,
+    );
   session.select(startOf(range), { row: range.endRow, column: range.endColumn }, { reveal: false });
 }
 
@@ -81,7 +115,8 @@ function typedRows(rows: readonly (readonly string[])[]): Parameters<Session["ch
   return (sheet, range, book) => {
     requireWritable(book, sheet, range);
     return mapCells(sheet, range, (cell, { row, column }) => {
-      const input = rows[(row - range.startRow) % rows.length]?.[(column - range.startColumn) % width] ?? "";
+      const input =
+        rows[(row - range.startRow) % rows.length]?.[(column - range.startColumn) % width] ?? "";
       try {
         return typedCell(book, cell, input);
       } catch (error) {
@@ -98,10 +133,15 @@ function pasteCut(session: Session, cut: Copied, target: CellRange): Promise<voi
   forgetCut();
   return session.changeBook((book, sheet) => {
     const source = book.sheets.find(({ id }) => id === cut.sheet.id);
-    const contents = (block: Block) => JSON.stringify(block.rows.flat().map(cell => cell.formula ?? cell.value));
+    const contents = (block: Block) =>
+      JSON.stringify(block.rows.flat().map(cell => cell.formula ?? cell.value));
     const isThere = source && contents(blockOf(source, cut.range)) === contents(cut.block);
-    if (isThere && source === sheet) return moveCells(book, { sheet, range: cut.range }, startOf(target));
-    const pasted = withSheet(book, putBlock(book, sheet, cut.block, target, isThere ? "values" : "all"));
+    if (isThere && source === sheet)
+      return moveCells(book, { sheet, range: cut.range }, startOf(target));
+    const pasted = withSheet(
+      book,
+      putBlock(book, sheet, cut.block, target, isThere ? "values" : "all"),
+    );
     if (!isThere) return pasted;
     requireWritable(book, source, cut.range);
     return withSheet(pasted, clearContents(source, cut.range));

@@ -43,7 +43,9 @@ export function FormulaBar({ session, focusGrid }: { session: Session; focusGrid
         className="formula"
         aria-label={texts.formulaBar}
         value={draft?.text ?? inputAt(book, sheet, selection.active)}
-        onFocus={() => (draft ? session.setDraft({ text: draft.text, isFresh: false }) : editActiveCell(session))}
+        onFocus={() =>
+          draft ? session.setDraft({ text: draft.text, isFresh: false }) : editActiveCell(session)
+        }
       />
     </div>
   );

@@ -26,7 +26,10 @@ export interface Box {
 /** The width of a digit in the workbook's default font, in which columns are measured. */
 export function digitWidth({ file }: Book): number {
   const { fontSize, fontFamily } = file.styles[0] ?? {};
-  return Math.max(1, Math.round(textWidth("0", { fontSize, fontFamily: file.normalFontName ?? fontFamily })));
+  return Math.max(
+    1,
+    Math.round(textWidth("0", { fontSize, fontFamily: file.normalFontName ?? fontFamily })),
+  );
 }
 
 const known = new WeakMap<Sheet, Geometry & { version: number }>();
@@ -50,10 +53,15 @@ function columnsOf(book: Book, sheet: Sheet): Axis {
   if (found) return found;
   const digit = digitWidth(book);
   const { defaultColumnWidth, baseColumnWidth } = sheet.file.meta;
-  const usual = Math.round((defaultColumnWidth ?? 0) * digit) || Math.ceil(((baseColumnWidth ?? 8) * digit + 5) / 8) * 8;
+  const usual =
+    Math.round((defaultColumnWidth ?? 0) * digit) ||
+    Math.ceil(((baseColumnWidth ?? 8) * digit + 5) / 8) * 8;
   const sizes = columns
     .entries()
-    .map(([index, { size, hidden }]) => [index, hidden ? 0 : size === undefined ? usual : Math.round(size * digit)] as const);
+    .map(
+      ([index, { size, hidden }]) =>
+        [index, hidden ? 0 : size === undefined ? usual : Math.round(size * digit)] as const,
+    );
   const axis = new Axis(usual, new Map(sizes), lastColumn);
   columnAxes.set(columns, axis);
   return axis;
@@ -68,7 +76,8 @@ function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
   const usual = Math.round((defaultRowHeight || 15) * PIXELS_PER_POINT);
   const sizes = new Map<number, number>();
   for (const [row, { size, hidden }] of rows)
-    if (hidden || size !== undefined) sizes.set(row, hidden ? 0 : Math.round((size ?? 0) * PIXELS_PER_POINT));
+    if (hidden || size !== undefined)
+      sizes.set(row, hidden ? 0 : Math.round((size ?? 0) * PIXELS_PER_POINT));
   if (defaultRowHeightFixed) return new Axis(usual, sizes, lastRow);
 
   const needs = fitted.get(columns) ?? new WeakMap<Row, number>();
@@ -79,7 +88,13 @@ function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
     const { fixed, hidden } = rows.get(row) ?? {};
     const cells = own ?? sheet.file.cells.get(row);
     // The height that a file has for a row was fitted by whoever wrote it.
-    if (!cells || fixed || hidden || (sizes.has(row) && !own?.some(cell => cell?.written ?? cell?.delta))) continue;
+    if (
+      !cells ||
+      fixed ||
+      hidden ||
+      (sizes.has(row) && !own?.some(cell => cell?.written ?? cell?.delta))
+    )
+      continue;
     const needed = needs.get(cells) ?? neededHeight(book, sheet, row, columns, merged);
     needs.set(cells, needed);
     if (needed > (sizes.get(row) ?? usual) + 1) sizes.set(row, needed);
@@ -87,7 +102,13 @@ function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
   return new Axis(usual, sizes, lastRow);
 }
 
-function neededHeight(book: Book, sheet: Sheet, row: number, columns: Axis, merged: ReadonlySet<string>): number {
+function neededHeight(
+  book: Book,
+  sheet: Sheet,
+  row: number,
+  columns: Axis,
+  merged: ReadonlySet<string>,
+): number {
   let tallest = 0;
   rowOf(sheet, row).forEach((cell, column) => {
     if (!cell || cell.value === null || (merged.size > 0 && merged.has(`${row}:${column}`))) return;
@@ -98,21 +119,37 @@ function neededHeight(book: Book, sheet: Sheet, row: number, columns: Axis, merg
     const text = wrapText || textRotation ? textAt(book, sheet, { row, column }) : "";
     const wraps = wrapText && typeof cell.value === "string" && width > 0;
     const angle = ((textRotation > 90 ? textRotation - 90 : textRotation) * Math.PI) / 180;
-    const turned = textRotation === 255 ? text.length * line : textWidth(text, style) * Math.sin(angle) + line;
-    tallest = Math.max(tallest, textRotation ? turned : line * (wraps ? lineCount(text, style, width) : 1));
+    const turned =
+      textRotation === 255 ? text.length * line : textWidth(text, style) * Math.sin(angle) + line;
+    tallest = Math.max(
+      tallest,
+      textRotation ? turned : line * (wraps ? lineCount(text, style, width) : 1),
+    );
   });
   return Math.min(TALLEST_ROW, Math.ceil(tallest) + 1);
 }
 
 export function boxOf({ rows, columns }: Geometry, range: CellRange): Box {
   const [left, top] = [columns.start(range.startColumn), rows.start(range.startRow)];
-  return { left, top, width: columns.end(range.endColumn) - left, height: rows.end(range.endRow) - top };
+  return {
+    left,
+    top,
+    width: columns.end(range.endColumn) - left,
+    height: rows.end(range.endRow) - top,
+  };
 }
 
 export function boxOfAnchor({ rows, columns }: Geometry, anchor: DrawingAnchor): Box {
   const at = (axis: Axis, index: number, offset: number) =>
-    axis.start(index) + Math.min(offset / EMU_PER_PIXEL, anchor.explicitTo ? axis.size(index) : Number.POSITIVE_INFINITY);
-  const [left, top] = [at(columns, anchor.fromColumn, anchor.fromColumnOffset), at(rows, anchor.fromRow, anchor.fromRowOffset)];
+    axis.start(index) +
+    Math.min(
+      offset / EMU_PER_PIXEL,
+      anchor.explicitTo ? axis.size(index) : Number.POSITIVE_INFINITY,
+    );
+  const [left, top] = [
+    at(columns, anchor.fromColumn, anchor.fromColumnOffset),
+    at(rows, anchor.fromRow, anchor.fromRowOffset),
+  ];
   return {
     left,
     top,
@@ -121,15 +158,33 @@ export function boxOfAnchor({ rows, columns }: Geometry, anchor: DrawingAnchor):
   };
 }
 
-export function anchorOf({ rows, columns }: Geometry, { left, top, width, height }: Box): DrawingAnchor {
+export function anchorOf(
+  { rows, columns }: Geometry,
+  { left, top, width, height }: Box,
+): DrawingAnchor {
   const at = (axis: Axis, pixel: number) => {
     const index = axis.indexAt(pixel);
     return [index, Math.round((pixel - axis.start(index)) * EMU_PER_PIXEL)] as const;
   };
-  const [[fromColumn, fromColumnOffset], [toColumn, toColumnOffset]] = [at(columns, left), at(columns, left + width)];
+  const [[fromColumn, fromColumnOffset], [toColumn, toColumnOffset]] = [
+    at(columns, left),
+    at(columns, left + width),
+  ];
   const [[fromRow, fromRowOffset], [toRow, toRowOffset]] = [at(rows, top), at(rows, top + height)];
-  return { fromRow, fromColumn, fromRowOffset, fromColumnOffset, toRow, toColumn, toRowOffset, toColumnOffset };
+  return {
+    fromRow,
+    fromColumn,
+    fromRowOffset,
+    fromColumnOffset,
+    toRow,
+    toColumn,
+    toRowOffset,
+    toColumnOffset,
+  };
 }
 
 export const boxesMeet = (a: Box, b: Box) =>
-  a.left <= b.left + b.width && b.left <= a.left + a.width && a.top <= b.top + b.height && b.top <= a.top + a.height;
+  a.left <= b.left + b.width &&
+  b.left <= a.left + a.width &&
+  a.top <= b.top + b.height &&
+  b.top <= a.top + a.height;

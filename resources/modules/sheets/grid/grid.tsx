@@ -11,7 +11,13 @@ import { Pane } from "./pane.tsx";
 import { pressPointer } from "./pointer.ts";
 import { resizeLines } from "./sizes.ts";
 import { editActiveCell, gapForReference } from "./typing.ts";
-import { type Extent, type Scroller, scrollShowing, type Viewport, viewportOf } from "./viewport.ts";
+import {
+  type Extent,
+  type Scroller,
+  scrollShowing,
+  type Viewport,
+  viewportOf,
+} from "./viewport.ts";
 
 interface GridProps {
   session: Session;
@@ -21,8 +27,6 @@ interface GridProps {
   menu: readonly Entry[];
 }
 
-
-
 /** The sheet that is shown. Only the cells in sight are drawn. */
 export function Grid({ session, field, menu }: GridProps) {
   const { book, sheet } = session;
@@ -31,14 +35,22 @@ export function Grid({ session, field, menu }: GridProps) {
   const [menuAt, setMenuAt] = useState<{ x: number; y: number }>();
   const viewport = viewportOf(sheet, geometryOf(book, sheet), scroller);
   const { rows, columns } = viewport;
-  session.sight = { startRow: rows.first, endRow: rows.last, startColumn: columns.first, endColumn: columns.last };
+  session.sight = {
+    startRow: rows.first,
+    endRow: rows.last,
+    startColumn: columns.first,
+    endColumn: columns.last,
+  };
   useCellsInSight(session, viewport);
 
   const { wanted } = session;
   useLayoutEffect(() => {
     if (!wanted || !element.current || !scroller.clientHeight) return;
     session.wanted = undefined;
-    element.current.scrollTo(scrollShowing(columns, wanted.column), scrollShowing(rows, wanted.row));
+    element.current.scrollTo(
+      scrollShowing(columns, wanted.column),
+      scrollShowing(rows, wanted.row),
+    );
     measure();
   });
 
@@ -47,10 +59,15 @@ export function Grid({ session, field, menu }: GridProps) {
   const { active } = session.selection;
   const style = {
     gridTemplateRows: tracks(rows, Math.max(sheet.extent.rows, active.row, wanted?.row ?? 0), 40),
-    gridTemplateColumns: tracks(columns, Math.max(sheet.extent.columns, active.column, wanted?.column ?? 0), 8),
+    gridTemplateColumns: tracks(
+      columns,
+      Math.max(sheet.extent.columns, active.column, wanted?.column ?? 0),
+      8,
+    ),
   };
   return (
     <div className="grid-window">
+      {/* biome-ignore lint/a11y/useSemanticElements: a table cannot draw only a part of itself */}
       <div
         ref={element}
         role="grid"
@@ -67,8 +84,10 @@ export function Grid({ session, field, menu }: GridProps) {
         }}
         onDoubleClick={({ target }) => {
           const { grip, index } = (target as HTMLElement).dataset;
-          if (grip === "row" || grip === "column") tellFailure(resizeLines(session, grip, Number(index)));
-          else if (!session.draft && !(target as HTMLElement).closest(".heading, .drawing, button")) editActiveCell(session);
+          if (grip === "row" || grip === "column")
+            tellFailure(resizeLines(session, grip, Number(index)));
+          else if (!session.draft && !(target as HTMLElement).closest(".heading, .drawing, button"))
+            editActiveCell(session);
         }}
         onContextMenu={event => {
           event.preventDefault();
@@ -77,7 +96,9 @@ export function Grid({ session, field, menu }: GridProps) {
       >
         <div className="grid-sheet" style={style}>
           {[true, false].map(atTop =>
-            [true, false].map(atLeft => <Pane key={`${atTop} ${atLeft}`} {...{ session, viewport, atTop, atLeft, outline }} />),
+            [true, false].map(atLeft => (
+              <Pane key={`${atTop} ${atLeft}`} {...{ session, viewport, atTop, atLeft, outline }} />
+            )),
           )}
         </div>
       </div>
@@ -95,17 +116,22 @@ export function Grid({ session, field, menu }: GridProps) {
 function useScroller(sheetId: string) {
   const element = useRef<HTMLDivElement>(null);
   const [size, setSize] = useState({ clientWidth: 0, clientHeight: 0 });
-  const [places, setPlaces] = useState<Record<string, Pick<Scroller, "scrollTop" | "scrollLeft">>>({});
+  const [places, setPlaces] = useState<Record<string, Pick<Scroller, "scrollTop" | "scrollLeft">>>(
+    {},
+  );
   const { scrollTop = 0, scrollLeft = 0 } = places[sheetId] ?? {};
   const measure = () => {
     const now = element.current;
-    if (now && (now.scrollTop !== scrollTop || now.scrollLeft !== scrollLeft)) setPlaces({ ...places, [sheetId]: { scrollTop: now.scrollTop, scrollLeft: now.scrollLeft } });
+    if (now && (now.scrollTop !== scrollTop || now.scrollLeft !== scrollLeft))
+      setPlaces({ ...places, [sheetId]: { scrollTop: now.scrollTop, scrollLeft: now.scrollLeft } });
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another sheet moves the window
   useLayoutEffect(() => void element.current?.scrollTo(scrollLeft, scrollTop), [sheetId]);
   useLayoutEffect(() => {
     const grid = element.current as HTMLDivElement;
-    const observer = new ResizeObserver(() => setSize({ clientWidth: grid.clientWidth, clientHeight: grid.clientHeight }));
+    const observer = new ResizeObserver(() =>
+      setSize({ clientWidth: grid.clientWidth, clientHeight: grid.clientHeight }),
+    );
     observer.observe(grid);
     return () => observer.disconnect();
   }, []);
@@ -115,9 +141,19 @@ function useScroller(sheetId: string) {
 /** Reads what is in sight, then the rest of the sheet. */
 function useCellsInSight({ sheet, sight }: Session, { rows, columns }: Viewport): void {
   const { file } = sheet;
-  const bands = (extent: Extent) => [[extent.first, extent.last + 8], ...(extent.frozen ? [[0, extent.frozen - 1]] : [])];
+  const bands = (extent: Extent) => [
+    [extent.first, extent.last + 8],
+    ...(extent.frozen ? [[0, extent.frozen - 1]] : []),
+  ];
   const ranges = bands(rows).flatMap(([startRow = 0, endRow = 0]) =>
-    bands(columns).map(([startColumn = 0, endColumn = 0]): CellRange => ({ startRow, endRow, startColumn, endColumn })),
+    bands(columns).map(
+      ([startColumn = 0, endColumn = 0]): CellRange => ({
+        startRow,
+        endRow,
+        startColumn,
+        endColumn,
+      }),
+    ),
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: the ranges follow from these
   useEffect(() => {

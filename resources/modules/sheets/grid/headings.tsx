@@ -20,7 +20,10 @@ export function Headings({ line, axis, range, depth, lines, selected }: Headings
   const marked = selected && spanOf(selected, line);
   return axis.shown(start, end).map(index => {
     const [at, size] = [axis.start(index), axis.size(index)];
-    const box = line === "row" ? { top: at, height: size, left: -depth, width: depth } : { left: at, width: size, top: -depth, height: depth };
+    const box =
+      line === "row"
+        ? { top: at, height: size, left: -depth, width: depth }
+        : { left: at, width: size, top: -depth, height: depth };
     const classes = classNames(
       `heading of-${line}`,
       marked && index >= marked.start && index <= marked.end && "is-selected",

@@ -26,8 +26,9 @@ export function pressKey(session: Session, press: Press): void {
   if (press.nativeEvent.isComposing || press.keyCode === 229) return;
   const ctrl = press.ctrlKey || press.metaKey;
   // These arrive as events of the clipboard, which alone may read it without asking.
-  if (ctrl && !press.shiftKey && /^Key[CXV]$/.test(press.code)) return press.stopPropagation();
-  if (session.draft ? whileTyping(session, press, ctrl) : whileMoving(session, press, ctrl)) press.preventDefault();
+  if (ctrl && !press.shiftKey && /^Key[CXV]$/.test(press.code)) press.stopPropagation();
+  else if (session.draft ? whileTyping(session, press, ctrl) : whileMoving(session, press, ctrl))
+    press.preventDefault();
 }
 
 function whileTyping(session: Session, press: Press, ctrl: boolean): boolean {
@@ -57,7 +58,8 @@ function whileMoving(session: Session, press: Press, ctrl: boolean): boolean {
   else if (!ctrl && (key === "Enter" || key === "Tab")) advance(session, key, shiftKey ? -1 : 1);
   else if (key === "F2") editActiveCell(session);
   else if (key === "Backspace" && !session.visualId) session.setDraft({ text: "", isFresh: true });
-  else if (key === " " && ctrl) session.select({ ...active, row: 0 }, { ...reach, row: lastRow }, { reveal: false });
+  else if (key === " " && ctrl)
+    session.select({ ...active, row: 0 }, { ...reach, row: lastRow }, { reveal: false });
   else if (key === "Escape") {
     forgetCut();
     session.selectVisual(undefined);
@@ -65,12 +67,18 @@ function whileMoving(session: Session, press: Press, ctrl: boolean): boolean {
   return true;
 }
 
-function targetOf(session: Session, from: CellPosition, key: string, ctrl: boolean): CellPosition | undefined {
+function targetOf(
+  session: Session,
+  from: CellPosition,
+  key: string,
+  ctrl: boolean,
+): CellPosition | undefined {
   const { book, sheet, sight } = session;
   const { frozenRows = 0, frozenColumns = 0 } = layoutOf(sheet).setup;
   const arrow = arrows[key];
   if (arrow) return ctrl ? edgeFrom(session, from, arrow) : stepFrom(session, from, arrow);
-  if (key === "Home") return ctrl ? { row: frozenRows, column: frozenColumns } : { ...from, column: 0 };
+  if (key === "Home")
+    return ctrl ? { row: frozenRows, column: frozenColumns } : { ...from, column: 0 };
   if (key === "End") {
     const end = endOf(occupiedRange(sheet, cell => cell.value !== null));
     return ctrl ? end : { ...from, column: end.column };
@@ -84,7 +92,11 @@ function targetOf(session: Session, from: CellPosition, key: string, ctrl: boole
 function advance(session: Session, key: "Enter" | "Tab", step: number): void {
   const { active } = session.selection;
   const column = tabbedFrom?.now === active ? tabbedFrom.column : active.column;
-  session.select(key === "Tab" ? stepFrom(session, active, [0, step]) : stepFrom(session, { ...active, column }, [step, 0]));
+  session.select(
+    key === "Tab"
+      ? stepFrom(session, active, [0, step])
+      : stepFrom(session, { ...active, column }, [step, 0]),
+  );
   tabbedFrom = key === "Tab" ? { column, now: session.selection.active } : undefined;
 }
 
@@ -94,14 +106,19 @@ function stepFrom({ book, sheet }: Session, from: CellPosition, [down, right]: S
   const area = mergeAt(sheet, from) ?? rangeBetween(from);
   return {
     row: down ? rows.next(down > 0 ? area.endRow : area.startRow, down) : from.row,
-    column: right ? columns.next(right > 0 ? area.endColumn : area.startColumn, right) : from.column,
+    column: right
+      ? columns.next(right > 0 ? area.endColumn : area.startColumn, right)
+      : from.column,
   };
 }
 
 /** The last cell of a filled run, or else the first of the next. */
 function edgeFrom({ book, sheet }: Session, from: CellPosition, [down, right]: Step): CellPosition {
   const { rows, columns } = geometryOf(book, sheet);
-  const step = ({ row, column }: CellPosition) => ({ row: rows.next(row, down), column: columns.next(column, right) });
+  const step = ({ row, column }: CellPosition) => ({
+    row: rows.next(row, down),
+    column: columns.next(column, right),
+  });
   const inRun = isFilled(sheet, from) && isFilled(sheet, step(from));
   for (let place = from; ; place = step(place)) {
     const next = step(place);

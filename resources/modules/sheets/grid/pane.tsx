@@ -24,19 +24,38 @@ interface PaneProps {
 }
 
 /** What is drawn of an axis: a little more than is in sight, in steps, so that most scrolling draws nothing. */
-function drawnOf({ axis, frozen, first, last }: Extent, stays: boolean, step: number): [number, number] {
+function drawnOf(
+  { axis, frozen, first, last }: Extent,
+  stays: boolean,
+  step: number,
+): [number, number] {
   if (stays) return [0, frozen - 1];
-  return [Math.max(frozen, (Math.floor(first / step) - 1) * step), Math.min(axis.last, (Math.ceil(last / step) + 1) * step)];
+  return [
+    Math.max(frozen, (Math.floor(first / step) - 1) * step),
+    Math.min(axis.last, (Math.ceil(last / step) + 1) * step),
+  ];
 }
 
 /** A quarter of the grid: the cells that scroll, those frozen above or beside them, or the corner. */
 export function Pane({ session, viewport: { rows, columns }, atTop, atLeft, outline }: PaneProps) {
   const { book, sheet, selection } = session;
   const layout = layoutOf(sheet);
-  const [[startRow, endRow], [startColumn, endColumn]] = [drawnOf(rows, atTop, 4), drawnOf(columns, atLeft, 2)];
+  const [[startRow, endRow], [startColumn, endColumn]] = [
+    drawnOf(rows, atTop, 4),
+    drawnOf(columns, atLeft, 2),
+  ];
   const range = { startRow, endRow, startColumn, endColumn };
-  const origin = { top: atTop ? rows.heading : -rows.band, left: atLeft ? columns.heading : -columns.band };
-  const classes = classNames("pane", atTop && "at-top", atLeft && "at-left", atTop && rows.frozen > 0 && "freezes-rows", atLeft && columns.frozen > 0 && "freezes-columns");
+  const origin = {
+    top: atTop ? rows.heading : -rows.band,
+    left: atLeft ? columns.heading : -columns.band,
+  };
+  const classes = classNames(
+    "pane",
+    atTop && "at-top",
+    atLeft && "at-left",
+    atTop && rows.frozen > 0 && "freezes-rows",
+    atLeft && columns.frozen > 0 && "freezes-columns",
+  );
   const headings = { range, selected: selection.range };
   return (
     <div className={classes}>
@@ -46,13 +65,43 @@ export function Pane({ session, viewport: { rows, columns }, atTop, atLeft, outl
             <Cells {...{ book, sheet, range }} hasLines={!!layout.setup.showGridlines} />
             <Signs {...{ session, range }} />
             {!session.visualId && <SelectionFrame session={session} />}
-            <Drawings {...{ book, sheet }} within={boxOf(geometryOf(book, sheet), range)} selectedId={session.visualId} />
+            <Drawings
+              {...{ book, sheet }}
+              within={boxOf(geometryOf(book, sheet), range)}
+              selectedId={session.visualId}
+            />
             {outline && <div className="outline" style={outline} />}
           </>
         )}
-        {atTop && rows.heading > 0 && <Headings {...headings} line="column" axis={columns.axis} depth={rows.heading} lines={layout.columns} />}
-        {atLeft && columns.heading > 0 && <Headings {...headings} line="row" axis={rows.axis} depth={columns.heading} lines={layout.rows} />}
-        {atTop && atLeft && <div className="heading of-all" style={{ top: -rows.heading, left: -columns.heading, width: columns.heading, height: rows.heading }} />}
+        {atTop && rows.heading > 0 && (
+          <Headings
+            {...headings}
+            line="column"
+            axis={columns.axis}
+            depth={rows.heading}
+            lines={layout.columns}
+          />
+        )}
+        {atLeft && columns.heading > 0 && (
+          <Headings
+            {...headings}
+            line="row"
+            axis={rows.axis}
+            depth={columns.heading}
+            lines={layout.rows}
+          />
+        )}
+        {atTop && atLeft && (
+          <div
+            className="heading of-all"
+            style={{
+              top: -rows.heading,
+              left: -columns.heading,
+              width: columns.heading,
+              height: rows.heading,
+            }}
+          />
+        )}
       </div>
     </div>
   );
@@ -69,11 +118,16 @@ function SelectionFrame({ session }: { session: Session }) {
       endColumn: Math.max(range.startColumn, Math.min(range.endColumn, sight.endColumn + 20)),
     });
   const active = mergeAt(sheet, selection.active) ?? rangeBetween(selection.active);
-  const marked = draft?.pointed ? rangeBetween(draft.pointed.from, draft.pointed.to) : cutRange(session);
+  const marked = draft?.pointed
+    ? rangeBetween(draft.pointed.from, draft.pointed.to)
+    : cutRange(session);
   const isOne = sizeOf(active) === sizeOf(selection.range);
   return (
     <>
-      <div className={classNames("selection", !isOne && "of-several")} style={near(selection.range)}>
+      <div
+        className={classNames("selection", !isOne && "of-several")}
+        style={near(selection.range)}
+      >
         {!draft && <i data-grip="fill" />}
       </div>
       {!isOne && <div className="selection" style={near(active)} />}
@@ -86,20 +140,33 @@ function SelectionFrame({ session }: { session: Session }) {
 function Signs({ session, range }: { session: Session; range: CellRange }) {
   const { book, sheet } = session;
   const { notes, filter } = layoutOf(sheet);
-  const boxAt = (place: CellPosition) => boxOf(geometryOf(book, sheet), mergeAt(sheet, place) ?? rangeBetween(place));
-  const headings = filter ? numbers(Math.max(filter.range.startColumn, range.startColumn), Math.min(filter.range.endColumn, range.endColumn)) : [];
+  const boxAt = (place: CellPosition) =>
+    boxOf(geometryOf(book, sheet), mergeAt(sheet, place) ?? rangeBetween(place));
+  const headings = filter
+    ? numbers(
+        Math.max(filter.range.startColumn, range.startColumn),
+        Math.min(filter.range.endColumn, range.endColumn),
+      )
+    : [];
   return (
     <>
       {notes
         .filter(note => contains(range, note))
         .map(note => (
-          <i key={`${note.row}:${note.column}`} className="note-corner" style={boxAt(note)} title={note.text} />
+          <i
+            key={`${note.row}:${note.column}`}
+            className="note-corner"
+            style={boxAt(note)}
+            title={note.text}
+          />
         ))}
       {headings.map(column => {
         const place = { row: filter?.range.startRow ?? 0, column };
         const { left, top, width, height } = boxAt(place);
         if (!filter || !contains(range, place) || !width || !height) return null;
-        const isOn = filter.columns.some(({ colId }) => filter.range.startColumn + colId === column);
+        const isOn = filter.columns.some(
+          ({ colId }) => filter.range.startColumn + colId === column,
+        );
         return (
           <button
             key={column}

@@ -27,11 +27,16 @@ interface Drag {
 /** Shows where a drag would leave something. */
 export type ShowOutline = (box: Box | undefined) => void;
 
-export function pressPointer(session: Session, press: Press<HTMLElement>, showOutline: ShowOutline): void {
+export function pressPointer(
+  session: Session,
+  press: Press<HTMLElement>,
+  showOutline: ShowOutline,
+): void {
   const scroller = press.currentTarget;
   const target = press.target as HTMLElement;
   if (target === scroller || target.closest("button")) return;
-  const viewport = () => viewportOf(session.sheet, geometryOf(session.book, session.sheet), scroller);
+  const viewport = () =>
+    viewportOf(session.sheet, geometryOf(session.book, session.sheet), scroller);
   const inWindow = ({ clientX, clientY }: Pick<PointerEvent, "clientX" | "clientY">) => {
     const { left, top } = scroller.getBoundingClientRect();
     return { x: clientX - left, y: clientY - top };
@@ -75,7 +80,12 @@ function beyond({ heading, band, length }: Extent, pixel: number, startedAt: num
   return startedAt >= band && pixel < heading + band ? pixel - heading - band : 0;
 }
 
-function dragFrom(session: Session, press: Press<HTMLElement>, start: Spot, show: ShowOutline): Drag | undefined {
+function dragFrom(
+  session: Session,
+  press: Press<HTMLElement>,
+  start: Spot,
+  show: ShowOutline,
+): Drag | undefined {
   const target = press.target as HTMLElement;
   const { grip, index } = target.dataset;
   if (press.button === 0 && start.x >= 0 && start.y >= 0 && gapForReference(session)) {
@@ -90,7 +100,8 @@ function dragFrom(session: Session, press: Press<HTMLElement>, start: Spot, show
     return undefined;
   }
   if (visualId) return draggingVisual(session, start, grip === "size", show);
-  if (grip === "row" || grip === "column") return resizing(session, grip, Number(index), start, show);
+  if (grip === "row" || grip === "column")
+    return resizing(session, grip, Number(index), start, show);
   return grip === "fill" ? filling(session, show) : selecting(session, start, press.shiftKey);
 }
 
@@ -113,18 +124,29 @@ function filling(session: Session, show: ShowOutline): Drag {
   return {
     move({ row, column }) {
       const [down, right] = [row - source.endRow, column - source.endColumn];
-      const end = down >= right ? { row: source.endRow + Math.max(0, down) } : { column: source.endColumn + Math.max(0, right) };
+      const end =
+        down >= right
+          ? { row: source.endRow + Math.max(0, down) }
+          : { column: source.endColumn + Math.max(0, right) };
       range = around(source, rangeBetween({ ...endOf(source), ...end }));
       show(boxOf(geometryOf(session.book, session.sheet), range));
     },
     end() {
-      tellFailure(session.changeCells((sheet, _, book) => fillFrom(book, sheet, source, range), range));
+      tellFailure(
+        session.changeCells((sheet, _, book) => fillFrom(book, sheet, source, range), range),
+      );
       session.select(startOf(range), endOf(range), { reveal: false });
     },
   };
 }
 
-function resizing(session: Session, line: "row" | "column", index: number, start: Spot, show: ShowOutline): Drag {
+function resizing(
+  session: Session,
+  line: "row" | "column",
+  index: number,
+  start: Spot,
+  show: ShowOutline,
+): Drag {
   const isRow = line === "row";
   const cells = isRow
     ? rangeBetween({ row: index, column: 0 }, { row: index, column: session.sight.endColumn })
@@ -141,7 +163,12 @@ function resizing(session: Session, line: "row" | "column", index: number, start
   };
 }
 
-function draggingVisual(session: Session, start: Spot, sizing: boolean, show: ShowOutline): Drag | undefined {
+function draggingVisual(
+  session: Session,
+  start: Spot,
+  sizing: boolean,
+  show: ShowOutline,
+): Drag | undefined {
   const visual = selectedVisual(session);
   if (!visual) return undefined;
   const before = boxOfAnchor(geometryOf(session.book, session.sheet), visual.anchor);
@@ -151,8 +178,17 @@ function draggingVisual(session: Session, start: Spot, sizing: boolean, show: Sh
       const [right, down] = [x - start.x, y - start.y];
       if (box === before && Math.hypot(right, down) < 4) return;
       const width = Math.max(LEAST_SIZE, before.width + right);
-      const height = visual.kind === "image" ? (width * before.height) / (before.width || 1) : Math.max(LEAST_SIZE, before.height + down);
-      box = sizing ? { ...before, width, height } : { ...before, left: Math.max(0, before.left + right), top: Math.max(0, before.top + down) };
+      const height =
+        visual.kind === "image"
+          ? (width * before.height) / (before.width || 1)
+          : Math.max(LEAST_SIZE, before.height + down);
+      box = sizing
+        ? { ...before, width, height }
+        : {
+            ...before,
+            left: Math.max(0, before.left + right),
+            top: Math.max(0, before.top + down),
+          };
       show(box);
     },
     end: () => box !== before && tellFailure(moveVisual(session, box)),

@@ -15,7 +15,11 @@ export function SheetTabs({ session, focusGrid }: { session: Session; focusGrid:
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is selected
   useEffect(() => {
     const tab = list.current?.querySelector<HTMLElement>('[aria-selected="true"]');
-    tab?.scrollIntoView({ block: "nearest", inline: "nearest", container: "nearest" } as ScrollIntoViewOptions);
+    tab?.scrollIntoView({
+      block: "nearest",
+      inline: "nearest",
+      container: "nearest",
+    } as ScrollIntoViewOptions);
   }, [shown.id]);
   const show = (id: string) => {
     focusGrid();
@@ -46,8 +50,12 @@ export function SheetTabs({ session, focusGrid }: { session: Session; focusGrid:
                   event.dataTransfer.setData("application/x-sheet", id);
                   show(id);
                 }}
-                onDragOver={event => event.dataTransfer.types.includes("application/x-sheet") && event.preventDefault()}
-                onDrop={() => tellFailure(session.change((book, sheet) => moveSheet(book, sheet, index)))}
+                onDragOver={event =>
+                  event.dataTransfer.types.includes("application/x-sheet") && event.preventDefault()
+                }
+                onDrop={() =>
+                  tellFailure(session.change((book, sheet) => moveSheet(book, sheet, index)))
+                }
               >
                 {name}
               </button>

@@ -12,18 +12,35 @@ const MOST_MEASURED = 2000;
 const [TALLEST, WIDEST] = [409, 255];
 
 /** Gives a row or column a size in pixels, or without one what its text needs. So too those selected with it. */
-export function resizeLines(session: Session, line: "row" | "column", index: number, pixels?: number): Promise<void> {
+export function resizeLines(
+  session: Session,
+  line: "row" | "column",
+  index: number,
+  pixels?: number,
+): Promise<void> {
   return session.changeSheet((sheet, range, book) => {
     const selected = spanOf(range, line);
-    const isAlone = line === "row" ? !isWholeRows(range) || isWholeColumns(range) : !isWholeColumns(range);
-    const span = isAlone || index < selected.start || index > selected.end ? { start: index, end: index } : selected;
+    const isAlone =
+      line === "row" ? !isWholeRows(range) || isWholeColumns(range) : !isWholeColumns(range);
+    const span =
+      isAlone || index < selected.start || index > selected.end
+        ? { start: index, end: index }
+        : selected;
     if (line === "row")
-      return changeLines(sheet, { kind: "set-row-size", ...span, size: pixels ? Math.min(TALLEST, pixels / PIXELS_PER_POINT) : null });
+      return changeLines(sheet, {
+        kind: "set-row-size",
+        ...span,
+        size: pixels ? Math.min(TALLEST, pixels / PIXELS_PER_POINT) : null,
+      });
     return pixels ? withWidth(book, sheet, span, pixels) : fitColumns(book, sheet, span);
   });
 }
 
-export function fitColumns(book: Book, sheet: Sheet, { start, end }: { start: number; end: number }): Sheet {
+export function fitColumns(
+  book: Book,
+  sheet: Sheet,
+  { start, end }: { start: number; end: number },
+): Sheet {
   const rows = [...rowsInUse(sheet)].slice(0, MOST_MEASURED);
   return numbers(start, Math.min(end, sheet.extent.columns - 1)).reduce((fitted, column) => {
     const widths = rows
@@ -32,11 +49,18 @@ export function fitColumns(book: Book, sheet: Sheet, { start, end }: { start: nu
       .map(place => lookAt(book, sheet, place))
       .flatMap(({ text, style }) => text.split("\n").map(line => textWidth(line, style)));
     const widest = Math.max(0, ...widths);
-    return widest ? withWidth(book, fitted, { start: column, end: column }, widest + 4 * PADDING + 2) : fitted;
+    return widest
+      ? withWidth(book, fitted, { start: column, end: column }, widest + 4 * PADDING + 2)
+      : fitted;
   }, sheet);
 }
 
-function withWidth(book: Book, sheet: Sheet, span: { start: number; end: number }, pixels: number): Sheet {
+function withWidth(
+  book: Book,
+  sheet: Sheet,
+  span: { start: number; end: number },
+  pixels: number,
+): Sheet {
   const size = Math.min(WIDEST, Math.round((100 * pixels) / digitWidth(book)) / 100);
   return changeLines(sheet, { kind: "set-col-size", ...span, size });
 }

@@ -11,7 +11,8 @@ const context = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRen
 let currentFont = "";
 
 /** Carlito comes with the page, and is as wide as Calibri. */
-export const familyOf = (name = "Calibri") => `"${name.replace(/["\\]/g, "")}", Carlito, sans-serif`;
+export const familyOf = (name = "Calibri") =>
+  `"${name.replace(/["\\]/g, "")}", Carlito, sans-serif`;
 
 export function fontOf({ bold, italic, fontSize = 11, fontFamily }: Font): string {
   return `${italic ? "italic " : ""}${bold ? "bold " : ""}${fontSize}pt/${LINE_HEIGHT} ${familyOf(fontFamily)}`;
@@ -32,7 +33,7 @@ export function lineCount(text: string, style: Font, width: number): number {
       const needed = textWidth(word.trimEnd(), style);
       if (used > 0 && used + needed > width) [lines, used] = [lines + 1, 0];
       lines += Math.floor(needed / width);
-      used = (used + textWidth(word, style)) - width * Math.floor(needed / width);
+      used = used + textWidth(word, style) - width * Math.floor(needed / width);
     }
   }
   return lines;

@@ -55,7 +55,10 @@ export function gapForReference({ draft }: Session): { start: number; end: numbe
   const field = document.activeElement;
   if (!draft?.text.startsWith("=") || !(field instanceof HTMLTextAreaElement)) return undefined;
   const { selectionStart: start, selectionEnd: end } = field;
-  return draft.pointed ?? (/[=(,;:+\-*/^&<>]\s*$/.test(draft.text.slice(0, start)) ? { start, end } : undefined);
+  return (
+    draft.pointed ??
+    (/[=(,;:+\-*/^&<>]\s*$/.test(draft.text.slice(0, start)) ? { start, end } : undefined)
+  );
 }
 
 export function pointAt(session: Session, from: CellPosition, to: CellPosition): void {
@@ -63,5 +66,9 @@ export function pointAt(session: Session, from: CellPosition, to: CellPosition):
   if (!draft || !gap) return;
   const reference = compactRangeRef(rangeBetween(from, to));
   const text = draft.text.slice(0, gap.start) + reference + draft.text.slice(gap.end);
-  session.setDraft({ ...draft, text, pointed: { from, to, start: gap.start, end: gap.start + reference.length } });
+  session.setDraft({
+    ...draft,
+    text,
+    pointed: { from, to, start: gap.start, end: gap.start + reference.length },
+  });
 }

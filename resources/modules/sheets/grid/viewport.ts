@@ -27,16 +27,40 @@ export interface Viewport {
   readonly columns: Extent;
 }
 
-export type Scroller = Pick<HTMLElement, "scrollTop" | "scrollLeft" | "clientWidth" | "clientHeight">;
+export type Scroller = Pick<
+  HTMLElement,
+  "scrollTop" | "scrollLeft" | "clientWidth" | "clientHeight"
+>;
 
 export function viewportOf(sheet: Sheet, geometry: Geometry, scroller: Scroller): Viewport {
   const { showHeadings, frozenRows = 0, frozenColumns = 0 } = layoutOf(sheet).setup;
-  const rows = extentOf(geometry.rows, showHeadings ? HEADING_HEIGHT : 0, frozenRows, scroller.scrollTop, scroller.clientHeight);
+  const rows = extentOf(
+    geometry.rows,
+    showHeadings ? HEADING_HEIGHT : 0,
+    frozenRows,
+    scroller.scrollTop,
+    scroller.clientHeight,
+  );
   const headingWidth = showHeadings ? Math.max(40, 12 + 8 * String(rows.last + 1).length) : 0;
-  return { rows, columns: extentOf(geometry.columns, headingWidth, frozenColumns, scroller.scrollLeft, scroller.clientWidth) };
+  return {
+    rows,
+    columns: extentOf(
+      geometry.columns,
+      headingWidth,
+      frozenColumns,
+      scroller.scrollLeft,
+      scroller.clientWidth,
+    ),
+  };
 }
 
-function extentOf(axis: Axis, heading: number, wanted: number, scrolled: number, length: number): Extent {
+function extentOf(
+  axis: Axis,
+  heading: number,
+  wanted: number,
+  scrolled: number,
+  length: number,
+): Extent {
   const frozen = heading + axis.start(wanted) + LEAST_ROOM > length ? 0 : wanted;
   const band = axis.start(frozen);
   const [first, last] = [axis.indexAt(band + scrolled), axis.indexAt(scrolled + length - heading)];
@@ -54,7 +78,10 @@ export function windowPixel({ axis, heading, frozen, scrolled }: Extent, index: 
 }
 
 /** How far the window has to be scrolled to show a row or column, moving as little as it can. */
-export function scrollShowing({ axis, heading, frozen, band, scrolled, length }: Extent, index: number): number {
+export function scrollShowing(
+  { axis, heading, frozen, band, scrolled, length }: Extent,
+  index: number,
+): number {
   if (index < frozen) return scrolled;
   return Math.min(axis.start(index) - band, Math.max(scrolled, axis.end(index) + heading - length));
 }

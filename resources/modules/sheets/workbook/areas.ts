@@ -15,7 +15,8 @@ export interface Area {
 export function areaOf(book: Book, home: Sheet, text: string): Area | undefined {
   const wanted = text.trim().replace(/^=/, "").toLowerCase();
   const named = book.names.filter(({ name }) => name.toLowerCase() === wanted);
-  const name = named.find(({ sheetId }) => sheetId === home.id) ?? named.find(({ sheetId }) => !sheetId);
+  const name =
+    named.find(({ sheetId }) => sheetId === home.id) ?? named.find(({ sheetId }) => !sheetId);
   const area = parseArea(name?.formula ?? text);
   const sheet = area?.sheetName === undefined ? home : sheetNamed(book, area.sheetName);
   return area && sheet && { sheet, range: area.range };
@@ -52,10 +53,17 @@ export function operandOf(book: Book, home: Sheet, formula = ""): CellValue | un
 }
 
 /** Compares as formulas do: numbers come before texts, and case does not count. */
-export function compares(value: CellValue, operator: string, first: CellValue, second: CellValue = null): boolean {
+export function compares(
+  value: CellValue,
+  operator: string,
+  first: CellValue,
+  second: CellValue = null,
+): boolean {
   const order = (other: CellValue) => {
-    if (typeof value !== "string" && typeof other !== "string") return Number(value) - Number(other);
-    if (typeof value === "number" || typeof other === "number") return typeof value === "number" ? -1 : 1;
+    if (typeof value !== "string" && typeof other !== "string")
+      return Number(value) - Number(other);
+    if (typeof value === "number" || typeof other === "number")
+      return typeof value === "number" ? -1 : 1;
     return String(value ?? "").localeCompare(String(other ?? ""), "vi", { sensitivity: "accent" });
   };
   const tests: Record<string, () => boolean> = {

@@ -10,7 +10,14 @@ import {
 } from "../../../../main/workbook/references/index.ts";
 import { cellAt, formulaCells, ownCells, rowOf, rowsInUse } from "./cells.ts";
 import { mapCode } from "./formula-input.ts";
-import { type Book, type CellPosition, type Content, layoutOf, type Sheet, type Table } from "./model.ts";
+import {
+  type Book,
+  type CellPosition,
+  type Content,
+  layoutOf,
+  type Sheet,
+  type Table,
+} from "./model.ts";
 import { absoluteRef, contains } from "./ranges.ts";
 
 /** Where a sheet's cells stand for the host. A new sheet is a guest, far to the right in the file's first one. */
@@ -35,12 +42,15 @@ export class CalculationInput {
     this.#book = book;
     let guests = 0;
     for (const sheet of book.sheets) {
-      const { id: sheetId, name: sheetName } = (sheet.isNew && book.file.sheets[0]) || sheet.file.meta;
+      const { id: sheetId, name: sheetName } =
+        (sheet.isNew && book.file.sheets[0]) || sheet.file.meta;
       const offset = sheet.isNew ? FIRST_GUEST_COLUMN + GUEST_COLUMNS * guests++ : 0;
       this.#lodgings.set(sheet.id, { sheetId, sheetName, offset });
       if (sheetName !== sheet.name) this.#renames.set(sheet.name, sheetName);
     }
-    const stored = new Set(book.file.definedNames.map(({ name, formula }) => `${name}=${formula.replace(/^=/, "")}`));
+    const stored = new Set(
+      book.file.definedNames.map(({ name, formula }) => `${name}=${formula.replace(/^=/, "")}`),
+    );
     this.#names = book.names.filter(({ name, formula }) => !stored.has(`${name}=${formula}`));
     this.#tables = book.sheets.flatMap(sheet =>
       layoutOf(sheet)
@@ -76,7 +86,10 @@ export class CalculationInput {
     }
     const rewrites = this.#names.length + this.#tables.length > 0;
     const cells = rewrites
-      ? [...formulaCells(sheet).filter(([, cell]) => cell.formula), ...ownCells(sheet, cell => !cell.formula)]
+      ? [
+          ...formulaCells(sheet).filter(([, cell]) => cell.formula),
+          ...ownCells(sheet, cell => !cell.formula),
+        ]
       : ownCells(sheet, () => true);
     return cells.map(([place]) => place);
   }
@@ -85,10 +98,19 @@ export class CalculationInput {
   formulaFor(home: Sheet, place: CellPosition, formula: string): string {
     let text = this.#withoutTables(home, place, this.#withoutNames(home, formula));
     for (const sheet of this.#book.sheets.filter(({ isNew }) => isNew)) {
-      const shift = { axis: "column", boundary: 0, delta: this.lodgingOf(sheet).offset, deleted: null } as const;
-      text = shiftFormulaReferences(text, shift, { sheetName: sheet.name, qualifiedOnly: sheet !== home });
+      const shift = {
+        axis: "column",
+        boundary: 0,
+        delta: this.lodgingOf(sheet).offset,
+        deleted: null,
+      } as const;
+      text = shiftFormulaReferences(text, shift, {
+        sheetName: sheet.name,
+        qualifiedOnly: sheet !== home,
+      });
     }
-    if (home.isNew) text = mapCode(text, code => code.replaceAll("COLUMN()", String(place.column + 1)));
+    if (home.isNew)
+      text = mapCode(text, code => code.replaceAll("COLUMN()", String(place.column + 1)));
     return this.#renames.size ? renameSheetsInFormula(text, this.#renames) : text;
   }
 
@@ -97,7 +119,8 @@ export class CalculationInput {
     return mapCode(formula, code =>
       code.replace(/(?<![\p{L}\p{N}_.!$])[\p{L}_][\p{L}\p{N}_.]*(?![\p{L}\p{N}_.(!$])/gu, word => {
         const name = this.#names.find(
-          ({ name, sheetId = home.id }) => sheetId === home.id && name.toUpperCase() === word.toUpperCase(),
+          ({ name, sheetId = home.id }) =>
+            sheetId === home.id && name.toUpperCase() === word.toUpperCase(),
         );
         if (!name) return word;
         return /^[^+\-*/&,]+$/.test(name.formula) ? name.formula : `(${name.formula})`;
@@ -110,16 +133,28 @@ export class CalculationInput {
     return formula.replace(/"[^"]*"|[\p{L}\p{N}_.]*\[(?:[^[\]]|\[[^\]]*\])*\]/gu, text => {
       const reference = text.startsWith('"') ? undefined : parseStructRef(text);
       const table = this.#tables.find(({ name, sheet, range }) =>
-        reference?.table ? name?.toUpperCase() === reference.table.toUpperCase() : sheet === home && contains(range, place),
+        reference?.table
+          ? name?.toUpperCase() === reference.table.toUpperCase()
+          : sheet === home && contains(range, place),
       );
       if (!reference || !table) return text;
-      const range = partOfTable(table, reference.sections ?? [], reference.columns ?? [], place.row);
+      const range = partOfTable(
+        table,
+        reference.sections ?? [],
+        reference.columns ?? [],
+        place.row,
+      );
       return range ? absoluteRef(table.sheet.name, range) : "#REF!";
     });
   }
 }
 
-function partOfTable(table: Table, sections: readonly string[], names: readonly string[], row: number) {
+function partOfTable(
+  table: Table,
+  sections: readonly string[],
+  names: readonly string[],
+  row: number,
+) {
   const { startRow, endRow, startColumn, endColumn } = table.range;
   const bands: Record<string, number[]> = {
     all: [startRow, endRow],
@@ -129,9 +164,13 @@ function partOfTable(table: Table, sections: readonly string[], names: readonly 
     "this row": [row],
   };
   const rows = (sections.length ? sections : ["data"]).flatMap(section => bands[section] ?? []);
-  const indexes = names.map(name => table.columns?.findIndex(own => own.toUpperCase() === name.toUpperCase()) ?? -1);
+  const indexes = names.map(
+    name => table.columns?.findIndex(own => own.toUpperCase() === name.toUpperCase()) ?? -1,
+  );
   if (indexes.includes(-1)) return undefined;
-  const columns = indexes.length ? indexes.map(index => startColumn + index) : [startColumn, endColumn];
+  const columns = indexes.length
+    ? indexes.map(index => startColumn + index)
+    : [startColumn, endColumn];
   return {
     startRow: Math.min(...rows),
     endRow: Math.max(...rows),

@@ -1,5 +1,9 @@
 /** Keeps the results of formulas up to date. */
-import type { RecalcCell, RecalcEdit, RecalcRead } from "../../../../main/workbook/records/index.ts";
+import type {
+  RecalcCell,
+  RecalcEdit,
+  RecalcRead,
+} from "../../../../main/workbook/records/index.ts";
 import { tavri } from "../tavri.ts";
 import type { Area } from "./areas.ts";
 import { CalculationInput } from "./calculation-input.ts";
@@ -22,7 +26,10 @@ export type Calculated = "done" | "behind";
  * Ends when the store's workbook holds the results of all its formulas, those in sight first. Begins anew when the
  * workbook changes meanwhile.
  */
-export async function calculate(store: WorkbookStore, inSight: () => Area | undefined): Promise<Calculated> {
+export async function calculate(
+  store: WorkbookStore,
+  inSight: () => Area | undefined,
+): Promise<Calculated> {
   for (;;) {
     const outcome = await calculateOnce(store, inSight());
     if (outcome) return outcome;
@@ -42,11 +49,17 @@ async function calculateOnce(store: WorkbookStore, sight?: Area): Promise<Calcul
   const readsOf = (wanted: (sheet: Sheet, place: CellPosition) => boolean) =>
     book.sheets.flatMap((sheet, i) => {
       const { sheetId, offset } = input.lodgingOf(sheet);
-      const places = (formulas[i] ?? []).map(([place]) => place).filter(place => wanted(sheet, place));
+      const places = (formulas[i] ?? [])
+        .map(([place]) => place)
+        .filter(place => wanted(sheet, place));
       return strips(places, offset).map(range => ({ sheetId, range }));
     });
-  const isSeen = (sheet: Sheet, place: CellPosition) => sheet.id === sight?.sheet.id && contains(sight.range, place);
-  const requests = [...batches(readsOf(isSeen)), ...batches(readsOf((sheet, place) => !isSeen(sheet, place)))];
+  const isSeen = (sheet: Sheet, place: CellPosition) =>
+    sheet.id === sight?.sheet.id && contains(sight.range, place);
+  const requests = [
+    ...batches(readsOf(isSeen)),
+    ...batches(readsOf((sheet, place) => !isSeen(sheet, place))),
+  ];
   for (const [i, reads] of requests.entries()) {
     const cells = await recalculate(book, edits, reads);
     const next = { ...withResults(book, input, cells), isCalculated: i === requests.length - 1 };
@@ -56,7 +69,11 @@ async function calculateOnce(store: WorkbookStore, sight?: Area): Promise<Calcul
   return "done";
 }
 
-export async function recalculate({ file }: Book, edits: RecalcEdit[], reads: RecalcRead[]): Promise<RecalcCell[]> {
+export async function recalculate(
+  { file }: Book,
+  edits: RecalcEdit[],
+  reads: RecalcRead[],
+): Promise<RecalcCell[]> {
   return (await tavri.workbook.recalc({ sessionId: file.sessionId, edits, reads })).cells;
 }
 
@@ -65,7 +82,10 @@ function strips(places: readonly CellPosition[], offset: number): CellRange[] {
   const found: CellRange[] = [];
   for (const { row, column } of places.toSorted((a, b) => a.column - b.column || a.row - b.row)) {
     const last = found.at(-1);
-    const joins = last?.startColumn === column + offset && row - last.endRow < 10 && sizeOf(last) < CELLS_PER_REQUEST;
+    const joins =
+      last?.startColumn === column + offset &&
+      row - last.endRow < 10 &&
+      sizeOf(last) < CELLS_PER_REQUEST;
     if (joins) last.endRow = row;
     else found.push(rangeBetween({ row, column: column + offset }));
   }
@@ -85,7 +105,9 @@ function* batches(reads: readonly RecalcRead[]): Generator<RecalcRead[]> {
 }
 
 export function resultOf({ number, formatted }: RecalcCell): CellValue {
-  return number ?? (formatted === "TRUE" || formatted === "FALSE" ? formatted === "TRUE" : formatted);
+  return (
+    number ?? (formatted === "TRUE" || formatted === "FALSE" ? formatted === "TRUE" : formatted)
+  );
 }
 
 function withResults(book: Book, input: CalculationInput, results: readonly RecalcCell[]): Book {
@@ -107,5 +129,8 @@ function withResults(book: Book, input: CalculationInput, results: readonly Reca
 export function withoutResults(book: Book): Book {
   const emptied = ([place, cell]: PlacedCell): PlacedCell[] =>
     cell.formula ? [[place, { ...cell, value: null, computed: true }]] : [];
-  return { ...book, sheets: book.sheets.map(sheet => withCells(sheet, formulaCells(sheet).flatMap(emptied))) };
+  return {
+    ...book,
+    sheets: book.sheets.map(sheet => withCells(sheet, formulaCells(sheet).flatMap(emptied))),
+  };
 }

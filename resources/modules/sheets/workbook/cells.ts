@@ -36,7 +36,9 @@ export function rowOf(sheet: Sheet, row: number): Row {
 
 /** The numbers of the rows that have cells, in no order. */
 export function rowsInUse(sheet: Sheet): Iterable<number> {
-  return sheet.shifted ? sheet.cells.keys() : new Set([...sheet.file.cells.keys(), ...sheet.cells.keys()]);
+  return sheet.shifted
+    ? sheet.cells.keys()
+    : new Set([...sheet.file.cells.keys(), ...sheet.cells.keys()]);
 }
 
 /** A place without a cell has the format of its row, or else of its column. */
@@ -98,13 +100,16 @@ export function holding(cell: Cell, { value, formula, rich }: Content): Cell {
 /** Clearing and filling pass over the rows that a filter hides. */
 export function isFilteredOut(sheet: Sheet, row: number): boolean {
   const { rows, filter, tables } = layoutOf(sheet);
-  const filters = (area: { range: CellRange } | null) => !!area && row > area.range.startRow && row <= area.range.endRow;
+  const filters = (area: { range: CellRange } | null) =>
+    !!area && row > area.range.startRow && row <= area.range.endRow;
   return !!rows.get(row)?.hidden && (filters(filter) || tables.some(filters));
 }
 
 export function clearContents(sheet: Sheet, range: CellRange): Sheet {
   return mapCells(sheet, usedPart(sheet, range), (cell, place) =>
-    isFilled(sheet, place) && !isFilteredOut(sheet, place.row) ? holding(cell, { value: null }) : undefined,
+    isFilled(sheet, place) && !isFilteredOut(sheet, place.row)
+      ? holding(cell, { value: null })
+      : undefined,
   );
 }
 
@@ -132,7 +137,8 @@ export function occupiedRange(sheet: Sheet, counts: (cell: Cell) => boolean): Ce
   const end = { row: 0, column: 0 };
   for (const row of rowsInUse(sheet)) {
     const column = rowOf(sheet, row).findLastIndex(cell => !!cell && counts(cell));
-    if (column >= 0) Object.assign(end, { row: Math.max(end.row, row), column: Math.max(end.column, column) });
+    if (column >= 0)
+      Object.assign(end, { row: Math.max(end.row, row), column: Math.max(end.column, column) });
   }
   return rangeBetween({ row: 0, column: 0 }, end);
 }

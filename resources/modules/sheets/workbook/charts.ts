@@ -1,5 +1,9 @@
 /** The charts of a sheet: their data as the cells hold it now, new ones, and changes of their look. */
-import type { ChartAddition, ChartMeta, ChartSeriesMeta } from "../../../../main/workbook/records/index.ts";
+import type {
+  ChartAddition,
+  ChartMeta,
+  ChartSeriesMeta,
+} from "../../../../main/workbook/records/index.ts";
 import { areaOf, isAtHand, valuesOf } from "./areas.ts";
 import { usedPart, valueAt } from "./cells.ts";
 import { textAt } from "./look.ts";
@@ -27,7 +31,9 @@ const plots: Readonly<Record<ChartType, string[]>> = {
 };
 
 export function chartTypeOf({ chartTypes, barDirection }: ChartMeta): ChartType {
-  const kinds = chartTypes.map(type => type.replace("3D", "").replace("ofPie", "pie").replace("bubble", "scatter"));
+  const kinds = chartTypes.map(type =>
+    type.replace("3D", "").replace("ofPie", "pie").replace("bubble", "scatter"),
+  );
   if (kinds.includes("barChart") && kinds.length > 1) return "combo";
   if (kinds[0] === "barChart") return barDirection === "bar" ? "bar" : "column";
   return (Object.keys(plots) as ChartType[]).find(type => plots[type][0] === kinds[0]) ?? "line";
@@ -37,7 +43,8 @@ export function chartTypeOf({ chartTypes, barDirection }: ChartMeta): ChartType 
 export function liveSeries(book: Book, sheet: Sheet, series: ChartSeriesMeta): ChartSeriesMeta {
   const values = valuesOf(book, sheet, series.valuesRef ?? "");
   const area = areaOf(book, sheet, series.categoriesRef ?? "");
-  const isLine = area && Math.min(heightOf(area.range), widthOf(area.range)) === 1 && isAtHand(area);
+  const isLine =
+    area && Math.min(heightOf(area.range), widthOf(area.range)) === 1 && isAtHand(area);
   const places = isLine ? [...placesIn(usedPart(area.sheet, area.range))] : [];
   return {
     ...series,
@@ -48,20 +55,38 @@ export function liveSeries(book: Book, sheet: Sheet, series: ChartSeriesMeta): C
 }
 
 /** A chart of a range: a series for each column of numbers, named by the first row, over the texts left of them. */
-export function newChart(book: Book, sheet: Sheet, range: CellRange, chartType: ChartType, title: string) {
-  const isNumber = (row: number, column: number) => typeof valueAt(sheet, { row, column }) === "number";
+export function newChart(
+  book: Book,
+  sheet: Sheet,
+  range: CellRange,
+  chartType: ChartType,
+  title: string,
+) {
+  const isNumber = (row: number, column: number) =>
+    typeof valueAt(sheet, { row, column }) === "number";
   const columns = numbers(range.startColumn, range.endColumn);
-  const top = columns.some(column => isNumber(range.startRow, column)) ? range.startRow : range.startRow + 1;
+  const top = columns.some(column => isNumber(range.startRow, column))
+    ? range.startRow
+    : range.startRow + 1;
   const rows = numbers(top, Math.min(range.endRow, top + MOST_POINTS - 1));
   const hasNumbers = (column: number) => rows.some(row => isNumber(row, column));
-  const labels = chartType === "scatter" ? columns.find(hasNumbers) : columns.find(column => !hasNumbers(column));
+  const labels =
+    chartType === "scatter"
+      ? columns.find(hasNumbers)
+      : columns.find(column => !hasNumbers(column));
   const refOf = (column: number) =>
-    absoluteRef(sheet.name, rangeBetween({ row: top, column }, { row: rows.at(-1) ?? top, column }));
+    absoluteRef(
+      sheet.name,
+      rangeBetween({ row: top, column }, { row: rows.at(-1) ?? top, column }),
+    );
   const series = columns
     .filter(column => hasNumbers(column) && column > (labels ?? -1))
     .slice(0, MOST_SERIES)
     .map((column, i) => ({
-      name: top > range.startRow ? textAt(book, sheet, { row: range.startRow, column }).slice(0, 255) : String(i + 1),
+      name:
+        top > range.startRow
+          ? textAt(book, sheet, { row: range.startRow, column }).slice(0, 255)
+          : String(i + 1),
       values: [],
       categories: [],
       valuesRef: refOf(column),
@@ -74,14 +99,33 @@ export function newChart(book: Book, sheet: Sheet, range: CellRange, chartType: 
   return { chart, added: { chart: { ...look, chartType, series } } };
 }
 
-const typeFields = (type: ChartType) => ({ chartTypes: plots[type], barDirection: type === "bar" ? "bar" : "col" });
+const typeFields = (type: ChartType) => ({
+  chartTypes: plots[type],
+  barDirection: type === "bar" ? "bar" : "col",
+});
 
 /** A new chart as a save takes it, with the values of that moment. */
-export function savedChart(book: Book, sheet: Sheet, added: ChartAddition, shown: ChartMeta): ChartAddition {
+export function savedChart(
+  book: Book,
+  sheet: Sheet,
+  added: ChartAddition,
+  shown: ChartMeta,
+): ChartAddition {
   const series = shown.series.map(one => {
-    const { name, values, categories, valuesRef, categoriesRef, color } = liveSeries(book, sheet, one);
+    const { name, values, categories, valuesRef, categoriesRef, color } = liveSeries(
+      book,
+      sheet,
+      one,
+    );
     const texts = categories.slice(0, MOST_POINTS).map(text => text.slice(0, 255));
-    return { name, valuesRef, categoriesRef, color, categories: texts, values: values.slice(0, MOST_POINTS).map(value => value || 0) };
+    return {
+      name,
+      valuesRef,
+      categoriesRef,
+      color,
+      categories: texts,
+      values: values.slice(0, MOST_POINTS).map(value => value || 0),
+    };
   });
   return { ...added, series };
 }
@@ -93,11 +137,22 @@ export function editChart(visual: Visual, edit: ChartEdit): Visual {
   const rest = {
     ...(look as Pick<ChartEdit, "title" | "legend" | "dataLabels" | "grouping" | "gridlines">),
     ...(bounds && { valueAxis: { min: bounds.min ?? undefined, max: bounds.max ?? undefined } }),
-    ...(titles && { axisTitles: { category: titles.category ?? undefined, value: titles.value ?? undefined } }),
+    ...(titles && {
+      axisTitles: { category: titles.category ?? undefined, value: titles.value ?? undefined },
+    }),
   };
   const series = chart.series.map((one, i) => ({ ...one, color: seriesColors?.[i] ?? one.color }));
-  const shown = { ...visual, chart: { ...chart, ...rest, ...(chartType && typeFields(chartType)), series } };
-  if (added?.chart) return { ...shown, added: { chart: { ...added.chart, ...rest, chartType: chartType ?? added.chart.chartType } } };
-  const colours = seriesColors && { seriesColors: { ...visual.chartEdit?.seriesColors, ...seriesColors } };
+  const shown = {
+    ...visual,
+    chart: { ...chart, ...rest, ...(chartType && typeFields(chartType)), series },
+  };
+  if (added?.chart)
+    return {
+      ...shown,
+      added: { chart: { ...added.chart, ...rest, chartType: chartType ?? added.chart.chartType } },
+    };
+  const colours = seriesColors && {
+    seriesColors: { ...visual.chartEdit?.seriesColors, ...seriesColors },
+  };
   return { ...shown, chartEdit: { ...visual.chartEdit, ...edit, ...colours } };
 }

@@ -26,7 +26,12 @@ let asking: Promise<void> | undefined;
 export let conditionsVersion = 0;
 
 /** The last answer; where that is missing or out of date, the page is drawn again when the new one has come. */
-export function conditionHolds(book: Book, sheet: Sheet, place: CellPosition, given: string): boolean {
+export function conditionHolds(
+  book: Book,
+  sheet: Sheet,
+  place: CellPosition,
+  given: string,
+): boolean {
   const formula = mapCode(given, code => code.replaceAll("COLUMN()", String(place.column + 1)));
   const key = `${sheet.id} ${place.row} ${formula}`;
   const answer = answers.get(key);
@@ -73,5 +78,7 @@ async function ask(book: Book, questions: readonly Question[]): Promise<boolean[
   if (edits.length > MOST_EDITS) return [];
   const reads = probes.map(probe => ({ sheetId: probe.sheetId, range: rangeAt(probe, 1, 1) }));
   const cells = await recalculate(book, edits, reads);
-  return probes.map(({ column }) => cells.some(cell => cell.column === column && resultOf(cell) === 1));
+  return probes.map(({ column }) =>
+    cells.some(cell => cell.column === column && resultOf(cell) === 1),
+  );
 }

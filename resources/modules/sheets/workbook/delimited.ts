@@ -10,9 +10,16 @@ export function joinDelimited(rows: readonly (readonly string[])[], separator: "
 export function splitTabbed(text: string): string[][] {
   const rows: string[][] = [[]];
   const fields = /(?:"((?:[^"]|"")*)"|([^\t\n]*))(\t|\n|$)/g;
-  for (const [whole, quoted, plain = "", end] of text.replace(/\r\n?/g, "\n").replace(/\n$/, "").matchAll(fields)) {
+  for (const [whole, quoted, plain = "", end] of text
+    .replace(/\r\n?/g, "\n")
+    .replace(/\n$/, "")
+    .matchAll(fields)) {
     const isWrapped = quoted !== undefined && /["\t\n]/.test(quoted);
-    rows.at(-1)?.push(isWrapped ? quoted.replaceAll('""', '"') : quoted === undefined ? plain : whole.trimEnd());
+    rows
+      .at(-1)
+      ?.push(
+        isWrapped ? quoted.replaceAll('""', '"') : quoted === undefined ? plain : whole.trimEnd(),
+      );
     if (!end) break;
     if (end === "\n") rows.push([]);
   }

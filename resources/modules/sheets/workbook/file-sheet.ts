@@ -85,7 +85,10 @@ export class FileSheet {
     const width = Math.min(columnCount, TILE_COLUMNS);
     const height = Math.floor(TILE_CELLS / width);
     const span = (start: number, end: number, count: number, size: number) =>
-      numbers(Math.floor(Math.min(start, count - 1) / size), Math.floor(Math.min(end, count - 1) / size));
+      numbers(
+        Math.floor(Math.min(start, count - 1) / size),
+        Math.floor(Math.min(end, count - 1) / size),
+      );
     const down = span(range.startRow, range.endRow, rowCount, height);
     const across = span(range.startColumn, range.endColumn, columnCount, width);
     if (down.length * across.length > 2 * MOST_TILES) throw refusal("tooLarge");
@@ -133,7 +136,12 @@ export class FileSheet {
     for (const [row, group] of Map.groupBy(cells, cell => cell.row)) {
       const line = this.cells.get(row)?.slice() ?? [];
       for (const { column, value, formula, rich, styleIndex = 0 } of group) {
-        line[column] = { value, formula: formula?.replace(/^=/, "") || undefined, rich, styleIndex };
+        line[column] = {
+          value,
+          formula: formula?.replace(/^=/, "") || undefined,
+          rich,
+          styleIndex,
+        };
       }
       this.cells.set(row, line);
     }

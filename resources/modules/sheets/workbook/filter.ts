@@ -12,18 +12,29 @@ const MOST_ROWS = 100_000;
 export function withFilter(book: Book, sheet: Sheet, filter: Layout["filter"]): Sheet {
   const before = layoutOf(sheet);
   const rows = new Map(before.rows);
-  for (const { range, columns } of [before.filter && { ...before.filter, columns: [] }, filter].filter(one => !!one)) {
+  for (const { range, columns } of [
+    before.filter && { ...before.filter, columns: [] },
+    filter,
+  ].filter(one => !!one)) {
     const last = Math.min(range.endRow, sheet.extent.rows - 1);
     if (last - range.startRow > MOST_ROWS) throw refusal("tooLarge");
     for (const row of numbers(range.startRow + 1, last)) {
-      const hidden = !columns.every(test => passes(book, sheet, test, row, range.startColumn + test.colId));
+      const hidden = !columns.every(test =>
+        passes(book, sheet, test, row, range.startColumn + test.colId),
+      );
       if (hidden !== !!rows.get(row)?.hidden) rows.set(row, { ...rows.get(row), hidden });
     }
   }
   return withLayout(sheet, { filter, rows });
 }
 
-function passes(book: Book, sheet: Sheet, { values, blank, customs }: FilterColumn, row: number, column: number) {
+function passes(
+  book: Book,
+  sheet: Sheet,
+  { values, blank, customs }: FilterColumn,
+  row: number,
+  column: number,
+) {
   const text = textAt(book, sheet, { row, column });
   if (!customs) return text ? !!values?.includes(text) : !!blank;
   const value = valueAt(sheet, { row, column });

@@ -1,5 +1,8 @@
 import { parse, tokenize } from "@borgar/fx/xlsx";
-import { mapReferences, renameSheetsInFormula } from "../../../../main/workbook/references/index.ts";
+import {
+  mapReferences,
+  renameSheetsInFormula,
+} from "../../../../main/workbook/references/index.ts";
 import { type Book, sheetNamed } from "./model.ts";
 import { refusal } from "./texts.ts";
 
@@ -39,7 +42,9 @@ export function formulaFromInput(book: Book, input: string): string {
 
 /** With a semicolon anywhere, every comma is a decimal one; without, those that can part no arguments. */
 function withSeparators(formula: string): string {
-  const hasSemicolon = formula.split(literal).some((piece, i) => i % 2 === 0 && piece.includes(";"));
+  const hasSemicolon = formula
+    .split(literal)
+    .some((piece, i) => i % 2 === 0 && piece.includes(";"));
   const open: ("call" | "group")[] = [];
   const separated = mapCode(formula, code =>
     code.replace(/[\w.]*\(|[);]|(?<=\d),(?=\d)/g, mark => {

@@ -1,10 +1,21 @@
 import { cellRef } from "../../../../main/workbook/references/index.ts";
-import { refusal } from "./texts.ts";
 import { formulaCells, type PlacedCell, withCells } from "./cells.ts";
-import { type Book, type CellPosition, type Layout, layoutOf, type Sheet, type Visual } from "./model.ts";
+import {
+  type Book,
+  type CellPosition,
+  type Layout,
+  layoutOf,
+  type Sheet,
+  type Visual,
+} from "./model.ts";
+import { refusal } from "./texts.ts";
 
 /** `home` is the sheet that it stands in; `user` the cell that holds it, or the name of whatever else does. */
-type FormulaChange = (formula: string, home: Sheet | undefined, user: CellPosition | string) => string;
+type FormulaChange = (
+  formula: string,
+  home: Sheet | undefined,
+  user: CellPosition | string,
+) => string;
 
 /** Ends when `mapFormulas` meets every formula of the workbook. */
 export async function loadFormulas(book: Book): Promise<void> {
@@ -18,7 +29,10 @@ export async function loadFormulas(book: Book): Promise<void> {
 export function mapFormulas(book: Book, change: FormulaChange): Book {
   return {
     ...book,
-    names: book.names.map(name => ({ ...name, formula: change(name.formula, undefined, name.name) })),
+    names: book.names.map(name => ({
+      ...name,
+      formula: change(name.formula, undefined, name.name),
+    })),
     sheets: book.sheets.map(sheet => ({
       ...withCells(sheet, changedCells(sheet, change)),
       own: { ...sheet.own, ...changedLayout(sheet, change) },
@@ -30,7 +44,9 @@ function changedCells(sheet: Sheet, change: FormulaChange): PlacedCell[] {
   return formulaCells(sheet).flatMap(([place, cell]): PlacedCell[] => {
     const formula = cell.formula && change(cell.formula, sheet, place);
     const replaced = cell.replaced && change(cell.replaced, sheet, place);
-    return formula === cell.formula && replaced === cell.replaced ? [] : [[place, { ...cell, formula, replaced }]];
+    return formula === cell.formula && replaced === cell.replaced
+      ? []
+      : [[place, { ...cell, formula, replaced }]];
   });
 }
 
@@ -38,13 +54,18 @@ function changedCells(sheet: Sheet, change: FormulaChange): PlacedCell[] {
 function changedLayout(sheet: Sheet, change: FormulaChange): Partial<Layout> {
   const layout = layoutOf(sheet);
   const next = (formula: string) => change(formula, sheet, sheet.name);
-  const ruled = <T extends { formulas: string[] }>(rule: T) => ({ ...rule, formulas: rule.formulas.map(next) });
+  const ruled = <T extends { formulas: string[] }>(rule: T) => ({
+    ...rule,
+    formulas: rule.formulas.map(next),
+  });
   const parts = {
     rules: layout.rules.map(ruled),
     validations: layout.validations.map(ruled),
     sparklines: layout.sparklines.map(line => ({ ...line, sourceRef: next(line.sourceRef) })),
     links: layout.links.map(link =>
-      link.changed && link.target?.startsWith("#") ? { ...link, target: `#${next(link.target.slice(1))}` } : link,
+      link.changed && link.target?.startsWith("#")
+        ? { ...link, target: `#${next(link.target.slice(1))}` }
+        : link,
     ),
   };
   const differing = Object.entries(parts).filter(
@@ -71,7 +92,10 @@ export function withoutName(book: Book, index: number): Book {
   const name = book.names[index]?.name.toUpperCase();
   const rest = { ...book, names: book.names.toSpliced(index, 1), namesChanged: true as const };
   return mapFormulas(rest, (formula, home, user) => {
-    const words = formula.replace(/"[^"]*"/g, "").toUpperCase().match(/[\p{L}\p{N}_.]+/gu);
+    const words = formula
+      .replace(/"[^"]*"/g, "")
+      .toUpperCase()
+      .match(/[\p{L}\p{N}_.]+/gu);
     if (name && words?.includes(name)) throw refusal("nameInUse", nameOfUser(home, user));
     return formula;
   });

@@ -1,5 +1,13 @@
 /** What the user types, and what she is shown to edit. Numbers and dates are written as her language writes them. */
-import { format, getFormatFromId, isDateFormat, isPercentFormat, isTextFormat, isValidFormat, parseValue } from "numfmt";
+import {
+  format,
+  getFormatFromId,
+  isDateFormat,
+  isPercentFormat,
+  isTextFormat,
+  isValidFormat,
+  parseValue,
+} from "numfmt";
 import { language } from "../../common/language.ts";
 import { formulaFromInput } from "./formula-input.ts";
 import type { Book, CellValue, Content, Style } from "./model.ts";
@@ -41,7 +49,9 @@ export function parseInput(
 
 function parseTyped(text: string): { value: number | boolean; numberFormat?: string } | undefined {
   // The numeric keypad types a point in every language: it parts thousands only where it can.
-  const hasDecimalPoint = /^[-+]?(\d*\.(\d{1,2}|\d{4,})|(0|\d{4,})\.\d+)(e[-+]?\d+)?%?$/i.test(text);
+  const hasDecimalPoint = /^[-+]?(\d*\.(\d{1,2}|\d{4,})|(0|\d{4,})\.\d+)(e[-+]?\d+)?%?$/i.test(
+    text,
+  );
   const locale = hasDecimalPoint ? "en" : language;
   const parsed = parseValue(text, { locale });
   if (!parsed) return undefined;
@@ -65,13 +75,19 @@ export function formatValue(book: Book, value: CellValue, numberFormat = "Genera
   }
 }
 
-const isDay = (numberFormat: string) => isDateFormat(numberFormat) && !/\[[hms]+\]/i.test(numberFormat);
+const isDay = (numberFormat: string) =>
+  isDateFormat(numberFormat) && !/\[[hms]+\]/i.test(numberFormat);
 
 export const isError = (value: CellValue) =>
-  typeof value === "string" && /^#(NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|SPILL!|CALC!|CIRC!)$/.test(value);
+  typeof value === "string" &&
+  /^#(NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|SPILL!|CALC!|CIRC!)$/.test(value);
 
 /** The text that, typed again, gives the same content. */
-export function inputOf(book: Book, { value, formula }: Content, style: Pick<Style, "numberFormat">): string {
+export function inputOf(
+  book: Book,
+  { value, formula }: Content,
+  style: Pick<Style, "numberFormat">,
+): string {
   const { numberFormat = "General" } = style;
   if (formula) return `=${formula.replace(/_xl(fn|ws|pm)\./g, "")}`;
   if (typeof value === "string") {
@@ -81,7 +97,11 @@ export function inputOf(book: Book, { value, formula }: Content, style: Pick<Sty
   if (typeof value !== "number") return formatValue(book, value);
   if (isDateFormat(numberFormat) && value >= 0) {
     const time = value % 1 ? " h:mm:ss" : "";
-    return formatValue(book, value, value >= 1 && isDay(numberFormat) ? shortDate + time : "[h]:mm:ss");
+    return formatValue(
+      book,
+      value,
+      value >= 1 && isDay(numberFormat) ? shortDate + time : "[h]:mm:ss",
+    );
   }
   return isPercentFormat(numberFormat) ? `${numberText(value * 100)}%` : numberText(value);
 }

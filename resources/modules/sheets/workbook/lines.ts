@@ -32,7 +32,8 @@ export function changeLines(sheet: Sheet, operation: LineOperation): Sheet {
 }
 
 function changedLine(line: Line, operation: LineOperation): Line {
-  if ("size" in operation) return { ...line, size: operation.size ?? undefined, fixed: !!operation.size };
+  if ("size" in operation)
+    return { ...line, size: operation.size ?? undefined, fixed: !!operation.size };
   if ("style" in operation) return { ...line, delta: { ...line.delta, ...operation.style } };
   if ("level" in operation) return { ...line, level: operation.level };
   return { ...line, hidden: operation.hidden };
@@ -44,7 +45,9 @@ export function mergeCells(sheet: Sheet, selected: CellRange): Sheet {
   const { merges, tables } = layoutOf(sheet);
   const table = tables.find(table => rangesOverlap(table.range, range));
   if (table) throw refusal("inTable", table.name ?? "");
-  const [first, second] = placesIn(range).filter(place => isFilled(sheet, place)).take(2);
+  const [first, second] = placesIn(range)
+    .filter(place => isFilled(sheet, place))
+    .take(2);
   if (second) throw refusal("mergeLoses");
   const content = first && movedToStart(sheet, range, first);
   const others = merges.filter(merge => !rangesOverlap(merge, range));

@@ -19,7 +19,9 @@ export function textAt(book: Book, sheet: Sheet, place: CellPosition): string {
 }
 
 export function rowTexts(book: Book, sheet: Sheet, range: CellRange, row: number): string[] {
-  return numbers(range.startColumn, range.endColumn).map(column => textAt(book, sheet, { row, column }));
+  return numbers(range.startColumn, range.endColumn).map(column =>
+    textAt(book, sheet, { row, column }),
+  );
 }
 
 /** What stands in the formula bar for a place. */
@@ -40,7 +42,8 @@ export function lookAt(book: Book, sheet: Sheet, place: CellPosition): Look {
   const banded = band ? beneath(band, own, book.file.styles[0]?.fontColor) : own;
   const style = ruled ? { ...banded, ...ruled } : banded;
   if (!cell) return { ...marks, text: "", style };
-  if (showFormulas && cell.formula) return { cell: { value: "" }, text: inputOf(book, cell, own), style };
+  if (showFormulas && cell.formula)
+    return { cell: { value: "" }, text: inputOf(book, cell, own), style };
   const text = marks.hidesValue ? "" : formatValue(book, cell.value, style.numberFormat);
   const fontColor = style.numberFormat?.includes("[") && colourOfFormat(style.numberFormat, cell);
   return { ...marks, cell, text, style: fontColor ? { ...style, fontColor } : style };
@@ -53,14 +56,19 @@ function colourOfFormat(numberFormat: string, { value }: Cell): string | undefin
 
 /** What a cell sets itself holds over its table. */
 function beneath(band: Partial<Style>, own: Style, usualInk?: string): Style {
-  const set = Object.entries(own).filter(([key, value]) => value && !(key === "fontColor" && value === usualInk));
+  const set = Object.entries(own).filter(
+    ([key, value]) => value && !(key === "fontColor" && value === usualInk),
+  );
   return { ...own, ...band, ...Object.fromEntries(set) };
 }
 
 function tableStyle(table: Table, { row, column }: CellPosition): Partial<Style> {
   const { range, headerRowCount, totalsRowCount = 0 } = table;
   const line = (color?: string, style = "thin") => (color ? { style, color } : undefined);
-  const outline = line(table.wholeTableBorderColor ?? table.borderColor, table.wholeTableBorderStyle);
+  const outline = line(
+    table.wholeTableBorderColor ?? table.borderColor,
+    table.wholeTableBorderStyle,
+  );
   const across = line(table.innerHorizontalBorderColor, table.innerHorizontalBorderStyle);
   const down = line(table.innerVerticalBorderColor, table.innerVerticalBorderStyle);
   const frame = {
@@ -71,19 +79,40 @@ function tableStyle(table: Table, { row, column }: CellPosition): Partial<Style>
   };
   const y = row - range.startRow - headerRowCount;
   if (y < 0) {
-    const rule = line(table.headerBottomBorderColor ?? table.borderColor, table.headerBottomBorderStyle);
+    const rule = line(
+      table.headerBottomBorderColor ?? table.borderColor,
+      table.headerBottomBorderStyle,
+    );
     const fillColor = table.headerFill ?? table.wholeTableFill;
-    return { ...frame, borderBottom: rule ?? across, bold: !!table.styleName, fillColor, fontColor: table.headerFontColor };
+    return {
+      ...frame,
+      borderBottom: rule ?? across,
+      bold: !!table.styleName,
+      fillColor,
+      fontColor: table.headerFontColor,
+    };
   }
   if (row > range.endRow - totalsRowCount) {
     const borderTop = line(table.totalRowBorderColor, table.totalRowBorderStyle);
-    return { ...frame, borderTop, bold: true, fillColor: table.totalRowFill, fontColor: table.totalRowFontColor };
+    return {
+      ...frame,
+      borderTop,
+      bold: true,
+      fillColor: table.totalRowFill,
+      fontColor: table.totalRowFontColor,
+    };
   }
   const x = column - range.startColumn;
   const fillColor =
-    (x === 0 ? table.firstColumnFill : column === range.endColumn ? table.lastColumnFill : undefined) ??
+    (x === 0
+      ? table.firstColumnFill
+      : column === range.endColumn
+        ? table.lastColumnFill
+        : undefined) ??
     (table.showRowStripes ? [table.stripeFill, table.secondRowStripeFill][y % 2] : undefined) ??
-    (table.showColumnStripes ? [table.columnStripeFill, table.secondColumnStripeFill][x % 2] : undefined);
+    (table.showColumnStripes
+      ? [table.columnStripeFill, table.secondColumnStripeFill][x % 2]
+      : undefined);
   return { ...frame, fillColor: fillColor ?? table.wholeTableFill, fontColor: table.bodyFontColor };
 }
 

@@ -6,8 +6,8 @@ import type * as Records from "../../../../main/workbook/records/index.ts";
 import type { CellPosition } from "../../../../main/workbook/references/index.ts";
 import type { FileSheet } from "./file-sheet.ts";
 
-export type { CellPosition };
 export type { CellRange, CellValue, StyleDelta } from "../../../../main/workbook/records/index.ts";
+export type { CellPosition };
 
 /** A format of the file with what the user has laid over it. */
 export interface Formatted {

@@ -15,7 +15,10 @@ export function moveCells(book: Book, { sheet, range }: Area, to: CellPosition):
   const moved = withSheet(book, putBlock(book, emptied, blockOf(sheet, range), target, "moved"));
   const follow = (reference: string) => {
     const corners = parseReference(reference) ?? [];
-    const inside = corners.every(({ row, column }) => row && column && contains(range, { row: row.index, column: column.index }));
+    const inside = corners.every(
+      ({ row, column }) =>
+        row && column && contains(range, { row: row.index, column: column.index }),
+    );
     if (!inside || !corners.length) return reference;
     return formatReference(
       corners.map(({ row, column }) => ({
@@ -28,8 +31,12 @@ export function moveCells(book: Book, { sheet, range }: Area, to: CellPosition):
     formulaCells(home).flatMap(([place, cell]): PlacedCell[] => {
       const formula =
         cell.formula &&
-        mapReferences(cell.formula, (reference, name = home.name) => (name === sheet.name ? follow(reference) : reference));
-      return formula === cell.formula ? [] : [[place, holding(cell, { value: cell.value, formula })]];
+        mapReferences(cell.formula, (reference, name = home.name) =>
+          name === sheet.name ? follow(reference) : reference,
+        );
+      return formula === cell.formula
+        ? []
+        : [[place, holding(cell, { value: cell.value, formula })]];
     });
   return { ...moved, sheets: moved.sheets.map(home => withCells(home, following(home))) };
 }

@@ -22,7 +22,11 @@ import { accentsOf, mixed } from "./styles.ts";
 import { headingsOf } from "./tables.ts";
 import { refusal } from "./texts.ts";
 
-const texts = textsOf({ total: ["Tổng cộng", "Grand Total"], blank: ["(trống)", "(blank)"], column: ["Cột", "Column"] });
+const texts = textsOf({
+  total: ["Tổng cộng", "Grand Total"],
+  blank: ["(trống)", "(blank)"],
+  column: ["Cột", "Column"],
+});
 
 export interface PivotPlan {
   readonly source: Area;
@@ -40,7 +44,8 @@ const summaries: Record<PivotValueSpec["agg"], (values: number[], count: number)
   min: values => values.reduce((a, b) => Math.min(a, b), Number.POSITIVE_INFINITY),
 };
 
-export const fieldsOf = (book: Book, { sheet, range }: Area) => headingsOf(book, sheet, range, texts.column);
+export const fieldsOf = (book: Book, { sheet, range }: Area) =>
+  headingsOf(book, sheet, range, texts.column);
 
 function summarize(book: Book, { source, down, across, value }: PivotPlan) {
   const { sheet, range } = source;
@@ -49,14 +54,18 @@ function summarize(book: Book, { source, down, across, value }: PivotPlan) {
     Map.groupBy(rows, row => textAt(book, sheet, place(row, field)).slice(0, 255) || texts.blank);
   const summary = (rows: number[] = []): CellValue => {
     const values = rows.flatMap(row => valueAt(sheet, place(row, value.fieldIndex)) ?? []);
-    const result = summaries[value.agg](values.filter(one => typeof one === "number"), values.length);
+    const result = summaries[value.agg](
+      values.filter(one => typeof one === "number"),
+      values.length,
+    );
     return values.length && Number.isFinite(result) ? result : null;
   };
   const all = numbers(range.startRow + 1, range.endRow);
   const [fieldNames, byRow] = [fieldsOf(book, source), groups(all, down)];
   const columnItems = across === undefined ? [] : [...groups(all, across).keys()];
   if (!all.length) throw refusal("noData");
-  if (byRow.size > 10_000 || columnItems.length > 1000 || fieldNames.length > 200) throw refusal("tooLarge");
+  if (byRow.size > 10_000 || columnItems.length > 1000 || fieldNames.length > 200)
+    throw refusal("tooLarge");
   const line = (label: string, rows: number[]) => {
     const byColumn = across === undefined ? undefined : groups(rows, across);
     return [label, ...columnItems.map(item => summary(byColumn?.get(item))), summary(rows)];
@@ -71,11 +80,18 @@ function summarize(book: Book, { source, down, across, value }: PivotPlan) {
 }
 
 /** A sheet with a pivot laid out from a corner, over empty cells or those of the `old` one that it replaces. */
-export function layOutPivot(book: Book, sheet: Sheet, corner: CellPosition, plan: PivotPlan, old?: Pivot): Sheet {
+export function layOutPivot(
+  book: Book,
+  sheet: Sheet,
+  corner: CellPosition,
+  plan: PivotPlan,
+  old?: Pivot,
+): Sheet {
   const { lines, columnItems, ...items } = summarize(book, plan);
   const range = rangeAt(corner, lines.length, lines[0]?.length ?? 1);
   const isOwn = (place: CellPosition) => !!old && contains(old.range, place);
-  if (placesIn(range).some(place => !isOwn(place) && isFilled(sheet, place))) throw refusal("occupied", rangeRef(range));
+  if (placesIn(range).some(place => !isOwn(place) && isFilled(sheet, place)))
+    throw refusal("occupied", rangeRef(range));
   const count = book.sheets.flatMap(one => layoutOf(one).pivots).length;
   const layout: PivotAddition = {
     ...items,
@@ -94,7 +110,9 @@ export function layOutPivot(book: Book, sheet: Sheet, corner: CellPosition, plan
   });
   const headerFill = mixed(accentsOf(book)[0] ?? "#4472C4", "#ffffff", 0.8);
   const pivot = { styled: true, headerFill, ...old, firstDataRow: 1, range, layout };
-  return withLayout(written, { pivots: [...layoutOf(sheet).pivots.filter(other => other !== old), pivot] });
+  return withLayout(written, {
+    pivots: [...layoutOf(sheet).pivots.filter(other => other !== old), pivot],
+  });
 }
 
 /** How a pivot is made; nothing for one that has more to it than the page lays out. */
@@ -103,9 +121,19 @@ export async function planOf(book: Book, pivot: Pivot): Promise<PivotPlan | unde
   if (layout) {
     const sheet = book.sheets.find(one => hostIdOf(one) === layout.sourceSheetId);
     const [[down = 0], [value]] = [layout.rowFieldIndices, layout.values];
-    return sheet && value && { source: { sheet, range: layout.sourceArea }, down, across: layout.columnFieldIndex, value };
+    return (
+      sheet &&
+      value && {
+        source: { sheet, range: layout.sourceArea },
+        down,
+        across: layout.columnFieldIndex,
+        value,
+      }
+    );
   }
-  const sharers = book.sheets.flatMap(sheet => layoutOf(sheet).pivots).filter(other => other.cachePath === cachePath);
+  const sharers = book.sheets
+    .flatMap(sheet => layoutOf(sheet).pivots)
+    .filter(other => other.cachePath === cachePath);
   if (!path || !cachePath || sharers.length > 1) return undefined;
   const model = await tavri.workbook.readPivot({ sessionId: book.file.sessionId, path, cachePath });
   const [[down = -1], [across], [data]] = [model.rowFields, model.colFields, model.dataFields];
@@ -118,14 +146,35 @@ export async function planOf(book: Book, pivot: Pivot): Promise<PivotPlan | unde
     model.unsupported.length + model.filters.length + model.pageFields.length === 0 &&
     !model.fields.some(field => field.grouping ?? field.formula) &&
     !model.fieldItems.flat().some(item => item.hidden);
-  if (!isPlain || !sheet || sheet.shifted || !range || !data || data.showDataAs || !(data.subtotal in summaries)) return undefined;
+  if (
+    !isPlain ||
+    !sheet ||
+    sheet.shifted ||
+    !range ||
+    !data ||
+    data.showDataAs ||
+    !(data.subtotal in summaries)
+  )
+    return undefined;
   await loadCells(sheet, range);
-  return { source: { sheet, range }, down, across, value: { fieldIndex: data.field, agg: data.subtotal as PivotValueSpec["agg"] } };
+  return {
+    source: { sheet, range },
+    down,
+    across,
+    value: { fieldIndex: data.field, agg: data.subtotal as PivotValueSpec["agg"] },
+  };
 }
 
 /** A pivot without a plan is left to the next program that opens the file. */
-export function refreshPivot(book: Book, sheet: Sheet, pivot: Pivot, plan: PivotPlan | undefined): Sheet {
+export function refreshPivot(
+  book: Book,
+  sheet: Sheet,
+  pivot: Pivot,
+  plan: PivotPlan | undefined,
+): Sheet {
   if (plan) return layOutPivot(book, sheet, startOf(pivot.range), plan, pivot);
-  const pivots = layoutOf(sheet).pivots.map(one => (one === pivot ? { ...one, refreshOnLoad: true as const } : one));
+  const pivots = layoutOf(sheet).pivots.map(one =>
+    one === pivot ? { ...one, refreshOnLoad: true as const } : one,
+  );
   return withLayout(sheet, { pivots });
 }

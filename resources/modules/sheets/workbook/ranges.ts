@@ -1,4 +1,3 @@
-import { parseReference } from "../../../../main/workbook/references/reference.ts";
 import {
   lastColumn,
   lastRow,
@@ -7,6 +6,7 @@ import {
   sheetPrefix,
   translateFormula,
 } from "../../../../main/workbook/references/index.ts";
+import { parseReference } from "../../../../main/workbook/references/reference.ts";
 import type { CellPosition, CellRange } from "./model.ts";
 
 export function rangeBetween(a: CellPosition, b = a): CellRange {
@@ -97,12 +97,24 @@ export function absoluteRef(sheetName: string, range: CellRange): string {
 }
 
 /** Rules that no longer hold in a range. A rule's formulas are written for its first cell, and follow where that changes. */
-export function outside<T extends { ranges: CellRange[]; formulas: string[] }>(rules: readonly T[], cut: CellRange): T[] {
+export function outside<T extends { ranges: CellRange[]; formulas: string[] }>(
+  rules: readonly T[],
+  cut: CellRange,
+): T[] {
   return rules.flatMap(rule => {
-    const ranges = rule.ranges.flatMap(range => (rangesOverlap(range, cut) ? without(range, cut) : range));
+    const ranges = rule.ranges.flatMap(range =>
+      rangesOverlap(range, cut) ? without(range, cut) : range,
+    );
     const [[before], [after]] = [rule.ranges, ranges];
     if (!before || !after) return [];
-    const [down, right] = [after.startRow - before.startRow, after.startColumn - before.startColumn];
-    return { ...rule, ranges, formulas: rule.formulas.map(formula => translateFormula(formula, down, right)) };
+    const [down, right] = [
+      after.startRow - before.startRow,
+      after.startColumn - before.startColumn,
+    ];
+    return {
+      ...rule,
+      ranges,
+      formulas: rule.formulas.map(formula => translateFormula(formula, down, right)),
+    };
   });
 }

@@ -41,11 +41,13 @@ function cellEdits(book: Book, sheet: Sheet): Records.CellEdit[] {
 }
 
 function formulaValues(sheet: Sheet): Records.FormulaValue[] {
-  return ownCells(sheet, cell => !!cell.formula && !!(cell.computed ?? cell.written)).map(([place, { value }]) => ({
-    sheetId: hostIdOf(sheet),
-    ...place,
-    value: typeof value === "string" && value.length > 10_000 ? null : value,
-  }));
+  return ownCells(sheet, cell => !!cell.formula && !!(cell.computed ?? cell.written)).map(
+    ([place, { value }]) => ({
+      sheetId: hostIdOf(sheet),
+      ...place,
+      value: typeof value === "string" && value.length > 10_000 ? null : value,
+    }),
+  );
 }
 
 /** Cheap enough to be checked after every step. */
@@ -62,13 +64,21 @@ export function editsBesideCells(book: Book): Omit<Edits, "edits" | "formulaValu
     sheetOrder: sheetOps.length ? book.sheets.map(hostIdOf) : [],
     structuralOps: each((_, sheet) => sheet.operations),
     hyperlinkEdits: each(({ links }) =>
-      links.filter(link => link.changed).map(({ row, column, target }) => ({ row, column, target })),
+      links
+        .filter(link => link.changed)
+        .map(({ row, column, target }) => ({ row, column, target })),
     ),
     noteStates: changed("notes", ({ notes }) => ({ notes: [...notes] })),
-    cfStates: changed("rules", ({ rules }) => ({ rules: rules.map(rule => savedRule(book, rule)) })),
-    dvStates: changed("validations", ({ validations }) => ({ rules: validations.map(savedValidation) })),
+    cfStates: changed("rules", ({ rules }) => ({
+      rules: rules.map(rule => savedRule(book, rule)),
+    })),
+    dvStates: changed("validations", ({ validations }) => ({
+      rules: validations.map(savedValidation),
+    })),
     filterStates: changed("filter", filterState),
-    sheetProtections: changed("protection", ({ protection }) => ({ protected: protection.protected })),
+    sheetProtections: changed("protection", ({ protection }) => ({
+      protected: protection.protected,
+    })),
     protectedRangeStates: changed("editableRanges", ({ editableRanges }) => ({
       ranges: editableRanges.map(({ name, sqref }) => ({ name, sqref })),
     })),
@@ -76,19 +86,31 @@ export function editsBesideCells(book: Book): Omit<Edits, "edits" | "formulaValu
     tableAdditions: each(({ tables }) =>
       tables
         .filter(table => table.added)
-        .map(({ range: area, name = "", columns: columnNames = [], styleName: style, showRowStripes: bandedRows }) => ({
-          area,
-          name,
-          columnNames,
-          style,
-          bandedRows,
-        })),
+        .map(
+          ({
+            range: area,
+            name = "",
+            columns: columnNames = [],
+            styleName: style,
+            showRowStripes: bandedRows,
+          }) => ({
+            area,
+            name,
+            columnNames,
+            style,
+            bandedRows,
+          }),
+        ),
     ),
     sparklineAdditions: each(sparklineGroups),
     visualAdditions: each(({ visuals }, sheet) =>
       visuals.flatMap(({ added, anchor, removed, chart }) => {
         if (!added || removed) return [];
-        return { ...added, anchor, chart: added.chart && chart && savedChart(book, sheet, added.chart, chart) };
+        return {
+          ...added,
+          anchor,
+          chart: added.chart && chart && savedChart(book, sheet, added.chart, chart),
+        };
       }),
     ),
     ...drawingEdits(book),
@@ -107,12 +129,15 @@ function sheetOperations({ sheets, file }: Book): Records.SheetOp[] {
   const order = sheets.map(hostIdOf);
   for (const sheet of sheets) {
     const [{ name, hidden, isNew }, { meta }, sheetId] = [sheet, sheet.file, hostIdOf(sheet)];
-    if (isNew && meta.id) operations.push({ kind: "duplicate-sheet", sheetId, name, sourceSheetId: meta.id });
+    if (isNew && meta.id)
+      operations.push({ kind: "duplicate-sheet", sheetId, name, sourceSheetId: meta.id });
     else if (isNew) operations.push({ kind: "add-sheet", sheetId, name });
     else if (name !== meta.name) operations.push({ kind: "rename-sheet", sheetId, newName: name });
-    if (hidden !== (!isNew && meta.hidden)) operations.push({ kind: "set-sheet-hidden", sheetId, hidden });
+    if (hidden !== (!isNew && meta.hidden))
+      operations.push({ kind: "set-sheet-hidden", sheetId, hidden });
   }
-  for (const { id } of file.sheets) if (!order.includes(id)) operations.push({ kind: "remove-sheet", sheetId: id });
+  for (const { id } of file.sheets)
+    if (!order.includes(id)) operations.push({ kind: "remove-sheet", sheetId: id });
   if (order.some((id, i) => id !== file.sheets[i]?.id)) operations.push({ kind: "reorder-sheets" });
   return operations;
 }
@@ -159,16 +184,25 @@ function drawingEdits(book: Book): Pick<Edits, "chartEdits" | "visualEdits"> {
   };
 }
 
-function pivotEdits(book: Book): Pick<Edits, "pivotAdditions" | "pivotRefreshUpdates" | "pivotCacheRefreshPaths"> {
+function pivotEdits(
+  book: Book,
+): Pick<Edits, "pivotAdditions" | "pivotRefreshUpdates" | "pivotCacheRefreshPaths"> {
   const pivots = book.sheets.flatMap(sheet => layoutOf(sheet).pivots);
   return {
     pivotAdditions: pivots.flatMap(({ layout, cachePath }) => (layout && !cachePath ? layout : [])),
     pivotRefreshUpdates: pivots.flatMap(({ layout, cachePath }) =>
       layout && cachePath
-        ? { cachePath, sheetId: layout.sheetId, newOutputRef: rangeRef(layout.location), relayout: layout }
+        ? {
+            cachePath,
+            sheetId: layout.sheetId,
+            newOutputRef: rangeRef(layout.location),
+            relayout: layout,
+          }
         : [],
     ),
-    pivotCacheRefreshPaths: pivots.flatMap(({ refreshOnLoad, cachePath }) => (refreshOnLoad && cachePath) || []),
+    pivotCacheRefreshPaths: pivots.flatMap(
+      ({ refreshOnLoad, cachePath }) => (refreshOnLoad && cachePath) || [],
+    ),
   };
 }
 

@@ -4,7 +4,7 @@ import { compares, operandOf } from "./areas.ts";
 import { usedPart, valueAt } from "./cells.ts";
 import { conditionHolds } from "./conditions.ts";
 import { isError } from "./input.ts";
-import { type Book, type CellPosition, type CellValue, type Rule, type Sheet, type Style } from "./model.ts";
+import type { Book, CellPosition, CellValue, Rule, Sheet, Style } from "./model.ts";
 import { contains, placesIn, sizeOf } from "./ranges.ts";
 import { comparisonFormula, highlightOf } from "./saved-rules.ts";
 import { mixed } from "./styles.ts";
@@ -32,7 +32,9 @@ export function effectsAt(book: Book, sheet: Sheet, place: CellPosition): RuleEf
   const subject = { book, sheet, place, value: valueAt(sheet, place) };
   for (const rule of (sheet.own.rules ?? sheet.file.layout.rules).toReversed()) {
     if (!rule.ranges.some(range => contains(range, place))) continue;
-    const { style, ...marks } = rule.cfvos.length ? scaled(rule, subject) : highlighted(rule, subject);
+    const { style, ...marks } = rule.cfvos.length
+      ? scaled(rule, subject)
+      : highlighted(rule, subject);
     Object.assign(effects, marks, { style: { ...effects.style, ...style } });
   }
   return effects;
@@ -41,7 +43,11 @@ export function effectsAt(book: Book, sheet: Sheet, place: CellPosition): RuleEf
 function highlighted(rule: Rule, subject: Subject): RuleEffects {
   if (!passes(rule, subject)) return {};
   // A differential format says "false" for all that it leaves alone.
-  return { style: Object.fromEntries(Object.entries(highlightOf(subject.book, rule)).filter(([, set]) => set)) };
+  return {
+    style: Object.fromEntries(
+      Object.entries(highlightOf(subject.book, rule)).filter(([, set]) => set),
+    ),
+  };
 }
 
 function passes(rule: Rule, subject: Subject): boolean {
@@ -69,38 +75,62 @@ function passes(rule: Rule, subject: Subject): boolean {
     notContainsErrors: () => !isError(value),
     duplicateValues: () => count() > 1,
     uniqueValues: () => count() === 1,
-    aboveAverage: () => !Number.isNaN(number) && compares(number, rule.operator ?? "", spreadOf(sheet, rule).mean),
+    aboveAverage: () =>
+      !Number.isNaN(number) && compares(number, rule.operator ?? "", spreadOf(sheet, rule).mean),
     top10() {
       const { sorted } = spreadOf(sheet, rule);
       const rank = rule.rank ?? 10;
-      const taken = Math.min(sorted.length, Math.max(1, rule.percent ? Math.floor((sorted.length * rank) / 100) : rank));
+      const taken = Math.min(
+        sorted.length,
+        Math.max(1, rule.percent ? Math.floor((sorted.length * rank) / 100) : rank),
+      );
       return rule.bottom ? number <= (sorted[taken - 1] ?? 0) : number >= (sorted.at(-taken) ?? 0);
     },
   };
-  return tests[rule.ruleType]?.() ?? (!!rule.formulas[0] && formulaHolds(rule, rule.formulas[0], subject));
+  return (
+    tests[rule.ruleType]?.() ??
+    (!!rule.formulas[0] && formulaHolds(rule, rule.formulas[0], subject))
+  );
 }
 
 /** A rule's formula is written for the first of its cells. */
-function formulaHolds({ ranges: [first] }: Rule, formula: string, { book, sheet, place }: Subject): boolean {
-  const [down, right] = [place.row - (first?.startRow ?? 0), place.column - (first?.startColumn ?? 0)];
+function formulaHolds(
+  { ranges: [first] }: Rule,
+  formula: string,
+  { book, sheet, place }: Subject,
+): boolean {
+  const [down, right] = [
+    place.row - (first?.startRow ?? 0),
+    place.column - (first?.startColumn ?? 0),
+  ];
   return conditionHolds(book, sheet, place, translateFormula(formula, down, right));
 }
 
 function scaled(rule: Rule, { book, sheet, value }: Subject): RuleEffects {
   if (typeof value !== "number") return {};
   const { sorted } = spreadOf(sheet, rule);
-  const marks = rule.cfvos.map(({ kind, value }) => markOf(kind, Number(operandOf(book, sheet, value)), sorted));
+  const marks = rule.cfvos.map(({ kind, value }) =>
+    markOf(kind, Number(operandOf(book, sheet, value)), sorted),
+  );
   const shareFrom = (i: number) => {
     const [from = 0, to = 0] = marks.slice(i);
     return to === from ? 1 : Math.min(1, Math.max(0, (value - from) / (to - from)));
   };
   const hidesValue = !rule.showValue;
   if (rule.ruleType === "dataBar")
-    return { bar: { share: 0.1 + 0.8 * shareFrom(0), color: rule.colors[0] ?? "#638EC6" }, hidesValue };
+    return {
+      bar: { share: 0.1 + 0.8 * shareFrom(0), color: rule.colors[0] ?? "#638EC6" },
+      hidesValue,
+    };
   if (rule.ruleType === "iconSet") {
-    const reached = marks.findLastIndex((mark, i) => (rule.cfvos[i]?.gte === false ? value > mark : value >= mark));
+    const reached = marks.findLastIndex((mark, i) =>
+      rule.cfvos[i]?.gte === false ? value > mark : value >= mark,
+    );
     const rank = Math.max(0, reached) / (marks.length - 1);
-    return { icon: { set: rule.iconSetName ?? "", rank: rule.iconReverse ? 1 - rank : rank }, hidesValue };
+    return {
+      icon: { set: rule.iconSetName ?? "", rank: rule.iconReverse ? 1 - rank : rank },
+      hidesValue,
+    };
   }
   const stretch = marks.length > 2 && value > (marks[1] ?? 0) ? 1 : 0;
   const [from = "#FFFFFF", to = from] = rule.colors.slice(stretch);
@@ -134,8 +164,13 @@ function spreadOf(sheet: Sheet, rule: Rule): Spread {
     .flatMap(range => [...placesIn(range)].flatMap(place => valueAt(sheet, place) ?? []));
   const sorted = Float64Array.from(values.filter(value => typeof value === "number")).sort();
   const counts = new Map<string, number>();
-  for (const text of values.map(value => String(value).toLowerCase())) counts.set(text, (counts.get(text) ?? 0) + 1);
-  const spread = { sorted, counts, mean: sorted.reduce((sum, value) => sum + value, 0) / sorted.length };
+  for (const text of values.map(value => String(value).toLowerCase()))
+    counts.set(text, (counts.get(text) ?? 0) + 1);
+  const spread = {
+    sorted,
+    counts,
+    mean: sorted.reduce((sum, value) => sum + value, 0) / sorted.length,
+  };
   spreads.set(rule, { cells: sheet.cells, version: sheet.file.version, spread });
   return spread;
 }

@@ -20,7 +20,11 @@ export function highlightOf(book: Book, rule: Rule): Partial<Style> {
 
 /** Refuses a rule of which something would be lost. */
 export function savedRule(book: Book, rule: Rule): CondFormatRule {
-  const saved = scaleOf(rule) ?? { type: "highlightCell", ...testOf(rule), style: savedStyle(highlightOf(book, rule)) };
+  const saved = scaleOf(rule) ?? {
+    type: "highlightCell",
+    ...testOf(rule),
+    style: savedStyle(highlightOf(book, rule)),
+  };
   return { ranges: rule.ranges, stopIfTrue: false, rule: saved };
 }
 
@@ -33,7 +37,11 @@ function scaleOf(rule: Rule): Record<string, unknown> | undefined {
   if (type === "colorScale")
     return { type, config: marks.map((value, index) => ({ index, value, color: colors[index] })) };
   if (type === "dataBar")
-    return { type, isShowValue, config: { min: marks[0], max: marks[1], positiveColor: colors[0] } };
+    return {
+      type,
+      isShowValue,
+      config: { min: marks[0], max: marks[1], positiveColor: colors[0] },
+    };
   if (type !== "iconSet") return undefined;
   const iconType = rule.iconSetName ?? "3TrafficLights1";
   const rising = rule.iconReverse !== iconType.endsWith("Rating");
@@ -58,7 +66,12 @@ function testOf(rule: Rule): Record<string, unknown> {
     case "uniqueValues":
       return { subType: ruleType };
     case "top10":
-      return { subType: "rank", value: rule.rank ?? 10, isPercent: rule.percent, isBottom: rule.bottom };
+      return {
+        subType: "rank",
+        value: rule.rank ?? 10,
+        isPercent: rule.percent,
+        isBottom: rule.bottom,
+      };
     case "aboveAverage":
       return { subType: "average", operator };
     case "expression":
@@ -66,13 +79,18 @@ function testOf(rule: Rule): Record<string, unknown> {
       if (formulas[0]) return { subType: "formula", value: formulas[0] };
       throw refusal("foreignRules");
     default:
-      if (/contains|With$/i.test(ruleType)) return { subType: "text", operator: ruleType, value: text };
+      if (/contains|With$/i.test(ruleType))
+        return { subType: "text", operator: ruleType, value: text };
       throw refusal("foreignRules");
   }
 }
 
 /** A comparison with something other than numbers, as a formula for the rule's first cell. */
-export function comparisonFormula({ ranges: [first], operator = "", formulas: [a, b] }: Rule): string {
+export function comparisonFormula({
+  ranges: [first],
+  operator = "",
+  formulas: [a, b],
+}: Rule): string {
   const cell = cellRef(first?.startRow ?? 0, first?.startColumn ?? 0);
   if (signs[operator]) return `${cell}${signs[operator]}(${a})`;
   const between = `AND(${cell}>=MIN(${a},${b}),${cell}<=MAX(${a},${b}))`;
@@ -80,7 +98,8 @@ export function comparisonFormula({ ranges: [first], operator = "", formulas: [a
 }
 
 function savedStyle(style: Partial<Style>): Record<string, unknown> {
-  if (edges.some(edge => style[edge]) || (style.numberFormat ?? "General") !== "General") throw refusal("foreignRules");
+  if (edges.some(edge => style[edge]) || (style.numberFormat ?? "General") !== "General")
+    throw refusal("foreignRules");
   return {
     bl: Number(!!style.bold),
     it: Number(!!style.italic),

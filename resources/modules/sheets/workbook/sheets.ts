@@ -1,7 +1,10 @@
 /** A workbook from its file, and adding, copying, naming, hiding, moving and removing its sheets. */
 import { SheetNameText } from "../../../../main/workbook/records/cell-edits.ts";
 import type { WorkbookOpenResult } from "../../../../main/workbook/records/index.ts";
-import { formulaUsesSheet, renameSheetsInFormula } from "../../../../main/workbook/references/index.ts";
+import {
+  formulaUsesSheet,
+  renameSheetsInFormula,
+} from "../../../../main/workbook/references/index.ts";
 import { FileSheet } from "./file-sheet.ts";
 import { mapFormulas, nameOfUser } from "./formulas.ts";
 import { type Book, layoutOf, type Sheet, sheetNamed, withSheet } from "./model.ts";
@@ -17,13 +20,34 @@ export function bookOf(file: WorkbookOpenResult, ids: readonly string[] = []): B
       formula: formula.replace(/^=/, ""),
       sheetId: sheets[sheetIndex]?.id,
     }));
-  return { file, sheets, names, lockStructure: !!file.workbookProtection?.lockStructure, steps: 0, isCalculated: true };
+  return {
+    file,
+    sheets,
+    names,
+    lockStructure: !!file.workbookProtection?.lockStructure,
+    steps: 0,
+    isCalculated: true,
+  };
 }
 
 function sheetOver(file: FileSheet, id: string = crypto.randomUUID()): Sheet {
   const { name, hidden, rowCount: rows, columnCount: columns } = file.meta;
-  const untouched = { cells: new Map(), shifted: false, own: {}, changed: new Set<never>(), operations: [] };
-  return { id, name, hidden, file, isNew: !file.sessionId, extent: { rows, columns }, ...untouched };
+  const untouched = {
+    cells: new Map(),
+    shifted: false,
+    own: {},
+    changed: new Set<never>(),
+    operations: [],
+  };
+  return {
+    id,
+    name,
+    hidden,
+    file,
+    isNew: !file.sessionId,
+    extent: { rows, columns },
+    ...untouched,
+  };
 }
 
 function requireUnlocked(book: Book): void {
@@ -37,7 +61,9 @@ function requireFreeName(book: Book, name: string, own?: Sheet): void {
 
 /** The first name that no sheet has, of those that a number gives. */
 export function freeSheetName(book: Book, nameWith: (number: number) => string, first = 1): string {
-  return sheetNamed(book, nameWith(first)) ? freeSheetName(book, nameWith, first + 1) : nameWith(first);
+  return sheetNamed(book, nameWith(first))
+    ? freeSheetName(book, nameWith, first + 1)
+    : nameWith(first);
 }
 
 export function addSheet(book: Book, name: string): Book {
@@ -57,7 +83,11 @@ export function copySheet(book: Book, sheet: Sheet, name: string): Book {
   requireFreeName(book, name);
   const { meta, layout } = sheet.file;
   const owned = [layout.visuals, layout.notes, layoutOf(sheet).tables, layoutOf(sheet).pivots];
-  const hasNames = meta.printArea ?? meta.printTitles ?? layout.filter ?? book.names.find(({ sheetId }) => sheetId === sheet.id);
+  const hasNames =
+    meta.printArea ??
+    meta.printTitles ??
+    layout.filter ??
+    book.names.find(({ sheetId }) => sheetId === sheet.id);
   if (hasNames || owned.some(list => list.length)) throw refusal("notCopied");
   const copy = { ...sheet, id: crypto.randomUUID(), name, isNew: true };
   return { ...book, sheets: book.sheets.toSpliced(book.sheets.indexOf(sheet) + 1, 0, copy) };
@@ -68,7 +98,9 @@ export function renameSheet(book: Book, sheet: Sheet, name: string): Book {
   requireUnlocked(book);
   requireFreeName(book, name, sheet);
   const renames = new Map([[sheet.name, name]]);
-  return mapFormulas(withSheet(book, { ...sheet, name }), formula => renameSheetsInFormula(formula, renames));
+  return mapFormulas(withSheet(book, { ...sheet, name }), formula =>
+    renameSheetsInFormula(formula, renames),
+  );
 }
 
 function requireAnotherInSight(book: Book, sheet: Sheet): void {

@@ -45,25 +45,34 @@ export function shiftLines(book: Book, sheet: Sheet, operation: Shifting): Book 
     { ...sheet, ...shiftedCells(sheet, shift), own: shiftedLayout(layoutOf(sheet), shift) },
     operation,
   );
-  const formatted = operation.kind.startsWith("insert") ? likeNeighbours(book, moved, operation) : moved;
+  const formatted = operation.kind.startsWith("insert")
+    ? likeNeighbours(book, moved, operation)
+    : moved;
   return mapFormulas(withSheet(book, formatted), (formula, home, user) => {
     try {
       const scope = { sheetName: sheet.name, qualifiedOnly: home?.id !== sheet.id };
       return shiftFormulaReferences(formula, shift, scope);
     } catch (error) {
       if (!(error instanceof StructureEditError)) throw error;
-      throw refusal("cellsInUse", typeof user === "string" ? user : nameBefore(user, home, sheet, shift));
+      throw refusal(
+        "cellsInUse",
+        typeof user === "string" ? user : nameBefore(user, home, sheet, shift),
+      );
     }
   });
 }
 
 /** A cell of the shifted workbook, by the name that the user still sees. */
-function nameBefore(place: CellPosition, home: Sheet | undefined, sheet: Sheet, shift: AxisShift): string {
+function nameBefore(
+  place: CellPosition,
+  home: Sheet | undefined,
+  sheet: Sheet,
+  shift: AxisShift,
+): string {
   if (home?.id !== sheet.id) return `${home?.name}!${cellRef(place.row, place.column)}`;
   const index = place[shift.axis];
   const before = shift.deleted && index >= shift.deleted.start ? index - shift.delta : index;
-  const { row, column } = { ...place, [shift.axis]: before };
-  return cellRef(row, column);
+  return shift.axis === "row" ? cellRef(before, place.column) : cellRef(place.row, before);
 }
 
 function shiftedCells(sheet: Sheet, shift: AxisShift): Pick<Sheet, "cells" | "shifted" | "extent"> {
@@ -74,7 +83,9 @@ function shiftedCells(sheet: Sheet, shift: AxisShift): Pick<Sheet, "cells" | "sh
     if (to !== null) cells.set(to, shift.axis === "row" ? line : shiftedRow(line, shift));
   }
   const side = shift.axis === "row" ? "rows" : "columns";
-  const reach = shift.swap ? Math.max(sheet.extent[side], shift.swap.second.end + 1) : sheet.extent[side] + Math.max(shift.delta, 0);
+  const reach = shift.swap
+    ? Math.max(sheet.extent[side], shift.swap.second.end + 1)
+    : sheet.extent[side] + Math.max(shift.delta, 0);
   return { cells, shifted: true, extent: { ...sheet.extent, [side]: reach } };
 }
 
@@ -102,7 +113,8 @@ function likeNeighbours(book: Book, sheet: Sheet, { kind, index, count }: Shifti
 
 function shiftedLayout(layout: Layout, shift: AxisShift): Layout {
   requireWholeObjects(layout, shift);
-  const ranges = (list: readonly CellRange[]) => list.flatMap(range => shiftedRange(range, shift) ?? []);
+  const ranges = (list: readonly CellRange[]) =>
+    list.flatMap(range => shiftedRange(range, shift) ?? []);
   const placed = <T extends CellPosition>(list: readonly T[]) =>
     list.flatMap(entry => {
       const index = shiftIndex(entry[shift.axis], shift);
@@ -129,7 +141,10 @@ function shiftedLayout(layout: Layout, shift: AxisShift): Layout {
     editableRanges: layout.editableRanges
       .map(entry => ({ ...entry, sqref: shiftedRefs(entry.sqref, " ", shift) }))
       .filter(entry => entry.sqref),
-    visuals: layout.visuals.map(visual => ({ ...visual, anchor: shiftedAnchor(visual.anchor, shift) })),
+    visuals: layout.visuals.map(visual => ({
+      ...visual,
+      anchor: shiftedAnchor(visual.anchor, shift),
+    })),
     setup: shiftedSetup(layout.setup, shift),
   };
 }
@@ -139,7 +154,8 @@ function requireWholeObjects({ tables, pivots }: Layout, shift: AxisShift): void
     const table = { ...range, name, headerRows: headerRowCount, totalsRows: totalsRowCount };
     if (tableRefusal(table, shift)) throw refusal("inTable", name);
   }
-  if (pivots.some(({ range }) => !movesWhole(spanOf(range, shift.axis), shift))) throw refusal("inPivot");
+  if (pivots.some(({ range }) => !movesWhole(spanOf(range, shift.axis), shift)))
+    throw refusal("inPivot");
 }
 
 function shiftedRange(range: CellRange, shift: AxisShift): CellRange | undefined {
@@ -177,10 +193,15 @@ function shiftedFilter(filter: Layout["filter"], shift: AxisShift): Layout["filt
 }
 
 function shiftedAnchor(anchor: DrawingAnchor, shift: AxisShift): DrawingAnchor {
-  const [from, to] = shift.axis === "row" ? (["fromRow", "toRow"] as const) : (["fromColumn", "toColumn"] as const);
+  const [from, to] =
+    shift.axis === "row" ? (["fromRow", "toRow"] as const) : (["fromColumn", "toColumn"] as const);
   const moved = (index: number) => shiftIndex(index, shift) ?? shift.deleted?.start ?? index;
   const start = moved(anchor[from]);
-  return { ...anchor, [from]: start, [to]: shift.swap ? anchor[to] + start - anchor[from] : moved(anchor[to]) };
+  return {
+    ...anchor,
+    [from]: start,
+    [to]: shift.swap ? anchor[to] + start - anchor[from] : moved(anchor[to]),
+  };
 }
 
 function shiftedRefs(refs: string, separator: string, shift: AxisShift): string {

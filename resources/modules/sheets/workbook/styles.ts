@@ -1,17 +1,9 @@
 /** The formats of cells: the file's, with the user's changes and the chosen theme laid over them. */
-import { BorderLineStyle, StyleDelta } from "../../../../main/workbook/records/cell-edits.ts";
+import { type BorderLineStyle, StyleDelta } from "../../../../main/workbook/records/cell-edits.ts";
 import { boundedPart, cellAt, formatAt, mapCells, usedPart } from "./cells.ts";
-import {
-  type Book,
-  type Cell,
-  type CellPosition,
-  type CellRange,
-  type Formatted,
-  type Sheet,
-  type Style,
-} from "./model.ts";
-import { isWholeColumns } from "./ranges.ts";
 import { changeLines } from "./lines.ts";
+import type { Book, Cell, CellPosition, CellRange, Formatted, Sheet, Style } from "./model.ts";
+import { isWholeColumns } from "./ranges.ts";
 
 export const edges = ["borderTop", "borderBottom", "borderLeft", "borderRight"] as const;
 
@@ -71,7 +63,8 @@ export const restyled = (cell: Cell, delta: StyleDelta): Cell => ({
 
 /** Whole columns take the format for the cells still to come too. */
 export function formatCells(sheet: Sheet, range: CellRange, delta: StyleDelta): Sheet {
-  if (!isWholeColumns(range)) return mapCells(sheet, boundedPart(sheet, range), cell => restyled(cell, delta));
+  if (!isWholeColumns(range))
+    return mapCells(sheet, boundedPart(sheet, range), cell => restyled(cell, delta));
   const formatted = mapCells(sheet, usedPart(sheet, range), (cell, place) =>
     cellAt(sheet, place) ? restyled(cell, delta) : undefined,
   );
@@ -81,13 +74,16 @@ export function formatCells(sheet: Sheet, range: CellRange, delta: StyleDelta): 
 
 export function clearFormats(sheet: Sheet, range: CellRange): Sheet {
   return mapCells(sheet, usedPart(sheet, range), cell =>
-    cell.styleIndex || cell.delta ? { ...cell, styleIndex: 0, delta: undefined, reset: true } : undefined,
+    cell.styleIndex || cell.delta
+      ? { ...cell, styleIndex: 0, delta: undefined, reset: true }
+      : undefined,
   );
 }
 
 /** A cell in another format, as far as a save can name it. */
 export function inFormat(book: Book, cell: Cell, format: Formatted): Cell {
-  if ((cell.styleIndex ?? 0) === (format.styleIndex ?? 0) && cell.delta === format.delta) return cell;
+  if ((cell.styleIndex ?? 0) === (format.styleIndex ?? 0) && cell.delta === format.delta)
+    return cell;
   return { ...cell, styleIndex: 0, reset: true, delta: deltaOf(book, format) };
 }
 

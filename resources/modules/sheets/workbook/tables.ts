@@ -1,4 +1,3 @@
-
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import { isValidName } from "../../../../main/workbook/settings/defined-names.ts";
 import { holding, mapCells } from "./cells.ts";
@@ -11,7 +10,9 @@ import { refusal } from "./texts.ts";
 /** Whether a range or a table can be called so. */
 export function isFreeName(book: Book, name: string): boolean {
   const taken = [...book.names, ...book.sheets.flatMap(sheet => layoutOf(sheet).tables)];
-  return isValidName(name) && !taken.some(other => other.name?.toLowerCase() === name.toLowerCase());
+  return (
+    isValidName(name) && !taken.some(other => other.name?.toLowerCase() === name.toLowerCase())
+  );
 }
 
 /** The headings of a range, each filled in and made to differ from the others. */
@@ -39,7 +40,10 @@ export function addTable(book: Book, sheet: Sheet, range: CellRange, table: NewT
   const { tables, merges, pivots, filter } = layoutOf(sheet);
   if (!isFreeName(book, name)) throw refusal("badName");
   if (heightOf(range) < 2) throw refusal("noData");
-  const others = [...merges, ...[...tables, ...pivots, ...(filter ? [filter] : [])].map(other => other.range)];
+  const others = [
+    ...merges,
+    ...[...tables, ...pivots, ...(filter ? [filter] : [])].map(other => other.range),
+  ];
   const clash = others.find(other => rangesOverlap(other, range));
   if (clash) throw refusal("overlaps");
   const headed = mapCells(sheet, { ...range, endRow: range.startRow }, (cell, { column }) => {
@@ -50,7 +54,11 @@ export function addTable(book: Book, sheet: Sheet, range: CellRange, table: NewT
   const added = {
     ...{ range, name, columns, styleName: `TableStyleMedium${accent + 2}`, added: true as const },
     ...{ headerRowCount: 1, showRowStripes: banded, showColumnStripes: false },
-    ...{ headerFill: colour, headerFontColor: "#FFFFFF", stripeFill: mixed(colour, "#ffffff", 0.8) },
+    ...{
+      headerFill: colour,
+      headerFontColor: "#FFFFFF",
+      stripeFill: mixed(colour, "#ffffff", 0.8),
+    },
   };
   return withLayout(headed, { tables: [...tables, added] });
 }

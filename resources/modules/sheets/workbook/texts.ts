@@ -22,11 +22,26 @@ const reasons = textsOf({
     "{user} đang dùng các ô này. Hãy sửa chỗ đó và lưu trước.",
     "{user} uses these cells. Change that and save first.",
   ],
-  mergeLoses: ["gộp các ô này sẽ làm mất nội dung. Hãy chỉ để lại một ô có nội dung.", "merging these cells would lose content. Leave only one of them filled."],
-  overlaps: ["vùng này chồng lên ô gộp, bộ lọc hoặc một bảng khác.", "this area overlaps merged cells, a filter or another table."],
-  inGroup: ["hình này thuộc một nhóm, không sửa riêng được.", "this drawing belongs to a group, and cannot be changed alone."],
-  loading: ["bảng tính còn đang được đọc. Hãy thử lại sau giây lát.", "the workbook is still being read. Try again in a moment."],
-  tooLargeToPrint: ["trang tính quá dài cho một tệp PDF. Hãy đặt vùng in nhỏ hơn.", "the sheet is too long for one PDF file. Set a smaller print area."],
+  mergeLoses: [
+    "gộp các ô này sẽ làm mất nội dung. Hãy chỉ để lại một ô có nội dung.",
+    "merging these cells would lose content. Leave only one of them filled.",
+  ],
+  overlaps: [
+    "vùng này chồng lên ô gộp, bộ lọc hoặc một bảng khác.",
+    "this area overlaps merged cells, a filter or another table.",
+  ],
+  inGroup: [
+    "hình này thuộc một nhóm, không sửa riêng được.",
+    "this drawing belongs to a group, and cannot be changed alone.",
+  ],
+  loading: [
+    "bảng tính còn đang được đọc. Hãy thử lại sau giây lát.",
+    "the workbook is still being read. Try again in a moment.",
+  ],
+  tooLargeToPrint: [
+    "trang tính quá dài cho một tệp PDF. Hãy đặt vùng in nhỏ hơn.",
+    "the sheet is too long for one PDF file. Set a smaller print area.",
+  ],
   badFormat: ["“{code}” không phải là mã định dạng số.", "“{code}” is no number format."],
   nameInUse: ["{user} đang dùng tên này.", "{user} uses this name."],
   torn: ["thao tác này cắt ngang một vùng liền khối.", "that would tear a range apart."],
@@ -51,7 +66,10 @@ const reasons = textsOf({
     "trang tính có quy tắc không ghi lại được nguyên vẹn ở đây.",
     "the sheet has rules that could not be written back as they are.",
   ],
-  invalid: ["giá trị này không hợp lệ cho ô {cell}. {why}", "{cell} does not take this value. {why}"],
+  invalid: [
+    "giá trị này không hợp lệ cho ô {cell}. {why}",
+    "{cell} does not take this value. {why}",
+  ],
   noNumber: ["“{text}” không phải là số.", "“{text}” is not a number."],
   noData: [
     "hãy chọn vùng dữ liệu, với hàng đầu là tiêu đề.",

@@ -1,24 +1,43 @@
 /** What cells take, and the lists that they offer. */
-import type { DataValidationMeta, DataValidationRule } from "../../../../main/workbook/records/index.ts";
+import type {
+  DataValidationMeta,
+  DataValidationRule,
+} from "../../../../main/workbook/records/index.ts";
 import { compares, operandOf, valuesOf } from "./areas.ts";
 import { formatValue } from "./input.ts";
 import { type Book, type CellPosition, type CellValue, layoutOf, type Sheet } from "./model.ts";
 import { contains } from "./ranges.ts";
 
 export function validationAt(sheet: Sheet, place: CellPosition): DataValidationMeta | undefined {
-  return layoutOf(sheet).validations.find(rule => rule.ranges.some(range => contains(range, place)));
+  return layoutOf(sheet).validations.find(rule =>
+    rule.ranges.some(range => contains(range, place)),
+  );
 }
 
 /** The entries of a list rule; nothing where only a formula knows them. */
-export function choicesOf(book: Book, sheet: Sheet, rule: DataValidationMeta): string[] | undefined {
+export function choicesOf(
+  book: Book,
+  sheet: Sheet,
+  rule: DataValidationMeta,
+): string[] | undefined {
   const [source = ""] = rule.formulas;
   if (rule.ruleType !== "list") return undefined;
-  if (source.startsWith('"')) return String(operandOf(book, sheet, source)).split(",").map(entry => entry.trim());
-  return valuesOf(book, sheet, source)?.map(value => formatValue(book, value)).filter(Boolean);
+  if (source.startsWith('"'))
+    return String(operandOf(book, sheet, source))
+      .split(",")
+      .map(entry => entry.trim());
+  return valuesOf(book, sheet, source)
+    ?.map(value => formatValue(book, value))
+    .filter(Boolean);
 }
 
 /** A rule that the page cannot work out takes everything. */
-export function accepts(book: Book, sheet: Sheet, rule: DataValidationMeta, value: CellValue): boolean {
+export function accepts(
+  book: Book,
+  sheet: Sheet,
+  rule: DataValidationMeta,
+  value: CellValue,
+): boolean {
   const { ruleType, operator = "between" } = rule;
   if (value === null) return true;
   if (ruleType === "list") {

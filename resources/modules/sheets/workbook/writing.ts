@@ -115,7 +115,9 @@ export function fillFrom(book: Book, sheet: Sheet, source: CellRange, range: Cel
 }
 
 function seriesValue(seeds: readonly (Cell | undefined)[], index: number): number | undefined {
-  const values = seeds.map(cell => (!cell?.formula && typeof cell?.value === "number" ? cell.value : Number.NaN));
+  const values = seeds.map(cell =>
+    !cell?.formula && typeof cell?.value === "number" ? cell.value : Number.NaN,
+  );
   const [first = Number.NaN, second = Number.NaN] = values;
   const at = (i: number) => Number((first + i * (second - first)).toPrecision(15));
   return values.every((value, i) => value === at(i)) ? at(index) : undefined;

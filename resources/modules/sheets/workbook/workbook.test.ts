@@ -1,0 +1,274 @@
+import { expect, test, vi } from "vitest";
+import {
+  type CellData,
+  type RangeReadRequest,
+  WorkbookOpenResult,
+  WorkbookSaveRequest,
+} from "../../../../main/workbook/records/index.ts";
+import { cellRef, parseCellRef } from "../../../../main/workbook/references/index.ts";
+import { withoutResults } from "./calculation.ts";
+import { CalculationInput } from "./calculation-input.ts";
+import { clearContents, valueAt, withCells } from "./cells.ts";
+import { splitTabbed } from "./delimited.ts";
+import { withFilter } from "./filter.ts";
+import { loadFormulas } from "./formulas.ts";
+import { inputOf, parseInput } from "./input.ts";
+import { changeLines } from "./lines.ts";
+import { inputAt } from "./look.ts";
+import {
+  type Book,
+  type CellPosition,
+  type CellRange,
+  type Sheet,
+  withLayout,
+  withSheet,
+} from "./model.ts";
+import { moveCells } from "./moving.ts";
+import { parseArea } from "./ranges.ts";
+import { editsOf } from "./request.ts";
+import { addSheet, bookOf, removeSheet, renameSheet } from "./sheets.ts";
+import { WorkbookStore } from "./store.ts";
+import { shiftLines } from "./structure.ts";
+import { addTable } from "./tables.ts";
+import { fillFrom, typeInto } from "./writing.ts";
+
+const host = vi.hoisted(() => {
+  const tavri = { language: async () => "vi", workbook: {} };
+  return Object.assign(globalThis, { tavri }).tavri;
+});
+
+const at = (ref: string) => parseCellRef(ref) as CellPosition;
+const range = (ref: string) => parseArea(ref)?.range as CellRange;
+const plain = {
+  bold: false,
+  italic: false,
+  underline: false,
+  strikethrough: false,
+  wrapText: false,
+  diagonalUp: false,
+  diagonalDown: false,
+};
+
+/** Two sheets: marks with their sum, and a summary that reads it. Column D is bold, and open under protection. */
+async function classList(): Promise<Book> {
+  const stored: Record<string, Record<string, string | number>> = {
+    Diem: { A1: "Tên", B1: "Điểm", A2: "An", B2: 4, A3: "Bình", B3: 9, B4: "=SUM(B2:B3)" },
+    Tong: { A1: "=Diem!B4" },
+  };
+  const cellsOf = (name: string): CellData[] =>
+    Object.entries(stored[name] ?? {}).map(([ref, value]) =>
+      String(value).startsWith("=")
+        ? { ...at(ref), value: 13, formula: String(value) }
+        : { ...at(ref), value },
+    );
+  const lists = {
+    rows: [],
+    merges: [],
+    hyperlinks: [],
+    conditionalRules: [],
+    dataValidations: [],
+    protectedRanges: [],
+  };
+  host.workbook = {
+    readRange: async ({ sheetId }: RangeReadRequest) => ({
+      ...lists,
+      cells: cellsOf(sheetId),
+      autoFilter: null,
+      indexingComplete: true,
+    }),
+    readFormulas: async () => ({ cells: [], indexingComplete: true }),
+  };
+  const sheets = Object.keys(stored).map(name => ({
+    ...{ id: name, name, rowCount: 4, columnCount: 2, hidden: false, showGridLines: true },
+    ...{ defaultRowHeight: null, defaultColumnWidth: null, freeze: null, tabColor: null },
+    ...{ tables: [], comments: [], pivotRanges: [] },
+    columnWidths: [{ startColumn: 3, endColumn: 3, hidden: false, styleIndex: 1 }],
+  }));
+  const book = bookOf(
+    WorkbookOpenResult.parse({
+      ...{
+        sessionId: crypto.randomUUID(),
+        name: "6A.xlsx",
+        entryCount: 1,
+        sha256: "0".repeat(64),
+        readOnly: false,
+      },
+      ...{
+        sheets,
+        styles: [plain, { ...plain, bold: true, unlocked: true }],
+        dxfStyles: [],
+        visuals: [],
+      },
+      definedNames: [{ name: "Marks", formula: "Diem!$B$2:$B$3" }],
+    }),
+  );
+  await Promise.all(book.sheets.map(sheet => sheet.file.loadAll()));
+  await loadFormulas(book);
+  return book;
+}
+
+const book = await classList();
+const first = (of: Book) => of.sheets[0] as Sheet;
+const typed = (of: Book, ref: string, input: string, index = 0) =>
+  withSheet(of, typeInto(of, of.sheets[index] as Sheet, at(ref), input));
+const saved = (of: Book) =>
+  WorkbookSaveRequest.parse({ ...editsOf(of), sessionId: of.file.sessionId, mode: "save-as" });
+const calculated = (of: Book) =>
+  Object.fromEntries(
+    new CalculationInput(of)
+      .edits()
+      .map(edit => [`${edit.sheetId}!${cellRef(edit.row, edit.column)}`, edit.input]),
+  );
+
+test.each([
+  ["7,5", { value: 7.5 }],
+  ["7.25", { value: 7.25 }],
+  ["1.250.000", { value: 1_250_000, numberFormat: "#,##0" }],
+  ["5/9/2025", { value: 45_905, numberFormat: "dd/mm/yyyy" }],
+  ["0912345678", { value: "0912345678" }],
+  ["10A", { value: "10A" }],
+  ["12E1", { value: "12E1" }],
+  ["'15", { value: "15" }],
+  ["=average(b2:b3", { formula: "AVERAGE(B2:B3)" }],
+  ['=if(B2>=6,5;"Khá; tốt";tong!a1)', { formula: 'IF(B2>=6.5,"Khá; tốt",Tong!A1)' }],
+  ["=ROUND(B2,1)*(B3+0,5)", { formula: "ROUND(B2,1)*(B3+0.5)" }],
+])("typing %s, and editing it again", (input, content) => {
+  const parsed = parseInput(book, input);
+  expect(parsed).toMatchObject(content);
+  expect(parseInput(book, inputOf(book, parsed, parsed), parsed)).toMatchObject({
+    value: parsed.value,
+  });
+});
+
+test.each(["=B2+", "=SUM(B2))", "=Khac!A1"])(
+  "%s is refused, as no program could read it",
+  input => {
+    expect(() => parseInput(book, input)).toThrow();
+  },
+);
+
+test("pasted text keeps the lines and tabs of its quoted fields, and other quotes", () => {
+  expect(splitTabbed('An\t"a\r\nb"\t\r\n"Tí" nhỏ\t"x"\t""""\r\n')).toEqual([
+    ["An", "a\nb", ""],
+    ['"Tí" nhỏ', '"x"', '"'],
+  ]);
+});
+
+test("a save holds what was typed and nothing else; a new cell takes its column's format", () => {
+  const { edits, sessionId, mode, ...rest } = saved(typed(typed(book, "B2", "7,5"), "D2", "x"));
+  expect(edits).toEqual([
+    { sheetId: "Diem", ...at("B2"), writeValue: true, value: 7.5 },
+    {
+      sheetId: "Diem",
+      ...at("D2"),
+      writeValue: true,
+      value: "x",
+      style: { bold: true, protectionLocked: false },
+    },
+  ]);
+  expect(Object.values(rest).flat().filter(Boolean)).toEqual([]);
+});
+
+test("a new result in a sheet that nobody edited is stored, and one that is not known is not", () => {
+  const summary = withCells(book.sheets[1] as Sheet, [
+    [at("A1"), { value: 16.5, formula: "Diem!B4", computed: true }],
+  ]);
+  const request = saved(withSheet(book, summary));
+  expect(request.formulaValues).toEqual([{ sheetId: "Tong", ...at("A1"), value: 16.5 }]);
+  expect(request.edits).toMatchObject([{ sheetId: "Tong", writeValue: false }]);
+  expect(saved(withoutResults(book)).formulaValues.map(({ value }) => value)).toEqual([null, null]);
+});
+
+test("an inserted row takes edits, formulas and names along, and is calculated before it is saved", () => {
+  const before = typed(book, "B3", "8");
+  const shifted = shiftLines(before, first(before), { kind: "insert-rows", index: 2, count: 1 });
+  const after = typed(typed(shifted, "B3", "6"), "C1", "=MAX(Marks)");
+  expect(
+    saved(after)
+      .edits.map(edit => cellRef(edit.row, edit.column))
+      .sort(),
+  ).toEqual(["B3", "B4", "C1"]);
+  expect(calculated(after)).toEqual({
+    ...{
+      "Diem!A3": "",
+      "Diem!B3": "6",
+      "Diem!A4": "'Bình",
+      "Diem!B4": "8",
+      "Diem!B5": "=SUM(B2:B4)",
+    },
+    ...{ "Diem!C1": "=MAX(Diem!$B$2:$B$4)", "Tong!A1": "=Diem!B5" },
+  });
+});
+
+test("new and renamed sheets are calculated under the names that the file has", () => {
+  const added = addSheet(renameSheet(book, first(book), "Lớp 6A"), "Mới");
+  const after = typed(typed(added, "A1", "='Lớp 6A'!B2+B1", 2), "C1", "=Mới!A1");
+  expect(calculated(after)).toEqual({ "Diem!FAO1": "=Diem!B2+FAP1", "Diem!C1": "=Diem!FAO1" });
+  expect(saved(after).sheetOps.map(({ kind }) => kind)).toEqual([
+    "rename-sheet",
+    "add-sheet",
+    "reorder-sheets",
+  ]);
+});
+
+const protectedBook = withSheet(
+  book,
+  withLayout(first(book), { protection: { protected: true, hasPassword: true } }),
+);
+const removeSum = (of: Book) =>
+  shiftLines(of, first(of), { kind: "remove-rows", index: 3, count: 1 });
+
+test.each([
+  ["deleting a row that a formula reads", () => removeSum(book), "Tong!A1"],
+  [
+    "that, when the formula was only typed over",
+    () => removeSum(typed(book, "A1", "0", 1)),
+    "Tong!A1",
+  ],
+  ["deleting a sheet that a name reads", () => removeSheet(book, first(book)), "Marks"],
+  [
+    "typing into a locked cell",
+    () => typed(typed(protectedBook, "D2", "open"), "B2", "1"),
+    "bảo vệ",
+  ],
+])("%s is refused at once, not at the save", (_, edit, reason) => {
+  expect(edit).toThrow(reason);
+});
+
+test("a step that could not be saved with the earlier ones is not made", async () => {
+  const store = new WorkbookStore(book);
+  const table = { name: "Lop", columns: ["Tên", "Điểm"], accent: 0, banded: true };
+  await store.change(of => withSheet(of, addTable(of, first(of), range("A1:B3"), table)));
+  const widen = (of: Book) =>
+    withSheet(of, changeLines(first(of), { kind: "set-col-size", start: 0, end: 0, size: 20 }));
+  await expect(store.change(widen)).rejects.toThrow("Hãy lưu");
+  await store.undo();
+  expect(store.book).toBe(book);
+});
+
+test("filling continues numbers and formulas; moving keeps formulas on their cells", () => {
+  const seeded = typed(typed(typed(book, "C2", "1"), "C3", "2"), "D2", "=B2*$B$4");
+  const filled = fillFrom(
+    seeded,
+    fillFrom(seeded, first(seeded), range("C2:C3"), range("C2:C5")),
+    range("D2"),
+    range("D2:D3"),
+  );
+  expect(["C5", "D3"].map(ref => inputAt(seeded, filled, at(ref)))).toEqual(["4", "=B3*$B$4"]);
+  const moved = moveCells(book, { sheet: first(book), range: range("B4") }, at("F1"));
+  expect(saved(moved).edits.map(({ formula }) => formula)).toEqual([
+    undefined,
+    "SUM(B2:B3)",
+    "Diem!F1",
+  ]);
+});
+
+test("clearing a filtered list leaves the pupils that are out of sight", () => {
+  const columns = [{ colId: 1, customs: { filters: [{ operator: "lessThan" as const, val: 5 }] } }];
+  const sheet = clearContents(
+    withFilter(book, first(book), { range: range("A1:B3"), columns }),
+    range("B2:B3"),
+  );
+  expect([valueAt(sheet, at("B2")), valueAt(sheet, at("B3"))]).toEqual([null, 9]);
+  expect(saved(withSheet(book, sheet)).filterStates[0]?.hiddenRows).toEqual([2]);
+});
