@@ -91,6 +91,13 @@ export function looksLikeCellOrTruth(name: string): boolean {
   return /^(?:[a-z]{1,3}\d+|r\d*c\d*|true|false)$/i.test(name);
 }
 
+/** Whether formulas could use a text as the name of a range or a table. */
+export function isValidName(name: string): boolean {
+  return (
+    name.length <= 255 && /^[\p{L}_\\][\p{L}\p{N}_.\\]*$/u.test(name) && !looksLikeCellOrTruth(name)
+  );
+}
+
 const needsQuotes = (name: string) => !/^[a-z_][\w.]*$/i.test(name) || looksLikeCellOrTruth(name);
 
 export const quoteName = (name: string) => `'${name.replaceAll("'", "''")}'`;

@@ -3,16 +3,9 @@ import { escapeXmlText } from "../../common/xml/tags.ts";
 import { DefinedNameError } from "../errors.ts";
 import { changeChild, isOn, workbookOrder } from "../package/elements.ts";
 import type { DefinedNamesState } from "../records/save.ts";
-import { looksLikeCellOrTruth } from "../references/formula.ts";
+import { isValidName } from "../references/formula.ts";
 import { storedFormula } from "../references/stored-formula.ts";
 import { definedNamesOf, readSheetList } from "../sheets/sheet-list.ts";
-
-/** Whether formulas could use a text as the name of a range or a table. */
-export function isValidName(name: string): boolean {
-  return (
-    name.length <= 255 && /^[\p{L}_\\][\p{L}\p{N}_.\\]*$/u.test(name) && !looksLikeCellOrTruth(name)
-  );
-}
 
 function validateDefinedName(name: string): void {
   if (!isValidName(name)) throw new DefinedNameError(`"${name}" is not a valid defined name.`);

@@ -7,7 +7,7 @@ import { addPart, usualPaths } from "../package/parts.ts";
 import { relatedParts } from "../package/relationships.ts";
 import type { TableAddition } from "../records/object-edits.ts";
 import { parseRangeRef, rangeRef, rangesOverlap } from "../references/a1.ts";
-import { isValidName } from "../settings/defined-names.ts";
+import { isValidName } from "../references/formula.ts";
 import { definedNamesOf } from "../sheets/sheet-list.ts";
 import { joinWorksheet, splitWorksheet, worksheetOrder } from "../worksheet/frame.ts";
 import { storedColumnName } from "./headers.ts";

@@ -1,5 +1,5 @@
 /** Text that runs from right to left. */
-import { createRequire } from "node:module";
+import bidiFactory from "bidi-js";
 import type { Paragraph } from "../../model/index.ts";
 import { largest, smallest } from "../numbers.ts";
 import type { TextPiece } from "./pieces.ts";
@@ -24,7 +24,7 @@ export function paragraphLooksRtl({ runs }: Paragraph): boolean {
 /** The pieces with their levels, cut where the direction changes; as they came when all runs one way. */
 export function assignBidiLevels(pieces: TextPiece[]): TextPiece[] {
   if (!pieces.some(({ text }) => RTL_CHARS.test(text))) return pieces;
-  engine ??= createRequire(import.meta.url)("bidi-js")() as BidiEngine;
+  engine ??= bidiFactory();
   // A line feed would begin a paragraph with a direction of its own; the line separator does not.
   const whole = pieces.map(({ text, isBreak }) => (isBreak ? "\u2028" : text)).join("");
   const { levels } = engine.getEmbeddingLevels(whole);

@@ -117,7 +117,9 @@ function withResults(book: Book, input: CalculationInput, results: readonly Reca
       const place = { row: result.row, column: result.column - offset };
       const cell = result.sheetId === sheetId ? cellAt(sheet, place) : undefined;
       const value = resultOf(result);
-      const stays = !cell?.formula || value === (cell.value ?? "");
+      // A formula of the file that has only moved keeps its result where the host does not know its function.
+      const stays =
+        !cell?.formula || value === (cell.value ?? "") || (value === "#NAME?" && !cell.written);
       return stays ? [] : [[place, { ...cell, value, computed: true }]];
     });
     return withCells(sheet, changes);

@@ -1,7 +1,7 @@
 /** The edits of a workbook as a save takes them. What the user has not changed is not among them. */
 import type * as Records from "../../../../main/workbook/records/index.ts";
+import { isValidName } from "../../../../main/workbook/references/formula.ts";
 import { cellRef, rangeRef } from "../../../../main/workbook/references/index.ts";
-import { isValidName } from "../../../../main/workbook/settings/defined-names.ts";
 import { ownCells } from "./cells.ts";
 import { savedChart } from "./charts.ts";
 import { type Book, hostIdOf, type Layout, layoutOf, type Setup, type Sheet } from "./model.ts";

@@ -1,5 +1,5 @@
+import { isValidName } from "../../../../main/workbook/references/formula.ts";
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
-import { isValidName } from "../../../../main/workbook/settings/defined-names.ts";
 import { holding, mapCells } from "./cells.ts";
 import { rowTexts } from "./look.ts";
 import { type Book, type CellRange, layoutOf, type Sheet, withLayout } from "./model.ts";
