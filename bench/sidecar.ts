@@ -1,14 +1,13 @@
 import { execFile } from "node:child_process";
-import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
-import { writeZip } from "../main/common/zip.ts";
 import { XlsxSidecarClient } from "../main/sheets/sidecar/client.ts";
-import { columnLetters } from "../main/workbook/references/a1.ts";
-import { book, range, relationships } from "../main/workbook/testing/books.ts";
+import { range } from "../main/workbook/testing/books.ts";
+import { markBook } from "./common/mark-book.ts";
 import { report } from "./common/measure.ts";
 
 /** How soon the sidecar shows the first cells of a heavy workbook, and the averages of a mark that was typed. */
@@ -17,30 +16,6 @@ const folder = await mkdtemp(join(tmpdir(), "sidecar-bench-"));
 const sidecar = new XlsxSidecarClient(
   join(import.meta.dirname, "../services/xlsx-sidecar/main.ts"),
 );
-
-/** Each row has a name, marks and their average; the first row has the average of each column. */
-async function markBook(rows: number, columns: number): Promise<string> {
-  const letters = Array.from({ length: columns }, (_, column) => columnLetters(column));
-  const cell = (letter: string, r: number, column: number) => {
-    if (column === 0) return `<c r="A${r}" t="inlineStr"><is><t>Nguyễn Văn ${r}</t></is></c>`;
-    const across = column === columns - 1 && `ROUND(AVERAGE(B${r}:${letters.at(-2)}${r}),1)`;
-    const formula = r === 1 ? `AVERAGE(${letter}2:${letter}${rows})` : across;
-    const mark = ((r * 7 + column * 13) % 40) / 4;
-    return `<c r="${letter}${r}">${formula ? `<f>${formula}</f>` : ""}<v>${mark}</v></c>`;
-  };
-  const xml = Array.from(
-    { length: rows },
-    (_, i) => `<row r="${i + 1}">${letters.map((l, c) => cell(l, i + 1, c)).join("")}</row>`,
-  );
-  const parts = book(
-    { S: `<dimension ref="A1:${letters.at(-1)}${rows}"/><sheetData>${xml.join("")}</sheetData>` },
-    { "_rels/.rels": relationships(["officeDocument", "xl/workbook.xml"]) },
-  );
-  const path = join(folder, `${rows}.xlsx`);
-  const files = Object.entries(parts).map(([name, text]) => [name, Buffer.from(text)] as const);
-  await writeFile(path, await writeZip(files));
-  return path;
-}
 
 async function timed<T>(work: () => Promise<T>): Promise<[ms: number, result: T]> {
   const start = performance.now();
@@ -95,7 +70,7 @@ async function openHeavy(path: string, small: string): Promise<void> {
 
 try {
   sidecar.start();
-  const [small, heavy] = [await markBook(5_000, 10), await markBook(50_000, 20)];
+  const [small, heavy] = [await markBook(folder, 5_000, 10), await markBook(folder, 50_000, 20)];
   await typeMarks(small);
   await openHeavy(heavy, small);
 } finally {

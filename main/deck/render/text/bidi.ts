@@ -24,7 +24,8 @@ export function paragraphLooksRtl({ runs }: Paragraph): boolean {
 /** The pieces with their levels, cut where the direction changes; as they came when all runs one way. */
 export function assignBidiLevels(pieces: TextPiece[]): TextPiece[] {
   if (!pieces.some(({ text }) => RTL_CHARS.test(text))) return pieces;
-  engine ??= bidiFactory();
+  // The package's types describe another export than the one that it has.
+  engine ??= (bidiFactory as unknown as () => BidiEngine)();
   // A line feed would begin a paragraph with a direction of its own; the line separator does not.
   const whole = pieces.map(({ text, isBreak }) => (isBreak ? "\u2028" : text)).join("");
   const { levels } = engine.getEmbeddingLevels(whole);

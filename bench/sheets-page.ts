@@ -1,0 +1,86 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Frame } from "playwright-core";
+import { startApplication, until } from "../tests/application.ts";
+import { markBook } from "./common/mark-book.ts";
+import { report } from "./common/measure.ts";
+
+/** What a teacher waits for in the running application: the average of a typed mark, and the frames of scrolling. */
+
+const folder = await mkdtemp(join(tmpdir(), "sheets-page-bench-"));
+const app = await startApplication({ folder: join(folder, "profile") });
+
+async function open(path: string): Promise<{ page: Frame; ms: number }> {
+  const known = app.window.frames();
+  const start = performance.now();
+  await app.page.evaluate(`tavri.docTabs.open("sheets", ${JSON.stringify(path)})`);
+  const page = await until(
+    () =>
+      app.window
+        .frames()
+        .find(frame => !known.includes(frame) && frame.url().includes("//sheets-")),
+    () => "The sheets page did not appear.",
+  );
+  await page.getByRole("gridcell").first().waitFor({ state: "attached" });
+  return { page, ms: performance.now() - start };
+}
+
+/** Run by the page: from the next Enter until the frame that shows another average in B1. */
+const untilAverage = `window.measured = new Promise(resolve => {
+  const average = () => document.querySelector('[aria-rowindex="1"] > [aria-colindex="2"]').textContent;
+  const before = average();
+  const look = start => requestAnimationFrame(() => (average() === before ? look(start) : resolve(performance.now() - start)));
+  addEventListener("keydown", event => look(event.timeStamp), { once: true, capture: true });
+}); 0`;
+
+async function typeMarks(page: Frame): Promise<void> {
+  // Nobody types sooner.
+  await sleep(1500);
+  await page.getByLabel("Địa chỉ ô").fill("B2");
+  await app.window.keyboard.press("Enter");
+  const times: number[] = [];
+  for (let mark = 0; mark < 15; mark++) {
+    await app.window.keyboard.type("19,5");
+    await page.evaluate(untilAverage);
+    await app.window.keyboard.press("Enter");
+    times.push(await page.evaluate<number>("measured"));
+    await sleep(300);
+  }
+  report(
+    "the first mark typed in 50,000 cells, until its average shows",
+    times[0] ?? 0,
+    100,
+    " ms",
+  );
+  report("the median of 15 marks", times.sort((a, b) => a - b)[7] ?? 0, 100, " ms");
+}
+
+/** Run by the page: the longest of 200 frames, each some pixels further down. */
+const longestFrame = (pixels: number) => `(async () => {
+  const grid = document.querySelector('[role="grid"]');
+  let [longest, last] = [0, await new Promise(requestAnimationFrame)];
+  for (let frame = 0; frame < 200; frame++) {
+    grid.scrollTop += ${pixels};
+    const now = await new Promise(requestAnimationFrame);
+    [longest, last] = [Math.max(longest, now - last), now];
+  }
+  return longest;
+})()`;
+
+try {
+  await app.signIn();
+  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  const marks = await open(await markBook(folder, 5_000, 10));
+  await app.page.getByText("5000").first().click();
+  await typeMarks(marks.page);
+  const { page, ms } = await open(await markBook(folder, 50_000, 20));
+  report("opening 1,000,000 cells, until the first ones show", ms, 1500, " ms");
+  const longest = (pixels: number) => page.evaluate<number>(longestFrame(pixels));
+  report("the longest frame of scrolling while they are read", await longest(60), 50, " ms");
+  report("the longest frame at a screen a frame", await longest(700), 50, " ms");
+} finally {
+  await app.end();
+  await rm(folder, { recursive: true, force: true });
+}

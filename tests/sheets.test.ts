@@ -1,0 +1,174 @@
+import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Frame } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import type { MainBridge } from "../bridge/main.ts";
+import { readZip, writeZip } from "../main/common/zip.ts";
+import { book, cells, relationships } from "../main/workbook/testing/books.ts";
+import { type RunningApplication, startApplication, until } from "./application.ts";
+
+declare const tavri: MainBridge;
+
+const folder = mkdtempSync(join(tmpdir(), "tavri-sheets-"));
+const path = join(folder, "Lớp 6A.xlsx");
+const patiently = { timeout: 15_000 };
+let app: RunningApplication;
+let page: Frame;
+
+beforeAll(async () => {
+  const parts = book(
+    {
+      Diem: cells({ B2: 4, B3: 8, B4: "=AVERAGE(B2:B3)" }),
+      Tong: cells({ A1: "=Diem!B4*2" }),
+    },
+    { "_rels/.rels": relationships(["officeDocument", "xl/workbook.xml"]) },
+  );
+  writeFileSync(
+    path,
+    await writeZip(Object.entries(parts).map(([name, text]) => [name, Buffer.from(text)] as const)),
+  );
+  app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
+  await app.signIn();
+  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  await open(path);
+  await app.page.getByText("Lớp 6A").first().click();
+});
+afterEach(async ({ task }) => {
+  if (task.result?.state === "fail") await app.screenshot(task.name);
+});
+afterAll(() => app.end());
+
+async function open(file: string): Promise<void> {
+  const known = app.window.frames();
+  await app.page.evaluate(file => tavri.docTabs.open("sheets", file), file);
+  page = await until(
+    () =>
+      app.window
+        .frames()
+        .find(frame => !known.includes(frame) && frame.url().includes("//sheets-")),
+    () => "The sheets page did not appear.",
+  );
+  await page.getByRole("gridcell").first().waitFor({ state: "attached" });
+}
+
+const press = (keys: string) => app.window.keyboard.press(keys);
+
+async function goTo(address: string): Promise<void> {
+  await page.getByLabel("Địa chỉ ô").fill(address);
+  await press("Enter");
+}
+
+async function type(address: string, ...inputs: string[]): Promise<void> {
+  await goTo(address);
+  for (const input of inputs) {
+    await app.window.keyboard.type(input);
+    await press("Enter");
+  }
+}
+
+function shows(address: string, text: string) {
+  const cell = `[aria-rowindex="${address.slice(1)}"] > [aria-colindex="${address.charCodeAt(0) - 64}"]`;
+  return expect
+    .poll(async () => (await page.locator(cell).allTextContents()).join(""), patiently)
+    .toBe(text);
+}
+
+async function choose(menu: string, command: string): Promise<void> {
+  await page.getByRole("button", { name: menu, exact: true }).click();
+  await page.getByRole("menu").getByText(command).click();
+}
+
+async function save(): Promise<void> {
+  await press("Control+s");
+  await page.getByText("Đã lưu", { exact: true }).waitFor();
+}
+
+const stored = async (part: string) =>
+  String(Buffer.from((await readZip(readFileSync(path))).get(part) ?? []));
+
+test("the averages follow a typed mark, its undo, and a pupil who is put in between", async () => {
+  await type("B2", "7,5");
+  await shows("B4", "7,75");
+  await press("Control+z");
+  await shows("B4", "6");
+  await goTo("B3");
+  await choose("Hàng và cột", "Chèn hàng phía trên");
+  await shows("B5", "6");
+  await type("B3", "9");
+  await shows("B5", "7");
+
+  await save();
+  expect(await stored("xl/worksheets/sheet1.xml")).toContain("<f>AVERAGE(B2:B4)</f><v>7</v>");
+  expect(await stored("xl/worksheets/sheet2.xml")).toContain("<f>Diem!B5*2</f><v>14</v>");
+});
+
+test("an input method writes its first word into a cell, and Enter does not leave while it composes", async () => {
+  await goTo("A2");
+  const input = await app.window.context().newCDPSession(app.window);
+  for (const text of ["N", "Nguye", "Nguyễ"])
+    await input.send("Input.imeSetComposition", {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  await input.send("Input.dispatchKeyEvent", {
+    type: "rawKeyDown",
+    key: "Enter",
+    windowsVirtualKeyCode: 229,
+  });
+  await input.send("Input.insertText", { text: "Nguyễn" });
+  await press("Enter");
+  await shows("A2", "Nguyễn");
+  await shows("A3", "");
+});
+
+test("a mark that its rule refuses comes back to be put right", async () => {
+  await goTo("B2:B4");
+  await choose("Dữ liệu", "Giới hạn giá trị nhập");
+  await page.getByRole("button", { name: "Áp dụng" }).click();
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await type("B2", "75");
+  await page.getByRole("alert").getByText("không hợp lệ cho ô B2").waitFor();
+  expect(await page.getByLabel("Nội dung ô").inputValue()).toBe("75");
+  await press("Backspace");
+  await press("Enter");
+  await shows("B5", "8");
+});
+
+test("copied formulas follow, also into a sheet that is not saved yet", async () => {
+  await goTo("B2:B5");
+  await press("Control+c");
+  await page.getByRole("button", { name: "Thêm trang tính" }).click();
+  await page.getByRole("tab", { name: "Trang3", selected: true }).waitFor();
+  await press("Control+v");
+  await shows("A4", "8");
+  await type("A1", "1");
+  await shows("A4", "6");
+  await save();
+  await type("A1", "10");
+  await shows("A4", "9");
+});
+
+test("the agent writes cells as one step of undo", async () => {
+  const blocks = [{ start: "C1", rows: [["Cao nhất"], ["=MAX(A1:A3)"]] }];
+  const question = app.page.getByRole("textbox", { name: "Hỏi Pirro" });
+  await question.fill(`write_cells ${JSON.stringify({ blocks })}`);
+  await question.press("Enter");
+  await shows("C2", "10");
+  await page.getByRole("button", { name: "Hoàn tác" }).click();
+  await shows("C1", "");
+  await shows("C2", "");
+});
+
+test("a CSV file keeps its leading zeros and decimal points", async () => {
+  const csv = join(folder, "Điểm.csv");
+  writeFileSync(csv, "Mã,Điểm\n007,6.25\n008,5\n");
+  await open(csv);
+  await type("B3", "7,5");
+  await press("Control+s");
+  await app.window.getByRole("button", { name: /CSV/ }).click();
+  await expect
+    .poll(() => readFileSync(csv, "utf8"), patiently)
+    .toBe("\ufeffMã,Điểm\r\n007,6.25\r\n008,7.5\r\n");
+});
