@@ -233,7 +233,7 @@ describe.concurrent("the way through the window", () => {
     await press(page, "Hiện side chat Pirro");
     await pane.waitFor({ state: "hidden" });
     await press(page, "KORVO Learn");
-    await page.getByText("Sắp ra mắt").waitFor();
+    await page.getByRole("tab", { name: "Lớp học" }).waitFor();
     await page.close();
   });
 

@@ -40,7 +40,10 @@ export function LearnGradingTab() {
   const open = (id: number) => (id === openId ? opened.reload() : setOpenId(id));
   return (
     <>
-      <Card title={`${t("learnSubmissions")} — ${baiGiao.tieuDe} (${subjectLabel(lop.mon, t)})`}>
+      <Card
+        className="learn-roll"
+        title={`${t("learnSubmissions")} — ${baiGiao.tieuDe} (${subjectLabel(lop.mon, t)})`}
+      >
         <LessonLine baiGiao={baiGiao} />
         <strong>
           {dotted(
