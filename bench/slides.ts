@@ -2,18 +2,23 @@ import { randomBytes } from "node:crypto";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { MainBridge } from "../bridge/main.ts";
+import { setTimeout as wait } from "node:timers/promises";
+import { answer } from "../main/common/channels.ts";
 import { encodePng } from "../main/common/png.ts";
 import { readZip, writeZip } from "../main/common/zip.ts";
+import { slidesModule } from "../main/slides/index.ts";
+import { realBrowser } from "../platform/chromium/testing/real-browser.ts";
+import { usePlatform } from "../platform/current.ts";
+import { buildPages } from "../scripts/build.ts";
 import { sampleLesson } from "../services/gateway/sample-lesson.ts";
-import { startApplication } from "../tests/application.ts";
 import { convertElsewhere } from "./common/convert-deck.ts";
 import { makeDeck } from "./common/large-deck.ts";
 import { report } from "./common/measure.ts";
 
-/** What a teacher waits for with 60 slides and 100 MB of photos, in the running application. */
-
-declare const tavri: MainBridge;
+/**
+ * What a teacher waits for with 60 slides and 100 MB of photos: the real host and page, without the shell around them.
+ * No test tool is attached, since one copies every message that a page gets.
+ */
 
 async function deckWithPhotos(slideCount: number): Promise<Uint8Array> {
   const parts = await readZip(await makeDeck(slideCount, slideCount, 2));
@@ -28,17 +33,30 @@ const folder = mkdtempSync(join(tmpdir(), "tavri-bench-slides-"));
 const path = join(folder, "Photos.pptx");
 const deck = await deckWithPhotos(60);
 writeFileSync(path, deck, { flush: true });
+// Landed pages are saved among the user's documents.
+process.env.HOME = folder;
 
-const app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
+await buildPages({ only: ["modules/slides"], stale: true });
+const browser = await realBrowser();
+usePlatform(browser.platform);
+slidesModule.configure(
+  { file: join(import.meta.dirname, "../dist/modules/slides/index.html") },
+  { fileChanged() {}, saved() {}, openFile: async () => false, presenting() {} },
+);
+slidesModule.register();
+answer("app:get-language", () => "vi");
+answer("document:whereabouts", () => "computer" as const);
+const window = await browser.open("");
 let opening: number;
 try {
-  await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
   const start = performance.now();
-  await app.page.evaluate(path => tavri.docTabs.open("slides", path), path);
-  await app.page.getByText("Photos").first().click();
-  const page = await app.frame("slides");
-  await page.locator(".slide-view image").first().waitFor({ state: "attached" });
+  const view = slidesModule.createView(path);
+  const { page } = view;
+  window.addView(view);
+  view.setBounds({ x: 0, y: 0, width: 900, height: 700 });
+  const isShown = () =>
+    page.run("!!document.querySelector('.slide-view image')").catch(() => false);
+  while (!(await isShown())) await wait(20);
   opening = performance.now() - start;
   console.log(`     the first slide of the run's first deck shows after ${opening.toFixed(0)} ms`);
 
@@ -50,7 +68,7 @@ try {
       if (!(reply?.slides ?? reply)?.length) throw new Error(JSON.stringify(reply));
       return performance.now() - start;
     })()`;
-    return Math.min(...(await Array.fromAsync([1, 2, 3], () => page.evaluate<number>(script))));
+    return Math.min(...(await Array.fromAsync([1, 2, 3], () => page.run<number>(script))));
   };
   const theme = `{ name: "Sea", colors: { accent1: "#" + String(turn).slice(1) }, fitWidthPx: 1280 }`;
   report("a theme change", await timeOf(`tavri.deck.applyTheme(${theme})`), 1000, " ms");
@@ -64,7 +82,7 @@ try {
   );
   report("landing three generated pages, with the deck's save", landing, 1000, " ms");
 } finally {
-  await app.end("SIGKILL");
+  await browser.end();
 }
 
 const whole = await convertElsewhere(deck, "pdf");
@@ -78,3 +96,5 @@ if (whole && startUp)
   );
 else console.log("     there is no LibreOffice here to compare with");
 rmSync(folder, { recursive: true, force: true });
+rmSync(browser.folder, { recursive: true, force: true, maxRetries: 10 });
+process.exit();
