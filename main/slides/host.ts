@@ -13,7 +13,7 @@ import { textChannels } from "./edits/text.ts";
 import { transactionChannels } from "./edits/transactions.ts";
 import { startAutosave } from "./files/autosave.ts";
 import { closeChannels } from "./files/close.ts";
-import { openChannels } from "./files/open.ts";
+import { openChannels, readAhead } from "./files/open.ts";
 import { saveChannels } from "./files/save.ts";
 import { deckFontChannels, fontChannels, registerUserFontDir } from "./fonts/channels.ts";
 import { watchForFreezes } from "./freeze.ts";
@@ -28,7 +28,6 @@ import { historyChannels } from "./session/history.ts";
 import { exportChannels } from "./show/export.ts";
 import { presenterChannels } from "./show/presenter.ts";
 import { views } from "./views.ts";
-import { prepareForDecks } from "./worker/index.ts";
 
 export { confirmCloseSlides } from "./files/close.ts";
 
@@ -89,5 +88,6 @@ export function welcome(page: Page): void {
     void sweepStaleDeckFiles(platform.app.folder("temporary"), Date.now());
   }
   watchForFreezes(page);
-  if (views.find(page)?.pendingPath) prepareForDecks();
+  const view = views.find(page);
+  if (view) readAhead(view);
 }

@@ -279,6 +279,7 @@ test.each([
 test("a page that hangs is recorded, asks once, and has its work after a forced reload", async () => {
   const tab = await host.open();
   await addText(tab, "a");
+  await tab.ask("master-enter", fitWidthPx);
   const userData = host.platform.app.folder("userData");
   mkdirSync(userData, { recursive: true });
   const answer = Promise.withResolvers<number>();
@@ -297,4 +298,5 @@ test("a page that hangs is recorded, asks once, and has its work after a forced 
     dirty: true,
   });
   expect((await tab.ask("consume-pending-open", 640))?.slides[0]?.nodes).toHaveLength(1);
+  expect(await tab.ask("undo")).not.toBeNull();
 });

@@ -8,7 +8,7 @@ import { isCompoundFile, isEncryptedOfficeFile } from "../../common/office-crypt
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isZipBytes } from "../../common/zip.ts";
 import { measurePendingInRenderer, waitForShapingReady } from "../../deck/fonts/index.ts";
-import { openDeck } from "../../deck/reader/index.ts";
+import { type OpenedDeck, openDeck } from "../../deck/reader/index.ts";
 import { createBlankPptx } from "../../deck/writers/index.ts";
 import type { ViewChannels } from "../channels.ts";
 import { warn } from "../dialogs.ts";
@@ -17,21 +17,55 @@ import { slidesMessage } from "../messages/index.ts";
 import { scheduleHistoryNotify } from "../session/notices.ts";
 import { describeDeck } from "../session/scenes.ts";
 import { keepWidth, newSession, type SlidesSession, widthOr } from "../session/session.ts";
-import { type SlidesView, sessionOfPath, untitledDeckPaths, views } from "../views.ts";
-import { openForeignDeck } from "../worker/index.ts";
+import {
+  type SlidesView,
+  sessionEditorViews,
+  sessionOfPath,
+  untitledDeckPaths,
+  views,
+} from "../views.ts";
+import { openForeignDeck, wakeWorker } from "../worker/index.ts";
 import { autosaveCopies } from "./autosave.ts";
 import { addRecentDeck, readRecentDecks } from "./recent.ts";
+
+/** A file and the deck in it, both on their way. */
+interface Reading {
+  readonly file: Promise<Uint8Array>;
+  readonly opened: Promise<OpenedDeck>;
+}
+
+const readingsAhead = new WeakMap<SlidesView, Reading>();
+
+/** Reads the file of a new tab while its page is loading. Questions wait until the page asks for the deck. */
+export function readAhead(view: SlidesView): void {
+  void waitForShapingReady();
+  if (view.pendingPath) readingsAhead.set(view, startReading(view.pendingPath));
+}
+
+function startReading(path: string): Reading {
+  wakeWorker();
+  const file = readFile(path);
+  const opened = file.then(openForeignDeck);
+  // Nobody may come to ask for it.
+  opened.catch(() => {});
+  return { file, opened };
+}
 
 export const openChannels: ViewChannels = {
   "slides:consume-pending-open"(view, fitWidthPx) {
     const { pendingPath, session } = view;
+    const reading = readingsAhead.get(view);
+    readingsAhead.delete(view);
     if (pendingPath && existsSync(pendingPath)) {
       delete view.pendingPath;
-      return openDeckForView(view, pendingPath, fitWidthPx);
+      return openDeckForView(view, pendingPath, fitWidthPx, reading);
     }
     if (!session) return null;
     // The audience's screen is not the measure of the editor's scenes.
-    if (!view.presenter) keepWidth(session, fitWidthPx);
+    if (view.presenter) return show(view, session, fitWidthPx);
+    keepWidth(session, fitWidthPx);
+    // A page that has loaded anew shows the slides: left open, the master view would stop undo and autosave for good.
+    if (sessionEditorViews(session).length === 1) delete session.masterEdit;
     return show(view, session, fitWidthPx);
   },
 
@@ -59,10 +93,11 @@ async function openDeckForView(
   view: SlidesView,
   path: string,
   fitWidthPx: number,
+  reading?: Reading,
 ): Promise<OpenDeckResult | null> {
   let session = sessionOfPath(path, view);
   if (!session) {
-    const read = await readSession(view.page, path, fitWidthPx);
+    const read = await readSession(view.page, path, fitWidthPx, reading ?? startReading(path));
     if (!read) return null;
     // Another view may have opened the file meanwhile.
     session = sessionOfPath(path, view) ?? read;
@@ -72,11 +107,12 @@ async function openDeckForView(
   return show(view, session, fitWidthPx);
 }
 
-async function readSession(page: Page, path: string, fitWidthPx: number) {
-  const file = await readFile(path);
+async function readSession(page: Page, path: string, fitWidthPx: number, reading: Reading) {
+  const file = await reading.file;
   if (await refuseLegacyPresentation(page, file)) return undefined;
   const recovered = await promptSlidesRecovery(page, path, file);
-  const [opened] = await Promise.all([openForeignDeck(recovered ?? file), waitForShapingReady()]);
+  const opened = await (recovered ? openForeignDeck(recovered) : reading.opened);
+  await waitForShapingReady();
   return { ...newSession(page.id, path, opened, fitWidthPx), metaDirty: recovered !== undefined };
 }
 

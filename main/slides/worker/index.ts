@@ -2,7 +2,6 @@
 
 import { inWorker } from "../../common/worker.ts";
 import { readZip } from "../../common/zip.ts";
-import { waitForShapingReady } from "../../deck/fonts/index.ts";
 import { type OpenedDeck, PptxArchive, readDeck } from "../../deck/reader/index.ts";
 
 const mebibyte = 1024 ** 2;
@@ -15,10 +14,9 @@ export const slidesWorker = inWorker<typeof import("./jobs.ts")>(
   { memoryMb: 1536, timeMs: 60_000 },
 );
 
-/** Starts what the opening of a deck would wait for. */
-export function prepareForDecks(): void {
+/** Starts the worker ahead of its work. */
+export function wakeWorker(): void {
   slidesWorker("wake").catch(() => {});
-  void waitForShapingReady();
 }
 
 /** Opens a file's bytes, once the worker has read and drawn them without harm. Fails on what is no sound deck. */

@@ -21,9 +21,7 @@ export async function openDeck(): Promise<void> {
     void refresh();
   });
   const opened = await tavri.deck.pending(fitWidthPx);
-  // A page that was loaded again may have left the master view open.
-  const slides = opened && (await tavri.master.close());
-  await showDeck(opened && slides ? { ...opened, slides } : await tavri.deck.newBlank(fitWidthPx));
+  await showDeck(opened ?? (await tavri.deck.newBlank(fitWidthPx)));
 }
 
 export async function showDeck({ path, slides, defaultFont }: OpenDeckResult): Promise<void> {
