@@ -331,7 +331,7 @@ describe("a teacher's day", () => {
     await keys("Enter");
     await field("Mã phụ huynh đọc cho bạn").fill(await printedCode("a parent's code"));
     await press(/^Bước 2/);
-    await row("+84912345678").waitFor();
+    await row("+84912345678").scrollIntoViewIfNeeded();
     await look("learn-pupils");
 
     await tab("Bài tập");

@@ -106,6 +106,12 @@ test("the answer to an older search never wins", async () => {
   expect(seen.drive.hang).toEqual([item("ab")]);
 });
 
+test("an item goes to the trash once, however often it is sent there meanwhile", async () => {
+  const { bridge } = await showDrive({ "drive:vao-thung-rac": done });
+  await act(() => Promise.all(["a", "a", "b"].map(seen.drive.vaoThungRac)));
+  expect(bridge.calls("drive:vao-thung-rac")).toEqual([["a"], ["b"]]);
+});
+
 test("a conflict is written over on request, and a lock without a tab is given back", async () => {
   const { press, text, bridge } = await showDrive({
     "drive:khoi-phuc-ban": () => ({

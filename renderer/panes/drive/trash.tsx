@@ -1,5 +1,5 @@
 import { Button, Cell, Empty, RowList } from "../../../ui/index.ts";
-import { useBusy, useText } from "../common/index.ts";
+import { useText } from "../common/index.ts";
 import { formatDriveDate, formatDriveSize, formatDriveSpan, trashTimeLeft } from "./formats.ts";
 import { DriveSearch, ItemPicture, idOf, ListToCome, NameCell, rowHeight } from "./pieces.tsx";
 import { useDrive } from "./state.tsx";
@@ -10,10 +10,8 @@ const columns = ["drColName", "drColOwner", "drColTrashedAt", "drColSize", "drCo
 export function DriveTrashView() {
   const t = useText();
   const { hang, loiTrang, tim, chon, ready, datChon, khoiPhuc, moHopThoai, napLai } = useDrive();
-  // The site knows one call for both ways: a second one would put the item back into the trash.
-  const [busy, run] = useBusy();
   const retention = ready?.chinhSach.thungRacGiuMs ?? 0;
-  const needsRow = { disabled: !chon || busy, title: chon ? undefined : t("drPickRowFirst") };
+  const needsRow = { disabled: !chon, title: chon ? undefined : t("drPickRowFirst") };
   const mucId = chon?.id ?? "";
 
   return (
@@ -23,7 +21,7 @@ export function DriveTrashView() {
         <DriveSearch />
       </header>
       <div className="drive-tools">
-        <Button icon="undo" {...needsRow} onClick={() => run(() => khoiPhuc(mucId))}>
+        <Button icon="undo" {...needsRow} onClick={() => khoiPhuc(mucId)}>
           {t("drRestore")}
         </Button>
         <Button

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { MainBridge } from "../../../bridge/main.ts";
 import type {
   DriveFailure,
@@ -39,7 +39,7 @@ export async function askDrive<R extends Reply>(
   }));
 }
 
-/** What the user can do to Drive. Each answers whether it worked; a failure opens its dialog. */
+/** What the user can do to Drive. A failure opens its dialog; a form is told whether its write worked. */
 export function useWrites(chaId: string | null, reload: () => Promise<void>) {
   const { dispatch } = useAppStore();
   const [loi, setLoi] = useState<DriveWriteError | null>(null);
@@ -56,6 +56,15 @@ export function useWrites(chaId: string | null, reload: () => Promise<void>) {
     setLoi(null);
     await reload();
     return true;
+  }
+
+  // The site knows one call for both ways: a second one, sent before the row has left, would undo the first.
+  const moving = useRef(new Set<string>());
+  async function moveOnce(id: string, call: Call<Reply>): Promise<void> {
+    if (moving.current.has(id)) return;
+    moving.current.add(id);
+    await runDriveWrite(id, call);
+    moving.current.delete(id);
   }
 
   async function moTep(
@@ -91,8 +100,8 @@ export function useWrites(chaId: string | null, reload: () => Promise<void>) {
     taoThuMuc: (ten: string) => runDriveWrite("", drive => drive.taoThuMuc({ ten, chaId })),
     doiTen: (mucId: string, ten: string) =>
       runDriveWrite(mucId, drive => drive.doiTen({ mucId, ten })),
-    vaoThungRac: (id: string) => runDriveWrite(id, drive => drive.vaoThungRac(id)),
-    khoiPhuc: (id: string) => runDriveWrite(id, drive => drive.khoiPhuc(id)),
+    vaoThungRac: (id: string) => moveOnce(id, drive => drive.vaoThungRac(id)),
+    khoiPhuc: (id: string) => moveOnce(id, drive => drive.khoiPhuc(id)),
     xoaHan: (id: string) => runDriveWrite(id, drive => drive.xoaHan(id)),
     yeuThich: (mucId: string, bat: boolean) =>
       runDriveWrite(mucId, drive => drive.yeuThich({ mucId, bat })),

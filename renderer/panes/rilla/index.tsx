@@ -35,9 +35,17 @@ export default function RillaPane() {
 
 function RillaTabs() {
   const t = useText();
-  const { error, connected, isLoaded, reload, showTab } = useRilla();
+  const { choPhien, error, connected, isLoaded, reload, showTab } = useRilla();
   const tab = useAppValue(({ route }) => (route.name === "rilla" ? route.tab : "tong-quan"));
-  const notices = <Problem text={error} onRetry={connected && !isLoaded ? reload : undefined} />;
+  const notices =
+    !choPhien && !connected && tab === "tong-quan" ? (
+      <Notice tone="warning" action={<JoinButton small />}>
+        <p>{t("rillaNotConnectedHint")}</p>
+        {error && <p className="pane-danger">{error}</p>}
+      </Notice>
+    ) : (
+      <Problem text={error} onRetry={connected && !isLoaded ? reload : undefined} />
+    );
   return (
     <TabbedPane
       title={t("rillaTitle")}
@@ -59,18 +67,10 @@ function TabContent({ tab }: { tab: RillaTab }) {
     return <Loading text={t("rillaConnectBusy")} />;
   // Empty screens would say that there is nothing, when nothing could be read.
   if (connected) return isLoaded || tab === "cai-dat" ? <Screen /> : null;
-  if (tab !== "tong-quan")
-    return (
-      <Empty icon="lock" action={<JoinButton />}>
-        {t("rillaNotConnectedHint")}
-      </Empty>
-    );
+  if (tab === "tong-quan") return <Screen />;
   return (
-    <>
-      <Notice tone="warning" action={<JoinButton small />}>
-        {t("rillaNotConnectedHint")}
-      </Notice>
-      <Screen />
-    </>
+    <Empty icon="lock" action={<JoinButton />}>
+      {t("rillaNotConnectedHint")}
+    </Empty>
   );
 }

@@ -27,7 +27,10 @@ export function LearnAssignmentsTab() {
   const { lop, baiGiao } = chiTiet.current;
   return (
     <>
-      <Card title={`${t("learnAssignments")} — ${lop.ten} (${subjectLabel(lop.mon, t)})`}>
+      <Card
+        className="learn-stacked"
+        title={`${t("learnAssignments")} — ${lop.ten} (${subjectLabel(lop.mon, t)})`}
+      >
         {baiGiao.length === 0 ? (
           <p>{t("learnNoAssignments")}</p>
         ) : (
@@ -61,7 +64,7 @@ function AssignmentRow({
       <td>
         <code>{khoaBai}</code>
       </td>
-      <td>{hanLuc ? learnDateText(hanLuc) : t("learnNoDue")}</td>
+      <td data-title={t("learnDueLabel")}>{hanLuc ? learnDateText(hanLuc) : t("learnNoDue")}</td>
       <td className={coTrongBe ? "pane-success" : "pane-danger"}>
         {t(coTrongBe ? "learnInPool" : "learnNotInPool")}
       </td>

@@ -21,7 +21,7 @@ export function LearnStudentTable({ chiTiet: { lop, hocSinh } }: { chiTiet: Lear
   const remove = async ({ id }: LearnStudent) =>
     setFailure(await runLearnWrite(source => source.botHocSinh(lop.id, id)));
   return (
-    <Card title={t("learnStudents")}>
+    <Card className="learn-stacked" title={t("learnStudents")}>
       <Problem text={failure} />
       {hocSinh.length === 0 ? (
         <p className="pane-note">{t("learnNoStudents")}</p>
@@ -30,9 +30,12 @@ export function LearnStudentTable({ chiTiet: { lop, hocSinh } }: { chiTiet: Lear
           {hocSinh.map(pupil => (
             <tr key={pupil.id}>
               <td className="learn-name">{pupil.ten}</td>
-              <td>{pupil.lop ?? "—"}</td>
+              <td data-title={t("learnStudentGrade")}>{pupil.lop ?? "—"}</td>
               <td>{pupil.soPhuHuynh}</td>
-              <td className={pupil.dongYConHan ? "pane-success" : "pane-danger"}>
+              <td
+                data-title={t("learnConsent")}
+                className={pupil.dongYConHan ? "pane-success" : "pane-danger"}
+              >
                 {t(pupil.dongYConHan ? "learnConsentOk" : "learnConsentExpired")}
               </td>
               <td className="learn-actions">
