@@ -29,7 +29,7 @@ export interface SlideReadContext {
   readonly masterBg?: string | undefined;
   readonly layoutMediaRels?: MediaRels | undefined;
   readonly masterMediaRels?: MediaRels | undefined;
-  /** For text boxes that are no placeholders. */
+  /** For text outside placeholders. */
   readonly defaultTextStyle?: ListStyle | undefined;
   readonly mediaRels?: MediaRels | undefined;
   readonly chartXmls?: ReadonlyMap<string, string> | undefined;

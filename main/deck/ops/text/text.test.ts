@@ -53,6 +53,12 @@ test.each<[what: string, text: string, op: EditOp, expected: string]>([
     p(run("a", bare), "<a:br/>", run("b", bare), "<a:br/>"),
   ],
   [
+    "a line break takes the size of its words",
+    p(run("a", bare), `<a:br><a:rPr sz="4000"/></a:br>`),
+    { op: "setFont", font: { fontSizePt: 12 } },
+    p(run("a", `<a:rPr sz="1200" b="0" i="0"/>`), `<a:br><a:rPr sz="1200"/></a:br>`),
+  ],
+  [
     "an alignment is written",
     p(run("a", bare)),
     setText({ runs: [{ text: "a" }], align: "right" }),

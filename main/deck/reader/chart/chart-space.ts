@@ -10,7 +10,7 @@ import { scaleLightness } from "../theme/color-math.ts";
 import type { Theme } from "../theme/theme.ts";
 import { defined, flag, isFalse } from "../values.ts";
 import { isDeleted, readChartAxes } from "./axis.ts";
-import { integerValOf, payForPoints, readStringValues, valOf } from "./data.ts";
+import { integerValOf, payForPoints, readStringValues, valOf, valueFormatOf } from "./data.ts";
 import { type ChartFillReader, readChartFrame, readChartTitle, readLegend } from "./frame.ts";
 import { readDataLabels } from "./labels.ts";
 import { type PlotGroup, type PlotKind, readCategoryGroups, readPlotSeries } from "./series.ts";
@@ -62,6 +62,9 @@ export function parseChartSpace(
   );
   const labelled = groups.flatMap(({ plot }) => [plot, ...childrenNamed(plot, "c:ser")]);
   const elements = read.map(({ element }) => element);
+  // The axis of such a plot counts shares, while the labels show the values themselves.
+  const showsShares = valOf(main.plot, "c:grouping") === "percentStacked";
+  const labelFormat = showsShares ? valueFormatOf(elements[0]) : axes.valAxis?.numFmt;
   return defined<ChartModel>({
     kind: main.kind,
     categories: readCategories(elements, series),
@@ -73,7 +76,7 @@ export function parseChartSpace(
     ...readChartFrame(space, plotArea, theme, readFill),
     themePalette: palette,
     ...readChartTitle(chart, series, theme),
-    ...readDataLabels(labelled, axes.valAxis?.numFmt),
+    ...readDataLabels(labelled, labelFormat),
     ...axes,
   });
 }

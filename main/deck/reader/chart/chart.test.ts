@@ -386,3 +386,14 @@ test("funnels and sunbursts are read, other extended charts left alone", () => {
   expect(parseChartEx(extended("waterfall"), theme)).toBeUndefined();
   expect(parseChartEx(extended("funnel", `<cx:dataId val="1"/>`), theme)).toBeUndefined();
 });
+
+test.each([
+  ["clustered", "General", "0%"],
+  ["percentStacked", "General", undefined],
+  ["percentStacked", "0.0", "0.0"],
+])("labels of %s bars with %s values under an axis in percent: %s", (grouping, code, format) => {
+  const values = numbers("val", `<c:formatCode>${code}</c:formatCode>${points([26])}`);
+  const series = `<c:ser><c:dLbls>${val("showVal", 1)}</c:dLbls>${values}</c:ser>`;
+  const axis = `<c:valAx><c:numFmt formatCode="0%"/></c:valAx>`;
+  expect(chartOf(plot("bar", val("grouping", grouping) + series) + axis).dataLabelFmt).toBe(format);
+});

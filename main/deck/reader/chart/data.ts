@@ -74,6 +74,12 @@ export function readNumberValues(source: XmlElement | undefined): (number | null
   return readCachePoints(numbersOf(source)).map(text => numberOf(text) ?? null);
 }
 
+/** The format of the cells that a series takes its values from, unless it is the general one. */
+export function valueFormatOf(series: XmlElement | undefined): string | undefined {
+  const format = textContent(firstChild(numbersOf(firstChild(series, "c:val")), "c:formatCode"));
+  return format && format !== "General" ? format : undefined;
+}
+
 function numbersOf(source: XmlElement | undefined): XmlElement | undefined {
   return firstChild(source, "c:numRef", "c:numCache") ?? firstChild(source, "c:numLit");
 }

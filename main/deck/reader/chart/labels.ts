@@ -46,11 +46,11 @@ function readLabels(owner: XmlElement): Labels | undefined {
 
 /**
  * What the labels of a whole chart show: the first of its plots and series with labels decides, the others fill in
- * their format. `axisFormat` applies when none has one.
+ * their format. `usualFormat` applies when none has one.
  */
 export function readDataLabels(
   owners: readonly XmlElement[],
-  axisFormat: string | undefined,
+  usualFormat: string | undefined,
 ): DataLabels {
   const all = owners.flatMap(owner => readLabels(owner) ?? []);
   const shown = all.find(
@@ -63,7 +63,7 @@ export function readDataLabels(
     dataLabelSerName: flag(shown.seriesName),
     dataLabelCatName: flag(shown.categoryName),
     dataLabelNoValue: flag(!shown.value && !shown.percent),
-    dataLabelFmt: shown.format ?? all.find(labels => labels.format)?.format ?? axisFormat,
+    dataLabelFmt: shown.format ?? all.find(labels => labels.format)?.format ?? usualFormat,
     dataLabelPt: shown.size ?? all.find(labels => labels.size)?.size,
     dataLabelBold: flag(all.some(labels => labels.bold)),
   };

@@ -19,10 +19,9 @@ export function readConnector(
 ): ShapeElement {
   const props = firstChild(connector, "p:spPr");
   const nonVisual = firstChild(connector, "p:nvCxnSpPr");
-  const themed = lineFromStyleRef(connector, ctx);
-  const themedColor = themed?.fill.type === "solid" ? themed.fill.color : undefined;
-  const color = themedColor ?? ctx.theme?.colors.dk1 ?? "#000000";
-  const line = readLine(props, ctx, color) ?? themed ?? solidStrokeOf(color);
+  const usual =
+    lineFromStyleRef(connector, ctx) ?? solidStrokeOf(ctx.theme?.colors.dk1 ?? "#000000");
+  const line = readLine(props, ctx, usual) ?? usual;
   const preset = firstChild(props, "a:prstGeom");
   const ends = defined({
     start: readEnd(firstChild(nonVisual, "p:cNvCxnSpPr", "a:stCxn")),

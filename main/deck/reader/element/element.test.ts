@@ -32,6 +32,7 @@ const layout = (props: string) =>
   );
 const ctx: SlideReadContext = {
   theme,
+  defaultTextStyle: { levels: [{ color: "#FFFFFF", latinFont: "Usual" }] },
   mediaRels: new Map([["img", "ppt/media/slide.png"]]),
   layoutMediaRels: new Map([["img", "ppt/media/layout.png"]]),
   layoutPlaceholders: layout(
@@ -71,10 +72,16 @@ test.each<[string, string, string, Partial<ShapeElement>]>([
   ["no fill for number 0", "", style(0), { fill: undefined }],
   ["own fill", solid("FF0000"), style(2), { fill: { type: "solid", color: "#FF0000" } }],
   [
-    "theme line",
+    "colour of the theme's line",
     `<a:ln w="9"/>`,
     style(0, 1),
-    { stroke: { fill: { type: "solid", color: "#00FF00" }, width: 6350 } },
+    { stroke: { fill: { type: "solid", color: "#00FF00" }, width: 9 } },
+  ],
+  [
+    "width of the theme's line",
+    `<a:ln>${solid("FF0000")}</a:ln>`,
+    style(0, 1),
+    { stroke: { fill: { type: "solid", color: "#FF0000" }, width: 6350 } },
   ],
   [
     "line of the bare colour",
@@ -93,8 +100,10 @@ test.each<[string, string, string, Partial<ShapeElement>]>([
   expect(only(shape(props, rest), expected)).toEqual(expected);
 });
 
-test("text without a colour takes that of the shape's style", () => {
-  expect(shape("", text + style(0)).text?.paragraphs[0]?.runs[0]?.color).toBe("#0000FF");
+test("text takes colour and font from the shape's style, else from the presentation", () => {
+  const runOf = (rest: string) => shape("", text + rest).text?.paragraphs[0]?.runs[0];
+  expect(runOf(style(0))).toMatchObject({ color: "#0000FF", fontFamily: theme.minorFont });
+  expect(runOf("")).toMatchObject({ color: "#FFFFFF", fontFamily: "Usual" });
 });
 
 test("a placeholder takes place and fill from its layout, a bare one is a body", () => {
@@ -126,6 +135,8 @@ test("a connector always has a line unless it says otherwise", () => {
     fill: { type: "solid", color: "#00FF00" },
     width: 5,
   });
+  const arrow = connector(`<a:ln><a:tailEnd type="arrow"/></a:ln>`, style(0, 1));
+  expect(arrow.stroke).toMatchObject({ width: 6350, tailEnd: { type: "arrow" } });
   expect(connector("<a:ln><a:noFill/></a:ln>", style(0, 1))).not.toHaveProperty("stroke");
 });
 

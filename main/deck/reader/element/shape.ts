@@ -18,7 +18,7 @@ import {
 } from "../paint/effects.ts";
 import { readFill, readFillStyle } from "../paint/fill.ts";
 import { lineFromStyleRef, readLine, visible } from "../paint/line.ts";
-import { type ListStyle, uniformListStyle } from "../text/list-style.ts";
+import { uniformListStyle } from "../text/list-style.ts";
 import {
   findPlaceholderFill,
   type PlaceholderKey,
@@ -29,7 +29,8 @@ import {
 } from "../text/placeholders.ts";
 import { readTextBody } from "../text/text-body.ts";
 import { resolveContextColor } from "../theme/color.ts";
-import { defined, flag, isTrue, parseIntOr } from "../values.ts";
+import { resolveThemeFont } from "../theme/theme.ts";
+import { defined, flag, isTrue, lookup, parseIntOr } from "../values.ts";
 import { parseXfrm } from "./transform.ts";
 
 /** Reads a p:sp with all that it inherits from its placeholder, its style and the theme. */
@@ -48,8 +49,8 @@ export function readShape(
   const { cx, cy } = transform.offset;
   const preset = firstChild(props, "a:prstGeom");
   const customGeometry = customGeometryToPaths(firstChild(props, "a:custGeom"), cx, cy);
-  const text = readShapeText(shape, ph, txBox, ctx);
-  const line = readLine(props, ctx);
+  const text = readShapeText(shape, ph, ctx);
+  const themed = lineFromStyleRef(shape, ctx);
   const overlay = readFill(firstChild(props, "a:effectLst", "a:fillOverlay"), ctx);
   return defined<ShapeElement>({
     id: newElementId("sp"),
@@ -65,7 +66,7 @@ export function readShape(
     fill: readFill(props, ctx) ?? fillFromStyleRef(shape, ctx) ?? (ph && inheritedFill(ph, ctx)),
     useBgFill: flag(isTrue(shape.attributes.useBgFill)),
     fillOverlay: overlay?.type === "none" ? undefined : overlay,
-    stroke: line === undefined ? lineFromStyleRef(shape, ctx) : visible(line),
+    stroke: visible(readLine(props, ctx, themed) ?? themed),
     ...readEffects(shape, ctx),
     reflection: readReflection(props),
     scene3d: readScene3D(props, ctx),
@@ -74,22 +75,25 @@ export function readShape(
   });
 }
 
+const referencedFonts: Readonly<Record<string, string>> = { major: "+mj-lt", minor: "+mn-lt" };
+
 /**
- * The text of a shape. A placeholder's inherits from its counterparts, a text box's from the presentation; the font
- * colour of the shape's style comes before both.
+ * The text of a shape. A placeholder's inherits from its counterparts, any other from the presentation; the
+ * shape's style comes before both.
  */
 function readShapeText(
   shape: XmlElement,
   ph: PlaceholderKey | undefined,
-  txBox: boolean,
   ctx: SlideReadContext,
 ): TextBody | undefined {
   const body = firstChild(shape, "p:txBody");
   if (!body) return undefined;
-  const color = resolveContextColor(firstChild(shape, "p:style", "a:fontRef"), ctx);
-  const chain: ListStyle[] = color === undefined ? [] : [uniformListStyle({ color })];
-  if (ph) chain.push(...placeholderStyleChain(ctx, ph));
-  else if (txBox && ctx.defaultTextStyle) chain.push(ctx.defaultTextStyle);
+  const reference = firstChild(shape, "p:style", "a:fontRef");
+  const color = resolveContextColor(reference, ctx);
+  const latinFont = resolveThemeFont(lookup(referencedFonts, reference?.attributes.idx), ctx.theme);
+  const chain = ph
+    ? [uniformListStyle(defined({ color })), ...placeholderStyleChain(ctx, ph)]
+    : [uniformListStyle(defined({ color, latinFont })), ctx.defaultTextStyle];
   const text = readTextBody(body, ctx, chain, ph && placeholderInsets(ctx, ph));
   const anchor = text.anchor ?? (ph && placeholderAnchor(ctx, ph));
   return anchor ? { ...text, anchor } : text;

@@ -26,35 +26,35 @@ const joins = [
 
 /**
  * The line in an element's properties: "none" when they say that there is none, nothing when they leave the line to
- * another place. A line without a colour takes the given one.
+ * another place. What the line does not set itself it takes from `under`.
  */
 export function readLine(
   properties: XmlElement | undefined,
   ctx: SlideReadContext,
-  otherwise?: Color,
+  under?: Stroke,
 ): Stroke | "none" | undefined {
-  return readLineElement(firstChild(properties, "a:ln"), ctx, otherwise);
+  return readLineElement(firstChild(properties, "a:ln"), ctx, under);
 }
 
 /** `readLine` of the line's own element, whatever its name. */
 export function readLineElement(
   line: XmlElement | undefined,
   ctx: SlideReadContext,
-  otherwise?: Color,
+  under?: Stroke,
 ): Stroke | "none" | undefined {
   if (!line || !withContent(line)) return undefined;
   if (firstChild(line, "a:noFill")) return "none";
   const own = readFill(line, ctx);
-  const fill = own && own.type !== "none" ? own : otherwise && solidFillOf(otherwise);
+  const fill = own && own.type !== "none" ? own : under?.fill;
   if (!fill) return undefined;
   const { w, cap, cmpd } = line.attributes;
   return defined<Stroke>({
     fill,
-    width: parseIntOr(w, defaultWidth),
-    dash: firstChild(line, "a:prstDash")?.attributes.val,
-    cap: lookup(caps, cap),
-    join: joins.find(([name]) => firstChild(line, name))?.[1],
-    compound: lookup(compounds, cmpd),
+    width: parseIntOr(w, under?.width ?? defaultWidth),
+    dash: firstChild(line, "a:prstDash")?.attributes.val ?? under?.dash,
+    cap: lookup(caps, cap) ?? under?.cap,
+    join: joins.find(([name]) => firstChild(line, name))?.[1] ?? under?.join,
+    compound: cmpd === undefined ? under?.compound : lookup(compounds, cmpd),
     headEnd: parseLineEnd(firstChild(line, "a:headEnd")),
     tailEnd: parseLineEnd(firstChild(line, "a:tailEnd")),
   });

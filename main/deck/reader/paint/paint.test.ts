@@ -113,11 +113,9 @@ test.each<[string, string, unknown]>([
   ["left to the style by an empty element", line(""), undefined],
 ])("a line is %s", (_, xml, expected) => expect(readLine(props(xml), ctx)).toEqual(expected));
 
-test("a line without a colour takes the one it is given", () => {
-  expect(readLine(props(line(`w="5"`)), ctx, "#111111")).toEqual({
-    fill: { type: "solid", color: "#111111" },
-    width: 5,
-  });
+test("a line takes what it lacks from the one under it", () => {
+  const under = { fill: { type: "solid", color: "#111111" }, width: 9, dash: "dot" } as const;
+  expect(readLine(props(line(`w="5"`)), ctx, under)).toEqual({ ...under, width: 5 });
 });
 
 test("effects need a colour, and bare elements say nothing", () => {

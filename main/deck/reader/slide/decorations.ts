@@ -89,7 +89,7 @@ function readLayers(
   });
   budget?.spendOnXml(masterXml);
   budget?.spendOnXml(layoutXml);
-  const common = { theme, themeMediaRels, budget };
+  const common = { theme, themeMediaRels, budget, defaultTextStyle: ctx.defaultTextStyle };
   return [
     ...readDecorations(
       archive.readTree(masterPath, budget),

@@ -25,6 +25,7 @@ function read(rows: string[][], { id = "", flags = "", tableStyles = "" } = {}):
   return readTable(parseXml("<p:graphicFrame/>"), parseXml(table), anchor, {
     theme,
     tableStyles,
+    masterTextStyles: { other: { levels: [{ fontSize: 14 }] } },
   }) as TableElement;
 }
 const cell = (inner = "", attributes = "") =>
@@ -173,6 +174,14 @@ test.each([
   ],
 ])("cells find their column: %s", (_, cells, offsets) => {
   expect(tableGridOffsets(cells)).toEqual(offsets);
+});
+
+test("a cell's text may be turned, and has the master's format for other text", () => {
+  const turned = cell().replace("<a:tcPr", `<a:tcPr vert="vert270"`);
+  expect(read([[turned]]).rows[0]?.[0]?.text).toMatchObject({
+    vert: "vert270",
+    paragraphs: [{ runs: [{ fontSize: 14 }] }],
+  });
 });
 
 test("merged cells, margins and anchors are read", () => {

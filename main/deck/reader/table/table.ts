@@ -19,7 +19,7 @@ import { readFill, readFillStyle } from "../paint/fill.ts";
 import { readLineElement } from "../paint/line.ts";
 import { uniformListStyle } from "../text/list-style.ts";
 import { readTextBody } from "../text/text-body.ts";
-import { anchorOf, DEFAULT_TEXT_INSETS } from "../text/text-box.ts";
+import { anchorOf, DEFAULT_TEXT_INSETS, directionOf } from "../text/text-box.ts";
 import { copyOf, defined, flag, isTrue, parseIntOr } from "../values.ts";
 import { cellStyleBorders, cellStyleOverlay, type TableStyleFlags } from "./cell-style.ts";
 import { resolveTableStyle, type TablePartStyle, type TableStyle } from "./table-style.ts";
@@ -169,11 +169,12 @@ function readCellText(
   if (!body) return undefined;
   const styled = bold !== undefined || textColor !== undefined;
   const style = uniformListStyle(defined({ bold, color: textColor }));
-  const text = readTextBody(body, ctx, styled ? [style] : []);
-  const { anchor, marL, marR, marT, marB } = firstChild(cell, "a:tcPr")?.attributes ?? {};
+  const text = readTextBody(body, ctx, [styled ? style : undefined, ctx.masterTextStyles?.other]);
+  const { anchor, vert, marL, marR, marT, marB } = firstChild(cell, "a:tcPr")?.attributes ?? {};
   return defined<TextBody>({
     ...text,
     anchor: anchor === undefined ? text.anchor : anchorOf(anchor),
+    vert: directionOf(vert) ?? text.vert,
     insets: {
       l: parseIntOr(marL, DEFAULT_TEXT_INSETS.l),
       r: parseIntOr(marR, DEFAULT_TEXT_INSETS.r),

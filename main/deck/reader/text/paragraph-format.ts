@@ -68,7 +68,8 @@ export function readBullet(
   phClr?: Color,
 ): BulletSpec | undefined {
   if (firstChild(properties, "a:buNone")) return { type: "none" };
-  const char = firstChild(properties, "a:buChar")?.attributes.char;
+  // The drawings of diagrams hold their bullet twice.
+  const char = firstChild(properties, "a:buChar")?.attributes.char?.replace(/^(.)\1+$/u, "$1");
   const numbering = firstChild(properties, "a:buAutoNum")?.attributes;
   if (char === undefined && !numbering) return undefined;
   const startAt = parseIntOr(numbering?.startAt, 1);

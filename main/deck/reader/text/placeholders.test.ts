@@ -35,7 +35,8 @@ test("a slide's placeholder finds its counterpart by type and number, number, ty
   );
   const xOf = (type?: string, idx?: string) =>
     findPlaceholderTransform(layout, { type, idx })?.offset.x;
-  expect(layout.entries).toHaveLength(5);
+  // Without a place of its own it stands where the master says, not on its neighbour.
+  expect(xOf("body", "8")).toBeUndefined();
   expect(
     [
       ["title"],

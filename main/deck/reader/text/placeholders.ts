@@ -11,7 +11,7 @@ export interface PresetGeometry {
   readonly avLstRaw: XmlElement | undefined;
 }
 
-/** A placeholder of a layout or master, with what slides may inherit from it; it has at least one such property. */
+/** A placeholder of a layout or master, with what slides may inherit from it. */
 export interface PlaceholderEntry {
   readonly type: string;
   /** Empty when the placeholder has none. */
@@ -75,13 +75,12 @@ function readEntry(shape: XmlElement, theme: Theme | undefined): PlaceholderEntr
     presetGeom:
       prst && prst !== "rect" ? { prst, avLstRaw: firstChild(geometry, "a:avLst") } : undefined,
   });
-  if (Object.keys(inherited).length === 0) return undefined;
   return { type: ph.attributes.type ?? "body", idx: ph.attributes.idx ?? "", ...inherited };
 }
 
 /**
- * The entry that a slide's placeholder stands for, among those that `has` accepts: by type and number, by number
- * alone unless `byType` is set, by type, then by the family of titles or of bodies.
+ * The entry that a slide's placeholder stands for: the one of its type and number. Else one that `has` accepts: by
+ * number alone unless `byType` is set, by type, then by the family of titles or of bodies.
  */
 function findEntry(
   table: PlaceholderTable | undefined,
@@ -89,12 +88,14 @@ function findEntry(
   has: (entry: PlaceholderEntry) => boolean = () => true,
   byType = false,
 ): PlaceholderEntry | undefined {
+  const counterpart = table?.entries.find(entry => entry.type === type && entry.idx === idx);
+  // What it leaves unsaid comes from the master, never from the placeholder beside it.
+  if (counterpart) return counterpart;
   const entries = table?.entries.filter(has) ?? [];
   const family = [TITLE_PLACEHOLDER_TYPES, BODY_PLACEHOLDER_TYPES].find(types =>
     types.includes(type),
   );
   return (
-    entries.find(entry => entry.type === type && entry.idx === idx) ??
     (byType || idx === "" ? undefined : entries.find(entry => entry.idx === idx)) ??
     entries.find(entry => entry.type === type) ??
     (family && entries.find(entry => family.includes(entry.type)))

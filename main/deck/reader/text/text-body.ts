@@ -24,7 +24,7 @@ import { readTextRun } from "./text-run.ts";
 export function readTextBody(
   body: XmlElement,
   ctx: SlideReadContext,
-  inherited: readonly ListStyle[] = [],
+  inherited: readonly (ListStyle | undefined)[] = [],
   insets?: Partial<Sides>,
 ): TextBody {
   const chain = [parseListStyle(firstChild(body, "a:lstStyle"), ctx.theme), ...inherited];
@@ -79,16 +79,34 @@ function readRuns(
   ctx: SlideReadContext,
   inherited: ListLevelStyle | undefined,
 ): TextRun[] {
+  const common = withContent(firstChild(paragraph, "a:pPr", "a:defRPr"));
   const runs = childrenNamed(paragraph, "a:r", "a:fld", "a:br").map(run => {
-    if (run.name === "a:br") return readTextRun("\n", undefined, ctx, inherited);
+    const properties = over(common, firstChild(run, "a:rPr"));
+    if (run.name === "a:br") return readTextRun("\n", sizeOnly(properties), ctx, inherited);
     const text = textContent(firstChild(run, "a:t"));
-    const read = readTextRun(text, firstChild(run, "a:rPr"), ctx, inherited);
+    const read = readTextRun(text, properties, ctx, inherited);
     if (run.name === "a:fld" && run.attributes.type) read.field = run.attributes.type;
     return read;
   });
   const end = withContent(firstChild(paragraph, "a:endParaRPr"));
   // An empty paragraph keeps the size and font in which typing goes on. A field is never empty: its text comes later.
   if (end && runs.every(run => run.text === "" && run.field === undefined))
-    return [readTextRun("", end, ctx, inherited)];
+    return [readTextRun("", over(common, end), ctx, inherited)];
   return runs;
+}
+
+/** Some programs write a format once for all runs of a paragraph. It counts as their own, so an edit keeps it. */
+function over(common: XmlElement | undefined, own: XmlElement | undefined): XmlElement | undefined {
+  if (!common || !own) return own ?? common;
+  return {
+    ...own,
+    attributes: { ...common.attributes, ...own.attributes },
+    children: [...own.children, ...common.children],
+  };
+}
+
+/** All that shows of a line break is the height of its line. */
+function sizeOnly(properties: XmlElement | undefined): XmlElement | undefined {
+  const sz = properties?.attributes.sz;
+  return sz === undefined ? undefined : { name: "a:rPr", attributes: { sz }, children: [] };
 }

@@ -24,6 +24,11 @@ export function anchorOf(anchor: string | undefined): TextAnchor | undefined {
   return lookup(anchors, anchor);
 }
 
+/** Nothing for text that lies as usual. */
+export function directionOf(vert: string | undefined): TextBody["vert"] {
+  return lookup(directions, vert);
+}
+
 /** The insets that a:bodyPr sets itself; nothing when it sets none. */
 export function ownInsets(bodyPr: XmlElement | undefined): Partial<Sides> | undefined {
   const { lIns, tIns, rIns, bIns } = bodyPr?.attributes ?? {};
@@ -52,7 +57,7 @@ export function readTextBox(
     fontScale: shareAboveZero(shrink?.attributes.fontScale),
     lnSpcReduction: shareAboveZero(shrink?.attributes.lnSpcReduction),
     wrap: wrap !== "none",
-    vert: lookup(directions, vert),
+    vert: directionOf(vert),
     ...(columns > 1 && { numCol: columns, spcCol: parseIntOr(spcCol, 0) }),
     extrusion3d: readExtrusion(bodyPr, ctx),
   });

@@ -42,6 +42,18 @@ test("runs, fields and breaks keep their order and their text", () => {
   ]);
 });
 
+test("a break has its own size, and runs the format that their paragraph gives them all", () => {
+  const { runs } = paragraphOf(
+    `<a:pPr><a:defRPr sz="900" b="1"><a:solidFill><a:srgbClr val="FFFFFF"/></a:solidFill></a:defRPr></a:pPr>` +
+      `<a:r><a:rPr sz="2800"/><a:t>x</a:t></a:r><a:br><a:rPr sz="1200"/></a:br>`,
+  );
+  expect(runs).toMatchObject([{ fontSize: 28, bold: true, color: "#FFFFFF" }, { fontSize: 12 }]);
+});
+
+test("a bullet that is written twice shows once", () => {
+  expect(paragraphOf(`<a:pPr><a:buChar char="••"/></a:pPr>`).bullet?.char).toBe("•");
+});
+
 test("an empty paragraph keeps the format in which typing goes on, but not instead of a field", () => {
   const end = `<a:endParaRPr sz="2400"/>`;
   expect(paragraphOf(end).runs).toMatchObject([{ text: "", fontSize: 24 }]);

@@ -24,9 +24,11 @@ export function renderTable(table: TableElement, box: RenderBox, context: SceneC
     );
   });
   for (const { cell, row, across } of shown) {
-    const text = cell.rowSpan
-      ? undefined
-      : cellText(cell, across.length, heights[row] ?? 0, context);
+    // Upright text is as long as its row is high: it makes no row grow.
+    const text =
+      cell.rowSpan || cell.text?.vert
+        ? undefined
+        : cellText(cell, across.length, heights[row] ?? 0, context);
     const need = text ? (text.inkBottom ?? text.contentHeight) + text.insets.t + text.insets.b : 0;
     heights[row] = Math.max(heights[row] ?? 0, need);
   }

@@ -81,11 +81,18 @@ function hasSameRuns(xml: string, paragraph: Paragraph): boolean {
 function patchParagraphRuns(xml: string, paragraph: Paragraph): string {
   const patched = editChildren(xml, RUN_ELEMENTS, (stored, i) => {
     const run = paragraph.runs[i] as TextRun;
-    return isBreakRun(run) ? stored : patchRunXml(stored, run);
+    return isBreakRun(run) ? patchBreakXml(stored, run) : patchRunXml(stored, run);
   });
   const mark = endMarkOf(paragraph);
   if (!mark) return patched;
   return editOrAddChild(patched, "a:endParaRPr", ["a:endParaRPr"], end => patchRunProps(end, mark));
+}
+
+/** A break that kept a larger size than its words would keep their line high. */
+function patchBreakXml(xml: string, run: TextRun): string {
+  const { sz } = runPropAttrs(run);
+  if (!sz) return xml;
+  return editOrAddChild(xml, "a:rPr", RUN_ORDER, properties => withAttributes(properties, { sz }));
 }
 
 function patchRunXml(xml: string, run: TextRun): string {

@@ -129,6 +129,8 @@ export function runXml(run: TextRun): string {
   const content = (text: string) => `${runPropertiesXml(run)}<a:t>${escapeXmlText(text)}</a:t>`;
   if (run.field)
     return xmlElement("a:fld", { id: randomGuid(), type: run.field }, content(run.text));
+  const sz = isBreakRun(run) && runPropAttrs(run).sz;
+  if (sz) return xmlElement("a:br", {}, xmlElement("a:rPr", { sz }));
   return run.text
     .split(LINE_BREAK)
     .map((line, _, lines) => (line === "" && lines.length > 1 ? "" : `<a:r>${content(line)}</a:r>`))
