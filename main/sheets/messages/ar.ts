@@ -1,0 +1,40 @@
+import type { en } from "./en.ts";
+
+export const ar: typeof en = {
+  filterSpreadsheets: "جداول البيانات",
+  filterXlsx: "مصنفات Excel",
+  filterXlsm: "مصنفات Excel الممكّنة بوحدات الماكرو",
+  errNotLoggedIn:
+    "لم تسجّل الدخول إلى Dunmo: انقر على «تسجيل الدخول إلى Dunmo» أدناه، وسجّل الدخول، ثم أعد المحاولة",
+  errNoApiKey: "لم يُضبط مفتاح API لـ {provider}",
+  errNoModel: "لم يُضبط اسم النموذج",
+  errImgAbsPath: "يجب أن يكون مسار الصورة مطلقًا.",
+  errImgNotFound: "لم يُعثر على ملف الصورة: {path}",
+  errImgTooLarge20: "يتجاوز حجم الصورة 20 ميغابايت ولا يمكن إدراجها.",
+  errImgBadType: "الملف ليس صورة PNG/JPEG/GIF.",
+  errDiskChanged: "تغيّر المصنف على القرص بعد فتحه — استخدم «حفظ باسم» بدلًا من ذلك.",
+  autosaveFoundBody:
+    "توجد تغييرات غير محفوظة من جلستك الأخيرة. هل تريد استعادة النسخة المحفوظة تلقائيًا؟ الحفظ بعد الاستعادة يكتب فوق الملف الأصلي.",
+  menuFile: "ملف",
+  menuOpenWorkbook: "فتح مصنف…",
+  menuSaveAs: "حفظ باسم…",
+  menuExportPdf: "تصدير PDF…",
+  menuClose: "إغلاق",
+  menuQuit: "إنهاء",
+  menuEdit: "تحرير",
+  menuUndo: "تراجع",
+  menuRedo: "إعادة",
+  closeUnsavedMsg: "تغييرات غير محفوظة: {count}",
+  closeUnsavedDetail: "ستفقد تغييراتك إذا أغلقت دون حفظ.",
+  csvSaveAsNotice: "لا تحتفظ ملفات CSV بالتنسيق — الحفظ بصيغة .xlsx يحتفظ بكل تغييراتك.",
+  menuExportCsv: "تصدير CSV…",
+  filterCsv: "CSV (مفصول بفواصل)",
+  csvFormulaLossMsg: "تحتوي هذه الورقة على صيغ لا يمكن لـ CSV الاحتفاظ بها.",
+  csvFormulaLossDetail: "يحتفظ CSV بالقيم فقط — تحل النتائج الحالية محل الصيغ، ويُفقد التنسيق.",
+  csvKeepXlsxBtn: "حفظ بصيغة .xlsx",
+  csvContinueBtn: "المتابعة بصيغة CSV",
+  csvActiveSheetOnlyNotice: "تتسع ملفات CSV لورقة واحدة — ستُصدَّر الورقة النشطة «{name}» فقط.",
+  csvKeepFormatMsg: "هل تريد متابعة الحفظ بصيغة CSV؟",
+  csvKeepFormatDetail:
+    "يحتفظ CSV بقيم ورقة واحدة فقط — لا تُحفظ الصيغ والتنسيق والأوراق الأخرى في ملف .csv.",
+};
