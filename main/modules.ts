@@ -5,6 +5,7 @@ import { markdownModule } from "./markdown/index.ts";
 import { pdfModule } from "./pdf/index.ts";
 import { sheetsModule } from "./sheets/index.ts";
 import { slidesModule } from "./slides/index.ts";
+import { threedModule } from "./threed/index.ts";
 
 /** The kinds of documents that can be opened: a new module is a folder and a line here. */
 export const documentModules: DocumentModule[] = [
@@ -13,6 +14,7 @@ export const documentModules: DocumentModule[] = [
   pdfModule,
   sheetsModule,
   slidesModule,
+  threedModule,
 ];
 
 export function moduleFor(kind: DocumentKind): DocumentModule | undefined {

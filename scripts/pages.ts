@@ -9,4 +9,5 @@ export const pages = [
   { name: "modules/parlo", root: "resources/modules/parlo" },
   { name: "modules/slides", root: "resources/modules/slides" },
   { name: "modules/sheets", root: "resources/modules/sheets" },
+  { name: "modules/3d-view", root: "resources/modules/3d-view" },
 ] as const;

@@ -17,5 +17,6 @@ export type * from "./shell.ts";
 export type * from "./slides.ts";
 export type * from "./slides-edits.ts";
 export type * from "./slides-structure.ts";
+export type * from "./threed.ts";
 export type * from "./topics.ts";
 export type * from "./work.ts";

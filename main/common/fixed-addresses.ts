@@ -9,6 +9,8 @@ export const fixedAddresses = {
   learn: "https://learn.korvo.example",
   /** The maker's web domain. */
   makerDomain: "korvo.example",
+  /** The host of the organ models, and the one certificate to trust there in place of the system's. */
+  atlas: { host: "cdn.atlas.example" } as { host: string; certificate?: string },
   /** Hosts that installers may come from, over HTTPS only. */
   downloadHosts: ["download.korvo.example", "cdn.korvo.example"] as readonly string[],
 };

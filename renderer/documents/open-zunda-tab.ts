@@ -1,12 +1,9 @@
 import { tavri } from "../bridge.ts";
 
-let opening: Promise<boolean> | undefined;
+let opening: Promise<void> | undefined;
 
-/**
- * Brings up the last 3D tab, or a new one; false when there is none to be had. Callers that meet share one, or each
- * would open its own.
- */
-export function openZundaTab(): Promise<boolean> {
+/** Brings up the last 3D tab, or a new one. Callers that meet share one, or each would open its own. */
+export function openZundaTab(): Promise<void> {
   opening ??= bringUp().finally(() => {
     opening = undefined;
   });
@@ -15,9 +12,7 @@ export function openZundaTab(): Promise<boolean> {
 
 async function bringUp() {
   const docTabs = tavri()?.docTabs;
-  if (!docTabs) return false;
+  if (!docTabs) return;
   const last = (await docTabs.list()).findLast(tab => tab.kind === "threed");
-  if (!last) return (await docTabs.open("threed")) !== null;
-  await docTabs.activate(last.id);
-  return true;
+  await (last ? docTabs.activate(last.id) : docTabs.open("threed"));
 }

@@ -1,6 +1,5 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef } from "react";
 import { tavri } from "../bridge.ts";
-import { PaneToCome } from "../panes/pane-to-come.tsx";
 import { useAppValue } from "../store/index.ts";
 import { CrashedCard } from "./crashed-card.tsx";
 import "./documents.css";
@@ -17,7 +16,6 @@ export function ZundaPane() {
   const box = useHostBox(!!active && !crashed && !leaving);
 
   const opened = useRef(false);
-  const [missing, setMissing] = useState(false);
   useEffect(() => {
     const models = tabs.filter(tab => tab.kind === "threed");
     const last = models.at(-1);
@@ -26,14 +24,10 @@ export function ZundaPane() {
       if (!models.some(tab => tab.active)) void tavri()?.docTabs.activate(last.id);
     } else if (!opened.current) {
       opened.current = true;
-      openZundaTab().then(
-        found => setMissing(!found),
-        () => {},
-      );
+      openZundaTab().catch(() => {});
     }
   }, [tabs]);
 
-  if (missing && !active) return <PaneToCome appId="zunda" />;
   return (
     <section className="documents" aria-label="Zunda">
       {active && crashed ? (

@@ -34,6 +34,8 @@ export interface HostSettings {
   readonly unknownView: string;
   /** Links with these protocols open outside; all others lead nowhere. */
   readonly linkProtocols: readonly string[];
+  /** Said in place of the reason when Drive cannot be browsed. */
+  readonly browseFailure?: string;
   /** The pages take part in co-work rooms. */
   readonly sockets?: boolean;
 }
@@ -62,9 +64,12 @@ export class DocumentViews<State extends object = object> {
 
   /** Answers what every document page asks: the places to save to, and the outcome of a save before closing. */
   registerChannels(): void {
-    const { area } = this.#settings;
+    const { area, browseFailure } = this.#settings;
     answer(`${area}:noi-luu-trang-thai`, () => driveReady(this.drive));
-    answer(`${area}:duyet-noi-luu`, (_, folder) => browseDriveFolder(this.drive, folder ?? {}));
+    answer(`${area}:duyet-noi-luu`, async (_, folder) => {
+      const listing = await browseDriveFolder(this.drive, folder ?? {});
+      return listing.ok ? listing : { ...listing, error: browseFailure ?? listing.error };
+    });
     listen(`${area}:save-waiting`, page => {
       setTimeout(() => this.find(page)?.drivePatience.abort(), drivePatienceMs);
     });

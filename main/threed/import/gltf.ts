@@ -1,0 +1,81 @@
+import { isUtf8 } from "node:buffer";
+import { z } from "zod";
+import { tryParseJson } from "../../common/loose-values.ts";
+import { demand } from "./errors.ts";
+import { boundedVertices, MAX_BUNDLE_BYTES, type ModelFacts, safeSidecars } from "./limits.ts";
+
+type Invalid = "INVALID_GLTF" | "INVALID_GLB";
+
+const MAX_DATA_URI_BYTES = 64 * 1024 ** 2;
+const jsonChunk = 0x4e4f534a;
+
+const uri = z.unknown().optional();
+const gltfDocument = z.object({
+  asset: z.object({ version: z.string().regex(/^2\.\d+(\.\d+)?$/) }),
+  buffers: z.array(z.object({ uri, byteLength: z.int().min(0).max(MAX_BUNDLE_BYTES) })).default([]),
+  images: z.array(z.object({ uri })).default([]),
+  meshes: z
+    .array(
+      z.object({
+        primitives: z.array(z.object({ attributes: z.object({ POSITION: z.int().optional() }) })),
+      }),
+    )
+    .default([]),
+  accessors: z.array(z.unknown()).default([]),
+});
+const accessor = z.object({ count: z.int().min(0) });
+
+export function checkGltfModel(file: Buffer): ModelFacts {
+  return checkGltfDocument(file, "INVALID_GLTF");
+}
+
+/** The chunks fill the file exactly, and the first is the document. */
+export function checkGlbModel(file: Buffer): ModelFacts {
+  const isGlb = file.length >= 20 && file.toString("latin1", 0, 8) === "glTF\x02\0\0\0";
+  demand(
+    isGlb && file.readUInt32LE(8) === file.length && file.readUInt32LE(16) === jsonChunk,
+    "INVALID_GLB",
+  );
+  for (let at = 12; at !== file.length; at += 8 + file.readUInt32LE(at)) {
+    demand(at + 8 <= file.length && file.readUInt32LE(at) % 4 === 0, "INVALID_GLB");
+  }
+  const chunk = file.subarray(20, 20 + file.readUInt32LE(12));
+  return checkGltfDocument(
+    chunk.subarray(0, chunk.findLastIndex(byte => byte !== 0) + 1),
+    "INVALID_GLB",
+  );
+}
+
+function checkGltfDocument(json: Buffer, invalid: Invalid): ModelFacts {
+  const { data } = gltfDocument.safeParse(
+    isUtf8(json) && tryParseJson(new TextDecoder().decode(json)),
+  );
+  demand(data, invalid);
+  const references = [...data.buffers, ...data.images].flatMap(({ uri }) =>
+    uri === undefined ? [] : [uri],
+  );
+  const sidecars = safeSidecars(references.flatMap(outsideFile));
+  // Only a GLB file has a buffer of its own.
+  demand(invalid === "INVALID_GLB" || data.buffers.every(({ uri }) => uri !== undefined), invalid);
+  let vertexCount = 0;
+  for (const { attributes } of data.meshes.flatMap(mesh => mesh.primitives)) {
+    if (attributes.POSITION === undefined) continue;
+    const positions = accessor.safeParse(data.accessors[attributes.POSITION]).data;
+    demand(positions, invalid);
+    vertexCount = boundedVertices(vertexCount + positions.count);
+  }
+  return { vertexCount, sidecars };
+}
+
+/** The file that a reference names; none for one that holds its data itself. */
+function outsideFile(reference: unknown): string[] {
+  demand(typeof reference === "string", "UNSAFE_URI");
+  if (!reference.startsWith("data:")) return [reference];
+  const [head = ""] = /^data:[^,;\s]{1,100};base64,/.exec(reference) ?? [];
+  const data = reference.slice(head.length);
+  const padding = data.endsWith("==") ? 2 : Number(data.endsWith("="));
+  const isBase64 =
+    data && data.length % 4 === 0 && !/[^A-Za-z0-9+/]/.test(data.slice(0, data.length - padding));
+  demand(head && isBase64 && (data.length / 4) * 3 - padding <= MAX_DATA_URI_BYTES, "UNSAFE_URI");
+  return [];
+}

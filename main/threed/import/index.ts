@@ -1,0 +1,67 @@
+import { open } from "node:fs/promises";
+import { basename, dirname, extname, join } from "node:path";
+import { z } from "zod";
+import type { ImportedModel, ModelFormat, ThreedOutcome } from "../../../bridge/records/threed.ts";
+import type { Page } from "../../../platform/index.ts";
+import { dialogParent } from "../../common/documents/index.ts";
+import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { inWorker } from "../../common/worker.ts";
+import { readOpenFile, resolveProjectFile } from "../project/paths.ts";
+import type { ExaminedFile } from "./examine.ts";
+import { identityOf } from "./identity.ts";
+import { MAX_BUNDLE_BYTES } from "./limits.ts";
+
+const IMPORT_MODEL_FORMATS = ["glb", "gltf", "obj", "stl", "ply"] as const;
+const importRequest = z.strictObject({
+  formats: z.array(z.enum(IMPORT_MODEL_FORMATS)).min(1).optional(),
+});
+
+const run = inWorker<typeof import("./examine.ts")>(new URL("./examine.ts", import.meta.url), {
+  memoryMb: 3072,
+  timeMs: 120_000,
+});
+
+const failure = (error: string) => ({ ok: false, error }) as const;
+
+/** Lets the user choose a model on this computer, and gives it checked, with the files that belong to it. */
+export async function importLocalModel(
+  page: Page,
+  request: unknown,
+): Promise<ThreedOutcome<ImportedModel>> {
+  const { data } = importRequest.safeParse(request);
+  if (!data) return failure("Invalid model import request.");
+  const extensions = [...new Set(data.formats ?? IMPORT_MODEL_FORMATS)];
+  const { filePaths } = await showOpenDialogRemembered(dialogParent(page), {
+    filters: [{ name: "3D Model", extensions }],
+  });
+  const [chosen] = filePaths;
+  if (!chosen) return { ok: true, canceled: true };
+  const format = extensions.find(offered => `.${offered}` === extname(chosen).toLowerCase());
+  if (!format) return failure("Unsupported model format.");
+  const entry = resolveProjectFile(chosen, `.${format}`);
+  return entry ? readModel(entry, format) : failure("Model file is unavailable.");
+}
+
+/** The bytes are read a second time here: on their way from the worker they would hold the main loop. */
+export async function readModel(
+  entry: string,
+  format: ModelFormat,
+): Promise<ThreedOutcome<ImportedModel>> {
+  try {
+    const { vertexCount, files: examined } = await run("examineModel", entry, format);
+    const files = await Promise.all(examined.map(file => readExamined(dirname(entry), file)));
+    const totalBytes = files.reduce((sum, { bytes }) => sum + bytes.length, 0);
+    const name = basename(entry);
+    return { ok: true, name, format, entryPoint: name, files, totalBytes, vertexCount };
+  } catch (error) {
+    const { name, message } = error as Error;
+    return failure(name === "ModelImportError" ? message : "Model import failed.");
+  }
+}
+
+async function readExamined(folder: string, { path, sha256, identity }: ExaminedFile) {
+  await using file = await open(join(folder, path));
+  const bytes = await readOpenFile(file, MAX_BUNDLE_BYTES);
+  if ((await identityOf(file)) !== identity) throw new Error("File changed while reading");
+  return { path, bytes, sha256 };
+}

@@ -1,0 +1,84 @@
+/** Which paths and names the 3D module accepts, and how it reads and writes them. */
+import { lstatSync, realpathSync } from "node:fs";
+import { type FileHandle, open } from "node:fs/promises";
+import { basename, dirname, extname, isAbsolute, join, normalize, relative, sep } from "node:path";
+import type { AtomicWriteOptions } from "../../common/atomic-write.ts";
+import { safeFileName } from "../../common/save-locations.ts";
+
+export const projectExtension = ".tv3d";
+
+/** For the user alone, on the disk for certain, and never over the file itself. */
+export const privateWrite: AtomicWriteOptions = {
+  durable: true,
+  whenRefused: "fail",
+  retryAfter: [25, 50, 75, 100],
+};
+
+function isCanonical(path: unknown, extension: string): path is string {
+  if (typeof path !== "string" || path.includes("\0")) return false;
+  return isAbsolute(path) && normalize(path) === path && extname(path).toLowerCase() === extension;
+}
+
+function attempt<T>(work: () => T): T | undefined {
+  try {
+    return work();
+  } catch {
+    return undefined;
+  }
+}
+
+/** The real path of a regular file with this extension. */
+export function resolveProjectFile(
+  path: unknown,
+  extension = projectExtension,
+): string | undefined {
+  const real = isCanonical(path, extension) ? attempt(() => realpathSync(path)) : undefined;
+  return real && attempt(() => lstatSync(real).isFile()) ? real : undefined;
+}
+
+/** A path in a real folder where nothing lies, or a regular file: never a link. */
+export function resolveWritableTarget(path: string, extension: string): string | undefined {
+  if (!isCanonical(path, extension)) return undefined;
+  return attempt(() => {
+    const target = join(realpathSync(dirname(path)), basename(path));
+    return (lstatSync(target, { throwIfNoEntry: false })?.isFile() ?? true) ? target : undefined;
+  });
+}
+
+/** Whether a real path lies below a folder. */
+export function isInside(folder: string, path: string): boolean {
+  const way = attempt(() => relative(realpathSync(folder), path));
+  return Boolean(way && way.split(sep)[0] !== ".." && !isAbsolute(way));
+}
+
+export function withExtension(path: string, extension: string): string {
+  return extname(path).toLowerCase() === extension ? path : path + extension;
+}
+
+/** A name without extension that any system takes. */
+export function checkProjectName(name: unknown, fallback: string): string | undefined {
+  if (name === undefined) return fallback;
+  const isFit = typeof name === "string" && /^(?!\.$|.*\.\.)[^\\/:*?<>|"\p{Cc}]{1,80}$/u.test(name);
+  return isFit && name.trim() === name ? name : undefined;
+}
+
+export function checkSaveFileName(name: unknown): string | undefined {
+  const bare = safeFileName(name, "tv3d");
+  return bare?.trim() === bare && bare && /^\P{Cc}{1,240}$/u.test(bare) ? bare : undefined;
+}
+
+/** A whole file; fails for one that is too large, and for one that changes meanwhile. */
+export async function readFileBounded(path: string, limit: number): Promise<Buffer> {
+  await using file = await open(path);
+  return await readOpenFile(file, limit);
+}
+
+export async function readOpenFile(file: FileHandle, limit: number): Promise<Buffer> {
+  const before = await file.stat();
+  if (!before.isFile() || before.size > limit) throw new RangeError("File too large");
+  const bytes = await file.readFile();
+  const after = await file.stat();
+  if (bytes.length !== before.size || after.size !== before.size)
+    throw new Error("File changed while reading");
+  return bytes;
+}

@@ -1,0 +1,131 @@
+/** From the files of a model to something that can be drawn. */
+import {
+  Box3,
+  type BufferGeometry,
+  DoubleSide,
+  Group,
+  LoadingManager,
+  Mesh,
+  MeshStandardMaterial,
+  type Object3D,
+  Points,
+  PointsMaterial,
+  Vector3,
+} from "three";
+
+/** The files of one model, by their paths from its folder. */
+export type ModelFiles = (path: string) => Uint8Array | undefined;
+
+export interface LoadedModel {
+  /** With its middle at the origin. */
+  readonly object: Object3D;
+  /** Where its middle was in its file. */
+  readonly middle: Vector3;
+  readonly size: Vector3;
+}
+
+interface Source {
+  readonly bytes: ArrayBuffer;
+  readonly beside: ModelFiles;
+  readonly manager: LoadingManager;
+}
+
+const clay = 0xb4bcc8;
+const textOf = (bytes: AllowSharedBufferSource) => new TextDecoder().decode(bytes);
+
+const loaders: Readonly<Record<string, (source: Source) => Promise<Object3D>>> = {
+  glb: loadGltf,
+  gltf: loadGltf,
+  obj: loadObj,
+  async stl({ bytes }) {
+    const { STLLoader } = await import("three/addons/loaders/STLLoader.js");
+    // Many programs write no normals, or zeros.
+    return meshOf(new STLLoader().parse(bytes).deleteAttribute("normal"));
+  },
+  async ply({ bytes }) {
+    const { PLYLoader } = await import("three/addons/loaders/PLYLoader.js");
+    const geometry = new PLYLoader().parse(bytes);
+    if (/^element face 0*[1-9]/m.test(textOf(bytes.slice(0, 8192)))) return meshOf(geometry);
+    return new Points(
+      geometry,
+      new PointsMaterial({ ...coloursOf(geometry), size: 3, sizeAttenuation: false }),
+    );
+  },
+};
+
+export const canShow = (format: string) => Object.hasOwn(loaders, format);
+
+/** Resolves when its pictures are there too. Nothing is read but the given files. */
+export async function loadModel(
+  format: string,
+  entry: Uint8Array,
+  beside: ModelFiles,
+): Promise<LoadedModel> {
+  const load = canShow(format) ? loaders[format] : undefined;
+  if (!load) throw new Error("Unsupported model format.");
+  const addresses: string[] = [];
+  let pictures = Promise.resolve();
+  const manager = new LoadingManager().setURLModifier(path => {
+    if (/^(data|blob):/.test(path)) return path;
+    addresses.push(URL.createObjectURL(new Blob([(beside(path) ?? "") as BlobPart])));
+    return addresses.at(-1) as string;
+  });
+  manager.onStart = () => {
+    pictures = new Promise(resolve => {
+      manager.onLoad = resolve;
+    });
+  };
+  try {
+    const model = await load({ bytes: new Uint8Array(entry).buffer, beside, manager });
+    await pictures;
+    const box = new Box3().setFromObject(model, true);
+    const [middle, size] = [box.getCenter(new Vector3()), box.getSize(new Vector3())];
+    if (!(size.length() > 0 && size.length() < Infinity))
+      throw new Error("The model has nothing to show.");
+    const object = new Group().add(model);
+    object.position.sub(middle);
+    return { object, middle, size };
+  } finally {
+    for (const address of addresses) URL.revokeObjectURL(address);
+  }
+}
+
+async function loadGltf({ bytes, manager }: Source): Promise<Object3D> {
+  const { GLTFLoader } = await import("three/addons/loaders/GLTFLoader.js");
+  const { scene } = await new GLTFLoader(manager).parseAsync(bytes, "");
+  return scene ?? new Group();
+}
+
+async function loadObj({ bytes, beside, manager }: Source): Promise<Object3D> {
+  const { OBJLoader } = await import("three/addons/loaders/OBJLoader.js");
+  const { MTLLoader } = await import("three/addons/loaders/MTLLoader.js");
+  const text = textOf(bytes);
+  const names = [...text.matchAll(/^[ \t]*mtllib[ \t]+(.*\S)/gm)].flatMap(([, line = ""]) => [
+    line,
+    ...line.split(/\s+/),
+  ]);
+  const libraries = [...new Set(names)].flatMap(name => beside(name) ?? []).map(textOf);
+  const reader = new MTLLoader(manager);
+  reader.setMaterialOptions({ side: DoubleSide });
+  const materials = reader.parse(libraries.join("\n"), "");
+  // A picture that did not come along would draw its surface black.
+  for (const material of Object.values(materials.materialsInfo) as Record<string, unknown>[]) {
+    for (const [key, value] of Object.entries(material)) {
+      if (/^(map_|bump|norm|disp)/.test(key) && !beside(String(value).split(/\s+/).at(-1) ?? ""))
+        delete material[key];
+    }
+  }
+  return new OBJLoader().setMaterials(materials).parse(text);
+}
+
+function coloursOf(geometry: BufferGeometry) {
+  return geometry.hasAttribute("color") ? { vertexColors: true } : { color: clay };
+}
+
+function meshOf(geometry: BufferGeometry): Mesh {
+  if (!geometry.hasAttribute("normal")) geometry.computeVertexNormals();
+  return new Mesh(
+    geometry,
+    new MeshStandardMaterial({ ...coloursOf(geometry), roughness: 0.6, side: DoubleSide }),
+  );
+}
