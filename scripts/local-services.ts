@@ -6,6 +6,7 @@ import type { ServicesReady } from "../services/start.ts";
 
 const { env } = process;
 const settings = {
+  models: "TAVRI_MODEL3D_URL",
   gateway: "TAVRI_GATEWAY_URL",
   account: "TAVRI_ACCOUNT_URL",
   drive: "TAVRI_DRIVE_URL",
@@ -50,6 +51,7 @@ export async function startServices(folder: string, onLost: () => void): Promise
       });
     });
     pointTo(name => ready[name]);
+    if (missing.includes("models")) redirectFixedAddresses({ atlas: ready.atlas });
     console.log(`Local services (process ${ready.pid}) keep their data in ${folder}.`);
     for (const { user, about, password } of ready.samples) {
       console.log(`Sign in as ${user} (${about}), password ${password ?? "as you chose it"}`);

@@ -10,10 +10,14 @@ import { startDriveServer } from "./drive/index.ts";
 import { startGateway } from "./gateway/index.ts";
 import { startLearnServer } from "./learn/index.ts";
 import { startRillaSite } from "./rilla/index.ts";
+import { type RunningAtlas, startAtlas } from "./models/atlas.ts";
+import { startModelCatalogue } from "./models/catalogue.ts";
 import type { LocalAccount } from "./service.ts";
 
 export interface ServicesReady {
   readonly pid: number;
+  readonly models: string;
+  readonly atlas: Omit<RunningAtlas, "close">;
   readonly gateway: string;
   readonly account: string;
   readonly drive: string;
@@ -40,6 +44,8 @@ const account = await startAccountServer({
   ...(await portOf("account")),
 });
 const { accountOf } = account;
+const models = await startModelCatalogue({ accountOf, ...(await portOf("models")) });
+const { host, certificate } = await startAtlas((await portOf("atlas")).port);
 const drive = await startDriveServer({
   folder: join(folder, "drive"),
   accountOf,
@@ -62,13 +68,20 @@ const addresses = {
   drive: drive.url,
   rilla: rilla.url,
   learn: learn.url,
+  models: models.url,
 };
 await writeJsonAtomic(
   portsFile,
-  Object.fromEntries(Object.entries(addresses).map(([name, url]) => [name, +new URL(url).port])),
+  Object.fromEntries(
+    Object.entries({ ...addresses, atlas: `https://${host}` }).map(([name, url]) => [
+      name,
+      +new URL(url).port,
+    ]),
+  ),
 );
 process.send?.({
   ...addresses,
+  atlas: { host, certificate },
   pid: process.pid,
   samples: account.samples,
 } satisfies ServicesReady);

@@ -1,0 +1,100 @@
+import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Frame } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import type { MainBridge } from "../bridge/main.ts";
+import { objOf, ring } from "../services/models/shapes.ts";
+import { type RunningApplication, startApplication } from "./application.ts";
+
+declare const tavri: MainBridge;
+
+const folder = mkdtempSync(join(tmpdir(), "tavri-threed-"));
+const project = join(folder, "Bài 3D.tv3d");
+let app: RunningApplication;
+let page: Frame;
+
+beforeAll(async () => {
+  app = await startApplication({ env: { HOME: folder } });
+  await app.signIn();
+});
+afterEach(async ({ task }) => {
+  if (task.result?.state === "fail") await app.screenshot(task.name);
+});
+afterAll(() => app.end("SIGKILL"));
+
+const choose = async (menu: string, entry: string) => {
+  await page.getByRole("navigation").getByText(menu, { exact: true }).click();
+  await page.getByRole("menu").getByText(entry).click();
+};
+const pickFile = (name: string) => app.window.getByRole("dialog").getByText(name).dblclick();
+const saveAs = async (path: string) => {
+  await app.window.getByLabel("Tên tệp").fill(path);
+  await app.window.keyboard.press("Enter");
+};
+const nodes = () => page.getByRole("complementary").getByRole("button").allInnerTexts();
+const add = (name: string) => page.getByRole("listitem", { name, exact: true }).getByRole("button", { name: "Thêm" }).click();
+
+test("models come from the disk, the catalogue and the atlas", async () => {
+  await app.page.getByRole("button", { name: "Zunda" }).click();
+  page = await app.frame("threed");
+
+  writeFileSync(join(folder, "Vòng.obj"), objOf(ring()));
+  await page.getByRole("button", { name: "Mô hình từ máy…" }).click();
+  await pickFile("Vòng.obj");
+  await expect.poll(nodes).toEqual(["Vòng"]);
+
+  await choose("Thêm", "Thư viện mô hình…");
+  await add("Kim tự tháp (mẫu)");
+  await page.getByText("CC0-1.0", { exact: true }).waitFor();
+
+  await choose("Thêm", "Cơ quan của người…");
+  await add("Tim");
+  await page.getByText("Đã thêm vào dự án").waitFor();
+  await app.window.keyboard.press("Escape");
+  expect(await nodes()).toEqual(["Vòng", "Kim tự tháp (mẫu)", "Tim"]);
+});
+
+test("a model that is none is refused, and the project stays", async () => {
+  writeFileSync(join(folder, "Hỏng.glb"), "glTF");
+  await choose("Thêm", "Mô hình từ máy…");
+  await pickFile("Hỏng.glb");
+  await page.getByRole("alert").getByText("The GLB model is invalid.").waitFor();
+  expect(await nodes()).toHaveLength(3);
+});
+
+test("a click selects what it hits, which can be removed and brought back", async () => {
+  await page.getByRole("button", { name: "Vòng" }).click();
+  await page.getByLabel("Không gian 3D").click({ position: { x: 5, y: 5 } });
+  await page.getByLabel("Không gian 3D").click();
+  await app.window.keyboard.press("Delete");
+  await expect.poll(nodes).toHaveLength(2);
+  await app.window.keyboard.press("Control+z");
+  await expect.poll(nodes).toHaveLength(3);
+});
+
+test("presenting shows the scene alone until Escape", async () => {
+  await app.window.keyboard.press("F5");
+  await page.getByRole("complementary").waitFor({ state: "detached" });
+  await app.window.keyboard.press("Escape");
+  await page.getByRole("complementary").waitFor();
+});
+
+test("the scene is exported, saved when its tab closes, and opens again", async () => {
+  await choose("Tệp", "Xuất GLB…");
+  await saveAs(join(folder, "Cảnh.glb"));
+  await page.getByText("Đã xuất").waitFor();
+  expect(readFileSync(join(folder, "Cảnh.glb"), "latin1")).toMatch(/^glTF.*"name":"Tim"/s);
+
+  const closing = app.page.evaluate(async () => tavri.docTabs.close((await tavri.docTabs.list()).at(-1)?.id ?? ""));
+  await app.window.getByRole("button", { name: "Lưu", exact: true }).click();
+  await saveAs(project);
+  expect(await closing).toBe(true);
+  await app.end();
+
+  app = await startApplication({ folder: app.folder, args: [project] });
+  await app.signIn();
+  page = await app.frame("threed");
+  await expect.poll(nodes).toEqual(["Vòng", "Kim tự tháp (mẫu)", "Tim"]);
+  expect(await page.getByRole("alert").count()).toBe(0);
+});
