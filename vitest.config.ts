@@ -7,7 +7,12 @@ export default defineConfig({
     globalSetup: "tests/temporary-folder.ts",
     projects: [
       {
-        test: { name: "units", include: ["**/*.test.{ts,tsx}"], exclude: [...elsewhere, "tests"] },
+        test: {
+          name: "units",
+          expect: { poll: { timeout: 4000 } },
+          include: ["**/*.test.{ts,tsx}"],
+          exclude: [...elsewhere, "tests"],
+        },
       },
       {
         // Each file starts the whole application.
@@ -16,6 +21,7 @@ export default defineConfig({
           include: ["tests/**/*.test.ts"],
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
           maxWorkers: 3,
         },
       },

@@ -14,6 +14,9 @@ const settings = {
 } as const;
 type Name = keyof typeof settings;
 
+/** Whoever names the second of a pair has named the server of the first too. */
+const livesWith: Partial<Record<Name, Name>> = { rilla: "drive", models: "account" };
+
 /** No program can listen there. */
 const nowhere = "http://127.0.0.1:0";
 
@@ -23,9 +26,8 @@ const nowhere = "http://127.0.0.1:0";
  */
 export async function startServices(folder: string, onLost: () => void): Promise<void> {
   const isNamed = (name: Name) => Boolean(env[settings[name]]?.trim());
-  // The notes site lives with a Drive that is named.
   const missing = (Object.keys(settings) as Name[]).filter(
-    name => !isNamed(name) && !(name === "rilla" && isNamed("drive")),
+    name => !isNamed(name) && !isNamed(livesWith[name] ?? name),
   );
   if (!missing.length) return;
 

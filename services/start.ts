@@ -9,9 +9,9 @@ import { startAccountServer } from "./account/index.ts";
 import { startDriveServer } from "./drive/index.ts";
 import { startGateway } from "./gateway/index.ts";
 import { startLearnServer } from "./learn/index.ts";
-import { startRillaSite } from "./rilla/index.ts";
 import { type RunningAtlas, startAtlas } from "./models/atlas.ts";
 import { startModelCatalogue } from "./models/catalogue.ts";
+import { startRillaSite } from "./rilla/index.ts";
 import type { LocalAccount } from "./service.ts";
 
 export interface ServicesReady {

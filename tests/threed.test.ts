@@ -24,7 +24,7 @@ afterEach(async ({ task }) => {
 afterAll(() => app.end("SIGKILL"));
 
 const choose = async (menu: string, entry: string) => {
-  await page.getByRole("navigation").getByText(menu, { exact: true }).click();
+  await page.getByRole("navigation").getByRole("button", { name: menu, exact: true }).click();
   await page.getByRole("menu").getByText(entry).click();
 };
 const pickFile = (name: string) => app.window.getByRole("dialog").getByText(name).dblclick();
@@ -33,7 +33,8 @@ const saveAs = async (path: string) => {
   await app.window.keyboard.press("Enter");
 };
 const nodes = () => page.getByRole("complementary").getByRole("button").allInnerTexts();
-const add = (name: string) => page.getByRole("listitem", { name, exact: true }).getByRole("button", { name: "Thêm" }).click();
+const add = (name: string) =>
+  page.getByRole("listitem", { name, exact: true }).getByRole("button", { name: "Thêm" }).click();
 
 test("models come from the disk, the catalogue and the atlas", async () => {
   await app.page.getByRole("button", { name: "Zunda" }).click();
@@ -64,9 +65,10 @@ test("a model that is none is refused, and the project stays", async () => {
 });
 
 test("a click selects what it hits, which can be removed and brought back", async () => {
-  await page.getByRole("button", { name: "Vòng" }).click();
-  await page.getByLabel("Không gian 3D").click({ position: { x: 5, y: 5 } });
-  await page.getByLabel("Không gian 3D").click();
+  const scene = page.getByLabel("Không gian 3D");
+  await scene.click({ position: { x: 5, y: 5 } });
+  await page.getByText("Nguồn và giấy phép").waitFor({ state: "detached" });
+  await scene.click();
   await app.window.keyboard.press("Delete");
   await expect.poll(nodes).toHaveLength(2);
   await app.window.keyboard.press("Control+z");
@@ -86,7 +88,9 @@ test("the scene is exported, saved when its tab closes, and opens again", async 
   await page.getByText("Đã xuất").waitFor();
   expect(readFileSync(join(folder, "Cảnh.glb"), "latin1")).toMatch(/^glTF.*"name":"Tim"/s);
 
-  const closing = app.page.evaluate(async () => tavri.docTabs.close((await tavri.docTabs.list()).at(-1)?.id ?? ""));
+  const closing = app.page.evaluate(async () =>
+    tavri.docTabs.close((await tavri.docTabs.list()).at(-1)?.id ?? ""),
+  );
   await app.window.getByRole("button", { name: "Lưu", exact: true }).click();
   await saveAs(project);
   expect(await closing).toBe(true);

@@ -95,6 +95,9 @@ export const icons = {
   signature: "M3 13c2.5-1 5-8.5 3-8.5S5 15 8 13s2-4 3-2.5S13 13 17 10M3 16.5h14",
   rotate: "M15.5 8.5A6 6 0 1 0 16 11.5M16 4v4.5h-4.5",
   thumbnails: "M3.5 4h13v12h-13zM8 4v12",
+  move: "M10 3v14M3 10h14M8 5l2-2 2 2M8 15l2 2 2-2M5 8l-2 2 2 2M15 8l2 2-2 2",
+  resize: "M3.5 10.5h6v6h-6zM9.5 10.5l7-7M11.5 3.5h5v5",
+  frame: "M3.5 7.5v-4h4M12.5 3.5h4v4M16.5 12.5v4h-4M7.5 16.5h-4v-4",
   play: "M6.5 4v12l9.5-6z",
 } as const;
 

@@ -24,11 +24,11 @@ import { Stage, type Tool } from "./stage/stage.ts";
 import { accepted, tavri } from "./tavri.ts";
 import { untitled, useProject } from "./use-project.ts";
 
-const tools = {
-  translate: say("Di chuyển", "Move"),
-  rotate: say("Xoay", "Turn"),
-  scale: say("Co giãn", "Scale"),
-};
+const tools = [
+  { name: "translate", icon: "move", label: say("Di chuyển", "Move") },
+  { name: "rotate", icon: "rotate", label: say("Xoay", "Turn") },
+  { name: "scale", icon: "resize", label: say("Co giãn", "Scale") },
+] as const;
 
 /** A 3D project: its scene, its nodes, and everything that can be done with them. */
 export function Workspace() {
@@ -105,7 +105,7 @@ export function Workspace() {
   const views: Command[] = [
     {
       label: say("Xem toàn cảnh", "Show everything"),
-      icon: "pointer",
+      icon: "frame",
       keys: "Home",
       run: () => stage?.frameAll(),
     },
@@ -122,10 +122,10 @@ export function Workspace() {
     { label: say("Đo", "Measure"), entries: noteCommands(project) },
     { label: say("Xem", "View"), entries: [...views, "-", ...viewCommands(project, stage)] },
   ] as const;
-  const toolChoice = Object.entries(tools).map(([name, label]) => ({
-    label,
+  const toolChoice = tools.map(({ name, ...face }) => ({
+    ...face,
     checked: name === tool,
-    run: () => setTool(name as Tool),
+    run: () => setTool(name),
   }));
   const leave = {
     label: say("Thoát (Esc)", "Leave (Esc)"),

@@ -2,7 +2,7 @@
 import { MathUtils } from "three";
 import type { ThreedNode, Vec3 } from "../../../../main/threed/project/document.ts";
 import { type Command, command, type Entry, field, say } from "../../common/index.ts";
-import { newNode, placed, withDescendants } from "../project/document.ts";
+import { newNode, nextPlace, placed, withDescendants } from "../project/document.ts";
 import type { Project } from "../project/project.ts";
 import { isSolid, type Solid } from "../stage/solids.ts";
 
@@ -17,13 +17,11 @@ const anyNumber = { step: "any" } as const;
 const share = { min: 0, max: 1, step: "any" } as const;
 
 export function solidCommands(project: Project): Command[] {
-  const { manifest, nodes } = project.document;
-  // Side by side from the middle outwards, not one in the other.
-  const x = 1.5 * Math.ceil(nodes.length / 2) * (nodes.length % 2 ? 1 : -1);
+  const { document } = project;
   const more = {
-    adapter: manifest.activeAdapter,
+    adapter: document.manifest.activeAdapter,
     material: plainMaterial,
-    transform: placed({ x, y: 0.5, z: 0 }),
+    transform: placed({ x: nextPlace(document), y: 0.5, z: 0 }),
     data: { size: 1 },
   };
   return Object.entries(solidNames).map(([type, label]) => ({

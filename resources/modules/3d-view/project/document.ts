@@ -58,6 +58,12 @@ export function placed({ x, y, z }: Transform["position"], scale = 1): Transform
   };
 }
 
+/** Where along the x axis the next node stands: side by side from the middle outwards, not one in the other. */
+export function nextPlace({ nodes }: Document): number {
+  const count = nodes.filter(({ parentId }) => parentId === null).length;
+  return 2.25 * Math.ceil(count / 2) * (count % 2 || !count ? 1 : -1);
+}
+
 /** As much of a text as a document holds. */
 export function shortened(text: string): string {
   return text.slice(0, 240);

@@ -7,7 +7,7 @@ import type {
   ThreedProvenance,
 } from "../../../../main/threed/project/document.ts";
 import { say, titleOf } from "../../common/index.ts";
-import { newNode, placed, shortened } from "../project/document.ts";
+import { newNode, nextPlace, placed, shortened } from "../project/document.ts";
 import { folderOf, type Project } from "../project/project.ts";
 import { modelOf } from "../stage/models.ts";
 import { accepted, tavri } from "../tavri.ts";
@@ -59,7 +59,7 @@ export async function addModel(project: Project, arrival: Arrival): Promise<void
   const scale = standardSize / Math.max(...size);
   const transform = isOrgan
     ? placed(middle)
-    : placed({ x: 0, y: (size.y * scale) / 2, z: 0 }, scale);
+    : placed({ x: nextPlace(project.document), y: (size.y * scale) / 2, z: 0 }, scale);
   const adapter = isOrgan ? "anatomy" : project.document.manifest.activeAdapter;
   const node = newNode("model", name, { adapter, transform, data: { assetId: id } });
   const provenance = {

@@ -36,7 +36,7 @@ export class Stage {
   readonly #renderer: WebGLRenderer;
   readonly #scene = new Scene();
   readonly #guides = new Group();
-  readonly #lamp = new DirectionalLight(0xffffff, 2);
+  readonly #lamp = new DirectionalLight(0xffffff, 1.7);
   readonly #handles: TransformControls;
   readonly #sizes: ResizeObserver;
   #shown: { project: Project; tool: Tool | undefined; camera: Camera } | undefined;
@@ -51,7 +51,7 @@ export class Stage {
       changed: () => this.#showGuides(),
     });
     this.#handles = new TransformControls(this.lens.camera, canvas);
-    const sky = new HemisphereLight(0xffffff, 0x606070, 1.6);
+    const sky = new HemisphereLight(0xffffff, 0x606070, 1.1);
     this.#scene.add(
       sky,
       this.#lamp,
