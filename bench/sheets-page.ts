@@ -81,6 +81,6 @@ try {
   report("the longest frame of scrolling while they are read", await longest(60), 50, " ms");
   report("the longest frame at a screen a frame", await longest(700), 50, " ms");
 } finally {
-  await app.end();
+  await app.end("SIGKILL");
   await rm(folder, { recursive: true, force: true });
 }

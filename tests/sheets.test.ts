@@ -37,7 +37,8 @@ beforeAll(async () => {
 afterEach(async ({ task }) => {
   if (task.result?.state === "fail") await app.screenshot(task.name);
 });
-afterAll(() => app.end());
+// A quit would ask about what is not saved.
+afterAll(() => app.end("SIGKILL"));
 
 async function open(file: string): Promise<void> {
   const known = app.window.frames();

@@ -59,7 +59,7 @@ export function editCommands(session: Session) {
   const filling: Command[] = [
     { label: texts.selectAll, keys: "Ctrl+A", run: everything },
     { label: texts.fillDown, keys: "Ctrl+D", run: () => fill(session, "down") },
-    { label: texts.fillRight, keys: "Ctrl+R", run: () => fill(session, "right") },
+    { label: texts.fillRight, run: () => fill(session, "right") },
   ];
   const clear: Command = visualId
     ? {

@@ -82,7 +82,7 @@ function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
 
   const needs = fitted.get(columns) ?? new WeakMap<Row, number>();
   fitted.set(columns, needs);
-  const merged = new Set(merges.map(merge => `${merge.startRow}:${merge.startColumn}`));
+  const merged = new Map(merges.map(merge => [`${merge.startRow}:${merge.startColumn}`, merge]));
   for (const row of rowsInUse(sheet)) {
     const own = sheet.cells.get(row);
     const { fixed, hidden } = rows.get(row) ?? {};
@@ -107,23 +107,27 @@ function neededHeight(
   sheet: Sheet,
   row: number,
   columns: Axis,
-  merged: ReadonlySet<string>,
+  merged: ReadonlyMap<string, CellRange>,
 ): number {
   let tallest = 0;
   rowOf(sheet, row).forEach((cell, column) => {
-    if (!cell || cell.value === null || (merged.size > 0 && merged.has(`${row}:${column}`))) return;
+    const merge = merged.size > 0 ? merged.get(`${row}:${column}`) : undefined;
+    if (!cell || cell.value === null || (merge && merge.endRow > row)) return;
     const style = styleOf(book, cell);
     const { fontSize = 11, wrapText, textRotation = 0 } = style;
     const line = fontSize * PIXELS_PER_POINT * LINE_HEIGHT;
-    const width = columns.size(column) - 2 * PADDING - 1;
+    const width =
+      (merge ? columns.end(merge.endColumn) - columns.start(column) : columns.size(column)) -
+      2 * PADDING -
+      1;
     const text = wrapText || textRotation ? textAt(book, sheet, { row, column }) : "";
     const wraps = wrapText && typeof cell.value === "string" && width > 0;
     const angle = ((textRotation > 90 ? textRotation - 90 : textRotation) * Math.PI) / 180;
-    const turned =
+    const turned = () =>
       textRotation === 255 ? text.length * line : textWidth(text, style) * Math.sin(angle) + line;
     tallest = Math.max(
       tallest,
-      textRotation ? turned : line * (wraps ? lineCount(text, style, width) : 1),
+      textRotation ? turned() : line * (wraps ? lineCount(text, style, width) : 1),
     );
   });
   return Math.min(TALLEST_ROW, Math.ceil(tallest) + 1);
