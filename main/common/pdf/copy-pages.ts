@@ -13,6 +13,7 @@ import {
 import { createPdf, loadPdf, savePdf } from "./document.ts";
 import { arrayAt, dictAt, entriesAt, nameOf, textAt } from "./lookup.ts";
 import { pagesOf, setPages } from "./page-tree.ts";
+import { ownedBy } from "./removed-pages.ts";
 import { separatePictures } from "./resources.ts";
 
 /** The pages of all files, one after the other. */
@@ -38,7 +39,7 @@ export function copyPages(
   const chosen = new Set(pages);
   const others = all.filter(page => !chosen.has(page));
   separatePictures([...chosen], others);
-  const copier = new Copier(first.doc, target, others);
+  const copier = new Copier(first.doc, target, ownedBy(others, pages));
   const placed = new Set<PDFPage>();
   const copies = pages.map(page => {
     const ref = copier.copy(page.ref) as PDFRef;
@@ -62,13 +63,10 @@ class Copier {
   readonly #waiting: [PDFRef, PDFRef][] = [];
   readonly #leftOut: Set<PDFObject | undefined>;
 
-  constructor(source: PDFDocument, target: PDFDocument, others: readonly PDFPage[]) {
+  constructor(source: PDFDocument, target: PDFDocument, leftOut: Set<PDFObject | undefined>) {
     this.#source = source;
     this.#target = target;
-    this.#leftOut = new Set([
-      source.context.trailerInfo.Root,
-      ...others.flatMap(page => [page.ref, ...entriesAt(page.node, "Annots")]),
-    ]);
+    this.#leftOut = leftOut.add(source.context.trailerInfo.Root);
   }
 
   /** References wait in a list: chains of them can be longer than the stack is deep. */

@@ -19,11 +19,7 @@ export function forgetPages(
   kept: readonly PDFPage[],
 ): void {
   const { context, catalog } = document;
-  const annotationsOf = (pages: readonly PDFPage[]) =>
-    new Set(pages.flatMap(page => entriesAt(page.node, "Annots")));
-  const gone: Gone = annotationsOf(removed).difference(annotationsOf(kept));
-  for (const page of removed) gone.add(page.ref);
-
+  const gone = ownedBy(removed, kept);
   const form = dictAt(catalog, "AcroForm");
   if (form) dropFields(form, "Fields", gone);
   const tags = dictAt(catalog, "StructTreeRoot");
@@ -39,18 +35,29 @@ export function forgetPages(
   }
 }
 
-/** Takes out the fields whose widgets are all gone. */
+/** The pages themselves, the annotations that none of the `kept` shows, and the fields that have no other widgets. */
+export function ownedBy(pages: readonly PDFPage[], kept: readonly PDFPage[]): Gone {
+  const annotationsOf = (some: readonly PDFPage[]) =>
+    new Set(some.flatMap(page => entriesAt(page.node, "Annots")));
+  const owned: Gone = annotationsOf(pages).difference(annotationsOf(kept));
+  for (const entry of owned) {
+    const kid = pages[0]?.doc.context.lookup(entry);
+    if (!(kid instanceof PDFDict)) continue;
+    const kids = entriesAt(dictAt(kid, "Parent"), "Kids");
+    if (kids.length && kids.every(one => owned.has(one))) owned.add(kid.get(nameOf("Parent")));
+  }
+  for (const page of pages) owned.add(page.ref);
+  return owned;
+}
+
 function dropFields(parent: PDFDict, key: string, gone: Gone, seen = new Set<PDFDict>()): void {
   seen.add(parent);
-  const left = entriesAt(parent, key).filter(entry => {
-    const field = parent.context.lookup(entry);
-    if (field instanceof PDFDict && !seen.has(field) && arrayAt(field, "Kids")?.size()) {
-      dropFields(field, "Kids", gone, seen);
-      if (!arrayAt(field, "Kids")?.size()) gone.add(entry);
-    }
-    return !gone.has(entry);
-  });
+  const left = entriesAt(parent, key).filter(entry => !gone.has(entry));
   parent.set(nameOf(key), parent.context.obj(left));
+  for (const field of left.map(entry => parent.context.lookup(entry))) {
+    if (field instanceof PDFDict && !seen.has(field) && arrayAt(field, "Kids"))
+      dropFields(field, "Kids", gone, seen);
+  }
 }
 
 /** Tags may repeat a page's text. Tells whether anything is left of this one. */

@@ -28,15 +28,15 @@ export function contentOf({ node }: PDFPage): Buffer {
 }
 
 /**
- * Many programs list the pictures of all pages once, for all of them. This gives each page that shares its list with
- * one of the others a list of what it draws itself, so that it does not keep their pictures in the file.
+ * Many programs list the pictures of all pages for each of them. This gives each page that lists a picture of the
+ * others a list of what it draws itself, so that it does not keep their pictures in the file.
  */
 export function separatePictures(pages: readonly PDFPage[], others: readonly PDFPage[]): void {
   const listOf = ({ node }: PDFPage) => dictAt(dictAt(node, "Resources"), "XObject");
-  const shared = new Set(others.map(listOf));
+  const theirs = new Set([...new Set(others.map(listOf))].flatMap(list => list?.values() ?? []));
   for (const page of pages) {
     const list = listOf(page);
-    if (!list || !shared.has(list)) continue;
+    if (!list?.values().some(picture => theirs.has(picture))) continue;
     try {
       keepDrawn(page.node, contentOf(page), list);
     } catch {

@@ -34,29 +34,21 @@ export function removeMatchingAnnots(page: number, deletes: readonly PdfAnnotDel
 }
 
 function removeOne(page: number, wanted: PdfAnnotDelete): boolean {
-  /** Its place on the page with that of its pop-up, when it is the wanted one. */
-  const placesOf = (annot: number) =>
-    using(annot, () => {
-      if (!matches(annot, wanted)) return undefined;
-      const popup = engine.FPDFAnnot_GetLinkedAnnot(annot, "Popup");
-      const popupAt = using(popup, () => engine.FPDFPage_GetAnnotIndex(page, popup)) ?? -1;
-      return [engine.FPDFPage_GetAnnotIndex(page, annot), popupAt];
-    });
-  let places = placesOf(engine.EPDFPage_GetAnnotByObjectNumber(page, wanted.objNum));
-  for (let index = 0; !places && index < engine.FPDFPage_GetAnnotCount(page); index++) {
-    places = placesOf(engine.FPDFPage_GetAnnot(page, index));
+  const isWanted = (annot: number) => {
+    if (!annot) return false;
+    try {
+      return matches(annot, wanted);
+    } finally {
+      engine.FPDFPage_CloseAnnot(annot);
+    }
+  };
+  const isNumbered = isWanted(engine.EPDFPage_GetAnnotByObjectNumber(page, wanted.objNum));
+  if (isNumbered && engine.EPDFPage_RemoveAnnotByObjectNumber(page, wanted.objNum)) return true;
+  for (let index = 0; index < engine.FPDFPage_GetAnnotCount(page); index++) {
+    if (isWanted(engine.FPDFPage_GetAnnot(page, index)))
+      return engine.FPDFPage_RemoveAnnot(page, index);
   }
-  const fromLast = places?.filter(place => place >= 0).sort((a, b) => b - a) ?? [];
-  return fromLast.filter(place => engine.FPDFPage_RemoveAnnot(page, place)).length > 0;
-}
-
-function using<T>(annot: number, use: () => T): T | undefined {
-  if (!annot) return undefined;
-  try {
-    return use();
-  } finally {
-    engine.FPDFPage_CloseAnnot(annot);
-  }
+  return false;
 }
 
 function matches(annot: number, { subtype, rect, contents }: PdfAnnotDelete): boolean {

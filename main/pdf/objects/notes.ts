@@ -1,5 +1,6 @@
 import type { PdfDrawing, PdfNoteEdit, PdfSavedNote } from "../../../bridge/records/pdf.ts";
 import {
+  dictAt,
   entriesAt,
   nameOf,
   numbersAt,
@@ -47,6 +48,18 @@ export function editNote(page: PDFPage, edit: PdfNoteEdit): void {
   note.set(nameOf("M"), PDFString.of(pdfDateString(Date.now())));
   // Readers prefer the text with formatting, which still says the old thing.
   note.delete(nameOf("RC"));
+}
+
+/** Removes the pop-up windows whose annotations have left the page. */
+export function dropLonePopups({ node, doc: { context } }: PDFPage): void {
+  const entries = entriesAt(node, "Annots");
+  const all = entries.map(entry => context.lookup(entry));
+  const dicts = all.filter(annotation => annotation instanceof PDFDict);
+  const isLone = (popup: unknown) =>
+    popup instanceof PDFDict &&
+    popup.lookup(nameOf("Subtype")) === nameOf("Popup") &&
+    !dicts.some(one => dictAt(one, "Popup") === popup || dictAt(popup, "Parent") === one);
+  node.set(nameOf("Annots"), context.obj(entries.filter((_, index) => !isLone(all[index]))));
 }
 
 /** By its top left corner and its text; among equals the one with its object number. */

@@ -14,7 +14,7 @@ import { addDrawingAnnotation, addImageStampAnnotation } from "../objects/drawin
 import { fillFormFields } from "../objects/forms.ts";
 import { addMarkupAnnotation } from "../objects/markups.ts";
 import { setPdfMetadata } from "../objects/metadata.ts";
-import { addNote, editNote } from "../objects/notes.ts";
+import { addNote, dropLonePopups, editNote } from "../objects/notes.ts";
 import { storeStaticFormFills } from "../objects/static-fills.ts";
 import { savedPageOrder } from "./page-order.ts";
 
@@ -28,6 +28,7 @@ export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): 
     });
   const embed = pictureEmbedder(document);
 
+  for (const [page] of placed(edits.annotDeletes)) dropLonePopups(page);
   if (edits.formValues.length) await fillFormFields(document, edits.formValues);
   for (const [page, { delta }] of placed(edits.rotations)) {
     page.setRotation(degrees((page.getRotation().angle + delta) % 360));

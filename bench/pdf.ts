@@ -1,0 +1,152 @@
+import { execFileSync, spawnSync } from "node:child_process";
+import { randomBytes } from "node:crypto";
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { monitorEventLoopDelay } from "node:perf_hooks";
+import type { MainBridge } from "../bridge/main.ts";
+import { pdfModule } from "../main/pdf/index.ts";
+import { pdfOf } from "../main/pdf/testing.ts";
+import { usePlatform } from "../platform/current.ts";
+import { type MemoryView, memoryPlatform } from "../platform/memory/index.ts";
+import { startApplication, until } from "../tests/application.ts";
+import { report, shortest } from "./common/measure.ts";
+
+/** Saving and rearranging 1,000 pages beside qpdf, and the first page of a large file beside pdftoppm. */
+
+declare const tavri: MainBridge;
+
+const folder = mkdtempSync(join(tmpdir(), "tavri-bench-pdf-"));
+const isInstalled = (program: string) => {
+  const isThere = !spawnSync(program, ["-v"]).error;
+  if (!isThere) console.log(`${program} is not installed: nothing is compared with it.`);
+  return isThere;
+};
+const timed = async (program: string, ...words: string[]) => void execFileSync(program, words);
+
+/** Each page has 30 lines and a picture that does not compress. */
+async function largePdf(name: string, side: number): Promise<string> {
+  const text = "The plan for the school year of the mathematics group\n".repeat(30);
+  const bytes = await pdfOf(new Array(1000).fill(text), (pages, { context }) => {
+    const picture = {
+      Subtype: "Image",
+      Width: side,
+      Height: side,
+      ColorSpace: "DeviceGray",
+      BitsPerComponent: 8,
+    };
+    for (const { node } of pages) {
+      const name = node.newXObject(
+        "Image",
+        context.register(context.flateStream(randomBytes(side * side), picture)),
+      );
+      node.addContentStream(
+        context.register(context.stream(`q 60 0 0 60 300 520 cm ${name} Do Q`)),
+      );
+    }
+  });
+  writeFileSync(join(folder, name), bytes);
+  return join(folder, name);
+}
+
+async function saving(): Promise<void> {
+  const platform = memoryPlatform({ folder });
+  usePlatform(platform);
+  pdfModule.configure(
+    { file: "" },
+    { fileChanged() {}, saved() {}, openFile: async () => true, presenting() {} },
+  );
+  pdfModule.register();
+  const source = await largePdf("source.pdf", 316);
+  const [path, out] = [join(folder, "open.pdf"), join(folder, "out.pdf")];
+  copyFileSync(source, path);
+  const { page } = pdfModule.createView(path) as MemoryView;
+  let longestPause = 0;
+  const ours = (channel: string, request: object) => async () => {
+    copyFileSync(source, path);
+    const pauses = monitorEventLoopDelay({ resolution: 1 });
+    pauses.enable();
+    const start = performance.now();
+    const reply = await platform.channels.ask(page, channel, {
+      path,
+      formValues: [],
+      markups: [],
+      ...request,
+    });
+    if (!/^\{"ok":true(,"savedPath".*)?\}$/.test(JSON.stringify(reply)))
+      throw new Error(JSON.stringify(reply));
+    pauses.disable();
+    longestPause = Math.max(longestPause, pauses.max / 1e6);
+    return performance.now() - start;
+  };
+
+  const half = Array.from({ length: 500 }, (_, index) => index);
+  const word = {
+    pageIndex: 500,
+    rect: [50, 497, 70, 511],
+    fontSize: 12,
+    oldText: "The",
+    newText: "Kế",
+  };
+  const highlight = {
+    pageIndex: 500,
+    type: "highlight",
+    quads: [[0, 9, 9, 9, 0, 0, 9, 0]],
+    color: [1, 1, 0],
+  };
+  const rewriting = ["--object-streams=disable", source, out];
+  const picking = (range: string) => ["--empty", "--pages", source, range, "--", out];
+  const cases: [string, string, object, string[]][] = [
+    ["saving a highlight", "pdf:save", { markups: [highlight] }, rewriting],
+    ["saving a corrected word", "pdf:save", { textEdits: [word] }, rewriting],
+    ["saving without a page", "pdf:save", { deletedPages: [3] }, rewriting],
+    ["extracting half of the pages", "pdf:extract-pages", { pages: half }, picking("1-500")],
+    ["inserting a blank page", "pdf:insert-blank-page", { afterPageIndex: 3 }, picking("1-z")],
+    ["four pages on a sheet", "pdf:merge-pages", { perSheet: 4 }, picking("1-z")],
+  ];
+  for (const [what, channel, request, words] of cases) {
+    const best = await shortest(ours(channel, request), () => timed("qpdf", ...words), 3);
+    report(
+      `${what} of 1,000 (100 MB, ${best.ours.toFixed(0)} ms), against qpdf`,
+      best.ours / best.plain,
+      5,
+      "×",
+    );
+  }
+  report("the longest pause of the main loop meanwhile", longestPause, 50, " ms");
+}
+
+/** What one passage of its bytes over a channel takes: 50 MB go there and back in 0.7 s. */
+const passageMs = (200 / 100) * 700;
+
+async function firstPage(): Promise<void> {
+  const path = await largePdf("large.pdf", 447);
+  const app = await startApplication({ folder: join(folder, "profile") });
+  await app.signIn();
+  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  const ours = async () => {
+    const known = new Set(app.window.frames());
+    const start = performance.now();
+    const id = await app.page.evaluate(path => tavri.docTabs.open("pdf", path), path);
+    await app.page.getByText("large.pdf").first().click();
+    const frame = await until(
+      () => app.window.frames().find(one => !known.has(one)),
+      () => "No tab opened.",
+    );
+    await frame.locator(".sheet canvas").first().waitFor();
+    const time = performance.now() - start;
+    await app.page.evaluate(id => tavri.docTabs.close(id ?? ""), id);
+    return time;
+  };
+  const plain = async () => {
+    readFileSync(path);
+    await timed("pdftoppm", "-l", "1", path, join(folder, "page"));
+  };
+  const best = await shortest(ours, plain, 3).finally(app.end);
+  const what = `the first page of 200 MB (${best.ours.toFixed(0)} ms), against pdftoppm, a read and a passage`;
+  report(what, best.ours / (best.plain + passageMs), 2, "×");
+}
+
+if (isInstalled("qpdf")) await saving();
+if (isInstalled("pdftoppm")) await firstPage();
+rmSync(folder, { recursive: true, force: true });

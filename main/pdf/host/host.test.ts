@@ -1,0 +1,316 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
+import { beforeEach, expect, test, vi } from "vitest";
+import type { ConvertRequest, SavedSignature } from "../../../bridge/records/pdf.ts";
+import { usePlatform } from "../../../platform/current.ts";
+import {
+  type MemoryPlatform,
+  type MemoryView,
+  memoryPlatform,
+} from "../../../platform/memory/index.ts";
+import { degrees, loadPdf, pagesOf, rgb } from "../../common/pdf/index.ts";
+import { setLanguage } from "../../common/translator.ts";
+import { readZip } from "../../common/zip.ts";
+import { pdfModule } from "../index.ts";
+import { colourAt, holds, pdfOf, protectedPdf, textsOf } from "../testing.ts";
+import { runConvertWorker } from "./convert.ts";
+import { ocrPagePng } from "./ocr.ts";
+
+vi.setConfig({ testTimeout: 30_000 });
+
+type Reply = { ok: boolean; error: string; path: string; savedPath: string };
+const notGranted = "pdf: path not granted to this view";
+const noEdits = { formValues: [], markups: [] };
+let platform: MemoryPlatform;
+let told: string[];
+let view: MemoryView;
+let path: string;
+
+beforeEach(() => {
+  platform = memoryPlatform();
+  usePlatform(platform);
+  setLanguage("vi");
+  told = [];
+  pdfModule.configure(
+    { file: "/pdf/index.html" },
+    {
+      fileChanged: (_, path) => told.push(`now ${basename(path)}`),
+      saved: (_, path) => told.push(`saved ${basename(path)}`),
+      openFile: async path => told.push(`open ${basename(path)}`) > 0,
+      presenting: () => {},
+    },
+  );
+  pdfModule.register();
+});
+
+function write(
+  name: string,
+  content: Uint8Array | string,
+  folder = platform.app.folder("documents"),
+): string {
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, name), content, { mode: 0o755 });
+  return join(folder, name);
+}
+function open(bytes: Uint8Array): void {
+  path = write("a.pdf", bytes);
+  view = pdfModule.createView(path) as MemoryView;
+}
+const ask = <T = Reply>(channel: string, ...args: unknown[]) =>
+  platform.channels.ask<T>(view.page, `pdf:${channel}`, ...args);
+const tool = (channel: string, request: object = {}) => ask(channel, { path, ...request });
+const textsIn = async (file: string) => (await textsOf(readFileSync(file))).join(" ");
+const boxesIn = async (file: string) =>
+  pagesOf(await loadPdf(readFileSync(file))).map(page => Object.values(page.getCropBox()).join());
+
+test("a page reaches only its own file", async () => {
+  open(await pdfOf(["a"]));
+  const foreign = write("foreign.pdf", await pdfOf(["b"]));
+  for (const channel of ["read-file", "list-page-images", "list-static-form-fills"]) {
+    await expect(ask(channel, foreign)).rejects.toThrow(notGranted);
+  }
+  const request = { path: foreign, pages: [0], rect: {}, format: "docx" };
+  const tools =
+    "save extract-pages insert-pdf insert-blank-page split-pdf merge-pdf merge-pages replace-pages set-page-size split-pages crop-pages convert-office";
+  for (const channel of tools.split(" "))
+    expect(await ask(channel, request)).toEqual({ ok: false, error: notGranted });
+  expect((await tool("save", { ...noEdits, targetPath: foreign })).error).toContain(
+    "target path not granted",
+  );
+});
+
+test("a save under a new name replaces nothing, and one to Drive tells of the copy alone", async () => {
+  open(await pdfOf(["a"]));
+  const taken = (await ask("cap-duong-luu", "b.pdf", { loai: "may", may: "desktop" })).path;
+  writeFileSync(taken, "somebody was faster");
+  expect((await tool("save", { ...noEdits, targetPath: taken })).error).toContain("EEXIST");
+  expect(readFileSync(taken, "utf8")).toBe("somebody was faster");
+
+  pdfModule.setDriveBridge({
+    san: async () => ({ san: true }),
+    duyet: async () => ({ hang: [], duong: [] }),
+    luuBytes: async ({ ten, bytes }) => ({
+      ok: true,
+      path: write(`copy of ${ten}`, bytes),
+      entity: "e",
+    }),
+    dangKyMo: () => {},
+  });
+  const place = { loai: "drive", thuMucId: null };
+  expect((await ask("cap-duong-luu", "../c.pdf", place)).error).toBe(
+    "Tên hoặc vị trí không hợp lệ",
+  );
+  const staged = (await ask("cap-duong-luu", "c.pdf", place)).path;
+  expect(await tool("save", { ...noEdits, targetPath: staged })).toEqual({ ok: true });
+  const copy = (await ask("day-drive", staged, "c.pdf", place)).path;
+  expect([told, await textsIn(copy), await ask("consume-pending")]).toEqual([
+    ["saved copy of c.pdf"],
+    "a",
+    copy,
+  ]);
+});
+
+test("bad edits, and edits of a file that has changed or is protected, leave it alone", async () => {
+  const locked = await protectedPdf(await pdfOf(["a", "b"]), "");
+  open(await pdfOf(["a", "b"]));
+  await ask("read-file", path);
+  expect(
+    (await tool("save", { ...noEdits, rotations: [{ pageIndex: 0, delta: Number.NaN }] })).error,
+  ).toContain("invalid edits");
+  writeFileSync(path, locked);
+  platform.dialogs.presses.push(1, 0, 0);
+  const deleting = { ...noEdits, deletedPages: [0] };
+  expect(await tool("save", deleting)).toEqual({ ok: true, canceled: true });
+  expect((await tool("save", deleting)).error).toContain("protected");
+  expect((await tool("extract-pages", { pages: [0] })).error).toContain("protected");
+  expect(told).toEqual([]);
+  const { path: targetPath } = await ask("cap-duong-luu", "b.pdf", { loai: "may", may: "desktop" });
+  await tool("save", { ...noEdits, targetPath });
+  for (const file of [path, targetPath]) expect(readFileSync(file).equals(locked)).toBe(true);
+});
+
+test.each([
+  ["  Q3: plan?  ", "Q3 plan.pdf"],
+  ["..memo..", "memo.pdf"],
+  ["taken", "taken-2.pdf"],
+  ["a", undefined],
+  [" ./? ", undefined],
+])("a blank PDF with the title %j becomes %s, once", async (title, name) => {
+  open(await pdfOf(["a"]));
+  write("taken.pdf", "other");
+  pdfModule.onUntitledFile?.(path);
+  const reply = await ask<{ name?: string; path?: string }>("auto-rename", path, title);
+  expect([reply.name, existsSync(path), told]).toEqual([name, !name, name ? [`now ${name}`] : []]);
+  expect(await textsIn(await ask<string>("consume-pending"))).toBe("a");
+  expect(await ask("auto-rename", reply.path, "again")).toEqual({ renamed: false });
+});
+
+test("two tools at once both have their effect", async () => {
+  open(await pdfOf(["a", "b", "c"]));
+  platform.dialogs.choices.push(write("x.pdf", await pdfOf(["x", "y"])));
+  const replies = await Promise.all([
+    tool("insert-blank-page", { afterPageIndex: 999 }),
+    tool("replace-pages", { pages: [2, 1, 1, 99] }),
+  ]);
+  expect(replies).toEqual([{ ok: true }, { ok: true, removed: 2, inserted: 2 }]);
+  expect([await textsIn(path), await holds(readFileSync(path), "<62>")]).toEqual(["a x y ", false]);
+  expect(told).toEqual(["saved a.pdf", "saved a.pdf"]);
+});
+
+test("copied pages bring their own fields, and nothing of the pages that they link to", async () => {
+  open(
+    await pdfOf(["public", "secret"], ([first, second = first], document) => {
+      const { context } = document;
+      first.node.addAnnot(
+        context.register(
+          context.obj({ Subtype: "Link", A: { S: "GoTo", D: [second.ref, "Fit"] } }),
+        ),
+      );
+      for (const [name, page] of [
+        ["pupil.name", first],
+        ["pupil.mark", second],
+      ] as const) {
+        document.getForm().createTextField(name).addToPage(page);
+      }
+    }),
+  );
+  const fieldsIn = async (file: string) =>
+    (await loadPdf(readFileSync(file)))
+      .getForm()
+      .getFields()
+      .map(field => field.getName());
+  const { savedPath } = await tool("extract-pages", {
+    pages: [0, 7, 0],
+    suggestedName: "../Q3 report",
+  });
+  expect([told, await textsIn(savedPath), await fieldsIn(savedPath)]).toEqual([
+    ["open Q3 report.pdf"],
+    "public public",
+    ["pupil.name"],
+  ]);
+  expect(await holds(readFileSync(savedPath), "secret")).toBe(false);
+  platform.dialogs.choices.push([savedPath]);
+  expect(await fieldsIn((await tool("merge-pdf")).savedPath)).toEqual([
+    "pupil.name",
+    "pupil.mark",
+    "pupil-2.name",
+  ]);
+});
+
+test("parts in a folder replace no file", async () => {
+  open(await pdfOf(["a", "b", "c"]));
+  const folder = dirname(write("r_-1.pdf", "mine", join(dirname(path), "out")));
+  platform.dialogs.choices.push(undefined, folder);
+  expect(await tool("split-pdf")).toEqual({ ok: true, canceled: true });
+  expect(await tool("split-pdf", { chunkSize: 2.5, baseName: "r/" })).toEqual({
+    ok: true,
+    savedDir: folder,
+    count: 2,
+  });
+  expect(readdirSync(folder).sort()).toEqual(["r_-1-2.pdf", "r_-1.pdf", "r_-2.pdf"]);
+  expect(await textsIn(join(folder, "r_-1-2.pdf"))).toBe("a b");
+});
+
+test.each<[string, object, string[] | string]>([
+  ["crop-pages", { pages: [0], rect: { l: 0.5, t: 0, r: 2, b: 0.25 } }, ["0,300,100,300"]],
+  [
+    "crop-pages",
+    { pages: [0], rect: { l: 0.5, t: 0, r: 0.2, b: 1 } },
+    "cropPages: empty crop rect",
+  ],
+  ["set-page-size", { width: 300, height: 400 }, ["-100,0,400,300"]],
+  ["set-page-size", { width: Number.NaN, height: 1 }, "pdf: invalid page size"],
+  ["split-pages", { perPage: 2 }, ["0,0,400,300", "0,300,400,300"]],
+  ["split-pages", { perPage: 3 }, "pdf: unsupported split grid"],
+  ["merge-pages", { perSheet: 2 }, ["0,0,600,400"]],
+  ["merge-pages", { perSheet: 17 }, "pdf: pages-per-sheet must be 2-16"],
+])("%s %j measures a turned page as it shows", async (channel, request, outcome) => {
+  open(await pdfOf(["a"], ([page]) => page.setRotation(degrees(90))));
+  const { error, savedPath = path } = await tool(channel, request);
+  expect(error ?? (await boxesIn(savedPath))).toEqual(outcome);
+});
+
+test("on a sheet the second page stands below the first, with what its form says", async () => {
+  const red = { x: 100, y: 100, width: 200, height: 200, backgroundColor: rgb(1, 0, 0) };
+  open(
+    await pdfOf(
+      ["", ""],
+      ([, second], document) =>
+        second && document.getForm().createTextField("f").addToPage(second, red),
+    ),
+  );
+  const sheet = readFileSync(
+    (await tool("merge-pages", { perSheet: 4, direction: "vertical" })).savedPath,
+  );
+  expect([await colourAt(sheet, 100, 500), await colourAt(sheet, 300, 200)]).toEqual([
+    [255, 0, 0],
+    [255, 255, 255],
+  ]);
+});
+
+test("the ten latest signatures are kept, each once, and a damaged file is set aside", async () => {
+  open(await pdfOf([""]));
+  const store = write("pdf-signatures.json", "{oops", platform.app.folder("userData"));
+  const add = (width: number) =>
+    ask<SavedSignature[]>("add-signature", {
+      kind: "strokes",
+      width,
+      height: 1,
+      paths: [[0, 0, 1, 1]],
+    });
+  await Promise.all([1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 5, -1].map(add));
+  const [, second] = await ask<SavedSignature[]>("list-signatures");
+  const left = await ask<SavedSignature[]>("remove-signature", second?.id);
+  expect(left.map(({ data }) => data.width)).toEqual([5, 10, 9, 8, 7, 6, 4, 3, 2]);
+  expect(readFileSync(`${store}.hong`, "utf8")).toBe("{oops");
+});
+
+test.each([
+  ["docx", "word/document.xml", /Name<\/w:t><w:tab\/>.*<w:drawing>/s, 1],
+  ["xlsx", "xl/worksheets/sheet1.xml", /Name.*<c r="B1"><v>8.5<\/v>.*<drawing/s, 1],
+  ["pptx", "ppt/slides/slide2.xml", /<p:pic>/, 2],
+])(
+  "a protected PDF with a scanned page becomes %s with its password",
+  async (format, part, content, imagePages) => {
+    open(
+      await protectedPdf(
+        await pdfOf(["Name", ""], ([page]) => page.drawText("8.5", { x: 200, y: 500 })),
+        "mở",
+      ),
+    );
+    const request = { format, suggestedName: "Report.PDF" };
+    expect(await tool("convert-office", request)).toMatchObject({ ok: false, code: "password" });
+    const reply = await tool("convert-office", { ...request, password: "mở" });
+    expect([reply, told]).toMatchObject([
+      { pages: 2, imagePages, scannedDocument: false },
+      [`open Report.${format}`],
+    ]);
+    expect(
+      String(Buffer.from((await readZip(readFileSync(reply.savedPath))).get(part) ?? [])),
+    ).toMatch(content);
+  },
+);
+
+test("a convert worker that ends without an answer fails", async () => {
+  const worker = write(
+    "w.mjs",
+    'process.on("message", () => process.send({ type: "progress" }, () => process.exit(3)));',
+  );
+  await expect(runConvertWorker(worker, {} as ConvertRequest)).rejects.toThrow(
+    "pdf: convert worker exited (3)",
+  );
+});
+
+const line = '{"t":"\'"$(cat)"\'","c":0.9,"b":[1,2,3,4]}';
+test.skipIf(process.platform === "win32").each([
+  [
+    `printf '\\357\\273\\277{"lines":[${line}]}'`,
+    [{ text: "seen", confidence: 0.9, box: [1, 2, 3, 4] }],
+  ],
+  [`echo '{"lines":[${line}]}'; exit 1`, []],
+  ["echo {}", []],
+])("recognising text with a program that does %s", async (script, lines) => {
+  write("vision-ocr", `#!/bin/sh\n${script}`, join(platform.app.folder("resources"), "ocr"));
+  expect(await ocrPagePng(btoa("seen"), "darwin")).toEqual(lines);
+  expect(await ocrPagePng(btoa("seen"), "linux")).toBeNull();
+});

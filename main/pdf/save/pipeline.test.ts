@@ -1,0 +1,404 @@
+import { expect, test, vi } from "vitest";
+import type { PdfDrawing, PdfEdits, PdfRect, PdfTextEdit } from "../../../bridge/records/pdf.ts";
+import {
+  decodedStream,
+  degrees,
+  dictAt,
+  loadPdf,
+  nameOf,
+  numbersAt,
+  type PDFDict,
+  PDFStream,
+  PDFString,
+  rgb,
+  textAt,
+} from "../../common/pdf/index.ts";
+import { withDocument } from "../engine/documents.ts";
+import { engine } from "../engine/pdfium.ts";
+import { decodePicture } from "../engine/pixels.ts";
+import { listPageImages } from "../images/find.ts";
+import { renderImagePng, renderPagePreviewPng } from "../images/render.ts";
+import { readStaticFormFills } from "../objects/static-fills.ts";
+import {
+  annotationsOf,
+  colourAt,
+  holds,
+  pdfOf,
+  pngOf,
+  protectedPdf,
+  subtypeOf,
+  textObjectsOf,
+  textsOf,
+} from "../testing.ts";
+import { validateTextEdits } from "../text/edits.ts";
+import { applyPdfEdits } from "./pipeline.ts";
+
+vi.setConfig({ testTimeout: 30_000 });
+vi.spyOn(console, "warn").mockImplementation(() => {});
+
+const apply = (bytes: Uint8Array, edits: Partial<PdfEdits>) =>
+  applyPdfEdits(bytes, { formValues: [], markups: [], ...edits });
+const saved = async (bytes: Uint8Array, edits: Partial<PdfEdits>) =>
+  (await apply(bytes, edits)).bytes;
+const near = (...values: number[]) => values.map(value => expect.closeTo(value, -0.4));
+const appearanceOf = (annotation: PDFDict | undefined) =>
+  String(decodedStream(dictAt(annotation, "AP")?.lookup(nameOf("N"), PDFStream) as PDFStream));
+const edit = (oldText: string, newText: string, more: Partial<PdfTextEdit> = {}): PdfTextEdit => ({
+  pageIndex: 0,
+  rect: [48, 496, 140, 512],
+  fontSize: 12,
+  oldText,
+  newText,
+  ...more,
+});
+
+/** One line of three objects, the last of them red. */
+const threeWords = await pdfOf(["one"], ([page]) => {
+  page.drawText("two", { x: 75, y: 500 });
+  page.drawText("three", { x: 100, y: 500, color: rgb(1, 0, 0) });
+});
+
+test.each<[Partial<PdfEdits>, string]>([
+  [{ pageOrder: [2, 0, 1] }, "c a b"],
+  [{ pageOrder: [2, 1, 0], deletedPages: [1, 9] }, "c a"],
+  [{ pageOrder: [2, 2, 0] }, "a b c"],
+  [{ deletedPages: [0, 1, 2] }, "a"],
+])("pages: %j", async (edits, order) => {
+  expect((await textsOf(await saved(await pdfOf(["a", "b", "c"]), edits))).join(" ")).toBe(order);
+});
+
+test("a deleted page leaves nothing: not its text, pictures, fields or tags, nor ways that lead to it", async () => {
+  const source = await pdfOf(["kept", "secret"], ([first, second = first], document) => {
+    const { context, catalog } = document;
+    const form = (text: string) =>
+      context.register(context.stream(`% ${text}`, { Subtype: "Form", BBox: [0, 0, 1, 1] }));
+    const shared = first.node.normalizedEntries().XObject;
+    shared.set(nameOf("A"), form("logo"));
+    shared.set(nameOf("B"), form("photo"));
+    second.node.set(nameOf("Resources"), first.node.Resources() as PDFDict);
+    first.node.addContentStream(context.register(context.stream("/A Do")));
+    const field = document.getForm().createTextField("mark");
+    field.setText("failed");
+    field.addToPage(second);
+    first.node.addAnnot(
+      context.register(context.obj({ Subtype: "Link", Dest: [second.ref, "Fit"] })),
+    );
+    const tag = context.register(
+      context.obj({ Pg: second.ref, K: 0, ActualText: PDFString.of("spoken") }),
+    );
+    catalog.set(
+      nameOf("StructTreeRoot"),
+      context.obj({ K: [tag], ParentTree: { Nums: [0, [tag]] } }),
+    );
+  });
+  const bytes = await saved(source, { deletedPages: [1] });
+  for (const word of ["secret", "photo", "failed", "spoken", "/Dest"]) {
+    expect([word, await holds(source, word), await holds(bytes, word)]).toEqual([
+      word,
+      true,
+      false,
+    ]);
+  }
+  expect(await holds(bytes, "logo")).toBe(true);
+});
+
+test.each<[number, "underline" | "strikeout", string]>([
+  [0, "underline", "0.8 w\n10 20.8 m 110 20.8 l S"],
+  [0, "strikeout", "0.8 w\n10 24.6 m 110 24.6 l S"],
+  [90, "underline", "6 w\n102 20 m 102 30 l S"],
+  [-180, "underline", "0.8 w\n10 29.2 m 110 29.2 l S"],
+])("on a page turned by %i an %s follows the text", async (delta, type, stroke) => {
+  const markup = {
+    pageIndex: 0,
+    type,
+    quads: [[10, 30, 110, 30, 10, 20, 110, 20]],
+    color: [1, 0, 0] as [1, 0, 0],
+  };
+  const bytes = await saved(await pdfOf([""]), {
+    rotations: [{ pageIndex: 0, delta }],
+    markups: [markup, { ...markup, pageIndex: 5 }],
+  });
+  expect((await annotationsOf(bytes)).map(appearanceOf)).toEqual([`1 0 0 RG\n${stroke}`]);
+});
+
+test("notes are answered, reworded and deleted with their pop-ups, also when their numbers have changed", async () => {
+  const note = (contents: string, more = {}): PdfDrawing => ({
+    kind: "note",
+    pageIndex: 0,
+    at: [100, 500],
+    color: [1, 1, 0],
+    contents,
+    ...more,
+  });
+  const withPopup = await pdfOf([""], ([page], { context }) => {
+    const Popup = context.register(context.obj({ Subtype: "Popup", Rect: [0, 0, 9, 9] }));
+    page.node.addAnnot(
+      context.register(context.obj({ Subtype: "Text", Rect: [5, 5, 25, 25], Popup })),
+    );
+    page.node.addAnnot(Popup);
+  });
+  const first = await saved(withPopup, {
+    drawings: [note("Hỏi", { localId: "q" }), note("Đáp", { replyToLocalId: "q" })],
+  });
+  const rect: PdfRect = [101, 470, 130, 499];
+  const second = await saved(first, {
+    annotDeletes: [
+      { pageIndex: 0, objNum: 999, subtype: "note", rect: [5, 0, 40, 25] },
+      { pageIndex: 0, objNum: 1, subtype: "highlight", rect },
+    ],
+    drawings: [note("Thêm", { author: "Lan", replyToSaved: { objNum: 0, rect, contents: "Hỏi" } })],
+    noteEdits: [{ pageIndex: 0, objNum: 0, rect, oldContents: "Hỏi", contents: "Hỏi lại" }],
+  });
+  const notes = await annotationsOf(second);
+  const told = (one: PDFDict) =>
+    [
+      subtypeOf(one),
+      textAt(one, "T"),
+      textAt(one, "Contents"),
+      dictAt(one, "IRT") === notes[0],
+    ].join();
+  expect(notes.map(told)).toEqual([
+    "Text,Dunmo,Hỏi lại,false",
+    "Text,Dunmo,Đáp,true",
+    "Text,Lan,Thêm,true",
+  ]);
+  expect(numbersAt(notes[0] as PDFDict, "Rect")).toEqual([100, 482, 120, 500]);
+  expect(textAt(notes[0] as PDFDict, "M")).toMatch(/^D:\d{14}[+-]\d\d'\d\d'$/);
+});
+
+test("a field is drawn in Vietnamese; what no font can draw is left to the reader; a missing field fails", async () => {
+  const form = await pdfOf([""], ([page], document) =>
+    document.getForm().createTextField("name").addToPage(page),
+  );
+  const fill = (name: string, value: string) =>
+    saved(form, { formValues: [{ kind: "text", name, value }] });
+  const outcome = async (bytes: Uint8Array) => [
+    (await annotationsOf(bytes))[0]?.has(nameOf("AP")),
+    await holds(bytes, "NeedAppearances"),
+    await holds(bytes, "FontFile2"),
+  ];
+  expect(await outcome(await fill("name", "Nguyễn"))).toEqual([true, false, true]);
+  expect(await outcome(await fill("name", "\u{10fffd}"))).toEqual([false, true, false]);
+  await expect(fill("other", "x")).rejects.toThrow("no form field");
+});
+
+test("only an edit of the metadata touches them, and fills follow their pages", async () => {
+  const fill = (pageIndex: number) => ({
+    id: `f${pageIndex}`,
+    kind: "text" as const,
+    pageIndex,
+    rect: [0, 0, 1, 1] as PdfRect,
+    text: "Huế",
+  });
+  const first = await saved(await pdfOf(["a", "b"]), {
+    staticFormFills: [fill(0), fill(1)],
+    deletedPages: [0],
+  });
+  expect((await loadPdf(first)).context.trailerInfo.Info).toBeUndefined();
+  const second = await loadPdf(await saved(first, { metadata: { keywords: "lớp 6, b；c;;" } }));
+  expect(second.getKeywords()).toBe("lớp 6, b, c");
+  expect(readStaticFormFills(second)).toEqual([{ ...fill(1), pageIndex: 0 }]);
+});
+
+test("a changed word is drawn between the objects that stay, and the old one leaves the file", async () => {
+  const bytes = await saved(threeWords, {
+    textEdits: [edit("one two three", "one số 2222 three")],
+  });
+  const [one, changed, three] = await textObjectsOf(bytes);
+  expect([one, changed, three].map(object => [object?.text.trim(), object?.index])).toEqual([
+    ["one", 0],
+    ["số 2222", 1],
+    ["three", 2],
+  ]);
+  expect(one?.font).toBe(three?.font);
+  expect(one?.font).not.toBe(changed?.font);
+  expect((three?.bounds[0] ?? 0) - (changed?.bounds[2] ?? 0)).toEqual(expect.closeTo(4, -0.6));
+  expect(await holds(bytes, "two")).toBe(false);
+});
+
+test.each<[string, Partial<PdfTextEdit>, string, boolean]>([
+  ["letters that the page has need no font", { newText: "tree" }, "tree", false],
+  ["a blank that it has not does", { newText: "t ree" }, "t ree", true],
+  ["so does another face", { newText: "two", newBold: true, newFont: "times" }, "two", true],
+  [
+    "styles cut a text into objects",
+    { newText: "twxo", styleRuns: [{ start: 2, end: 4, size: 20 }] },
+    "tw xo",
+    true,
+  ],
+])("%s", async (_, more, text, embeds) => {
+  const bytes = await saved(threeWords, {
+    textEdits: [edit("two", "", { rect: [74, 496, 96, 512], ...more })],
+  });
+  const shown = (await textObjectsOf(bytes)).toSorted((a, b) => a.index - b.index).slice(1, -1);
+  expect([
+    shown.map(object => object.text.trim()).join(" "),
+    await holds(bytes, "FontFile2"),
+  ]).toEqual([text, embeds]);
+});
+
+test("a new size means points on the page, however the file scales its text", async () => {
+  const scaled = await pdfOf(["x"], ([page]) => page.scaleContent(0.5, 0.5));
+  const bytes = await saved(scaled, {
+    textEdits: [edit("x", "H\nH", { rect: [24, 248, 30, 256], newFontSize: 20 })],
+  });
+  expect((await textObjectsOf(bytes)).map(({ bounds }) => bounds[1])).toEqual(near(250, 226));
+});
+
+test("edits that cannot be applied are skipped, and the others are saved", async () => {
+  const insert = {
+    pageIndex: 0,
+    origin: [200, 100] as [number, number],
+    fontSize: 10,
+    color: [0, 0, 0] as [0, 0, 0],
+  };
+  const { bytes, ...skips } = await apply(threeWords, {
+    textEdits: [
+      edit("one", "", { rect: [48, 496, 72, 512], translate: [0, 50] }),
+      edit("one two three", "x"),
+      edit("hre", "", { rect: [104, 500, 120, 508], translate: [1, 1] }),
+      edit("none", "x"),
+      edit("two", "x", { pageIndex: 1 }),
+    ],
+    textInserts: [
+      { ...insert, text: " " },
+      { ...insert, text: "A\n\nB", rotate: 90 },
+      { ...insert, text: "\u{10fffd}" },
+    ],
+    imageEdits: [{ kind: "deleteImage", pageIndex: 0, oldRect: [0, 0, 9, 9] }],
+  });
+  expect(
+    Object.values(skips).flatMap(list =>
+      list.map(skip => `${skip.oldText ?? skip.editIndex}: ${skip.reason}`),
+    ),
+  ).toEqual([
+    "one two three: overlaps another pending text edit",
+    "hre: the text block cannot be moved as one unit",
+    "none: the edited text could not be located on the page",
+    "two: page does not exist",
+    "0: empty inserted text",
+    "2: the replacement contains characters no available font can draw",
+    "0: the image could not be located on the page",
+  ]);
+  const corners = Object.fromEntries(
+    (await textObjectsOf(bytes)).map(({ text, bounds }) => [text.trim(), bounds.slice(1, 3)]),
+  );
+  expect(corners).toMatchObject({ one: near(550, 70), A: near(100, 200), B: near(100, 224) });
+});
+
+test("a check tells where a text stands and in which colours", async () => {
+  expect(
+    await validateTextEdits(threeWords, [
+      edit("one two three", "x"),
+      edit("x", "x", { pageIndex: -1 }),
+    ]),
+  ).toEqual([
+    {
+      reason: null,
+      bounds: near(50, 500, 127, 508),
+      baseColor: [0, 0, 0],
+      colorRuns: expect.arrayContaining([{ start: 8, end: 13, color: [255, 0, 0] }]),
+    },
+    { reason: "page does not exist" },
+  ]);
+});
+
+test("a picture is turned, moved with its clip and drawn alone; a preview leaves it out", async () => {
+  const source = await pdfOf(["text"], async ([page], document) => {
+    const name = page.node.newXObject("Image", (await document.embedPng(pngOf(255, 0, 0))).ref);
+    const clipped = `q 100 100 99 50 re W n 100 0 0 50 100 100 cm ${name} Do Q`;
+    page.node.addContentStream(document.context.register(document.context.stream(clipped)));
+  });
+  const oldRect: PdfRect = [101, 99, 200, 150];
+  const bytes = await saved(source, {
+    imageEdits: [
+      {
+        kind: "transformImage",
+        pageIndex: 0,
+        oldRect,
+        rect: [300, 300, 350, 400],
+        quarterTurns: -1,
+        layer: "belowText",
+      },
+    ],
+  });
+  expect(await listPageImages(bytes)).toEqual([
+    { pageIndex: 0, rect: near(300, 300, 350, 400), aboveText: false },
+  ]);
+  expect(await colourAt(bytes, 325, 250)).toEqual([255, 0, 0]);
+
+  const widthAt = async (scale: number) =>
+    (await decodePicture((await renderImagePng(source, 0, oldRect, scale)) ?? "")).width;
+  expect([await widthAt(3), await widthAt(50)]).toEqual([300, 2400]);
+  const preview = (excludeRects: PdfRect[], pxWidth = 2) =>
+    renderPagePreviewPng(source, {
+      pageIndex: 0,
+      excludeRects,
+      clip: { x: 120, y: 460, width: 20, height: 10 },
+      pxWidth,
+      rotate: 0,
+    });
+  const blueOf = async (png: string | null) => (await decodePicture(png ?? "")).bgra[0];
+  expect([
+    await blueOf(await preview([])),
+    await blueOf(await preview([oldRect])),
+    await preview([], 1e9),
+  ]).toEqual([0, 255, null]);
+});
+
+test("a signature stands upright on a turned page", async () => {
+  const turned = await pdfOf([""], ([page]) => page.setRotation(degrees(90)));
+  const bytes = await saved(turned, {
+    drawings: [
+      {
+        kind: "image",
+        pageIndex: 0,
+        rect: [10, 10, 30, 50],
+        image: new Uint8Array(pngOf(0, 0, 0)),
+      },
+    ],
+  });
+  expect(appearanceOf((await annotationsOf(bytes))[0])).toBe("q 0 40 -20 0 20 0 cm /Im0 Do Q");
+});
+
+test("a save fails when the engine would lose a part of the page, or a new text cannot be read back", async () => {
+  const textInserts = [
+    {
+      pageIndex: 1,
+      origin: [9, 9] as [9, 9],
+      text: "new",
+      fontSize: 9,
+      color: [0, 0, 0] as [0, 0, 0],
+    },
+  ];
+  const source = await pdfOf(["a", "b"]);
+  await textsOf(source);
+  vi.spyOn(engine, "FPDFPage_GenerateContent").mockReturnValueOnce(true);
+  await expect(apply(source, { textInserts })).rejects.toThrow(
+    "pages=2: other parts of the page would change too",
+  );
+  vi.spyOn(engine, "FPDFTextObj_GetText").mockReturnValueOnce(0).mockReturnValueOnce(0);
+  await expect(apply(source, { textInserts, pageOrder: [1, 0] })).rejects.toThrow(
+    'save-verify-failed pages=1: replacement text missing from saved output ("new"); the file was not written',
+  );
+});
+
+test.each(["", "password"])("a file protected with %j is not changed", async password => {
+  const source = await protectedPdf(threeWords, password);
+  await expect(apply(source, { rotations: [{ pageIndex: 0, delta: 90 }] })).rejects.toThrow(
+    "protected",
+  );
+  await expect(apply(source, { textEdits: [edit("one two three", "x")] })).rejects.toThrow(
+    "protected",
+  );
+});
+
+test("an engine that broke off is not used again", async () => {
+  await textsOf(threeWords);
+  const broken = engine;
+  await expect(withDocument(threeWords, () => engine.FPDFPage_CountObjects(-16))).rejects.toThrow(
+    "out of bounds",
+  );
+  expect(await textsOf(threeWords)).toEqual(["one two three"]);
+  expect(engine === broken).toBe(false);
+});

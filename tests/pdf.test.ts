@@ -1,0 +1,485 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
+import type { Frame } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import type { MainBridge } from "../bridge/main.ts";
+import { loadPdf, PDFString, pagesOf, textAt } from "../main/common/pdf/index.ts";
+import { readZip } from "../main/common/zip.ts";
+import { listPageImages } from "../main/pdf/images/find.ts";
+import { readStaticFormFills } from "../main/pdf/objects/static-fills.ts";
+import {
+  annotationsOf,
+  colourAt,
+  holds,
+  pdfOf,
+  pngOf,
+  protectedPdf,
+  subtypeOf,
+  textObjectsOf,
+  textsOf,
+} from "../main/pdf/testing.ts";
+import { type RunningApplication, startApplication, until } from "./application.ts";
+
+declare const tavri: MainBridge;
+type Point = [x: number, y: number];
+
+const folder = mkdtempSync(join(tmpdir(), "tavri-pdf-"));
+const documents = join(folder, "Documents");
+const saveFolder = join(documents, "Dunmo");
+let app: RunningApplication;
+let page: Frame;
+let path: string;
+
+beforeAll(async () => {
+  mkdirSync(saveFolder, { recursive: true });
+  app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
+  app.window.setDefaultTimeout(6_000);
+  await app.signIn();
+  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+});
+afterEach(async ({ task }) => {
+  if (task.result?.state === "fail") await app.screenshot(task.name);
+});
+afterAll(async () => {
+  await app.end();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const tabs = () => app.page.evaluate(() => tavri.docTabs.list());
+const activeTab = async () => (await tabs()).find(tab => tab.active);
+
+/** Opens a tab, and makes its page the one that the steps below act on. */
+async function inNewTab(openTab: () => Promise<unknown>): Promise<void> {
+  const known = new Set(app.window.frames());
+  await openTab();
+  const isNew = (frame: Frame) => !known.has(frame) && frame.url().startsWith("http://pdf-");
+  page = await until(
+    () => app.window.frames().find(isNew),
+    () => "No PDF tab opened.",
+  );
+  path = (await activeTab())?.filePath ?? "";
+  await showTab(path);
+}
+const showTab = (file: string) => app.page.getByText(basename(file)).first().click();
+function write(name: string, bytes: Uint8Array | string): string {
+  writeFileSync(join(documents, name), bytes);
+  return join(documents, name);
+}
+const openFile = (file: string) =>
+  inNewTab(() => app.page.evaluate(file => tavri.docTabs.open("pdf", file), file));
+async function open(name: string, bytes: Uint8Array): Promise<void> {
+  await openFile(write(name, bytes));
+  await drawn();
+}
+
+const drawn = () => page.locator(".sheet canvas").first().waitFor();
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+async function command(
+  menu: string,
+  label: string,
+  fields?: Record<string, string>,
+): Promise<void> {
+  await button(menu).click();
+  await page.locator(".menu-item", { hasText: new RegExp(`^${label}(…|Ctrl|$)`) }).click();
+  // The command starts when the menu has closed.
+  await page.evaluate("new Promise(resolve => setTimeout(resolve))");
+  if (fields) await apply(fields);
+}
+async function apply(fields: Record<string, string>): Promise<void> {
+  for (const [label, value] of Object.entries(fields))
+    await page.getByRole("dialog").getByLabel(label).fill(value);
+  await button("Áp dụng").click();
+}
+const formClosed = () => page.getByRole("dialog").waitFor({ state: "detached" });
+/** Picks a file or a folder among the user's documents. */
+async function pickInDialog(file: string): Promise<void> {
+  const dialog = app.window.locator(".file-dialog");
+  await dialog.locator('.file-places [data-path$="Documents"]').click();
+  await dialog.getByRole("option").getByText(basename(file), { exact: true }).click();
+  await dialog.locator('[type="submit"]').click();
+}
+async function pickPicture(start: () => Promise<unknown>, buffer: Buffer): Promise<void> {
+  const [chooser] = await Promise.all([app.window.waitForEvent("filechooser"), start()]);
+  await chooser.setFiles({ name: "a.png", mimeType: "image/png", buffer });
+}
+
+/** Where a point of the first page, which is 400 by 600, is in the window. */
+async function onScreen([x, y]: Point): Promise<Point> {
+  const box = await page.locator(".sheet").first().boundingBox();
+  if (!box) throw new Error("No page shows.");
+  return [box.x + (x * box.width) / 400, box.y + ((600 - y) * box.width) / 400];
+}
+const click = async (at: Point) => app.window.mouse.click(...(await onScreen(at)));
+async function dragOnScreen(from: Point, ...through: Point[]): Promise<void> {
+  const { mouse } = app.window;
+  await mouse.move(...from);
+  await mouse.down();
+  for (const point of through) await mouse.move(...point, { steps: 4 });
+  await mouse.up();
+}
+const drag = async (from: Point, to: Point) =>
+  dragOnScreen(await onScreen(from), await onScreen(to));
+async function place(at: Point): Promise<void> {
+  await page.getByText("Bấm vào chỗ muốn đặt").waitFor();
+  await formClosed();
+  await click(at);
+}
+async function type(at: Point, text: string): Promise<void> {
+  await click(at);
+  const field = page.getByLabel("Chữ đang sửa");
+  await field.fill(text);
+  await field.press("Enter");
+  await field.waitFor({ state: "detached" });
+}
+
+const file = () => readFileSync(path);
+async function save(): Promise<Buffer> {
+  await page.getByText("Chưa lưu", { exact: true }).waitFor();
+  await button("Lưu").click();
+  await page.getByText("Đã lưu", { exact: true }).waitFor();
+  await drawn();
+  return file();
+}
+const near = (...values: number[]) => values.map(value => expect.closeTo(value, -0.7));
+
+test("marks, notes and drawings are saved, and can be answered and deleted afterwards", async () => {
+  await open("Bài làm.pdf", await pdfOf(["First line here\nSecond line here\nThird line here"]));
+  await page.getByText("Third line here").waitFor();
+  await drag([51, 504], [120, 504]);
+  await button("Tô sáng").click();
+  await button("Gạch chân").click();
+  await drag([51, 484], [120, 484]);
+  await button("Gạch bỏ").click();
+  await drag([51, 464], [120, 464]);
+  await command("Đánh dấu", "Màu và nét bút", { Màu: "#0000ff", "Độ dày": "3" });
+  await formClosed();
+  for (const [i, tool] of [
+    "Vẽ tay",
+    "Hình chữ nhật",
+    "Hình bầu dục",
+    "Đường thẳng",
+    "Mũi tên",
+  ].entries()) {
+    await command("Đánh dấu", tool);
+    await drag([30 + 70 * i, 430], [80 + 70 * i, 390]);
+  }
+  await button("Hoàn tác").click();
+  await button("Làm lại").click();
+  await button("Ghi chú").click();
+  await place([300, 520]);
+  await apply({ "Nội dung": "Viết lại câu này" });
+  await formClosed();
+  await app.screenshot("pdf-marks");
+  const marked = await annotationsOf(await save());
+  expect(marked.map(subtypeOf).join(" ")).toBe(
+    "Highlight Underline StrikeOut Ink Square Circle Line Line Text",
+  );
+  expect(await colourAt(file(), 100, 190)).toEqual([0, 0, 255]);
+
+  await expect.poll(() => page.locator(".overlay path").count()).toBe(1);
+  await click([308, 512]);
+  await button("Trả lời").click();
+  await apply({ "Nội dung": "Vâng ạ" });
+  await button("Sửa ghi chú").click();
+  await apply({ "Nội dung": "Đã ổn" });
+  await formClosed();
+  await app.screenshot("pdf-note");
+  await click([80, 505]);
+  await button("Sửa ghi chú").waitFor({ state: "detached" });
+  await button("Xoá").click();
+  await page.locator(".overlay image").waitFor();
+  const left = await annotationsOf(await save());
+  expect(left.map(subtypeOf)).not.toContain("Highlight");
+  expect(left.slice(-2).map(note => textAt(note, "Contents"))).toEqual(["Đã ổn", "Vâng ạ"]);
+});
+
+test("a form is filled in Vietnamese, signed and stamped", async () => {
+  const box = (y: number, width = 14) => ({ x: 50, y, width, height: 16 });
+  const form = await pdfOf(["Form"], ([first], document) => {
+    const fields = document.getForm();
+    fields.createTextField("name").addToPage(first, box(470, 150));
+    fields.createCheckBox("agreed").addToPage(first, box(445));
+    const group = fields.createRadioGroup("term");
+    for (const [i, term] of ["one", "two"].entries())
+      group.addOptionToPage(term, first, box(420 - 20 * i));
+    const classes = fields.createDropdown("class");
+    classes.addOptions(["6A", "7B"]);
+    classes.addToPage(first, box(370, 80));
+    const { context } = document;
+    const signature = context.register(
+      context.obj({
+        Subtype: "Widget",
+        FT: "Sig",
+        T: PDFString.of("head"),
+        Rect: [250, 440, 350, 480],
+      }),
+    );
+    first.node.addAnnot(signature);
+    fields.acroForm.addField(signature);
+  });
+  await open("Đơn.pdf", form);
+  await page.getByLabel("name").fill("Nguyễn Thị Lan");
+  await page.getByLabel("agreed").check();
+  await page.getByLabel("term").last().check();
+  await page.getByLabel("class").selectOption("7B");
+
+  await page.getByText("Ký vào đây").click();
+  const pad = (await page.getByRole("img", { name: "Ký vào khung" }).boundingBox()) ?? {
+    x: 0,
+    y: 0,
+  };
+  await dragOnScreen([pad.x + 20, pad.y + 90], [pad.x + 80, pad.y + 20], [pad.x + 200, pad.y + 80]);
+  await button("Lưu và dùng").click();
+  await formClosed();
+  await button("Chữ ký").click();
+  await button("Chữ ký đã lưu 1").waitFor();
+  await app.screenshot("pdf-signatures");
+  await button("Xoá chữ ký này").click();
+  await pickPicture(() => button("Lấy từ ảnh…").click(), pngOf(0, 255, 0, 30));
+  await place([300, 400]);
+  await command("Chèn", "Con dấu", {});
+  await place([290, 550]);
+  await command("Chèn", "Điền chữ vào mẫu in", { "Nội dung": "Hà Nội" });
+  await place([130, 545]);
+  await command("Chèn", "Dấu tích");
+  await place([50, 545]);
+  await command("Chèn", "Dấu chéo");
+  await place([70, 545]);
+  await app.screenshot("pdf-form");
+
+  const saved = await loadPdf(await save());
+  const fields = saved.getForm();
+  expect(fields.getTextField("name").getText()).toBe("Nguyễn Thị Lan");
+  expect(fields.getCheckBox("agreed").isChecked()).toBe(true);
+  expect(fields.getRadioGroup("term").getSelected()).toBe("two");
+  expect(fields.getDropdown("class").getSelected()).toEqual(["7B"]);
+  expect((await annotationsOf(file())).map(one => textAt(one, "DunmoFormField"))).toContain("head");
+  expect(await colourAt(file(), 300, 200)).toEqual([0, 255, 0]);
+  expect(await listPageImages(file())).toHaveLength(4);
+
+  await button("Sửa ảnh có sẵn").click();
+  await page.locator(".outline").first().waitFor({ state: "attached" });
+  await click([130, 545]);
+  await button("Sửa chữ").click();
+  await apply({ "Nội dung": "Huế" });
+  await formClosed();
+  const fills = readStaticFormFills(await loadPdf(await save()));
+  expect(fills.map(fill => fill.text ?? fill.kind)).toEqual(["check", "cross", "Huế"]);
+});
+
+test("text is corrected, moved, restyled and added; pictures are moved, replaced and deleted", async () => {
+  const bytes = await pdfOf(["Ke hoach tuan\nMove me\nSecret words"], async ([first], document) => {
+    const red = await document.embedPng(pngOf(255, 0, 0));
+    for (const x of [50, 120, 190]) first.drawImage(red, { x, y: 380, width: 40, height: 20 });
+  });
+  await open("Sửa.pdf", bytes);
+  await button("Sửa và thêm chữ").click();
+  await type([70, 504], "Kế hoạch tuần");
+  await type([70, 464], "");
+  await drag([70, 484], [170, 484]);
+  await page.locator(".overlay text", { hasText: "Move me" }).waitFor();
+  await type([200, 550], "Thêm vào");
+  await button("Kiểu chữ").click();
+  await apply({ "Cỡ chữ": "20", Màu: "#0000ff" });
+  await formClosed();
+
+  await button("Sửa ảnh có sẵn").click();
+  await page.locator(".outline").first().waitFor({ state: "attached" });
+  await drag([70, 390], [70, 420]);
+  await drag([90, 410], [130, 390]);
+  await button("Xuống dưới chữ").click();
+  await click([150, 384]);
+  await pickPicture(() => button("Thay ảnh").click(), pngOf(0, 255, 0));
+  await page.locator(".overlay image").nth(2).waitFor();
+  await click([210, 390]);
+  await app.window.keyboard.press("Delete");
+  await pickPicture(() => command("Chèn", "Ảnh từ máy…"), pngOf(0, 0, 255, 30));
+  await place([320, 420]);
+  await button("Xoay").click();
+  await button("Lên trên cùng").click();
+  await app.screenshot("pdf-edits");
+
+  const saved = await save();
+  const [added, corrected, moved, ...rest] = await textObjectsOf(saved);
+  expect([added?.text, corrected?.text, moved?.text].map(text => text?.trim())).toEqual([
+    "Thêm vào",
+    "Kế hoạch tuần",
+    "Move me",
+  ]);
+  expect([rest.length, moved?.bounds[0], await holds(saved, "Secret")]).toEqual([
+    0,
+    ...near(151),
+    false,
+  ]);
+  expect(await listPageImages(saved)).toMatchObject([
+    { rect: near(50, 390, 130, 430), aboveText: false },
+    { rect: near(130, 380, 150, 400) },
+    { rect: near(305, 405, 335, 435) },
+  ]);
+  expect(await colourAt(saved, 140, 210)).toEqual([0, 255, 0]);
+});
+
+test("pages are ordered, turned and deleted, and the page tools change the file", async () => {
+  await open("Trang.pdf", await pdfOf(["one", "two", "three", "four"]));
+  await button("Tới trang 2").dragTo(button("Tới trang 1"));
+  await command("Xem", "Tới trang", { "Số trang": "3" });
+  await page.getByText("Trang 3/4").waitFor();
+  await button("Xoá trang").click();
+  await command("Trang", "Đưa trang lên trước");
+  await page.getByText("Trang 2/3").waitFor();
+  await command("Trang", "Xoay trang sang phải");
+  await command("Trang", "Đưa trang ra sau");
+  await page.getByText("Trang 3/3").waitFor();
+  await button("Tới trang 1").click();
+  await command("Trang", "Xoay trang sang trái");
+  await command("Sửa", "Thông tin tài liệu", { "Tiêu đề": "Sổ tay" });
+  await formClosed();
+  const saved = await save();
+  const pages = async () => pagesOf(await loadPdf(file()));
+  expect([await textsOf(saved), await holds(saved, "three")]).toEqual([
+    ["two", "one", "four"],
+    false,
+  ]);
+  expect((await pages()).map(one => one.getRotation().angle)).toEqual([270, 0, 90]);
+  expect((await loadPdf(saved)).getTitle()).toBe("Sổ tay");
+
+  const other = write("other.pdf", await pdfOf(["other"]));
+  await command("Trang", "Chèn trang trắng", { "Sau trang": "2" });
+  await formClosed();
+  await command("Trang", "Chèn từ PDF khác", { "Sau trang": "0" });
+  await pickInDialog(other);
+  await formClosed();
+  await command("Trang", "Thay bằng trang của PDF khác", { "Những trang": "2-3" });
+  await pickInDialog(other);
+  await formClosed();
+  await command("Trang", "Đổi khổ giấy", {});
+  await formClosed();
+  await command("Trang", "Xén lề", { "Những trang": "1", "Xén phải": "50" });
+  await formClosed();
+  expect(await textsOf(file())).toEqual(["other", "other", "", "four"]);
+  expect((await pages()).map(one => one.getCropBox().width)).toEqual(near(298, 595, 595, 842));
+});
+
+test("new PDFs, pictures and Office files are made of it", async () => {
+  await open("Nguồn.pdf", await pdfOf(["one", "two", "three"]));
+  const [source, sourcePage] = [path, page];
+  const made = async (start: () => Promise<unknown>) => {
+    await inNewTab(start);
+    const texts = await textsOf(file());
+    await showTab(source);
+    page = sourcePage;
+    await formClosed();
+    return texts;
+  };
+  expect(
+    await made(() => command("Trang", "Trích trang ra tệp mới", { "Những trang": "3, 1" })),
+  ).toEqual(["three", "one"]);
+  expect(
+    await made(() => command("Trang", "Gộp với PDF khác…").then(() => pickInDialog(source))),
+  ).toHaveLength(6);
+  expect(await made(() => command("Trang", "Ghép nhiều trang một tờ", {}))).toHaveLength(2);
+  expect(await made(() => command("Trang", "Cắt mỗi trang thành nhiều phần", {}))).toHaveLength(6);
+
+  const out = join(documents, "out");
+  mkdirSync(out);
+  for (const [menu, label] of [
+    ["Trang", "Tách thành nhiều tệp"],
+    ["Xuất", "Ảnh PNG"],
+  ] as const) {
+    await command(menu, label, {});
+    await pickInDialog(out);
+    await formClosed();
+  }
+  expect(readdirSync(out).join(" ").replaceAll("Nguồn", "")).toBe(
+    "-1.pdf -2.pdf -3.pdf -p1.png -p2.png -p3.png",
+  );
+  for (const [label, extension] of [
+    ["Word", "docx"],
+    ["Excel", "xlsx"],
+    ["PowerPoint", "pptx"],
+  ]) {
+    await command("Xuất", `Tệp ${label}`);
+    await page.getByText(`Nguồn.${extension}`).waitFor();
+    expect(
+      (await readZip(readFileSync(join(saveFolder, `Nguồn.${extension}`)))).size,
+    ).toBeGreaterThan(4);
+    await showTab(source);
+  }
+});
+
+test("a blank PDF takes the name of its text, asks before closing, and goes to Drive", async () => {
+  await inNewTab(() => app.page.evaluate(() => tavri.docTabs.open("pdf")));
+  await drawn();
+  await button("Sửa và thêm chữ").click();
+  await type([50, 550], "Thông báo họp");
+  const blank = (await activeTab())?.id ?? "";
+  const closed = app.page.evaluate(id => tavri.docTabs.close(id), blank);
+  await app.window.getByRole("button", { name: "Lưu", exact: true }).click();
+  expect(await closed).toBe(true);
+
+  await openFile(join(saveFolder, "Thông báo họp.pdf"));
+  await page.getByText("Thông báo họp", { exact: true }).waitFor();
+  const saveTo = async (place: string) => {
+    await page.locator(".pages").press("Control+Shift+S");
+    await page.getByLabel(place).check();
+    await page.getByRole("dialog").getByRole("button", { name: "Lưu", exact: true }).click();
+  };
+  await saveTo("Màn hình nền");
+  await expect.poll(async () => (await activeTab())?.filePath).toContain("Desktop");
+  await page.getByText("Đã lưu", { exact: true }).waitFor();
+  await saveTo("Drive của tôi");
+  await page.getByText("trên Drive").waitFor();
+  await command("Trang", "Xoay trang sang phải");
+  await save();
+  await page.getByText("trên Drive").waitFor();
+  const copy = await loadPdf(readFileSync((await activeTab())?.filePath ?? ""));
+  expect(pagesOf(copy)[0]?.getRotation().angle).toBe(90);
+});
+
+test("the agent reads, marks and corrects, and leads to a page", async () => {
+  await open("Hỏi.pdf", await pdfOf(["A small mistaek here", "Last page"]));
+  const calls = {
+    read_pages: {},
+    mark_text: { page: 1, text: "small", note: "Xem" },
+    replace_text: { page: 1, oldText: "mistaek", newText: "mistake" },
+    go_to_page: { page: 2 },
+  };
+  const question = app.page.getByRole("textbox", { name: "Hỏi Pirro" });
+  await question.fill(
+    Object.entries(calls)
+      .map(([name, input]) => `${name} ${JSON.stringify(input)}`)
+      .join(" "),
+  );
+  await question.press("Enter");
+  await app.page.locator("code", { hasText: "Last page" }).waitFor();
+  await page.getByText("Trang 2/2").waitFor();
+  const saved = await save();
+  expect((await textsOf(saved))[0]).toBe("A small mistake here");
+  expect((await annotationsOf(saved)).map(subtypeOf)).toEqual(["Highlight", "Text"]);
+});
+
+test("of many pages only those in sight are drawn; a protected file is only read, and a broken one says so", async () => {
+  await open("Dài.pdf", await pdfOf(Array.from({ length: 300 }, (_, i) => `page ${i + 1}`)));
+  const width = async () => (await page.locator(".sheet").first().boundingBox())?.width ?? 0;
+  const fitted = await width();
+  await button("Thu nhỏ").click();
+  expect(await width()).toBeLessThan(fitted);
+  await command("Xem", "Vừa bề ngang");
+  await button("Phóng to").click();
+  expect(await width()).toBeGreaterThan(fitted);
+  await command("Xem", "Trang thu nhỏ");
+  await command("Xem", "Tới trang", { "Số trang": "250" });
+  await page.getByText("page 250").waitFor();
+  expect(await page.locator("canvas").count()).toBeLessThan(6);
+
+  await openFile(write("Khoá.pdf", await protectedPdf(await pdfOf(["hidden"]), "mở")));
+  await page.getByLabel("Mật khẩu").fill("mở");
+  await button("Mở").click();
+  await page.getByText("hidden").waitFor();
+  await page.getByText("chỉ xem được").waitFor();
+  expect(await button("Tô sáng").isDisabled()).toBe(true);
+
+  await openFile(write("Hỏng.pdf", "no PDF at all"));
+  await page.getByText("tệp bị hỏng hoặc không phải PDF").waitFor();
+});
