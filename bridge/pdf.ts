@@ -9,6 +9,7 @@ const members = {
   document: {
     pending: request("pdf:consume-pending"),
     read: request("pdf:read-file"),
+    size: request("pdf:file-size"),
     save: request("pdf:save"),
     isUntitled: request("pdf:is-untitled"),
     rename: request("pdf:auto-rename"),

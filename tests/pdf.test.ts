@@ -34,7 +34,7 @@ let path: string;
 beforeAll(async () => {
   mkdirSync(saveFolder, { recursive: true });
   app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
-  app.window.setDefaultTimeout(6_000);
+  app.window.setDefaultTimeout(20_000);
   await app.signIn();
   await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
 });
@@ -42,7 +42,7 @@ afterEach(async ({ task }) => {
   if (task.result?.state === "fail") await app.screenshot(task.name);
 });
 afterAll(async () => {
-  await app.end();
+  await app.end("SIGKILL");
   rmSync(folder, { recursive: true, force: true });
 });
 

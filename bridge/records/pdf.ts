@@ -128,6 +128,7 @@ declare module "../define.ts" {
     "pdf:consume-pending": () => string | null;
     /** With a range only that piece: a large file in one message would hold everything else up. */
     "pdf:read-file": (path: string, range?: { offset: number; length: number }) => Uint8Array;
+    "pdf:file-size": (path: string) => number;
     "pdf:save": (request: PdfSaveRequest) => PdfSaveResult;
     "pdf:is-untitled": (path: string) => boolean;
     "pdf:auto-rename": (

@@ -9,7 +9,7 @@ import { pdfMessage } from "./host/messages.ts";
 import { ocrPagePng } from "./host/ocr.ts";
 import { registerPageTools } from "./host/page-tools.ts";
 import { registerQuestions } from "./host/questions.ts";
-import { readGrantedFile } from "./host/read-file.ts";
+import { readGrantedFile, sizeOfGrantedFile } from "./host/read-file.ts";
 import { autoRename, isUntitled, pdfUntitledPaths } from "./host/rename.ts";
 import { grantPickedPath, grantPlace, handleSave, sendToDrive } from "./host/save.ts";
 import { addSignature, listSignatures, removeSignature } from "./host/signatures.ts";
@@ -39,6 +39,7 @@ function registerPdfIpc(): void {
 
   answer("pdf:consume-pending", page => views.of(page).currentPath ?? null);
   answer("pdf:read-file", readGrantedFile);
+  answer("pdf:file-size", sizeOfGrantedFile);
   answer("pdf:save", handleSave);
   answer("pdf:cap-duong-luu", grantPlace);
   answer("pdf:pick-save-path", grantPickedPath);

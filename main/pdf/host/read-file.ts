@@ -24,6 +24,10 @@ export function readGrantedFile(
   });
 }
 
+export async function sizeOfGrantedFile(page: Page, path: string): Promise<number> {
+  return (await stat(granted(page, path))).size;
+}
+
 /** Edits name pages and places of the file as the page read it: when it has changed since, the user decides. */
 export async function mayRewrite(page: Page, path: string): Promise<boolean> {
   const { version } = views.of(page);

@@ -5,10 +5,9 @@ import { failed, filled, notices, type SaveWay } from "../common/index.ts";
 import { type Edits, noEdits, set, state } from "./editor.ts";
 import { requestOf } from "./edits/request.ts";
 import { finishTyping } from "./edits/text.ts";
+import type { PdfSource } from "./reader/index.ts";
 import { tavri } from "./tavri.ts";
 import { explained, texts } from "./texts.ts";
-
-const pieceSize = 4 * 1024 ** 2;
 
 /** Shows the file that the tab was opened with. */
 export async function openFile(password?: string): Promise<void> {
@@ -24,11 +23,11 @@ async function readAgain(path: string): Promise<void> {
   const old = state.reader;
   const fresh = { path, past: [], future: [], selected: undefined, typing: undefined };
   try {
-    const [{ openReader }, bytes] = await Promise.all([
+    const [{ openReader }, source] = await Promise.all([
       import("./reader/index.ts"),
-      readFile(path),
+      sourceOf(path),
     ]);
-    const reader = await openReader(bytes, state.password);
+    const reader = await openReader(source, state.password);
     const current = Math.min(state.current, reader.count - 1);
     set({
       ...fresh,
@@ -46,18 +45,15 @@ async function readAgain(path: string): Promise<void> {
   old?.close();
 }
 
-async function readFile(path: string): Promise<Uint8Array> {
-  const pieces: Uint8Array[] = [];
-  const read = (piece: number) =>
-    tavri.document.read(path, { offset: piece * pieceSize, length: pieceSize });
-  pieces.push(await read(0));
-  while (pieces.at(-1)?.length === pieceSize) {
-    pieces.push(...(await Promise.all([0, 1, 2].map(ahead => read(pieces.length + ahead)))));
-  }
-  const bytes = new Uint8Array(pieces.reduce((size, piece) => size + piece.length, 0));
-  for (const [index, piece] of pieces.entries())
-    if (piece.length) bytes.set(piece, index * pieceSize);
-  return bytes;
+async function sourceOf(path: string): Promise<PdfSource> {
+  return {
+    size: await tavri.document.size(path),
+    read: (offset, length) => tavri.document.read(path, { offset, length }),
+    onFailure(error) {
+      // Our own write has replaced the file, which is read again in a moment.
+      if (!state.isBusy) notices.problem(failed(texts.notRead, explained(errorMessage(error))));
+    },
+  };
 }
 
 /** What a request has done; undefined when the user changed their mind. Throws its failure in the user's words. */

@@ -202,6 +202,10 @@ export const texts = textsOf({
     "trang {n} sẽ không giữ được đúng như đang thấy, nên tệp vẫn nguyên như cũ. Hãy hoàn tác việc sửa chữ hoặc ảnh ở trang đó.",
     "page {n} would not stay as it looks, so the file is as it was. Undo the changes to its text or pictures.",
   ],
+  changedMeanwhile: [
+    "một chương trình khác vừa sửa nó. Hãy đóng rồi mở lại.",
+    "another program has changed it. Close it and open it again.",
+  ],
   emptyCrop: ["xén như vậy thì không còn gì.", "that would leave nothing of the page."],
 });
 
@@ -213,6 +217,7 @@ const reasons: readonly [RegExp, string][] = [
   [/no available font/, texts.noFont],
   [/is protected/, texts.refusedProtected],
   [/could not load the document|is damaged|Invalid PDF|PDF file is empty/, texts.damaged],
+  [/changed while it was read/, texts.changedMeanwhile],
   [/empty crop rect/, texts.emptyCrop],
 ];
 

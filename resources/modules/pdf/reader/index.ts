@@ -2,6 +2,7 @@
 import {
   GlobalWorkerOptions,
   getDocument,
+  PDFDataRangeTransport,
   type PDFDocumentProxy,
   VerbosityLevel,
 } from "pdfjs-dist/legacy/build/pdf.mjs";
@@ -37,22 +38,56 @@ export interface Reader {
   close(): void;
 }
 
-/** Takes the bytes away from the caller. The error for a missing or wrong password is named "PasswordException". */
-export async function openReader(data: Uint8Array, password: string | undefined): Promise<Reader> {
+export interface PdfSource {
+  readonly size: number;
+  read(offset: number, length: number): Promise<Uint8Array>;
+  /** A piece that was wanted after the opening could not be read. */
+  onFailure(error: unknown): void;
+}
+
+/** A file up to this size is read at once. Of a larger one only what shows is read, in pieces. */
+const wholeUpTo = 16 * 1024 ** 2;
+const largestPiece = 4 * 1024 ** 2;
+
+/** The error for a missing or wrong password is named "PasswordException". */
+export async function openReader(source: PdfSource, password: string | undefined): Promise<Reader> {
+  const { size } = source;
+  const opening = Promise.withResolvers<never>();
+  let onFailure = opening.reject;
+  const first = await readRange(source, 0, size <= wholeUpTo ? size : 65_536);
+  const range = new PDFDataRangeTransport(size, first, true);
+  range.requestDataRange = (begin, end) => {
+    readRange(source, begin, end)
+      .then(bytes => range.onDataRange(begin, bytes))
+      .catch(error => onFailure(error));
+  };
   const loading = getDocument({
-    data,
+    ...(first.length === size ? { data: first } : { range, disableAutoFetch: true }),
     password,
     BinaryDataFactory,
     useWorkerFetch: false,
     verbosity: VerbosityLevel.ERRORS,
   });
-  const close = () => void loading.destroy();
+  const close = () => {
+    onFailure = () => {};
+    void loading.destroy();
+  };
   try {
-    return { ...(await readerOf(await loading.promise)), close };
+    const reader = await Promise.race([loading.promise.then(readerOf), opening.promise]);
+    onFailure = source.onFailure;
+    return { ...reader, close };
   } catch (error) {
     close();
     throw error;
   }
+}
+
+async function readRange({ read }: PdfSource, begin: number, end: number): Promise<Uint8Array> {
+  const bytes = new Uint8Array(end - begin);
+  for (let at = begin; at < end; at += largestPiece) {
+    bytes.set(await read(at, Math.min(largestPiece, end - at)), at - begin);
+  }
+  return bytes;
 }
 
 async function readerOf(document: PDFDocumentProxy): Promise<Omit<Reader, "close">> {
