@@ -428,6 +428,12 @@ test("a blank PDF takes the name of its text, asks before closing, and goes to D
   await saveTo("Màn hình nền");
   await expect.poll(async () => (await activeTab())?.filePath).toContain("Desktop");
   await page.getByText("Đã lưu", { exact: true }).waitFor();
+  await page.locator(".pages").press("Control+Shift+S");
+  await button("Nơi khác trên máy…").click();
+  await app.window.locator(".file-dialog input").fill("Khác");
+  await app.window.keyboard.press("Enter");
+  await page.getByText("Khác.pdf").waitFor();
+  await page.getByText("Đã lưu", { exact: true }).waitFor();
   await saveTo("Drive của tôi");
   await page.getByText("trên Drive").waitFor();
   await command("Trang", "Xoay trang sang phải");

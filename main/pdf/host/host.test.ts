@@ -266,7 +266,7 @@ test("the ten latest signatures are kept, each once, and a damaged file is set a
 });
 
 test.each([
-  ["docx", "word/document.xml", /Name<\/w:t><w:tab\/>.*<w:drawing>/s, 1],
+  ["docx", "word/document.xml", /Name <\/w:t><w:tab\/>.*<w:drawing>/s, 1],
   ["xlsx", "xl/worksheets/sheet1.xml", /Name.*<c r="B1"><v>8.5<\/v>.*<drawing/s, 1],
   ["pptx", "ppt/slides/slide2.xml", /<p:pic>/, 2],
 ])(

@@ -11,6 +11,7 @@ import {
   PDFStream,
   PDFString,
   rgb,
+  StandardFonts,
   textAt,
 } from "../../common/pdf/index.ts";
 import { withDocument } from "../engine/documents.ts";
@@ -235,6 +236,20 @@ test.each<[string, Partial<PdfTextEdit>, string, boolean]>([
     shown.map(object => object.text.trim()).join(" "),
     await holds(bytes, "FontFile2"),
   ]).toEqual([text, embeds]);
+});
+
+test("where each glyph is an object, those after a comma keep their font, and no space is left behind", async () => {
+  const source = await pdfOf([""], ([page], document) => {
+    const bold = document.embedStandardFont(StandardFonts.HelveticaBold);
+    for (const [i, glyph] of [..."Ha, bd"].entries()) {
+      page.drawText(glyph, { x: 50 + 8 * i, y: 500, ...(i > 3 && { font: bold }) });
+    }
+  });
+  const objects = await textObjectsOf(
+    await saved(source, { textEdits: [edit("Ha, bd", "Hôm, bd")] }),
+  );
+  const inOrder = objects.toSorted((a, b) => a.index - b.index);
+  expect(inOrder.map(({ text }) => text.trim())).toEqual(["H", "ôm", ",", "b", "d"]);
 });
 
 test("a new size means points on the page, however the file scales its text", async () => {

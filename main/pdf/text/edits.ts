@@ -58,7 +58,10 @@ async function editPage(pass: PagePass<PdfTextEdit>, fonts: EditFonts): Promise<
       pass.skip(edit, "overlaps another pending text edit");
     } else {
       for (const object of found.matches) claimed.add(object);
-      located.push({ edit, found });
+      located.push({
+        edit,
+        found: { ...found, matches: withSpaces(found.matches, objects, claimed) },
+      });
     }
   }
   const placeOf = ({ matches }: Found) => matches[0]?.index ?? 0;
@@ -66,6 +69,21 @@ async function editPage(pass: PagePass<PdfTextEdit>, fonts: EditFonts): Promise<
     await pass.attempt(edit, () => apply(pass, edit, found, characters, fonts));
   }
   fonts.close();
+}
+
+/** A space that is an object of its own has no area, so no search finds it. Left behind, it would cut a word in two. */
+function withSpaces(
+  matches: PageTextObject[],
+  objects: readonly PageTextObject[],
+  claimed: Set<PageTextObject>,
+): PageTextObject[] {
+  const places = matches.map(({ index }) => index);
+  const [first, last] = [Math.min(...places), Math.max(...places)];
+  const spaces = objects.filter(
+    one => isBlank(one.text) && one.index > first && one.index < last && !claimed.has(one),
+  );
+  for (const space of spaces) claimed.add(space);
+  return [...matches, ...spaces];
 }
 
 /** No search looks further from an edit's box than this. */

@@ -1,6 +1,7 @@
 /** The orders in which the text objects of a page can be read. */
 import type { PdfRect } from "../../../bridge/records/pdf.ts";
 import { boundsOf } from "../geometry.ts";
+import { commonEnds, foldMap } from "./fold.ts";
 
 export interface PlacedText {
   readonly text: string;
@@ -30,6 +31,23 @@ export function readingOrder<T extends PlacedText>(objects: readonly T[]): T[] {
     else lines.push([object]);
   }
   return lines.flatMap(leftToRight);
+}
+
+/**
+ * In the order in which they spell most of the beginning and the end of a text. Where each glyph is an object, the
+ * order of reading takes a comma for a line of its own.
+ */
+export function orderedLike<T extends PlacedText>(
+  objects: readonly T[],
+  text: string,
+): readonly T[] {
+  const { units } = foldMap(text);
+  const likeness = (order: readonly T[]) => {
+    const { head, tail } = commonEnds(foldMap(joinTexts(order)).units, units);
+    return head + tail;
+  };
+  const orders = [readingOrder(objects), objects, leftToRight(objects)];
+  return orders.reduce((best, order) => (likeness(order) > likeness(best) ? order : best));
 }
 
 function sharesLine(a: PlacedText, b: PlacedText): boolean {

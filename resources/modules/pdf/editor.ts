@@ -46,7 +46,8 @@ export interface EditorState {
   /** The place, in the order shown, of the page in sight. */
   readonly current: number;
   readonly zoom: number | "fit";
-  readonly showsThumbnails: boolean;
+  /** Until the user says, they show where there is room for them. */
+  readonly showsThumbnails: boolean | undefined;
 }
 
 export const noEdits = (count: number): Edits => ({
@@ -74,7 +75,7 @@ export let state: EditorState = {
   textStyle: { size: 13, color: [0, 0, 0], font: "arial", bold: false, italic: false },
   current: 0,
   zoom: "fit",
-  showsThumbnails: true,
+  showsThumbnails: undefined,
 };
 
 const listeners = new Set<() => void>();
@@ -82,6 +83,10 @@ let lastStep: string | undefined;
 
 export const isDirty = () => state.past.length > 0 || state.typing !== undefined;
 export const canEdit = () => !state.isBusy && state.reader?.isProtected === false;
+
+const roomy = matchMedia("(width > 36rem)");
+roomy.addEventListener("change", () => set({}));
+export const hasThumbnails = () => state.showsThumbnails ?? roomy.matches;
 
 export function set(changes: Partial<EditorState>): void {
   const wasDirty = isDirty();

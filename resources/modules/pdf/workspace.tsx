@@ -4,7 +4,7 @@ import { commonTexts, DocumentFrame, filled, titleOf, useSaving } from "../commo
 import { agent } from "./agent.ts";
 import { pageCommands } from "./commands/index.ts";
 import { selectionCommands } from "./commands/selection.ts";
-import { isDirty, useEditor } from "./editor.ts";
+import { hasThumbnails, isDirty, useEditor } from "./editor.ts";
 import { openFile, save } from "./file.ts";
 import { texts } from "./texts.ts";
 import { Pages } from "./view/pages.tsx";
@@ -14,8 +14,7 @@ import { Thumbnails } from "./view/thumbnails.tsx";
 
 /** A PDF: its pages, and everything that can be done with them. */
 export function Workspace() {
-  const { path, reader, obstacle, password, edits, current, showsThumbnails, isSigning } =
-    useEditor(state => state);
+  const { path, reader, obstacle, password, edits, current, isSigning } = useEditor(state => state);
   const saving = useSaving({ write: save, isDirty });
   useEffect(() => void openFile(), []);
 
@@ -41,7 +40,7 @@ export function Workspace() {
       }
     >
       <div className="desk">
-        {reader && showsThumbnails && <Thumbnails />}
+        {reader && hasThumbnails() && <Thumbnails />}
         <div className="stage">
           {reader ? <Pages /> : <Spinner label={commonTexts.loading} />}
           <SelectionBar commands={forSelection} />

@@ -40,10 +40,12 @@ export interface Rebuild extends OpenPage {
 
 type FontOf = (style: CharStyle | undefined) => number;
 
+const isInked = ({ text }: PageTextObject) => !isBlank(text);
+
 /** When it fails, the page is as it was. */
 export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
   const { edit, matches, text } = rebuild;
-  const base = leftToRight(matches)[0] as PageTextObject;
+  const base = (leftToRight(matches).find(isInked) ?? matches[0]) as PageTextObject;
   const { matrix, sizeOf, colour } = lookOf(base, edit);
   const colours = edit.newColor ? undefined : sourceColorRuns(matches, text);
   const plan = mergeCharStyles(colours, plannedCharStyles(edit, text), text);
@@ -59,7 +61,11 @@ export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
 
   const canKeep = !changesFace(edit) && isUpright(matrix);
   const runs = canKeep ? keepRunsFor(rebuild.characters, matches, text, plan, edit) : [];
-  let fontOf = await loadFonts(rebuild, base, plan, runs);
+  // A word that is corrected in the bold part of a line stays bold.
+  const replaced = leftToRight(matches).find(
+    one => isInked(one) && !runs.some(run => run.src === one),
+  );
+  let fontOf = await loadFonts(rebuild, replaced ?? base, plan, runs);
   let layout = runs.length ? layoutAround(settingWith(fontOf), runs) : undefined;
   if (!layout && runs.length) fontOf = await loadFonts(rebuild, base, plan, []);
   layout ??= plainLayout(settingWith(fontOf));

@@ -2,7 +2,7 @@
 import type { PdfColour, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
 import { commonEnds, findUnits, foldMap } from "../fold.ts";
 import type { PageCharacter, PageTextObject } from "../objects.ts";
-import { readingOrder } from "../order.ts";
+import { orderedLike } from "../order.ts";
 import { wsEditClamp } from "../splice.ts";
 import { overridesFont, type StylePlan } from "./styles.ts";
 
@@ -29,7 +29,7 @@ export function keepRunsFor(
   plan: StylePlan | undefined,
   edit: PdfTextEdit,
 ): KeepRun[] {
-  const objects = readingOrder(matches).map(src => ({ src, units: foldMap(src.text).units }));
+  const objects = orderedLike(matches, text).map(src => ({ src, units: foldMap(src.text).units }));
   const source = objects.flatMap(({ units }) => units);
   const final = foldMap(text);
   const { head, tail } = untouchedEnds(source, final.units, edit);

@@ -3,7 +3,7 @@ import type { CharStyle, PdfColour, PdfTextEdit } from "../../../../bridge/recor
 import { colourOf } from "../../engine/objects.ts";
 import { commonEnds, findUnits, foldMap } from "../fold.ts";
 import type { PageTextObject } from "../objects.ts";
-import { readingOrder } from "../order.ts";
+import { orderedLike } from "../order.ts";
 
 /** One entry for each UTF-16 unit of the final text. */
 export type StylePlan = readonly (CharStyle | undefined)[];
@@ -38,7 +38,7 @@ export function sourceColorRuns(
   matches: readonly PageTextObject[],
   text: string,
 ): (PdfColour | undefined)[] | undefined {
-  const coloured = readingOrder(matches).map(object => ({
+  const coloured = orderedLike(matches, text).map(object => ({
     ...object,
     colour: colourOf(object.obj),
   }));

@@ -8,7 +8,7 @@ import {
   field,
   type Saving,
 } from "../../common/index.ts";
-import { canEdit, change, redo, set, state, undo } from "../editor.ts";
+import { canEdit, change, hasThumbnails, redo, set, state, undo } from "../editor.ts";
 import { deletePage, movePage, showPage, turnPage } from "../edits/pages.ts";
 import { texts } from "../texts.ts";
 import { shownZoom } from "../view/pages.tsx";
@@ -21,7 +21,7 @@ const zooms = [0.25, 0.35, 0.5, 0.67, 0.8, 1, 1.25, 1.5, 2, 3, 4];
 export function pageCommands(saving: Saving): { menus: CommandMenu[]; toolbar: Entry[] } {
   const when = canEdit();
   const tools = toolCommands();
-  const { current, edits, past, future, showsThumbnails } = state;
+  const { current, edits, past, future } = state;
   const last = edits.order.length - 1;
   const history: Command[] = [
     { label: texts.undo, icon: "undo", keys: "Ctrl+Z", when: when && past.length > 0, run: undo },
@@ -57,8 +57,8 @@ export function pageCommands(saving: Saving): { menus: CommandMenu[]; toolbar: E
     },
     {
       label: texts.thumbnails,
-      checked: showsThumbnails,
-      run: () => set({ showsThumbnails: !showsThumbnails }),
+      checked: hasThumbnails(),
+      run: () => set({ showsThumbnails: !hasThumbnails() }),
     },
     "-",
     command({

@@ -68,7 +68,7 @@ function paragraphsOf(lines: readonly Line[]): string[] {
   for (const [index, line] of lines.entries()) {
     const previous = lines[index - 1];
     const start = previous && goesOn(previous, line) ? `${paragraphs.pop()} ` : "";
-    paragraphs.push(start.replace(/- $/, "-") + line.cells.join("\t"));
+    paragraphs.push(start.replace(/- $/, "-") + line.cells.join(" \t"));
   }
   return paragraphs;
 }

@@ -98,7 +98,10 @@ export function cssFont(
   scale = 1,
 ): string {
   const family = families[font || (familiesByKind[old?.family ?? ""] ?? "arial")];
-  return `${italic ? "italic " : ""}${bold ? "bold " : ""}${size * scale}px/1.2 ${family}`;
+  const ownFace = font ? "" : (old?.fontName ?? "");
+  const slant = italic || /italic|oblique/i.test(ownFace) ? "italic" : "normal";
+  const weight = bold || /bold/i.test(ownFace) ? "bold" : "normal";
+  return `${slant} ${weight} ${size * scale}px/1.2 ${family}`;
 }
 
 const ruler = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D;

@@ -16,6 +16,8 @@ export interface TextLine extends Baseline {
   width: number;
   /** Of the browser's, the nearest to its font. */
   readonly family: string;
+  /** What the file calls its font; empty before the page was drawn. */
+  readonly fontName: string;
 }
 
 /** The point that lies so far along a baseline, and so far above it. */
@@ -35,7 +37,10 @@ export function rectOf(line: TextLine): PdfRect {
   return boundsOf(quadOf(line, 0, line.width));
 }
 
-export function linesOf({ items, styles }: TextContent): TextLine[] {
+export function linesOf(
+  { items, styles }: TextContent,
+  nameOf: (font: string) => string,
+): TextLine[] {
   const lines: TextLine[] = [];
   let isSpaced = false;
   for (const item of items) {
@@ -51,6 +56,7 @@ export function linesOf({ items, styles }: TextContent): TextLine[] {
       angle: Math.round((Math.atan2(b, a) * 180) / Math.PI),
       size: Math.hypot(c, d),
       width: item.width,
+      fontName: nameOf(item.fontName),
       family: styles[item.fontName]?.fontFamily ?? "sans-serif",
     };
     const line = lines.at(-1);

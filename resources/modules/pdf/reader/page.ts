@@ -78,7 +78,9 @@ export class ReaderPage {
   }
 
   lines(): Promise<TextLine[]> {
-    this.#lines ??= this.#proxy.getTextContent().then(linesOf);
+    const fonts = this.#proxy.commonObjs;
+    const nameOf = (font: string) => (fonts.has(font) && fonts.get(font).name) || "";
+    this.#lines ??= this.#proxy.getTextContent().then(content => linesOf(content, nameOf));
     return this.#lines;
   }
 
