@@ -11,6 +11,7 @@ import {
   PDFStream,
 } from "@cantoo/pdf-lib";
 import { createPdf, loadPdf, savePdf } from "./document.ts";
+import { fieldsOn } from "./fields.ts";
 import { arrayAt, dictAt, entriesAt, nameOf, textAt } from "./lookup.ts";
 import { pagesOf, setPages } from "./page-tree.ts";
 import { ownedBy } from "./removed-pages.ts";
@@ -152,8 +153,7 @@ function adoptFields(
   copier: Copier,
 ): void {
   const { context } = target;
-  const widgets = pages.flatMap(page => entriesAt(page.node, "Annots"));
-  const fields = new Set(widgets.flatMap(widget => topFieldOf(target, widget) ?? []));
+  const fields = fieldsOn(pages);
   if (!fields.size) return;
   const form = target.catalog.getOrCreateAcroForm().dict;
   const listed = entriesAt(form, "Fields");
@@ -176,21 +176,6 @@ function adoptFields(
   if (fonts && !form.has(nameOf("DR"))) {
     form.set(nameOf("DR"), context.obj({ Font: copier.copy(fonts) }));
   }
-}
-
-function topFieldOf({ context }: PDFDocument, widget: PDFObject): PDFObject | undefined {
-  let field = context.lookup(widget);
-  if (!(field instanceof PDFDict) || field.get(nameOf("Subtype")) !== nameOf("Widget")) {
-    return undefined;
-  }
-  const way = new Set([widget]);
-  while (field instanceof PDFDict && dictAt(field, "Parent")) {
-    const parent = field.get(nameOf("Parent")) as PDFObject;
-    if (way.has(parent)) break;
-    way.add(parent);
-    field = context.lookup(parent);
-  }
-  return [...way].at(-1);
 }
 
 /** Without its document's settings a hidden layer would show. */

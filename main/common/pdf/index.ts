@@ -5,6 +5,7 @@
 export * from "@cantoo/pdf-lib";
 export { copyPages, joinPdfs } from "./copy-pages.ts";
 export { createPdf, loadPdf, ProtectedPdfError, savePdf } from "./document.ts";
+export { fieldsOn } from "./fields.ts";
 export { arrayAt, dictAt, entriesAt, nameOf, numbersAt, textAt } from "./lookup.ts";
 export { pagesOf, setPages } from "./page-tree.ts";
 export { contentOf, decodedStream } from "./resources.ts";

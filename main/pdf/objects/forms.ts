@@ -1,17 +1,20 @@
 import type { PdfFormValue } from "../../../bridge/records/pdf.ts";
 import {
   dictAt,
+  entriesAt,
+  fieldsOn,
   nameOf,
   PDFBool,
-  type PDFCheckBox,
+  PDFCheckBox,
   type PDFDocument,
   PDFDropdown,
+  type PDFField,
   type PDFFont,
-  type PDFForm,
   PDFHexString,
   PDFOptionList,
-  type PDFRadioGroup,
-  type PDFTextField,
+  PDFRadioGroup,
+  PDFTextField,
+  pagesOf,
   StandardFonts,
 } from "../../common/pdf/index.ts";
 
@@ -23,38 +26,57 @@ export async function fillFormFields(document: PDFDocument, values: readonly Pdf
   const form = document.getForm();
   // Readers that know this second description of the form would show its old values.
   form.deleteXFA();
-  const written = values.flatMap(value => fill(form, value) ?? []);
+  // Readers also show the fields that the form has forgotten to list.
+  const { dict } = form.acroForm;
+  const listed = new Set(entriesAt(dict, "Fields")).union(fieldsOn(pagesOf(document)));
+  dict.set(nameOf("Fields"), document.context.obj([...listed]));
+
+  const fields = form.getFields();
+  const named = Map.groupBy(fields, field => field.getName());
+  const written = values.flatMap(value =>
+    (named.get(value.name) ?? [form.getField(value.name)]).flatMap(
+      field => fill(field, value) ?? [],
+    ),
+  );
   if (!written.length) return;
   const font = await fontFor(document, written.map(shownIn).join("")).catch(() => undefined);
-  for (const field of written) {
-    if (font && draw(field, font)) continue;
-    form.acroForm.dict.set(nameOf("NeedAppearances"), PDFBool.True);
-    for (const widget of field.acroField.getWidgets()) widget.dict.delete(nameOf("AP"));
-  }
+  const undrawn = written.filter(field => !font || !draw(field, font));
+  for (const { dict } of undrawn.flatMap(field => field.acroField.getWidgets()))
+    dict.delete(nameOf("AP"));
+  // A reader that is asked to draw the fields does so with the form's own font, which may lack their letters.
+  if (undrawn.length) dict.set(nameOf("NeedAppearances"), PDFBool.True);
+  else if (!fields.some(lacksLook)) dict.delete(nameOf("NeedAppearances"));
 }
 
-function fill(form: PDFForm, { kind, name, value = "", checked }: PdfFormValue) {
-  if (kind === "text") {
-    const field = form.getTextField(name);
+function lacksLook({ acroField }: PDFField): boolean {
+  const isEmpty = /^(\(\)|<(feff)?>|\/Off|undefined)$/i.test(String(acroField.V()));
+  return !isEmpty && acroField.getWidgets().some(({ dict }) => !dictAt(dict, "AP"));
+}
+
+/** Gives the field when its text has to be drawn. */
+function fill(
+  field: PDFField,
+  { kind, value = "", checked }: PdfFormValue,
+): WrittenField | undefined {
+  if (kind === "text" && field instanceof PDFTextField) {
+    if (field.getMaxLength() === 0) field.removeMaxLength();
     field.setText(value);
     return field;
   }
-  if (kind === "choice") {
-    const field = form.getField(name);
-    if (!(field instanceof PDFDropdown || field instanceof PDFOptionList)) return undefined;
+  if (kind === "choice" && (field instanceof PDFDropdown || field instanceof PDFOptionList)) {
     select(field, value);
     return field;
   }
-  if (kind === "radio") {
-    const group = form.getRadioGroup(name);
-    if (!value) group.clear();
-    else if (group.getOptions().includes(value) || !setState(group, value)) group.select(value);
-    return undefined;
-  }
-  const box = form.getCheckBox(name);
-  if (!checked) box.uncheck();
-  else if (!setState(box, value)) box.check();
-  if (box.needsAppearancesUpdate()) box.defaultUpdateAppearances();
+  if (field instanceof PDFRadioGroup && kind === "radio") {
+    if (field.getOptions().includes(value)) field.select(value);
+    // Of several fields with one name, only one has the chosen button.
+    else if (!setState(field, value)) field.clear();
+  } else if (field instanceof PDFCheckBox && !["text", "choice", "radio"].includes(kind)) {
+    if (!checked) field.uncheck();
+    else if (!setState(field, value)) field.check();
+    if (field.needsAppearancesUpdate()) field.defaultUpdateAppearances();
+  } else if (kind !== "choice")
+    throw new Error(`pdf: the field "${field.getName()}" takes no such value`);
   return undefined;
 }
 

@@ -183,6 +183,21 @@ test("a field is drawn in Vietnamese; what no font can draw is left to the reade
   await expect(fill("other", "x")).rejects.toThrow("no form field");
 });
 
+test("a field that its form does not list is filled too, and readers are no longer asked to draw it", async () => {
+  const form = await pdfOf([""], ([page], document) => {
+    const field = document.getForm().createTextField("name");
+    field.addToPage(page);
+    field.setMaxLength(0);
+    document.catalog.set(
+      nameOf("AcroForm"),
+      document.context.obj({ Fields: [], NeedAppearances: true }),
+    );
+  });
+  const bytes = await saved(form, { formValues: [{ kind: "text", name: "name", value: "Lê" }] });
+  expect((await loadPdf(bytes)).getForm().getTextField("name").getText()).toBe("Lê");
+  expect(await holds(bytes, "NeedAppearances")).toBe(false);
+});
+
 test("only an edit of the metadata touches them, and fills follow their pages", async () => {
   const fill = (pageIndex: number) => ({
     id: `f${pageIndex}`,
