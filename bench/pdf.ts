@@ -116,14 +116,12 @@ async function saving(): Promise<void> {
   report("the longest pause of the main loop meanwhile", longestPause, 50, " ms");
 }
 
-/** What one passage of its bytes over a channel takes: 50 MB go there and back in 0.7 s. */
-const passageMs = (200 / 100) * 700;
-
 async function firstPage(): Promise<void> {
   const path = await largePdf("large.pdf", 447);
   const app = await startApplication({ folder: join(folder, "profile") });
   await app.signIn();
   await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  let passage = Number.POSITIVE_INFINITY;
   const ours = async () => {
     const known = new Set(app.window.frames());
     const start = performance.now();
@@ -135,6 +133,9 @@ async function firstPage(): Promise<void> {
     );
     await frame.locator(".sheet canvas").first().waitFor();
     const time = performance.now() - start;
+    const reading = performance.now();
+    await frame.evaluate(`tavri.document.read(${JSON.stringify(path)}).then(() => {})`);
+    passage = Math.min(passage, performance.now() - reading);
     await app.page.evaluate(id => tavri.docTabs.close(id ?? ""), id);
     return time;
   };
@@ -143,8 +144,8 @@ async function firstPage(): Promise<void> {
     await timed("pdftoppm", "-l", "1", path, join(folder, "page"));
   };
   const best = await shortest(ours, plain, 3).finally(app.end);
-  const what = `the first page of 200 MB (${best.ours.toFixed(0)} ms), against pdftoppm, a read and a passage`;
-  report(what, best.ours / (best.plain + passageMs), 2, "×");
+  const what = `the first page of 200 MB (${best.ours.toFixed(0)} ms), against pdftoppm, a read and a passage (${passage.toFixed(0)} ms)`;
+  report(what, best.ours / (best.plain + passage), 2, "×");
 }
 
 if (isInstalled("qpdf")) await saving();
