@@ -13,7 +13,7 @@ import { views } from "./views.ts";
 
 const twipsPerInch = 1440;
 
-const run = inWorker<{ joinPdfs(files: Uint8Array[]): Uint8Array }>(
+const run = inWorker<typeof import("../../common/pdf/index.ts")>(
   new URL("../../common/pdf/index.ts", import.meta.url),
   { memoryMb: 2048, timeMs: 120_000 },
 );
