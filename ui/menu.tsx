@@ -75,7 +75,7 @@ export function Menu({ label, at, onClose, children }: MenuProps) {
     if ("current" in at) placeAtButton(menu, opener);
     else placeAtPoint(menu, at);
     const chosen = menu.querySelector<HTMLElement>('[aria-checked="true"]');
-    (chosen ?? itemsOf(menu)[0])?.focus();
+    (chosen ?? itemsOf(menu)[0] ?? menu).focus();
     return () => opener.focus();
   }, [at]);
 

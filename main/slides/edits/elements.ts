@@ -2,7 +2,7 @@
 import type { AtWidth, OnElement, PixelBox } from "../../../bridge/records/slides-edits.ts";
 import type { Box } from "../../deck/model/index.ts";
 import { applyOps, type EditOp, resolveGroupChildId } from "../../deck/ops/index.ts";
-import { findGroupChild } from "../../deck/writers/index.ts";
+import { findGroupChild, materializeSlide } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
 import {
   applyDirectly,
@@ -62,7 +62,10 @@ export const elementChannels: DeckChannels = {
       fill,
       stroke: strokeOf(request.stroke),
     });
-    return sceneWithId(session, slideIndex, checkedOp(session, op)?.created?.[0]);
+    if (!checkedOp(session, op)) return null;
+    // Only when it is read does its text get the theme's font and colour.
+    const slide = materializeSlide(session.opened, slideIndex);
+    return sceneWithId(session, slideIndex, slide?.elements.at(-1)?.id);
   },
 
   "slides:delete-element": (session, request) =>

@@ -98,7 +98,7 @@ const recipes: Record<AnimationEffect, (does: ReturnType<typeof behavioursOf>) =
 };
 
 function targetXml({ spid, paragraph }: AnimationEntry): string {
-  const range = xmlElement("p:pgRg", { st: paragraph, end: paragraph });
+  const range = xmlElement("p:pRg", { st: paragraph, end: paragraph });
   const within = paragraph === undefined ? "" : `<p:txEl>${range}</p:txEl>`;
   return `<p:tgtEl>${xmlElement("p:spTgt", { spid }, within)}</p:tgtEl>`;
 }

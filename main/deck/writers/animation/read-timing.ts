@@ -93,7 +93,7 @@ function readEntry(node: string): AnimationEntry | undefined {
     durationMs:
       effect === "appear" || effect === "disappear" ? 0 : durationOf(node.slice(node.indexOf(">"))),
     delayMs: 0,
-    paragraph: integerOf(inner("p:pgRg", "st")),
+    paragraph: integerOf(inner("p:pRg", "st") ?? inner("p:pgRg", "st")),
     motionPath: effect === "motionPath" ? path.trim().replace(/E$/, "").trim() : undefined,
   });
 }

@@ -21,6 +21,11 @@ export function commandFor(
   return commands.find(command => command.when !== false && keysOf(command).includes(keys));
 }
 
+/** Whether something in the page has used a press. Those that would reload the window arrive prevented anyway. */
+export function isTaken(press: Press & { defaultPrevented: boolean }): boolean {
+  return press.defaultPrevented && !/^(Ctrl\+R|(Shift\+)?F5)$/.test(nameOf(press));
+}
+
 function nameOf({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Press): string {
   // With Shift, or in another alphabet, a key says something else than what is printed on it.
   const printed = /^[a-z]$/i.test(key) ? key : (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? key);

@@ -4,7 +4,7 @@ import type { AgentDefinition } from "../agent/definition.ts";
 import { DocumentAgent } from "../agent/document-agent.tsx";
 import type { Command, CommandMenu, Entry } from "../commands/command.ts";
 import { CommandForm, type OpenForm } from "../commands/form.tsx";
-import { commandFor } from "../commands/keys.ts";
+import { commandFor, isTaken } from "../commands/keys.ts";
 import { MenuBar, MenuEntries } from "../commands/menu-bar.tsx";
 import { setCommandStage, startCommand } from "../commands/running.ts";
 import { Toolbar } from "../commands/toolbar.tsx";
@@ -108,7 +108,7 @@ function useKeys(entries: readonly Entry[]): void {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       const target = event.target as Element;
-      if (event.defaultPrevented || event.isComposing || target.closest("dialog, .menu")) return;
+      if (isTaken(event) || event.isComposing || target.closest("dialog, .menu")) return;
       // A field that is the document's own surface, such as the one that takes a grid's typing, says so.
       const inField = target.matches(
         ":is(input, textarea, select, [contenteditable]):not([data-commands])",

@@ -5,6 +5,7 @@ import { select } from "../deck/edit.ts";
 import { cellOf, isShape, nodesIn, takesText } from "../deck/nodes.ts";
 import type { Selection } from "../deck/state.ts";
 import { Fitted } from "../drawing/fitted.tsx";
+import { MediaBadges } from "../drawing/media-badges.tsx";
 import { SlideView } from "../drawing/slide-view.tsx";
 import { useStore } from "../store.ts";
 import { TextField } from "../text/text-field.tsx";
@@ -57,6 +58,7 @@ export function Canvas({ scene, selection, isMaster }: CanvasProps) {
       <Fitted ref={sheet} size={scene}>
         <SlideView scene={drawn} />
         <div className="marks">
+          <MediaBadges scene={scene} />
           <Hints scene={scene} except={session && node} />
           <WithinGroup group={selection.group}>
             {session && node && <TextField {...{ session, scene, node }} cell={selection.cell} />}

@@ -110,6 +110,7 @@ function follow(event: ReactPointerEvent<HTMLElement>, sheet: HTMLElement, inten
   const key = (pressed: KeyboardEvent) => {
     // No command may change what the hand is holding.
     pressed.preventDefault();
+    pressed.stopPropagation();
     if (pressed.key === "Escape") end(true);
   };
   surface.setPointerCapture(event.pointerId);

@@ -127,7 +127,12 @@ export function insertMenu(c: Context): Entry[] {
         if (items.length > MOST_DIAGRAM_ITEMS)
           throw new Error(say("sơ đồ có nhiều nhất 8 mục.", "a diagram has at most 8 items."));
         return edit(target =>
-          tavri.elements.addSmartArt({ ...target, ...middleBox(scene, 0.75, 0.55), layout, items }),
+          tavri.elements.addSmartArt({
+            ...target,
+            ...middleBox(scene, 0.75, layout === "process" ? 0.25 : 0.55),
+            layout,
+            items,
+          }),
         );
       },
     }),

@@ -13,6 +13,7 @@ const layoutNames: Readonly<Record<string, string>> = textsOf({
   "Two Content": ["Hai cột nội dung", "Two Content"],
   Comparison: ["So sánh", "Comparison"],
   "Title Only": ["Chỉ có tiêu đề", "Title Only"],
+  slideMaster1: ["Trang mẫu chính", "Master"],
   Blank: ["Trang trắng", "Blank"],
   "Content with Caption": ["Nội dung và chú thích", "Content with Caption"],
   "Picture with Caption": ["Ảnh và chú thích", "Picture with Caption"],

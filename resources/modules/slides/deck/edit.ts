@@ -1,4 +1,5 @@
 /** What commands do with the place where the user is. */
+import { notices } from "../../common/index.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { change, inTurn, type Reply } from "./changes.ts";
@@ -19,6 +20,7 @@ type Ask = (target: Target) => Promise<Reply>;
 
 /** An edit that the user may cancel in a dialog, or that often has nothing to do. False when nothing changed. */
 export async function tryEdit(ask: Ask): Promise<boolean> {
+  notices.clear("note");
   await endDraft();
   return change(deck.now.slideIndex, () => ask(targetNow()));
 }

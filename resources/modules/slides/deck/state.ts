@@ -69,7 +69,11 @@ export function sceneOf(state: DeckState): SlideRender | undefined {
 export function showScenes(changes: Partial<DeckState>): void {
   const next = { ...deck.now, ...changes };
   const slideIndex = Math.max(Math.min(next.slideIndex, next.slides.length - 1), 0);
-  const selection = selectedAgain(next.selection, sceneOf({ ...next, slideIndex }));
+  const selection = selectedAgain(
+    next.selection,
+    sceneOf(deck.now),
+    sceneOf({ ...next, slideIndex }),
+  );
   deck.set({ ...changes, slideIndex, selection });
 }
 
@@ -88,10 +92,13 @@ export function showSlides(slides: readonly SlideRender[]): void {
   });
 }
 
-function selectedAgain(old: Selection, scene: SlideRender | undefined): Selection {
-  const group = old.group && findAgain(nodesIn(scene), old.group);
+function selectedAgain(old: Selection, before?: SlideRender, scene?: SlideRender): Selection {
+  const again = (node: RenderNode, was: RenderNode[], now: RenderNode[]) =>
+    // An element's first edit may give it another key too: then only its place tells.
+    findAgain(now, node) ?? (was.length === now.length ? now[was.indexOf(node)] : undefined);
+  const group = old.group && again(old.group, nodesIn(before), nodesIn(scene));
   if (old.group && !group) return nothing;
-  const among = nodesIn(scene, group?.sourceId);
-  const nodes = old.nodes.flatMap(node => findAgain(among, node) ?? []);
+  const [was, now] = [nodesIn(before, old.group?.sourceId), nodesIn(scene, group?.sourceId)];
+  const nodes = old.nodes.flatMap(node => again(node, was, now) ?? []);
   return nodes.length ? { nodes, group, cell: old.cell } : nothing;
 }

@@ -12,6 +12,7 @@ import { paintersOf } from "../canvas/hit.ts";
 import { placed } from "../canvas/marks.tsx";
 import { Fitted } from "../drawing/fitted.tsx";
 import { blobAddress } from "../drawing/images.ts";
+import { MediaBadges } from "../drawing/media-badges.tsx";
 import { SlideView } from "../drawing/slide-view.tsx";
 import { tavri } from "../tavri.ts";
 import { linkOf } from "../text/paragraphs.ts";
@@ -108,6 +109,7 @@ function Frame({ scene, show: { cues, step, plays } }: { scene: SlideRender; sho
   return (
     <div ref={ref} className="frame">
       <SlideView scene={layers} />
+      <MediaBadges scene={scene} />
     </div>
   );
 }

@@ -1,0 +1,203 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import type { MainBridge } from "../bridge/main.ts";
+import { writeZip } from "../main/common/zip.ts";
+import type { ShapeElement } from "../main/deck/model/index.ts";
+import { openDeck } from "../main/deck/reader/index.ts";
+import { placeholderXml, schoolPackage } from "../main/deck/testing/school-deck.ts";
+import { readSpeakerNotes } from "../main/deck/writers/index.ts";
+import { type RunningApplication, startApplication, until } from "./application.ts";
+import { openSlides, type SlidesPage } from "./slides-page.ts";
+
+declare const tavri: MainBridge;
+
+const folder = mkdtempSync(join(tmpdir(), "tavri-slides-"));
+const path = join(folder, "Phân số.pptx");
+let app: RunningApplication;
+let other: RunningApplication | undefined;
+let deck: SlidesPage;
+
+const soon = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 15_000 });
+const saved = async () => openDeck(readFileSync(path));
+
+beforeAll(async () => {
+  const slide = (title: string, body: string) => ({
+    elements:
+      placeholderXml(2, `type="title"`, {
+        text: title,
+        place: [952_500, 476_250, 7_620_000, 952_500],
+      }) +
+      placeholderXml(3, `idx="1"`, {
+        text: body,
+        place: [952_500, 1_905_000, 7_620_000, 1_905_000],
+      }),
+  });
+  const parts = schoolPackage([slide("Bài 1", "Ôn tập"), slide("Bài 2", "Luyện tập")], {
+    ornaments: 0,
+  });
+  writeFileSync(path, await writeZip(parts));
+  app = await startApplication({ folder: join(folder, "first"), env: { HOME: folder } });
+  await app.signIn();
+  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  deck = await openSlides(app, path);
+});
+afterEach(async ({ task }) => {
+  if (task.result?.state !== "fail") return;
+  await app.screenshot(task.name);
+  await other?.screenshot(`${task.name} (guest)`);
+});
+afterAll(async () => {
+  await Promise.all([app.end("SIGKILL"), other?.end("SIGKILL")]);
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+});
+
+test("text is typed where it stands, is one step of undo, and is saved with what was dragged", async () => {
+  const { keyboard, page } = deck;
+  await deck.click(800, 350);
+  await deck.click(800, 350);
+  await page.getByRole("textbox", { name: "Chữ trên trang" }).waitFor();
+  await keyboard.type(" về ");
+  await keyboard.press("Control+b");
+  await keyboard.type("phân số\nSo sánh");
+  await keyboard.press("Escape");
+  const words = async () => (await deck.lines()).filter(line => line.length > 1);
+  const typed = ["Bài 1", "Ôn tập về phân số", "So sánh"];
+  await soon(words).toEqual(typed);
+  await keyboard.press("Control+z");
+  await soon(words).toEqual(["Bài 1", "Ôn tập"]);
+  await keyboard.press("Control+y");
+  await soon(words).toEqual(typed);
+
+  await deck.drag(800, 350, 900, 450);
+  await deck.drag(1000, 500, 900, 600);
+  // Saved while the last letters are still on their way.
+  await page.getByLabel("Ghi chú cho người trình bày").fill("Hỏi cả lớp");
+  await deck.save();
+  const { archive, deck: read } = await saved();
+  const [first] = read.slides;
+  const { transform, text } = (first?.elements ?? [])[1] as ShapeElement;
+  const px = Object.values(transform.offset).map(emu => Math.round(emu / 95_250) * 10);
+  expect(px).toEqual([200, 300, 700, 300]);
+  expect(text?.paragraphs[0]?.runs).toMatchObject([
+    { text: "Ôn tập về ", bold: false, fontSizeImplicit: true },
+    { text: "phân số", bold: true },
+  ]);
+  expect(readSpeakerNotes(archive, first?.path ?? "")).toBe("Hỏi cả lớp");
+});
+
+test("the show plays paragraph by paragraph, leaves the deck alone, and keeps its ink", async () => {
+  const { keyboard, page } = deck;
+  await deck.click(800, 550);
+  await deck.command("Trình chiếu", "Thêm hiệu ứng", { "Từng đoạn một": true });
+  await keyboard.press("F5");
+  const show = page.getByRole("region", { name: "Đang trình chiếu" });
+  await show.getByText("Bài 1").waitFor();
+  const shown = () =>
+    Promise.all(
+      ["Ôn tập về", "So sánh"].map(text => show.locator("text", { hasText: text }).isVisible()),
+    );
+  for (const [key, wanted] of [
+    ["Delete", [false, false]],
+    ["Space", [true, false]],
+    ["PageDown", [true, true]],
+    ["ArrowLeft", [true, false]],
+  ] as const) {
+    await keyboard.press(key);
+    await soon(shown).toEqual(wanted);
+  }
+  await keyboard.press("End");
+  await show.getByText("Bài 2").waitFor();
+  await keyboard.press("p");
+  await show.locator("[data-tool=pen]").click();
+  await keyboard.press("Escape");
+  await page.getByRole("button", { name: "Giữ lại" }).click();
+  await deck.slide.locator("image").waitFor();
+  await deck.save();
+  const kinds = (await saved()).deck.slides.map(({ elements }) =>
+    elements.map(({ type }) => type === "picture"),
+  );
+  expect(kinds).toEqual([
+    [false, false],
+    [false, false, true],
+  ]);
+});
+
+async function ask(words: string): Promise<void> {
+  const answers = app.page.getByRole("button", { name: "Chép câu trả lời" });
+  const before = await answers.count();
+  await app.page.getByRole("textbox", { name: "Hỏi Pirro" }).fill(words);
+  await app.window.keyboard.press("Enter");
+  await soon(() => answers.count()).toBe(before + 1);
+}
+
+test("the agent changes the deck whole or not at all, and draws slides that undo takes back", async () => {
+  const setText = (el: string) => ({
+    op: "setText",
+    target: { slide: 1, el },
+    paragraphs: [{ runs: [{ text: "Tổng kết" }] }],
+  });
+  await ask(`apply_ops ${JSON.stringify({ ops: [setText("e_2"), setText("e_77")] })}`);
+  await app.page.locator("code", { hasText: 'no element "e_77"' }).waitFor();
+  expect(await deck.lines()).toContain("Bài 2");
+  await ask(`apply_ops ${JSON.stringify({ ops: [setText("e_2")] })} read_slide {"slideIndex": 1}`);
+  await app.page.locator("code", { hasText: /"type":"title".*"text":"Tổng kết"/ }).waitFor();
+
+  const page = {
+    elements: [
+      { type: "text", x: 100, y: 100, w: 900, h: 90, paragraphs: [{ runs: [{ text: "Dặn dò" }] }] },
+    ],
+  };
+  await ask(`generate_deck ${JSON.stringify({ pages: [page, page] })}`);
+  expect([await deck.slideCount(), await deck.lines()]).toEqual([4, ["Dặn dò"]]);
+  await deck.page.getByRole("button", { name: "Hoàn tác" }).click();
+  await soon(deck.slideCount).toBe(2);
+  expect(await deck.lines()).toContain("Tổng kết");
+});
+
+test("an invited colleague catches up with what is not saved yet, and both edit one deck", async () => {
+  const here = await openSlides(app);
+  const write = async ({ page, keyboard }: SlidesPage, text: string) => {
+    await page.getByRole("button", { name: "Hộp chữ" }).click();
+    await page.getByRole("textbox", { name: "Chữ trên trang" }).waitFor();
+    await keyboard.type(text);
+    await keyboard.press("Escape");
+  };
+  await write(here, "Mở đầu");
+  await here.save();
+  await here.page.getByText("trên Drive", { exact: true }).waitFor();
+  const user = "minh.tran";
+  const password = /minh\.tran .*password (\S+)/.exec(app.output())?.[1];
+  await here.command("Cùng soạn", "Mời người cùng soạn", { "Tên đăng nhập hoặc email": user });
+  await here.page.getByText("Chỉ có bạn").waitFor();
+  await here.drag(640, 360, 640, 100);
+  await write(here, "Thân bài");
+
+  const ports = JSON.parse(readFileSync(join(app.folder, "services", "ports.json"), "utf8"));
+  const services = Object.entries(ports).map(([name, port]) => [
+    `TAVRI_${name.toUpperCase()}_URL`,
+    `http://127.0.0.1:${port}`,
+  ]);
+  other = await startApplication({
+    folder: join(folder, "second"),
+    env: { HOME: folder, ...Object.fromEntries(services) },
+  });
+  await other.signIn(user, password);
+  const code = await until(() => /to minh\S+: (\d{6})/.exec(app.output())?.[1], app.output);
+  await other.page.getByLabel("Mã 6 số").fill(code);
+  await other.window.keyboard.press("Enter");
+  await other.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  const opened = await other.page.evaluate(async () =>
+    tavri.drive.moTep(String((await tavri.cowork.loiMoi()).moi[0]?.entity), "read"),
+  );
+  const there = await openSlides(other, opened.ok ? opened.giaTri.path : "");
+  await there.page.getByText("Nguyễn Thị Lan").waitFor();
+  await soon(there.lines).toEqual(["Mở đầu", "Thân bài"]);
+
+  await there.click(640, 100);
+  await there.keyboard.press("Delete");
+  await write(there, "Kết bài");
+  await soon(here.lines).toEqual(["Thân bài", "Kết bài"]);
+  expect(await here.page.getByRole("button", { name: "Hoàn tác" }).isDisabled()).toBe(true);
+});
