@@ -51,6 +51,11 @@ export function historyCommands({ canUndo, canRedo, masters, isShared, text }: C
   ];
 }
 
+/** Keys do not wait to hear that there is a step: the host tells so only after the edit that made it. */
+export function historyKeys(c: Context): Command[] {
+  return historyCommands({ ...c, canUndo: true, canRedo: true });
+}
+
 export function editMenu(c: Context): Entry[] {
   const { onSlide, hasTop, nodes, scene, masters, beforeAgent, selection } = c;
   const isTyping = c.text.session !== undefined;

@@ -4,7 +4,7 @@ import { arrangeMenu, nudges } from "./arrange.ts";
 import { chartEntries } from "./charts.ts";
 import { contextOf, type Situation } from "./context.ts";
 import { designMenu } from "./design.ts";
-import { editMenu, historyCommands } from "./editing.ts";
+import { editMenu, historyCommands, historyKeys } from "./editing.ts";
 import { fileMenu } from "./file.ts";
 import { insertMenu, insertTools } from "./insert.ts";
 import { looksEntries, pictureEntries } from "./looks.ts";
@@ -46,6 +46,6 @@ export function commandsOf(situation: Situation): {
       "-",
       showTool(c),
     ],
-    shortcuts: [...nudges(c), ...slideKeys(c)],
+    shortcuts: [...historyKeys(c), ...nudges(c), ...slideKeys(c)],
   };
 }
