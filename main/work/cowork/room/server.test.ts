@@ -181,6 +181,8 @@ test("a turn stays its owner's for the time of grace, and then goes to who waits
   expect((await guest.next("luot")).ketQua).toBe("cap");
   host.say({ t: "tra-luot", id: "thread-b", cid: "binh" });
   expect((await host.next("loi")).msg).toBe("không phải chủ luồng");
+  host.say({ t: "chat", noiDung: "chiếm", vai: "lenh", id: "thread-b", cid: "an" });
+  expect((await host.next("loi")).msg).toBe("không phải chủ luồng");
   host.say({ t: "xin-luot", id: "a", khoi, cid: "an" });
   expect((await host.next("luot")).ketQua).toBe("cho");
 
@@ -188,7 +190,7 @@ test("a turn stays its owner's for the time of grace, and then goes to who waits
   const back = await enter("binh");
   expect(await back.next("init")).toMatchObject({
     soLuong: [{ noiDung: "sửa", trangThai: "dang-chay" }, { trangThai: "moi" }],
-    chatLichSu: [{ nguoi: "binh", vai: "lenh" }],
+    chatLichSu: [{ nguoi: "binh", vai: "lenh" }, { nguoi: "an" }],
   });
   await wait(500);
   expect(host.inbox.filter(({ t }) => t === "luot")).toEqual([]);

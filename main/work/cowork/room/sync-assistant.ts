@@ -38,6 +38,8 @@ export class SyncAssistant {
   /** A command in the chat begins a thread. */
   hear(member: WebSocket, { vai, id, cid, noiDung }: Said<"chat">): void {
     if (vai !== "lenh" || !this.#isOn || !id || !cid) return;
+    // Begun anew, somebody else's thread would lose its turn while it edits.
+    if (this.#book.thread(id)) this.#checkOwner(member, id, cid, "không phải chủ luồng");
     this.bind(cid, member);
     this.#book.dangKy(id, cid, this.#members.nameOf(member), noiDung);
     this.#publish();
