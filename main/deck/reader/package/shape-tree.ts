@@ -66,8 +66,3 @@ export function groupChildSpans(groupXml: string): GroupChildSpan[] {
     .elements.filter(({ name }) => GROUP_CHILD_ELEMENTS.includes(name))
     .map(({ name, start, end }) => ({ name, xml: groupXml.slice(start, end), start }));
 }
-
-/** The texts of `groupChildSpans`. */
-export function groupChildXmls(groupXml: string): string[] {
-  return groupChildSpans(groupXml).map(({ xml }) => xml);
-}
