@@ -61,6 +61,9 @@ export interface SunburstData {
   pointColors?: Color[];
 }
 
+/** The colour of bars and areas that have neither fill nor outline: they only lift those stacked on them. */
+export const UNSEEN_SERIES: Color = "#FFFFFF00";
+
 export interface ChartSeries {
   /** One entry for each point, null where it is missing or no number. */
   values: (number | null)[];

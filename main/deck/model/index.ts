@@ -3,7 +3,7 @@
  * that end in Deg, font sizes points, shares of a whole fractions. Optional fields are absent rather than empty,
  * and flags that can be absent are only ever true.
  */
-export type * from "./chart.ts";
+export * from "./chart.ts";
 export type * from "./deck.ts";
 export type * from "./element.ts";
 export { newElementId } from "./element-id.ts";

@@ -131,6 +131,7 @@ test.each<[string, string, string, Partial<ChartSeries>]>([
     `<c:marker>${val("symbol", "circle")}</c:marker>${val("smooth", 1)}`,
     { marker: true, smooth: true },
   ],
+  ["bars that only lift others", "bar", "<c:spPr><a:noFill/></c:spPr>", { color: "#FFFFFF00" }],
   ["shares", "stock", "", { fromStock: true, marker: true }],
   [
     "points",

@@ -9,6 +9,7 @@ import {
   type ChartSeries,
   type Color,
   EMU_PER_POINT,
+  UNSEEN_SERIES,
 } from "../../model/index.ts";
 import type { Theme } from "../theme/theme.ts";
 import { defined, flag, parseIntOr, withContent } from "../values.ts";
@@ -61,13 +62,17 @@ function readSeries(
   };
   const bubbleSizes = numbers("c:bubbleSize");
   const drawsLines = kind === "line" || kind === "scatter" || kind === "radar";
+  const isUnfilled =
+    (kind === "bar" || kind === "area") && firstChild(element, "c:spPr", "a:noFill");
   const line = lineOf(element);
   const width = widthOf(line);
   const explosion = integerValOf(element, "c:explosion") ?? 0;
   return defined<ChartSeries>({
     values,
     name: readStringValues(firstChild(element, "c:tx"))[0],
-    color: seriesColorOf(element, theme, drawsLines && !bubbleSizes),
+    color:
+      seriesColorOf(element, theme, drawsLines && !bubbleSizes) ??
+      (isUnfilled ? UNSEEN_SERIES : undefined),
     plotKind:
       isCombination && (kind === "bar" || kind === "area" || kind === "line") ? kind : undefined,
     paletteIdx: integerValOf(element, "c:idx"),

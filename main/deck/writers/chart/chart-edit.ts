@@ -1,4 +1,4 @@
-import type { ChartModel, Color, SlideModel } from "../../model/index.ts";
+import { type ChartModel, type Color, type SlideModel, UNSEEN_SERIES } from "../../model/index.ts";
 import type { ChartSpec, ChartSpecSeries } from "./chart-spec.ts";
 
 /** A change to a chart; what it leaves out stays as the model has it. An empty `colorScheme` means the theme's. */
@@ -68,7 +68,10 @@ export function editedChartSpec(model: ChartModel, edit: ChartEdit): ChartSpec |
   const data = edit.switchRowCol ? transposed(editedData(model, edit)) : editedData(model, edit);
   if (data.categories.length === 0 || data.series.length === 0) return undefined;
   const kind = edit.kind ?? editChartKind(model);
-  const colors = model.series.flatMap(({ color }) => color ?? []);
+  // Colours repeat for added series and outlast a change of kind: an unseen one would hide data.
+  const colors = model.series.flatMap(({ color }) =>
+    color && color !== UNSEEN_SERIES ? color : [],
+  );
   return {
     ...data,
     kind,
