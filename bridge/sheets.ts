@@ -29,6 +29,8 @@ export const hostMembers = {
   },
   recovery: {
     write: request("workbook:write-recovery"),
+    onRequest: event("workbook:recovery-request"),
+    report: send("workbook:recovery-result"),
     onPrompt: event("workbook:recovery-prompt"),
     reply: send("workbook:recovery-prompt-reply"),
   },

@@ -30,6 +30,7 @@ const [{ chromiumPlatform }, { usePlatform }, { findBrowser }, { version }] = aw
 
 const browser = findBrowser();
 if (!browser) giveUp("No Chrome, Edge or Chromium was found. TAVRI_BROWSER can name its program.");
+const debugPort = env.TAVRI_DEBUG_PORT || env.XLSX_DEBUG_PORT;
 const platform = chromiumPlatform({
   name: "Tavri",
   version,
@@ -43,7 +44,7 @@ const platform = chromiumPlatform({
     resources: join(top, "resources"),
     userData,
   },
-  ...(env.TAVRI_DEBUG_PORT ? { debugPort: Number(env.TAVRI_DEBUG_PORT) } : {}),
+  ...(debugPort ? { debugPort: Number(debugPort) } : {}),
 });
 usePlatform(platform);
 

@@ -95,10 +95,13 @@ declare module "../define.ts" {
   }
   interface Sends {
     "workbook:recovery-prompt-reply": (restore: boolean) => void;
+    "workbook:recovery-result": (isWritten: boolean) => void;
     "workbook:pending-edits": (count: number) => void;
   }
   interface Events {
     "workbook:recovery-prompt": (prompt: RecoveryPromptPayload) => void;
+    /** The application quits: the page writes its recovery copy now, and says whether that holds all its edits. */
+    "workbook:recovery-request": () => void;
     "workbook:renamed": (name: string) => void;
   }
 }

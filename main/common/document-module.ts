@@ -43,8 +43,8 @@ export interface DocumentModule {
   register(): void;
   /** Returned at once and loading; without a path the document is blank. */
   createView(path: string | undefined): ChildView;
-  /** True when the tab may close; asks the user when there is unsaved work. */
-  confirmClose(page: Page, window: Window | undefined): Promise<boolean>;
+  /** True when the tab may close; asks the user when there is unsaved work. `quitting`: the application ends. */
+  confirmClose(page: Page, window: Window | undefined, quitting?: boolean): Promise<boolean>;
   setDriveBridge(bridge: DriveBridge): void;
   /** A tab has opened without a file; not called again when a dead tab is rebuilt. */
   onBlankTab?(page: Page): void;

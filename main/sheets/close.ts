@@ -1,10 +1,14 @@
 /** Whether a workbook's tab may close. */
 import type { Page, Window } from "../../platform/index.ts";
-import { confirmUnsavedClose } from "../common/documents/index.ts";
+import { confirmUnsavedClose, PageReply } from "../common/documents/index.ts";
 import { sheetsText } from "./messages/index.ts";
+import { isRecoverable } from "./save/recovery.ts";
 import { discardRecoveryOf } from "./sessions/session.ts";
-import { type SheetsChannels, views } from "./views.ts";
+import { type SheetsChannels, type SheetsView, untitledWorkbooks, views } from "./views.ts";
 import { prepareForSaving } from "./worker/index.ts";
+
+/** How long a quit waits for a recovery copy before it asks the user after all. */
+const lastCopyLimitMs = 10_000;
 
 export const closeChannels: SheetsChannels = {
   "workbook:pending-edits"(view, count) {
@@ -12,18 +16,41 @@ export const closeChannels: SheetsChannels = {
     if (!view.pendingEdits && count >= 1) prepareForSaving();
     view.pendingEdits = Math.floor(count);
   },
+  "workbook:recovery-result": (view, isWritten) => view.lastCopy?.settle(isWritten === true),
 };
 
-/** Asks the user when there are unsaved edits, and has them saved if she wishes. */
-export async function confirmCloseSheets(page: Page, window: Window | undefined): Promise<boolean> {
+/** Asks the user when there are unsaved edits, and has them saved if she wishes. A quit asks only where they would be lost. */
+export async function confirmCloseSheets(
+  page: Page,
+  window: Window | undefined,
+  quitting = false,
+): Promise<boolean> {
   const view = views.find(page);
-  if (!view?.pendingEdits) return true;
-  const mayClose = await confirmUnsavedClose(view, window, {
+  if (!view) return true;
+  const sessions = () => [...view.sessions.values()];
+  if (!view.pendingEdits) {
+    // Edits that were undone must not be offered again.
+    await Promise.all(sessions().filter(isRecoverable).map(discardRecoveryOf));
+    return true;
+  }
+  if (quitting && (await keepForNextRun(view))) return true;
+  return confirmUnsavedClose(view, window, {
     message: sheetsText("closeUnsavedMsg", { count: view.pendingEdits }),
     detail: sheetsText("closeUnsavedDetail"),
-    async discard() {
-      for (const session of view.sessions.values()) await discardRecoveryOf(session);
-    },
+    discard: async () => void (await Promise.all(sessions().map(discardRecoveryOf))),
   });
-  return mayClose;
+}
+
+/** True when all edits are in a recovery copy. That is offered with its file, which an untitled workbook lacks. */
+async function keepForNextRun(view: SheetsView): Promise<boolean> {
+  const comesBack = view.sessions
+    .values()
+    .every(session => isRecoverable(session) && !untitledWorkbooks.has(session.path));
+  if (!comesBack) return false;
+  view.lastCopy ??= new PageReply(view.page, "workbook:recovery-request", {
+    limitMs: lastCopyLimitMs,
+    silent: false,
+    gone: true,
+  });
+  return view.lastCopy.ask();
 }

@@ -27,7 +27,7 @@ export const sheetsModule: DocumentModule = {
     void host().then(({ welcome }) => welcome(view.page));
     return view;
   },
-  confirmClose: async (page, window) => (await host()).confirmCloseSheets(page, window),
+  confirmClose: async (...question) => (await host()).confirmCloseSheets(...question),
   setDriveBridge(bridge) {
     views.drive = bridge;
   },

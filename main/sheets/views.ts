@@ -19,6 +19,8 @@ interface SheetsViewState {
   pendingEdits: number;
   /** The offer of a recovery copy, while the page shows it. */
   recoveryPrompt?: PageReply<RecoveryChoice>;
+  /** Whether the page has written the recovery copy that a quit has asked for. */
+  lastCopy?: PageReply<boolean>;
 }
 
 export type SheetsView = DocumentView & SheetsViewState;

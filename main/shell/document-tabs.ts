@@ -17,7 +17,7 @@ export interface DocumentTabs {
   /** Hides the documents while the page shows something above them, until every reason is taken back. */
   anView(hide: boolean, reason?: string): void;
   /** Asks each document in turn and stops at the first refusal. Closes nothing. */
-  confirmCloseAll(): Promise<boolean>;
+  confirmCloseAll(quitting?: boolean): Promise<boolean>;
   hasDocTabs(): boolean;
   activeDoc(): { kind: DocumentKind; page: Page } | null;
   pageOf(id: string): Page | null;

@@ -69,7 +69,7 @@ export function createMainWindow(): void {
 
   shell.mainWindow = window;
   shell.tabs = tabs;
-  window.closing.on(askDocumentsFirst());
+  window.closing.on(askDocumentsFirst(window));
   window.closed.on(() => {
     delete shell.mainWindow;
     delete shell.tabs;
@@ -119,8 +119,9 @@ function guardSites(page: Page): void {
 }
 
 /** Keeps the window open until each document has agreed to close. */
-function askDocumentsFirst(): (close: Refusable) => Promise<void> {
+function askDocumentsFirst(window: Window): (close: Refusable) => Promise<void> {
   let state: "idle" | "asking" | "agreed" = "idle";
+  const isQuitting = followQuits(window);
   return async close => {
     if (state === "agreed") return;
     if (state === "idle" && !shell.tabs?.hasDocTabs()) return;
@@ -129,11 +130,19 @@ function askDocumentsFirst(): (close: Refusable) => Promise<void> {
     state = "asking";
     let agreed = false;
     try {
-      agreed = (await shell.tabs?.confirmCloseAll()) !== false;
+      agreed = (await shell.tabs?.confirmCloseAll(isQuitting())) !== false;
     } catch (error) {
       console.error("[tavri] hoi truoc khi dong that bai:", error);
     }
     state = agreed ? "agreed" : "idle";
     if (agreed) shell.mainWindow?.close();
   };
+}
+
+/** Tells, as long as the window lives, whether a quit is what closes it. */
+function followQuits(window: Window): () => boolean {
+  let quitting = false;
+  window.closed.once(platform.app.beforeQuit.on(() => (quitting = true)));
+  window.closed.once(platform.app.quitGivenUp.on(() => (quitting = false)));
+  return () => quitting;
 }

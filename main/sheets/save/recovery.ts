@@ -22,7 +22,7 @@ export function writeRecoveryCopy(
 }
 
 /** The path of an import or of a restored copy is none that the user will open again. */
-function isRecoverable(session: WorkbookSession): boolean {
+export function isRecoverable(session: WorkbookSession): boolean {
   const { suggestSaveAs, csvSourcePath, restoreTarget, automaticRecoveryDisabled } = session;
   return !(suggestSaveAs || csvSourcePath || restoreTarget || automaticRecoveryDisabled);
 }

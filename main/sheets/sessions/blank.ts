@@ -21,11 +21,13 @@ export const blankChannels: SheetsChannels = {
 };
 
 /** Makes an untitled workbook with one empty sheet, under the first free name, and gives its path. */
-export async function createBlankWorkbookFile(name = "Không tên.xlsx"): Promise<string> {
+async function createBlankWorkbookFile(): Promise<string> {
   const folder = join(platform.app.folder("userData"), "sheets-untitled");
   await mkdir(folder, { recursive: true });
   const bytes = await buildSingleSheetWorkbook([]);
-  const path = await createUnique(folder, name, free => writeFile(free, bytes, { flag: "wx" }));
+  const path = await createUnique(folder, "Không tên.xlsx", free =>
+    writeFile(free, bytes, { flag: "wx" }),
+  );
   untitledWorkbooks.add(path);
   return path;
 }

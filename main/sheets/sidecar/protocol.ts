@@ -6,6 +6,7 @@ import { z } from "zod";
 import { flag, natural, number, text, uuid } from "../../workbook/records/fields.ts";
 import {
   CellRange,
+  CellValue,
   FormulaCellsRequest,
   FormulaCellsResult,
   MediaRequest,
@@ -63,7 +64,7 @@ const namedCell = { sheet: text, row: natural, column: natural };
 /** `edits` are all that was typed since the file was opened: a request owes nothing to the one before. */
 export const RecalcCellsRequest = z.object({
   path: text,
-  edits: z.array(z.object({ ...namedCell, input: text })),
+  edits: z.array(z.object({ ...namedCell, input: text, kept: CellValue.optional() })),
   reads: z.array(z.object({ sheet: text, range: CellRange })),
 });
 export type RecalcCellsRequest = z.infer<typeof RecalcCellsRequest>;

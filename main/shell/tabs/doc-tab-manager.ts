@@ -162,13 +162,13 @@ export class DocTabManager implements DocumentTabs {
     this.#applyVisibility();
   }
 
-  async confirmCloseAll(): Promise<boolean> {
+  async confirmCloseAll(quitting = false): Promise<boolean> {
     const asked = [...this.#tabs];
     for (const tab of asked) {
       if (!this.#tabs.includes(tab)) continue;
       // The question is about the document that the user sees.
       if (tab.id !== this.#activeId) this.activate(tab.id);
-      if (!(await this.#mayClose(tab))) return false;
+      if (!(await this.#mayClose(tab, quitting))) return false;
     }
     // The user has opened another file meanwhile, and wants to see it.
     return this.#tabs.every(tab => asked.includes(tab));
@@ -237,13 +237,13 @@ export class DocTabManager implements DocumentTabs {
   }
 
   /** Asks the document's module, which asks the user when there is unsaved work. */
-  async #mayClose({ module, view: { page }, dead, id }: Tab): Promise<boolean> {
+  async #mayClose({ module, view: { page }, dead, id }: Tab, quitting = false): Promise<boolean> {
     // A crashed page cannot answer. One that hangs may still hold unsaved work.
     if (page.isDestroyed() || dead === "crash") return true;
     const asking =
       this.#asking.get(page.id) ??
       module
-        .confirmClose(page, this.#window)
+        .confirmClose(page, this.#window, quitting)
         .catch(error => {
           console.error(
             `[doc-tabs] tab ${id} (${module.kind}) could not be asked to close:`,

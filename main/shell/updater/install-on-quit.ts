@@ -12,7 +12,7 @@ export function installUpdateOnQuit(): void {
     if (state === "installed" || siblingInstallNewer() || !pendingInstallerReady()) return;
     quit.refuse();
     state = "leaving";
-    const agreed = !shell.tabs?.hasDocTabs() || (await shell.tabs.confirmCloseAll());
+    const agreed = !shell.tabs?.hasDocTabs() || (await shell.tabs.confirmCloseAll(true));
     if (!agreed) {
       state = "running";
       return;

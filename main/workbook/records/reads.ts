@@ -177,6 +177,8 @@ export const RecalcEdit = z.strictObject({
   row: rowIndex,
   column: columnIndex,
   input: textUpTo(32_767),
+  /** Of a formula of the file that has only moved: the result that it keeps where it cannot be computed. */
+  kept: CellValue.optional(),
 });
 export type RecalcEdit = z.infer<typeof RecalcEdit>;
 

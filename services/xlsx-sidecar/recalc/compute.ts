@@ -152,9 +152,9 @@ function withoutOverlaps(areas: Iterable<Area>): Area[] {
 function hasFailed(draft: Draft, formula: Formula, value: CellValue | undefined): boolean {
   if (engineErrors.has(value)) return true;
   if (!isError(value) || !formula.functions.some(name => knownInPart.has(name))) return false;
-  const stored = draft.storedAt(formula.key)?.value ?? null;
+  const kept = draft.keptAt(formula.key) ?? null;
   const mayBeOwn = value === "#VALUE!" || value === "#REF!";
-  return mayBeOwn && !draft.edits.has(formula.key) && stored !== null && !isError(stored);
+  return mayBeOwn && kept !== null && !isError(kept);
 }
 
 /** Those that did not just take over the failure of another; in a circle, all. */
@@ -167,7 +167,7 @@ function firstToFail(failed: readonly Formula[]): readonly Formula[] {
 }
 
 function giveUp(draft: Draft, formula: Formula, error: string): void {
-  if (draft.edits.has(formula.key)) draft.results.set(formula.key, error);
+  if (draft.keptAt(formula.key) === undefined) draft.results.set(formula.key, error);
   else for (const key of cellsOf(formula)) draft.results.delete(key);
 }
 

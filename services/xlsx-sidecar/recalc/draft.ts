@@ -6,8 +6,13 @@ import { isFormulaInput, readInput, type TypedValue } from "./input.ts";
 import { type Area, holds, type Key, keyOf, keysOf, placeOf, sizeOf } from "./places.ts";
 import type { Scope } from "./scope.ts";
 
-interface Edit extends TypedValue {
+/** What stands in a cell now. With `kept` it is a formula of the file that has moved there, and this was its result. */
+export interface Input {
   readonly input: string;
+  readonly kept?: CellValue;
+}
+
+interface Edit extends Input, TypedValue {
   readonly formula?: Formula;
 }
 
@@ -30,14 +35,15 @@ export class Draft {
     this.#typed = new Formulas(stored.scope);
   }
 
-  type(key: Key, input: string): void {
-    if (this.edits.get(key)?.input === input) return;
+  type(key: Key, { input, kept }: Input): void {
+    const before = this.edits.get(key);
+    if (before?.input === input && before.kept === kept) return;
     const replaced = this.formulaAt(key);
     if (replaced?.key === key) this.stale.delete(replaced);
     this.results.delete(key);
     const formula = isFormulaInput(input) ? this.#typed.add(key, input) : undefined;
-    const typed = formula ? { value: null } : readInput(input, this.book);
-    this.edits.set(key, { input, formula, ...typed });
+    const typed = formula ? { value: kept ?? null } : readInput(input, this.book);
+    this.edits.set(key, { input, kept, formula, ...typed });
     this.outdate([key]);
   }
 
@@ -47,7 +53,7 @@ export class Draft {
       ({ readers }) => readers.around(key).length > 0,
     );
     if (isRead || this.#stored.byCell.has(key)) return false;
-    this.type(key, "");
+    this.type(key, { input: "" });
     return this.edits.delete(key);
   }
 
@@ -79,6 +85,12 @@ export class Draft {
   storedAt(key: Key) {
     const { sheet, row, column } = placeOf(key);
     return this.book.sheets[sheet]?.cells.at(row, column);
+  }
+
+  /** The result that a formula keeps where it cannot be computed; nothing for one that the user has typed. */
+  keptAt(key: Key): CellValue | undefined {
+    const edit = this.edits.get(key);
+    return edit ? edit.kept : (this.storedAt(key)?.value ?? null);
   }
 
   formatAt(key: Key): string {

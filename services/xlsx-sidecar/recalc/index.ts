@@ -13,7 +13,7 @@ import { daysTo1904 } from "../../../main/workbook/worksheet/serial-dates.ts";
 import type { Book } from "../book/book.ts";
 import { on } from "../package/xml.ts";
 import { compute, rehearse } from "./compute.ts";
-import { Draft } from "./draft.ts";
+import { Draft, type Input } from "./draft.ts";
 import { type Formulas, readFormulas } from "./formulas.ts";
 import { type Key, keyOf, placeOf, wholeSheet } from "./places.ts";
 import { readScope } from "./scope.ts";
@@ -57,9 +57,7 @@ export class Recalculator {
     return this.#inTurn(async (): Promise<RecalcCellsResult["cells"]> => {
       const areas = reads.map(({ sheet, range }) => ({ ...range, sheet: this.#indexOf(sheet) }));
       const draft = await this.#draftWith(
-        new Map(
-          edits.map(edit => [keyOf(this.#indexOf(edit.sheet), edit.row, edit.column), edit.input]),
-        ),
+        new Map(edits.map(edit => [keyOf(this.#indexOf(edit.sheet), edit.row, edit.column), edit])),
       );
       await compute(draft, areas);
       const values = new Map<Key, CellValue>();
@@ -109,7 +107,7 @@ export class Recalculator {
   }
 
   /** When an edit that reached other cells is taken back, all begins anew, so that they show the file's own values again. */
-  async #draftWith(inputs: ReadonlyMap<Key, string>): Promise<Draft> {
+  async #draftWith(inputs: ReadonlyMap<Key, Input>): Promise<Draft> {
     await this.#supplyAll();
     const kept = this.#draft;
     const goesOn = kept?.edits.keys().every(key => inputs.has(key) || kept.takeBack(key));

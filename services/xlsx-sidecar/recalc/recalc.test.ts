@@ -102,6 +102,20 @@ test.each([
   expect(await shown(path, { A1: "2" }, "B1:C1")).toEqual({ B1: "5", C1: "7" });
 });
 
+test("so it does when the formula has moved, but not when it was typed", async () => {
+  const path = await packageOf(book({ S: "" }));
+  const results = async (kept?: number) => {
+    const edits = [
+      { sheet: "S", ...at("A2"), input: '=GETPIVOTDATA("x",C1)', kept },
+      { sheet: "S", ...at("B2"), input: "=IFERROR(A2+1,0)", kept: 9 },
+    ];
+    const reads = [{ sheet: "S", range: range("A2:B2") }];
+    return (await sidecar.recalcCells({ path, edits, reads })).cells.map(cell => cell.formatted);
+  };
+  expect(await results(5)).toEqual(["5", "6"]);
+  expect(await results()).toEqual(["#NAME?", "0"]);
+});
+
 test("arrays fill their cells, and subtotals leave out subtotals and hidden rows", async () => {
   const sheet = cells({
     A1: 1,

@@ -36,12 +36,13 @@ export function saveWorkbook(session: Session, way: SaveWay): Promise<boolean> {
   });
 }
 
-export function writeRecoveryCopy(session: Session): Promise<unknown> {
+/** False when no copy was written. */
+export async function writeRecoveryCopy(session: Session): Promise<boolean> {
   const { steps, file } = session.book;
   const hasNone =
     file.needsSaveAs || file.csvPath || file.restoredFromRecovery || file.automaticRecoveryDisabled;
-  if (hasNone || !steps) return Promise.resolve();
-  return requestOf(session).then(request => send(request, tavri.recovery.write));
+  if (hasNone || !steps) return false;
+  return (await send(await requestOf(session), tavri.recovery.write)).ok;
 }
 
 /** Results that could not be worked out are left out, rather than saved as they were before. */

@@ -40,6 +40,16 @@ export function useWorkbookFile(session: Session): { path: string | null; saving
     }, RECOVERY_MS);
     return () => clearInterval(timer);
   }, [session]);
+  useEffect(
+    () =>
+      tavri.recovery.onRequest(async () => {
+        commitDraft(session);
+        const copying = session.store.inTurn(() => writeRecoveryCopy(session));
+        // What a cell refuses comes back as a draft.
+        tavri.recovery.report((await copying.catch(() => false)) && !session.draft);
+      }),
+    [session],
+  );
 
   const stored = file.csvPath ?? (file.untitled || file.needsSaveAs ? undefined : file.path);
   const path = name && file.path ? file.path.slice(0, -baseName(file.path).length) + name : stored;

@@ -30,10 +30,12 @@ export interface Lodging {
 const FIRST_GUEST_COLUMN = 4096;
 const GUEST_COLUMNS = 256;
 
+/** What may be a name. */
+const WORDS = /(?<![\p{L}\p{N}_.!$])[\p{L}_][\p{L}\p{N}_.]*(?![\p{L}\p{N}_.(!$])/gu;
+
 export class CalculationInput {
   readonly #book: Book;
   readonly #lodgings = new Map<string, Lodging>();
-  /** The names that the file has otherwise or not at all. */
   readonly #names: Book["names"];
   readonly #tables: readonly (Table & { sheet: Sheet })[];
   readonly #renames = new Map<string, string>();
@@ -48,15 +50,12 @@ export class CalculationInput {
       this.#lodgings.set(sheet.id, { sheetId, sheetName, offset });
       if (sheetName !== sheet.name) this.#renames.set(sheet.name, sheetName);
     }
-    const stored = new Set(
-      book.file.definedNames.map(({ name, formula }) => `${name}=${formula.replace(/^=/, "")}`),
-    );
-    this.#names = book.names.filter(({ name, formula }) => !stored.has(`${name}=${formula}`));
     this.#tables = book.sheets.flatMap(sheet =>
       layoutOf(sheet)
         .tables.filter(table => sheet.shifted || table.added)
         .map(table => ({ ...table, sheet })),
     );
+    this.#names = changedNames(book, this.#tables.length > 0);
   }
 
   lodgingOf(sheet: Sheet): Lodging {
@@ -72,7 +71,17 @@ export class CalculationInput {
         const stored = sheet.isNew ? undefined : sheet.file.cells.get(row)?.[column];
         const formula = cell?.formula && this.formulaFor(sheet, { row, column }, cell.formula);
         const input = typed({ value: cell?.value ?? null, formula });
-        return input === typed(stored) ? [] : { sheetId, row, column: column + offset, input };
+        const kept = formula && !cell.written ? cell.value : undefined;
+        // In a filled column a formula that moves comes to read like the one that stood there.
+        const hasMoved = sheet.shifted && kept !== undefined && kept !== stored?.value;
+        if (input === typed(stored) && !hasMoved) return [];
+        return {
+          sheetId,
+          row,
+          column: column + offset,
+          input,
+          ...(kept !== undefined && { kept }),
+        };
       });
     });
   }
@@ -114,16 +123,18 @@ export class CalculationInput {
     return this.#renames.size ? renameSheetsInFormula(text, this.#renames) : text;
   }
 
-  #withoutNames(home: Sheet, formula: string): string {
-    if (!this.#names.length) return formula;
+  #withoutNames(home: Sheet, formula: string, names = this.#names): string {
+    if (!names.length) return formula;
     return mapCode(formula, code =>
-      code.replace(/(?<![\p{L}\p{N}_.!$])[\p{L}_][\p{L}\p{N}_.]*(?![\p{L}\p{N}_.(!$])/gu, word => {
-        const name = this.#names.find(
+      code.replace(WORDS, word => {
+        const name = names.find(
           ({ name, sheetId = home.id }) =>
             sheetId === home.id && name.toUpperCase() === word.toUpperCase(),
         );
         if (!name) return word;
-        return /^[^+\-*/&,]+$/.test(name.formula) ? name.formula : `(${name.formula})`;
+        const others = names.filter(other => other !== name);
+        const meaning = this.#withoutNames(home, name.formula, others);
+        return /^[^+\-*/&,]+$/.test(meaning) ? meaning : `(${meaning})`;
       }),
     );
   }
@@ -149,6 +160,26 @@ export class CalculationInput {
   }
 }
 
+/** The names that the file has otherwise or not at all, and those that stand on them or on a changed table. */
+function changedNames({ file, names }: Book, tablesChanged: boolean): Book["names"] {
+  const stored = new Set(
+    file.definedNames.map(({ name, formula }) => `${name}=${formula.replace(/^=/, "")}`),
+  );
+  const changed = new Set(
+    names.filter(
+      ({ name, formula }) =>
+        !stored.has(`${name}=${formula}`) || (tablesChanged && formula.includes("[")),
+    ),
+  );
+  const wordsOf = new Map(names.map(one => [one, one.formula.toUpperCase().match(WORDS)]));
+  for (const { name } of changed)
+    for (const [user, words] of wordsOf) if (words?.includes(name.toUpperCase())) changed.add(user);
+  return [...changed];
+}
+
+/** Formulas and tables write the line breaks of a heading differently. */
+const columnKey = (name: string) => name.replace(/\s+/g, " ").trim().toUpperCase();
+
 function partOfTable(
   table: Table,
   sections: readonly string[],
@@ -165,7 +196,7 @@ function partOfTable(
   };
   const rows = (sections.length ? sections : ["data"]).flatMap(section => bands[section] ?? []);
   const indexes = names.map(
-    name => table.columns?.findIndex(own => own.toUpperCase() === name.toUpperCase()) ?? -1,
+    name => table.columns?.findIndex(own => columnKey(own) === columnKey(name)) ?? -1,
   );
   if (indexes.includes(-1)) return undefined;
   const columns = indexes.length

@@ -117,9 +117,7 @@ function withResults(book: Book, input: CalculationInput, results: readonly Reca
       const place = { row: result.row, column: result.column - offset };
       const cell = result.sheetId === sheetId ? cellAt(sheet, place) : undefined;
       const value = resultOf(result);
-      // A formula of the file that has only moved keeps its result where the host does not know its function.
-      const stays =
-        !cell?.formula || value === (cell.value ?? "") || (value === "#NAME?" && !cell.written);
+      const stays = !cell?.formula || value === (cell.value ?? "");
       return stays ? [] : [[place, { ...cell, value, computed: true }]];
     });
     return withCells(sheet, changes);

@@ -272,3 +272,16 @@ test("clearing a filtered list leaves the pupils that are out of sight", () => {
   expect([valueAt(sheet, at("B2")), valueAt(sheet, at("B3"))]).toEqual([null, 9]);
   expect(saved(withSheet(book, sheet)).filterStates[0]?.hiddenRows).toEqual([2]);
 });
+
+test("a formula that has only moved brings its result, and names follow the names that they stand on", () => {
+  const half = { name: "Half", formula: "SUM(Marks)/2" };
+  const file = { ...book.file, definedNames: [...book.file.definedNames, half] };
+  const named = typed({ ...book, file, names: [...book.names, half] }, "C1", "=Half");
+  const after = shiftLines(named, first(named), { kind: "insert-rows", index: 2, count: 1 });
+  const edits = new CalculationInput(after).edits().filter(({ input }) => input.startsWith("="));
+  expect(edits.map(({ input, kept }) => [input, kept]).sort()).toEqual([
+    ["=(SUM(Diem!$B$2:$B$4)/2)", undefined],
+    ["=Diem!B5", 13],
+    ["=SUM(B2:B4)", 13],
+  ]);
+});

@@ -1,0 +1,98 @@
+import { existsSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { startHost } from "../testing.ts";
+import { decodeTextBytes, legacyEncodingForLanguage } from "./decode.ts";
+import { parseCsv } from "./parse.ts";
+import { csvToWorkbook } from "./workbook.ts";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+test.each([
+  ["UTF-8", "ja", "c490e1bb97", "Đỗ"],
+  ["UTF-8 with its mark", "vi", "efbbbfc490e1bb97", "Đỗ"],
+  ["UTF-16, low byte first", "vi", "fffe1001d71e", "Đỗ"],
+  ["UTF-16, high byte first", "vi", "feff01101ed7", "Đỗ"],
+  ["Windows-1258", "vi", "4e677579eade6e2cd069ead26d", "Nguyễn,Điểm"],
+  ["GB18030", "zh", "d0d5c3fb2cb3c9bca8", "姓名,成绩"],
+  ["Big5", "zh-TW", "a96da6572ca6a8c15a", "姓名,成績"],
+  ["EUC-KR", "ko", "c0ccb8a72cc1a1bcf6", "이름,점수"],
+  ["Shift JIS", "ja", "96bc914f2c935f9094", "名前,点数"],
+  ["Shift JIS, far from home", "vi", "96bc914f2c935f9094", "名前,点数"],
+])("%s is read where the interface is in %s", (_encoding, language, hex, text) => {
+  expect(decodeTextBytes(Buffer.from(hex, "hex"), legacyEncodingForLanguage(language))).toBe(text);
+});
+
+// biome-ignore format: a case a line
+test.each([
+  ['a,"b,c",d', [["a", "b,c", "d"]]],
+  ['"x""y",ab"c,"p"q"', [['x"y', 'ab"c', 'pq"']]],
+  ['"1,5,0";b\n2;c', [["1,5,0", "b"], ["2", "c"]]],
+  ["a\tb,c\td", [["a", "b,c", "d"]]],
+  ['"two\r\nlines",\rb', [["two\r\nlines", ""], ["b"]]],
+  ["a\r\n\r\nb\n,,\n\n", [["a"], [""], ["b"]]],
+  ['a,"open,\nend', [["a", "open,\nend"]]],
+])("%j has its fields", (text, rows) => {
+  expect(parseCsv(text)).toEqual(rows);
+});
+
+test("a field is a number only where nothing of it is lost", async () => {
+  const numbers = ["42", "-0.5", "1E-7", "123456789012345"];
+  const texts = [
+    "007",
+    "+1",
+    ".5",
+    " 1",
+    "1e400",
+    "1234567890123456",
+    "=1+1",
+    "<a&b>",
+    "\u0001_x0041_",
+  ];
+  const host = startHost();
+  const tab = await host.open(await host.file("a.csv", [...numbers, ...texts].join("\n")));
+  expect(await tab.values("A1:A20")).toEqual([...numbers.map(Number), ...texts]);
+});
+
+test("a file that no sheet can hold is refused", async () => {
+  await expect(csvToWorkbook(`${",".repeat(16_384)}x`)).rejects.toThrow("more rows or columns");
+});
+
+const sheet = { fileName: "6A.csv", content: "Đỗ,8", hasFormulas: false };
+
+test.each([
+  [0, { canceled: true, saveAsXlsxInstead: true }, "csv"],
+  [1, { canceled: true }, "xlsx"],
+  [2, { canceled: true }, "cancel"],
+])("button %i of the two warnings", async (button, exported, confirmed) => {
+  const host = startHost();
+  const { ask } = host.tab();
+  host.platform.dialogs.presses.push(button, button);
+  host.platform.dialogs.choices.push(undefined);
+  expect(await ask("workbook:export-csv", { ...sheet, hasFormulas: true })).toEqual(exported);
+  expect(host.platform.dialogs.choices).toHaveLength(button === 1 ? 0 : 1);
+  expect(await ask("workbook:csv-save-confirm")).toBe(confirmed);
+});
+
+test("an export goes only where the user has said, or over the tab's own file", async () => {
+  const host = startHost();
+  const own = await host.file("own.csv", "1");
+  const beside = (name: string) => join(dirname(own), name);
+  const tab = await host.open(own);
+  const exportTo = (targetPath: string) => tab.ask("workbook:export-csv", { ...sheet, targetPath });
+
+  host.platform.dialogs.choices.push(beside("chosen"));
+  expect(await exportTo(beside("named.csv"))).toMatchObject({ path: beside("chosen.csv") });
+  expect(existsSync(beside("named.csv"))).toBe(false);
+
+  host.platform.dialogs.choices.push(beside("as.CSV"));
+  expect(await tab.save(1, { mode: "save-as" })).toEqual({
+    canceled: true,
+    csvSaveAsPath: beside("as.CSV"),
+  });
+  await exportTo(beside("as.CSV"));
+  expect(readFileSync(beside("as.CSV"), "utf8")).toBe("\ufeffĐỗ,8");
+
+  await exportTo(own);
+  expect(await tab.save(2, { csvContent: "2" })).toMatchObject({ canceled: false });
+});
