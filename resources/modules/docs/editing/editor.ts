@@ -60,10 +60,15 @@ export class Editor {
         "aria-label": texts.editor,
         spellcheck: "false",
         tabindex: "0",
+        "data-commands": "",
       },
       scrollThreshold: 24,
       scrollMargin: 48,
-      handleDOMEvents: { click: (_, event) => this.#followLink(event) },
+      handleDOMEvents: {
+        click: (_, event) => this.#followLink(event),
+        // The view would swallow these before they reach their commands.
+        keydown: (_, { ctrlKey, metaKey, key }) => (ctrlKey || metaKey) && /^[biyz]$/i.test(key),
+      },
       dispatchTransaction: tr => {
         this.view.updateState(this.view.state.apply(tr));
         this.#tell();

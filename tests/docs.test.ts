@@ -1,0 +1,247 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { PDFDocument } from "@cantoo/pdf-lib";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import type { MainBridge } from "../bridge/main.ts";
+import { newDocx } from "../main/docx/new/index.ts";
+import { p, pPr, say, tbl, tc, tr, w, within } from "../main/docx/testing.ts";
+import { type RunningApplication, startApplication } from "./application.ts";
+import { type DocsPage, nextDocsPage, openDocs, partOf } from "./docs-page.ts";
+
+declare const tavri: MainBridge;
+
+const folder = mkdtempSync(join(tmpdir(), "tavri-docs-"));
+const slowly = { timeout: 15_000 };
+const png =
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==";
+let app: RunningApplication;
+
+async function start(): Promise<void> {
+  app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
+  await app.signIn();
+  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+}
+
+beforeAll(start);
+afterEach(async ({ task }) => {
+  if (task.result?.state === "fail") await app.screenshot(task.name);
+});
+afterAll(() => app.end());
+
+async function opened(name: string, xml: string): Promise<DocsPage & { path: string }> {
+  const path = join(folder, `${name}.docx`);
+  writeFileSync(path, newDocx({ xml, relations: [], media: [], numberedLists: [], footnotes: [] }));
+  const page = await openDocs(app, path);
+  await page.frame.getByText("Đã lưu", { exact: true }).waitFor();
+  return { ...page, path };
+}
+
+async function press(...keys: string[]): Promise<void> {
+  for (const key of keys) await app.window.keyboard.press(key);
+}
+
+async function answerFileDialog(path: string): Promise<void> {
+  await app.window.getByRole("textbox", { name: "Tên tệp" }).fill(path);
+  await press("Enter");
+}
+
+const lines = (page: DocsPage) => page.text.locator(".p").allTextContents();
+
+test("typing, also through an input method, changes its paragraph and no other", async () => {
+  const other =
+    '<w:p w:rsidR="00AB"><w:proofErr w:type="spellStart"/><w:r><w:t>Giữ nguyên</w:t></w:r></w:p>';
+  const marked = p(
+    say("Bài 1", "<w:b/>"),
+    w("bookmarkStart", 'id="1" name="a"'),
+    w("bookmarkEnd", 'id="1"'),
+  );
+  const page = await opened("Gõ chữ", marked + other);
+  await page.text.getByText("Bài 1").click();
+  await press("End", "Backspace");
+  const session = await app.window.context().newCDPSession(app.window);
+  for (const text of ["Vie", "Viê", "Việt"]) {
+    await session.send("Input.imeSetComposition", {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+  }
+  await session.send("Input.insertText", { text: "Việt" });
+  await press("Enter");
+  await app.window.keyboard.type("a<b");
+  await expect.poll(() => lines(page)).toEqual(["Bài Việt", "a<b", "Giữ nguyên"]);
+  await press("Control+s");
+  await expect.poll(() => partOf(page.path), slowly).toContain(say("a&lt;b", "<w:b/>"));
+  expect(await partOf(page.path)).toContain(other);
+  expect(await partOf(page.path)).toContain('w:name="a"');
+});
+
+test("what the commands insert and format is in the file, and each is one step of undo", async () => {
+  const page = await opened("Các lệnh", p(say("Một hai")));
+  writeFileSync(join(folder, "chấm.png"), Buffer.from(png, "base64"));
+  await page.text.click();
+  await press("Control+a", "Control+b");
+  await expect
+    .poll(() => page.frame.getByRole("button", { name: "Đậm" }).getAttribute("aria-pressed"))
+    .toBe("true");
+  await page.choose("Định dạng", "Phông chữ");
+  await page.apply({ "Cỡ chữ": "13" });
+  await page.choose("Định dạng", "Đoạn");
+  await page.apply({ "Canh lề": "center", "Danh sách": "ordered" });
+  await page.choose("Chèn", "Nhận xét");
+  await page.apply({ "Nội dung nhận xét": "Hay" });
+  await press("End", "Enter");
+  await page.choose("Chèn", "Siêu liên kết");
+  await page.apply({ "Địa chỉ": "moet.gov.vn" });
+  await page.choose("Chèn", "Công thức");
+  await page.apply({ LaTeX: "\\frac{1}{2}" });
+  await page.choose("Chèn", "Ảnh");
+  await answerFileDialog(join(folder, "chấm.png"));
+  await page.text.locator(".picture img").waitFor();
+  await page.choose("Chèn", "Ngắt trang");
+  await page.frame.getByText(/Trang \d\/2/).waitFor();
+  await page.choose("Chèn", "Bảng");
+  await page.text.locator("td").last().click();
+  await press("Tab");
+  await page.save();
+  await app.screenshot("docs-commands");
+
+  const xml = await partOf(page.path);
+  const wanted = [
+    "<w:b/>",
+    '<w:sz w:val="26"/>',
+    '<w:jc w:val="center"/>',
+    "<m:f>",
+    "<a:blip ",
+    'w:type="page"',
+  ];
+  expect(wanted.filter(piece => !xml.includes(piece))).toEqual([]);
+  expect(xml.match(/<w:tr>/g)).toHaveLength(4);
+  expect(await partOf(page.path, "word/comments.xml")).toContain(">Hay<");
+  expect(await partOf(page.path, "word/_rels/document.xml.rels")).toContain("https://moet.gov.vn/");
+
+  for (let step = 0; step < 11; step++) await press("Control+z");
+  await expect
+    .poll(() => page.frame.getByRole("button", { name: "Hoàn tác" }).isDisabled())
+    .toBe(true);
+  await page.save();
+  expect(await partOf(page.path)).toContain(`<w:body>${p(say("Một hai"))}<w:sectPr>`);
+});
+
+test("text is found and replaced, and what is cut comes back whole", async () => {
+  const page = await opened("Tìm và thay", p(say("Lớp "), say("5A", "<w:i/>")) + p(say("lớp 5A")));
+  await page.text.click();
+  await press("Control+f");
+  await page.frame.getByRole("searchbox").fill("lớp 5");
+  await page.frame.getByText("/2").first().waitFor();
+  await page.frame.getByLabel("Thay bằng").fill("Khối 4");
+  await page.frame.getByRole("button", { name: "Thay tất cả" }).click();
+  expect(await lines(page)).toEqual(["Khối 4A", "Khối 4A"]);
+  await page.text.click();
+  await press("Control+a", "Control+x");
+  await expect.poll(() => lines(page)).toEqual([""]);
+  await press("Control+v");
+  await expect.poll(() => lines(page)).toEqual(["Khối 4A", "Khối 4A"]);
+  await page.save();
+  expect(await partOf(page.path)).toContain(say("A", "<w:i/>"));
+});
+
+test("a row that is longer than a page runs on, and the PDF has each section's own paper", async () => {
+  const upright = within("sectPr")(w("pgSz", 'w="11906" h="16838"'));
+  const long = Array.from({ length: 40 }, (_, i) => p(say(`Dòng ${i}`))).join("");
+  const page = await opened(
+    "Giáo án",
+    tbl(tr(tc(long), tc(p()))) + p(pPr(upright)) + p(say("Phụ lục")),
+  );
+  await page.text.getByText("Phụ lục").click();
+  await page.choose("Tệp", "Thiết lập trang");
+  await page.apply({ "Khổ giấy": "A5", "Hướng giấy": "landscape" });
+  await page.choose("Tệp", "Xuất ra PDF");
+  const path = join(folder, "Giáo án.pdf");
+  await answerFileDialog(path);
+  await expect.poll(() => existsSync(path), { timeout: 40_000 }).toBe(true);
+  const sizes = (await PDFDocument.load(readFileSync(path)))
+    .getPages()
+    .map(one => [one.getWidth(), one.getHeight()].map(size => Math.round(size / 10)));
+  expect(sizes).toEqual([
+    [60, 84],
+    [60, 84],
+    [60, 42],
+  ]);
+});
+
+test("the agent reads, changes as one step of undo, and makes another document", async () => {
+  const page = await opened("Kế hoạch", p(say("Ôn tập")) + p(say("Kiểm tra")));
+  const answers = app.page.getByRole("button", { name: "Chép câu trả lời" });
+  const ask = async (tool: string, input: object) => {
+    const before = await answers.count();
+    await app.page
+      .getByRole("textbox", { name: "Hỏi Pirro" })
+      .fill(`${tool} ${JSON.stringify(input)}`);
+    await press("Enter");
+    await expect.poll(() => answers.count(), slowly).toBe(before + 1);
+  };
+  const html = "<h1>Tuần 1</h1><ul><li>Đọc</li></ul><table><tr><td>Toán</td></tr></table>";
+  await ask("replace_blocks", { first: 0, last: 0, html });
+  await app.page.locator("code", { hasText: "Read it first" }).waitFor();
+  await ask("read_document {} replace_blocks", { first: 0, last: 0, html });
+  expect(await lines(page)).toEqual(["Tuần 1", "Đọc", "Toán", "Kiểm tra"]);
+  await page.frame.getByRole("button", { name: "Hoàn tác" }).click();
+  expect(await lines(page)).toEqual(["Ôn tập", "Kiểm tra"]);
+
+  await ask("create_document", { type: "docx", title: "Đề thi", content: html });
+  const made = await nextDocsPage(app);
+  await made.frame.getByRole("heading", { name: "Tuần 1" }).waitFor();
+  await made.frame.getByText("Chưa lưu", { exact: true }).waitFor();
+});
+
+test("a password is asked for again, and a damaged file is told", async () => {
+  const page = await opened("Điểm số", p(say("Chín điểm")));
+  await page.choose("Tệp", "Mật khẩu");
+  await page.apply({ "Mật khẩu mới": "bí mật", "Nhập lại": "bí mật" });
+  await page.frame.getByText("với mật khẩu mới").waitFor();
+  const copy = join(folder, "Bản sao.docx");
+  writeFileSync(copy, readFileSync(page.path));
+  const { frame, text } = await openDocs(app, copy);
+  for (const [tried, then] of [
+    ["sai", frame.getByText("chưa đúng")],
+    ["bí mật", text.getByText("Chín điểm")],
+  ] as const) {
+    await frame.getByLabel("Mật khẩu").fill(tried);
+    await press("Enter");
+    await then.waitFor();
+  }
+
+  writeFileSync(join(folder, "Tệp hỏng.docx"), "PK not much");
+  await (await openDocs(app, join(folder, "Tệp hỏng.docx"))).frame
+    .getByText("tệp bị hỏng")
+    .waitFor();
+});
+
+test("unsaved work is asked about before closing, and offered again after a crash", async () => {
+  const page = await opened("Đang viết", p(say("Mở bài")));
+  await page.text.click();
+  await press("End");
+  await app.window.keyboard.type(" xong");
+  const closing = app.page.evaluate(async () =>
+    tavri.docTabs.close((await tavri.docTabs.list()).find(({ active }) => active)?.id ?? ""),
+  );
+  await app.window.getByRole("alertdialog").getByRole("button", { name: "Huỷ" }).click();
+  expect(await closing).toBe(false);
+
+  const copies = join(app.folder, "docs-autosave");
+  const isCopied = async () =>
+    (await Promise.all(readdirSync(copies).map(name => partOf(join(copies, name)).catch(() => ""))))
+      .join()
+      .includes(" xong");
+  await expect.poll(() => existsSync(copies) && isCopied(), slowly).toBe(true);
+  await app.end("SIGKILL");
+  await start();
+  const opening = openDocs(app, page.path);
+  await app.window.getByRole("alertdialog").getByRole("button", { name: "Khôi phục" }).click();
+  const again = await opening;
+  await again.frame.getByText("Chưa lưu", { exact: true }).waitFor();
+  await again.save();
+  expect(await partOf(page.path)).toContain(" xong");
+});
