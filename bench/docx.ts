@@ -8,67 +8,12 @@ import { parseXml } from "../main/common/xml/tree.ts";
 import { openZip } from "../main/common/zip.ts";
 import { extractFileText } from "../main/docs-main/extract/index.ts";
 import { docxToText, readDocx } from "../main/docx/index.ts";
-import {
-  field,
-  p,
-  pPr,
-  relationships,
-  say,
-  smallDocx,
-  style,
-  tbl,
-  tc,
-  tr,
-  val,
-  w,
-  within,
-} from "../main/docx/testing.ts";
+import { makeDocument } from "./common/long-document.ts";
 import { report, shortest } from "./common/measure.ts";
 
 /** How long a long document takes to read, beside the least that any reader must do and beside another program. */
 
 const run = promisify(execFile);
-
-const font = w("rFonts", 'ascii="Times New Roman" hAnsi="Times New Roman" cs="Times New Roman"');
-const spacing = w("spacing", 'before="120" after="120" line="288" lineRule="auto"');
-
-/** Text as years of editing leave it: in many short runs. */
-function words(count: number, seed: number): string {
-  const looks = ["", "", "<w:b/>", "<w:i/>", val("color", "C00000")];
-  return Array.from({ length: count }, (_, i) =>
-    say(
-      `kế hoạch giảng dạy ${seed + i} `,
-      font,
-      looks[(seed + i) % 5] ?? "",
-      val("sz", 26),
-      val("szCs", 26),
-      val("lang", "vi-VN"),
-    ),
-  ).join("");
-}
-
-/** A heading, paragraphs, a caption and a table of five rows. */
-function page(n: number): string {
-  const paragraph = (runs: number, i: number) =>
-    p(pPr(spacing, w("ind", 'firstLine="567"'), val("jc", "both")), words(runs, n + i));
-  const cell = (i: number) => tc(within("tcPr")(w("tcW", 'w="2340" type="dxa"')), paragraph(1, i));
-  return [
-    p(pPr(val("pStyle", "Heading1")), say(`Tuần ${n}`)),
-    ...Array.from({ length: 8 }, (_, i) => paragraph(12, i)),
-    p(say("Bảng "), field("SEQ Bảng", say(String(n)))),
-    tbl(
-      within("tblGrid")(w("gridCol", 'w="2340"').repeat(4)),
-      tr(...[0, 1, 2, 3].map(cell)).repeat(5),
-    ),
-  ].join("");
-}
-
-function makeDocument(pages: number): Promise<Uint8Array> {
-  return smallDocx(Array.from({ length: pages }, (_, n) => page(n)).join(""), {
-    "_rels/.rels": relationships(["main", "officeDocument", "word/document.xml"]),
-    "word/styles.xml": within("styles")(style("paragraph", "Heading1", val("name", "heading 1"))),
-  });
-}
 
 /** The least a reader must do: inflate the main part and parse it once. */
 async function inflateAndParse(bytes: Uint8Array): Promise<void> {

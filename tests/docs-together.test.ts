@@ -21,7 +21,7 @@ const [{ gateway, account, drive, samples }] = (await once(services, "message"))
 const apps: RunningApplication[] = [];
 
 afterAll(async () => {
-  await Promise.all(apps.map(app => app.end()));
+  await Promise.all(apps.map(app => app.end("SIGKILL")));
   services.kill();
 });
 
@@ -54,9 +54,9 @@ test("two profiles type in one document of Drive, and end with the same text", {
   await first.window.keyboard.type("chưa lưu ");
 
   const path = await second.page.evaluate(async () => {
-    const { hang } = await tavri.drive.duyet({ tab: "gan-day" });
-    const reply = await tavri.drive.moTep(hang[0]?.id ?? "", "read");
-    return reply.ok ? reply.ket?.path : undefined;
+    const { hang } = await tavri.drive.duyet({ tab: "gan-day", thuMucId: null, tim: "" });
+    const reply = await tavri.drive.moTep(hang[0]?.id ?? "", "write");
+    return reply.ok ? reply.giaTri.path : undefined;
   });
   const guest = await openDocs(second, path);
   await guest.choose("Cùng soạn", "Vào phòng");

@@ -1,4 +1,11 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
@@ -27,7 +34,7 @@ beforeAll(start);
 afterEach(async ({ task }) => {
   if (task.result?.state === "fail") await app.screenshot(task.name);
 });
-afterAll(() => app.end());
+afterAll(() => app.end("SIGKILL"));
 
 async function opened(name: string, xml: string): Promise<DocsPage & { path: string }> {
   const path = join(folder, `${name}.docx`);
@@ -79,7 +86,8 @@ test("typing, also through an input method, changes its paragraph and no other",
 
 test("what the commands insert and format is in the file, and each is one step of undo", async () => {
   const page = await opened("Các lệnh", p(say("Một hai")));
-  writeFileSync(join(folder, "chấm.png"), Buffer.from(png, "base64"));
+  mkdirSync(join(folder, "Documents"), { recursive: true });
+  writeFileSync(join(folder, "Documents", "chấm.png"), Buffer.from(png, "base64"));
   await page.text.click();
   await press("Control+a", "Control+b");
   await expect
@@ -97,7 +105,7 @@ test("what the commands insert and format is in the file, and each is one step o
   await page.choose("Chèn", "Công thức");
   await page.apply({ LaTeX: "\\frac{1}{2}" });
   await page.choose("Chèn", "Ảnh");
-  await answerFileDialog(join(folder, "chấm.png"));
+  await app.window.getByText("chấm.png").dblclick();
   await page.text.locator(".picture img").waitFor();
   await page.choose("Chèn", "Ngắt trang");
   await page.frame.getByText(/Trang \d\/2/).waitFor();

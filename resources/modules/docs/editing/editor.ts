@@ -66,8 +66,14 @@ export class Editor {
       scrollMargin: 48,
       handleDOMEvents: {
         click: (_, event) => this.#followLink(event),
-        // The view would swallow these before they reach their commands.
-        keydown: (_, { ctrlKey, metaKey, key }) => (ctrlKey || metaKey) && /^[biyz]$/i.test(key),
+        // A dialog that closes gives the text its focus back without the caret, and typing would do nothing.
+        focus: view => void (view.dom.contains(getSelection()?.anchorNode ?? null) || view.focus()),
+        keydown(_, { ctrlKey, metaKey, key, isComposing }) {
+          // A quick key overtakes the news that the one before has moved the caret, and would delete what was selected.
+          if (!isComposing) document.dispatchEvent(new Event("selectionchange"));
+          // The view would swallow these before they reach their commands.
+          return (ctrlKey || metaKey) && /^[biyz]$/i.test(key);
+        },
       },
       dispatchTransaction: tr => {
         this.view.updateState(this.view.state.apply(tr));

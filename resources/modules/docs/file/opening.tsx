@@ -33,6 +33,7 @@ async function load(
     show({ file });
     // A tab in the background is never painted.
     await Promise.race([painted().then(painted), new Promise(resolve => setTimeout(resolve, 500))]);
+    performance.mark("first-pages");
   };
   const { source, doc } = await readSource(result?.data ?? newDocx(), begin);
   if (!file) await begin(source, doc);

@@ -1,0 +1,59 @@
+import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
+import { expect, test } from "vitest";
+import { readZip } from "../../../../main/common/zip.ts";
+import { field, p, say, smallDocx, tbl, tc, tr, w } from "../../../../main/docx/testing.ts";
+import { deleteSelected } from "../editing/deleting.ts";
+import { findAll } from "../editing/find.ts";
+import { formatRuns, typeChanges } from "../editing/format.ts";
+import { readSource } from "../model/source.ts";
+import { bytesOfDocument } from "./index.ts";
+
+type Edit = (change: Transaction) => unknown;
+
+/** The body after an edit of what lies from the start of one word to the end of another. */
+async function saved(body: string, first: string, last: string, edit: Edit): Promise<string> {
+  const { doc, source } = await readSource(await smallDocx(body));
+  const [[start], [end]] = [findAll(doc, first, true), findAll(doc, last, true)];
+  const selection = TextSelection.create(doc, start?.from ?? 0, end?.to);
+  const change = EditorState.create({ doc, selection }).tr;
+  edit(change);
+  const parts = await readZip(await bytesOfDocument(change.doc, source));
+  const xml = new TextDecoder().decode(parts.get("word/document.xml"));
+  return /<w:body>(.*)<\/w:body>/s.exec(xml)?.[1] ?? xml;
+}
+
+const typing: Edit = change => change.insertText("x");
+const odd = '<w:r w:rsidR="01"><w:t>giữ</w:t></w:r>';
+const [opening, closing] = [w("bookmarkStart", 'id="1" name="a"'), w("bookmarkEnd", 'id="1"')];
+const control = (xml: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${xml}</w:sdtContent></w:sdt>`;
+const unknown = '\n<w:altChunk r:id="other"/>\n';
+const row = (...cells: string[]) => tbl(tr(...cells.map(cell => tc(p(cell)))));
+
+// biome-ignore format: a table
+test.each<[what: string, before: string, first: string, last: string, edit: Edit, after: string]>([
+  ["other runs of a changed paragraph stay", p(odd, say("một")), "một", "một", typing, p(odd, say("x"))],
+  ["what cannot be shown stays", p(say("một")) + unknown, "một", "một", typing, p(say("x")) + unknown],
+  ["a content control keeps its text within", control(p(control(say("một hai")))), "hai", "hai",
+    change => change.insertText("x", change.selection.from),
+    control(p(control(say("một xhai"))))],
+  ["a look parts a run", p(say("một hai")), "hai", "hai",
+    change => formatRuns(change, typeChanges({ underline: true })),
+    p(say("một "), say("hai", '<w:u w:val="single"/>'))],
+  ["a bookmark that loses one edge loses both", p(say("a"), opening, say("b"), say("c"), closing), "a", "b",
+    deleteSelected, p(say("c"))],
+  ["a field that loses its beginning becomes text", p(say("a"), field("PAGE", say("12"))), "a", "1",
+    deleteSelected, p(say("2"), "<w:r></w:r>")],
+  ["deleting across cells keeps the cells", row(say("ab"), say("cd")), "b", "c",
+    deleteSelected, row(say("a"), say("d"))],
+  ["a copy repeats no bookmark", p(say("a"), opening, closing, say("b")), "a", "b",
+    change => change.insert(change.selection.to, change.selection.$from.parent.content),
+    p(say("a"), opening, closing, say("b"), say("a"), say("b"))],
+])("%s", async (_, before, first, last, edit, after) => {
+  expect(await saved(before, first, last, edit)).toBe(after);
+});
+
+test("without an edit the file is its own bytes", async () => {
+  const bytes = await smallDocx(` ${p(odd)}${unknown}${control(row(say("a")))}${closing}<w:p/>`);
+  const { doc, source } = await readSource(bytes);
+  expect(await bytesOfDocument(doc, source)).toBe(bytes);
+});
