@@ -26,6 +26,7 @@ import { pictureChannels } from "./media/pictures.ts";
 import { coworkChannels } from "./session/cowork.ts";
 import { historyChannels } from "./session/history.ts";
 import { exportChannels } from "./show/export.ts";
+import { fullScreenChannels } from "./show/full-screen.ts";
 import { presenterChannels } from "./show/presenter.ts";
 import { views } from "./views.ts";
 
@@ -41,6 +42,7 @@ const viewChannels: ViewChannels = {
   ...landingChannels,
   ...styleChannels,
   ...presenterChannels,
+  ...fullScreenChannels,
   ...exportChannels,
 };
 

@@ -5,6 +5,7 @@
 import { hostMembers } from "../../bridge/slides.ts";
 import { serveFrom } from "../common/channels.ts";
 import type { DocumentModule } from "../common/document-module.ts";
+import { makeRoomFor } from "./show/full-screen.ts";
 import { createSlidesTabView, untitledDeckPaths, views } from "./views.ts";
 
 let loading: Promise<typeof import("./host.ts")> | undefined;
@@ -28,5 +29,8 @@ export const slidesModule: DocumentModule = {
     views.drive = bridge;
   },
   onUntitledFile: path => void untitledDeckPaths.add(path),
-  onActivated: page => page?.focus(),
+  onActivated(page) {
+    makeRoomFor(page);
+    page?.focus();
+  },
 };

@@ -45,7 +45,7 @@ export function startHost({ hasDrive = false, packaged = false } = {}) {
       fileChanged: (_, path) => told.push(`now ${path}`),
       saved: (_, path) => told.push(`saved ${path}`),
       openFile: async () => false,
-      presenting: () => {},
+      presenting: on => told.push(on ? "bars hidden" : "bars shown"),
     },
   );
   slidesModule.register();

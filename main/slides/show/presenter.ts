@@ -5,6 +5,7 @@ import type { Page, Rectangle, Unsubscribe, Window } from "../../../platform/ind
 import { dialogParent } from "../../common/documents/index.ts";
 import { tell, type ViewChannels } from "../channels.ts";
 import { type SlidesView, views } from "../views.ts";
+import { whenShowIsLost } from "./full-screen.ts";
 
 interface PresenterSession {
   /** None without a second display, and after it was closed. */
@@ -14,17 +15,12 @@ interface PresenterSession {
   readonly stopWatching: Unsubscribe;
 }
 
-const focusAgainMs = 50;
-/** A show that starts again at once must not flicker. */
-const leaveAfterMs = 150;
-
 const presenterSessions = new WeakMap<SlidesView, PresenterSession>();
-let leaving: NodeJS.Timeout | undefined;
 
 export const presenterChannels: ViewChannels = {
   async "slides:presenter-start"(view) {
     if (!presenterSessions.has(view)) {
-      const show = { stopWatching: view.page.destroyed.once(() => endPresenterSession(view)) };
+      const show = { stopWatching: whenShowIsLost(view.page, () => endPresenterSession(view)) };
       presenterSessions.set(view, show);
       const bounds = await audienceBounds(view.page);
       // The show may have ended while the displays were asked for.
@@ -57,19 +53,6 @@ export const presenterChannels: ViewChannels = {
     moveWindow(host, theirs.workArea, host.isFullScreen());
     return true;
   },
-
-  "slides:show-fullscreen"({ page }, on) {
-    clearTimeout(leaving);
-    const window = dialogParent(page);
-    const fillScreen = () => {
-      if (process.platform === "darwin" && !window?.isDestroyed()) window?.setFullScreen(on);
-    };
-    if (on) {
-      fillScreen();
-      page.focus();
-      setTimeout(() => page.isDestroyed() || page.focus(), focusAgainMs);
-    } else leaving = setTimeout(fillScreen, leaveAfterMs);
-  },
 };
 
 function audienceOf(presenter: SlidesView): SlidesView | undefined {
@@ -97,10 +80,12 @@ function openAudienceWindow(
     background: "#000000",
   });
   show.audienceWin = window;
+  // The speaker goes on with the keys, which a window takes when it opens and again when it fills a display.
+  const returnKeys = () => dialogParent(presenter.page)?.focus();
+  window.resized.on(returnKeys);
   window.readyToShow.once(() => {
     moveWindow(window, bounds, true);
-    // The speaker goes on with the keys.
-    dialogParent(presenter.page)?.focus();
+    returnKeys();
   });
   window.closed.once(() => delete show.audienceWin);
   views.show(window.page, { session: presenter.session, presenter }, { mode: "audience" });

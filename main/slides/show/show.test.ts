@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { MemoryPage, type MemoryWindow } from "../../../platform/memory/index.ts";
 import { slidesModule } from "../index.ts";
-import { addText, fitWidthPx, startHost, type TestHost } from "../testing.ts";
+import { addText, fitWidthPx, startHost, type Tab, type TestHost } from "../testing.ts";
 import { buildPrintHtml } from "./print-page.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -86,6 +86,24 @@ test("the two windows change displays, and back", async () => {
   expect(places()).toEqual([1920, true, 0, false]);
   window.close();
   expect(await speaker.ask("presenter-swap")).toBe(false);
+});
+
+test.each([
+  [
+    "it ends",
+    (speaker: Tab) =>
+      speaker.ask("presenter-end").then(() => speaker.ask("show-fullscreen", false)),
+  ],
+  ["its page loads anew", (speaker: Tab) => speaker.page.restart()],
+  ["its tab closes", (speaker: Tab) => speaker.page.close()],
+])("a show keeps the whole screen through a swap, and gives all back when %s", async (_, end) => {
+  const { speaker, window } = await present();
+  await speaker.ask("show-fullscreen", true);
+  await speaker.ask("presenter-swap");
+  expect([host.window.bounds().x, host.window.isFullScreen()]).toEqual([1920, true]);
+  await end(speaker);
+  await expect.poll(() => host.told).toEqual(["bars hidden", "bars shown"]);
+  expect([host.window.isFullScreen(), window.isDestroyed()]).toEqual([false, true]);
 });
 
 test("pictures are numbered into the chosen folder, and nowhere else", async () => {

@@ -49,7 +49,6 @@ export class Arrangement {
   }
 
   enter(windowState: WindowState): void {
-    this.#note(windowState);
     this.#inTurn(async opened => {
       const change = { windowState };
       // Some states are only reached from the normal one.
@@ -58,6 +57,8 @@ export class Arrangement {
         await this.#browser.arrange(opened, change);
       });
     });
+    // Last: what a listener asks for must come after this change.
+    this.#note(windowState);
   }
 
   /** Out of the taskbar, as it was before. */
@@ -69,11 +70,11 @@ export class Arrangement {
   place(bounds: Rectangle): void {
     const { x: left, y: top, width, height } = bounds;
     this.bounds = bounds;
-    this.#note("normal");
     this.#inTurn(async opened => {
       await this.#browser.arrange(opened, { windowState: "normal" });
       await this.#browser.arrange(opened, { left, top, width, height });
     });
+    this.#note("normal");
   }
 
   /** Learns what the user and the window manager have made of the window. */

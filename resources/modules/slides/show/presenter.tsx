@@ -1,4 +1,4 @@
-import { type PointerEvent, type RefObject, useEffect, useRef, useState } from "react";
+import { type PointerEvent, useEffect, useRef, useState } from "react";
 import { Button, Dialog, IconButton, type IconName } from "../../../../ui/index.ts";
 import { deck } from "../deck/state.ts";
 import { pointOn } from "../drawing/fitted.tsx";
@@ -53,7 +53,7 @@ function Show({ show }: { show: ShowState }) {
   };
   useShowKeys(wish, key => keys[key]?.());
   useEffect(() => tavri.presenter.onNavigate(wanted => wish(wanted as Wish)), []);
-  useWholeScreen(root);
+  useEffect(() => root.current?.focus(), []);
 
   const button = (
     icon: IconName,
@@ -116,19 +116,6 @@ function Show({ show }: { show: ShowState }) {
       )}
     </section>
   );
-}
-
-/** The browser takes Escape for itself there, to leave the full screen: that ends the show. */
-function useWholeScreen(root: RefObject<HTMLElement | null>): void {
-  useEffect(() => {
-    const element = root.current as HTMLElement;
-    const changed = () => document.fullscreenElement || wish("stop");
-    element.focus();
-    // Where it is refused, the show fills the tab.
-    element.requestFullscreen().catch(() => {});
-    element.addEventListener("fullscreenchange", changed);
-    return () => element.removeEventListener("fullscreenchange", changed);
-  }, [root]);
 }
 
 type SheetEvent = PointerEvent<HTMLDivElement>;
