@@ -196,7 +196,7 @@ describe("Drive", () => {
     await see("Chưa ai mời bạn");
   });
 
-  test("the trash gives back and deletes; no space and no network are told as such", async () => {
+  test("the trash gives back and deletes; no space, no right and no network are told as such", async () => {
     await press("Gần đây");
     for (const name of ["Ảnh lớp.png", "Sổ điểm.xlsx"]) {
       await choose(name, "Chuyển vào thùng rác");
@@ -219,6 +219,15 @@ describe("Drive", () => {
     await see("Đã tải lên 1 tệp");
     await press("Đã hiểu", dialog("Hết dung lượng"));
 
+    // A refusal is tried once more with a new sign-in.
+    for (const _ of [1, 2])
+      services.site.disturb("korvo_drive.api.share.set", new Refusal(403, "Không."));
+    await choose("Nhỏ.pdf", "Chia sẻ…");
+    await field("Thêm người hoặc nhóm").fill("ai@saomai.example");
+    await keys("Enter");
+    await press("Đã hiểu", dialog("Không đủ quyền"));
+    await press("Xong");
+
     await services.cutNetwork();
     await press("Mới");
     await field("Tên thư mục mới").fill("Đề thi");
@@ -237,12 +246,13 @@ describe("Drive", () => {
 
 describe("a teacher's day", () => {
   beforeAll(async () => {
-    app = await startApplication();
+    // Without a gateway the assistant runs its tools on this computer.
+    app = await startApplication({ env: { TAVRI_GATEWAY_URL: "http://127.0.0.1:0" } });
     await app.signIn();
   });
   afterAll(() => app.end());
 
-  test("notes and tasks are kept on the site", async () => {
+  test("notes and tasks are kept on the site, where the assistant reads them", async () => {
     await press("Fennik");
     await see("1 trên 5 việc đã xong");
     await see("Thứ Hai chào cờ");
@@ -254,6 +264,8 @@ describe("a teacher's day", () => {
     await press("Ghi chú mới");
     // A pinned note stands first in the list.
     expect(await field("Tiêu đề").inputValue()).toBe("Ghi chú mới");
+    await keys("A");
+    expect(await field("Tiêu đề").inputValue()).toBe("A");
     await field("Tiêu đề").fill("x".repeat(141));
     await field("Nội dung").fill("Mua phấn màu");
     await field("Thêm việc trong ghi chú").fill("Hỏi giá");
@@ -272,6 +284,10 @@ describe("a teacher's day", () => {
     await keys("Enter", "ArrowDown", "Enter");
     await column("Chờ soát").locator("button:focus").waitFor();
     await look("rilla-tasks");
+
+    await app.page.getByPlaceholder("Hỏi Pirro").fill("tôi có ghi chú gì");
+    await keys("Enter");
+    await see("Mua phấn màu");
   });
 
   test("messages, forum, leave and groups; what the site refuses stays typed", async () => {

@@ -24,8 +24,9 @@ export async function showPane(pane: ReactNode, answers: Answers) {
   Element.prototype.scrollTo = () => {};
   const place = document.body.appendChild(document.createElement("div"));
   const root = createRoot(place);
+  const leave = () => act(() => root.unmount());
   onTestFinished(() => {
-    act(() => root.unmount());
+    leave();
     place.remove();
   });
   await act(async () => root.render(<AppProvider>{pane}</AppProvider>));
@@ -41,6 +42,7 @@ export async function showPane(pane: ReactNode, answers: Answers) {
   return {
     bridge,
     button,
+    leave,
     text: () => place.textContent,
     press: (text: string) => act(async () => button(text).click()),
     type: (selector: string, value: string) =>

@@ -463,6 +463,10 @@ test("the pane's calls change what it lists", async () => {
   const [picked] = (await ask<{ ten: string; duongDan: string }[] | null>("drive:chon-tep")) ?? [];
   expect(picked).toEqual({ ten: "bài: 1?.md", soByte: 4, duongDan: local });
   expect(await ask("drive:tai-len", { chaId: folder, ...picked })).toMatchObject({ ok: true });
+  const home = { chaId: folder, ten: "Nhà", duongDan: platform.app.folder("home") };
+  expect(await ask("drive:tai-len", home)).toMatchObject({
+    loi: { thongDiep: expect.stringContaining("thư mục") },
+  });
   const [file] = await list("kho", folder);
   const id = file?.id ?? "";
 

@@ -26,6 +26,7 @@ const translate = makeTranslator({
       "{ten} đã ghi bản {ban} trong lúc bạn đang sửa. Bản của bạn dựa trên bản {cuaBan}.",
     conflictAfter:
       "Ghi đè sẽ giữ CẢ HAI: bản {tu} vẫn nằm trong lịch sử, bản của bạn thành bản {den}.",
+    isFolder: "“{name}” là một thư mục. Hãy mở nó ra và tải các tệp bên trong lên.",
     overwrite: "Ghi đè (tạo phiên bản)",
     cancel: "Huỷ",
     understood: "Đã hiểu",
@@ -54,6 +55,7 @@ const translate = makeTranslator({
       "{ten} wrote version {ban} while you were editing. Yours is based on version {cuaBan}.",
     conflictAfter:
       "Overwriting keeps BOTH: version {tu} stays in history, yours becomes version {den}.",
+    isFolder: "“{name}” is a folder. Open it and upload the files in it.",
     overwrite: "Overwrite (new version)",
     cancel: "Cancel",
     understood: "Got it",

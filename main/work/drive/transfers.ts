@@ -7,6 +7,7 @@ import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { withFileSource } from "../../common/byte-source.ts";
 import { localName } from "./cached-copies.ts";
 import { personalTeam } from "./folders.ts";
+import { text } from "./notices.ts";
 import { withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 
@@ -27,6 +28,9 @@ export async function downloadFile(id: string): Promise<string | null> {
 
 /** Puts a file of this computer into the user's own store. */
 export async function uploadFile(file: { chaId: string | null; ten: string; duongDan: string }) {
+  // A folder opens like a file and fails only when it is sent, which would look like a broken network.
+  if ((await stat(file.duongDan)).isDirectory())
+    throw new Error(text("isFolder", { name: file.ten }));
   await withFileSource(file.duongDan, source =>
     withDrive(async client =>
       client.uploadNew({

@@ -106,6 +106,38 @@ test("the answer to an older search never wins", async () => {
   expect(seen.drive.hang).toEqual([item("ab")]);
 });
 
+test("a folder opened while another still loads is not put below that one", async () => {
+  const [a, b] = [item("a"), item("b")];
+  await showDrive({
+    "drive:duyet": ({ thuMucId }) => (thuMucId ? new Promise(() => {}) : listing(a, b)),
+  });
+  for (const folder of [a, b]) await act(async () => seen.drive.moThuMuc(folder));
+  expect(seen.drive.duong).toEqual([{ id: "b", ten: "b" }]);
+});
+
+test("an upload that fails after the pane was left is still told", async () => {
+  const upload = Promise.withResolvers<{ ok: false; loi: DriveFailure }>();
+  const { press, leave, bridge } = await showDrive({
+    "drive:chon-tep": () => [{ ten: "a", soByte: 1, duongDan: "/a" }],
+    "drive:tai-len": () => upload.promise,
+    "notify:toast": () => {},
+  });
+  await press("Tải lên");
+  leave();
+  await act(async () => upload.resolve({ ok: false, loi: { ma: 403, viSao: "mat-mang" } }));
+  expect(bridge.calls("notify:toast")).toMatchObject([[{ body: "1 tệp tải lên thất bại" }]]);
+});
+
+test("a public link still shows as on when the dialog is opened again, so that it can be ended", async () => {
+  const { press, bridge } = await showDrive({ "drive:chi-tiet": () => null, "drive:link": done });
+  for (let visit = 0; visit < 2; visit++) {
+    await act(async () => seen.drive.moHopThoai({ loai: "chia-se", mucId: "e" }));
+    await act(async () => document.querySelector<HTMLElement>("[type=checkbox]")?.click());
+    await press("Xong");
+  }
+  expect(bridge.calls("drive:link").flat()).toMatchObject([{ bat: true }, { bat: false }]);
+});
+
 test("an item goes to the trash once, however often it is sent there meanwhile", async () => {
   const { bridge } = await showDrive({ "drive:vao-thung-rac": done });
   await act(() => Promise.all(["a", "a", "b"].map(seen.drive.vaoThungRac)));

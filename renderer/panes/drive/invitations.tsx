@@ -5,7 +5,7 @@ import { tavri } from "../../bridge.ts";
 import { FileIcon } from "../../documents/index.ts";
 import { useBusy, useRead, useText } from "../common/index.ts";
 import { formatDriveDate } from "./formats.ts";
-import { idOf, ListToCome, NameCell, rowHeight, SortMenu } from "./pieces.tsx";
+import { ItemCount, idOf, ListToCome, NameCell, rowHeight, SortMenu } from "./pieces.tsx";
 import { compareNames } from "./rows.ts";
 import { useDrive } from "./state.tsx";
 
@@ -28,7 +28,7 @@ type Invitation = Awaited<ReturnType<typeof readInvitations>>[number];
 export function OskelInvitesView() {
   const t = useText();
   const { moTep, showFailure } = useDrive();
-  const { value, error, reload } = useRead(readInvitations);
+  const { value, error, loading, reload } = useRead(readInvitations);
   const [order, setOrder] = useState<(typeof orders)[number]>("thoi-gian");
   const [marked, setMarked] = useState<string>();
   const [isOpening, run] = useBusy();
@@ -51,7 +51,7 @@ export function OskelInvitesView() {
       <div className="drive-tools">
         <SortMenu orders={orders} order={order} onChange={setOrder} />
         <IconButton icon="refresh" label={t("drReload")} onClick={reload} />
-        <span className="pane-note">{t("drItemCount", { n: rows?.length ?? 0 })}</span>
+        <ItemCount rows={error === undefined ? rows : undefined} isBusy={loading} />
       </div>
       <div className="drive-body">
         {!rows || error !== undefined ? (

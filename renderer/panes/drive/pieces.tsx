@@ -1,6 +1,15 @@
 import type { ReactNode } from "react";
 import type { DriveItem } from "../../../bridge/records/work.ts";
-import { Button, Cell, Empty, Icon, MenuButton, MenuItem, SearchField } from "../../../ui/index.ts";
+import {
+  Button,
+  Cell,
+  Empty,
+  Icon,
+  MenuButton,
+  MenuItem,
+  SearchField,
+  Spinner,
+} from "../../../ui/index.ts";
 import { FileIcon, FolderIcon } from "../../documents/index.ts";
 import { Loading, useText } from "../common/index.ts";
 import { isFolder, type SortOrder, sortLabels, type Trail } from "./rows.ts";
@@ -95,6 +104,25 @@ export function SortMenu<T extends SortOrder>(props: {
         </MenuItem>
       ))}
     </MenuButton>
+  );
+}
+
+/** How many rows there are, once that is known, and whether Drive is being waited for meanwhile. */
+export function ItemCount({
+  rows,
+  isBusy,
+}: {
+  rows: readonly unknown[] | undefined;
+  isBusy: boolean;
+}) {
+  const t = useText();
+  const { isWorking } = useDrive();
+  if (!rows) return null;
+  return (
+    <span className="pane-note drive-count">
+      {t("drItemCount", { n: rows.length })}
+      {(isBusy || isWorking) && <Spinner label={t("loading")} />}
+    </span>
   );
 }
 

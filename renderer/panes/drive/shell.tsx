@@ -77,6 +77,8 @@ const listedTabs = (Object.keys(driveTabs) as DriveTab[]).filter(tab => tab !== 
 function DriveNav({ usage }: { usage: DriveUsage }) {
   const t = useText();
   const { tab, datTab, moHopThoai } = useDrive();
+  // Figures that could not be read come as zeros.
+  const storageLine = usage.tong || usage.hanMuc ? driveStorageLine(usage, t) : "—";
   const newFolder = () => {
     if (tab !== "kho") datTab("kho");
     moHopThoai({ loai: "thu-muc-moi" });
@@ -103,10 +105,10 @@ function DriveNav({ usage }: { usage: DriveUsage }) {
           <span className="drive-wide">{t(driveTabs[each].label)}</span>
         </button>
       ))}
-      <div className="drive-storage" title={driveStorageLine(usage, t)}>
+      <div className="drive-storage" title={storageLine}>
         <strong className="drive-wide">{t("drStorage")}</strong>
         <Meter label={t("drStorage")} share={usage.hanMuc ? usage.tong / usage.hanMuc : 0} />
-        <span className="drive-wide">{driveStorageLine(usage, t)}</span>
+        <span className="drive-wide">{storageLine}</span>
       </div>
     </nav>
   );

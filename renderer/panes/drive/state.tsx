@@ -49,9 +49,10 @@ function useListing({ tab, duong, tim, visit }: Place, isReady: boolean) {
   const thuMucId = duong.at(-1)?.id ?? null;
   const ask = useCallback(async () => {
     const rows = (await tavri()?.drive.duyet({ tab, thuMucId, tim }))?.hang ?? [];
-    // The site searches in stores only.
-    return { visit, rows: tab === "kho" || tab === "nhom" ? rows : rowsNamed(rows, tim) };
-  }, [tab, thuMucId, tim, visit]);
+    // The site searches in stores only, and what it finds there may lie anywhere.
+    if (tab === "kho" || tab === "nhom") return { visit, rows, above: tim.trim() ? [] : duong };
+    return { visit, rows: rowsNamed(rows, tim), above: duong };
+  }, [tab, duong, thuMucId, tim, visit]);
   const listing = useRead(isReady && tab !== "quan-tri" && tab !== "oskel" ? ask : undefined);
   return {
     ...listing,
@@ -98,6 +99,7 @@ function useDriveState() {
     /** The rows of the place; undefined until they have come. */
     hang: listing.rows,
     loiTrang: listing.error,
+    dangTai: listing.loading,
     chon,
     ...administration.value,
     hopThoai,
@@ -108,8 +110,10 @@ function useDriveState() {
     datTim: (tim: string) => setPlace(old => ({ ...old, tim })),
     datChon: (item: DriveItem | null) => setChosenId(item?.id),
     moThuMuc(folder: Trail[number] | null) {
-      // What a search finds may lie anywhere.
-      setPlace(old => ({ ...old, duong: trailTo(old.tim ? [] : old.duong, folder) }));
+      // The rows on the screen may still be those of the place before.
+      const isOnTrail = place.duong.some(({ id }) => id === folder?.id);
+      const duong = trailTo(isOnTrail ? place.duong : (listing.value?.above ?? []), folder);
+      setPlace(old => ({ ...old, duong }));
       setChosenId(undefined);
     },
     ...writes,

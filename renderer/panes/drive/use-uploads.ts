@@ -1,5 +1,6 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { tavri } from "../../bridge.ts";
+import { useText } from "../common/index.ts";
 import { askDrive, type Reply } from "./use-writes.ts";
 
 interface LocalFile {
@@ -20,7 +21,15 @@ export function useUploads(
   showFailure: (reply: Reply) => void,
   reload: () => Promise<void>,
 ) {
+  const t = useText();
   const [hangDoi, setHangDoi] = useState<DriveUploadItem[]>([]);
+  const isShown = useRef(true);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
 
   async function send({ ten, duongDan }: LocalFile): Promise<DriveUploadItem["state"]> {
     if (!duongDan) return "khong-tao-duoc";
@@ -36,12 +45,18 @@ export function useUploads(
       (file, index): DriveUploadItem => ({ ...file, id: `u${Date.now()}-${index}`, state: "cho" }),
     );
     setHangDoi(batch);
+    let failed = 0;
     for (const item of batch) {
       const mark = (state: DriveUploadItem["state"]) =>
         setHangDoi(rows => rows.map(row => (row.id === item.id ? { ...row, state } : row)));
       mark("dang-tai");
-      mark(await send(item));
+      const state = await send(item);
+      mark(state);
+      if (state !== "xong") failed++;
     }
+    // The batch goes on when the user leaves the pane, and its failures must not go unseen.
+    if (failed && !isShown.current)
+      void tavri()?.toast(t("tmTaiTepLen"), t("tmTaiLenLoi", { n: failed }));
     await reload();
   }
 

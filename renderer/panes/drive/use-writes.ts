@@ -44,11 +44,20 @@ export function useWrites(chaId: string | null, reload: () => Promise<void>) {
   const { dispatch } = useAppStore();
   const [loi, setLoi] = useState<DriveWriteError | null>(null);
 
+  const [running, setRunning] = useState(0);
+
+  async function ask<R extends Reply>(call: Call<R>) {
+    setRunning(count => count + 1);
+    const reply = await askDrive(call);
+    setRunning(count => count - 1);
+    return reply;
+  }
+
   const showFailure = (reply: Reply, mucId = "") =>
     setLoi({ loi: reply.loi ?? unexplained, ten: reply.ten, mucId });
 
   async function runDriveWrite(mucId: string, call: Call<Reply>): Promise<boolean> {
-    const reply = await askDrive(call);
+    const reply = await ask(call);
     if (!reply.ok) {
       showFailure(reply, mucId);
       return false;
@@ -73,7 +82,7 @@ export function useWrites(chaId: string | null, reload: () => Promise<void>) {
   ) {
     // A lock ends with its tab: a file that gets none must not be locked.
     const intent = kindOfFile(ten) ? wanted : "read";
-    const reply = await askDrive(drive => drive.moTep(id, intent));
+    const reply = await ask(drive => drive.moTep(id, intent));
     if (!reply.ok) return showFailure(reply, id);
     const { path } = reply.giaTri;
     const kind = kindOfFile(path);
@@ -87,12 +96,14 @@ export function useWrites(chaId: string | null, reload: () => Promise<void>) {
   }
 
   async function taiXuong(id: string) {
-    const reply = await askDrive(drive => drive.taiXuong(id));
+    const reply = await ask(drive => drive.taiXuong(id));
     if (!reply.ok) showFailure(reply, id);
   }
 
   return {
     loi,
+    /** A file is being fetched, or a change is on its way. */
+    isWorking: running > 0,
     xoaLoi: () => setLoi(null),
     showFailure,
     moTep,

@@ -35,7 +35,7 @@ export default function RillaPane() {
 
 function RillaTabs() {
   const t = useText();
-  const { choPhien, error, connected, isLoaded, reload, showTab } = useRilla();
+  const { choPhien, error, connected, isBehind, reload, showTab } = useRilla();
   const tab = useAppValue(({ route }) => (route.name === "rilla" ? route.tab : "tong-quan"));
   const notices =
     !choPhien && !connected && tab === "tong-quan" ? (
@@ -44,7 +44,7 @@ function RillaTabs() {
         {error && <p className="pane-danger">{error}</p>}
       </Notice>
     ) : (
-      <Problem text={error} onRetry={connected && !isLoaded ? reload : undefined} />
+      <Problem text={error} onRetry={connected && isBehind ? reload : undefined} />
     );
   return (
     <TabbedPane

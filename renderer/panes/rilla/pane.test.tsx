@@ -56,6 +56,25 @@ test("a key that the site no longer takes is replaced, and a failed load is not 
   expect(text()).toContain("Ra đề");
 });
 
+test("a refusal goes with its tab; a load that failed after a write stays until it is tried again", async () => {
+  const inserts: ServiceReply[] = [refusal("Không được"), { ok: true, data: {} }];
+  const boards = [board, refusal("Máy chủ bận")];
+  const { text, press } = await showRilla({
+    "frappe.client.insert": () => inserts.shift() ?? board,
+    "tasks.board": () => boards.shift() ?? board,
+  });
+  await press("Ghi chú nhanh");
+  expect(text()).toContain("Không được");
+  await press("Việc");
+  expect(text()).not.toContain("Không được");
+  await press("Tổng quan");
+  await press("Ghi chú nhanh");
+  await press("Việc");
+  expect(text()).toContain("Máy chủ bận");
+  await press("Thử lại");
+  expect(text()).not.toContain("Máy chủ bận");
+});
+
 test("messages stay while they are read again, and one that fails to go stays typed", async ({
   onTestFinished,
 }) => {

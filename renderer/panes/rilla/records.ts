@@ -16,6 +16,8 @@ const checklistOf = (value: unknown) =>
 /** "2025-03-01 08:30:00" becomes "2025-03-01T08:30:00"; no time becomes "". */
 const frappeTimeToIso = (time: unknown) => stringOf(time).replace(" ", "T");
 
+export const newNoteTitle = "Ghi chú mới";
+
 export type RillaNote = ReturnType<typeof noteFromServer>;
 export function noteFromServer(row: Row) {
   return {

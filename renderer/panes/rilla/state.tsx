@@ -4,6 +4,7 @@ import { readPosition } from "./position.ts";
 import {
   type ForumTopic,
   type LeaveApplication,
+  newNoteTitle,
   noteToServer,
   type RillaNote,
   type RillaSettings,
@@ -16,7 +17,17 @@ const doctype = "Rilla Note";
 
 function useRillaState() {
   const { dispatch } = useAppStore();
-  const { status, data: loaded, error, attempt, load, reload, disconnect } = useConnection();
+  const {
+    status,
+    data: loaded,
+    error,
+    isBehind,
+    dismiss,
+    attempt,
+    load,
+    reload,
+    disconnect,
+  } = useConnection();
   const [forumDeDangMo, openForumTopic] = useState<ForumTopic>();
   const data = loaded ?? noData;
 
@@ -34,7 +45,7 @@ function useRillaState() {
   async function addNote(title: string): Promise<RillaNote | undefined> {
     const doc = {
       doctype,
-      title: title.trim() || "Ghi chú mới",
+      title: title.trim() || newNoteTitle,
       content: "",
       color: "Default",
       pinned: 0,
@@ -69,12 +80,17 @@ function useRillaState() {
     isLoaded: loaded !== undefined,
     /** The last failure of a load or a write. */
     error,
+    /** The last load failed: the screens may show less than the site holds. */
+    isBehind,
     reload,
     disconnect,
     needsPhoto,
     forumDeDangMo,
     openForumTopic,
-    showTab: (tab: RillaTab) => dispatch({ type: "route", route: { name: "rilla", tab } }),
+    showTab(tab: RillaTab) {
+      dismiss();
+      dispatch({ type: "route", route: { name: "rilla", tab } });
+    },
     userName: (id: string) => data.userNames.get(id) || id,
     addNote,
     punch,

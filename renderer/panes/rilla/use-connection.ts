@@ -24,6 +24,7 @@ export function useConnection() {
   const [status, setStatus] = useState<NotesStatus>();
   const [data, setData] = useState<RillaData>();
   const [error, setError] = useState<string>();
+  const [isBehind, setBehind] = useState(false);
   const latestLoad = useRef(0);
 
   /** Does the work with no failure showing, and shows its own. Gives nothing when it fails. */
@@ -34,8 +35,14 @@ export function useConnection() {
 
   const load = useCallback(async () => {
     const turn = ++latestLoad.current;
-    const loaded = await loadAll();
-    if (turn === latestLoad.current) setData(loaded);
+    const loaded = await loadAll().catch(failure => {
+      if (turn === latestLoad.current) setBehind(true);
+      throw failure;
+    });
+    if (turn === latestLoad.current) {
+      setData(loaded);
+      setBehind(false);
+    }
     return loaded;
   }, []);
 
@@ -66,5 +73,10 @@ export function useConnection() {
       setData(undefined);
     });
 
-  return { status, data, error, attempt, load, reload, disconnect };
+  /** Puts a refusal away. A failed load stays in sight, since it concerns every screen. */
+  function dismiss() {
+    if (status?.connected && !isBehind) setError(undefined);
+  }
+
+  return { status, data, error, isBehind, dismiss, attempt, load, reload, disconnect };
 }

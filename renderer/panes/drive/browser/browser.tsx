@@ -10,7 +10,15 @@ import {
   RowList,
 } from "../../../../ui/index.ts";
 import { useText } from "../../common/index.ts";
-import { Breadcrumb, DriveSearch, idOf, ListToCome, rowHeight, SortMenu } from "../pieces.tsx";
+import {
+  Breadcrumb,
+  DriveSearch,
+  ItemCount,
+  idOf,
+  ListToCome,
+  rowHeight,
+  SortMenu,
+} from "../pieces.tsx";
 import { isFolder, mayRename, type SortOrder, sortRows } from "../rows.ts";
 import { useDrive } from "../state.tsx";
 import { driveTabs } from "../tabs.ts";
@@ -63,7 +71,7 @@ export function DriveBrowser() {
           />
         </fieldset>
         <IconButton icon="refresh" label={t("drReload")} onClick={drive.napLai} />
-        <span className="pane-note">{t("drItemCount", { n: rows?.length ?? 0 })}</span>
+        <ItemCount rows={drive.loiTrang === undefined ? rows : undefined} isBusy={drive.dangTai} />
       </div>
       <div className="drive-split">
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the upload button does the same */}

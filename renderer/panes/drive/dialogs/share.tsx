@@ -18,6 +18,9 @@ interface Guest {
   ten: string;
 }
 
+/** An item's details tell neither its guests nor its link: these are what the site has confirmed since the start. */
+const confirmed = new Map<string, { added: string[]; hasLink?: boolean }>();
+
 /** Lets colleagues edit an item, and turns its public link on or off. */
 export function DriveShareDialog({ mucId }: { mucId: string }) {
   const t = useText();
@@ -25,9 +28,11 @@ export function DriveShareDialog({ mucId }: { mucId: string }) {
   const chiTiet = useDetails(mucId);
   const [text, setText] = useState("");
   const [, run] = useBusy();
-  // The details tell neither of these: the dialog shows what the site has confirmed to it.
-  const [added, setAdded] = useState<string[]>([]);
-  const [linkSet, setLinkSet] = useState<boolean>();
+  const [granted, setGranted] = useState(confirmed.get(mucId) ?? { added: [] });
+  function keep(change: Partial<typeof granted>) {
+    confirmed.set(mucId, { ...granted, ...change });
+    setGranted({ ...granted, ...change });
+  }
 
   const wanted = text.trim();
   const directory = [
@@ -45,20 +50,20 @@ export function DriveShareDialog({ mucId }: { mucId: string }) {
   }));
   const people = [
     ...known,
-    ...added
+    ...granted.added
       .filter(ten => !known.some(each => each.ten === ten))
       .map(ten => ({ ten, right: t("drCanEdit") })),
   ];
-  const hasLink = linkSet ?? !!chiTiet.current?.link;
+  const hasLink = granted.hasLink ?? !!chiTiet.current?.link;
 
   const share = ({ loai, id, ten }: Guest) =>
     run(async () => {
       if (!(await chiaSe(mucId, loai, id, "sua"))) return;
-      setAdded(names => [...new Set([...names, ten])]);
+      keep({ added: [...new Set([...granted.added, ten])] });
       setText("");
     });
   const switchLink = async () => {
-    if (await datLink(mucId, !hasLink)) setLinkSet(!hasLink);
+    if (await datLink(mucId, !hasLink)) keep({ hasLink: !hasLink });
   };
 
   return (

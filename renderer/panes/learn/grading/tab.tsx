@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { Button, Notice, Table } from "../../../../ui/index.ts";
 import { Card, Loading, Problem, useText } from "../../common/index.ts";
 import { dotted, learnDateText, subjectLabel } from "../formats.ts";
@@ -23,6 +23,7 @@ export function LearnGradingTab() {
   const { source, baiDangChon } = useLearn();
   const list = useRecord(source.taiDsNop, baiDangChon);
   const [openId, setOpenId] = useState<number>();
+  const opener = useRef<HTMLElement>(null);
   const opened = useRecord(source.moBaiNop, openId);
   if (baiDangChon === undefined)
     return <ChooseFirst hint="learnPickAssignmentFirstGrading" tab="bai-tap" />;
@@ -37,7 +38,16 @@ export function LearnGradingTab() {
   const { baiGiao, lop, tuBaoCao, tomTat, danhSach } = list.current;
   const work = opened.current;
   const isForeign = work && work.baiGiaoId !== baiDangChon;
-  const open = (id: number) => (id === openId ? opened.reload() : setOpenId(id));
+  function open(id: number, button: HTMLElement) {
+    opener.current = button;
+    if (id === openId) void opened.reload();
+    else setOpenId(id);
+  }
+  // In a long roll the teacher goes on with the pupil after this one.
+  function close() {
+    setOpenId(undefined);
+    opener.current?.focus();
+  }
   return (
     <>
       <Card
@@ -63,14 +73,14 @@ export function LearnGradingTab() {
         ) : (
           <Table label={t("learnSubmissions")} head={[...columns.map(key => t(key)), ""]}>
             {danhSach.map(({ hocSinhId, ten, lop, dongY, baiNop }) => (
-              <tr key={hocSinhId}>
+              <tr key={hocSinhId} aria-current={work && baiNop?.id === work.id}>
                 <td className="learn-name">{ten}</td>
                 <td>{lop ?? "—"}</td>
                 {baiNop ? (
                   <SubmissionCells
                     baiNop={baiNop}
                     isOpening={baiNop.id === openId && opened.loading && !work}
-                    onOpen={() => open(baiNop.id)}
+                    onOpen={button => open(baiNop.id, button)}
                   />
                 ) : (
                   <td colSpan={6} className="pane-danger">
@@ -87,7 +97,7 @@ export function LearnGradingTab() {
         <LearnGradingPanel
           key={work.id}
           work={work}
-          onClose={() => setOpenId(undefined)}
+          onClose={close}
           onSaved={() => Promise.all([list.reload(), opened.reload()])}
         />
       )}
@@ -102,7 +112,7 @@ function SubmissionCells({
 }: {
   baiNop: LearnSubmission;
   isOpening: boolean;
-  onOpen: () => void;
+  onOpen: (button: HTMLElement) => void;
 }) {
   const t = useText();
   return (
@@ -124,7 +134,7 @@ function SubmissionCells({
         )}
       </td>
       <td className="learn-actions">
-        <Button small aria-disabled={isOpening} onClick={onOpen}>
+        <Button small aria-disabled={isOpening} onClick={event => onOpen(event.currentTarget)}>
           {t(isOpening ? "learnGradingOpening" : "learnOpenAndGrade")}
         </Button>
       </td>

@@ -9,7 +9,7 @@ import {
   TextField,
 } from "../../../../ui/index.ts";
 import { ConfirmDialog, Form, Problem, useBusy, useText } from "../../common/index.ts";
-import type { RillaNote } from "../records.ts";
+import { newNoteTitle, type RillaNote } from "../records.ts";
 import { useRilla } from "../state.tsx";
 import { reminderFromInput, reminderInputValue } from "../times.ts";
 
@@ -74,6 +74,8 @@ export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => 
           aria-label={t("rillaNoteTitlePlaceholder")}
           placeholder={t("rillaNoteTitlePlaceholder")}
           value={copy.title}
+          // The first key replaces the title that a new note was given.
+          onFocus={event => copy.title === newNoteTitle && event.target.select()}
           onChange={event => change({ title: event.target.value })}
         />
         <textarea
