@@ -3,6 +3,7 @@ import { join } from "node:path";
 import axe from "axe-core";
 import type { Locator } from "playwright-core";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
+import { bytesSource } from "../main/common/byte-source.ts";
 import { readSession } from "../main/shell/session.ts";
 import { startServices } from "../main/work/drive/testing.ts";
 import { Refusal } from "../services/drive/index.ts";
@@ -196,7 +197,33 @@ describe("Drive", () => {
     await see("Chưa ai mời bạn");
   });
 
-  test("the trash gives back and deletes; no space, no right and no network are told as such", async () => {
+  test("a colleague's folder can be entered, and a file that is only to be read is not taken for writing", async () => {
+    const colleague = await services.elsewhere();
+    const team = (await colleague.home()).teams[0]?.name ?? "";
+    const { name: parent } = (await colleague.drive.createFolder(team, "Quy chế", null)) as {
+      name: string;
+    };
+    const file = bytesSource(Buffer.from("# Nội quy"));
+    await colleague.uploadNew({
+      team,
+      parent,
+      file,
+      fileName: "Nội quy.md",
+      uuid: crypto.randomUUID(),
+    });
+    await colleague.request("korvo_drive.api.share.set", {
+      entity: parent,
+      user: "lan.nguyen@saomai.example",
+      write: 0,
+    });
+
+    await press("Được chia sẻ");
+    await row("Quy chế").dblclick();
+    await row("Nội quy.md").dblclick();
+    await press("Đã hiểu", dialog("Không đủ quyền"));
+  });
+
+  test("the trash gives back and deletes; no space and no network are told as such", async () => {
     await press("Gần đây");
     for (const name of ["Ảnh lớp.png", "Sổ điểm.xlsx"]) {
       await choose(name, "Chuyển vào thùng rác");
@@ -218,15 +245,6 @@ describe("Drive", () => {
     await drop("Lớn.pdf", "Nhỏ.pdf");
     await see("Đã tải lên 1 tệp");
     await press("Đã hiểu", dialog("Hết dung lượng"));
-
-    // A refusal is tried once more with a new sign-in.
-    for (const _ of [1, 2])
-      services.site.disturb("korvo_drive.api.share.set", new Refusal(403, "Không."));
-    await choose("Nhỏ.pdf", "Chia sẻ…");
-    await field("Thêm người hoặc nhóm").fill("ai@saomai.example");
-    await keys("Enter");
-    await press("Đã hiểu", dialog("Không đủ quyền"));
-    await press("Xong");
 
     await services.cutNetwork();
     await press("Mới");
