@@ -4,6 +4,8 @@ import {
   type BufferGeometry,
   DoubleSide,
   Group,
+  Line,
+  LineBasicMaterial,
   LoadingManager,
   Mesh,
   MeshStandardMaterial,
@@ -12,6 +14,7 @@ import {
   PointsMaterial,
   Vector3,
 } from "three";
+import { say } from "../../common/index.ts";
 
 /** The files of one model, by their paths from its folder. */
 export type ModelFiles = (path: string) => Uint8Array | undefined;
@@ -30,7 +33,7 @@ interface Source {
   readonly manager: LoadingManager;
 }
 
-const clay = 0xb4bcc8;
+const [clay, slate] = [0xb4bcc8, 0x64748b];
 const textOf = (bytes: AllowSharedBufferSource) => new TextDecoder().decode(bytes);
 
 const loaders: Readonly<Record<string, (source: Source) => Promise<Object3D>>> = {
@@ -46,10 +49,7 @@ const loaders: Readonly<Record<string, (source: Source) => Promise<Object3D>>> =
     const { PLYLoader } = await import("three/addons/loaders/PLYLoader.js");
     const geometry = new PLYLoader().parse(bytes);
     if (/^element face 0*[1-9]/m.test(textOf(bytes.slice(0, 8192)))) return meshOf(geometry);
-    return new Points(
-      geometry,
-      new PointsMaterial({ ...coloursOf(geometry), size: 3, sizeAttenuation: false }),
-    );
+    return new Points(geometry, dotsOf(geometry));
   },
 };
 
@@ -81,10 +81,16 @@ export async function loadModel(
     const box = new Box3().setFromObject(model, true);
     const [middle, size] = [box.getCenter(new Vector3()), box.getSize(new Vector3())];
     if (!(size.length() > 0 && size.length() < Infinity))
-      throw new Error("The model has nothing to show.");
+      throw new Error("The model has no extent.");
     const object = new Group().add(model);
     object.position.sub(middle);
     return { object, middle, size };
+  } catch (cause) {
+    const problem = say(
+      "Mô hình bị hỏng hoặc không có gì để hiển thị.",
+      "The model is damaged, or has nothing to show.",
+    );
+    throw new Error(problem, { cause });
   } finally {
     for (const address of addresses) URL.revokeObjectURL(address);
   }
@@ -115,17 +121,34 @@ async function loadObj({ bytes, beside, manager }: Source): Promise<Object3D> {
         delete material[key];
     }
   }
-  return new OBJLoader().setMaterials(materials).parse(text);
+  const loader = new OBJLoader();
+  const model = (libraries.length ? loader.setMaterials(materials) : loader).parse(text);
+  // Without a material of their own its parts would be white, like the light behind them.
+  for (const part of libraries.length ? [] : model.children) {
+    if (part instanceof Mesh) part.material = surfaceOf(part.geometry);
+    else if (part instanceof Points) part.material = dotsOf(part.geometry);
+    else if (part instanceof Line) part.material = new LineBasicMaterial({ color: slate });
+  }
+  return model;
 }
 
-function coloursOf(geometry: BufferGeometry) {
-  return geometry.hasAttribute("color") ? { vertexColors: true } : { color: clay };
+function coloursOf(geometry: BufferGeometry, color: number) {
+  return geometry.hasAttribute("color") ? { vertexColors: true } : { color };
+}
+
+function surfaceOf(geometry: BufferGeometry) {
+  return new MeshStandardMaterial({
+    ...coloursOf(geometry, clay),
+    roughness: 0.6,
+    side: DoubleSide,
+  });
+}
+
+function dotsOf(geometry: BufferGeometry) {
+  return new PointsMaterial({ ...coloursOf(geometry, slate), size: 4, sizeAttenuation: false });
 }
 
 function meshOf(geometry: BufferGeometry): Mesh {
   if (!geometry.hasAttribute("normal")) geometry.computeVertexNormals();
-  return new Mesh(
-    geometry,
-    new MeshStandardMaterial({ ...coloursOf(geometry), roughness: 0.6, side: DoubleSide }),
-  );
+  return new Mesh(geometry, surfaceOf(geometry));
 }
