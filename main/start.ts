@@ -55,7 +55,10 @@ const modulePages = {
 function modulePage(name: keyof typeof modulePages): ModulePage {
   const [folder, setting] = modulePages[name];
   const address = process.env[setting];
-  const file = join(platform.app.folder("application"), "dist", "modules", folder, "index.html");
+  const { app } = platform;
+  const file = app.packaged
+    ? join(app.folder("resources"), "modules", folder, "renderer", "index.html")
+    : join(app.folder("application"), "dist", "modules", folder, "index.html");
   return address ? { address, file } : { file };
 }
 

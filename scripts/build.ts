@@ -38,6 +38,8 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
         outDir: join(top, "dist", name),
         emptyOutDir: true,
         target: "es2024",
+        // Pages are read from this computer's disk.
+        chunkSizeWarningLimit: 2000,
         cssTarget: `chrome${oldestChrome}`,
       },
       logLevel: "warn",

@@ -12,6 +12,8 @@ const top = fileURLToPath(new URL("..", import.meta.url));
 export interface StartOptions {
   /** The per-user folder; a new one when absent. */
   readonly folder?: string;
+  /** An installed program, in place of the start script. */
+  readonly program?: string;
   readonly args?: readonly string[];
   readonly env?: Readonly<Record<string, string>>;
 }
@@ -96,19 +98,16 @@ export function launch(
   options: StartOptions & { folder: string },
   more: Record<string, string> = {},
 ) {
-  const child = spawn(
-    process.execPath,
-    [join(top, "scripts", "start.ts"), ...(options.args ?? [])],
-    {
-      env: {
-        ...process.env,
-        TAVRI_HEADLESS: "1",
-        TAVRI_USER_DATA: options.folder,
-        ...more,
-        ...options.env,
-      },
+  const script = options.program ? [] : [join(top, "scripts", "start.ts")];
+  const child = spawn(options.program ?? process.execPath, [...script, ...(options.args ?? [])], {
+    env: {
+      ...process.env,
+      TAVRI_HEADLESS: "1",
+      TAVRI_USER_DATA: options.folder,
+      ...more,
+      ...options.env,
     },
-  );
+  });
   let output = "";
   for (const stream of [child.stdout, child.stderr]) {
     stream.setEncoding("utf8").on("data", text => {

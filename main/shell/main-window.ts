@@ -4,7 +4,7 @@ import { mainBridge } from "../../bridge/main.ts";
 import { platform } from "../../platform/current.ts";
 import type { MessageBox, Page, Refusable, Window } from "../../platform/index.ts";
 import type { ShellHooks } from "../common/document-module.ts";
-import { documentModules, moduleFor } from "../modules.ts";
+import { documentModules } from "../modules.ts";
 import {
   createDriveBridge,
   keepOpenFiles,
@@ -12,7 +12,6 @@ import {
   saveBackToDrive,
 } from "../work/drive/index.ts";
 import { brand } from "./brand.ts";
-import { kindOfFile } from "./files/file-types.ts";
 import { shell } from "./state.ts";
 import { DocTabManager, openPathInTab } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";
@@ -24,10 +23,7 @@ export const moduleHooks: ShellHooks = {
     shell.tabs?.setFileFor(page.id, path);
     void saveBackToDrive(path);
   },
-  openFile: async path => {
-    const kind = kindOfFile(path);
-    return kind !== undefined && moduleFor(kind) !== undefined && openPathInTab(path);
-  },
+  openFile: async path => openPathInTab(path),
   tabs: () => shell.tabs,
   presenting: on => sendToMainPage("zunda:presenting", on),
 };

@@ -13,7 +13,8 @@ export interface ApplicationSettings {
   readonly version: string;
   /** The command line; item 0 is the program. */
   readonly argv: readonly string[];
-  readonly packaged?: boolean;
+  /** The program of an installed application; none when it runs from its sources. */
+  readonly installedProgram?: string;
   /** Size of the window that will open first: the browser then starts while the application still loads. */
   readonly firstWindow?: { readonly width: number; readonly height: number };
   /** Folders of the user that are not named are the system's. */
@@ -27,7 +28,7 @@ export class ChromiumApplication implements Application {
   readonly name: string;
   readonly version: string;
   readonly packaged: boolean;
-  readonly executable = process.execPath;
+  readonly executable: string;
   readonly argv: readonly string[];
   readonly locale = Intl.DateTimeFormat().resolvedOptions().locale;
   readonly ready: Promise<void>;
@@ -51,7 +52,8 @@ export class ChromiumApplication implements Application {
     this.version = settings.version;
     this.argv = settings.argv;
     this.#firstWindow = settings.firstWindow;
-    this.packaged = settings.packaged === true;
+    this.packaged = settings.installedProgram !== undefined;
+    this.executable = settings.installedProgram ?? process.execPath;
     this.#folders = { ...userFolders(settings.folders.home ?? homedir()), ...settings.folders };
     this.#instance = new SingleInstance(this.#folders.userData);
     const starts = laterStarts(this.#instance, `${settings.name.toLowerCase()}:`);

@@ -2,18 +2,18 @@ import { cpSync, existsSync, mkdirSync, readdirSync, writeFileSync } from "node:
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { beforeEach, expect, test } from "vitest";
-import type { DocTabInfo, DocumentKind } from "../../../bridge/records/documents.ts";
+import type { DocTabInfo } from "../../../bridge/records/documents.ts";
 import { resolveSidecarPath } from "../../sheets/sidecar/path.ts";
 import { createOfficeFileForAssistant, registerDocumentTabs } from "./index.ts";
 import { memoryWindow } from "./testing.ts";
 
 let main: ReturnType<typeof memoryWindow>;
 let saveDir: string;
-beforeEach(() => start());
+beforeEach(start);
 
-/** Starts with the given kinds of documents and the templates that come with the application. */
-function start(kinds?: DocumentKind[]) {
-  main = memoryWindow(kinds);
+/** Starts with the templates that come with the application. */
+function start() {
+  main = memoryWindow();
   const { app } = main.platform;
   saveDir = join(app.folder("documents"), "Dunmo");
   cpSync(
@@ -109,11 +109,10 @@ test("without its helper program only blank workbooks open, and the user is told
   expect(await ask("doctabs:open", "sheets", "/a.xlsx")).toBe("t2");
 });
 
-test("a kind without a module does not open, makes no file, and the user is told", async () => {
-  start(["docs"]);
+test("a workbook that could not be opened is not made, and the user is told", async () => {
   main.platform.dialogs.presses.push(0);
-  expect(await ask("doctabs:moi", "slides", "Bài 1")).toBeNull();
-  expect(notices()).toEqual(["Tavri chưa mở được tài liệu PowerPoint"]);
+  expect(await ask("doctabs:moi", "sheets", "Bài 1")).toBeNull();
+  expect(notices()).toEqual(["Bản dựng này thiếu xlsx-sidecar.exe"]);
   expect(existsSync(saveDir)).toBe(false);
 });
 

@@ -66,7 +66,6 @@ export async function createOfficeFileForAssistant(
   const kind = officeKindOf(loai);
   if (!kind) return { ok: false, loi: "loai phải là sheet, doc hoặc slide." };
   if (!shell.tabs) return { ok: false, loi: "Cửa sổ tài liệu chưa sẵn." };
-  if (!canOpen(kind, false)) return { ok: false, loi: "Không mở được tab tài liệu." };
   try {
     const withFile = kind === "sheets" && !sidecarMissing();
     const path = withFile ? await createUntitledWorkbook(ten) : undefined;

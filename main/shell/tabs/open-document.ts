@@ -1,8 +1,7 @@
 import { existsSync } from "node:fs";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
-import { moduleFor } from "../../modules.ts";
 import { resolveSidecarPath } from "../../sheets/sidecar/path.ts";
-import { fileTypeOf, kindOfFile } from "../files/file-types.ts";
+import { kindOfFile } from "../files/file-types.ts";
 import { shell } from "../state.ts";
 import { showNotice } from "./notices.ts";
 
@@ -20,17 +19,6 @@ export function openPathInTab(path: string): boolean {
 
 /** Whether this build opens documents of the kind. The user is told when it does not. */
 export function canOpen(kind: DocumentKind, withFile: boolean): boolean {
-  if (!moduleFor(kind)) {
-    showNotice({
-      kind: "warning",
-      title: "Chưa mở được tài liệu",
-      message: `Tavri chưa mở được tài liệu ${fileTypeOf(kind)?.name ?? kind}`,
-      detail:
-        "Bản này chưa có phần soạn thảo cho loại tài liệu đó. Tệp có sẵn vẫn mở được bằng ứng dụng khác.",
-      button: "Đã hiểu",
-    });
-    return false;
-  }
   if (kind === "sheets" && withFile && sidecarMissing()) {
     showSidecarMissing();
     return false;

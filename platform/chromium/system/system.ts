@@ -81,8 +81,9 @@ export class ChromiumSystem implements SystemServices {
   registerScheme(scheme: string): void {
     if (process.platform !== "win32") return;
     const key = `HKCU\\Software\\Classes\\${scheme}`;
-    const program = this.#settings.packaged ? [] : [process.argv[1] ?? ""];
-    const command = [process.execPath, ...program, "%1"].map(word => `"${word}"`).join(" ");
+    const { installedProgram } = this.#settings;
+    const program = installedProgram ? [installedProgram] : process.argv.slice(0, 2);
+    const command = [...program, "%1"].map(word => `"${word}"`).join(" ");
     const add = (...args: string[]) => run(["reg", "add", ...args, "/f"]);
     add(key, "/ve", "/d", `URL:${scheme}`)
       .then(() => add(key, "/v", "URL Protocol", "/d", ""))

@@ -47,12 +47,13 @@ export function Workspace() {
     tavri.project.setPresenting(on);
     setPresenting(on);
   };
-  const add = async (arrival: Arrival | undefined) => {
-    if (!arrival) return;
-    await addModel(project, arrival);
+  const showAdded = () => {
     stage?.show(project, tool);
-    // Its body joins the scene a moment later.
+    // A model's body joins the scene a moment later.
     setTimeout(() => stage?.frameAll());
+  };
+  const add = async (arrival: Arrival | undefined) => {
+    if (arrival) await addModel(project, arrival).then(showAdded);
   };
   const exportAs = (format: keyof typeof exporters): Command => ({
     label: `${commonTexts.export} ${format.toUpperCase()}…`,
@@ -117,7 +118,7 @@ export function Workspace() {
       entries: [opening, "-", exportAs("glb"), exportAs("stl"), exportAs("png")],
     },
     { label: say("Sửa", "Edit"), entries: [...history, "-", ...structureCommands(project)] },
-    { label: say("Thêm", "Add"), entries: [...sources, "-", ...solidCommands(project)] },
+    { label: say("Thêm", "Add"), entries: [...sources, "-", ...solidCommands(project, showAdded)] },
     { label: say("Vật thể", "Node"), entries: propertyCommands(project) },
     { label: say("Đo", "Measure"), entries: noteCommands(project) },
     { label: say("Xem", "View"), entries: [...views, "-", ...viewCommands(project, stage)] },

@@ -16,7 +16,7 @@ const plainMaterial = { kind: "standard", color: "#4c8df6", opacity: 1 } as cons
 const anyNumber = { step: "any" } as const;
 const share = { min: 0, max: 1, step: "any" } as const;
 
-export function solidCommands(project: Project): Command[] {
+export function solidCommands(project: Project, onAdded: () => void): Command[] {
   const { document } = project;
   const more = {
     adapter: document.manifest.activeAdapter,
@@ -26,7 +26,10 @@ export function solidCommands(project: Project): Command[] {
   };
   return Object.entries(solidNames).map(([type, label]) => ({
     label,
-    run: () => project.edit("node:add", newNode(type, label, more)),
+    run() {
+      project.edit("node:add", newNode(type, label, more));
+      onAdded();
+    },
   }));
 }
 

@@ -1,0 +1,78 @@
+/**
+ * Lays the application out as it is installed, for this computer's system, in `dist/Tavri`:
+ *
+ *     Tavri              the program
+ *     resources/
+ *       ban.json         its version
+ *       templates/
+ *       modules/NAME/renderer/
+ *       app/             the code of the main process, its packages, and a Node for its workers
+ */
+import { execFileSync } from "node:child_process";
+import { constants, cpSync, existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import { basename, join } from "node:path";
+import manifest from "../package.json" with { type: "json" };
+import lock from "../package-lock.json" with { type: "json" };
+import { buildPages } from "./build.ts";
+import { top } from "./desktop.ts";
+import { pages } from "./pages.ts";
+
+const suffix = process.platform === "win32" ? ".exe" : "";
+const code = [
+  "package.json",
+  "bridge",
+  "main",
+  "platform",
+  "resources",
+  "scripts",
+  "services/xlsx-sidecar",
+  "dist/main",
+  "dist/shell",
+];
+
+/** Replaces what the folder holds, and gives the path of the program. */
+export async function layOutApplication(folder: string): Promise<string> {
+  await buildPages({ stale: true });
+  rmSync(folder, { recursive: true, force: true });
+  const resources = join(folder, "resources");
+  const app = join(resources, "app");
+  mkdirSync(app, { recursive: true });
+
+  for (const path of [...code, ...packagesAtWork()]) copy(join(top, path), join(app, path));
+  copy(process.execPath, join(app, `node${suffix}`));
+  copy(join(top, "resources", "templates"), join(resources, "templates"));
+  for (const { name } of pages.filter(page => page.name.startsWith("modules/"))) {
+    copy(join(top, "dist", name), join(resources, name, "renderer"));
+  }
+  writeFileSync(join(resources, "ban.json"), JSON.stringify({ phienBan: manifest.version }));
+  return makeProgram(join(folder, `Tavri${suffix}`), app);
+}
+
+/** Those that are installed here and are no tools of development. */
+function packagesAtWork(): string[] {
+  return Object.entries<{ version?: string; dev?: boolean }>(lock.packages)
+    .filter(([path, { dev }]) => path && !dev && !path.startsWith("node_modules/node/"))
+    .map(([path]) => path)
+    .filter(path => path !== "node_modules/node" && existsSync(join(top, path)));
+}
+
+function copy(from: string, to: string): void {
+  const filter = (path: string) => !/\.test\.tsx?$|\.map$/.test(basename(path));
+  cpSync(from, to, { recursive: true, mode: constants.COPYFILE_FICLONE, filter });
+}
+
+/** A Node whose one script starts the application beside it. Only a script on the disk may import others. */
+function makeProgram(output: string, app: string): string {
+  writeFileSync(join(app, "start.cjs"), `import("./scripts/start-installed.ts");\n`);
+  const [main, settings] = [`${output}.cjs`, `${output}.json`];
+  writeFileSync(
+    main,
+    `require("node:module").createRequire(process.execPath)("./resources/app/start.cjs");`,
+  );
+  writeFileSync(settings, JSON.stringify({ main, output, disableExperimentalSEAWarning: true }));
+  execFileSync(process.execPath, [`--build-sea=${settings}`]);
+  for (const file of [main, settings]) rmSync(file);
+  return output;
+}
+
+if (import.meta.main) console.log(await layOutApplication(join(top, "dist", "Tavri")));
