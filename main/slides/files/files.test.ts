@@ -86,7 +86,18 @@ const withSlide = (xml: string) => {
   return writeZip(parts.set(path, Buffer.from(slide.replace("<a:p>", `${xml}<a:p>`))), () => true);
 };
 
+/** Its slide begins like a picture's bytes, and is not called XML. */
+const withDisguisedSlide = () => {
+  const parts = [...lesson().archive.entries].map(([path, bytes]) => {
+    const text = Buffer.from(bytes).toString().replaceAll("slide1.xml", "slide1.bin");
+    const mask = path.endsWith("slide1.xml") ? "\x01<p:spTree></p:spTree>".padEnd(64) : "";
+    return [path.replace("slide1.xml", "slide1.bin"), Buffer.from(mask + text)] as const;
+  });
+  return writeZip(new Map(parts), () => true);
+};
+
 test.each([
+  ["hides a slide from its trial", withDisguisedSlide],
   ["is no archive", async () => Buffer.from("PK")],
   ["has millions of paragraphs", () => withSlide("<a:p/>".repeat(4_000_000))],
   [
@@ -280,6 +291,7 @@ test("a page that hangs is recorded, asks once, and has its work after a forced 
   const tab = await host.open();
   await addText(tab, "a");
   await tab.ask("master-enter", fitWidthPx);
+  await tab.ask("history-batch-begin");
   const userData = host.platform.app.folder("userData");
   mkdirSync(userData, { recursive: true });
   const answer = Promise.withResolvers<number>();
@@ -298,5 +310,8 @@ test("a page that hangs is recorded, asks once, and has its work after a forced 
     dirty: true,
   });
   expect((await tab.ask("consume-pending-open", 640))?.slides[0]?.nodes).toHaveLength(1);
-  expect(await tab.ask("undo")).not.toBeNull();
+  await addText(tab, "b");
+  await addText(tab, "c");
+  await tab.ask("undo");
+  expect(wordsShown(tab)).toEqual([["a", "b"]]);
 });

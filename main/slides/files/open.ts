@@ -14,6 +14,7 @@ import type { ViewChannels } from "../channels.ts";
 import { warn } from "../dialogs.ts";
 import { measureInPage } from "../fonts/measure-in-page.ts";
 import { slidesMessage } from "../messages/index.ts";
+import { closeHistoryBatches } from "../session/history.ts";
 import { scheduleHistoryNotify } from "../session/notices.ts";
 import { describeDeck } from "../session/scenes.ts";
 import { keepWidth, newSession, type SlidesSession, widthOr } from "../session/session.ts";
@@ -64,8 +65,7 @@ export const openChannels: ViewChannels = {
     // The audience's screen is not the measure of the editor's scenes.
     if (view.presenter) return show(view, session, fitWidthPx);
     keepWidth(session, fitWidthPx);
-    // A page that has loaded anew shows the slides: left open, the master view would stop undo and autosave for good.
-    if (sessionEditorViews(session).length === 1) delete session.masterEdit;
+    if (sessionEditorViews(session).length === 1) endWhatWasLeftOpen(session);
     return show(view, session, fitWidthPx);
   },
 
@@ -87,6 +87,16 @@ export const openChannels: ViewChannels = {
   "slides:recent": readRecentDecks,
   "slides:is-untitled": (_, path) => untitledDeckPaths.has(path),
 };
+
+/**
+ * A page that has loaded anew knows nothing of what it had begun. The master view would stop undo and autosave for
+ * good, and a batch or a drag would take later edits into its step.
+ */
+function endWhatWasLeftOpen(session: SlidesSession): void {
+  delete session.masterEdit;
+  session.transformPreview = false;
+  closeHistoryBatches(session);
+}
 
 /** Null when the file is refused. When it cannot be read, this fails and the view keeps the deck that it had. */
 async function openDeckForView(

@@ -8,6 +8,7 @@ import { errorMessage } from "../../common/loose-values.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, resolveDefaultSaveDir, safeFileName } from "../../common/save-locations.ts";
 import { commitDeck, saveDeckFile } from "../../deck/writers/index.ts";
+import { driveEntityOfPath } from "../../work/drive/index.ts";
 import { type DeckChannels, tell } from "../channels.ts";
 import { dialogParentWindow } from "../dialogs.ts";
 import { slidesMessage } from "../messages/index.ts";
@@ -54,8 +55,13 @@ export const saveChannels: DeckChannels = {
   },
 };
 
-/** Writes a deck with generated pages into the default folder: over its own file only when that lies there. Never fails. */
+/**
+ * Writes a deck with generated pages into the default folder: over its own file only when that lies there. A deck of
+ * Drive stays unsaved instead: as a file of that folder it would leave Drive, and its room, for good. Never fails.
+ */
 export async function persistGeneratedDeck(session: SlidesSession, title: string): Promise<void> {
+  // A first save may be taking it there.
+  if (await afterSaves(session, async () => driveEntityOfPath(session.path))) return;
   const route: Route = async write => {
     const folder = resolve(await resolveDefaultSaveDir());
     const liesThere = session.path && resolve(session.path).startsWith(folder + sep);
@@ -107,6 +113,7 @@ function save(session: SlidesSession, route: Route): Promise<void> {
     commitDeck(session.opened);
     session.metaDirty = session.changes !== written;
     if (path !== session.path) moveSession(session, path);
+    addRecentDeck(path);
     const [view] = sessionEditorViews(session);
     if (view) views.hooks?.saved(view.page, path);
     await discardCopies(session, written);
@@ -116,7 +123,6 @@ function save(session: SlidesSession, route: Route): Promise<void> {
 function moveSession(session: SlidesSession, path: string): void {
   untitledDeckPaths.delete(session.path);
   session.path = path;
-  addRecentDeck(path);
   for (const { page } of sessionEditorViews(session)) views.hooks?.fileChanged(page, path);
   tell(sessionViews(session), "slides:renamed", path);
 }

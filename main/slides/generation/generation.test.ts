@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { fetchRemoteSafely } from "../../common/remote-fetch/index.ts";
 import { deckOf, shape } from "../../deck/testing/edited-deck.ts";
 import { solidColorPng } from "../../deck/writers/insert/solid-png.ts";
+import { registerOpenFile } from "../../work/drive/open-files.ts";
 import {
   boxOf,
   fitWidthPx,
@@ -133,6 +134,19 @@ test.each([
   expect([await tab.ask("is-dirty"), host.told.at(-1)]).toEqual([false, `saved ${path}`]);
   await tab.ask("undo");
   expect(String(wordsShown(tab))).toBe("a,a");
+});
+
+test("a deck of Drive keeps its place when pages land, and its next save takes them there", async () => {
+  const tab = await host.open(deckOf(shape(2)));
+  registerOpenFile(tab.path, "e1", "lan");
+  const pages = [await pageOf(tab, "new")];
+  const landed = await tab.ask("land-generated-pages", pages, fitWidthPx, "append");
+  expect([landed, await tab.ask("is-dirty")]).toMatchObject([{ path: tab.path }, true]);
+  await tab.ask("save");
+  expect([String(await wordsSaved(tab.path)), host.told.at(-1)]).toEqual([
+    "a,new",
+    `saved ${tab.path}`,
+  ]);
 });
 
 test("only pages of this run land, and what does land of several is kept", async () => {

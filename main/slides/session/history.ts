@@ -57,7 +57,7 @@ function beginHistoryBatch(session: SlidesSession): void {
 }
 
 /** Ends the batch at every depth. Gives the id of the state before it, when anything changed. */
-function closeHistoryBatches(session: SlidesSession): number | null {
+export function closeHistoryBatches(session: SlidesSession): number | null {
   const batch = session.historyBatch;
   delete session.historyBatch;
   if (!batch || batch.changes === session.changes) return null;

@@ -9,9 +9,19 @@ const longestSlideMs = 3000;
 
 export function wake(): void {}
 
-/** Reads and draws every slide as the host is about to. Fails when one would hold the host for long. */
-export function tryDeck(parts: Map<string, Uint8Array>): void {
-  const archive = new PptxArchive(parts);
+/**
+ * Reads and draws every slide as the host is about to. Fails when one would hold the host for long, and when it takes
+ * one of the `shortened` parts for markup, of which the host would read more than was tried.
+ */
+export function tryDeck(parts: Map<string, Uint8Array>, shortened: ReadonlySet<string>): void {
+  let disguised: string | undefined;
+  class WatchedArchive extends PptxArchive {
+    override readText(path: string): string | null {
+      if (shortened.has(path)) disguised = path;
+      return super.readText(path);
+    }
+  }
+  const archive = new WatchedArchive(parts);
   const { size, slidePaths } = archive.readPresentation();
   const budget = new ReadingBudget();
   // All is held to the end, as the host holds it: that counts against the worker's memory.
@@ -23,6 +33,7 @@ export function tryDeck(parts: Map<string, Uint8Array>): void {
     if (process.threadCpuUsage(before).user / 1000 > longestSlideMs)
       throw new DeckTooLargeError("pptx: a slide holds too much to be drawn");
   }
+  if (disguised) throw new Error(`pptx: malformed ${disguised}`);
 }
 
 /** The largest page of a TIFF file; nothing when it has none. Fails on a damaged one. */

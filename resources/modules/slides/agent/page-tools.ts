@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { agentTool, say } from "../../common/index.ts";
 import { succeeded } from "../commands/file.ts";
+import { deckTitle } from "../deck/file.ts";
 import { deck, fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { agentStep, refuseInRoom } from "./step.ts";
@@ -18,12 +19,15 @@ export const pageTools = [
   agentTool({
     name: "generate_deck",
     label: say("Vẽ trang mới", "Drawing slides"),
-    description: `Draws slides that the user can edit, and saves the deck. mode: "append"; "insert_at" or "replace_at" with an index and one page; "replace" makes a new deck of them, for an empty one or when asked.\n${PAGE}`,
+    description: `Draws slides that the user can edit, and saves the deck in the user's Dunmo folder, unless it is on Drive: then the user saves it. mode: "append"; "insert_at" or "replace_at" with an index and one page; "replace" makes a new deck of them, for an empty one or when asked.\n${PAGE}`,
     input: z.object({
       pages: z.array(z.looseObject({})).min(1).max(30),
       mode: z.enum(["append", "insert_at", "replace_at", "replace"]).default("append"),
       index: z.int().min(0).optional(),
-      title: z.string().optional().describe("Names the file of a deck that has none."),
+      title: z
+        .string()
+        .optional()
+        .describe("Names the file in that folder; leave it out for a deck that has a name."),
     }),
     async run({ pages, mode, index, title }) {
       if (mode === "replace") refuseInRoom();
@@ -41,7 +45,7 @@ export const pageTools = [
           fitWidthPx,
           mode,
           index,
-          title,
+          title ?? (mode === "replace" ? undefined : deckTitle()),
         );
         if ("error" in landed) return landed;
         warning = landed.fallbackReason;
