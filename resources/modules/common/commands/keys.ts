@@ -10,6 +10,13 @@ export function keysOf({ keys = [] }: Command): readonly string[] {
   return typeof keys === "string" ? [keys] : keys;
 }
 
+const arrows: Readonly<Record<string, string>> = { Up: "↑", Down: "↓", Left: "←", Right: "→" };
+
+/** The first of a command's keys, as a menu shows it. */
+export function shownKeys(command: Command): string | undefined {
+  return keysOf(command)[0]?.replace(/Arrow(\w+)/, (name, way: string) => arrows[way] ?? name);
+}
+
 /** The command that a press belongs to. In a text field, the keys for typing and editing stay the field's. */
 export function commandFor(
   commands: readonly Command[],

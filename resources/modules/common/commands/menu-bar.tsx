@@ -1,6 +1,6 @@
 import { MenuButton, MenuItem } from "../../../../ui/index.ts";
 import type { CommandMenu, Entry } from "./command.ts";
-import { keysOf } from "./keys.ts";
+import { shownKeys } from "./keys.ts";
 import { startCommand } from "./running.ts";
 
 /** A button for each menu, with its commands below it. */
@@ -26,7 +26,7 @@ export function MenuEntries({ entries }: { entries: readonly Entry[] }) {
     ) : (
       <MenuItem
         key={entry.label}
-        note={keysOf(entry)[0]}
+        note={shownKeys(entry)}
         disabled={entry.when === false}
         {...(entry.checked === undefined ? {} : { chosen: entry.checked })}
         // After the menu has closed and has given the keyboard to its button.

@@ -1,4 +1,4 @@
-import { type DragEvent, type KeyboardEvent, useMemo, useRef } from "react";
+import { type DragEvent, type KeyboardEvent, type ReactNode, useMemo, useRef } from "react";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { insertFiles } from "../commands/insert-files.ts";
 import { select } from "../deck/edit.ts";
@@ -19,10 +19,12 @@ interface CanvasProps {
   scene: SlideRender;
   selection: Selection;
   isMaster: boolean;
+  /** Lies above the middle of the slide. */
+  children: ReactNode;
 }
 
 /** The slide in the middle, which the mouse and the keys edit directly. */
-export function Canvas({ scene, selection, isMaster }: CanvasProps) {
+export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
   const sheet = useRef<HTMLDivElement>(null);
   const { session } = useStore(typing);
   const [node] = selection.nodes;
@@ -66,6 +68,7 @@ export function Canvas({ scene, selection, isMaster }: CanvasProps) {
           </WithinGroup>
         </div>
       </Fitted>
+      {children}
     </div>
   );
 }

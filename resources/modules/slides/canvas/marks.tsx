@@ -4,6 +4,7 @@ import type {
   Point,
   Rect,
   RenderNode,
+  ShapeNode,
   SlideRender,
 } from "../../../../main/deck/render/scene/index.ts";
 import { cellOf, isShape, isTitle, nodesIn, textOf } from "../deck/nodes.ts";
@@ -19,6 +20,8 @@ const HANDLES = [-1, 0, 1]
 const CURSORS = ["ew-resize", "nwse-resize", "ns-resize", "nesw-resize"];
 /** Where the slide's number, date and footer stand: nobody is asked to type there. */
 const FURNITURE = ["sldNum", "dt", "ftr"];
+
+export const ANCHORS = { top: "start", middle: "center", bottom: "end" };
 
 export function placed({
   x,
@@ -57,10 +60,21 @@ export function Hints({ scene, except }: { scene: SlideRender; except?: RenderNo
     .filter(node => node !== except && (node.placeholder ?? node.txBox) && !textOf(node))
     .filter(node => node.fill.kind !== "image" && !FURNITURE.includes(node.placeholder ?? ""))
     .map(node => (
-      <div key={node.id} className="hint" data-title={isTitle(node)} style={placed(node.box)}>
+      <div key={node.id} className="hint" data-title={isTitle(node)} style={hintStyle(node)}>
         {node.placeholder !== undefined && (isTitle(node) ? texts.addTitle : texts.addText)}
       </div>
     ));
+}
+
+/** The hint stands where the first letter will. */
+function hintStyle({ box, text }: ShapeNode): CSSProperties {
+  const { l = 0, t = 0, r = 0, b = 0 } = text?.insets ?? {};
+  return {
+    ...placed(box),
+    padding: `${t}px ${r}px ${b}px ${l}px`,
+    alignContent: ANCHORS[text?.anchor ?? "middle"],
+    textAlign: text?.lines[0]?.align,
+  };
 }
 
 export function SelectionMarks({

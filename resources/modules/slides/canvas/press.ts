@@ -20,12 +20,27 @@ interface Intent {
 
 export function press(event: ReactPointerEvent<HTMLElement>, sheet: HTMLElement): void {
   const target = event.target as HTMLElement;
-  if (event.button !== 0 || target.closest(".typing")) return;
+  if (target.closest(".typing, button")) return;
   const pointing = { ...pointOn(sheet, event), painted: paintersOf(target) };
+  if (event.button === 2 && !target.dataset.handle) selectForMenu(pointing);
+  if (event.button !== 0) return;
   const intent = target.dataset.handle
     ? handleIntent(target.dataset.handle, sheet)
     : slideIntent(event, pointing, sheet);
   follow(event, sheet, intent);
+}
+
+/** A right click on something that is selected means all that is. */
+function selectForMenu(pointing: Pointing): void {
+  const { selection } = deck.now;
+  const node = nodeAt(nodesIn(sceneOf(deck.now)), pointing);
+  if (!node) select(nothing);
+  else if (
+    node === selection.group ||
+    (selection.nodes.length > 1 && selection.nodes.includes(node))
+  )
+    select(selection);
+  else select({ nodes: [node], cell: cellAt(node, pointing.point) });
 }
 
 function handleIntent(name: string, sheet: HTMLElement): Intent {

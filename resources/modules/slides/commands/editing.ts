@@ -56,8 +56,9 @@ export function historyKeys(c: Context): Command[] {
   return historyCommands({ ...c, canUndo: true, canRedo: true });
 }
 
-export function editMenu(c: Context): Entry[] {
-  const { onSlide, hasTop, nodes, scene, masters, beforeAgent, selection } = c;
+/** For the selected letters, else the selected elements, else the slide. */
+export function clipboardCommands(c: Context, canPaste = true): Command[] {
+  const { onSlide, hasTop, nodes, masters, selection } = c;
   const isTyping = c.text.session !== undefined;
   const isSlide = onSlide && c.isInStrip && !nodes.length;
   const inText = (what: "cut" | "copy" | "paste", otherwise: () => unknown) => () =>
@@ -67,16 +68,6 @@ export function editMenu(c: Context): Entry[] {
       ? deleteSlide()
       : editEach(masters ? tavri.master.deleteElement : tavri.elements.delete);
   return [
-    ...historyCommands(c),
-    {
-      label: say("Về trước lần sửa gần nhất của Pirro", "Go back to before Pirro's last change"),
-      when: onSlide && !c.isShared && beforeAgent !== undefined,
-      run() {
-        deck.set({ beforeAgent: undefined });
-        return edit(() => tavri.history.restoreSnapshot(beforeAgent as number));
-      },
-    },
-    "-",
     {
       label: say("Cắt", "Cut"),
       keys: "Ctrl+X",
@@ -92,9 +83,38 @@ export function editMenu(c: Context): Entry[] {
     {
       label: say("Dán", "Paste"),
       keys: "Ctrl+V",
-      when: isTyping || onSlide,
+      when: canPaste && (isTyping || onSlide),
       run: inText("paste", paste),
     },
+    {
+      label: say("Nhân đôi", "Duplicate"),
+      keys: "Ctrl+D",
+      when: hasTop,
+      run: () => edit(target => tavri.elements.duplicate({ ...target, dxPx: 16, dyPx: 16 })),
+    },
+    {
+      label: say("Xoá", "Delete"),
+      keys: ["Delete", "Backspace"],
+      when: isSlide || (nodes.length > 0 && !selection.group),
+      run: remove,
+    },
+  ];
+}
+
+export function editMenu(c: Context): Entry[] {
+  const { onSlide, nodes, scene, beforeAgent, selection } = c;
+  return [
+    ...historyCommands(c),
+    {
+      label: say("Về trước lần sửa gần nhất của Pirro", "Go back to before Pirro's last change"),
+      when: onSlide && !c.isShared && beforeAgent !== undefined,
+      run() {
+        deck.set({ beforeAgent: undefined });
+        return edit(() => tavri.history.restoreSnapshot(beforeAgent as number));
+      },
+    },
+    "-",
+    ...clipboardCommands(c),
     command({
       label: say("Dán trang theo cách khác", "Paste the slide another way"),
       when: onSlide,
@@ -111,18 +131,6 @@ export function editMenu(c: Context): Entry[] {
             pasteSlide(mode),
         ),
     }),
-    {
-      label: say("Nhân đôi", "Duplicate"),
-      keys: "Ctrl+D",
-      when: hasTop,
-      run: () => edit(target => tavri.elements.duplicate({ ...target, dxPx: 16, dyPx: 16 })),
-    },
-    {
-      label: say("Xoá", "Delete"),
-      keys: ["Delete", "Backspace"],
-      when: isSlide || (nodes.length > 0 && !selection.group),
-      run: remove,
-    },
     {
       label: say("Chọn tất cả", "Select all"),
       keys: "Ctrl+A",

@@ -4,12 +4,12 @@ import { arrangeMenu, nudges } from "./arrange.ts";
 import { chartEntries } from "./charts.ts";
 import { contextOf, type Situation } from "./context.ts";
 import { designMenu } from "./design.ts";
-import { editMenu, historyCommands, historyKeys } from "./editing.ts";
+import { clipboardCommands, editMenu, historyCommands, historyKeys } from "./editing.ts";
 import { fileMenu } from "./file.ts";
 import { insertMenu, insertTools } from "./insert.ts";
 import { looksEntries, pictureEntries } from "./looks.ts";
 import { showMenu, showTool } from "./showing.ts";
-import { newSlide, slideKeys, slideMenu } from "./slides.ts";
+import { newSlide, sectionEntries, slideEntries, slideKeys } from "./slides.ts";
 import { tableMenu } from "./tables.ts";
 import { textMenu, textTools } from "./text.ts";
 
@@ -30,7 +30,7 @@ export function commandsOf(situation: Situation): {
     },
     { label: say("Bảng", "Table"), entries: tableMenu(c) },
     { label: say("Sắp xếp", "Arrange"), entries: arrangeMenu(c) },
-    { label: say("Trang", "Slide"), entries: slideMenu(c) },
+    { label: say("Trang", "Slide"), entries: [...slideEntries(c), "-", ...sectionEntries(c)] },
     { label: say("Thiết kế", "Design"), entries: designMenu(c) },
     { label: say("Trình chiếu", "Show"), entries: showMenu(c) },
   ];
@@ -48,4 +48,21 @@ export function commandsOf(situation: Situation): {
     ],
     shortcuts: [...historyKeys(c), ...nudges(c), ...slideKeys(c)],
   };
+}
+
+/** What a right click offers: the clipboard, and of the menus what applies to the thing under the pointer. */
+export function entriesAtPointer(situation: Situation, canPaste: boolean): Entry[] {
+  const c = contextOf(situation);
+  const applying = (entries: Entry[]) =>
+    entries.filter(entry => entry !== "-" && entry.when !== false);
+  const own = c.nodes.length
+    ? [
+        [...looksEntries(c), ...pictureEntries(c), ...chartEntries(c)],
+        c.selection.cell ? tableMenu(c) : arrangeMenu(c),
+      ]
+    : [slideEntries(c)];
+  const groups = [clipboardCommands(c, canPaste), ...own].map(applying);
+  return groups
+    .filter(group => group.length)
+    .flatMap((group, i): Entry[] => (i ? ["-", ...group] : group));
 }

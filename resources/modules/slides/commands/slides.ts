@@ -1,7 +1,8 @@
 /** The slides of the deck, and the sections in which they stand. */
 import { type Command, command, type Entry, field, say, textsOf } from "../../common/index.ts";
-import { edit, goTo, tryEdit } from "../deck/edit.ts";
-import { deck, fitWidthPx } from "../deck/state.ts";
+import { asOneStep, edit, goTo, select, tryEdit } from "../deck/edit.ts";
+import { nodesIn } from "../deck/nodes.ts";
+import { deck, fitWidthPx, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import type { Context } from "./context.ts";
 
@@ -34,6 +35,24 @@ async function layoutField() {
   return { layoutPath: field.choice(say("Bố cục", "Layout"), layouts[0]?.path ?? "", choices) };
 }
 
+const layoutOfType = async (type: string) =>
+  (await layoutsOffered()).find(({ layoutType }) => layoutType === type)?.path;
+
+/** Makes a title slide of the empty one with which a new deck begins. */
+export function addTitle(): Promise<unknown> {
+  return asOneStep(async () => {
+    const layoutPath = await layoutOfType("title");
+    await edit(async ({ slideIndex }) =>
+      layoutPath ? tavri.slides.setLayout({ slideIndex, layoutPath }) : null,
+    );
+    // The master of a new deck has no styles: the words would stand in the corners of their boxes.
+    select({ nodes: nodesIn(sceneOf(deck.now)) });
+    await edit(target => tavri.text.setParagraphFormat({ ...target, align: "center" }));
+    await edit(target => tavri.text.setAnchor({ ...target, anchor: "bottom" }));
+    select({ nodes: deck.now.selection.nodes.slice(0, 1) });
+  });
+}
+
 const after = () => ({ sourceIndex: deck.now.slideIndex, fitWidthPx });
 
 export function newSlide({ onSlide }: Context): Command {
@@ -44,9 +63,7 @@ export function newSlide({ onSlide }: Context): Command {
     when: onSlide,
     run: () =>
       edit(async () => {
-        const layoutPath = (await layoutsOffered()).find(
-          ({ layoutType }) => layoutType === "obj",
-        )?.path;
+        const layoutPath = await layoutOfType("obj");
         return layoutPath
           ? tavri.slides.addWithLayout({ ...after(), layoutPath })
           : tavri.slides.duplicate({ ...after(), clearText: true });
@@ -67,7 +84,7 @@ export function moveSlide(fromIndex: number, toIndex: number): Promise<boolean> 
   });
 }
 
-export function slideMenu(c: Context): Entry[] {
+export function slideEntries(c: Context): Entry[] {
   const { onSlide: when, slideIndex, slides, scene } = c;
   return [
     newSlide(c),
@@ -123,12 +140,10 @@ export function slideMenu(c: Context): Entry[] {
       when,
       run: () => tryEdit(() => tavri.slides.setLayout({ slideIndex })),
     },
-    "-",
-    ...sectionEntries(c),
   ];
 }
 
-function sectionEntries({ onSlide, sections, slideIndex }: Context): Entry[] {
+export function sectionEntries({ onSlide, sections, slideIndex }: Context): Entry[] {
   const place = sections.findIndex(({ slideIndices }) => slideIndices.includes(slideIndex));
   const { id = "", name = "" } = sections[place] ?? {};
   const when = onSlide && place >= 0;

@@ -1,4 +1,5 @@
 import type { TableStyleRequest } from "../../../../bridge/records/slides-edits.ts";
+import type { TableCellNode } from "../../../../main/deck/render/scene/index.ts";
 import { type Command, command, type Entry, field, say, textsOf } from "../../common/index.ts";
 import { asOneStep, edit, tryEdit } from "../deck/edit.ts";
 import { cellOf } from "../deck/nodes.ts";
@@ -22,6 +23,19 @@ const reaches = textsOf({
   table: ["Cả bảng", "The whole table"],
 });
 
+const refusals = textsOf({
+  structure: [
+    "bảng có ô đã gộp. Hãy tách các ô đó trước khi thêm hay xoá hàng, cột.",
+    "the table has merged cells. Split them before adding or deleting rows and columns.",
+  ],
+  merge: [
+    "chỉ gộp được với một ô chưa gộp, trong cùng một hàng hoặc một cột.",
+    "a cell merges only with one that is not merged, along one row or one column.",
+  ],
+});
+
+const isMerged = ({ gridSpan = 1, rowSpan = 1 }: TableCellNode) => gridSpan * rowSpan > 1;
+
 type Structure = Parameters<typeof tavri.tables.structure>[0]["kind"];
 type Merge = Parameters<typeof tavri.tables.merge>[0]["kind"];
 
@@ -34,23 +48,27 @@ export function tableMenu({ top, selection, scene }: Context): Entry[] {
   const spanOf = (edges: number[] = [], at: number) => cm((edges[at + 1] ?? 0) - (edges[at] ?? 0));
   const size = { height: spanOf(table?.gridY, row), width: spanOf(table?.gridX, col) };
 
-  const structure = (label: string, kind: Structure, before = false): Command => ({
-    label,
-    when,
-    run: () =>
-      edit(target =>
-        tavri.tables.structure({
-          ...target,
-          kind,
-          before,
-          index: kind.endsWith("row") ? row : col,
-        }),
-      ),
-  });
+  const structure = (label: string, kind: Structure, before = false): Command => {
+    const isRow = kind.endsWith("row");
+    const isLast = (isRow ? table?.gridY : table?.gridX)?.length === 2;
+    return {
+      label,
+      when: when && !(isLast && kind.startsWith("delete")),
+      run() {
+        if (table?.cells.some(isMerged)) throw new Error(refusals.structure);
+        return edit(target =>
+          tavri.tables.structure({ ...target, kind, before, index: isRow ? row : col }),
+        );
+      },
+    };
+  };
   const merge = (label: string, kind: Merge): Command => ({
     label,
     when,
-    run: () => edit(target => tavri.tables.merge({ ...target, kind })),
+    async run() {
+      if (!(await tryEdit(target => tavri.tables.merge({ ...target, kind }))))
+        throw new Error(refusals.merge);
+    },
   });
   const restyle = (style: Partial<TableStyleRequest>) =>
     edit(target => tavri.tables.setStyle({ ...target, ...style }));
@@ -71,7 +89,7 @@ export function tableMenu({ top, selection, scene }: Context): Entry[] {
     merge(say("Gộp với ô phía dưới", "Merge with the cell below"), "merge-down"),
     {
       ...merge(say("Tách ô", "Split the cell"), "split"),
-      when: (cell?.gridSpan ?? 1) * (cell?.rowSpan ?? 1) > 1,
+      when: when && isMerged(cell),
     },
     command({
       label: say("Cỡ ô và vị trí chữ", "Size of the cell, place of its text"),

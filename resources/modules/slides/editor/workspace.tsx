@@ -1,10 +1,11 @@
 import { type FocusEvent, useEffect, useRef, useState } from "react";
 import { Button, Empty, Notice } from "../../../../ui/index.ts";
 import { CoworkControls, useCowork } from "../../common/cowork/index.ts";
-import { DocumentFrame, failed, useSaving } from "../../common/index.ts";
+import { DocumentFrame, failed, startCommand, useSaving } from "../../common/index.ts";
 import { deckAgent } from "../agent/index.ts";
 import { Canvas } from "../canvas/canvas.tsx";
 import { commandsOf } from "../commands/index.ts";
+import { addTitle } from "../commands/slides.ts";
 import { deckRoom, markSave, relayOps } from "../cowork/relay.ts";
 import { hasUnsentDraft } from "../deck/draft.ts";
 import { leaveMasterView } from "../deck/edit.ts";
@@ -13,10 +14,11 @@ import { deck, sceneOf } from "../deck/state.ts";
 import { Presenter } from "../show/presenter.tsx";
 import { presenting } from "../show/presenting.ts";
 import { useStore } from "../store.ts";
-import { typing } from "../text/typing.ts";
+import { startTyping, typing } from "../text/typing.ts";
 import { texts } from "../texts.ts";
 import "./editor.css";
 import { Notes } from "./notes.tsx";
+import { usePointerMenu } from "./pointer-menu.tsx";
 import { Strip } from "./strip.tsx";
 
 /** A presentation in its tab: the slides at the left, one in the middle, its notes below, and all commands. */
@@ -40,9 +42,11 @@ export function Workspace() {
     },
   });
   const { focus, onFocus, isInStrip } = useKeyboardPlace(isOpen && !show);
+  const scene = sceneOf(state);
+  const situation = { ...state, scene, text, saving, isInStrip };
+  const { onContextMenu, pointerMenu } = usePointerMenu(situation);
 
   if (unreadable) return <Empty icon="warning">{unreadable}</Empty>;
-  const scene = sceneOf(state);
   const leave = (
     <Button small onClick={leaveMasterView}>
       {texts.closeMaster}
@@ -53,7 +57,7 @@ export function Workspace() {
       <div className="slides-page" inert={show !== undefined}>
         <DocumentFrame
           {...{ path, saving, focus }}
-          {...commandsOf({ ...state, scene, text, saving, isInStrip })}
+          {...commandsOf(situation)}
           state={isOpen ? (state.isDirty ? "dirty" : "clean") : "loading"}
           untitled={texts.untitled}
           extension="pptx"
@@ -64,17 +68,38 @@ export function Workspace() {
           {masters && <Notice action={leave}>{texts.masterView}</Notice>}
           {isOpen && !scene && <Empty icon="screen">{texts.noSlides}</Empty>}
           {scene && (
-            // biome-ignore lint/a11y/noStaticElementInteractions: it only notes where the keyboard is
-            <div className="deck-panes" onFocus={onFocus}>
+            // biome-ignore lint/a11y/noStaticElementInteractions: its panes take the keyboard
+            <div className="deck-panes" onFocus={onFocus} onContextMenu={onContextMenu}>
               <Strip state={state} />
-              <Canvas scene={scene} selection={selection} isMaster={masters !== undefined} />
+              <Canvas scene={scene} selection={selection} isMaster={masters !== undefined}>
+                {!path && !masters && state.slides.length === 1 && !scene.nodes.length && (
+                  <FirstStep />
+                )}
+              </Canvas>
               {!masters && <Notes slideIndex={state.slideIndex} revision={state.revision} />}
             </div>
           )}
+          {pointerMenu}
         </DocumentFrame>
       </div>
       <Presenter />
     </>
+  );
+}
+
+/** A new deck is one white slide, which says nothing of how to begin. */
+function FirstStep() {
+  return (
+    <div className="first-step" data-theme="light">
+      <Button
+        onClick={() =>
+          startCommand({ label: texts.addHeading, run: () => addTitle().then(() => startTyping()) })
+        }
+      >
+        {texts.addHeading}
+      </Button>
+      <p>{texts.orAsk}</p>
+    </div>
   );
 }
 

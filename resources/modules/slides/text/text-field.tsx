@@ -1,12 +1,10 @@
 import "prosemirror-view/style/prosemirror.css";
 import { type CSSProperties, useLayoutEffect, useRef } from "react";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
-import { placed } from "../canvas/marks.tsx";
+import { ANCHORS, placed } from "../canvas/marks.tsx";
 import { type Cell, cellOf, layoutOf } from "../deck/nodes.ts";
 import "./text.css";
 import type { TypingSession } from "./typing.ts";
-
-const ANCHORS = { top: "start", middle: "center", bottom: "end" };
 
 interface TextFieldProps {
   session: TypingSession;
