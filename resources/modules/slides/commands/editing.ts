@@ -56,23 +56,27 @@ export function historyKeys(c: Context): Command[] {
   return historyCommands({ ...c, canUndo: true, canRedo: true });
 }
 
+const meansSlide = ({ onSlide, isInStrip, nodes }: Context) =>
+  onSlide && isInStrip && !nodes.length;
+
+function remove(c: Context): Promise<void> {
+  if (meansSlide(c)) return deleteSlide();
+  return editEach(c.masters ? tavri.master.deleteElement : tavri.elements.delete);
+}
+
 /** For the selected letters, else the selected elements, else the slide. */
 export function clipboardCommands(c: Context, canPaste = true): Command[] {
-  const { onSlide, hasTop, nodes, masters, selection } = c;
+  const { onSlide, hasTop, nodes } = c;
   const isTyping = c.text.session !== undefined;
-  const isSlide = onSlide && c.isInStrip && !nodes.length;
+  const isSlide = meansSlide(c);
   const inText = (what: "cut" | "copy" | "paste", otherwise: () => unknown) => () =>
     isTyping ? tavri.clipboard.native(what) : otherwise();
-  const remove = () =>
-    isSlide
-      ? deleteSlide()
-      : editEach(masters ? tavri.master.deleteElement : tavri.elements.delete);
   return [
     {
       label: say("Cắt", "Cut"),
       keys: "Ctrl+X",
       when: isTyping || hasTop || isSlide,
-      run: inText("cut", () => copy().then(remove)),
+      run: inText("cut", () => copy().then(() => remove(c))),
     },
     {
       label: say("Chép", "Copy"),
@@ -86,6 +90,12 @@ export function clipboardCommands(c: Context, canPaste = true): Command[] {
       when: canPaste && (isTyping || onSlide),
       run: inText("paste", paste),
     },
+  ];
+}
+
+export function duplicateAndDelete(c: Context): Command[] {
+  const { hasTop, nodes, selection } = c;
+  return [
     {
       label: say("Nhân đôi", "Duplicate"),
       keys: "Ctrl+D",
@@ -95,8 +105,8 @@ export function clipboardCommands(c: Context, canPaste = true): Command[] {
     {
       label: say("Xoá", "Delete"),
       keys: ["Delete", "Backspace"],
-      when: isSlide || (nodes.length > 0 && !selection.group),
-      run: remove,
+      when: meansSlide(c) || (nodes.length > 0 && !selection.group),
+      run: () => remove(c),
     },
   ];
 }
@@ -131,6 +141,7 @@ export function editMenu(c: Context): Entry[] {
             pasteSlide(mode),
         ),
     }),
+    ...duplicateAndDelete(c),
     {
       label: say("Chọn tất cả", "Select all"),
       keys: "Ctrl+A",

@@ -4,7 +4,13 @@ import { arrangeMenu, nudges } from "./arrange.ts";
 import { chartEntries } from "./charts.ts";
 import { contextOf, type Situation } from "./context.ts";
 import { designMenu } from "./design.ts";
-import { clipboardCommands, editMenu, historyCommands, historyKeys } from "./editing.ts";
+import {
+  clipboardCommands,
+  duplicateAndDelete,
+  editMenu,
+  historyCommands,
+  historyKeys,
+} from "./editing.ts";
 import { fileMenu } from "./file.ts";
 import { insertMenu, insertTools } from "./insert.ts";
 import { looksEntries, pictureEntries } from "./looks.ts";
@@ -53,16 +59,16 @@ export function commandsOf(situation: Situation): {
 /** What a right click offers: the clipboard, and of the menus what applies to the thing under the pointer. */
 export function entriesAtPointer(situation: Situation, canPaste: boolean): Entry[] {
   const c = contextOf(situation);
-  const applying = (entries: Entry[]) =>
-    entries.filter(entry => entry !== "-" && entry.when !== false);
-  const own = c.nodes.length
+  const clipboard = clipboardCommands(c, canPaste);
+  const groups = c.nodes.length
     ? [
+        [...clipboard, ...duplicateAndDelete(c)],
         [...looksEntries(c), ...pictureEntries(c), ...chartEntries(c)],
         c.selection.cell ? tableMenu(c) : arrangeMenu(c),
       ]
-    : [slideEntries(c)];
-  const groups = [clipboardCommands(c, canPaste), ...own].map(applying);
+    : [clipboard, slideEntries(c)];
   return groups
-    .filter(group => group.length)
-    .flatMap((group, i): Entry[] => (i ? ["-", ...group] : group));
+    .map(group => group.filter(entry => entry !== "-" && entry.when !== false))
+    .flatMap((group): Entry[] => (group.length ? ["-", ...group] : []))
+    .slice(1);
 }
