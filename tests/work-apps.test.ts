@@ -177,6 +177,11 @@ describe("Drive", () => {
     await colleague.release(lesson, "other");
     await choose("Bài 1.md", "Lịch sử phiên bản");
     await see("bản 2");
+    const newer = { modified_by: "Minh", latest_version: 2 };
+    services.site.disturb("korvo_drive.api.files.restore_version", new Refusal(409, "Cũ.", newer));
+    await press("Khôi phục bản này");
+    await see("Minh đã ghi bản 2");
+    await press("Huỷ", dialog("Xung đột"));
     await press("Khôi phục bản này");
     await dialog("Lịch sử").getByText("bản 3").waitFor();
     await look("drive-versions");
