@@ -39,7 +39,7 @@ export interface ElementTransform {
   flipV: boolean;
 }
 
-/** Which paragraph properties an edit changed, and in which paragraphs (in all, when it names none). */
+/** Which paragraph properties an edit changed. */
 export interface ParagraphFormatDirty {
   align?: true;
   level?: true;
@@ -48,7 +48,6 @@ export interface ParagraphFormatDirty {
   spcBef?: true;
   spcAft?: true;
   bullet?: true;
-  paraIndices?: number[];
 }
 
 /** What every element has. The dirty flags are set by edits, never by reading. */
@@ -63,9 +62,7 @@ export interface ElementBase {
   dirty?: true;
   dirtyTransform?: true;
   dirtyFill?: true;
-  dirtyStroke?: true;
   dirtySrcRect?: true;
-  dirtyPPr?: ParagraphFormatDirty;
 }
 
 /** A shape that a connector is glued to, and the site it holds on to. */

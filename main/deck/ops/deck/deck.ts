@@ -44,7 +44,7 @@ export const deckOps: OpGroup = {
       elementId: checked(op, op.elementId, text, `"elementId": an element id.`),
     };
     return () => {
-      const { count } = findReplaceInDeck(opened.deck, find, replacement, options);
+      const count = findReplaceInDeck(opened.deck, find, replacement, options);
       return count > 0
         ? { after: { count } }
         : refuse(op, `"${find}" was not found anywhere in the deck.`);

@@ -18,7 +18,7 @@ import {
   writtenXml,
   xfrm,
 } from "../../testing/edited-deck.ts";
-import { getShapeLink, listRunLinks, listShapeLinks } from "../../writers/index.ts";
+import { editPart, getShapeLink, listRunLinks, listShapeLinks } from "../../writers/index.ts";
 import type { EditOp } from "../index.ts";
 
 const red = `<a:srgbClr val="FF0000"/>`;
@@ -98,6 +98,17 @@ test("a shadow that comes from the style can be removed", () => {
   expect(writtenXml(opened)).toContain(`<a:effectRef idx="0"/>`);
 });
 
+test("a shadow that comes from the style stays beside a new glow", async () => {
+  const opened = deckOf(
+    shape(2).replace("</p:spPr>", `$&<p:style><a:effectRef idx="1"/></p:style>`),
+  );
+  const shadow = `<a:effectLst><a:outerShdw dist="7">${red}</a:outerShdw></a:effectLst>`;
+  editPart(opened.archive, "ppt/theme/theme1.xml", xml => xml.replace("<a:effectLst/>", shadow));
+  const effects = { glow: { color: "#00FF00", radius: 5 } };
+  const glowing = edited(await reopened(opened), { op: "setEffects", effects });
+  expect(elementOf(await reopened(glowing))).toMatchObject({ ...effects, shadow: { dist: 7 } });
+});
+
 test("a picture is cropped and faded, and made whole again", () => {
   const opened = deckOf([picture(2), IMAGE_REL]);
   edited(
@@ -156,6 +167,24 @@ test("a glued connector follows its shape, until it is let go", () => {
   expect(elementOf(opened, 3).transform.offset).toEqual({ x: 0, y: 0, cx: 100, cy: 3000 });
 });
 
+test("a turned connector keeps its far end when it follows a shape", () => {
+  // From (500, 1000), the foot of the shape, down to (100, 2000).
+  const elbow = connector(3, `<a:stCxn id="2" idx="2"/>`).replace(
+    xfrm(),
+    xfrm(-200, 1300, 1000, 400).replace("<a:xfrm", `$& rot="5400000"`),
+  );
+  const opened = edited(deckOf(shape(2) + elbow), {
+    op: "setTransform",
+    box: { x: 200, y: 0, cx: 1000, cy: 1000 },
+  });
+  expect(elementOf(opened, 3).transform).toEqual({
+    offset: { x: -100, y: 1200, cx: 1000, cy: 600 },
+    rot: 5_400_000,
+    flipH: false,
+    flipV: false,
+  });
+});
+
 test("a turned shape stays where it is when it is flipped", () => {
   const opened = edited(
     deckOf(shape(2)),
@@ -207,6 +236,24 @@ test("a dissolved group leaves all its children where they showed, hidden ones a
   const corner = { x: 1000, y: 2000, cx: 500, cy: 500 };
   expect(elements.map(({ transform }) => transform.offset)).toEqual([corner, box, corner]);
 });
+
+test.each([
+  [`rot="5400000"`, { offset: { x: 1500, y: 2000 }, rot: 6_000_000, flipH: false }],
+  [`flipH="1"`, { offset: { x: 1500, y: 2000 }, rot: -600_000, flipH: true }],
+  [`rot="5400000" flipV="1"`, { offset: { x: 1000, y: 2000 }, rot: 4_800_000, flipV: true }],
+])(
+  "the child of a group with %s keeps its place, its turn and the group's fill",
+  (turn, transform) => {
+    const child = shape(3, { look: "<a:grpFill/>" }).replace("<a:xfrm", `$& rot="600000"`);
+    const xml = group(2, child)
+      .replace("<a:xfrm", `$& ${turn}`)
+      .replace("</p:grpSpPr>", `<a:solidFill>${red}</a:solidFill>$&`);
+    expect(elementOf(edited(deckOf(xml), { op: "ungroupElement" }), 3)).toMatchObject({
+      transform,
+      fill: { color: "#FF0000" },
+    });
+  },
+);
 
 test("an element's link replaces its own old one, and leaves those of words and children alone", () => {
   const text = `<a:p>${run("a", `<a:rPr><a:hlinkClick r:id="rId5"/></a:rPr>`)}</a:p>`;

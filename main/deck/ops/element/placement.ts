@@ -73,7 +73,7 @@ export const placementOps = {
     const [p1, p2, start, end] = [pointIn("p1"), pointIn("p2"), glueIn("start"), glueIn("end")];
     return () => {
       const before = { ...place.el.transform.offset };
-      setElementTransform(place, { ...lineBetween(p1, p2), rot: 0 });
+      setElementTransform(place, lineBetween(p1, p2));
       setConnectorGlue(place, { start, end });
       return { before, after: { p1, p2 } };
     };

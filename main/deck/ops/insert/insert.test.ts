@@ -1,6 +1,11 @@
 import { inflateSync } from "node:zlib";
 import { expect, test } from "vitest";
-import type { ChartElement, GroupElement, PictureElement } from "../../model/index.ts";
+import {
+  type ChartElement,
+  type GroupElement,
+  type PictureElement,
+  UNSEEN_SERIES,
+} from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import {
   connector,
@@ -92,6 +97,25 @@ test("the editor of a scatter chart sends back the x values it was shown", () =>
   expect(
     chartOf(edited(opened, { op: "setChart", patch: { categories, series } })).series[1]?.xValues,
   ).toEqual([1, 2, 2.5]);
+});
+
+const named = (...names: string[]) => ({ series: names.map(name => ({ name, values: [1] })) });
+
+test.each<[patch: object, colors: (string | undefined)[]]>([
+  [{ title: "New" }, [UNSEEN_SERIES, "#222222"]],
+  [named("Renamed", "B", "C"), [UNSEEN_SERIES, "#222222", "#222222"]],
+  [named("B"), ["#222222"]],
+  [named("C", "A", "B"), ["#222222", UNSEEN_SERIES, "#222222"]],
+  [{ colorScheme: [] }, [UNSEEN_SERIES, undefined]],
+  [{ kind: "pie" }, ["#222222", "#222222"]],
+])("a series without a fill stays unseen while it lifts the others: %j", async (patch, colors) => {
+  const colorScheme = ["#111111", "#222222"];
+  const opened = edited(withChart("barStacked"), { op: "setChart", patch: { colorScheme } });
+  editPart(opened.archive, "ppt/charts/chart1.xml", xml =>
+    xml.replace(/<a:solidFill>.*?<\/a:solidFill>/, "<a:noFill/>"),
+  );
+  const { series } = chartOf(edited(await reopened(opened), { op: "setChart", patch }));
+  expect(series.map(({ color }) => color)).toEqual(colors);
 });
 
 test("a bubble chart is not rewritten: its sizes would be lost", async () => {

@@ -71,6 +71,19 @@ test.each<[what: string, text: string, op: EditOp, expected: string]>([
     p(run("a", bare)) + p(run("b", "<a:rPr/>")),
   ],
   [
+    "a new paragraph keeps what the model does not know",
+    p(`<a:pPr rtl="1"><a:tabLst/></a:pPr>`, run("ab", themed)),
+    setText({ runs: [{ text: "a" }] }, { runs: [{ text: "b" }], srcPara: 0, align: "right" }),
+    p(`<a:pPr rtl="1"><a:tabLst/></a:pPr>`, run("a", themed)) +
+      p(`<a:pPr algn="r" rtl="1"><a:tabLst/></a:pPr>`, run("b", themed)),
+  ],
+  [
+    "an empty line keeps its end mark beside a new one",
+    p(`<a:endParaRPr b="0" i="0" sz="900"/>`),
+    setText({ runs: [{ text: "" }] }, { runs: [{ text: "b" }], srcPara: 0 }),
+    p(`<a:endParaRPr b="0" i="0" sz="900"/>`) + p(run("b", `<a:rPr b="0" i="0" sz="900"/>`)),
+  ],
+  [
     "paragraphs that change places",
     p(`<a:pPr lvl="1"/>`) + p(),
     setText({ runs: [], srcPara: 1 }, { runs: [], srcPara: 0 }),
@@ -123,6 +136,15 @@ test.each<[what: string, text: string, op: EditOp, expected: string]>([
   expect(paragraphsOf(writtenXml(edited(deckOf(group(9, shape(2, { text }))), child)))).toBe(
     expected,
   );
+});
+
+test("a run behind one that line breaks cut in several finds its own look again", () => {
+  const opened = edited(
+    deckOf(shape(2, { text: p(run("a", bare), run("b", themed)) })),
+    setText({ runs: [{ text: "a\na" }, { text: "b" }] }),
+    setText({ runs: [{ text: "b", srcRun: 1 }] }),
+  );
+  expect(writtenXml(opened)).toContain(p(run("b", themed)));
 });
 
 test("the first text of a shape stands in its middle", () => {

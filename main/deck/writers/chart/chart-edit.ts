@@ -68,12 +68,11 @@ export function editedChartSpec(model: ChartModel, edit: ChartEdit): ChartSpec |
   const data = edit.switchRowCol ? transposed(editedData(model, edit)) : editedData(model, edit);
   if (data.categories.length === 0 || data.series.length === 0) return undefined;
   const kind = edit.kind ?? editChartKind(model);
-  // Colours repeat for added series and outlast a change of kind: an unseen one would hide data.
-  const colors = model.series.flatMap(({ color }) =>
-    color && color !== UNSEEN_SERIES ? color : [],
-  );
+  // In another kind of chart an unfilled series would lift nothing, and only hide its data.
+  const keepsLook = !edit.switchRowCol && family(kind) === family(editChartKind(model));
   return {
     ...data,
+    series: keepsLook ? withUnfilled(data.series, model) : data.series,
     kind,
     barDir: edit.barDir ?? (edit.kind === undefined ? model.barDir : undefined),
     title: edit.title ?? model.title,
@@ -83,8 +82,29 @@ export function editedChartSpec(model: ChartModel, edit: ChartEdit): ChartSpec |
     catAxisTitle: edit.catAxisTitle ?? model.catAxis?.title,
     valAxisTitle: edit.valAxisTitle ?? model.valAxis?.title,
     gapWidthPct: edit.gapWidthPct ?? model.gapWidthPct,
-    seriesColors: edit.colorScheme ?? (colors.length === model.series.length ? colors : undefined),
+    seriesColors: edit.colorScheme ?? ownColors(model),
   };
+}
+
+const family = (kind: string) => (/^bar|^comboBarLine$/.test(kind) ? "bar" : kind);
+
+/** Marks the series that the model does not fill. A series is known by its name, a renamed one by its place. */
+function withUnfilled(series: readonly ChartSpecSeries[], model: ChartModel): ChartSpecSeries[] {
+  return series.map((one, k) => {
+    const inPlace = model.series[k];
+    const isNamed = ({ name = "" }: { name?: string }) => name === one.name;
+    const named = inPlace && isNamed(inPlace) ? inPlace : model.series.find(isNamed);
+    const isRenamed = !series.some(({ name }) => name === (inPlace?.name ?? ""));
+    const old = named ?? (isRenamed ? inPlace : undefined);
+    return { ...one, unfilled: old?.color === UNSEEN_SERIES };
+  });
+}
+
+/** The colours of the series when all have one. They repeat for added series, so none of them may be unseen. */
+function ownColors({ series }: ChartModel): Color[] | undefined {
+  const seen = series.find(({ color }) => color !== UNSEEN_SERIES)?.color;
+  const colors = series.map(({ color }) => (color === UNSEEN_SERIES ? seen : color));
+  return colors.every(color => color !== undefined) ? colors : undefined;
 }
 
 interface ChartData {

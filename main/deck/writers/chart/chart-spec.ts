@@ -26,6 +26,8 @@ export interface ChartSpecSeries {
   values: readonly (number | null | undefined)[];
   /** Of a scatter chart; without them the categories are read as numbers. */
   xValues?: readonly (number | null)[] | undefined;
+  /** Its bars or its area have no fill and no labels, whatever colours the others take. */
+  unfilled?: boolean | undefined;
 }
 
 /** All that a written chart holds. */

@@ -36,6 +36,9 @@ function numRefXml(numbers: ChartSpecSeries["values"], cells: string): string {
   return `<c:numRef><c:f>${cells}</c:f><c:numCache><c:formatCode>General</c:formatCode>${points}</c:numCache></c:numRef>`;
 }
 
+const noPaint = "<c:spPr><a:noFill/><a:ln><a:noFill/></a:ln></c:spPr>";
+const noDataLabels = `<c:dLbls><c:delete val="1"/></c:dLbls>`;
+
 function paintXml(color: Color | undefined, asLine = false): string {
   if (color === undefined) return "";
   const fill = fillXml(opaque(color));
@@ -50,17 +53,18 @@ export function seriesXmls(spec: ChartSpec): string[] {
     ? `<c:cat>${strRefXml(categories, rows("A"))}</c:cat>`
     : "";
   const places = categories.map((text, i) => numberOf(text) ?? i + 1);
-  return series.map(({ name, values, xValues = places }, k) => {
+  return series.map(({ name, values, xValues = places, unfilled }, k) => {
     const column = seriesColumnLetter(k);
     // The colour of a line is that of its outline: a fill would not show.
     const isLine =
       kind === "comboBarLine"
         ? k > 0 && k === series.length - 1
         : kind === "line" || kind === "radar";
+    const isUnseen = unfilled && !isLine;
     const head =
       valuesXml({ idx: k, order: k }) +
       (name && `<c:tx>${strRefXml([name], `Sheet1!$${column}$1`)}</c:tx>`) +
-      paintXml(seriesColors[k % seriesColors.length], isLine);
+      (isUnseen ? noPaint : paintXml(seriesColors[k % seriesColors.length], isLine));
     const numbers = numRefXml(values.slice(0, categories.length), rows(column));
     if (kind === "scatter") {
       const xs = `<c:xVal>${numRefXml(xValues, rows("A"))}</c:xVal>`;
@@ -69,6 +73,7 @@ export function seriesXmls(spec: ChartSpec): string[] {
     const points = (pointColors?.[k] ?? []).map((color, idx) =>
       color ? `<c:dPt>${valuesXml({ idx, bubble3D: 0 })}${paintXml(color)}</c:dPt>` : "",
     );
-    return `<c:ser>${head}${points.join("")}${labels}<c:val>${numbers}</c:val></c:ser>`;
+    const own = points.join("") + (isUnseen ? noDataLabels : "");
+    return `<c:ser>${head}${own}${labels}<c:val>${numbers}</c:val></c:ser>`;
   });
 }

@@ -15,8 +15,7 @@ import type {
 import { defined } from "../../reader/values.ts";
 import { elementShapeId } from "./keys.ts";
 import { type ElementPlace, holdsShape, isShape, patchElement, update } from "./place.ts";
-
-type Point = Pick<Box, "x" | "y">;
+import { centreOf, type Point, turnedAbout } from "./transform.ts";
 
 /** For each end: what is left out stays as it is, null lets go. */
 export interface ConnectorGlue {
@@ -40,22 +39,24 @@ function connectionSitePoint({ x, y, cx, cy }: Box, idx: number): Point {
   return { x: x + cx * across, y: y + cy * down };
 }
 
-/** The box and the flips of a line from one point to another. */
-export function lineBetween(start: Point, end: Point): Omit<ElementTransform, "rot"> {
+/** The transform of a line from one point to another. Elbows that leave a shape upwards or downwards are turned. */
+export function lineBetween(from: Point, to: Point, rot = 0): ElementTransform {
+  const middle = { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
+  const [start, end] = [turnedAbout(middle, -rot, from), turnedAbout(middle, -rot, to)];
   const offset = {
     x: Math.round(Math.min(start.x, end.x)),
     y: Math.round(Math.min(start.y, end.y)),
     cx: Math.round(Math.abs(end.x - start.x)),
     cy: Math.round(Math.abs(end.y - start.y)),
   };
-  return { offset, flipH: start.x > end.x, flipV: start.y > end.y };
+  return { offset, rot, flipH: start.x > end.x, flipV: start.y > end.y };
 }
 
-function endsOf({ offset: { x, y, cx, cy }, flipH, flipV }: ElementTransform): [Point, Point] {
-  return [
-    { x: flipH ? x + cx : x, y: flipV ? y + cy : y },
-    { x: flipH ? x : x + cx, y: flipV ? y : y + cy },
-  ];
+function endsOf({ offset, rot, flipH, flipV }: ElementTransform): [Point, Point] {
+  const { x, y, cx, cy } = offset;
+  const corner = (right: boolean, low: boolean) =>
+    turnedAbout(centreOf(offset), rot, { x: right ? x + cx : x, y: low ? y + cy : y });
+  return [corner(flipH, flipV), corner(!flipH, !flipV)];
 }
 
 /** Lets the connectors that are glued to an element follow it. */
@@ -69,10 +70,8 @@ export function rerouteGluedConnectors(slide: SlideModel, moved: SlideElement): 
     const { start, end } = connector.connection ?? {};
     if (start?.id !== id && end?.id !== id) continue;
     const [from, to] = endsOf(connector.transform);
-    connector.transform = {
-      ...connector.transform,
-      ...lineBetween(siteOf(start) ?? from, siteOf(end) ?? to),
-    };
+    const { rot } = connector.transform;
+    connector.transform = lineBetween(siteOf(start) ?? from, siteOf(end) ?? to, rot);
     connector.dirtyTransform = true;
   }
 }

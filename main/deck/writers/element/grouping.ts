@@ -1,13 +1,27 @@
-import { childXmls, xmlElement } from "../../../common/xml/patch.ts";
+import { childXml, childXmls, editChildren, xmlElement } from "../../../common/xml/patch.ts";
 import { parseXml } from "../../../common/xml/tree.ts";
-import type { Box, GroupElement, SlideElement, SlideModel } from "../../model/index.ts";
+import type {
+  Box,
+  ElementTransform,
+  GroupElement,
+  SlideElement,
+  SlideModel,
+} from "../../model/index.ts";
 import { type OpenedDeck, parseXfrm } from "../../reader/index.ts";
 import { materializeSlide } from "../file/slide-xml.ts";
+import { FILL_ELEMENTS } from "../paint/fill.ts";
 import { appendRawElements, newNonVisualXml, nextShapeId } from "./append.ts";
 import { editBranches } from "./branches.ts";
 import { detachElement, sweepAfterRemoval } from "./remove.ts";
 import { serializeElement } from "./serialize.ts";
-import { ownXfrm, setTransformXml, uprightTransform, xfrmXml } from "./transform.ts";
+import {
+  centreOf,
+  ownXfrm,
+  setTransformXml,
+  turnedAbout,
+  uprightTransform,
+  xfrmXml,
+} from "./transform.ts";
 
 /** A new group around some XML, whose coordinates stay those of the slide. */
 export function groupXml(slide: SlideModel, box: Box, childrenXml: string): string {
@@ -76,6 +90,24 @@ export function toChildSpace(group: GroupElement, box: Box): Box {
   return mapBox(box, offset, space, 1 / (scaleX || 1), 1 / (scaleY || 1));
 }
 
+/** Where a child stands on the slide once its group no longer stretches, flips and turns it. */
+function toSlideSpace(group: GroupElement, child: ElementTransform): ElementTransform {
+  const { offset, space, scaleX, scaleY } = childSpaceOf(group);
+  const { rot, flipH, flipV } = group.transform;
+  const box = mapBox(child.offset, space, offset, scaleX, scaleY);
+  const [pivot, own] = [centreOf(offset), centreOf(box)];
+  const { x, y } = turnedAbout(pivot, rot, {
+    x: flipH ? 2 * pivot.x - own.x : own.x,
+    y: flipV ? 2 * pivot.y - own.y : own.y,
+  });
+  return {
+    offset: { ...box, x: Math.round(x - box.cx / 2), y: Math.round(y - box.cy / 2) },
+    rot: (rot + (flipH === flipV ? child.rot : -child.rot)) % (360 * 60_000),
+    flipH: flipH !== child.flipH,
+    flipV: flipV !== child.flipV,
+  };
+}
+
 const UNGROUPED = [
   "p:sp",
   "p:pic",
@@ -86,7 +118,7 @@ const UNGROUPED = [
   "mc:AlternateContent",
 ];
 
-/** Dissolves a group: its children, hidden ones too, come in front of all else. The slide is read again. */
+/** Dissolves a group: its children, hidden ones too, come in front of all else and look as they did. The slide is read again. */
 export function ungroupSlideElement(
   opened: OpenedDeck,
   index: number,
@@ -94,17 +126,15 @@ export function ungroupSlideElement(
 ): boolean {
   const slide = opened.deck.slides[index];
   if (!slide) return false;
-  const { offset, space, scaleX, scaleY } = childSpaceOf(group);
-  const moveOut = (xml: string) => {
-    const xfrm = ownXfrm(xml);
-    if (!xfrm) return xml;
-    const transform = parseXfrm(parseXml(xfrm));
-    return setTransformXml(
-      { ...transform, offset: mapBox(transform.offset, space, offset, scaleX, scaleY) },
-      xml,
-    );
-  };
   const { originalXml } = group.anchor;
+  const fill = childXml(childXml(originalXml, "p:grpSpPr"), FILL_ELEMENTS);
+  const moveOut = (xml: string) => {
+    const filled = editChildren(xml, ["p:spPr", "p:grpSpPr"], properties =>
+      editChildren(properties, "a:grpFill", borrowed => fill ?? borrowed),
+    );
+    const xfrm = ownXfrm(xml);
+    return xfrm ? setTransformXml(toSlideSpace(group, parseXfrm(parseXml(xfrm))), filled) : filled;
+  };
   const children = childXmls(originalXml, UNGROUPED).map(xml => editBranches(xml, moveOut) ?? xml);
   detachElement(slide, group);
   const read = appendRawElements(opened, index, children)?.slide ?? slide;

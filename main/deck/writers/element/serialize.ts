@@ -1,33 +1,17 @@
 import type { Fill, SlideElement } from "../../model/index.ts";
 import { type FillValue, setShapeFill } from "../paint/fill.ts";
-import { setShapeLine, strokeToPatch } from "../paint/line.ts";
 import { setSrcRectXml } from "../paint/picture.ts";
-import { patchParagraphProps } from "../text/patch-paragraphs.ts";
 import { patchTextRuns } from "../text/patch-runs.ts";
 import { editBranches } from "./branches.ts";
 import { ensureCreationId } from "./keys.ts";
 import { setTransformXml } from "./transform.ts";
 
-const DIRTY_FLAGS = [
-  "dirty",
-  "dirtyTransform",
-  "dirtyFill",
-  "dirtyStroke",
-  "dirtySrcRect",
-  "dirtyPPr",
-] as const;
+const DIRTY_FLAGS = ["dirty", "dirtyTransform", "dirtyFill", "dirtySrcRect"] as const;
 
 /** Whether an element's model holds an edit that its XML does not. */
 export function isElementDirty(el: SlideElement): boolean {
   // Spelled out: a snapshot asks this of every element of the deck.
-  const flag =
-    el.dirty ??
-    el.dirtyTransform ??
-    el.dirtyFill ??
-    el.dirtyStroke ??
-    el.dirtySrcRect ??
-    el.dirtyPPr;
-  return flag !== undefined;
+  return (el.dirty ?? el.dirtyTransform ?? el.dirtyFill ?? el.dirtySrcRect) !== undefined;
 }
 
 /** Makes a text the element's XML: nothing waits to be written after this. */
@@ -50,17 +34,10 @@ export function serializeElement(element: SlideElement): string {
 function patchFlagged(element: SlideElement, stored: string): string {
   let xml = element.dirtyTransform ? setTransformXml(element.transform, stored) : stored;
   if (element.type === "text" || element.type === "shape") {
-    const { text, dirtyPPr } = element;
-    if (text && element.dirty) xml = patchTextRuns(text, xml);
-    if (text && dirtyPPr) xml = patchParagraphProps(text, xml, dirtyPPr);
+    if (element.text && element.dirty) xml = patchTextRuns(element.text, xml);
     const fill = element.dirtyFill && fillValueOf(element.fill);
     if (fill) xml = setShapeFill(xml, fill);
   }
-  if (element.dirtyStroke)
-    xml = setShapeLine(
-      xml,
-      "stroke" in element && element.stroke ? strokeToPatch(element.stroke) : null,
-    );
   if (element.type === "picture" && element.dirtySrcRect)
     xml = setSrcRectXml(xml, element.srcRect ?? null);
   return xml;

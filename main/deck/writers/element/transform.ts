@@ -16,6 +16,22 @@ export function uprightTransform(box: Box): ElementTransform {
   return { offset: { ...box }, rot: 0, flipH: false, flipV: false };
 }
 
+export type Point = Pick<Box, "x" | "y">;
+
+export function centreOf({ x, y, cx, cy }: Box): Point {
+  return { x: x + cx / 2, y: y + cy / 2 };
+}
+
+/** A point turned clockwise about another, by 60000ths of a degree. */
+export function turnedAbout(centre: Point, rot: number, point: Point): Point {
+  const angle = (rot / 60_000 / 180) * Math.PI;
+  const [dx, dy] = [point.x - centre.x, point.y - centre.y];
+  return {
+    x: centre.x + dx * Math.cos(angle) - dy * Math.sin(angle),
+    y: centre.y + dx * Math.sin(angle) + dy * Math.cos(angle),
+  };
+}
+
 /** A transform as an element; `more` follows its box. */
 export function xfrmXml(transform: ElementTransform, name = "a:xfrm", more = ""): string {
   const { offset, rot, flipH, flipV } = transform;

@@ -71,6 +71,7 @@ test("a deleted part takes along what only it led to, but never a layout", () =>
   );
   writePart(archive, "ppt/embeddings/data.xlsx", "");
   ensureOverrideContentType(archive, "ppt/charts/chart1.xml", "chart");
+  ensureOverrideContentType(archive, "ppt/slides/_rels/slide1.xml.rels", "rels");
   const left = () =>
     [...archive.entries.keys()].filter(path => /chart|data|slideLayout1.xml$/.test(path)).length;
   deletePartCascade(opened, "ppt/slides/slide1.xml");

@@ -62,11 +62,10 @@ export function sweepCollectableParts(
 }
 
 function deleteParts(archive: PptxArchive, paths: ReadonlySet<string>): void {
-  for (const path of paths) {
-    archive.entries.delete(path);
-    archive.entries.delete(relsPathOf(path));
-  }
-  removeContentTypeOverrides(archive, paths);
+  // Some programs give each list of relationships a content type of its own.
+  const all = new Set([...paths].flatMap(path => [path, relsPathOf(path)]));
+  for (const path of all) archive.entries.delete(path);
+  removeContentTypeOverrides(archive, all);
 }
 
 /** Takes relationships out of a part's list and gives the parts they led to. */

@@ -86,23 +86,23 @@ function patchEffectList(
   return list;
 }
 
-function setEffectsXml(xml: string, effects: EffectsPatch): string | null {
+const NO_EFFECTS = "<a:effectLst/>";
+
+/** A shape shows the effects of its style until it has a list of its own: a new list starts from those it shows. */
+function setEffectsXml(xml: string, shown: EffectsPatch, effects: EffectsPatch): string | null {
   const properties = childXml(xml, "p:spPr");
   if (!properties) return null;
-  const list = patchEffectList(childXml(properties, "a:effectLst") ?? "<a:effectLst/>", effects);
-  // A shape without a shadow of its own would show that of its style.
-  const styled =
-    effects.shadow === null
-      ? editElement(xml, "a:effectRef", ref => withAttributes(ref, { idx: 0 }))
-      : xml;
-  if (childSpans(list).length > 0) return putShapeProperty(styled, list);
-  return editChildren(styled, "p:spPr", own => removeChildren(own, "a:effectLst"));
+  const old = childXml(properties, "a:effectLst") ?? patchEffectList(NO_EFFECTS, shown);
+  const list = patchEffectList(old, effects);
+  if (childSpans(list).length > 0) return putShapeProperty(xml, list);
+  const unstyled = editElement(xml, "a:effectRef", ref => withAttributes(ref, { idx: 0 }));
+  return editChildren(unstyled, "p:spPr", own => removeChildren(own, "a:effectLst"));
 }
 
 /** Sets and removes effects of a shape or picture. */
 export function setElementEffects(place: ElementPlace, effects: EffectsPatch): boolean {
-  if (!holdsDrawing(place) || !patchElement(place, xml => setEffectsXml(xml, effects)))
-    return false;
+  if (!holdsDrawing(place)) return false;
+  if (!patchElement(place, xml => setEffectsXml(xml, place.el, effects))) return false;
   const properties = storedProperties(place);
   update(place.el, {
     ...(effects.shadow !== undefined && { shadow: readShadow(properties, {}) }),

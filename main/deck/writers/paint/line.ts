@@ -23,7 +23,6 @@ export interface StrokePatch {
   readonly gradient?: { readonly stops: readonly GradientStop[]; readonly angle: number };
 }
 
-const FILE_CAPS = { flat: "flat", round: "rnd", square: "sq" } as const;
 const DASH_ELEMENTS = ["a:prstDash", "a:custDash"];
 const LINE_JOIN_XML = {
   round: "<a:round/>",
@@ -38,28 +37,6 @@ const LINE_ORDER: ChildOrder = [
   "a:tailEnd",
   "a:extLst",
 ];
-
-/** The patch that writes an outline; null, which is no outline, for one that is neither a colour nor a gradient. */
-export function strokeToPatch({
-  fill,
-  width,
-  dash,
-  cap,
-  join,
-  compound,
-}: Stroke): StrokePatch | null {
-  const line = {
-    widthEmu: width,
-    dash: dash ?? "solid",
-    cap: cap && FILE_CAPS[cap],
-    join,
-    compound,
-  };
-  if (fill.type === "solid") return { ...line, color: fill.color };
-  if (fill.type !== "gradient") return null;
-  const gradient = { stops: fill.stops, angle: fill.angle ?? 0 };
-  return { ...line, color: fill.stops[0]?.color ?? "#000000", gradient };
-}
 
 /** Writes the outline of a shape or picture. Null hides it and keeps its width, dash and ends. */
 export function setShapeLine(xml: string, patch: StrokePatch | null): string {

@@ -4,9 +4,9 @@ import { imageRelsMap, type OpenedDeck } from "../../reader/index.ts";
 import { resolveBackground } from "../../reader/slide/background.ts";
 import { inheritedContext } from "../../reader/slide/inherited-context.ts";
 import { copyOf } from "../../reader/values.ts";
-import { addImagePart, ensureSlideImageRel } from "../element/new-picture.ts";
 import { isShape } from "../element/place.ts";
 import { sweepAfterSlideRewrite } from "../package/sweep.ts";
+import { type ImageSource, landImage } from "../paint/appearance.ts";
 import { refreshDecorations } from "../structure/slide-list.ts";
 import { hasVisibleText } from "../theme/absorb-background.ts";
 import {
@@ -22,25 +22,14 @@ import {
   transitionNameOf,
 } from "./transition.ts";
 
-/** A new picture, or one that the package holds. */
-export type BackgroundSource =
-  { readonly bytes: Uint8Array; readonly ext: string } | { readonly mediaPath: string };
-
 /** Gives a slide a picture as its background, and tells the picture's path. Null when it is missing or cannot be added. */
 export function setSlideBackgroundImage(
   opened: OpenedDeck,
   slide: SlideModel,
-  source: BackgroundSource,
+  source: ImageSource,
   tile: boolean,
 ): string | null {
-  const { archive } = opened;
-  const image =
-    "bytes" in source
-      ? addImagePart(opened, slide, source.bytes, source.ext)
-      : archive.has(source.mediaPath) && {
-          ...source,
-          rid: ensureSlideImageRel(archive, slide, source.mediaPath),
-        };
+  const image = landImage(opened, slide, source);
   if (!image) return null;
   slide.bgOwn = true;
   writeBackgroundPrefix(

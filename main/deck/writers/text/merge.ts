@@ -45,6 +45,8 @@ export interface MergedText {
   readonly paragraphs: Paragraph[];
   /** The paragraph properties that changed. */
   readonly flags: ParagraphFormatDirty;
+  /** For each paragraph, the places of the old one and of the old runs whose format it took. */
+  readonly origins: readonly { readonly paragraph: number; readonly runs: readonly number[] }[];
   /** Every paragraph and run took its format from the one in its own place. */
   readonly inPlace: boolean;
 }
@@ -66,6 +68,13 @@ export function mergeEditParagraphs(
   edits: readonly EditParagraph[],
 ): MergedText {
   const flags: ParagraphFormatDirty = {};
+  const origins = edits.map(({ srcPara, runs }, i) => {
+    const count = sources[srcPara ?? i]?.runs.length ?? 0;
+    return {
+      paragraph: srcPara ?? i,
+      runs: runs.map(({ srcRun }, r) => srcRun ?? (r < count ? r : 0)),
+    };
+  });
   const paragraphs = edits.map((edit, i) => {
     const { runs: own = [], firstRun, ...format } = sources[edit.srcPara ?? i] ?? {};
     const runs = firstRun && !own.length ? [firstRun] : own;
@@ -83,9 +92,10 @@ export function mergeEditParagraphs(
     Object.assign(flags, applyParagraphFormat(paragraph, { ...edit, align }));
     return paragraph;
   });
-  const staysPut = ({ srcPara, runs }: EditParagraph, i: number) =>
-    (srcPara ?? i) === i && runs.every(({ srcRun }, r) => (srcRun ?? r) === r);
-  return { paragraphs, flags, inPlace: edits.length === sources.length && edits.every(staysPut) };
+  const inPlace =
+    edits.length === sources.length &&
+    origins.every(({ paragraph, runs }, i) => paragraph === i && runs.every((run, r) => run === r));
+  return { paragraphs, flags, origins, inPlace };
 }
 
 /** An editor sends the format it shows: only what differs from the old run becomes the new run's own. */

@@ -7,7 +7,7 @@ import {
   removeChildren,
   withAttributes,
 } from "../../../common/xml/patch.ts";
-import type { Paragraph, ParagraphFormatDirty, TextBody } from "../../model/index.ts";
+import type { Paragraph, ParagraphFormatDirty } from "../../model/index.ts";
 import {
   ALIGN_CODES,
   isExplicit,
@@ -39,15 +39,6 @@ const PROPERTY_ORDER: ChildOrder = [
   "a:extLst",
 ];
 
-/** `patchBodyParagraphs` for the text of a shape. */
-export function patchParagraphProps(
-  text: TextBody,
-  xml: string,
-  flags: ParagraphFormatDirty,
-): string {
-  return editChildren(xml, "p:txBody", body => patchBodyParagraphs(body, text.paragraphs, flags));
-}
-
 /** Writes the flagged properties of a text body's paragraphs; when it has other paragraphs than the model, all anew. */
 export function patchBodyParagraphs(
   body: string,
@@ -58,11 +49,9 @@ export function patchBodyParagraphs(
   if (childSpans(body, "a:p").length !== paragraphs.length)
     return replaceParagraphs(body, paragraphs);
   return editChildren(body, "a:p", (xml, i) =>
-    flags.paraIndices?.includes(i) === false
-      ? xml
-      : editOrAddChild(xml, "a:pPr", PARAGRAPH_ORDER, properties =>
-          patchProperties(properties, paragraphs[i] as Paragraph, flags),
-        ),
+    editOrAddChild(xml, "a:pPr", PARAGRAPH_ORDER, properties =>
+      patchProperties(properties, paragraphs[i] as Paragraph, flags),
+    ),
   );
 }
 

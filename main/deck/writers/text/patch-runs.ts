@@ -25,7 +25,7 @@ import {
   runPropAttrs,
 } from "./text-xml.ts";
 
-const RUN_ELEMENTS = ["a:r", "a:br", "a:fld"];
+export const RUN_ELEMENTS = ["a:r", "a:br", "a:fld"];
 const RUN_ORDER = ["a:rPr", "a:pPr", "a:t"];
 const RUN_PROPERTY_ORDER: ChildOrder = [
   "a:ln",
@@ -54,16 +54,21 @@ export function patchTextRuns(text: TextBody, xml: string): string {
  * all that the model does not know; otherwise the paragraphs are written anew.
  */
 export function patchBodyRuns(body: string, paragraphs: readonly Paragraph[]): string {
-  const stored = childXmls(body, "a:p");
-  const linesUp =
-    stored.length === paragraphs.length &&
-    paragraphs.every((paragraph, i) => hasSameRuns(stored[i] as string, paragraph));
-  if (!linesUp) return replaceParagraphs(body, paragraphs);
+  if (!linesUp(body, paragraphs)) return replaceParagraphs(body, paragraphs);
   return editChildren(body, "a:p", (xml, i) => patchParagraphRuns(xml, paragraphs[i] as Paragraph));
 }
 
+/** Whether a text body has the paragraphs of a model, each with the same runs, breaks and fields. */
+export function linesUp(body: string, paragraphs: readonly Paragraph[]): boolean {
+  const stored = childXmls(body, "a:p");
+  return (
+    stored.length === paragraphs.length &&
+    paragraphs.every((paragraph, i) => hasSameRuns(stored[i] as string, paragraph))
+  );
+}
+
 /** The one run that the reader gives an empty paragraph stands for its a:endParaRPr. */
-function endMarkOf({ runs }: Paragraph): TextRun | undefined {
+export function endMarkOf({ runs }: Paragraph): TextRun | undefined {
   return runs.length === 1 && runs[0]?.text === "" && !runs[0].field ? runs[0] : undefined;
 }
 
@@ -102,7 +107,8 @@ function patchRunXml(xml: string, run: TextRun): string {
   return editOrAddChild(written, "a:rPr", RUN_ORDER, properties => patchRunProps(properties, run));
 }
 
-function patchRunProps(properties: string, run: TextRun): string {
+/** The properties of a run, with all that an edit can set as the model has it. */
+export function patchRunProps(properties: string, run: TextRun): string {
   const { b, i, u, strike, baseline, sz } = runPropAttrs(run);
   const off = (name: string, value: string) =>
     ownAttribute(properties, name) === undefined ? undefined : value;

@@ -54,8 +54,13 @@ export function rewriteTextBody(text: TextBody, xml: string): string {
 
 /** A text body with other paragraphs; it keeps its own properties and its list style. */
 export function replaceParagraphs(body: string, paragraphs: readonly Paragraph[]): string {
+  return withParagraphXmls(body, paragraphs.map(paragraphXml));
+}
+
+/** `replaceParagraphs` with paragraphs that are written already. */
+export function withParagraphXmls(body: string, paragraphs: readonly string[]): string {
   const head = (childXml(body, "a:bodyPr") ?? "<a:bodyPr/>") + (childXml(body, "a:lstStyle") ?? "");
-  return replaceContent(body, head + (paragraphs.map(paragraphXml).join("") || "<a:p/>"));
+  return replaceContent(body, head + (paragraphs.join("") || "<a:p/>"));
 }
 
 /** Whether a paragraph sets a property itself. One that an edit created sets all it has. */
@@ -77,7 +82,8 @@ export function paragraphXml(paragraph: Paragraph): string {
       .flatMap(kind => paragraphPropChildXmls(paragraph, kind))
       .join(""),
   );
-  return `<a:p>${properties === "<a:pPr/>" ? "" : properties}${paragraph.runs.map(runXml).join("")}</a:p>`;
+  const runs = paragraph.runs.map(run => runXml(run)).join("");
+  return `<a:p>${properties === "<a:pPr/>" ? "" : properties}${runs}</a:p>`;
 }
 
 /** The children of an a:pPr that write one of a paragraph's properties. */
@@ -125,8 +131,8 @@ export function isBreakRun({ text, field }: TextRun): boolean {
 }
 
 /** A run or a field; line breaks in a run's text cut it into several. */
-export function runXml(run: TextRun): string {
-  const content = (text: string) => `${runPropertiesXml(run)}<a:t>${escapeXmlText(text)}</a:t>`;
+export function runXml(run: TextRun, properties = runPropertiesXml(run)): string {
+  const content = (text: string) => `${properties}<a:t>${escapeXmlText(text)}</a:t>`;
   if (run.field)
     return xmlElement("a:fld", { id: randomGuid(), type: run.field }, content(run.text));
   const sz = isBreakRun(run) && runPropAttrs(run).sz;

@@ -1,5 +1,5 @@
 /** Text and its format, written into the XML and the model of a shape, the child of a group or a table. */
-import { editChildren } from "../../../common/xml/patch.ts";
+import { childXml, editChildren } from "../../../common/xml/patch.ts";
 import type { ParagraphFormatDirty, ShapeElement } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import { allocateRunLinks } from "../element/links.ts";
@@ -13,8 +13,9 @@ import {
   type ParagraphFormatPatch,
 } from "./format.ts";
 import { type EditParagraph, mergeEditParagraphs } from "./merge.ts";
-import { patchBodyParagraphs, patchParagraphProps } from "./patch-paragraphs.ts";
-import { patchBodyRuns, patchTextRuns } from "./patch-runs.ts";
+import { writeMergedText } from "./merged-xml.ts";
+import { patchBodyParagraphs } from "./patch-paragraphs.ts";
+import { patchBodyRuns } from "./patch-runs.ts";
 import { emptyTextBody, rewriteTextBody } from "./text-xml.ts";
 
 /** The model does not read equations: writing it over a text with one would destroy the equation. */
@@ -32,10 +33,9 @@ export function setElementText(
   edits: readonly EditParagraph[],
 ): ParagraphFormatDirty | undefined {
   const { slide, el } = place;
-  const { paragraphs, flags, inPlace } = mergeEditParagraphs(
-    el.text?.paragraphs ?? [],
-    edits.length > 0 ? edits : [{ runs: [] }],
-  );
+  const old = el.text?.paragraphs;
+  const merged = mergeEditParagraphs(old ?? [], edits.length > 0 ? edits : [{ runs: [] }]);
+  const { paragraphs, flags } = merged;
   const text = { ...(el.text ?? emptyTextBody()), paragraphs };
   // The first text of a drawn shape stands in its middle.
   if (!el.text && el.type === "shape" && !el.placeholder && !el.txBox) {
@@ -45,8 +45,8 @@ export function setElementText(
   allocateRunLinks(opened, slide, paragraphs);
   const before = storedXml(place);
   const edit = (xml: string) =>
-    inPlace
-      ? patchParagraphProps(text, patchTextRuns(text, xml), flags)
+    old && childXml(xml, "p:txBody")
+      ? editChildren(xml, "p:txBody", body => writeMergedText(body, old, merged))
       : rewriteTextBody(text, xml);
   if (!patchElement(place, edit)) return undefined;
   el.text = text;
