@@ -104,6 +104,25 @@ test("the averages follow a typed mark, its undo, and a pupil who is put in betw
   expect(await stored("xl/worksheets/sheet2.xml")).toContain("<f>Diem!B5*2</f><v>14</v>");
 });
 
+test("undo reaches beyond a save, as far as only cells had changed", async () => {
+  await press("Control+z");
+  await shows("B5", "6");
+  await save();
+  expect(await stored("xl/worksheets/sheet1.xml")).toContain("<f>AVERAGE(B2:B4)</f><v>6</v>");
+  expect(await page.getByRole("button", { name: "Hoàn tác" }).isDisabled()).toBe(true);
+  await type("B3", "9");
+  await save();
+});
+
+test("a formula takes a reference from another sheet", async () => {
+  await goTo("D1");
+  await app.window.keyboard.type("=1+");
+  await page.getByRole("tab", { name: "Tong" }).click();
+  await page.getByRole("gridcell", { name: "14" }).click();
+  await press("Enter");
+  await shows("D1", "15");
+});
+
 test("an input method writes its first word into a cell, and Enter does not leave while it composes", async () => {
   await goTo("A2");
   const input = await app.window.context().newCDPSession(app.window);

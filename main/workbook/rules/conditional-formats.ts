@@ -22,7 +22,7 @@ const isLinked = (block: string) => block.includes("<extLst");
 
 /**
  * A frame with exactly these conditional formats. A block that goes on in the sheet's extensions cannot be
- * written anew: it stays when a rule repeats it exactly, and fails the save otherwise.
+ * written anew: it stays when a rule repeats it, and fails the save otherwise.
  */
 export function applyConditionalFormats(
   frame: string,
@@ -62,7 +62,17 @@ export function applyConditionalFormats(
 
 function repeats(rule: CondFormatRule, block: string, internDxf: InternDxf): boolean {
   const priority = Number(ownAttribute(childXml(block, "cfRule"), "priority"));
-  return blockXml(rule, priority, internDxf) === editElement(block, "extLst", () => "");
+  // A page knows a theme's colour only by its value, and a bound that names a cell only as a formula.
+  const isThemed = /<color\s[^>]*\btheme=/.test(block);
+  const asPageKnowsIt = (xml: string) =>
+    (isThemed ? xml.replace(/<color\s[^>]*>/g, "") : xml).replaceAll(
+      'type="formula"',
+      'type="num"',
+    );
+  return (
+    asPageKnowsIt(blockXml(rule, priority, internDxf)) ===
+    asPageKnowsIt(editElement(block, "extLst", () => ""))
+  );
 }
 
 function blockXml(

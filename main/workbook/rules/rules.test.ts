@@ -91,6 +91,8 @@ test("a block that goes on in the extensions stays as it is, or fails the save",
       bar,
     ),
   ).toBe(worksheet(linkedBar + unique + extension));
+  const themed = linkedBar.replace(/<color [^>]*>/, '<color theme="4"/>');
+  expect(format(themed, bar)).toBe(worksheet(themed));
   expect(() => format(linkedBar, { ...bar, isShowValue: false })).toThrow(
     "a data-bar extension format (x14)",
   );

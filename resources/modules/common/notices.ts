@@ -47,6 +47,7 @@ function subscribe(listener: () => void): () => void {
 }
 
 const reasons: Readonly<Record<string, string>> = {
+  ENOENT: texts.gone,
   ENOSPC: texts.diskFull,
   EDQUOT: texts.diskFull,
   EACCES: texts.noRights,

@@ -17,6 +17,10 @@ export const texts = textsOf({
     "ổ đĩa đã đầy. Hãy dọn bớt tệp, hoặc lưu vào nơi khác.",
     "the disk is full. Remove some files, or save to another place.",
   ],
+  gone: [
+    "tệp hoặc thư mục này không còn ở chỗ cũ.",
+    "this file or folder is no longer where it was.",
+  ],
   noRights: [
     "bạn không có quyền ghi ở đây. Hãy lưu vào nơi khác.",
     "you may not write here. Save to another place.",

@@ -50,6 +50,8 @@ export interface Draft {
   readonly text: string;
   /** Begun by typing over the cell: the arrows leave it, where else they move the caret. */
   readonly isFresh: boolean;
+  /** The sheet of its cell, once the user has gone to another to point at cells there. */
+  readonly homeId?: string;
   /** The cells that a formula's last reference was taken from, and where that stands in the text. */
   readonly pointed?: {
     readonly from: CellPosition;
@@ -68,8 +70,8 @@ export class Session {
   visualId?: string;
   /** The cells that the grid shows. */
   sight = rangeAt(origin, 50, 26);
-  /** The cell that the grid is to bring into sight; a new object each time. */
-  wanted?: CellPosition;
+  /** The cells that the grid is to bring into sight; the first of them, where not all fit. */
+  wanted?: CellRange;
   #sheetId?: string;
   readonly #selections = new Map<string, Selection>();
   #calculating: Promise<Calculated> = Promise.resolve("done");
@@ -107,13 +109,18 @@ export class Session {
   select(active: CellPosition, reach = active, { reveal = true } = {}): void {
     this.#selections.set(this.sheet.id, selectionOf(this.sheet, active, reach));
     this.visualId = undefined;
-    if (reveal) this.wanted = { ...reach };
+    if (reveal) this.wanted = rangeBetween(reach);
+    announceChange();
+  }
+
+  reveal(range: CellRange): void {
+    this.wanted = range;
     announceChange();
   }
 
   /** Selects a range, and brings its first cell into sight. */
   selectRange(range: CellRange): void {
-    this.wanted = startOf(range);
+    this.wanted = rangeBetween(startOf(range));
     this.select(startOf(range), { row: range.endRow, column: range.endColumn }, { reveal: false });
   }
 

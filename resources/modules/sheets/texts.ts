@@ -6,6 +6,15 @@ export const texts = textsOf({
   opening: ["Đang mở bảng tính…", "Opening the workbook…"],
   notOpened: ["Không mở được bảng tính: {reason}", "The workbook cannot be opened: {reason}"],
   noWorkbook: ["Chưa có bảng tính nào được mở.", "No workbook is open."],
+  firstSheet: ["Trang1", "Sheet1"],
+  withoutFile: [
+    "Bảng tính này không gắn với tệp nào: công thức không được tính, và chỉ lưu được thành CSV.",
+    "This workbook has no file behind it: formulas are not worked out, and it is saved only as CSV.",
+  ],
+  noRecovery: [
+    "Thay đổi vừa rồi không ghi được vào bản dự phòng. Hãy lưu ngay; nếu không lưu được, hãy hoàn tác.",
+    "Your last change did not go into the recovery copy. Save now; if that fails, undo it.",
+  ],
   open: ["Mở bảng tính…", "Open a workbook…"],
   cellContent: ["Nội dung ô", "Cell content"],
   address: ["Địa chỉ ô", "Cell address"],

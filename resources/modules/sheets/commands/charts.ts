@@ -3,7 +3,7 @@ import { type Command, command, field, textsOf } from "../../common/index.ts";
 import { addVisual, changeVisual, selectedVisual } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
 import { requireArea } from "../workbook/areas.ts";
-import { boundedPart } from "../workbook/cells.ts";
+import { blockAround, boundedPart } from "../workbook/cells.ts";
 import {
   type ChartEdit,
   type ChartType,
@@ -13,7 +13,7 @@ import {
 } from "../workbook/charts.ts";
 import { numberFrom, numberText } from "../workbook/input.ts";
 import { layoutOf, withLayout } from "../workbook/model.ts";
-import { absoluteRef, heightOf, numbers, samePlace } from "../workbook/ranges.ts";
+import { absoluteRef, endOf, heightOf, numbers, samePlace } from "../workbook/ranges.ts";
 import { accentsOf } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
 import { selectedData } from "./selected.ts";
@@ -66,7 +66,7 @@ const legends = textsOf({
   none: ["Không có", "None"],
 });
 
-/** Puts a chart of a range to the right of it. */
+/** Puts a chart of a range to the right of the list in which that lies. */
 export async function insertChart(
   session: Session,
   area: string,
@@ -77,9 +77,10 @@ export async function insertChart(
   await source.sheet.file.loadAll();
   const range = boundedPart(source.sheet, source.range);
   const chart = newChart(session.book, source.sheet, range, type, title.slice(0, 255));
+  const list = blockAround(session.sheet, endOf(range));
   await addVisual(session, { kind: "chart", ...chart }, CHART_SIZE, {
     row: range.startRow,
-    column: range.endColumn + 2,
+    column: list.endColumn + 2,
   });
 }
 

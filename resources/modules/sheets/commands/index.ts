@@ -19,6 +19,7 @@ import { printCommands, viewCommands } from "./page-setup.ts";
 import { protectionCommands } from "./protection.ts";
 import { ruleCommands } from "./rules.ts";
 import { sheetCommands } from "./sheets.ts";
+import { sortCommand } from "./sort.ts";
 import { themeCommand } from "./theme.ts";
 import { validationCommands } from "./validation.ts";
 
@@ -68,7 +69,14 @@ export function commandsOf(session: Session, saving: Saving) {
     { label: texts.lines, entries: [...lines.everyday, "-", ...lines.others] },
     {
       label: texts.data,
-      entries: [...filterCommands(session), "-", ...validationCommands(session), "-", ...data],
+      entries: [
+        sortCommand(session),
+        ...filterCommands(session),
+        "-",
+        ...validationCommands(session),
+        "-",
+        ...data,
+      ],
     },
     {
       label: texts.sheet,

@@ -100,7 +100,7 @@ export function printCommands(session: Session, saving: Saving): Entry[] {
     },
     {
       label: texts.csv,
-      run: async () => (await exportCsv(session)) && saving.save({ to: "dialog" }),
+      run: async () => (await exportCsv(session)) === "workbook" && saving.save({ to: "dialog" }),
     },
     "-",
     setupCommand(session, setup),

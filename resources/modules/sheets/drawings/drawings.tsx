@@ -93,5 +93,5 @@ function Scene({
   }, [book, sheet, visual, width, height, picture, draw, version]);
   const size = { width: Math.max(1, width), height: Math.max(1, height) };
   // biome-ignore lint/security/noDangerouslySetInnerHtml: the drawer escapes all that comes from the file
-  return <svg {...size} dangerouslySetInnerHTML={markup} />;
+  return <svg {...size} className={visual.chart && "chart"} dangerouslySetInnerHTML={markup} />;
 }

@@ -31,8 +31,9 @@ export async function addVisual(
       visuals: [...layoutOf(sheet).visuals, { ...visual, id, sheetId: sheet.id, anchor }],
     });
   });
-  session.wanted = { ...corner };
   session.selectVisual(id);
+  const { anchor } = selectedVisual(session) ?? {};
+  if (anchor) session.reveal(rangeBetween(corner, { row: anchor.toRow, column: anchor.toColumn }));
 }
 
 export async function addPicture(

@@ -31,8 +31,11 @@ function fieldOf(book: Book, cell: Cell | undefined): string {
   return String(cell.formula ? Number(cell.value.toPrecision(15)) : cell.value);
 }
 
-/** True when the user would rather save a workbook after all. */
-export async function exportCsv(session: Session, targetPath?: string): Promise<boolean> {
+/** "workbook": the user would rather save one after all. */
+export async function exportCsv(
+  session: Session,
+  targetPath?: string,
+): Promise<"done" | "canceled" | "workbook"> {
   await session.sheet.file.loadFormulas();
   const content = await csvOf(session);
   const { book, sheet } = session;
@@ -43,6 +46,7 @@ export async function exportCsv(session: Session, targetPath?: string): Promise<
     ...(book.sheets.length > 1 && { activeSheetName: sheet.name }),
     ...(targetPath && { targetPath }),
   });
-  if (!reply.canceled) notices.note(filled(commonTexts.exported, reply.path));
-  return reply.canceled && !!reply.saveAsXlsxInstead;
+  if (reply.canceled) return reply.saveAsXlsxInstead ? "workbook" : "canceled";
+  notices.note(filled(commonTexts.exported, reply.path));
+  return "done";
 }

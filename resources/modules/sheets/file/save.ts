@@ -8,6 +8,7 @@ import { type SaveWay, titleOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { withoutResults } from "../workbook/calculation.ts";
+import type { Book } from "../workbook/model.ts";
 import { around, rangeBetween } from "../workbook/ranges.ts";
 import { editsOf } from "../workbook/request.ts";
 import { bookOf } from "../workbook/sheets.ts";
@@ -24,7 +25,8 @@ const keptAsCsv = new WeakSet<Session>();
 /** False when the user has changed her mind. What she types meanwhile waits, and goes into the saved workbook. */
 export function saveWorkbook(session: Session, way: SaveWay): Promise<boolean> {
   return session.store.inTurn(async () => {
-    const { needsSaveAs, untitled } = session.book.file;
+    const { sessionId, needsSaveAs, untitled } = session.book.file;
+    if (!sessionId) return saveWithoutFile(session);
     if (way.to === "same" && !session.unsavedSteps && !needsSaveAs && !untitled) return true;
     const request = await requestOf(session);
     const destination = await destinationOf(session, way);
@@ -36,13 +38,27 @@ export function saveWorkbook(session: Session, way: SaveWay): Promise<boolean> {
   });
 }
 
-/** False when no copy was written. */
-export async function writeRecoveryCopy(session: Session): Promise<boolean> {
-  const { steps, file } = session.book;
+/** CSV is all that the host writes without a workbook of its own; it holds one sheet. */
+async function saveWithoutFile(session: Session): Promise<boolean> {
+  const isSaved = (await exportCsv(session)) === "done" && session.book.sheets.length === 1;
+  const { store, book } = session;
+  if (isSaved) store.settle(book, { ...book, steps: 0 });
+  return isSaved;
+}
+
+/** Only a changed workbook that will be opened again under its own path has one. */
+export function takesRecoveryCopy({ steps, file }: Book): boolean {
   const hasNone =
     file.needsSaveAs || file.csvPath || file.restoredFromRecovery || file.automaticRecoveryDisabled;
-  if (hasNone || !steps) return false;
-  return (await send(await requestOf(session), tavri.recovery.write)).ok;
+  return steps > 0 && !hasNone;
+}
+
+/** False when no copy was written. */
+export async function writeRecoveryCopy(session: Session): Promise<boolean> {
+  if (!takesRecoveryCopy(session.book)) return false;
+  // Steps may undo each other, and leave a request without an edit.
+  const request = { ...(await requestOf(session)), restoreWriteBack: true };
+  return (await send(request, tavri.recovery.write)).ok;
 }
 
 /** Results that could not be worked out are left out, rather than saved as they were before. */

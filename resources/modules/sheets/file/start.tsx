@@ -1,12 +1,13 @@
 import { useEffect, useState } from "react";
 import type { RecoveryPromptPayload } from "../../../../bridge/records/sheets.ts";
 import { Button, Dialog, Empty, Spinner } from "../../../../ui/index.ts";
-import { failed, language } from "../../common/index.ts";
+import { failed, language, notices } from "../../common/index.ts";
 import { loadFonts } from "../grid/text-measure.ts";
 import { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import { bookOf } from "../workbook/sheets.ts";
+import type { Book } from "../workbook/model.ts";
+import { bookOf, bookWithoutFile } from "../workbook/sheets.ts";
 import { Workspace } from "../workspace.tsx";
 
 /** The page until it has a workbook: the one that waits for it, or one that the user picks. */
@@ -15,14 +16,11 @@ export function Start() {
   const [problem, setProblem] = useState<string>();
   const [prompt, setPrompt] = useState<RecoveryPromptPayload>();
 
-  const open = async (isWanted: () => Promise<boolean>) => {
+  const open = async (find: () => Promise<Book | null>) => {
     setProblem(undefined);
     try {
-      const [file] = await Promise.all([
-        isWanted().then(wanted => (wanted ? tavri.workbook.select() : null)),
-        loadFonts(),
-      ]);
-      if (file) setSession(new Session(bookOf(file)));
+      const [book] = await Promise.all([find(), loadFonts()]);
+      if (book) setSession(new Session(book));
       else setProblem(texts.noWorkbook);
     } catch (error) {
       setProblem(failed(texts.notOpened, error));
@@ -31,7 +29,7 @@ export function Start() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page starts once
   useEffect(() => {
     const stop = tavri.recovery.onPrompt(setPrompt);
-    void open(async () => (await tavri.start.isBlank()) || tavri.start.isQueued());
+    void open(firstBook);
     return stop;
   }, []);
 
@@ -40,10 +38,7 @@ export function Start() {
     <div className="starting">
       {prompt && <RecoveryOffer prompt={prompt} onAnswered={() => setPrompt(undefined)} />}
       {problem ? (
-        <Empty
-          icon="table"
-          action={<Button onClick={() => open(async () => true)}>{texts.open}</Button>}
-        >
+        <Empty icon="table" action={<Button onClick={() => open(selectBook)}>{texts.open}</Button>}>
           {problem}
         </Empty>
       ) : (
@@ -51,6 +46,17 @@ export function Start() {
       )}
     </div>
   );
+}
+
+async function selectBook(): Promise<Book | null> {
+  const file = await tavri.workbook.select();
+  return file && bookOf(file);
+}
+
+async function firstBook(): Promise<Book | null> {
+  if ((await tavri.start.isBlank()) || (await tavri.start.isQueued())) return selectBook();
+  notices.note(texts.withoutFile);
+  return bookWithoutFile(texts.untitled, texts.firstSheet);
 }
 
 function RecoveryOffer({

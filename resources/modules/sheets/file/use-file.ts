@@ -3,9 +3,8 @@ import { baseName, type Saving, useSaving } from "../../common/index.ts";
 import { commitDraft } from "../grid/typing.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
+import { keepRecoveryCopy } from "./recovery.ts";
 import { saveWorkbook, writeRecoveryCopy } from "./save.ts";
-
-const RECOVERY_MS = 15_000;
 
 /** The file behind a workbook: where it is, saving it, and keeping its host told of what is not saved. */
 export function useWorkbookFile(session: Session): { path: string | null; saving: Saving } {
@@ -30,16 +29,12 @@ export function useWorkbookFile(session: Session): { path: string | null; saving
       ),
     [session],
   );
+  useEffect(() => keepRecoveryCopy(session), [session]);
   useEffect(() => {
-    let copied = session.book;
-    const timer = setInterval(() => {
-      if (copied === session.book) return;
-      copied = session.book;
-      // The next change tries again; a save tells what is wrong.
-      writeRecoveryCopy(session).catch(() => {});
-    }, RECOVERY_MS);
-    return () => clearInterval(timer);
-  }, [session]);
+    const close = () => void (file.sessionId && tavri.workbook.close(file.sessionId));
+    addEventListener("pagehide", close);
+    return () => removeEventListener("pagehide", close);
+  }, [file.sessionId]);
   useEffect(
     () =>
       tavri.recovery.onRequest(async () => {

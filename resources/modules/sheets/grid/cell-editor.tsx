@@ -47,6 +47,8 @@ export function CellEditor({ session, viewport: { rows, columns }, field }: Edit
     Math.max(extent.heading, Math.min(pixel, extent.length - 24));
   const [left, top] = [inWindow(columns, box.left), inWindow(rows, box.top)];
   const isTyping = !!draft;
+  // In another sheet than its own, a formula shows in the formula bar alone.
+  const isShown = isTyping && (draft.homeId ?? sheet.id) === sheet.id;
   useLayoutEffect(() => {
     const { length } = field.current?.value ?? "";
     if (isTyping && !session.draft?.isFresh) field.current?.setSelectionRange(length, length);
@@ -63,7 +65,7 @@ export function CellEditor({ session, viewport: { rows, columns }, field }: Edit
         {...useDraftField(session, field)}
         // biome-ignore lint/a11y/noAutofocus: the grid is what the page is for
         autoFocus
-        className={classNames("cell-editor", draft && "is-typing")}
+        className={classNames("cell-editor", isShown && "is-typing")}
         aria-label={texts.cellContent}
         aria-describedby="active-cell"
         data-commands={draft ? undefined : ""}

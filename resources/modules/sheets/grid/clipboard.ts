@@ -20,17 +20,19 @@ interface Copied extends Area {
   readonly text: string;
   readonly block: Block;
   readonly isCut: boolean;
+  readonly isMarked: boolean;
 }
 
 let copied: Copied | undefined;
 
-/** The cells that were cut and still wait where they were. */
-export function cutRange({ sheet }: Session): CellRange | undefined {
-  return copied?.isCut && copied.sheet === sheet ? copied.range : undefined;
+/** The cells that were copied or cut, until their sheet changes. */
+export function markedRange({ sheet }: Session): CellRange | undefined {
+  return copied?.isMarked && copied.sheet === sheet ? copied.range : undefined;
 }
 
-export function forgetCut(): void {
-  copied &&= { ...copied, isCut: false };
+/** What was cut counts as copied from now on. */
+export function forgetMark(): void {
+  copied &&= { ...copied, isCut: false, isMarked: false };
 }
 
 /** Cut cells stay until they are pasted. Rows that a filter hides are left out. */
@@ -62,6 +64,7 @@ export function copyTo(
     range,
     text,
     isCut: isCut && isWhole,
+    isMarked: true,
     block: isWhole ? whole : { ...whole, rows: results() },
   };
 }
@@ -130,7 +133,7 @@ function typedRows(rows: readonly (readonly string[])[]): Parameters<Session["ch
 
 /** Cells that have changed since they were cut are not taken away. Into another sheet go their values. */
 function pasteCut(session: Session, cut: Copied, target: CellRange): Promise<void> {
-  forgetCut();
+  forgetMark();
   return session.changeBook((book, sheet) => {
     const source = book.sheets.find(({ id }) => id === cut.sheet.id);
     const contents = (block: Block) =>

@@ -1,6 +1,8 @@
 import { type ChangeEvent, type KeyboardEvent, type RefObject, useLayoutEffect } from "react";
 import type { Session } from "../session.ts";
+import { rangeBetween } from "../workbook/ranges.ts";
 import { pressKey } from "./keys.ts";
+import { retype } from "./typing.ts";
 
 /** What the field over the cell and the formula bar share: both type the same draft. */
 export function useDraftField(session: Session, field: RefObject<HTMLTextAreaElement | null>) {
@@ -14,9 +16,9 @@ export function useDraftField(session: Session, field: RefObject<HTMLTextAreaEle
     spellCheck: false,
     onKeyDown: (press: KeyboardEvent<HTMLTextAreaElement>) => pressKey(session, press),
     onChange({ target }: ChangeEvent<HTMLTextAreaElement>) {
-      if (!session.draft) session.wanted = { ...session.selection.active };
+      if (!session.draft) session.wanted = rangeBetween(session.selection.active);
       session.visualId = undefined;
-      session.setDraft({ text: target.value, isFresh: session.draft?.isFresh ?? true });
+      retype(session, target.value, session.draft?.isFresh ?? true);
     },
   };
 }

@@ -4,7 +4,7 @@ import { type Session, tellFailure } from "../session.ts";
 import { texts } from "../texts.ts";
 import { inputAt } from "../workbook/look.ts";
 import { useDraftField } from "./draft-field.ts";
-import { commitDraft, editActiveCell } from "./typing.ts";
+import { commitDraft, editActiveCell, retype } from "./typing.ts";
 
 /** The address of the active cell, where another can be typed to go there, and what the cell holds. */
 export function FormulaBar({ session, focusGrid }: { session: Session; focusGrid: () => void }) {
@@ -43,9 +43,7 @@ export function FormulaBar({ session, focusGrid }: { session: Session; focusGrid
         className="formula"
         aria-label={texts.formulaBar}
         value={draft?.text ?? inputAt(book, sheet, selection.active)}
-        onFocus={() =>
-          draft ? session.setDraft({ text: draft.text, isFresh: false }) : editActiveCell(session)
-        }
+        onFocus={() => (draft ? retype(session, draft.text, false) : editActiveCell(session))}
       />
     </div>
   );

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { spanOf } from "../../../../main/workbook/references/shift.ts";
 import { Menu } from "../../../../ui/index.ts";
 import { commonTexts, type Entry, MenuEntries } from "../../common/index.ts";
 import { type Session, tellFailure } from "../session.ts";
@@ -48,8 +49,8 @@ export function Grid({ session, field, menu }: GridProps) {
     if (!wanted || !element.current || !scroller.clientHeight) return;
     session.wanted = undefined;
     element.current.scrollTo(
-      scrollShowing(columns, wanted.column),
-      scrollShowing(rows, wanted.row),
+      scrollShowing(columns, spanOf(wanted, "column")),
+      scrollShowing(rows, spanOf(wanted, "row")),
     );
     measure();
   });
@@ -58,10 +59,14 @@ export function Grid({ session, field, menu }: GridProps) {
     `${heading + band}px ${axis.end(Math.min(axis.last, Math.max(used, last) + spare)) - band}px`;
   const { active } = session.selection;
   const style = {
-    gridTemplateRows: tracks(rows, Math.max(sheet.extent.rows, active.row, wanted?.row ?? 0), 40),
+    gridTemplateRows: tracks(
+      rows,
+      Math.max(sheet.extent.rows, active.row, wanted?.endRow ?? 0),
+      40,
+    ),
     gridTemplateColumns: tracks(
       columns,
-      Math.max(sheet.extent.columns, active.column, wanted?.column ?? 0),
+      Math.max(sheet.extent.columns, active.column, wanted?.endColumn ?? 0),
       8,
     ),
   };

@@ -5,9 +5,16 @@ import type { Session } from "../session.ts";
 import { isFilled, mergeAt, occupiedRange } from "../workbook/cells.ts";
 import { type CellPosition, layoutOf } from "../workbook/model.ts";
 import { endOf, rangeBetween, samePlace } from "../workbook/ranges.ts";
-import { forgetCut } from "./clipboard.ts";
+import { forgetMark } from "./clipboard.ts";
 import { geometryOf } from "./geometry.ts";
-import { commitDraft, editActiveCell, gapForReference, pointAt } from "./typing.ts";
+import {
+  commitDraft,
+  editActiveCell,
+  gapForReference,
+  leaveDraft,
+  pointAt,
+  retype,
+} from "./typing.ts";
 
 type Press = KeyboardEvent<HTMLTextAreaElement>;
 type Step = readonly [down: number, right: number];
@@ -35,8 +42,8 @@ function whileTyping(session: Session, press: Press, ctrl: boolean): boolean {
   const { key, shiftKey, altKey, currentTarget: field } = press;
   const { draft, selection } = session;
   const arrow = draft?.isFresh ? arrows[key] : undefined;
-  if (key === "Escape") session.setDraft(undefined);
-  else if (key === "F2") session.setDraft({ text: field.value, isFresh: !draft?.isFresh });
+  if (key === "Escape") leaveDraft(session);
+  else if (key === "F2") retype(session, field.value, !draft?.isFresh);
   else if (key === "Enter" && altKey) document.execCommand("insertText", false, "\n");
   else if (key === "Enter" && ctrl) commitDraft(session, "selection");
   else if (arrow && gapForReference(session)) {
@@ -61,7 +68,7 @@ function whileMoving(session: Session, press: Press, ctrl: boolean): boolean {
   else if (key === " " && ctrl)
     session.select({ ...active, row: 0 }, { ...reach, row: lastRow }, { reveal: false });
   else if (key === "Escape") {
-    forgetCut();
+    forgetMark();
     session.selectVisual(undefined);
   } else return false;
   return true;

@@ -9,7 +9,7 @@ import { textAt } from "../workbook/look.ts";
 import { type CellPosition, type CellRange, layoutOf } from "../workbook/model.ts";
 import { contains, numbers, rangeBetween, sizeOf } from "../workbook/ranges.ts";
 import { Cells } from "./cells.tsx";
-import { cutRange } from "./clipboard.ts";
+import { markedRange } from "./clipboard.ts";
 import { type Box, boxOf, geometryOf } from "./geometry.ts";
 import { Headings } from "./headings.tsx";
 import type { Extent, Viewport } from "./viewport.ts";
@@ -120,7 +120,7 @@ function SelectionFrame({ session }: { session: Session }) {
   const active = mergeAt(sheet, selection.active) ?? rangeBetween(selection.active);
   const marked = draft?.pointed
     ? rangeBetween(draft.pointed.from, draft.pointed.to)
-    : cutRange(session);
+    : markedRange(session);
   const isOne = sizeOf(active) === sizeOf(selection.range);
   return (
     <>

@@ -92,7 +92,10 @@ function dragFrom(
     pointAt(session, start, start);
     return { move: spot => pointAt(session, start, spot) };
   }
+  const { sheet } = session;
   commitDraft(session);
+  // The formula has taken the user back to its own sheet, in which she has not pressed.
+  if (session.sheet.id !== sheet.id) return undefined;
   const visualId = target.closest<HTMLElement>("[data-visual]")?.dataset.visual;
   if (visualId) session.selectVisual(visualId);
   if (press.button !== 0) {

@@ -5,6 +5,7 @@ import { sheetCommands } from "../commands/sheets.ts";
 import { type Session, tellFailure } from "../session.ts";
 import { texts } from "../texts.ts";
 import { moveSheet } from "../workbook/sheets.ts";
+import { gapForReference, turnToSheet } from "./typing.ts";
 
 /** A tab for each sheet that is not hidden. They are dragged into another order. */
 export function SheetTabs({ session, focusGrid }: { session: Session; focusGrid: () => void }) {
@@ -39,7 +40,11 @@ export function SheetTabs({ session, focusGrid }: { session: Session; focusGrid:
                 draggable
                 aria-selected={id === shown.id}
                 style={{ borderBottomColor: file.meta.tabColor ?? undefined }}
-                onClick={() => show(id)}
+                onClick={() => {
+                  turnToSheet(session, id);
+                  if (!session.draft) focusGrid();
+                }}
+                onMouseDown={event => gapForReference(session) && event.preventDefault()}
                 onDoubleClick={() => startCommand(rename)}
                 onContextMenu={event => {
                   event.preventDefault();

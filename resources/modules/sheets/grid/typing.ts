@@ -1,5 +1,5 @@
 /** Typing into a cell: beginning, pointing at the cells of a formula, and ending. */
-import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
+import { compactRangeRef, sheetPrefix } from "../../../../main/workbook/references/index.ts";
 import { type Session, tellFailure } from "../session.ts";
 import { boundedPart } from "../workbook/cells.ts";
 import { inputAt } from "../workbook/look.ts";
@@ -9,17 +9,38 @@ import { blockOf, putBlock, typeInto } from "../workbook/writing.ts";
 
 export function editActiveCell(session: Session): void {
   const { book, sheet, selection } = session;
-  session.wanted = { ...selection.active };
+  session.wanted = rangeBetween(selection.active);
   session.setDraft({ text: inputAt(book, sheet, selection.active), isFresh: false });
+}
+
+export function retype(session: Session, text: string, isFresh: boolean): void {
+  session.setDraft({ text, isFresh, homeId: session.draft?.homeId });
+}
+
+/** Ends the typing and changes nothing, back in the sheet where it began. */
+export function leaveDraft(session: Session): void {
+  const { homeId } = session.draft ?? {};
+  session.setDraft(undefined);
+  if (homeId) session.showSheet(homeId);
+}
+
+/** Shows another sheet. A formula that waits for a reference goes along, to take it from there. */
+export function turnToSheet(session: Session, id: string): void {
+  const { draft, sheet } = session;
+  if (draft && gapForReference(session))
+    session.setDraft({ ...draft, homeId: draft.homeId ?? sheet.id });
+  else commitDraft(session);
+  session.showSheet(id);
 }
 
 /** Puts what was typed into its cell, or into all that are selected. What is refused comes back to be put right. */
 export function commitDraft(session: Session, where: "cell" | "selection" = "cell"): void {
   finishComposition();
-  const { draft, book, sheet, selection } = session;
+  const { draft } = session;
   if (!draft) return;
+  leaveDraft(session);
+  const { book, sheet, selection } = session;
   const { active } = selection;
-  session.setDraft(undefined);
   if (where === "cell" && draft.text === inputAt(book, sheet, active)) return;
   const typing = session.changeCells(
     (sheet, range, book) => {
@@ -62,9 +83,10 @@ export function gapForReference({ draft }: Session): { start: number; end: numbe
 }
 
 export function pointAt(session: Session, from: CellPosition, to: CellPosition): void {
-  const [{ draft }, gap] = [session, gapForReference(session)];
+  const [{ draft, sheet }, gap] = [session, gapForReference(session)];
   if (!draft || !gap) return;
-  const reference = compactRangeRef(rangeBetween(from, to));
+  const prefix = (draft.homeId ?? sheet.id) === sheet.id ? "" : `${sheetPrefix(sheet.name)}!`;
+  const reference = prefix + compactRangeRef(rangeBetween(from, to));
   const text = draft.text.slice(0, gap.start) + reference + draft.text.slice(gap.end);
   session.setDraft({
     ...draft,

@@ -1,4 +1,5 @@
 /** Which part of a sheet the grid's window shows. Headings and frozen cells stay at its top and left edges. */
+import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { layoutOf, type Sheet } from "../workbook/model.ts";
 import type { Axis } from "./axis.ts";
 import type { Geometry } from "./geometry.ts";
@@ -77,11 +78,11 @@ export function windowPixel({ axis, heading, frozen, scrolled }: Extent, index: 
   return heading + axis.start(index) - (index < frozen ? 0 : scrolled);
 }
 
-/** How far the window has to be scrolled to show a row or column, moving as little as it can. */
+/** How far the window has to be scrolled to show rows or columns, moving as little as it can. */
 export function scrollShowing(
   { axis, heading, frozen, band, scrolled, length }: Extent,
-  index: number,
+  { start, end }: Span,
 ): number {
-  if (index < frozen) return scrolled;
-  return Math.min(axis.start(index) - band, Math.max(scrolled, axis.end(index) + heading - length));
+  if (end < frozen) return scrolled;
+  return Math.min(axis.start(start) - band, Math.max(scrolled, axis.end(end) + heading - length));
 }

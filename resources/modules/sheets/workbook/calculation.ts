@@ -12,6 +12,7 @@ import { loadFormulas } from "./formulas.ts";
 import type { Book, CellPosition, CellRange, CellValue, Sheet } from "./model.ts";
 import { contains, rangeBetween, sizeOf } from "./ranges.ts";
 import type { WorkbookStore } from "./store.ts";
+import { refusal } from "./texts.ts";
 
 /** What the host takes and gives in one request. */
 export const MOST_EDITS = 10_000;
@@ -74,6 +75,7 @@ export async function recalculate(
   edits: RecalcEdit[],
   reads: RecalcRead[],
 ): Promise<RecalcCell[]> {
+  if (!file.sessionId) throw refusal("noFile");
   return (await tavri.workbook.recalc({ sessionId: file.sessionId, edits, reads })).cells;
 }
 

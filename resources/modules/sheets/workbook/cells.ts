@@ -94,7 +94,8 @@ export function mapCells(
 /** A cell with other content, in the same format. */
 export function holding(cell: Cell, { value, formula, rich }: Content): Cell {
   const replaced = cell.written ? cell.replaced : cell.formula;
-  return { ...cell, value, formula, rich, replaced, written: true, computed: undefined };
+  const anew = { written: true, computed: undefined, isArray: undefined } as const;
+  return { ...cell, value, formula, rich, replaced, ...anew };
 }
 
 /** Clearing and filling pass over the rows that a filter hides. */

@@ -135,12 +135,13 @@ export class FileSheet {
   #take(cells: readonly CellData[]): void {
     for (const [row, group] of Map.groupBy(cells, cell => cell.row)) {
       const line = this.cells.get(row)?.slice() ?? [];
-      for (const { column, value, formula, rich, styleIndex = 0 } of group) {
+      for (const { column, value, formula, rich, arrayRef, styleIndex = 0 } of group) {
         line[column] = {
           value,
           formula: formula?.replace(/^=/, "") || undefined,
           rich,
           styleIndex,
+          isArray: arrayRef ? true : undefined,
         };
       }
       this.cells.set(row, line);

@@ -4,6 +4,7 @@ import { isValidName } from "../../../../main/workbook/references/formula.ts";
 import { cellRef, rangeRef } from "../../../../main/workbook/references/index.ts";
 import { ownCells } from "./cells.ts";
 import { savedChart } from "./charts.ts";
+import { withFills } from "./fills.ts";
 import { type Book, hostIdOf, type Layout, layoutOf, type Setup, type Sheet } from "./model.ts";
 import { numbers } from "./ranges.ts";
 import { savedRule } from "./saved-rules.ts";
@@ -15,7 +16,7 @@ export type Edits = Omit<Records.WorkbookSaveRequest, "sessionId" | "mode">;
 export function editsOf(book: Book): Edits {
   return {
     ...editsBesideCells(book),
-    edits: book.sheets.flatMap(sheet => cellEdits(book, sheet)),
+    ...withFills(book.sheets.flatMap(sheet => cellEdits(book, sheet))),
     formulaValues: book.sheets.flatMap(formulaValues),
   };
 }

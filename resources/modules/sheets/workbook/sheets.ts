@@ -30,6 +30,13 @@ export function bookOf(file: WorkbookOpenResult, ids: readonly string[] = []): B
   };
 }
 
+/** An empty grid with no file behind it, for when the host can make none. */
+export function bookWithoutFile(name: string, sheetName: string): Book {
+  const lists = { sheets: [], styles: [], dxfStyles: [], visuals: [], definedNames: [] };
+  const file = { sessionId: "", name, entryCount: 0, sha256: "", readOnly: false, activeTab: 0 };
+  return addSheet(bookOf({ ...file, ...lists, needsSaveAs: true }), sheetName);
+}
+
 function sheetOver(file: FileSheet, id: string = crypto.randomUUID()): Sheet {
   const { name, hidden, rowCount: rows, columnCount: columns } = file.meta;
   const untouched = {

@@ -1,10 +1,13 @@
 import { checkCombination } from "../../../../main/workbook/save/guards.ts";
 import { announceChange } from "../changes.ts";
+import { carriedOver, keepsFormats } from "./history.ts";
 import type { Book } from "./model.ts";
 import { editsBesideCells } from "./request.ts";
 import { refusal } from "./texts.ts";
 
 const MOST_STEPS = 200;
+/** How long a save may spend on keeping the steps before it. */
+const CARRYING_MS = 200;
 
 /** How many entries of each kind one save takes. */
 const mostInOneSave = {
@@ -22,7 +25,7 @@ const mostInOneSave = {
 /** Where the user was when she made a step: undo takes her back there. */
 export type ShowPlace = () => void;
 
-/** The open workbook, and the steps that led to it since it was saved. One thing happens to it at a time. */
+/** The open workbook, and the steps that led to it. One thing happens to it at a time. */
 export class WorkbookStore {
   #book: Book;
   #past: { book: Book; show?: ShowPlace }[] = [];
@@ -88,9 +91,16 @@ export class WorkbookStore {
     return true;
   }
 
-  /** Starts anew from a file. */
+  /** Goes on with the file that a save has written. The last steps can still be undone, as far as they changed only cells. */
   restart(book: Book): void {
+    const [saved, past] = [this.#book, this.#past];
     this.#past = [];
+    const deadline = performance.now() + CARRYING_MS;
+    for (const step of keepsFormats(saved, book) ? past.toReversed() : []) {
+      const carried = performance.now() < deadline && carriedOver(step.book, saved, book);
+      if (!carried) break;
+      this.#past.unshift({ ...step, book: carried });
+    }
     this.#future = [];
     this.#show(book);
   }

@@ -149,13 +149,20 @@ function shiftedLayout(layout: Layout, shift: AxisShift): Layout {
   };
 }
 
-function requireWholeObjects({ tables, pivots }: Layout, shift: AxisShift): void {
+function requireWholeObjects({ tables, pivots, visuals }: Layout, shift: AxisShift): void {
   for (const { name = "", range, headerRowCount, totalsRowCount = 0 } of tables) {
     const table = { ...range, name, headerRows: headerRowCount, totalsRows: totalsRowCount };
     if (tableRefusal(table, shift)) throw refusal("inTable", name);
   }
   if (pivots.some(({ range }) => !movesWhole(spanOf(range, shift.axis), shift)))
     throw refusal("inPivot");
+  try {
+    // A save moves rows before it changes drawings, and still meets those that are removed.
+    for (const { anchor, added } of visuals)
+      if (shift.swap && !added) shiftSpan(anchor.fromRow, anchor.toRow, shift);
+  } catch {
+    throw refusal("tornDrawing");
+  }
 }
 
 function shiftedRange(range: CellRange, shift: AxisShift): CellRange | undefined {

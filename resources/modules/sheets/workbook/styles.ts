@@ -87,6 +87,21 @@ export function inFormat(book: Book, cell: Cell, format: Formatted): Cell {
   return { ...cell, styleIndex: 0, reset: true, delta: deltaOf(book, format) };
 }
 
+/** A cell in another format, but with the borders that it has: those belong to the place. */
+export function inFormatWithinBorders(book: Book, cell: Cell, format: Formatted): Cell {
+  if (inFormat(book, cell, format) === cell) return cell;
+  const own = deltaOf(book, cell);
+  const borders = Object.fromEntries(edges.map(edge => [edge, own[edge]]));
+  const delta = { ...deltaOf(book, format), ...borders };
+  const words = (one: StyleDelta) =>
+    JSON.stringify(
+      Object.entries(one)
+        .filter(([, value]) => value !== undefined)
+        .sort(),
+    );
+  return words(delta) === words(own) ? cell : { ...cell, styleIndex: 0, reset: true, delta };
+}
+
 const deltas = new WeakMap<Style, StyleDelta>();
 
 /** What turns the workbook's default format into the given one. */

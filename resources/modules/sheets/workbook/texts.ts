@@ -44,6 +44,20 @@ const reasons = textsOf({
   ],
   badFormat: ["“{code}” không phải là mã định dạng số.", "“{code}” is no number format."],
   nameInUse: ["{user} đang dùng tên này.", "{user} uses this name."],
+  sortsMerged: [
+    "vùng này có ô gộp. Hãy chọn vùng khác.",
+    "this range has merged cells. Choose another.",
+  ],
+  sortsArray: ["vùng này có công thức mảng.", "this range holds an array formula."],
+  sortsOutside: [
+    "cột {column} nằm ngoài vùng này.",
+    "the column {column} lies outside this range.",
+  ],
+  tornDrawing: [
+    "có hình hoặc biểu đồ nằm vắt qua các hàng này. Hãy dời nó đi và lưu trước.",
+    "a drawing lies across these rows. Move it away and save first.",
+  ],
+  noFile: ["bảng tính này không gắn với tệp nào.", "this workbook has no file behind it."],
   torn: ["thao tác này cắt ngang một vùng liền khối.", "that would tear a range apart."],
   saveFirst: [
     "thay đổi này không lưu chung được với các thay đổi trước. Hãy lưu rồi làm lại.",
@@ -59,7 +73,7 @@ const reasons = textsOf({
   ],
   lastSheet: ["phải còn ít nhất một trang tính hiện.", "one sheet has to stay in sight."],
   notCopied: [
-    "chưa nhân bản được trang tính có hình, bảng, ghi chú hoặc tên riêng.",
+    "không nhân bản được trang tính có hình, bảng, ghi chú hoặc tên riêng.",
     "a sheet with drawings, tables, notes or names of its own cannot be copied.",
   ],
   foreignRules: [

@@ -27,6 +27,7 @@ import { moveCells } from "./moving.ts";
 import { parseArea } from "./ranges.ts";
 import { editsOf } from "./request.ts";
 import { addSheet, bookOf, removeSheet, renameSheet } from "./sheets.ts";
+import { rowsOfList, sortRows } from "./sorting.ts";
 import { WorkbookStore } from "./store.ts";
 import { shiftLines } from "./structure.ts";
 import { addTable } from "./tables.ts";
@@ -283,5 +284,51 @@ test("a formula that has only moved brings its result, and names follow the name
     ["=(SUM(Diem!$B$2:$B$4)/2)", undefined],
     ["=Diem!B5", 13],
     ["=SUM(B2:B4)", 13],
+  ]);
+});
+
+const pupils = [
+  ["A2", "Lê Văn Đạt"],
+  ["A3", "Vũ Dũng"],
+  ["A4", "An Yến"],
+  ["B4", ""],
+  ["C2", "=B2*$B$5+Tong!A2"],
+  ["B5", "=SUM(B2:B4)"],
+].reduce((of, [ref = "", input = ""]) => typed(of, ref, input), book);
+
+test.each([
+  ["rising", 0, "An Yến, Lê Văn Đạt, Vũ Dũng"],
+  ["givenName", 0, "Vũ Dũng, Lê Văn Đạt, An Yến"],
+  ["falling", 1, "Vũ Dũng, Lê Văn Đạt, An Yến"],
+] as const)(
+  "sorting %s by column %i leaves headings and totals, and takes all of a pupil along",
+  (order, column, names) => {
+    const sheet = withLayout(first(pupils), {
+      notes: [{ ...at("A2"), author: "", text: "Lớp trưởng" }],
+      links: [{ ...at("B2"), target: "#Tong!A1" }],
+    });
+    const sorted = sortRows(pupils, sheet, rowsOfList(sheet, range("A1:C5")), column, order);
+    const inputs = (...refs: string[]) =>
+      refs.map(ref => inputAt(pupils, sorted, at(ref))).join(", ");
+    expect(inputs("A2", "A3", "A4")).toBe(names);
+    expect(inputs("A1", "B3", "C3", "B5")).toBe("Tên, 4, =B3*$B$5+Tong!A2, =SUM(B2:B4)");
+    expect(saved(withSheet(pupils, sorted))).toMatchObject({
+      noteStates: [{ notes: [at("A3")] }],
+      hyperlinkEdits: [
+        { ...at("B3"), target: "#Tong!A1" },
+        { ...at("B2"), target: null },
+      ],
+    });
+  },
+);
+
+test("a long run of one value is saved as a fill, up to the cell that differs", () => {
+  const seeded = typed(book, "C1", "0");
+  const filled = withSheet(book, fillFrom(book, first(seeded), range("C1"), range("C1:C152")));
+  const { edits, bulkConstantFills } = saved(typed(filled, "C151", "1"));
+  expect(bulkConstantFills).toEqual([{ sheetId: "Diem", ...range("C1:C150"), value: 0 }]);
+  expect(edits.map(({ row, value }) => [row, value])).toEqual([
+    [150, 1],
+    [151, 0],
   ]);
 });

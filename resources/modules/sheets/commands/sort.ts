@@ -1,0 +1,59 @@
+import { columnLetters, compactRangeRef } from "../../../../main/workbook/references/index.ts";
+import { type Command, command, field, textsOf } from "../../common/index.ts";
+import type { Session } from "../session.ts";
+import { requireArea } from "../workbook/areas.ts";
+import { boundedPart } from "../workbook/cells.ts";
+import { textAt } from "../workbook/look.ts";
+import { contains, numbers, widthOf } from "../workbook/ranges.ts";
+import { rowsOfList, sortRows } from "../workbook/sorting.ts";
+import { refusal } from "../workbook/texts.ts";
+import { listAround, selectedData } from "./selected.ts";
+
+const texts = textsOf({
+  sort: ["Sắp xếp", "Sort"],
+  column: ["Theo cột", "By the column"],
+  order: ["Thứ tự", "Order"],
+  area: ["Vùng được sắp xếp", "Range to sort"],
+  areaHint: ["Không gồm hàng tiêu đề và hàng tổng.", "Without headings and totals."],
+});
+const orders = textsOf({
+  rising: ["Tăng dần (A → Z, 0 → 10)", "Ascending (A → Z, 0 → 10)"],
+  falling: ["Giảm dần (Z → A, 10 → 0)", "Descending (Z → A, 10 → 0)"],
+  givenName: ["Theo tên, rồi đến họ", "By the last word of a name"],
+});
+
+export function sortCommand(session: Session): Command {
+  return command({
+    label: texts.sort,
+    async fields() {
+      const selected = await selectedData(session);
+      const { book, sheet, selection } = session;
+      // Sorting one column alone would part the pupils from their marks.
+      const isOneColumn = widthOf(selected) === 1;
+      const list = isOneColumn ? listAround(sheet, selected) : selected;
+      const range = rowsOfList(sheet, list);
+      const columns = numbers(range.startColumn, range.endColumn).map(column => {
+        const heading =
+          range.startRow > list.startRow && textAt(book, sheet, { row: list.startRow, column });
+        const label = [columnLetters(column), heading].filter(Boolean).join(" · ");
+        return { value: String(column), label };
+      });
+      const first = Math.max(range.startColumn, Math.min(selection.active.column, range.endColumn));
+      return {
+        column: field.choice(texts.column, String(first), columns),
+        order: field.choice(texts.order, "rising", orders),
+        area: field.text(texts.area, compactRangeRef(range), {
+          required: true,
+          hint: texts.areaHint,
+        }),
+      };
+    },
+    run: ({ column, order, area }) =>
+      session.changeSheet((sheet, _, book) => {
+        const range = boundedPart(sheet, requireArea(book, sheet, area).range);
+        if (!contains(range, { row: range.startRow, column: Number(column) }))
+          throw refusal("sortsOutside", columnLetters(Number(column)));
+        return sortRows(book, sheet, range, Number(column), order);
+      }),
+  });
+}

@@ -1,0 +1,124 @@
+/** Putting the rows of a list in order. */
+import {
+  mapReferences,
+  rangesOverlap,
+  translateFormula,
+} from "../../../../main/workbook/references/index.ts";
+import { cellAt, cellOrBlank, holding, mapCells, valueAt } from "./cells.ts";
+import {
+  type Book,
+  type Cell,
+  type CellPosition,
+  type CellRange,
+  type CellValue,
+  layoutOf,
+  type Sheet,
+  withLayout,
+} from "./model.ts";
+import { contains, numbers, parseArea, placesIn, samePlace } from "./ranges.ts";
+import { inFormatWithinBorders } from "./styles.ts";
+import { refusal } from "./texts.ts";
+import { requireWritable } from "./writing.ts";
+
+/** "givenName": by the last word first, as class lists stand. */
+export type SortOrder = "rising" | "falling" | "givenName";
+
+const collator = new Intl.Collator("vi", { numeric: true });
+
+/** Each row takes its formulas, formats, notes and links along. Hidden rows stay where they are. */
+export function sortRows(
+  book: Book,
+  sheet: Sheet,
+  range: CellRange,
+  column: number,
+  order: SortOrder,
+): Sheet {
+  requireWritable(book, sheet, range);
+  const { merges, rows: lines } = layoutOf(sheet);
+  if (merges.some(merge => rangesOverlap(merge, range))) throw refusal("sortsMerged");
+  if (placesIn(range).some(place => cellAt(sheet, place)?.isArray)) throw refusal("sortsArray");
+  const rows = numbers(range.startRow, range.endRow).filter(row => !lines.get(row)?.hidden);
+  const sorted = rows
+    .map(row => ({ row, value: valueAt(sheet, { row, column }) }))
+    .sort((a, b) => compare(a.value, b.value, order));
+  const moves = rows
+    .map((to, i) => [sorted[i]?.row ?? to, to] as const)
+    .filter(([from, to]) => from !== to);
+  const origins = new Map(moves.map(([from, to]) => [to, from]));
+  const moved = mapCells(sheet, range, (old, { row, column }) => {
+    const from = origins.get(row);
+    if (from === undefined) return undefined;
+    const source = cellOrBlank(sheet, { row: from, column });
+    const formula = source.formula && formulaMoved(source.formula, sheet, row - from);
+    return inFormatWithinBorders(book, holding(old, { ...source, formula }), source);
+  });
+  return withAnnotationsMoved(moved, range, new Map(moves));
+}
+
+/** Numbers come before texts, and empty cells last in every order. */
+function compare(a: CellValue, b: CellValue, order: SortOrder): number {
+  const [lacksA, lacksB] = [a === null || a === "", b === null || b === ""];
+  if (lacksA || lacksB) return Number(lacksA) - Number(lacksB);
+  if (order === "falling") return compare(b, a, "rising");
+  if (typeof a === "number") return typeof b === "number" ? a - b : -1;
+  if (typeof b === "number") return 1;
+  const lastWord = (name: CellValue) => String(name).trim().split(/\s+/).at(-1) ?? "";
+  const byGivenName = order === "givenName" && collator.compare(lastWord(a), lastWord(b));
+  return byGivenName || collator.compare(String(a), String(b));
+}
+
+/** What a formula reads in other sheets has not moved with it. */
+function formulaMoved(formula: string, home: Sheet, down: number): string {
+  return mapReferences(formula, (reference, name = home.name) =>
+    name === home.name ? translateFormula(reference, down, 0) : reference,
+  );
+}
+
+function withAnnotationsMoved(
+  sheet: Sheet,
+  range: CellRange,
+  moves: ReadonlyMap<number, number>,
+): Sheet {
+  const { notes, links } = layoutOf(sheet);
+  const isMoved = (place: CellPosition) => contains(range, place) && moves.has(place.row);
+  const follow = <T extends CellPosition>(entry: T): T =>
+    isMoved(entry) ? { ...entry, row: moves.get(entry.row) } : entry;
+  const leaving = links.filter(isMoved).map(link => ({ ...link, changed: true as const }));
+  const arriving = leaving.map(follow);
+  const removed = leaving
+    .filter(link => !arriving.some(other => samePlace(other, link)))
+    .map(link => ({ ...link, target: null }));
+  return withLayout(sheet, {
+    ...(notes.some(isMoved) && { notes: notes.map(follow) }),
+    ...(leaving.length > 0 && {
+      links: [...links.filter(link => !isMoved(link)), ...arriving, ...removed],
+    }),
+  });
+}
+
+/** The rows of a list without its headings, and without the totals at its foot. */
+export function rowsOfList(sheet: Sheet, list: CellRange): CellRange {
+  const cellsOf = (row: number) =>
+    numbers(list.startColumn, list.endColumn).flatMap(
+      column => cellAt(sheet, { row, column }) ?? [],
+    );
+  const hasHeadings = cellsOf(list.startRow).every(
+    cell => !cell.formula && typeof cell.value !== "number",
+  );
+  const startRow = Math.min(list.endRow, list.startRow + Number(hasHeadings));
+  let { endRow } = list;
+  while (endRow > startRow && cellsOf(endRow).some(cell => sumsUp(cell, startRow, endRow)))
+    endRow--;
+  return { ...list, startRow, endRow };
+}
+
+/** Whether a cell of the row `own` reads the list from its first row down to somewhere above itself. */
+function sumsUp({ formula = "" }: Cell, first: number, own: number): boolean {
+  let found = false;
+  mapReferences(formula, (reference, name) => {
+    const range = name ? undefined : parseArea(reference)?.range;
+    found ||= !!range && range.startRow <= first && first < range.endRow && range.endRow < own;
+    return reference;
+  });
+  return found;
+}
