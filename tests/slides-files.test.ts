@@ -197,6 +197,26 @@ test("a new deck goes to Drive, and so does every save after it is opened from t
   await expect.poll(notesOnDrive, patiently).toEqual(["ba"]);
 });
 
+test("two views of a deck follow each other, and only the last one to close asks", async () => {
+  await open(lesson);
+  const first = await shown();
+  await first.getByRole("option", { name: "Trang 1, Phân số" }).waitFor();
+  await open();
+  const second = await until(
+    () => app.window.frames().find(frame => frame !== first && frame.url().includes("//slides-")),
+    () => "The second tab has no page.",
+  );
+  await second.getByRole("option", { name: "Trang 1" }).waitFor();
+  await fileMenu(second, "Lưu và mở tệp khác…");
+  await app.window.getByText("Phân số.pptx").dblclick();
+  await second.getByRole("option", { name: "Trang 1, Phân số" }).click();
+  await app.window.keyboard.press("Control+m");
+  await expect.poll(() => first.locator("[role=option]").count(), patiently).toBe(2);
+
+  await app.page.evaluate(id => tavri.docTabs.close(id), (await tabs())[1]?.id ?? "");
+  await closeTab("Không lưu");
+});
+
 test("unsaved work is offered after the application was killed and started with the file", async () => {
   await open(lesson);
   await notesOf(await shown()).fill("chưa kịp lưu");

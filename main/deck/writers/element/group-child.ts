@@ -16,15 +16,28 @@ export function groupChildSlice(
   child: SlideElement,
 ): GroupChildSlice | undefined {
   if (child.nvId === undefined) return undefined;
-  const slices = groupChildSpans(group.anchor.originalXml).filter(({ xml }) => {
-    const properties = elementXml(xml, "p:cNvPr");
-    return (
-      ownAttribute(properties, "id") === child.nvId && !isTrue(ownAttribute(properties, "hidden"))
-    );
-  });
+  const slices = slicesByNumber(group).get(child.nvId);
   // Some programs give many shapes the same number.
-  const slice = slices[group.children.filter(({ nvId }) => nvId === child.nvId).indexOf(child)];
-  return slice && { xml: slice.xml, start: slice.start, end: slice.start + slice.xml.length };
+  return slices?.[group.children.filter(({ nvId }) => nvId === child.nvId).indexOf(child)];
+}
+
+type Slices = ReadonlyMap<string | undefined, readonly GroupChildSlice[]>;
+
+/** A scene asks for every child in turn, and a drawing may have hundreds. */
+const known = new WeakMap<GroupElement, { readonly of: string; readonly slices: Slices }>();
+
+/** Of the children that show. */
+function slicesByNumber(group: GroupElement): Slices {
+  const { originalXml } = group.anchor;
+  const kept = known.get(group);
+  if (kept?.of === originalXml) return kept.slices;
+  const property = (xml: string, name: string) => ownAttribute(elementXml(xml, "p:cNvPr"), name);
+  const shown = groupChildSpans(originalXml)
+    .filter(({ xml }) => !isTrue(property(xml, "hidden")))
+    .map(({ xml, start }) => ({ xml, start, end: start + xml.length }));
+  const slices = Map.groupBy(shown, ({ xml }) => property(xml, "id"));
+  known.set(group, { of: originalXml, slices });
+  return slices;
 }
 
 /** A group of a slide and one of its direct children, by their model ids. */
