@@ -122,6 +122,15 @@ test("a hanging document is asked, and may recover", async () => {
   expect(tabs.list()[1]?.dead).toBeUndefined();
 });
 
+test("a page that its module has restarted is alive, and is asked again", async () => {
+  silent();
+  const { tabs, views, answers } = memoryWindow();
+  tabs.open("docs", "/a.docx");
+  answers.set("/a.docx", async () => false);
+  await views[0]?.page.restart();
+  expect([tabs.list()[1]?.dead, await tabs.close("t1")]).toEqual([undefined, false]);
+});
+
 test("a dead tab is rebuilt in its place, a healthy one is left alone", () => {
   silent();
   const { tabs, views, told } = memoryWindow();

@@ -9,6 +9,8 @@ export function watchHealth(page: Page, report: (health: Health, why: string) =>
   );
   page.unresponsive.on(() => report("hang", "luồng chính không phản hồi"));
   page.responsive.on(() => report(undefined, "phản hồi trở lại"));
+  // A module may restart a page in place: taken for dead, its tab would close without a question.
+  page.loaded.on(() => report(undefined, "đã tải lại"));
 }
 
 /** Writes what goes wrong inside a page to the log: its warnings and errors, and loads that fail. */

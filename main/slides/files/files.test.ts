@@ -166,6 +166,14 @@ test("untitled decks get a draft each, which goes with a save and stays when ano
   expect(kept.map(String).sort()).toEqual(["next", "one,more", "other"]);
 });
 
+test("the work of a page that crashes is kept at once", async () => {
+  const tab = await host.open();
+  await addText(tab, "a");
+  tab.page.gone.emit({ reason: "crashed", exitCode: 0 });
+  const draft = await vi.waitUntil(() => drafts().find(name => name.endsWith(".pptx")), 10_000);
+  expect(await wordsSaved(join(host.defaultFolder, draft))).toEqual([["a"]]);
+});
+
 test("after a failure autosave leaves a deck alone for ten ticks", async () => {
   const tab = await host.open(lesson());
   const copy = autosaveCopies.pathFor(tab.path);

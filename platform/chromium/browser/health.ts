@@ -38,6 +38,8 @@ export function watchHealth(
     else if (excused || hooks.waitsForUser?.()) question.since = Date.now();
     else if (Date.now() - question.since >= patience) {
       hangs = true;
+      // Whoever has chosen to wait is not asked again at once.
+      question.since = Date.now();
       hooks.unresponsive();
     }
   }, every);

@@ -49,6 +49,22 @@ test("a message gives the button, and the keyboard back to the field it came fro
   expect(await field.inputValue()).toBe("typed!");
 });
 
+test("a message is answered although the page that had the keyboard hangs", async () => {
+  const view = browser.platform.pages.createView({});
+  const loading = view.page.loadHtml("<title>hanging</title><input>");
+  window.addView(view);
+  view.setBounds({ x: 0, y: 200, width: 400, height: 200 });
+  await loading;
+  await (await person.at("hanging")).locator("input").click();
+  await view.page.run("setTimeout(() => { for (;;); })");
+  const box = { kind: "warning", message: "Chờ?", buttons: ["Chờ", "Tải lại"] } as const;
+  const answer = browser.platform.dialogs.message(window, box);
+  await person.window.getByRole("alertdialog").waitFor();
+  await press("Tab", "Enter");
+  expect(await answer).toBe(1);
+  view.page.close();
+});
+
 test("messages come one after the other, each with the keyboard", async () => {
   const answers = ["một", "hai", "ba"].map(message =>
     browser.platform.dialogs.message(window, { kind: "info", message, buttons: ["a", "b"] }),

@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises";
+import { setTimeout as wait } from "node:timers/promises";
 import type { ChildView, Rectangle, Window, WindowSettings } from "../../index.ts";
 import { Emitter, type Refusable, refused } from "../../signal.ts";
 import type { OpenedWindow, WindowPlace } from "../browser/browser.ts";
@@ -26,6 +27,7 @@ export function openAhead(core: Core, size: { readonly width: number; readonly h
   core.browser.openAhead(windowAddress(core, lastId + 1), size);
 }
 
+const longestFocusMs = 1000;
 let lastId = 0;
 
 type Answer<K extends keyof Shell> = Promise<Awaited<ReturnType<Shell[K]>>>;
@@ -325,7 +327,8 @@ export class ChromiumWindow implements Window {
   async ask<K extends keyof Shell>(name: K, ...args: Parameters<Shell[K]>): Answer<K> {
     const page = this.#pageWithFocus();
     const answer = await this.call(name, ...args);
-    await page?.takeFocus().catch(() => {});
+    // A page that hangs never takes it, and the question may be about just that.
+    await Promise.race([page?.takeFocus().catch(() => {}), wait(longestFocusMs)]);
     return answer;
   }
 
