@@ -133,6 +133,9 @@ async function type(at: Point, text: string): Promise<void> {
   await field.waitFor({ state: "detached" });
 }
 
+/** Changed lines that the host has not drawn yet. */
+const standIns = () => page.locator(".overlay text").count();
+
 const file = () => readFileSync(path);
 async function save(): Promise<Buffer> {
   await page.getByText("Chưa lưu", { exact: true }).waitFor();
@@ -146,6 +149,9 @@ const near = (...values: number[]) => values.map(value => expect.closeTo(value, 
 test("marks, notes and drawings are saved, and can be answered and deleted afterwards", async () => {
   await open("Bài làm.pdf", await pdfOf(["First line here\nSecond line here\nThird line here"]));
   await page.getByText("Third line here").waitFor();
+  await drag([20, 504], [300, 484]);
+  expect(await page.evaluate("String(getSelection())")).toBe("First line here\nSecond line here");
+  await click([300, 400]);
   await drag([51, 504], [120, 504]);
   await button("Tô sáng").click();
   await button("Gạch chân").click();
@@ -275,10 +281,14 @@ test("text is corrected, moved, restyled and added; pictures are moved, replaced
   });
   await open("Sửa.pdf", bytes);
   await button("Sửa và thêm chữ").click();
+  await click([68, 504]);
+  await page.getByLabel("Chữ đang sửa").pressSequentially("|");
+  expect(await page.getByLabel("Chữ đang sửa").inputValue()).toBe("Ke |hoach tuan");
+  await app.window.keyboard.press("Escape");
   await type([70, 504], "Kế hoạch tuần");
   await type([70, 464], "");
   await drag([70, 484], [170, 484]);
-  await page.locator(".overlay text", { hasText: "Move me" }).waitFor();
+  await expect.poll(standIns, { timeout: 20_000 }).toBe(0);
   await type([200, 550], "Thêm vào");
   await button("Kiểu chữ").click();
   await apply({ "Cỡ chữ": "20", Màu: "#0000ff" });
@@ -466,7 +476,14 @@ test("the agent reads, marks and corrects, and leads to a page", async () => {
 });
 
 test("of many pages only those in sight are drawn; a protected file is only read, and a broken one says so", async () => {
-  await open("Dài.pdf", await pdfOf(Array.from({ length: 300 }, (_, i) => `page ${i + 1}`)));
+  const texts = Array.from({ length: 300 }, (_, i) => `page ${i + 1}`);
+  const linked = await pdfOf(texts, (pages, { context }) => {
+    const link = { Subtype: "Link", Rect: [50, 495, 90, 510], Dest: [pages[99]?.ref, "Fit"] };
+    pages[0].node.addAnnot(context.register(context.obj(link)));
+  });
+  await open("Dài.pdf", linked);
+  await page.getByRole("link").click();
+  await page.getByText("Trang 100/300").waitFor();
   const width = async () => (await page.locator(".sheet").first().boundingBox())?.width ?? 0;
   const fitted = await width();
   await button("Thu nhỏ").click();

@@ -56,6 +56,8 @@ export interface PagePreview {
   pageIndex: number;
   excludeRects: PdfRect[];
   excludeAnnots?: PdfAnnotDelete[];
+  /** Drawn as a save would apply them. There is no picture when one of them cannot be. */
+  textEdits?: PdfTextEdit[];
   /** In points from the top left corner of the page as it is turned. */
   clip: { x: number; y: number; width: number; height: number } | null;
   pxWidth: number;

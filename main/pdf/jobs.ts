@@ -71,7 +71,8 @@ export async function imagePng(path: string, pageIndex: number, rect: PdfRect, s
 }
 
 export async function previewPng(path: string, preview: PagePreview) {
-  return renderPagePreviewPng(await readFile(path), preview);
+  const textEdits = checked(z.array(textEdit), preview.textEdits ?? []);
+  return renderPagePreviewPng(await readFile(path), { ...preview, textEdits });
 }
 
 export async function staticFormFills(path: string) {

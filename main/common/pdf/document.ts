@@ -42,8 +42,11 @@ export async function savePdf(document: PDFDocument): Promise<Uint8Array> {
   await document.flush();
   const { context } = document;
   const reached = reachable(context);
+  // The file tells how many objects it has, and strict readers count them.
+  context.largestObjectNumber = 0;
   for (const [ref] of context.enumerateIndirectObjects()) {
     if (!reached.has(ref)) context.delete(ref);
+    else context.largestObjectNumber = Math.max(context.largestObjectNumber, ref.objectNumber);
   }
   return document.save({
     useObjectStreams: false,

@@ -30,6 +30,25 @@ export function byPage<T extends OnPage>(edits: readonly T[]): Map<number, T[]> 
   return Map.groupBy(edits, edit => edit.pageIndex);
 }
 
+/** `onApplied` hears of every edit that went well. */
+export function passOver<Edit>(
+  open: OpenPage,
+  edits: readonly Edit[],
+  skip: PagePass<Edit>["skip"],
+  onApplied?: () => void,
+): PagePass<Edit> {
+  const attempt = async (edit: Edit, work: () => unknown) => {
+    try {
+      await work();
+      onApplied?.();
+    } catch (error) {
+      if (isEngineDeath(error)) throw error;
+      skip(edit, errorMessage(error));
+    }
+  };
+  return { ...open, edits, attempt, skip };
+}
+
 /** Applies edits to the content of their pages. Fails when a page cannot be written as it looks. */
 export async function pagePass<Edit extends OnPage>(
   input: Uint8Array,
@@ -42,16 +61,10 @@ export async function pagePass<Edit extends OnPage>(
 
   const editPage = async (open: OpenPage, pageIndex: number, edits: Edit[]) => {
     let isChanged = false;
-    const attempt = async (edit: Edit, work: () => unknown) => {
-      try {
-        await work();
-        isChanged = true;
-      } catch (error) {
-        if (isEngineDeath(error)) throw error;
-        skip(edit, errorMessage(error));
-      }
+    const noteChange = () => {
+      isChanged = true;
     };
-    await applyTo({ ...open, edits, attempt, skip });
+    await applyTo(passOver(open, edits, skip, noteChange));
     if (!isChanged) return true;
     looks.push({ pageIndex, look: lookOf(open.page) });
     if (engine.FPDFPage_GenerateContent(open.page)) return true;

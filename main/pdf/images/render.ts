@@ -6,6 +6,7 @@ import { deleteObject } from "../engine/objects.ts";
 import { engine } from "../engine/pdfium.ts";
 import { drawPage, encodePng, type Pixels, pixelsOf } from "../engine/pixels.ts";
 import { normalAngle } from "../geometry.ts";
+import { tryTextEdits } from "../text/edits.ts";
 import { findImageAt } from "./find.ts";
 
 const longestEnlargedSide = 2400;
@@ -30,16 +31,25 @@ export function renderImagePng(bytes: Uint8Array, pageIndex: number, rect: PdfRe
   });
 }
 
-/** A part of a page without some of its pictures. Annotations show only when some of them are left out. */
+/** A part of a page without some of its pictures. Annotations show only when some are left out, or text is changed. */
 export async function renderPagePreviewPng(bytes: Uint8Array, preview: PagePreview) {
-  const { pageIndex, excludeRects, excludeAnnots = [], clip, pxWidth, rotate } = preview;
+  const {
+    pageIndex,
+    excludeRects,
+    excludeAnnots = [],
+    textEdits = [],
+    clip,
+    pxWidth,
+    rotate,
+  } = preview;
   if (!clip || !(clip.width > 0 && clip.height > 0 && pxWidth > 0)) return null;
   const scale = pxWidth / clip.width;
   const near = (points: number) => Math.round(points * scale);
   const [width, height] = [Math.max(1, Math.round(pxWidth)), Math.max(1, near(clip.height))];
   if (!(Math.max(width, height) <= longestPreviewSide)) return null;
 
-  return rendered(bytes, pageIndex, ({ page }) => {
+  return rendered(bytes, pageIndex, async ({ document, page }) => {
+    if (textEdits.length && !(await tryTextEdits({ document, page }, textEdits))) return undefined;
     for (const rect of excludeRects) {
       const found = findImageAt(page, rect);
       if (found) deleteObject(page, found.obj);
@@ -53,7 +63,7 @@ export async function renderPagePreviewPng(bytes: Uint8Array, preview: PagePrevi
       height,
       place: [near(-clip.x), near(-clip.y), across, down],
       quarterTurns,
-      annotations: excludeAnnots.length > 0,
+      annotations: excludeAnnots.length + textEdits.length > 0,
     });
   });
 }
@@ -61,7 +71,7 @@ export async function renderPagePreviewPng(bytes: Uint8Array, preview: PagePrevi
 async function rendered(
   bytes: Uint8Array,
   pageIndex: number,
-  draw: (open: OpenPage) => Pixels | undefined,
+  draw: (open: OpenPage) => Pixels | undefined | Promise<Pixels | undefined>,
 ): Promise<string | null> {
   const pixels = await withDocument(bytes, document => withPage(document, pageIndex, draw));
   return pixels ? encodePng(pixels).toString("base64") : null;

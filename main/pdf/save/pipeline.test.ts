@@ -10,8 +10,10 @@ import {
   type PDFDict,
   PDFStream,
   PDFString,
+  pagesOf,
   rgb,
   StandardFonts,
+  savePdf,
   textAt,
 } from "../../common/pdf/index.ts";
 import { withDocument } from "../engine/documents.ts";
@@ -265,6 +267,48 @@ test("where each glyph is an object, those after a comma keep their font, and no
   );
   const inOrder = objects.toSorted((a, b) => a.index - b.index);
   expect(inOrder.map(({ text }) => text.trim())).toEqual(["H", "ôm", ",", "b", "d"]);
+});
+
+test("a word that is put in takes the colour of its neighbour, and a blank between two objects stays one", async () => {
+  const source = await pdfOf(["one"], ([page]) =>
+    page.drawText(" two three", { x: 70, y: 500, color: rgb(1, 0, 0) }),
+  );
+  const text = "one two số three";
+  const bytes = await saved(source, { textEdits: [edit("one two three", text)] });
+  expect((await textObjectsOf(bytes)).map(object => object.text).join("")).toBe(text);
+  expect((await textObjectsOf(bytes))[1]?.bounds[0]).toBeLessThan(75);
+  const [check] = await validateTextEdits(bytes, [edit(text, "x")]);
+  expect(check).toMatchObject({
+    colorRuns: expect.arrayContaining([{ start: 8, end: 10, color: [255, 0, 0] }]),
+  });
+});
+
+test("a preview shows a text edit as a save would, and nothing when it would be skipped", async () => {
+  const preview = (bytes: Uint8Array, textEdits: PdfTextEdit[]) =>
+    renderPagePreviewPng(bytes, {
+      pageIndex: 0,
+      excludeRects: [],
+      textEdits,
+      clip: { x: 40, y: 80, width: 120, height: 30 },
+      pxWidth: 120,
+      rotate: 0,
+    });
+  const textEdits = [edit("two", "tree", { rect: [74, 496, 96, 512] })];
+  expect(await preview(threeWords, textEdits)).toBe(
+    await preview(await saved(threeWords, { textEdits }), []),
+  );
+  expect(await preview(threeWords, [edit("none", "x")])).toBeNull();
+});
+
+test("a saved file counts only the objects that it still has", async () => {
+  const source = await pdfOf(["one"], ([page], { context }) =>
+    page.node.set(nameOf("Thumb"), context.register(context.stream("last"))),
+  );
+  const document = await loadPdf(source);
+  pagesOf(document)[0]?.node.delete(nameOf("Thumb"));
+  const text = Buffer.from(await savePdf(document)).toString("latin1");
+  const numbers = [...text.matchAll(/^(\d+) 0 obj/gm)].map(([, number]) => Number(number));
+  expect(text).toContain(`/Size ${Math.max(...numbers) + 1}\n`);
 });
 
 test("a new size means points on the page, however the file scales its text", async () => {

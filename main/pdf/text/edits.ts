@@ -8,7 +8,7 @@ import {
   withTextPage,
 } from "../engine/documents.ts";
 import { colourOf, deleteObject } from "../engine/objects.ts";
-import { byPage, type PagePass, pagePass } from "../engine/passes.ts";
+import { byPage, type PagePass, pagePass, passOver } from "../engine/passes.ts";
 import { engine } from "../engine/pdfium.ts";
 import { EditFonts } from "../fonts/choose.ts";
 import { grown } from "../geometry.ts";
@@ -42,6 +42,19 @@ export async function applyTextEdits(
       reason,
     })),
   };
+}
+
+/** Changes a page that is only going to be drawn. False when an edit could not be applied. */
+export async function tryTextEdits(
+  open: OpenPage,
+  edits: readonly PdfTextEdit[],
+): Promise<boolean> {
+  let isWhole = true;
+  const skip = () => {
+    isWhole = false;
+  };
+  await editPage(passOver(open, edits, skip), new EditFonts());
+  return isWhole;
 }
 
 async function editPage(pass: PagePass<PdfTextEdit>, fonts: EditFonts): Promise<void> {

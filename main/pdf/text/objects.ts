@@ -29,7 +29,14 @@ export function listTextObjects(
       text: readText("utf16le", (buffer, length) =>
         engine.FPDFTextObj_GetText(object.obj, textPage, buffer, length),
       ),
-    }));
+    }))
+    .map((object, index, all) => withoutBorrowedBlank(object, all[index + 1]));
+}
+
+/** The blank that begins an object is read as the end of the one before it too. Drawn anew, there would be two. */
+function withoutBorrowedBlank(object: PageTextObject, next: PageTextObject | undefined) {
+  const isBorrowed = /\S $/.test(object.text) && /^ +\S/.test(next?.text ?? "");
+  return isBorrowed ? { ...object, text: object.text.slice(0, -1) } : object;
 }
 
 export interface PageCharacter {

@@ -50,6 +50,24 @@ export function orderedLike<T extends PlacedText>(
   return orders.reduce((best, order) => (likeness(order) > likeness(best) ? order : best));
 }
 
+/**
+ * The object that each unit of a changed text comes from. What is new goes with the first thing that it replaces,
+ * and what is only put in with the thing before it.
+ */
+export function sourcesOf<T extends PlacedText>(objects: readonly T[], text: string) {
+  const ordered = orderedLike(objects, text);
+  const unitsOf = (object: T) => foldMap(object.text).units;
+  const owners = ordered.flatMap(object => unitsOf(object).map(() => object));
+  const { units } = foldMap(text);
+  const { head, tail } = commonEnds(ordered.flatMap(unitsOf), units);
+  const atChange = owners[head + tail < owners.length ? head : Math.max(0, head - 1)];
+  const sources = units.map((_, unit) => {
+    if (unit < head) return owners[unit];
+    return unit < units.length - tail ? atChange : owners.at(unit - units.length);
+  });
+  return { sources, atChange };
+}
+
 function sharesLine(a: PlacedText, b: PlacedText): boolean {
   const overlap = Math.min(a.bounds[3], b.bounds[3]) - Math.max(a.bounds[1], b.bounds[1]);
   return overlap >= Math.min(heightOf(a), heightOf(b)) / 2;

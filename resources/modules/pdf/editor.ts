@@ -40,6 +40,8 @@ export interface EditorState {
   readonly selected: Item | undefined;
   /** The text that is being typed. */
   readonly typing: Text | undefined;
+  /** Where in it the typing begins. */
+  readonly caret: number;
   readonly isSigning: boolean;
   readonly pen: { readonly colour: string; readonly width: number };
   readonly textStyle: TextStyle;
@@ -70,6 +72,7 @@ export let state: EditorState = {
   placing: undefined,
   selected: undefined,
   typing: undefined,
+  caret: 0,
   isSigning: false,
   pen: { colour: "#d0142c", width: 2 },
   textStyle: { size: 13, color: [0, 0, 0], font: "arial", bold: false, italic: false },
@@ -151,4 +154,6 @@ function travel(edits: Edits | undefined, history: Pick<EditorState, "past" | "f
 
 export function takeTool(tool: Tool, placing?: Placing): void {
   set({ tool, placing, selected: undefined });
+  // The host's worker takes a moment to start, which the first click on a line should not wait for.
+  if (tool === "text") tavri.text.fonts().catch(() => {});
 }

@@ -18,7 +18,7 @@ import {
   type PageCharacter,
   type PageTextObject,
 } from "../objects.ts";
-import { leftToRight } from "../order.ts";
+import { leftToRight, sourcesOf } from "../order.ts";
 import { type KeepRun, keepRunsFor } from "./keep.ts";
 import { type Layout, layoutAround, plainLayout, type Setting } from "./layout.ts";
 import {
@@ -62,10 +62,8 @@ export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
   const canKeep = !changesFace(edit) && isUpright(matrix);
   const runs = canKeep ? keepRunsFor(rebuild.characters, matches, text, plan, edit) : [];
   // A word that is corrected in the bold part of a line stays bold.
-  const replaced = leftToRight(matches).find(
-    one => isInked(one) && !runs.some(run => run.src === one),
-  );
-  let fontOf = await loadFonts(rebuild, replaced ?? base, plan, runs);
+  const neighbour = runs.length ? sourcesOf(matches, text).atChange : undefined;
+  let fontOf = await loadFonts(rebuild, neighbour ?? base, plan, runs);
   let layout = runs.length ? layoutAround(settingWith(fontOf), runs) : undefined;
   if (!layout && runs.length) fontOf = await loadFonts(rebuild, base, plan, []);
   layout ??= plainLayout(settingWith(fontOf));

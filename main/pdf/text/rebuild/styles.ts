@@ -1,9 +1,9 @@
 /** Which style each character of a rebuilt text gets. */
 import type { CharStyle, PdfColour, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
 import { colourOf } from "../../engine/objects.ts";
-import { commonEnds, findUnits, foldMap } from "../fold.ts";
+import { findUnits, foldMap } from "../fold.ts";
 import type { PageTextObject } from "../objects.ts";
-import { orderedLike } from "../order.ts";
+import { sourcesOf } from "../order.ts";
 
 /** One entry for each UTF-16 unit of the final text. */
 export type StylePlan = readonly (CharStyle | undefined)[];
@@ -33,27 +33,17 @@ export function plannedCharStyles(edit: PdfTextEdit, text: string): StylePlan | 
   return spreadOverSpaces(plan, text);
 }
 
-/** When the objects differ in colour: that of each character which the edit has left alone. */
+/** When the objects differ in colour: for each character, that of the object which it comes from. */
 export function sourceColorRuns(
   matches: readonly PageTextObject[],
   text: string,
 ): (PdfColour | undefined)[] | undefined {
-  const coloured = orderedLike(matches, text).map(object => ({
-    ...object,
-    colour: colourOf(object.obj),
-  }));
+  const coloured = matches.map(object => ({ ...object, colour: colourOf(object.obj) }));
   if (new Set(coloured.flatMap(({ colour }) => colour?.join() ?? [])).size < 2) return undefined;
-  const source = coloured.flatMap(one => foldMap(one.text).units.map(unit => ({ ...one, unit })));
   const final = foldMap(text);
-  const { head, tail } = commonEnds(
-    source.map(({ unit }) => unit),
-    final.units,
-  );
   const colours = new Array<PdfColour | undefined>(text.length).fill(undefined);
-  for (const unit of final.units.keys()) {
-    if (unit >= head && unit < final.length - tail) continue;
-    const from = source[unit < head ? unit : unit + source.length - final.length];
-    colours.fill(from?.colour, final.startOf(unit), final.endOf(unit));
+  for (const [unit, source] of sourcesOf(coloured, text).sources.entries()) {
+    colours.fill(source?.colour, final.startOf(unit), final.endOf(unit));
   }
   return colours.some(Boolean) ? colours : undefined;
 }

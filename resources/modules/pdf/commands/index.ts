@@ -11,12 +11,10 @@ import {
 import { canEdit, change, hasThumbnails, redo, set, state, undo } from "../editor.ts";
 import { deletePage, movePage, showPage, turnPage } from "../edits/pages.ts";
 import { texts } from "../texts.ts";
-import { shownZoom } from "../view/pages.tsx";
+import { zoomIn, zoomOut } from "../view/pages.tsx";
 import { exportTools, inPlaceTools, newPdfTools } from "./file-tools.ts";
 import { textStyleCommand } from "./selection.ts";
 import { toolCommands } from "./tools.ts";
-
-const zooms = [0.25, 0.35, 0.5, 0.67, 0.8, 1, 1.25, 1.5, 2, 3, 4];
 
 export function pageCommands(saving: Saving): { menus: CommandMenu[]; toolbar: Entry[] } {
   const when = canEdit();
@@ -34,18 +32,8 @@ export function pageCommands(saving: Saving): { menus: CommandMenu[]; toolbar: E
     },
   ];
   const zoom: Command[] = [
-    {
-      label: texts.zoomOut,
-      icon: "zoomOut",
-      keys: "Ctrl+-",
-      run: () => set({ zoom: zooms.findLast(step => step < shownZoom - 0.01) ?? shownZoom }),
-    },
-    {
-      label: texts.zoomIn,
-      icon: "zoomIn",
-      keys: "Ctrl+=",
-      run: () => set({ zoom: zooms.find(step => step > shownZoom + 0.01) ?? shownZoom }),
-    },
+    { label: texts.zoomOut, icon: "zoomOut", keys: "Ctrl+-", run: zoomOut },
+    { label: texts.zoomIn, icon: "zoomIn", keys: "Ctrl+=", run: zoomIn },
   ];
   const view: Entry[] = [
     ...zoom,

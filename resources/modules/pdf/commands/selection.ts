@@ -36,7 +36,10 @@ export function selectionCommands(): Command[] {
     ...(item?.is === "picture" ? pictureCommands(item) : []),
     ...(item?.is === "text"
       ? [
-          { label: texts.editText, run: () => set({ typing: item, selected: undefined }) },
+          {
+            label: texts.editText,
+            run: () => set({ typing: item, caret: item.text.length, selected: undefined }),
+          },
           textStyleCommand(),
         ]
       : []),

@@ -9,7 +9,7 @@ import type {
   StaticFormFill,
 } from "../../../../bridge/records/pdf.ts";
 import { boundsOf } from "../../../../main/pdf/geometry.ts";
-import { type Baseline, pointOn, quadOf, type TextLine } from "../reader/lines.ts";
+import { type Baseline, pointOn, quadOf, seenFrom, type TextLine } from "../reader/lines.ts";
 
 interface Thing<Is extends string> {
   readonly is: Is;
@@ -121,6 +121,19 @@ export function boxOf(item: Item): PdfRect {
   const width = Math.max(...lines.map(line => widthOf(line, cssFont(item))));
   const lastLine = { ...item, origin: lineOrigin(item, lines.length - 1) };
   return boundsOf([...quadOf(item, 0, width), ...quadOf(lastLine, 0, width)]);
+}
+
+/** The offset in a text that is nearest to a point on it. */
+export function offsetAt(item: Text, point: PdfPoint): number {
+  const [along, up] = seenFrom(item, point);
+  const lines = item.text.split("\n");
+  const row = Math.min(Math.max(Math.floor((0.9 - up / item.size) / 1.2), 0), lines.length - 1);
+  const line = lines[row] ?? "";
+  const measure = (end: number) => widthOf(line.slice(0, end), cssFont(item));
+  const stretch = item.old?.text === item.text ? item.old.width / measure(line.length) : 1;
+  let end = 0;
+  while (end < line.length && (stretch * (measure(end) + measure(end + 1))) / 2 < along) end++;
+  return lines.slice(0, row).reduce((sum, above) => sum + above.length + 1, end);
 }
 
 function lineOrigin(text: Text, line: number): PdfPoint {

@@ -1,8 +1,7 @@
 /** Placing a saved signature: wherever the user clicks next, or in the form's field that asked for it. */
 import type { PdfPoint, PdfRect, SignatureData } from "../../../../bridge/records/pdf.ts";
-import { boundsOf } from "../../../../main/pdf/geometry.ts";
 import { put, set, takeTool } from "../editor.ts";
-import type { View } from "../reader/page.ts";
+import { boxInPixels, type View } from "../reader/page.ts";
 import { type Item, mapped, newId, type Shape } from "./items.ts";
 import { boxAround, centreOf, sidesOf } from "./pictures.ts";
 
@@ -56,10 +55,7 @@ function itemOf(data: SignatureData, rect: PdfRect, pageIndex: number, view: Vie
       turn: view.rotation,
     };
   }
-  const [left, top, right] = boundsOf([
-    ...view.toPixels([rect[0], rect[1]]),
-    ...view.toPixels([rect[2], rect[3]]),
-  ]);
+  const [left, top, right] = boxInPixels(view, rect);
   const scale = (right - left) / data.width;
   const strokes: Shape = {
     ...thing,

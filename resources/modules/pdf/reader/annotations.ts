@@ -16,18 +16,25 @@ export interface Widget {
   readonly maxLength: number | undefined;
 }
 
+/** Leads to an address, or to a place in the file. */
+export interface Link {
+  readonly id: string;
+  readonly rect: PdfRect;
+  readonly url?: string;
+  readonly dest?: string | unknown[];
+}
+
 export interface Annotations {
   /** The markups and notes that can be changed. */
   readonly marks: readonly SavedMark[];
   /** The boxes that can be filled in. */
   readonly widgets: readonly Widget[];
+  readonly links: readonly Link[];
 }
 
 /** As the library tells of an annotation. */
-interface Found {
-  id: string;
+interface Found extends Link {
   subtype: string;
-  rect: PdfRect;
   contentsObj?: { str: string };
   titleObj?: { str: string };
   hasAppearance?: boolean;
@@ -59,6 +66,7 @@ export function annotationsOf(all: readonly Found[], pageIndex: number): Annotat
   return {
     marks: all.flatMap(found => markOf(found, pageIndex) ?? []),
     widgets: all.flatMap(found => widgetOf(found) ?? []),
+    links: all.filter(({ subtype, url, dest }) => subtype === "Link" && (url || dest)),
   };
 }
 

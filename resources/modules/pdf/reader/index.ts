@@ -9,6 +9,7 @@ import {
 import workerAddress from "pdfjs-dist/legacy/build/pdf.worker.min.mjs?url";
 import type { PdfMetadata } from "../../../../bridge/records/pdf.ts";
 import { recordOf, stringOf } from "../../../../main/common/loose-values.ts";
+import type { Link } from "./annotations.ts";
 import { ReaderPage } from "./page.ts";
 
 GlobalWorkerOptions.workerSrc = workerAddress;
@@ -35,6 +36,8 @@ export interface Reader {
   /** It may bear a digital signature, which no rewritten file keeps. */
   readonly isSigned: boolean;
   page(index: number): Promise<ReaderPage>;
+  /** The index of the page that a link leads to. */
+  pageAt(dest: Link["dest"]): Promise<number | undefined>;
   close(): void;
 }
 
@@ -65,6 +68,8 @@ export async function openReader(source: PdfSource, password: string | undefined
     ...(first.length === size ? { data: first } : { range, disableAutoFetch: true }),
     password,
     BinaryDataFactory,
+    // Among them is a font's name, which tells whether it is bold.
+    fontExtraProperties: true,
     useWorkerFetch: false,
     verbosity: VerbosityLevel.ERRORS,
   });
@@ -111,5 +116,11 @@ async function readerOf(document: PDFDocumentProxy): Promise<Omit<Reader, "close
     isProtected: Boolean(info.EncryptFilterName),
     isSigned: info.IsSignaturesPresent === true,
     page,
+    pageAt: dest => pageAt(document, dest).catch(() => undefined),
   };
+}
+
+async function pageAt(document: PDFDocumentProxy, dest: Link["dest"]): Promise<number> {
+  const [page] = (typeof dest === "string" ? await document.getDestination(dest) : dest) ?? [];
+  return typeof page === "number" ? page : document.getPageIndex(page);
 }

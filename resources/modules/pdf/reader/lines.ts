@@ -26,6 +26,12 @@ export function pointOn({ origin: [x, y], angle }: Baseline, along: number, up: 
   return [x + along * cos - up * sin, y + along * sin + up * cos];
 }
 
+/** How far a point lies along a baseline, and how far above it. */
+export function seenFrom(line: Baseline, [x, y]: PdfPoint): PdfPoint {
+  const turnedBack: Baseline = { ...line, origin: [0, 0], angle: -line.angle };
+  return pointOn(turnedBack, x - line.origin[0], y - line.origin[1]);
+}
+
 /** The corners around a stretch of a line, in the order of a markup: top left, top right, bottom left, bottom right. */
 export function quadOf(line: Baseline, from: number, to: number): number[] {
   return [0.9, -0.22].flatMap(up =>
@@ -67,13 +73,7 @@ export function linesOf(
 }
 
 function extend(line: TextLine, piece: TextLine, isSpaced: boolean): boolean {
-  const offset: PdfPoint = [0, 0];
-  const turnedBack = { ...line, origin: offset, angle: -line.angle };
-  const [along, up] = pointOn(
-    turnedBack,
-    piece.origin[0] - line.origin[0],
-    piece.origin[1] - line.origin[1],
-  );
+  const [along, up] = seenFrom(line, piece.origin);
   const gap = (along - line.width) / line.size;
   if (piece.angle !== line.angle || Math.abs(up) > 0.2 * line.size || gap < -0.5 || gap > 0.9)
     return false;

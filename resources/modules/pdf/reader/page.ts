@@ -1,6 +1,6 @@
 import { type PDFPageProxy, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
-import type { PdfPoint } from "../../../../bridge/records/pdf.ts";
-import type { Matrix } from "../../../../main/pdf/geometry.ts";
+import type { PdfPoint, PdfRect } from "../../../../bridge/records/pdf.ts";
+import { boundsOf, type Matrix } from "../../../../main/pdf/geometry.ts";
 import { type Annotations, annotationsOf } from "./annotations.ts";
 import { linesOf, type TextLine } from "./lines.ts";
 
@@ -15,6 +15,17 @@ export interface View {
   readonly matrix: Matrix;
   toPixels(point: PdfPoint): PdfPoint;
   toPoints(pixel: PdfPoint): PdfPoint;
+}
+
+/** Left, top, right and bottom of a box of the page, as it shows. */
+export function boxInPixels(view: View, [x0, y0, x1, y1]: PdfRect): PdfRect {
+  return boundsOf([...view.toPixels([x0, y0]), ...view.toPixels([x1, y1])]);
+}
+
+/** The style that puts an element over a box of the page. */
+export function placeOf(view: View, rect: PdfRect) {
+  const [left, top, right, bottom] = boxInPixels(view, rect);
+  return { left, top, width: right - left, height: bottom - top };
 }
 
 /** Browsers draw nothing on a larger canvas. */

@@ -1,10 +1,9 @@
 import type { PdfFormValue } from "../../../../bridge/records/pdf.ts";
-import { boundsOf } from "../../../../main/pdf/geometry.ts";
 import { canEdit, change, state, useEditor } from "../editor.ts";
 import type { Item } from "../edits/items.ts";
 import { signIn } from "../edits/signatures.ts";
 import type { Widget } from "../reader/annotations.ts";
-import type { View } from "../reader/page.ts";
+import { placeOf, type View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
 
 interface FormFieldProps {
@@ -19,16 +18,13 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
   const { kind, name, rect, onValue } = widget;
   const value = useEditor(state => state.edits.values[name]?.value) ?? widget.value;
   const disabled = !useEditor(canEdit);
-  const [left, top, right, bottom] = boundsOf([
-    ...view.toPixels([rect[0], rect[1]]),
-    ...view.toPixels([rect[2], rect[3]]),
-  ]);
-  const fontSize = Math.min(12 * view.scale, 0.7 * (bottom - top));
+  const place = placeOf(view, rect);
+  const fontSize = Math.min(12 * view.scale, 0.7 * place.height);
   const control = {
     className: "form-field",
     "aria-label": widget.label,
     disabled,
-    style: { left, top, width: right - left, height: bottom - top, fontSize },
+    style: { ...place, fontSize },
   };
   const fill = (value: string, step?: string) => {
     const filled: PdfFormValue = { kind, name, value, checked: value !== "" };

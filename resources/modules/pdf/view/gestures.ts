@@ -13,14 +13,16 @@ import {
   isResizable,
   mapped,
   newId,
+  offsetAt,
   type Shape,
   type Text,
 } from "../edits/items.ts";
 import { markSelection } from "../edits/marks.ts";
 import { checked, finishTyping, textOfLine } from "../edits/text.ts";
 import { rectOf } from "../reader/lines.ts";
-import type { ReaderPage, View } from "../reader/page.ts";
+import { boxInPixels, type ReaderPage, type View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
+import { followSelection } from "./text-selection.ts";
 
 interface Surface {
   readonly page: ReaderPage;
@@ -40,7 +42,7 @@ interface Gesture extends Surface {
 const reach = 4;
 
 export async function press(event: Press<HTMLElement>, surface: Surface): Promise<void> {
-  if (event.button !== 0 || (event.target as Element).closest("input, textarea, select, button"))
+  if (event.button !== 0 || (event.target as Element).closest("a, input, textarea, select, button"))
     return;
   const gesture = gestureOf(event, surface);
   const { tool, placing, selected, typing } = state;
@@ -49,6 +51,7 @@ export async function press(event: Press<HTMLElement>, surface: Surface): Promis
   const isTextual = tool === "highlight" || tool === "underline" || tool === "strikeout";
   // The browser would begin to select text.
   if (typing || (!isTextual && (tool !== "select" || held))) event.preventDefault();
+  else followSelection(event);
   if (typing && !(await finishTyping())) return;
   gesture.element.closest<HTMLElement>(".pages")?.focus({ preventScroll: true });
 
@@ -106,11 +109,7 @@ function itemAt(
 
 /** The corner by which an item is resized, bottom right as it shows, and the one that stays. */
 export function cornersOf(item: Item, view: View): { handle: PdfPoint; fixed: PdfPoint } {
-  const [x0, y0, x1, y1] = boxOf(item);
-  const [left, top, right, bottom] = boundsOf([
-    ...view.toPixels([x0, y0]),
-    ...view.toPixels([x1, y1]),
-  ]);
+  const [left, top, right, bottom] = boxInPixels(view, boxOf(item));
   return { handle: view.toPoints([right, bottom]), fixed: view.toPoints([left, top]) };
 }
 
@@ -201,7 +200,7 @@ async function type(gesture: Gesture, hasJustTyped: boolean): Promise<void> {
       mapped(item, ([x, y]) => [x + to[0] - from[0], y + to[1] - from[1]]);
     if (await drag(gesture, moved)) return;
     await checked(item).then(
-      typing => set({ typing, selected: undefined }),
+      typing => set({ typing, caret: offsetAt(typing, from), selected: undefined }),
       error => notices.problem(failed(texts.textNotChanged, error)),
     );
   } else if (!(await gesture.follow()) && !hasJustTyped) {

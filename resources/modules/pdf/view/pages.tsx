@@ -7,8 +7,32 @@ import { Sheet } from "./sheet.tsx";
 const actualSize = 96 / 72;
 const margin = 48;
 
+const zooms = [0.25, 0.35, 0.5, 0.67, 0.8, 1, 1.25, 1.5, 2, 3, 4];
+/** Of a wheel's turning, or of two fingers' spreading, for one step of zoom. */
+const wheelPerStep = 40;
+
 /** The zoom that is shown, also while it follows the width of the window. */
-export let shownZoom = 1;
+let shownZoom = 1;
+
+export function zoomIn(): void {
+  set({ zoom: zooms.find(step => step > shownZoom + 0.01) ?? shownZoom });
+}
+
+export function zoomOut(): void {
+  set({ zoom: zooms.findLast(step => step < shownZoom - 0.01) ?? shownZoom });
+}
+
+let turned = 0;
+
+function zoomByWheel(event: WheelEvent): void {
+  if (!event.ctrlKey) return;
+  event.preventDefault();
+  turned += event.deltaY;
+  if (Math.abs(turned) < wheelPerStep) return;
+  if (turned < 0) zoomIn();
+  else zoomOut();
+  turned = 0;
+}
 
 /** All pages, one below the other. Only those in sight are drawn. */
 export function Pages() {
@@ -20,8 +44,8 @@ export function Pages() {
     ({ reader, edits }) => reader?.firstPage.view(1, edits.turns[0]).width ?? 1,
   );
   const [width, setWidth] = useState(0);
-  const scale =
-    zoom === "fit" ? Math.min((width - margin) / pageWidth, 1.5 * actualSize) : zoom * actualSize;
+  const room = zoom === "fit" ? width - margin : Number.POSITIVE_INFINITY;
+  const scale = zoom === "fit" ? Math.min(room / pageWidth, 1.5 * actualSize) : zoom * actualSize;
   /** How far down the middle of the window is, as a share of all pages. */
   const middle = useRef(0);
 
@@ -29,6 +53,7 @@ export function Pages() {
     const element = scroller.current as HTMLElement;
     const watch = new ResizeObserver(() => element.offsetWidth && setWidth(element.offsetWidth));
     watch.observe(element);
+    element.addEventListener("wheel", zoomByWheel, { passive: false });
     return () => watch.disconnect();
   }, []);
   useLayoutEffect(() => {
@@ -59,7 +84,8 @@ export function Pages() {
       tabIndex={0}
       onScroll={event => follow(event.currentTarget)}
     >
-      {scale > 0 && order.map((index, place) => <Sheet key={index} {...{ index, place, scale }} />)}
+      {scale > 0 &&
+        order.map((index, place) => <Sheet key={index} {...{ index, place, scale, room }} />)}
     </section>
   );
 }

@@ -8,16 +8,20 @@ import { texts } from "../texts.ts";
 import { FormField } from "./form-field.tsx";
 import { press } from "./gestures.ts";
 import { useDrawing, useLoaded, usePageInSight } from "./in-sight.ts";
+import { PageLink } from "./link.tsx";
 import { Overlay } from "./overlay.tsx";
 import { Typing } from "./typing.tsx";
 
-/** The place of one page. */
+/** The place of one page. One that would be wider than `room` is shown smaller. */
 export const Sheet = memo(
-  ({ index, place, scale }: Record<"index" | "place" | "scale", number>) => {
+  ({ index, place, scale, room }: Record<"index" | "place" | "scale" | "room", number>) => {
     const element = useRef<HTMLElement>(null);
     const { page, model, isBroken } = usePageInSight(element, index);
     const turn = useEditor(state => state.edits.turns[index]);
-    const view = useMemo(() => model.view(scale, turn), [model, scale, turn]);
+    const view = useMemo(
+      () => model.view(Math.min(scale, room / model.view(1, turn).width), turn),
+      [model, scale, room, turn],
+    );
     return (
       <section
         ref={element}
@@ -46,8 +50,11 @@ function Layers({ page, view }: { page: ReaderPage; view: View }) {
   }, [page, view]);
 
   const { reader, edits, tool, typing } = useEditor(state => state);
-  const { marks = [], widgets = [] } =
-    useLoaded(useCallback(() => page.annotations(), [page])) ?? {};
+  const {
+    marks = [],
+    widgets = [],
+    links = [],
+  } = useLoaded(useCallback(() => page.annotations(), [page])) ?? {};
   const listPictures = useCallback(
     async () => (reader && tool === "picture" ? savedPictures(reader) : []),
     [reader, tool],
@@ -64,6 +71,9 @@ function Layers({ page, view }: { page: ReaderPage; view: View }) {
       <div ref={picture} className="page-picture" />
       <div ref={text} className="text-layer" />
       <Overlay {...{ page, view, items, draft, typed }} />
+      {links.map(link => (
+        <PageLink key={link.id} {...{ link, view }} />
+      ))}
       {widgets.map(widget => (
         <FormField key={widget.id} {...{ widget, view, items }} pageIndex={page.index} />
       ))}

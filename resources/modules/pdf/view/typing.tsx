@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef } from "react";
-import { set } from "../editor.ts";
+import { set, state } from "../editor.ts";
 import { cssFont, hexOf, type Text } from "../edits/items.ts";
 import { finishTyping } from "../edits/text.ts";
 import { pointOn } from "../reader/lines.ts";
@@ -12,7 +12,7 @@ export function Typing({ item, view }: { item: Text; view: View }) {
   useEffect(() => {
     const { current } = field;
     current?.focus({ preventScroll: true });
-    current?.setSelectionRange(current.value.length, current.value.length);
+    current?.setSelectionRange(state.caret, state.caret);
   }, []);
   const [left, top] = view.toPixels(pointOn(item, 0, 0.94 * item.size));
 
