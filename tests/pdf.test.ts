@@ -80,7 +80,12 @@ async function command(
   label: string,
   fields?: Record<string, string>,
 ): Promise<void> {
-  await button(menu).click();
+  // Until it has drawn again, the browser gives a click to the window's dialog that has just closed.
+  const opened = async () => {
+    if (!(await page.getByRole("menu").count())) await button(menu).click();
+    return page.getByRole("menu").isVisible();
+  };
+  await until(opened, () => `The menu ${menu} did not open.`);
   await page.locator(".menu-item", { hasText: new RegExp(`^${label}(…|Ctrl|$)`) }).click();
   // The command starts when the menu has closed.
   await page.evaluate("new Promise(resolve => setTimeout(resolve))");
