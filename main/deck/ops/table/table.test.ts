@@ -149,3 +149,17 @@ test("lines go before the fill of the cells that are meant, and keep their own f
   expect(elementXml(xml, "a:tcPr")).toBe(`<a:tcPr>${lines.join("")}<a:noFill/></a:tcPr>`);
   expect(xml.match(/<a:tcPr\/>/g)).toHaveLength(5);
 });
+
+test("typing in a cell keeps the look of its run, and another format replaces it", () => {
+  const look = `<a:rPr b="0" i="0" cap="all" lang="vi"><a:solidFill><a:schemeClr val="accent1"/></a:solidFill></a:rPr>`;
+  const opened = deckOf(table(2, ["a"]).replace("<a:t>", `${look}$&`));
+  const [paragraph] = elementOf<TableElement>(opened).rows[0]?.[0]?.text?.paragraphs ?? [];
+  const runs = [
+    { text: "new", italic: true },
+    { ...paragraph?.runs[0], text: "ab" },
+  ];
+  edited(opened, { op: "setTableCell", row: 0, col: 0, paragraphs: [{ ...paragraph, runs }] });
+  expect(writtenXml(opened)).toContain(
+    `<a:p><a:r><a:rPr i="1"/><a:t>new</a:t></a:r><a:r>${look}<a:t>ab</a:t></a:r></a:p>`,
+  );
+});

@@ -7,7 +7,8 @@ import {
 } from "../../../common/xml/patch.ts";
 import type { Paragraph, SlideModel, TableElement, TextAnchor } from "../../model/index.ts";
 import { type ElementPlace, patchElement } from "../element/place.ts";
-import { ANCHOR_CODES, emptyTextBody, replaceParagraphs } from "../text/text-xml.ts";
+import { matchedByFormat, writeMergedText } from "../text/merged-xml.ts";
+import { ANCHOR_CODES, emptyTextBody } from "../text/text-xml.ts";
 
 export type TablePlace = ElementPlace<TableElement>;
 
@@ -60,10 +61,14 @@ export function writeTableCellParagraphs(
   if (el?.type !== "table") return false;
   const cell = el.rows[row]?.[col];
   if (!cell || cell.merged) return false;
-  const written = paragraphs.length > 0 ? [...paragraphs] : [{ runs: [{ text: "" }] }];
-  cell.text = { ...(cell.text ?? emptyTextBody()), paragraphs: written };
+  const old = cell.text?.paragraphs ?? [];
+  const merged = matchedByFormat(
+    old,
+    paragraphs.length > 0 ? paragraphs : [{ runs: [{ text: "" }] }],
+  );
+  cell.text = { ...(cell.text ?? emptyTextBody()), paragraphs: merged.paragraphs };
   return patchCell({ slide, el }, row, col, xml =>
-    editOrAddChild(xml, "a:txBody", CELL_ORDER, body => replaceParagraphs(body, written)),
+    editOrAddChild(xml, "a:txBody", CELL_ORDER, body => writeMergedText(body, old, merged)),
   );
 }
 

@@ -3,7 +3,7 @@
  * came from, so a new line costs a text none of its shadows, languages, tab stops or colours of the theme.
  */
 import { childSpans, childXml, childXmls } from "../../../common/xml/patch.ts";
-import type { Paragraph } from "../../model/index.ts";
+import type { Paragraph, TextRun } from "../../model/index.ts";
 import type { MergedText } from "./merge.ts";
 import { patchBodyParagraphs } from "./patch-paragraphs.ts";
 import { endMarkOf, linesUp, patchBodyRuns, patchRunProps, RUN_ELEMENTS } from "./patch-runs.ts";
@@ -30,6 +30,38 @@ export function writeMergedText(
     return `<a:p>${childXml(source, "a:pPr") ?? ""}${content}</a:p>`;
   });
   return patchBodyParagraphs(withParagraphXmls(body, written), paragraphs, flags);
+}
+
+/**
+ * Whole new paragraphs as a merge over old ones: what is formatted like an old paragraph or run counts as coming from
+ * it. The place -1 stands for none.
+ */
+export function matchedByFormat(
+  old: readonly Paragraph[],
+  given: readonly Paragraph[],
+): MergedText {
+  const paragraphFormat = (paragraph: Paragraph) => paragraphXml({ ...paragraph, runs: [] });
+  const runFormat = ({ field, ...run }: TextRun) => `${field} ${runXml({ ...run, text: "" })}`;
+  const origins = given.map((one, i) => {
+    const paragraph = placeOfLike(one, i, old, paragraphFormat);
+    const sources = old[paragraph]?.runs ?? [];
+    return { paragraph, runs: one.runs.map((run, r) => placeOfLike(run, r, sources, runFormat)) };
+  });
+  const paragraphs = origins.map(({ paragraph, runs }, i) => {
+    const one = given[i] as Paragraph;
+    const sourceOf = (r: number) => old[paragraph]?.runs[runs[r] as number];
+    return {
+      ...one,
+      runs: one.runs.map((run, r) => ({ ...(sourceOf(r) ?? run), text: run.text })),
+    };
+  });
+  return { paragraphs, flags: {}, origins, inPlace: false };
+}
+
+/** The place of the first of some others with the same format, unless the one in its own place has it. */
+function placeOfLike<T>(one: T, place: number, others: readonly T[], formatOf: (of: T) => string) {
+  const [format, formats] = [formatOf(one), others.map(formatOf)];
+  return formats[place] === format ? place : formats.indexOf(format);
 }
 
 const renamed = (properties: string, name: string) =>
