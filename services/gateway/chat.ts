@@ -13,13 +13,15 @@ export function chatRoutes(pieceEveryMs: number): Record<string, Route> {
   return {
     async "POST /v1/pirro/chat"({ body, gone, response }) {
       const { message, conversation_id } = checked(body);
+      const steps = stepsFor(message);
+      if (steps.includes("hang up")) return void response.destroy();
       startStream(response);
       const write = (event: string, data: unknown) =>
         void response.write(`event: ${event}\ndata: ${JSON.stringify(data)}\n\n`);
 
-      for (const step of stepsFor(message)) {
+      for (const step of steps) {
         if (pieceEveryMs) await pause(pieceEveryMs, undefined, { signal: gone });
-        if (step === "break off") return void response.end();
+        if (typeof step === "string") return void response.end();
         const [event, data] = step;
         write(event, data);
         if (event === "error") return void response.end();

@@ -4,7 +4,7 @@ import type { CompletionMessage } from "../../main/assistant/direct/completions.
 import { textOfContent } from "../../main/assistant/direct/user-content.ts";
 import type { ToolDefinition } from "../../main/assistant/tools/index.ts";
 import { startStream } from "./chat.ts";
-import { nextMove, type ToolUse } from "./document-model.ts";
+import { namedUses, nextMove, type ToolUse } from "./document-model.ts";
 import { Refusal, type Route } from "./http.ts";
 
 /** The model's endpoint, without a model: for the chat without a gateway, and for the agents of documents. */
@@ -30,7 +30,7 @@ export function completionRoutes(pieceEveryMs: number): Record<string, Route> {
   return { "POST /v1/chat/completions": complete, "POST /chat/completions": complete };
 }
 
-/** Calls the first tool that it is offered, once, and then says what the tool answered. */
+/** Calls the tool that the question names, else the first that it is offered, once, and then says what the tool answered. */
 function chatMove(
   messages: readonly CompletionMessage[],
   offered: readonly ToolDefinition[],
@@ -40,6 +40,11 @@ function chatMove(
   const results = messages.filter(message => message.role === "tool");
   const tool = offered.find(({ function: { name } }) => name !== "web_search");
   if (tool && !results.length) {
+    const [named] = namedUses(
+      asked,
+      offered.map(one => one.function.name),
+    );
+    if (named) return named;
     const { name, parameters } = tool.function;
     const input = Object.fromEntries(
       (parameters.required ?? []).map(key => [key, parameters.properties[key]?.enum?.[0] ?? asked]),

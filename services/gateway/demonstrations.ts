@@ -3,7 +3,7 @@ import { foldText } from "../../main/assistant/topics/text.ts";
 
 /** The gateway's own form of the topic commands. */
 type Commands = { lenh_json: string };
-/** One event of an answer, or the sudden end of the stream. */
+/** One event of an answer, the sudden end of the stream, or no stream at all. */
 export type Step =
   | {
       [K in keyof ChatEventData]: readonly [
@@ -11,7 +11,8 @@ export type Step =
         K extends "chu_de_lenh" ? Commands : ChatEventData[K],
       ];
     }[keyof ChatEventData]
-  | "break off";
+  | "break off"
+  | "hang up";
 
 interface Demonstration {
   /** Any of them in a question asks for it, accents and capitals apart. */
@@ -144,6 +145,12 @@ const demonstrations: readonly Demonstration[] = [
     words: ["đứt", "break"],
     shows: "một câu trả lời bị đứt giữa chừng",
     steps: () => [...said("Câu trả lời này bị đứt ở"), "break off"],
+  },
+  {
+    words: ["trực tiếp", "direct"],
+    shows:
+      'gateway vắng mặt, và ứng dụng tự gọi công cụ được nêu tên, như `tao_tep_office {"loai":"sheet"}`',
+    steps: () => ["hang up"],
   },
 ];
 

@@ -50,7 +50,8 @@ export function nextMove(
   ].join("\n\n");
 }
 
-function namedUses(question: string, names: readonly string[]): ToolUse[] {
+/** The calls that a question spells out. */
+export function namedUses(question: string, names: readonly string[]): ToolUse[] {
   const uses: ToolUse[] = [];
   const word = /([\w-]+)\s*/g;
   for (let found = word.exec(question); found; found = word.exec(question)) {
