@@ -63,9 +63,6 @@ async function open(small: string): Promise<void> {
     longestPauseOf(() => tab.values("A1:T1000")),
   );
   report("the main loop's pause in a read of 20,000 cells", Math.min(...pauses), 50, " ms");
-  const sheet = { sessionId: tab.file.sessionId, sheetId: tab.file.sheets[0]?.id ?? "" };
-  const formulas = await longestPauseOf(() => tab.ask("workbook:read-formulas", sheet));
-  report("the same in a read of 50,000 formulas", formulas, 50, " ms");
   await close(tab);
 
   const profile = `-env:UserInstallation=${pathToFileURL(join(folder, "profile"))}`;

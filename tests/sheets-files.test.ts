@@ -176,6 +176,31 @@ test("an XLS file is saved as a workbook, which is exported as CSV and PDF", asy
   await closeTab();
 });
 
+test("a CSV file in an old encoding is saved as a workbook in a place, and that as CSV again", async () => {
+  writeFileSync(join(folder, "Tên.csv"), Buffer.from("Nguy\xea\xden;007", "latin1"));
+  await open(join(folder, "Tên.csv"));
+  const page = await shown();
+  await showsFirst(page, "Nguyễn");
+  const saveTo = async () => {
+    await page.getByRole("button", { name: "Cách lưu khác" }).click();
+    await page.getByRole("menu").getByText("Lưu vào").click();
+    return page.getByRole("dialog");
+  };
+  const dialog = await saveTo();
+  await dialog.getByText("Màn hình nền").click();
+  await dialog.getByRole("button", { name: "Lưu", exact: true }).click();
+  await expect.poll(tabs, patiently).toMatchObject([{ title: "Tên.xlsx" }]);
+  expect(storedIn((await tabs())[0]?.filePath ?? "")).toBe("Nguyễn");
+
+  await (await saveTo()).getByText("Nơi khác trên máy").click();
+  await app.window.getByLabel("Loại tệp").selectOption({ index: 1 });
+  expect(await app.window.getByLabel("Tên tệp").inputValue()).toBe("Tên.csv");
+  await app.window.getByLabel("Loại tệp").selectOption({ index: 0 });
+  await chooseFile(join(folder, "Lại.csv"));
+  expect(readFileSync(join(folder, "Lại.csv"), "utf8")).toBe("\ufeffNguyễn,007\r\n");
+  await closeTab();
+});
+
 test("neither a sidecar that is killed nor another program's change costs the file or the edits", async () => {
   await open(marks);
   const page = await shown();

@@ -56,11 +56,13 @@ function answerUnder(prefix: AttachmentPrefix): void {
     return path ? examineAll([path]) : { accepted: [], rejected: [attachmentText("errNotImage")] };
   });
   answer(`${prefix}read`, (_, path, offset, length) => {
+    paths.parse([path]);
     const ext = extensionOf(path);
     if (accepted.includes(ext)) return readAttachmentSlice(path, offset, length);
     return { ok: false, error: attachmentText("errUnsupportedExt", { ext }) } as const;
   });
   answer(`${prefix}read-image`, async (_, path) => {
+    paths.parse([path]);
     const problem = (text: string) => ({ ok: false, error: `${basename(path)}: ${text}` }) as const;
     const mime = imageMimeByExt.get(extensionOf(path));
     if (!mime) return problem(attachmentText("errNotImage"));

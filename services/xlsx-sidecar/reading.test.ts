@@ -53,6 +53,11 @@ test("a sheet with prefixes and a wrong extent is read like any other", async ()
   });
 });
 
+test("a sheet that is a chart takes no cells", async () => {
+  const { read } = await opened(book({ S: "" }, { "xl/worksheets/sheet1.xml": "<chartsheet/>" }));
+  expect((await read("A1")).sheetProtection).toEqual({ protected: true, hasPassword: true });
+});
+
 test("a long sheet answers its first range, with what stands behind the rows, before the rest is read", async () => {
   const rows = Array.from(
     { length: 40_000 },

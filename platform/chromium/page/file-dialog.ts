@@ -15,6 +15,7 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
     const filters: readonly FileFilter[] = choice.filters.length
       ? choice.filters
       : [{ name: say("allFiles"), extensions: ["*"] }];
+    const offered = filters.flatMap(({ extensions }) => extensions).filter(one => one !== "*");
     const order = new Intl.Collator(choice.language, { numeric: true, sensitivity: "base" });
     const inOrder = (a: FileEntry, b: FileEntry) =>
       Number(b.folder) - Number(a.folder) || order.compare(a.name, b.name);
@@ -41,7 +42,7 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
     });
     const filter = element(
       "select",
-      { className: "select", "aria-label": say("fileType"), onchange: () => show() },
+      { className: "select", "aria-label": say("fileType"), onchange: () => changeType() },
       ...filters.map(({ name: label }, index) =>
         element("option", { value: String(index) }, label),
       ),
@@ -103,12 +104,23 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
       if (parent && self) void enter(parent.path, self.name);
     }
 
+    function chosenType(): readonly string[] {
+      return filters[Number(filter.value)]?.extensions ?? [];
+    }
+
+    /** A name that ends as another of the types does follows the choice. */
+    function changeType(): void {
+      const typed = name.value.trim();
+      if (saves && matches(typed, offered) && !matches(typed, chosenType()))
+        name.value = withExtension(typed.slice(0, baseLength(typed)), chosenType());
+      show();
+    }
+
     function show(marked?: string): void {
       if (!listing) return;
       const { path, entries } = listing;
-      const extensions = filters[Number(filter.value)]?.extensions ?? [];
       const fits = (entry: FileEntry) =>
-        entry.folder || (!choice.folders && matches(entry.name, extensions));
+        entry.folder || (!choice.folders && matches(entry.name, chosenType()));
       const shown = entries.filter(fits);
       list.show(shown, marked, say(entries.length ? "noMatch" : "emptyFolder"));
       trail.replaceChildren(
@@ -165,8 +177,8 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
     async function save(folder: string): Promise<void> {
       const [only] = selected;
       if (only?.folder && document.activeElement === list.node) return enter(only.path);
-      const extensions = filters[Number(filter.value)]?.extensions ?? [];
-      const wanted = withExtension(name.value.trim(), extensions);
+      const typed = name.value.trim();
+      const wanted = matches(typed, offered) ? typed : withExtension(typed, chosenType());
       const { path, is } = await ask("find", folder, wanted);
       if (is === "folder") {
         name.value = "";

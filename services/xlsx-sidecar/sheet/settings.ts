@@ -36,7 +36,6 @@ export function readSettings(
   relationships: readonly Relationship[],
   palette: Palette,
 ): SheetSettings {
-  const protection = firstChild(frame, "sheetProtection");
   const breaks = (list: string) =>
     listOf(frame, list)
       .flatMap(entry => (on(entry, "man") && wholeIn(entry.attributes.id)) || [])
@@ -47,9 +46,7 @@ export function readSettings(
     conditionalRules: readConditionalRules(frame, palette),
     dataValidations: readValidations(frame),
     autoFilter: rangeOf(firstChild(frame, "autoFilter")?.attributes.ref) ?? null,
-    sheetProtection: protection
-      ? { protected: on(protection, "sheet"), hasPassword: hasPassword(protection) }
-      : null,
+    sheetProtection: readProtection(frame),
     rowBreaks: breaks("rowBreaks"),
     colBreaks: breaks("colBreaks"),
     pageSetup: readPageSetup(frame),
@@ -101,4 +98,12 @@ function readPageSetup(frame: Found): PageSetupMeta | null {
     oddFooter: line("oddFooter"),
   };
   return Object.values(found).some(value => value !== undefined) ? found : null;
+}
+
+/** A sheet of a chart, a dialog or macros counts as locked for good: what is typed into it could not be saved. */
+function readProtection(frame: Found): SheetSettings["sheetProtection"] {
+  if (frame?.name !== "worksheet") return { protected: true, hasPassword: true };
+  const protection = firstChild(frame, "sheetProtection");
+  if (!protection) return null;
+  return { protected: on(protection, "sheet"), hasPassword: hasPassword(protection) };
 }
