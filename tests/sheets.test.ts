@@ -123,6 +123,11 @@ test("a formula takes a reference from another sheet", async () => {
   await shows("D1", "15");
 });
 
+test("a column makes room for a date", async () => {
+  await type("E1", "25/12/2013");
+  await shows("E1", "25/12/2013");
+});
+
 test("an input method writes its first word into a cell, and Enter does not leave while it composes", async () => {
   await goTo("A2");
   const input = await app.window.context().newCDPSession(app.window);

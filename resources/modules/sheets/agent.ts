@@ -4,6 +4,7 @@ import { ChartAddition } from "../../../main/workbook/records/object-edits.ts";
 import { cellRef, compactRangeRef } from "../../../main/workbook/references/index.ts";
 import { type AgentDefinition, agentTool } from "../common/index.ts";
 import { insertChart } from "./commands/charts.ts";
+import { withRoomForNumbers } from "./grid/sizes.ts";
 import type { Session } from "./session.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
@@ -11,7 +12,7 @@ import { type Area, requireArea } from "./workbook/areas.ts";
 import { cellAt, holding, isFilled, loadCells, mapCells, usedPart } from "./workbook/cells.ts";
 import { checkedFormat } from "./workbook/input.ts";
 import { textAt } from "./workbook/look.ts";
-import { type Book, type Sheet, withSheet } from "./workbook/model.ts";
+import type { Book, Sheet } from "./workbook/model.ts";
 import { absoluteRef, heightOf, placesIn, rangeAt, startOf, widthOf } from "./workbook/ranges.ts";
 import { addSheet } from "./workbook/sheets.ts";
 import { formatCells } from "./workbook/styles.ts";
@@ -78,7 +79,7 @@ export function workbookAgent(session: Session): AgentDefinition {
               Math.max(1, ...rows.map(row => row.length)),
             );
             await loadCells(sheet, range);
-            book = withSheet(book, write(book, { sheet, range }, rows));
+            book = withRoomForNumbers(book, write(book, { sheet, range }, rows), range);
             written.push(absoluteRef(sheet.name, range));
           }
           return book;
@@ -130,7 +131,7 @@ export function workbookAgent(session: Session): AgentDefinition {
   return { system, tools, navigate };
 }
 
-function describe({ book, sheet, selection }: Session) {
+function describe({ book, sheet, selection, fileName }: Session) {
   const sheets = book.sheets.map(({ name, hidden, extent }) => ({
     name,
     used: compactRangeRef(rangeAt({ row: 0, column: 0 }, extent.rows, extent.columns)),
@@ -138,8 +139,8 @@ function describe({ book, sheet, selection }: Session) {
   }));
   const names = book.names.map(({ name, formula }) => ({ name, formula }));
   return {
-    file: book.file.name,
-    untitled: book.file.untitled,
+    file: fileName,
+    untitled: book.file.untitled && fileName === book.file.name,
     sheets,
     names,
     shown: sheet.name,

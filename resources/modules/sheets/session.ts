@@ -2,6 +2,7 @@
 import { rangesOverlap } from "../../../main/workbook/references/index.ts";
 import { commonTexts, failed, notices, textsOf } from "../common/index.ts";
 import { announceChange } from "./changes.ts";
+import { withRoomForNumbers } from "./grid/sizes.ts";
 import { requireArea } from "./workbook/areas.ts";
 import { type Calculated, calculate } from "./workbook/calculation.ts";
 import { loadCells, mergeAt } from "./workbook/cells.ts";
@@ -73,6 +74,7 @@ export class Session {
   /** The cells that the grid is to bring into sight; the first of them, where not all fit. */
   wanted?: CellRange;
   #sheetId?: string;
+  #renamed?: { sessionId: string; name: string };
   readonly #selections = new Map<string, Selection>();
   #calculating: Promise<Calculated> = Promise.resolve("done");
 
@@ -93,6 +95,17 @@ export class Session {
 
   get selection(): Selection {
     return this.#selections.get(this.sheet.id) ?? selectionOf(this.sheet, origin, origin);
+  }
+
+  /** What its file is called now: the host may have renamed a new one. */
+  get fileName(): string {
+    const { file } = this.book;
+    return this.#renamed?.sessionId === file.sessionId ? this.#renamed.name : file.name;
+  }
+
+  takeFileName(name: string): void {
+    this.#renamed = { sessionId: this.book.file.sessionId, name };
+    announceChange();
   }
 
   /** Steps since the last save. A restored workbook differs from its file from the start. */
@@ -167,7 +180,8 @@ export class Session {
   ) {
     return this.change(async (book, sheet) => {
       await loadCells(sheet, range);
-      return withSheet(book, edit(sheet, range, book));
+      const edited = edit(sheet, range, book);
+      return edited === sheet ? book : withRoomForNumbers(book, edited, range);
     }, sheetId);
   }
 

@@ -18,7 +18,7 @@ export function Workspace({ session }: { session: Session }) {
   const { path, saving } = useWorkbookFile(session);
   const agent = useMemo(() => workbookAgent(session), [session]);
   const { cellMenu, ...commands } = commandsOf(session, saving);
-  const { name } = session.book.file;
+  const { fileName: name, book } = session;
   const focusGrid = () => {
     commitDraft(session);
     field.current?.focus({ preventScroll: true });
@@ -27,7 +27,7 @@ export function Workspace({ session }: { session: Session }) {
     <DocumentFrame
       {...{ path, saving, agent, ...commands }}
       state={session.unsavedSteps || session.draft ? "dirty" : "clean"}
-      untitled={session.book.file.untitled ? texts.untitled : name}
+      untitled={book.file.untitled && name === book.file.name ? texts.untitled : name}
       extension={/\.xlsm$/i.test(name) ? "xlsm" : "xlsx"}
       suggestTitle={() => titleOf(path ?? name)}
       focus={focusGrid}

@@ -1,4 +1,4 @@
-import { type Command, command, field, textsOf } from "../../common/index.ts";
+import { type Command, command, field, startCommand, textsOf } from "../../common/index.ts";
 import { addPicture, addVisual } from "../drawings/edits.ts";
 import { type Session, tellFailure } from "../session.ts";
 import { tavri } from "../tavri.ts";
@@ -34,19 +34,7 @@ export function drawingCommands(session: Session): Command[] {
   };
   return [
     { label: texts.picture, run: pickPicture },
-    command({
-      label: texts.capture,
-      async fields() {
-        const sources = (await tavri.images.screens()).sources.map(({ id, name }) => ({
-          value: id,
-          label: name,
-        }));
-        if (!sources[0]) throw new Error(texts.denied);
-        return { id: field.choice(texts.source, sources[0].value, sources) };
-      },
-      // Not waited for: the form has to be out of the picture.
-      run: ({ id }) => tellFailure(captureScreen(session, id)),
-    }),
+    { label: `${texts.capture}…`, run: () => chooseScreen(session) },
     command({
       label: texts.shape,
       fields: () => ({
@@ -72,6 +60,23 @@ export function drawingCommands(session: Session): Command[] {
       },
     }),
   ];
+}
+
+/** Asks only where there is a choice: the system may offer a single source, and let the user pick behind it. */
+async function chooseScreen(session: Session): Promise<void> {
+  const { sources } = await tavri.images.screens();
+  const [first, second] = sources;
+  if (!first) throw new Error(texts.denied);
+  if (!second) return captureScreen(session, first.id);
+  const choices = sources.map(({ id, name }) => ({ value: id, label: name }));
+  await startCommand(
+    command({
+      label: texts.capture,
+      fields: () => ({ id: field.choice(texts.source, first.id, choices) }),
+      // Not waited for: the form has to be out of the picture.
+      run: ({ id }) => tellFailure(captureScreen(session, id)),
+    }),
+  );
 }
 
 async function captureScreen(session: Session, id: string): Promise<void> {

@@ -20,7 +20,7 @@ const texts = textsOf({
   column: ["Lọc theo cột này", "Filter by this column"],
   show: ["Hiện các hàng", "Show the rows"],
   all: ["Tất cả", "All"],
-  ticked: ["Có giá trị được chọn", "With a ticked value"],
+  ticked: ["Có giá trị được đánh dấu dưới đây", "With a value ticked below"],
   blank: ["(trống)", "(blank)"],
 });
 
@@ -82,10 +82,10 @@ export function filterColumnCommand(session: Session, column: number): Command {
           ? "ticked"
           : "contains";
       const ticks = listed.map((text, i) => {
-        const isShown = !now || !!condition || (text ? !!now.values?.includes(text) : !!now.blank);
+        const isTicked = text ? !!now?.values?.includes(text) : !!now?.blank;
         return [
           `tick${i}`,
-          field.check(text || texts.blank, isShown, { when: ({ test }) => test === "ticked" }),
+          field.check(text || texts.blank, isTicked, { when: ({ test }) => test === "ticked" }),
         ];
       });
       return {
@@ -111,7 +111,8 @@ export function filterColumnCommand(session: Session, column: number): Command {
             ? { colId, values: shown.filter(Boolean), blank: shown.includes("") }
             : { colId, customs: { filters: [condition] } };
         if ([value, ...shown].some(text => text.length > 253)) throw refusal("tooLong");
-        const passesAll = test === "all" || (test === "ticked" && shown.length === listed.length);
+        const passesAll =
+          test === "all" || (test === "ticked" && [0, listed.length].includes(shown.length));
         const columns = [
           ...filter.columns.filter(one => one !== now),
           ...(passesAll ? [] : [criteria]),

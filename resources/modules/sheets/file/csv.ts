@@ -40,7 +40,7 @@ export async function exportCsv(
   const content = await csvOf(session);
   const { book, sheet } = session;
   const reply = await tavri.exports.csv({
-    fileName: `${titleOf(book.file.name)}.csv`,
+    fileName: `${titleOf(session.fileName)}.csv`,
     content,
     hasFormulas: !targetPath && formulaCells(sheet).some(([, cell]) => cell.formula),
     ...(book.sheets.length > 1 && { activeSheetName: sheet.name }),

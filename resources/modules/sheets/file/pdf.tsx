@@ -35,7 +35,7 @@ export async function exportPdf(session: Session): Promise<void> {
     // Drawing asks for the pictures and conditions that the next drawing shows.
     if (visuals.length + cellImages.length + rules.length > 0) draw();
     await Promise.all([picturesRead(book), conditionsAnswered()]);
-    const title = titleOf(book.file.name);
+    const title = titleOf(session.fileName);
     const html = `<!doctype html><html lang="${language}"><meta charset="utf-8"><title>${escapeXmlText(title)}</title><style>${cellStyles}${pageStyles}</style>${draw()}`;
     if (html.length > MOST_CHARACTERS) throw refusal("tooLargeToPrint");
     const template = (sections: HeaderFooterSections) =>

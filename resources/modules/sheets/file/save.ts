@@ -81,7 +81,7 @@ async function destinationOf(session: Session, way: SaveWay): Promise<Destinatio
     const dich = driveSan
       ? ({ loai: "drive", thuMucId: null, dacBiet: "tai-lieu" } as const)
       : ({ loai: "may", may: "documents" } as const);
-    return { mode: "save-as", dich, imLang: true, tenLuu: `${titleOf(file.name)}.xlsx` };
+    return { mode: "save-as", dich, imLang: true, tenLuu: `${titleOf(session.fileName)}.xlsx` };
   }
   // Steps may undo each other, and leave a request without an edit.
   const inPlace = { mode: "save", restoreWriteBack: true } as const;

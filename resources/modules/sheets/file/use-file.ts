@@ -1,5 +1,5 @@
-import { useEffect, useState } from "react";
-import { baseName, type Saving, useSaving } from "../../common/index.ts";
+import { useEffect } from "react";
+import { type Saving, useSaving } from "../../common/index.ts";
 import { commitDraft } from "../grid/typing.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
@@ -10,8 +10,6 @@ import { saveWorkbook, writeRecoveryCopy } from "./save.ts";
 export function useWorkbookFile(session: Session): { path: string | null; saving: Saving } {
   const { file } = session.book;
   const unsaved = () => session.unsavedSteps + Number(!!session.draft);
-  const [renamed, setRenamed] = useState<{ sessionId: string; name: string }>();
-  const name = renamed?.sessionId === file.sessionId ? renamed.name : undefined;
   const saving = useSaving({
     isDirty: () => unsaved() > 0,
     write(way) {
@@ -22,13 +20,7 @@ export function useWorkbookFile(session: Session): { path: string | null; saving
 
   const count = unsaved();
   useEffect(() => tavri.workbook.setPendingEdits(count), [count]);
-  useEffect(
-    () =>
-      tavri.workbook.onRenamed(name =>
-        setRenamed({ sessionId: session.book.file.sessionId, name }),
-      ),
-    [session],
-  );
+  useEffect(() => tavri.workbook.onRenamed(name => session.takeFileName(name)), [session]);
   useEffect(() => keepRecoveryCopy(session), [session]);
   useEffect(() => {
     const close = () => void (file.sessionId && tavri.workbook.close(file.sessionId));
@@ -46,7 +38,6 @@ export function useWorkbookFile(session: Session): { path: string | null; saving
     [session],
   );
 
-  const stored = file.csvPath ?? (file.untitled || file.needsSaveAs ? undefined : file.path);
-  const path = name && file.path ? file.path.slice(0, -baseName(file.path).length) + name : stored;
+  const path = file.csvPath ?? (file.untitled || file.needsSaveAs ? undefined : file.path);
   return { path: path ?? null, saving };
 }

@@ -47,7 +47,7 @@ export function geometryOf(book: Book, sheet: Sheet): Geometry {
 
 const columnAxes = new WeakMap<object, Axis>();
 
-function columnsOf(book: Book, sheet: Sheet): Axis {
+export function columnsOf(book: Book, sheet: Sheet): Axis {
   const { columns } = layoutOf(sheet);
   const found = columnAxes.get(columns);
   if (found) return found;

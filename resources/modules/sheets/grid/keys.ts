@@ -4,7 +4,7 @@ import { lastColumn, lastRow } from "../../../../main/workbook/references/index.
 import type { Session } from "../session.ts";
 import { isFilled, mergeAt, occupiedRange } from "../workbook/cells.ts";
 import { type CellPosition, layoutOf } from "../workbook/model.ts";
-import { endOf, rangeBetween, samePlace } from "../workbook/ranges.ts";
+import { endOf, rangeAt, rangeBetween, samePlace } from "../workbook/ranges.ts";
 import { forgetMark } from "./clipboard.ts";
 import { geometryOf } from "./geometry.ts";
 import {
@@ -87,7 +87,9 @@ function targetOf(
   if (key === "Home")
     return ctrl ? { row: frozenRows, column: frozenColumns } : { ...from, column: 0 };
   if (key === "End") {
-    const end = endOf(occupiedRange(sheet, cell => cell.value !== null));
+    const all = rangeAt({ row: 0, column: 0 }, sheet.extent.rows, sheet.extent.columns);
+    const isRead = !sheet.file.isVast && sheet.file.has(all);
+    const end = endOf(isRead ? occupiedRange(sheet, cell => cell.value !== null) : all);
     return ctrl ? end : { ...from, column: end.column };
   }
   if (ctrl || (key !== "PageDown" && key !== "PageUp")) return undefined;

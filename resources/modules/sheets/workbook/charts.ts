@@ -1,4 +1,5 @@
 /** The charts of a sheet: their data as the cells hold it now, new ones, and changes of their look. */
+import { isDateFormat } from "numfmt";
 import type {
   ChartAddition,
   ChartMeta,
@@ -9,7 +10,7 @@ import { usedPart, valueAt } from "./cells.ts";
 import { textAt } from "./look.ts";
 import type { Book, CellRange, Sheet, Visual } from "./model.ts";
 import { absoluteRef, heightOf, numbers, placesIn, rangeBetween, widthOf } from "./ranges.ts";
-import { accentsOf } from "./styles.ts";
+import { accentsOf, styleAt } from "./styles.ts";
 import { refusal } from "./texts.ts";
 
 const MOST_POINTS = 1000;
@@ -54,7 +55,7 @@ export function liveSeries(book: Book, sheet: Sheet, series: ChartSeriesMeta): C
   };
 }
 
-/** A chart of a range: a series for each column of numbers, named by the first row, over the texts left of them. */
+/** A chart of a range: a series for each column of numbers, named by the first row, over the texts or dates left of them. */
 export function newChart(
   book: Book,
   sheet: Sheet,
@@ -63,7 +64,9 @@ export function newChart(
   title: string,
 ) {
   const isNumber = (row: number, column: number) =>
-    typeof valueAt(sheet, { row, column }) === "number";
+    typeof valueAt(sheet, { row, column }) === "number" &&
+    (chartType === "scatter" ||
+      !isDateFormat(styleAt(book, sheet, { row, column }).numberFormat ?? "General"));
   const columns = numbers(range.startColumn, range.endColumn);
   const top = columns.some(column => isNumber(range.startRow, column))
     ? range.startRow

@@ -61,7 +61,7 @@ export class WorkbookStore {
       const before = this.#book;
       const after = await edit(before);
       if (after === before) return;
-      requireSavable(after);
+      if (!isSavable(after)) throw refusal("saveFirst");
       this.#past = [...this.#past.slice(1 - MOST_STEPS), { book: before, show }];
       this.#future = [];
       this.#show({ ...after, steps: before.steps + 1, isCalculated: false });
@@ -111,13 +111,14 @@ export class WorkbookStore {
   }
 }
 
-function requireSavable(book: Book): void {
+/** Whether one save takes all of a workbook's edits. */
+export function isSavable(book: Book): boolean {
   const edits = editsBesideCells(book);
   const kinds = Object.keys(mostInOneSave) as (keyof typeof mostInOneSave)[];
-  if (kinds.some(kind => edits[kind].length > mostInOneSave[kind])) throw refusal("saveFirst");
   try {
     checkCombination(edits);
   } catch {
-    throw refusal("saveFirst");
+    return false;
   }
+  return kinds.every(kind => edits[kind].length <= mostInOneSave[kind]);
 }
