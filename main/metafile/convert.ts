@@ -8,7 +8,7 @@ import type { ImageObject } from "./emf-plus/objects/index.ts";
 import { Fields } from "./fields.ts";
 import { isEmf, isMetafileMime } from "./formats.ts";
 import { gunzipBytes, hasGzipMagic } from "./gzip.ts";
-import { type MetafileOptions, warn } from "./limits.ts";
+import { type MetafileOptions, startTimeLimit, warn } from "./limits.ts";
 import { parseWmfHeader } from "./wmf/header.ts";
 import { replayWmfRecords } from "./wmf/replay.ts";
 
@@ -45,7 +45,9 @@ async function drawEmf(
     const extent = parseEmfHeader(file);
     const surface = extent && createCanvas(host, extent.size, options);
     if (!extent || !surface) return undefined;
-    const images = replayEmfRecords(file, host, surface, extent.bounds, options);
+    // On a canvas that had to be smaller, EMF+ drawing must shrink too, or most of it is cut off.
+    const dpiScale = surface.canvas.width / extent.size[0];
+    const images = replayEmfRecords(file, host, surface, extent.bounds, { ...options, dpiScale });
     await processDeferredImages(host, surface.ctx, images, depth);
     return surface;
   } catch (error) {
@@ -68,21 +70,27 @@ function drawWmf(file: Fields, host: CanvasHost, options: MetafileOptions): Draw
   }
 }
 
-/** Draws the pictures inside a picture, in their order and above all else. Each is decoded once, however often it shows. */
+/**
+ * Draws the pictures inside a picture, in their order and above all else. Only one is held at a time: a small file
+ * can name thousands of large ones. Throws when they take too long.
+ */
 async function processDeferredImages(
   host: CanvasHost,
   ctx: Context,
   images: readonly DeferredImage[],
   depth: number,
 ): Promise<void> {
-  const decoded = new Map<ImageObject, (Drawable & { close?(): void }) | undefined>();
-  for (const { image, destination, transform } of images) {
-    if (!decoded.has(image)) decoded.set(image, await decode(host, image, depth));
-    const picture = decoded.get(image);
+  const checkTime = startTimeLimit();
+  let picture: (Drawable & { close?(): void }) | undefined;
+  for (const [index, { image, destination, transform }] of images.entries()) {
+    if (image !== images[index - 1]?.image) {
+      checkTime();
+      picture = await decode(host, image, depth);
+    }
     ctx.setTransform(...transform);
     if (picture) ctx.drawImage(picture, ...destination);
+    if (image !== images[index + 1]?.image) picture?.close?.();
   }
-  for (const picture of decoded.values()) picture?.close?.();
 }
 
 async function decode(

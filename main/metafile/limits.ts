@@ -18,11 +18,19 @@ export const defaultMaxEmfPlusRecords = 500_000;
 /** A few thousand clips, each laid over all earlier ones, would take minutes. */
 const longestReplayMs = 5_000;
 
+/** Gives a check that throws once drawing has gone on for too long. */
+export function startTimeLimit(): () => void {
+  const deadline = performance.now() + longestReplayMs;
+  return () => {
+    if (performance.now() > deadline) throw new Error("The picture takes too long to draw.");
+  };
+}
+
 /** Counts the records of one replay. */
 export class RecordCount {
   readonly #format: string;
   readonly #limit: number;
-  readonly #deadline = performance.now() + longestReplayMs;
+  readonly #checkTime = startTimeLimit();
   #count = 0;
 
   constructor(format: string, limit: number) {
@@ -37,9 +45,7 @@ export class RecordCount {
   /** Throws when the replay has gone on for too long. */
   add(): void {
     this.#count++;
-    if (this.#count % 64 === 0 && performance.now() > this.#deadline) {
-      throw new Error("The picture takes too long to draw.");
-    }
+    this.#checkTime();
     if (!this.isSpent) return;
     warn(`${this.#format} record limit reached (${this.#limit}). Output may be incomplete.`);
   }

@@ -1,6 +1,6 @@
 import { gzipSync } from "node:zlib";
 import UTIF from "utif2";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { type Clip, type ClipMode, combineClipRegions, simpleRegion } from "./canvas/clip.ts";
 import { rectangle } from "./canvas/outline.ts";
 import { EMR } from "./emf/records.ts";
@@ -62,12 +62,37 @@ test.each([
   expect(await drawn(emf(...records))).toBe(picture);
 });
 
+test("a picture too large for a canvas shrinks in proportion, with its EMF+ drawing", async () => {
+  const wide = Buffer.from(
+    emf(line, plus(Plus.FillRects, 0xc000, 0xffff0000, 1, i16(0, 0, 200, 100))),
+  );
+  wide.writeInt32LE(200, 16);
+  expect(await metafileToDataUrl(wide, "image/emf", notingHost, { maxCanvasDimension: 100 })).toBe(
+    `stroke #000000/1 0,0 5,10; ${red("0,0 100,0 100,50 0,50")}`,
+  );
+});
+
+test("pictures inside a picture are let go one by one, and cannot take for ever", async () => {
+  const steps: string[] = [];
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => 2000 * steps.length);
+  onTestFinished(() => clock.mockRestore());
+  const decodeImage = async (file: Uint8Array) => {
+    steps.push("decoded");
+    return { ...(await notingHost.decodeImage(file)), close: () => steps.push("closed") };
+  };
+  const twice = i32(imagePart(0, 32), drawImage, drawImage);
+  const file = emf(twice, twice, twice);
+  expect(await metafileToDataUrl(file, "image/emf", { ...notingHost, decodeImage })).toBeNull();
+  expect(steps).toEqual(["decoded", "closed", "decoded", "closed"]);
+});
+
 const brush = (colour: number) => meta(META.CREATEBRUSHINDIRECT, 0, i32(colour), 0);
 
 // biome-ignore format: a case a line
 test.each([
   ["an object takes the lowest free place", [meta(META.CREATEPALETTE), brush(1), meta(META.DELETEOBJECT, 0), brush(0xff), meta(META.SELECTOBJECT, 0), meta(META.RECTANGLE, 4, 3, 2, 1)], "fill #ff0000 1,2 3,4"],
   ["a rounded box in a window that points up", [meta(META.SETWINDOWEXT, -100, 100), meta(META.ROUNDRECT, 4, 4, -20, 20, 0, 0)], expect.stringContaining("20,0r2 20,20r2 0,20r2 0,0r2")],
+  ["a family whose name is no plain word", [meta(META.CREATEFONTINDIRECT, 20, 0, 0, 0, 0, 0, 0, 0, 0, Buffer.from(".VnTime\0")), meta(META.SELECTOBJECT, 0), meta(META.TEXTOUT, 2, Buffer.from("ab"), 2, 1)], 'ab 20px ".VnTime" 1,2'],
   ["the signs of an equation", [meta(META.SETTEXTALIGN, 1), meta(META.MOVETO, 20, 10), meta(META.EXTTEXTOUT, 0, 0, 2, 0, Buffer.from("xy"), 30, 5)], "x 12px sans-serif 10,20; y 12px sans-serif 40,20"],
 ])("WMF: %s", async (_what, records, picture) => {
   expect(await drawn(wmf(...records))).toEqual(picture);

@@ -23,7 +23,9 @@ function canvasSize([across, down]: Point, options: MetafileOptions): Point {
     [width, height] = [Math.round((width * maxHeight) / height), maxHeight];
   }
   const longest = Math.max(1, Math.floor(maxCanvasDimension ?? defaultMaxCanvasDimension));
-  const clamped = (side: number) => Math.min(Math.max(side, 1), longest);
+  // Both sides shrink alike: letters are sized by the height alone, and would run into each other.
+  const shrink = Math.min(longest / Math.max(width, height), 1);
+  const clamped = (side: number) => Math.max(Math.round(side * shrink), 1);
   const size: Point = [clamped(width), clamped(height)];
   if (size[0] !== width || size[1] !== height) {
     warn(

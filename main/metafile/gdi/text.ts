@@ -7,11 +7,11 @@ const smallestFont = 8;
 const opaque = 2;
 const symbolFamilies = /^(wingdings|webdings|monotype sorts|zapf ?dingbats|marlett)/i;
 
-/** A family as a font description names it. */
+/** A family as a font description names it. A canvas ignores the whole description over a bare ".VnTime". */
 export function resolveFontFamily(family: string, { fontFamilyMap = {} }: MetafileOptions): string {
   const key = family.toLowerCase().trim();
   const name = (Object.hasOwn(fontFamilyMap, key) && fontFamilyMap[key]) || family;
-  return /^(?!["']).*[ ,]/.test(name) ? `"${name}"` : name;
+  return /^(["']|[a-z][\w-]*$)/i.test(name) ? name : JSON.stringify(name);
 }
 
 function cssFontWeight(weight: number): string {

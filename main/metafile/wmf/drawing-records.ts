@@ -25,12 +25,15 @@ const isClipped = 0x0004;
 const atCurrentPosition = 1;
 const notFromLeft = 2;
 /** Raster operations that fill without the brush, and those that mix a bitmap with the ground. */
-const plainFills: Readonly<Record<number, string>> = { 66: "#000000", 16711778: "#ffffff" };
-const ropToBlendMode: Readonly<Record<number, BlendMode>> = {
-  8913094: "multiply",
-  15597702: "lighter",
-  6684742: "difference",
-};
+const plainFills = new Map([
+  [0x00000042, "#000000"],
+  [0x00ff0062, "#ffffff"],
+]);
+const ropToBlendMode = new Map<number, BlendMode>([
+  [0x008800c6, "multiply"],
+  [0x00ee0086, "lighter"],
+  [0x00660046, "difference"],
+]);
 
 export const drawingRecords: Handlers<Device> = {
   [META.MOVETO]: [4, ({ state }, data) => Object.assign(state, { position: readYX(data, 0) })],
@@ -127,7 +130,7 @@ function drawText(device: Device, letters: Fields, given: Point, spacing?: Field
 }
 
 function drawPatBlt(device: Device, data: Fields): void {
-  const [colour, box] = [plainFills[data.u32(0)], readPlace(data, 4)];
+  const [colour, box] = [plainFills.get(data.u32(0)), readPlace(data, 4)];
   if (colour) fillRectangle(device, box, colour);
   else {
     applyBrush(device);
@@ -169,7 +172,7 @@ function drawWmfDib(
     from[3] > 0 ? from[3] : image.height,
   ];
   const before = ctx.globalCompositeOperation;
-  ctx.globalCompositeOperation = ropToBlendMode[operation] ?? "source-over";
+  ctx.globalCompositeOperation = ropToBlendMode.get(operation) ?? "source-over";
   inRectangle(device, [to[0], to[1], to[2] || width, to[3] || height], mapped =>
     ctx.drawImage(image, from[0], from[1], width, height, ...mapped),
   );

@@ -12,13 +12,12 @@ export interface ImageObject {
 
 const imageTypes = { bitmap: 1, metafile: 2 };
 const longestSide = 8192;
-const pixelFormats: Readonly<Record<number, { size: number; alpha?: "straight" | "multiplied" }>> =
-  {
-    137224: { size: 3 },
-    139273: { size: 4 },
-    2498570: { size: 4, alpha: "straight" },
-    925707: { size: 4, alpha: "multiplied" },
-  };
+const pixelFormats = new Map<number, { size: number; alpha?: "straight" | "multiplied" }>([
+  [0x00021808, { size: 3 }],
+  [0x00022009, { size: 4 }],
+  [0x0026200a, { size: 4, alpha: "straight" }],
+  [0x000e200b, { size: 4, alpha: "multiplied" }],
+]);
 
 export function parseEmfPlusImageObject(data: Fields): ImageObject | undefined {
   if (data.size < 8) return undefined;
@@ -46,7 +45,7 @@ function bitmapOf(data: Fields): ImageObject["content"] {
 
 function pixelsOf(image: Fields): Pixels | undefined {
   const [width, height, stride] = [image.i32(8), image.i32(12), image.i32(16)];
-  const [format, step] = [pixelFormats[image.u32(20)], Math.abs(stride)];
+  const [format, step] = [pixelFormats.get(image.u32(20)), Math.abs(stride)];
   if (!format || Math.min(width, height) < 1 || Math.max(width, height) > longestSide)
     return undefined;
   if (step < width * format.size || !image.has(28, step * height)) return undefined;

@@ -12,21 +12,8 @@ export interface PenObject {
  * What may stand between a pen's width and its brush, one field for each bit of its flags from the lowest on: the
  * size of the field, or of each of the items that its first word counts.
  */
-const optionalFields = [
-  24,
-  4,
-  4,
-  4,
-  4,
-  4,
-  4,
-  4,
-  { each: 4 },
-  4,
-  { each: 4 },
-  { each: 1 },
-  { each: 1 },
-];
+// biome-ignore format: a table
+const optionalFields = [24, 4, 4, 4, 4, 4, 4, 4, { each: 4 }, 4, { each: 4 }, { each: 1 }, { each: 1 }];
 const lineStyleBit = 5;
 
 export function parseEmfPlusPenObject(data: Fields): PenObject | undefined {
