@@ -74,6 +74,7 @@ describe("finding a font", () => {
     [style("Times New Roman"), "system/LiberationSerif-Regular.ttf", undefined],
     [style("Courier Prime"), "system/Courier New.ttf", true],
     [style("Some Unicode"), "system/arial.ttf", true],
+    [style("Some Sans Serif"), "system/arial.ttf", true],
     [style("Some Mincho"), "system/YuMin.ttf", true],
     [style("Some", { substScript: "ko" }), undefined, undefined],
   ])("%j", (request, path, substituted) => {

@@ -70,7 +70,7 @@ const GENERIC_FALLBACKS = {
 };
 const MONO = /mono|courier|consolas|menlo|monaco|(?<!uni)code|typewriter/i;
 const SERIF =
-  /serif|roman|garamond|georgia|playfair|didot|bodoni|baskerville|caslon|palatino|antiqua|minion|lora|merriweather|crimson|spectral|charter|literata|song|songti|宋|mincho|明朝|ming|batang|바탕|myeongjo|명조|gungsuh|궁서|細明|標楷|儷宋/i;
+  /(?<!sans[ -]?)serif|roman|garamond|georgia|playfair|didot|bodoni|baskerville|caslon|palatino|antiqua|minion|lora|merriweather|crimson|spectral|charter|literata|song|songti|宋|mincho|明朝|ming|batang|바탕|myeongjo|명조|gungsuh|궁서|細明|標楷|儷宋/i;
 
 type ByStyleAndSystem = [serifMac: string[], serif: string[], sansMac: string[], sans: string[]];
 

@@ -141,41 +141,18 @@ export function renderReflection(
 }
 
 /** In line widths: for shapes, and for charts where they differ. */
+// biome-ignore format: a table
 const dashes = new Map<string | undefined, readonly [shape: number[], chart?: number[]]>([
-  [
-    "dot",
-    [
-      [1, 1],
-      [1, 3],
-    ],
-  ],
+  ["dot", [[1, 1], [1, 3]]],
   ["sysDot", [[1, 1]]],
   ["dash", [[4, 3]]],
-  [
-    "sysDash",
-    [
-      [4, 3],
-      [3, 1],
-    ],
-  ],
+  ["sysDash", [[4, 3], [3, 1]]],
   ["lgDash", [[8, 3]]],
   ["dashDot", [[4, 3, 1, 3]]],
-  [
-    "sysDashDot",
-    [
-      [4, 3, 1, 3],
-      [3, 1, 1, 1],
-    ],
-  ],
+  ["sysDashDot", [[4, 3, 1, 3], [3, 1, 1, 1]]],
   ["lgDashDot", [[8, 3, 1, 3]]],
   ["dashDotDot", [[4, 3, 1, 3, 1, 3]]],
-  [
-    "sysDashDotDot",
-    [
-      [4, 3, 1, 3, 1, 3],
-      [3, 1, 1, 1, 1, 1],
-    ],
-  ],
+  ["sysDashDotDot", [[4, 3, 1, 3, 1, 3], [3, 1, 1, 1, 1, 1]]],
   ["lgDashDotDot", [[8, 3, 1, 3, 1, 3]]],
 ]);
 

@@ -1,4 +1,5 @@
 import type { ChartAxis } from "../../model/index.ts";
+import { clamp } from "../numbers.ts";
 import { roundNoise } from "./number-text.ts";
 
 export interface AxisScale {
@@ -88,3 +89,6 @@ function coarserStep(step: number): number {
 /** Where a value lies on a scale, from 0 at its minimum to 1. */
 export const shareOn = ({ min, max }: AxisScale, value: number): number =>
   (value - min) / (max - min || 1);
+
+/** Where a bar or an area that runs to this value ends: at the end of its axis, not somewhere on the slide. */
+export const cutTo = ({ min, max }: AxisScale, value: number): number => clamp(value, min, max);

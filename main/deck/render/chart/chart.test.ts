@@ -72,6 +72,17 @@ test.each<[ChartModel["kind"], Partial<ChartModel>]>([
   ).toBeUndefined();
 });
 
+test.each<[Partial<ChartModel>]>([[{ grouping: "stacked" }], [{ barDir: "bar" }]])(
+  "bars %j end where a fixed axis does",
+  more => {
+    const barsOf = (value: number) =>
+      rects(layOut("bar", [series([value])], { valAxis: { min: 5, max: 10 }, ...more }));
+    expect(barsOf(40)).toEqual(barsOf(10));
+    const [x = 0, y = 0, w = 0, h = 0] = barsOf(40)[0] ?? [];
+    expect(x + w <= 400 && y + h <= 300).toBe(true);
+  },
+);
+
 describe("columns, lines and areas", () => {
   const two = [series([1, 2]), series([3, null])];
   test.each<[string, Partial<ChartModel>, number[][]]>([

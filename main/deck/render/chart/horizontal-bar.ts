@@ -1,6 +1,6 @@
 import { clamp } from "../numbers.ts";
 import type { Rect } from "../scene/index.ts";
-import { niceAxisScale, shareOn } from "./axis-scale.ts";
+import { cutTo, niceAxisScale, shareOn } from "./axis-scale.ts";
 import { layoutChartLegend, legendBands, legendColumnWidth, seriesEntries } from "./legend.ts";
 import { formatWithNumFmt } from "./number-text.ts";
 import {
@@ -52,7 +52,7 @@ export function layoutHorizontalBarChart(sheet: ChartSheet): boolean {
     ? stackedBars(chart, series, stackedValues(chart, series))
     : clusteredBars(chart, series, Math.max(scale.min, 0));
   for (const bar of bars) {
-    const [from, to] = [x(bar.from), x(bar.to)];
+    const [from, to] = [x(cutTo(scale, bar.from)), x(cutTo(scale, bar.to))];
     const y = slotTop(bar.point) + (1 - bar.offset - bar.thickness) * slot;
     const rect = {
       x: Math.min(from, to),

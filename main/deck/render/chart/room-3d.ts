@@ -2,7 +2,7 @@
 import { path } from "../geometry/path-builder.ts";
 import { cosDeg, type Pair, sinDeg } from "../numbers.ts";
 import type { Rect } from "../scene/index.ts";
-import { type AxisScale, shareOn } from "./axis-scale.ts";
+import { type AxisScale, cutTo, shareOn } from "./axis-scale.ts";
 import { LEGEND_ROW, layoutChartLegend, legendBands } from "./legend.ts";
 import { type ChartSheet, labelsDrawn, labelsTakeRoom, WALL_COLOR } from "./sheet.ts";
 
@@ -90,7 +90,7 @@ export function fitRoom(sheet: ChartSheet, scale: AxisScale, shape: RoomShape): 
     height,
     depth,
     project,
-    v: value => height * (1 - shareOn(scale, value)),
+    v: value => height * (1 - shareOn(scale, cutTo(scale, value))),
     face: corners => path().polygon(corners.map(project)).d(),
   };
 }

@@ -45,16 +45,8 @@ export function categoryBand(
   { categoryFont: { px }, h }: ChartSheet,
   { lines, rotation, widest }: FittedLabels,
 ): number {
-  if (!rotation)
-    return (
-      px *
-      (0.9 +
-        1.2 *
-          largest(
-            lines.map(({ length }) => length),
-            1,
-          ))
-    );
+  const lineCounts = lines.map(({ length }) => length);
+  if (!rotation) return px * (0.9 + 1.2 * largest(lineCounts, 1));
   return (
     Math.min(widest * Math.abs(sinDeg(rotation)) + px * Math.abs(cosDeg(rotation)), 0.35 * h) +
     0.2 * px

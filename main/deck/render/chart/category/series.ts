@@ -3,6 +3,7 @@ import type { ChartSeries } from "../../../model/index.ts";
 import { largest, type Pair, smallest, upTo } from "../../numbers.ts";
 import { chartDashPattern } from "../../paint.ts";
 import { present } from "../../present.ts";
+import { cutTo } from "../axis-scale.ts";
 import { formatWithNumFmt } from "../number-text.ts";
 import { type ChartSheet, LABEL_BESIDE, LABEL_INSIDE, LABEL_MIDDLE } from "../sheet.ts";
 import {
@@ -55,8 +56,9 @@ export function drawColumns(sheet: ChartSheet, plot: CategoryPlot): void {
   const bars = stacked
     ? stackedBars(chart, series, drawn)
     : clusteredBars(chart, series, Math.max(plot.primary.min, 0));
+  const endAt = (value: number) => plot.first.y(cutTo(plot.primary, value));
   for (const bar of bars) {
-    const [from, to] = [plot.first.y(bar.from), plot.first.y(bar.to)];
+    const [from, to] = [endAt(bar.from), endAt(bar.to)];
     const [x, w] = [
       plot.slotX(bar.point) + bar.offset * plot.slotWidth,
       bar.thickness * plot.slotWidth,
@@ -116,7 +118,7 @@ function drawAreaBand(
   upper: number[],
 ): void {
   const edge = (values: number[]) =>
-    values.map((value, k): Pair => [centreX(plot, k), plot.first.y(value)]);
+    values.map((value, k): Pair => [centreX(plot, k), plot.first.y(cutTo(plot.primary, value))]);
   fillArea(sheet, series, [...edge(upper), ...edge(lower).reverse()]);
   const middles = edge(upper.map((value, k) => (value + (lower[k] ?? 0)) / 2));
   for (const [k, middle] of middles.entries()) dataLabel(sheet, series, k, middle, "inside");
