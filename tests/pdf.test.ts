@@ -268,6 +268,8 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   expect((await annotationsOf(file())).map(one => textAt(one, "DunmoFormField"))).toContain("head");
   expect(await colourAt(file(), 300, 200)).toEqual([0, 255, 0]);
   expect(await listPageImages(file())).toHaveLength(4);
+  await page.getByLabel("agreed").waitFor();
+  expect(await page.getByText("Ký vào đây").count()).toBe(0);
 
   await button("Sửa ảnh có sẵn").click();
   await page.locator(".outline").first().waitFor({ state: "attached" });

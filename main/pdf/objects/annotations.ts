@@ -7,6 +7,7 @@ import {
   type PDFRef,
 } from "../../common/pdf/index.ts";
 import { normalAngle } from "../geometry.ts";
+import { signedFieldText } from "../signed-field.ts";
 
 type Entries = NonNullable<Parameters<PDFPage["doc"]["context"]["stream"]>[1]>;
 
@@ -46,6 +47,6 @@ export function signatureField(name: string | undefined): Entries {
   if (!name) return {};
   return {
     DunmoFormField: PDFHexString.fromText(name),
-    Contents: PDFHexString.fromText(`Dunmo visual signature field: ${name}`),
+    Contents: PDFHexString.fromText(signedFieldText(name)),
   };
 }

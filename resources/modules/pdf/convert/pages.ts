@@ -84,7 +84,7 @@ function boxOf(textPage: number, index: number): PdfRect {
 }
 
 function extend(line: Line, space: string, character: string, box: PdfRect): void {
-  const isApart = box[0] - line.box[2] > 0.8 * (box[3] - box[1]);
+  const isApart = box[0] - line.box[2] > 0.55 * (box[3] - box[1]);
   line.cells.push(isApart ? character : `${line.cells.pop()}${space}${character}`);
   line.box = boundsOf([...line.box, ...box]);
 }

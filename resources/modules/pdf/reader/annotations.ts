@@ -1,4 +1,5 @@
 import type { PdfRect } from "../../../../bridge/records/pdf.ts";
+import { signedFieldText } from "../../../../main/pdf/signed-field.ts";
 import type { SavedMark } from "../edits/items.ts";
 
 /** One box of a form. Several may belong to one field. */
@@ -63,9 +64,11 @@ const subtypes: Record<string, string> = {
 const fieldKinds: Record<string, Widget["kind"]> = { Tx: "text", Ch: "choice", Sig: "signature" };
 
 export function annotationsOf(all: readonly Found[], pageIndex: number): Annotations {
+  const said = new Set(all.map(found => found.contentsObj?.str));
+  const isOpen = ({ name }: Widget) => !said.has(signedFieldText(name));
   return {
     marks: all.flatMap(found => markOf(found, pageIndex) ?? []),
-    widgets: all.flatMap(found => widgetOf(found) ?? []),
+    widgets: all.flatMap(found => widgetOf(found) ?? []).filter(isOpen),
     links: all.filter(({ subtype, url, dest }) => subtype === "Link" && (url || dest)),
   };
 }

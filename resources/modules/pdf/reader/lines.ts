@@ -75,7 +75,7 @@ export function linesOf(
 function extend(line: TextLine, piece: TextLine, isSpaced: boolean): boolean {
   const [along, up] = seenFrom(line, piece.origin);
   const gap = (along - line.width) / line.size;
-  if (piece.angle !== line.angle || Math.abs(up) > 0.2 * line.size || gap < -0.5 || gap > 0.9)
+  if (piece.angle !== line.angle || Math.abs(up) > 0.2 * line.size || gap < -0.5 || gap > 0.7)
     return false;
   line.text += (isSpaced || gap > 0.18) && !line.text.endsWith(" ") ? ` ${piece.text}` : piece.text;
   line.width = along + piece.width;
