@@ -3,7 +3,7 @@ import { z } from "zod";
 import { agentTool, say } from "../../common/index.ts";
 import { succeeded } from "../commands/file.ts";
 import { deckTitle } from "../deck/file.ts";
-import { deck, fitWidthPx } from "../deck/state.ts";
+import { deck, fitWidthPx, isBlank } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { agentStep, refuseInRoom } from "./step.ts";
 
@@ -29,7 +29,9 @@ export const pageTools = [
         .optional()
         .describe("Names the file in that folder; leave it out for a deck that has a name."),
     }),
-    async run({ pages, mode, index, title }) {
+    async run({ pages, mode: asked, index, title }) {
+      // The white slide of a new deck would stay in front of the lesson.
+      const mode = asked === "append" && isBlank(deck.now) && !deck.now.isDirty ? "replace" : asked;
       if (mode === "replace") refuseInRoom();
       const built = await Promise.all(
         pages.map(page => tavri.generation.generatePage({ specJson: JSON.stringify(page) })),

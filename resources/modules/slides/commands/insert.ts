@@ -5,6 +5,7 @@ import {
   type Entry,
   field,
   language,
+  notices,
   say,
   textsOf,
 } from "../../common/index.ts";
@@ -150,7 +151,15 @@ export function insertMenu(c: Context): Entry[] {
     {
       label: say("Mô hình 3D…", "3D model…"),
       when,
-      run: () => tryEdit(() => tavri.media.insertModel(slideIndex, fitWidthPx)),
+      async run() {
+        if (await tryEdit(() => tavri.media.insertModel(slideIndex, fitWidthPx)))
+          notices.note(
+            say(
+              "Mô hình đã nằm trong tệp. Trên trang chỉ hiện một ảnh thay cho nó.",
+              "The model is in the file. The slide shows a picture in its place.",
+            ),
+          );
+      },
     },
     "-",
     linkCommand(c),

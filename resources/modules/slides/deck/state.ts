@@ -65,6 +65,11 @@ export function sceneOf(state: DeckState): SlideRender | undefined {
   return state.masters ? state.masters[state.masterIndex]?.slide : state.slides[state.slideIndex];
 }
 
+/** A new deck, as long as it is one slide with nothing on it. */
+export function isBlank({ path, slides }: DeckState): boolean {
+  return !path && slides.length === 1 && !slides[0]?.nodes.length;
+}
+
 /** Takes new scenes; what was selected stays so. */
 export function showScenes(changes: Partial<DeckState>): void {
   const next = { ...deck.now, ...changes };

@@ -10,7 +10,7 @@ import { deckRoom, markSave, relayOps } from "../cowork/relay.ts";
 import { hasUnsentDraft } from "../deck/draft.ts";
 import { leaveMasterView } from "../deck/edit.ts";
 import { deckTitle, openDeck, writeDeck } from "../deck/file.ts";
-import { deck, sceneOf } from "../deck/state.ts";
+import { deck, isBlank, sceneOf } from "../deck/state.ts";
 import { Presenter } from "../show/presenter.tsx";
 import { presenting } from "../show/presenting.ts";
 import { useStore } from "../store.ts";
@@ -72,9 +72,7 @@ export function Workspace() {
             <div className="deck-panes" onFocus={onFocus} onContextMenu={onContextMenu}>
               <Strip state={state} />
               <Canvas scene={scene} selection={selection} isMaster={masters !== undefined}>
-                {!path && !masters && state.slides.length === 1 && !scene.nodes.length && (
-                  <FirstStep />
-                )}
+                {!masters && isBlank(state) && <FirstStep />}
               </Canvas>
               {!masters && <Notes slideIndex={state.slideIndex} revision={state.revision} />}
             </div>

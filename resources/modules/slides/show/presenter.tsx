@@ -83,6 +83,7 @@ function Show({ show }: { show: ShowState }) {
         ink={inkNow()}
         data-tool={tool}
         isMuted={hasAudience}
+        onPlayhead={playhead => wish({ playhead })}
         onWish={tool === "pen" ? undefined : wish}
       />
       <nav className="show-tools">

@@ -57,7 +57,9 @@ function grant(wanted: Wish, show: ShowState): Promise<void> | void {
   const { slides } = deck.now;
   if (typeof wanted === "object") {
     if ("slide" in wanted) return enter(wanted.slide, true);
-    return tell({ ...show, playing: show.playing === wanted.play ? undefined : wanted.play });
+    if ("playhead" in wanted) return tell({ ...show, ...wanted });
+    const playing = show.playing === wanted.play ? undefined : wanted.play;
+    return tell({ ...show, playing, playhead: undefined });
   }
   switch (wanted) {
     case "next":

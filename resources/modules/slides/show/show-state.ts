@@ -21,6 +21,13 @@ export interface ShowState {
   readonly cover?: "black" | "white" | "end";
   /** The film or sound that was started. */
   readonly playing?: string;
+  /** Where the speaker has last paused it, let it go on, or wound it to. */
+  readonly playhead?: Playhead;
+}
+
+export interface Playhead {
+  readonly seconds: number;
+  readonly isPaused: boolean;
 }
 
 /** Lines drawn on the slide, and the speaker's pointer, in the scene's pixels. */
@@ -39,7 +46,8 @@ export type Wish =
   | "white"
   | "stop"
   | { readonly slide: number }
-  | { readonly play: string };
+  | { readonly play: string }
+  | { readonly playhead: Playhead };
 
 /** Remote controls send the page keys, and a full stop for the black screen. */
 const KEYS: Readonly<Record<string, Wish>> = {

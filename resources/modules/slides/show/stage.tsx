@@ -1,25 +1,22 @@
 import {
   type ComponentProps,
   type MouseEvent,
-  useEffect,
   useLayoutEffect,
   useMemo,
   useRef,
   useState,
 } from "react";
-import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
+import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { paintersOf } from "../canvas/hit.ts";
-import { placed } from "../canvas/marks.tsx";
 import { Fitted } from "../drawing/fitted.tsx";
-import { blobAddress } from "../drawing/images.ts";
 import { MediaBadges } from "../drawing/media-badges.tsx";
 import { SlideView } from "../drawing/slide-view.tsx";
-import { tavri } from "../tavri.ts";
 import { linkOf } from "../text/paragraphs.ts";
 import { animate, layered } from "./animations.ts";
 import { inkPath, PEN } from "./ink.ts";
+import { Player } from "./player.tsx";
 import "./show.css";
-import type { Ink, ShowState, Wish } from "./show-state.ts";
+import type { Ink, Playhead, ShowState, Wish } from "./show-state.ts";
 import { texts } from "./texts.ts";
 import { playTransition } from "./transitions.ts";
 
@@ -29,12 +26,14 @@ interface StageProps extends ComponentProps<"div"> {
   ink: Ink;
   /** The audience hears its own window. */
   isMuted?: boolean;
+  /** For the speaker, who works the film's controls. Without it the film follows the show. */
+  onPlayhead?(playhead: Playhead): void;
   /** Without it a click does nothing. */
   onWish?(wish: Wish): void;
 }
 
 /** What the audience sees, in either window. */
-export function Stage({ slides, show, ink, isMuted, onWish, ...rest }: StageProps) {
+export function Stage({ slides, show, ink, isMuted, onPlayhead, onWish, ...rest }: StageProps) {
   const scene = slides[show.index];
   const { going, frames } = useTransition(show);
   if (!scene) return null;
@@ -61,7 +60,7 @@ export function Stage({ slides, show, ink, isMuted, onWish, ...rest }: StageProp
             return shown && <Frame key={one.index} scene={shown} show={one} />;
           })}
         </div>
-        {playing && <Player key={playing.id} node={playing} index={show.index} isMuted={isMuted} />}
+        {playing && <Player key={playing.id} node={playing} {...{ show, isMuted, onPlayhead }} />}
         <svg className="ink" aria-hidden="true">
           <path d={inkPath(ink.strokes)} stroke={PEN.colour} strokeWidth={PEN.width} />
           {ink.pointer && <circle cx={ink.pointer.x} cy={ink.pointer.y} r={7} />}
@@ -110,27 +109,6 @@ function Frame({ scene, show: { cues, step, plays } }: { scene: SlideRender; sho
     <div ref={ref} className="frame">
       <SlideView scene={layers} />
       <MediaBadges scene={scene} />
-    </div>
-  );
-}
-
-function Player({ node, index, isMuted }: { node: RenderNode; index: number; isMuted?: boolean }) {
-  /** Null: there is nothing that plays. */
-  const [address, setAddress] = useState<string | null>();
-  useEffect(() => {
-    const found = tavri.media.data(index, node.sourceId).then(media => {
-      const source = media?.dataUrl ?? null;
-      return source?.startsWith("data:") ? blobAddress(source) : source;
-    });
-    void found.then(setAddress);
-    return () => void found.then(source => source && URL.revokeObjectURL(source));
-  }, [index, node.sourceId]);
-  return (
-    <div className="player" style={placed(node.box)}>
-      {address === null && texts.notPlayed}
-      {address && (
-        <video src={address} autoPlay controls muted={isMuted} onError={() => setAddress(null)} />
-      )}
     </div>
   );
 }
