@@ -142,6 +142,8 @@ test("a peer with the same file follows by the relayed ops alone, and does not s
     ...onFirst,
     sourceIds: [one?.sourceId ?? "", other?.sourceId ?? ""],
   });
+  const sections = await ours.ask("add-section", { atSlideIndex: 0, name: "Mở bài" });
+  await ours.ask("rename-section", { id: sections?.[0]?.id ?? "", name: "Thân bài" });
   for (const ops of await ours.heard("cowork-ops"))
     expect(
       await peer.ask(

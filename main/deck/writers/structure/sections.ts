@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import {
   appendContent,
   childSpans,
@@ -99,6 +100,14 @@ function written(opened: OpenedDeck, sections: readonly DeckSection[]): DeckSect
   return readSections(opened);
 }
 
+/** New beside these, and the same in every copy of the deck: who edits along names the section by it. */
+function nextSectionId(sections: readonly DeckSection[]): string {
+  const digest = createHash("sha256")
+    .update(sections.map(({ id }) => id).join())
+    .digest("hex");
+  return digest.toUpperCase().replace(/(.{8})(.{4})(.{4})(.{4})(.{12}).*/, "{$1-$2-$3-$4-$5}");
+}
+
 /** Starts a section at a slide; it ends where the one that held the slide did. Null when there is no such slide. */
 export function insertSectionAt(
   opened: OpenedDeck,
@@ -108,11 +117,11 @@ export function insertSectionAt(
   if (!opened.deck.slides[index]) return null;
   const { lead, sections } = sectionRuns(opened);
   if (sections.length === 0 && index > 0)
-    sections.push({ id: randomGuid(), name: "Default Section", slideIndices: lead });
+    sections.push({ id: nextSectionId(sections), name: "Default Section", slideIndices: lead });
   const at = sections.findIndex(({ slideIndices }) => slideIndices.includes(index));
   const run = sections[at]?.slideIndices ?? lead;
   sections.splice(at + 1, 0, {
-    id: randomGuid(),
+    id: nextSectionId(sections),
     name,
     slideIndices: run.splice(run.indexOf(index)),
   });

@@ -23,6 +23,10 @@ const layoutNames: Readonly<Record<string, string>> = textsOf({
 export const layoutName = (name: string): string =>
   (Object.hasOwn(layoutNames, name) && layoutNames[name]) || name;
 
+/** The section that comes of itself before the first one that the user makes is named in English too. */
+export const sectionName = (name: string): string =>
+  name === "Default Section" ? say("Phần mở đầu", name) : name;
+
 async function layoutsOffered() {
   const { layouts = [] } = (await tavri.slides.getLayouts()) ?? {};
   // A layout that is made on demand would not exist for the others in a room.
@@ -161,7 +165,7 @@ export function sectionEntries({ onSlide, sections, slideIndex }: Context): Entr
     command({
       label: say("Đổi tên phần", "Rename the section"),
       when,
-      fields: nameField(name),
+      fields: nameField(sectionName(name)),
       run: ({ name }) => arrange(() => tavri.sections.rename({ id, name })),
     }),
     {

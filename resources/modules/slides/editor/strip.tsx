@@ -9,7 +9,7 @@ import {
 } from "react";
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { filled } from "../../common/index.ts";
-import { layoutName, moveSlide } from "../commands/slides.ts";
+import { layoutName, moveSlide, sectionName } from "../commands/slides.ts";
 import { goTo } from "../deck/edit.ts";
 import { headingOf } from "../deck/nodes.ts";
 import type { DeckState } from "../deck/state.ts";
@@ -75,8 +75,8 @@ export function Strip({ state }: { state: DeckState }) {
           // biome-ignore lint/suspicious/noArrayIndexKey: a scene has nothing but its place
           <Fragment key={index}>
             {section && (
-              <p className="section-name" aria-hidden title={section.name}>
-                {section.name}
+              <p className="section-name" aria-hidden title={sectionName(section.name)}>
+                {sectionName(section.name)}
               </p>
             )}
             <Thumbnail
