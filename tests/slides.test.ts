@@ -156,6 +156,25 @@ test("the agent changes the deck whole or not at all, and draws slides that undo
   expect(await deck.lines()).toContain("Tổng kết");
 });
 
+test("a new deck begins with its title, and a right click acts on what it points at", async () => {
+  const { page, keyboard, at, lines, slideCount } = await openSlides(app);
+  const choose = (name: string) => page.getByRole("menuitem", { name }).first().click();
+  await page.getByRole("button", { name: "Bắt đầu với trang tiêu đề" }).click();
+  await page.getByRole("textbox", { name: "Chữ trên trang" }).waitFor();
+  await keyboard.type("Số thập phân");
+  await page.getByRole("listbox").getByRole("option").click({ button: "right" });
+  await choose("Nhân đôi trang");
+  await soon(slideCount).toBe(2);
+  await soon(lines).toEqual(["Số thập phân"]);
+  await app.window.mouse.click(...(await at(640, 200)), { button: "right" });
+  await choose("Xoá");
+  await soon(lines).toEqual([]);
+  expect(await slideCount()).toBe(2);
+  // So that its tab no longer has the name of a new deck.
+  await page.getByRole("button", { name: "Lưu", exact: true }).click();
+  await page.getByText("trên Drive", { exact: true }).waitFor();
+});
+
 test("an invited colleague catches up with what is not saved yet, and both edit one deck", async () => {
   const here = await openSlides(app);
   const write = async ({ page, keyboard }: SlidesPage, text: string) => {

@@ -17,6 +17,10 @@ export const texts = textsOf({
     "trang chiếu không nhận ảnh dạng .{ext}. Hãy dùng PNG hoặc JPEG.",
     "slides take no .{ext} pictures. Use PNG or JPEG.",
   ],
+  noUndoInRoom: [
+    "Khi đang cùng soạn, chỉ hoàn tác được chữ đang gõ.",
+    "While others edit too, only the text being typed can be undone.",
+  ],
   missingFonts: [
     "Máy này thiếu phông {families}. Có thể tải trong Thiết kế › Tải phông chữ.",
     "This computer lacks {families}. Get it under Design › Download a font.",

@@ -17,6 +17,7 @@ import { nodesIn, textOf } from "../deck/nodes.ts";
 import { deck, fitWidthPx, nothing, sceneOf } from "../deck/state.ts";
 import { slidePng } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
+import { texts } from "../texts.ts";
 import { type Context, middleBox } from "./context.ts";
 import { addPicture } from "./insert-files.ts";
 import { deleteSlide } from "./slides.ts";
@@ -53,7 +54,13 @@ export function historyCommands({ canUndo, canRedo, masters, isShared, text }: C
 
 /** Keys do not wait to hear that there is a step: the host tells so only after the edit that made it. */
 export function historyKeys(c: Context): Command[] {
-  return historyCommands({ ...c, canUndo: true, canRedo: true });
+  const commands = historyCommands({ ...c, canUndo: true, canRedo: true });
+  if (!c.isShared) return commands;
+  return commands.map(line => ({
+    ...line,
+    when: true,
+    run: () => notices.note(texts.noUndoInRoom),
+  }));
 }
 
 const meansSlide = ({ onSlide, isInStrip, nodes }: Context) =>

@@ -8,6 +8,7 @@ import { EditorView } from "prosemirror-view";
 import { flushSync } from "react-dom";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { TableCellNode } from "../../../../main/deck/render/scene/index.ts";
+import { notices } from "../../common/index.ts";
 import { change, inTurn } from "../deck/changes.ts";
 import { Draft, endDraft } from "../deck/draft.ts";
 import { select, tryEdit } from "../deck/edit.ts";
@@ -228,5 +229,5 @@ export class TypingSession {
 }
 
 function undoInDeck(): unknown {
-  return deck.now.isShared || tryEdit(() => tavri.history.undo());
+  return deck.now.isShared ? notices.note(texts.noUndoInRoom) : tryEdit(() => tavri.history.undo());
 }
