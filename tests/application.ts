@@ -6,6 +6,10 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { chromium, type Frame, type Page } from "playwright-core";
+import type { MainBridge } from "../bridge/main.ts";
+import type { DocumentKind } from "../bridge/records/documents.ts";
+
+declare const tavri: MainBridge;
 
 const top = fileURLToPath(new URL("..", import.meta.url));
 
@@ -25,12 +29,20 @@ export interface RunningApplication {
   /** The main page in it. */
   readonly page: Frame;
   readonly folder: string;
+  /** Of the main process. */
+  readonly pid: number;
   /** What it has printed so far. */
   output(): string;
   /** Signs in to one of the accounts on the main page. */
   signIn(user?: string, password?: string): Promise<void>;
   /** The page of a child view, by the beginning of its site's name, once it is there. */
   frame(name: string): Promise<Frame>;
+  /** The page of the tab that `open` makes, once it is there. */
+  inNewTab(kind: DocumentKind, open: () => Promise<unknown>): Promise<Frame>;
+  /** Opens a file, or without one a blank document, and brings it into view. */
+  openDocument(kind: DocumentKind, path?: string): Promise<Frame>;
+  /** Clicks on the last tab of a kind. One that a script has opened is out of view until then. */
+  showTab(kind: DocumentKind): Promise<void>;
   /** Leaves a picture of the window in `.tavri/screenshots`. */
   screenshot(name: string): Promise<void>;
   /** Resolves with the exit code. */
@@ -73,11 +85,39 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
   const accounts = program.output().matchAll(/Sign in as (\S+) .*password (\S+)/g);
   const passwords = new Map([...accounts].map(([, user = "", password = ""]) => [user, password]));
   const page = await frame("main");
+
+  async function inNewTab(kind: DocumentKind, open: () => Promise<unknown>): Promise<Frame> {
+    const known = window.frames();
+    await open();
+    return eventually(`A new page of ${kind}`, () =>
+      window.frames().find(one => !known.includes(one) && one.url().startsWith(`http://${kind}-`)),
+    );
+  }
+
+  async function showTab(kind: DocumentKind): Promise<void> {
+    if (kind === "threed") return page.getByRole("button", { name: "Zunda", exact: true }).click();
+    const tabs = await page.evaluate(() => tavri.docTabs.list());
+    const inRail = tabs.filter(tab => tab.kind !== "home" && tab.kind !== "threed");
+    await page
+      .locator(".rail-open")
+      .nth(inRail.findLastIndex(tab => tab.kind === kind))
+      .click();
+  }
+
   return {
     window,
     page,
     folder,
     frame,
+    inNewTab,
+    showTab,
+    async openDocument(kind, path) {
+      const opened = await inNewTab(kind, () =>
+        page.evaluate(([kind, path]) => tavri.docTabs.open(kind, path), [kind, path] as const),
+      );
+      await showTab(kind);
+      return opened;
+    },
     async signIn(user = "lan.nguyen", password = passwords.get(user) ?? "") {
       await page.getByLabel("Tên đăng nhập").fill(user);
       await page.getByLabel("Mật khẩu", { exact: true }).fill(password);
@@ -88,6 +128,7 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
       mkdirSync(pictures, { recursive: true });
       await window.screenshot({ path: join(pictures, `${name}.png`) });
     },
+    pid: program.pid,
     output: program.output,
     end: program.end,
   };
@@ -116,6 +157,7 @@ export function launch(
   }
   const exited = new Promise<number | null>(resolve => child.once("exit", resolve));
   return {
+    pid: child.pid ?? 0,
     output: () => output,
     exited,
     end(signal: "SIGTERM" | "SIGKILL" = "SIGTERM") {

@@ -14,7 +14,7 @@ import { readChannels } from "./sessions/reads.ts";
 import { renameChannels } from "./sessions/rename.ts";
 import { closeWorkbookSession } from "./sessions/session.ts";
 import { sweepStaleFiles } from "./sessions/temporary.ts";
-import { sidecar } from "./sidecar/shared.ts";
+import { holdSidecar, sidecar } from "./sidecar/shared.ts";
 import { type SheetsChannels, views } from "./views.ts";
 
 export { confirmCloseSheets } from "./close.ts";
@@ -41,10 +41,13 @@ type Table = Record<string, ((...args: unknown[]) => unknown) | undefined>;
 export async function serve(page: Page, channel: string, args: unknown[]): Promise<unknown> {
   const handler = (channels as Table)[channel];
   if (!handler) throw new Error(`Nothing answers "${channel}".`);
+  const release = holdSidecar();
   try {
     return await handler(views.of(page), ...args);
   } catch (error) {
     throw error instanceof ZodError ? new Error(firstComplaint(error), { cause: error }) : error;
+  } finally {
+    release();
   }
 }
 
@@ -59,9 +62,11 @@ void sweepStaleFiles(Date.now());
 export function welcome(page: Page): void {
   const view = views.find(page);
   if (!view) return;
+  const release = holdSidecar();
   sidecar().start();
-  page.destroyed.once(() => {
+  page.destroyed.once(async () => {
     view.saveTransfers.dispose();
-    for (const sessionId of view.sessions.keys()) void closeWorkbookSession(view, sessionId);
+    await Promise.all([...view.sessions.keys()].map(id => closeWorkbookSession(view, id)));
+    release();
   });
 }

@@ -27,6 +27,8 @@ function OpenFile({ tab }: { tab: DocTabInfo }) {
   const { dispatch } = useAppStore();
   const { id, title, kind, filePath, active, dead, closable } = tab;
   const closeLabel = fillPlaceholder(t("dmCloseTab"), "{ten}", title);
+  // A name that needs two lines breaks before its extension, not within it.
+  const stem = title.replace(/\.\w+$/, "");
   const row = useRef<HTMLLIElement>(null);
   useEffect(() => {
     if (active) row.current?.scrollIntoView({ block: "nearest" });
@@ -44,7 +46,11 @@ function OpenFile({ tab }: { tab: DocTabInfo }) {
         }}
       >
         <FileIcon ten={title} kind={kind} />
-        <span className="rail-title">{title}</span>
+        <span className="rail-title">
+          {stem}
+          <wbr />
+          {title.slice(stem.length)}
+        </span>
       </button>
       {closable && (
         <button

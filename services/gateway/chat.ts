@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { ServerResponse } from "node:http";
+import { basename } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { foldText } from "../../main/assistant/topics/text.ts";
 import { stepsFor } from "./demonstrations.ts";
@@ -12,8 +13,8 @@ const models = new Set(["pirro", "pirro-pro"]);
 export function chatRoutes(pieceEveryMs: number): Record<string, Route> {
   return {
     async "POST /v1/pirro/chat"({ body, gone, response }) {
-      const { message, conversation_id } = checked(body);
-      const steps = stepsFor(message);
+      const { message, attached, conversation_id } = checked(body);
+      const steps = stepsFor(message, attached);
       if (steps.includes("hang up")) return void response.destroy();
       startStream(response);
       const write = (event: string, data: unknown) =>
@@ -50,7 +51,7 @@ export function startStream(response: ServerResponse): void {
   });
 }
 
-function checked(body: GatewayCall["body"]): { message: string; conversation_id: string } {
+function checked(body: GatewayCall["body"]) {
   const { message, attachments, model_alias, conversation_id } = body;
   if (typeof message !== "string" || !message || message.length > limits.message) {
     throw new Refusal(422, `Tin nhắn phải có từ 1 đến ${limits.message} ký tự.`);
@@ -64,6 +65,7 @@ function checked(body: GatewayCall["body"]): { message: string; conversation_id:
   if (!models.has(String(model_alias))) throw new Refusal(422, "Không có mô hình này.");
   return {
     message,
+    attached: attachments.map(attachment => basename(String(attachment?.id))),
     conversation_id: typeof conversation_id === "string" ? conversation_id : `c_${randomUUID()}`,
   };
 }

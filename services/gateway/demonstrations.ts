@@ -159,12 +159,15 @@ const introduction = `Mình là Pirro trên máy này: một máy chủ nhỏ đ
 ${demonstrations.map(({ words, shows }) => `- **${words[0]}**: ${shows}`).join("\n")}`;
 
 /** Everything that a question asks to see, or what can be seen. */
-export function stepsFor(question: string): Step[] {
+export function stepsFor(question: string, attached: readonly string[]): Step[] {
   const text = ` ${foldText(question)} `;
   const asked = demonstrations.filter(({ words }) =>
     words.some(word => text.includes(` ${foldText(word)} `)),
   );
-  return asked.length ? asked.flatMap(({ steps }) => steps()) : said(introduction);
+  return [
+    ...(attached.length ? said(`Câu hỏi có kèm: ${attached.join(", ")}.`) : []),
+    ...(asked.length ? asked.flatMap(({ steps }) => steps()) : said(introduction)),
+  ];
 }
 
 /** A text in the small pieces in which a model says it. */
