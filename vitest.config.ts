@@ -23,6 +23,7 @@ export default defineConfig({
           hookTimeout: 60_000,
           expect: { poll: { timeout: 15_000 } },
           maxWorkers: 3,
+          sequence: { groupOrder: 1 },
         },
       },
     ],

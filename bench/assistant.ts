@@ -6,7 +6,7 @@ import { mainBridge } from "../bridge/main.ts";
 import { registerAssistant } from "../main/assistant/index.ts";
 import { moKhoSqlite } from "../main/assistant/topics/sqlite-store.ts";
 import { MAIN_THREAD_ID } from "../main/assistant/topics/store.ts";
-import { writeSession } from "../main/shell/session.ts";
+import { writeSession } from "../main/common/session.ts";
 import { usePlatform } from "../platform/current.ts";
 import { memoryPlatform } from "../platform/memory/index.ts";
 import { startGateway } from "../services/gateway/index.ts";

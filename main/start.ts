@@ -5,6 +5,7 @@
 import { join } from "node:path";
 import { platform } from "../platform/current.ts";
 import { registerAssistant, startTopicService } from "./assistant/index.ts";
+import { brand } from "./common/brand.ts";
 import type { ModulePage } from "./common/document-module.ts";
 import { setLanguage } from "./common/translator.ts";
 import { registerAiIpc, setRescueFetch } from "./docs-main/ai/index.ts";
@@ -13,7 +14,6 @@ import { registerProjectIpc } from "./docs-main/projects/index.ts";
 import { documentModules } from "./modules.ts";
 import { lendAccount, registerAccountChannels } from "./shell/account/index.ts";
 import { applyStoredTheme, registerAppearanceChannels } from "./shell/appearance/index.ts";
-import { brand } from "./shell/brand.ts";
 import { registerDocumentAgent } from "./shell/document-agent/index.ts";
 import { registerEditHistoryChannels } from "./shell/edit-history.ts";
 import { registerFileAssociations } from "./shell/file-associations/index.ts";

@@ -4,7 +4,7 @@ import axe from "axe-core";
 import type { Locator } from "playwright-core";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import { bytesSource } from "../main/common/byte-source.ts";
-import { readSession } from "../main/shell/session.ts";
+import { readSession } from "../main/common/session.ts";
 import { startServices } from "../main/work/drive/testing.ts";
 import { Refusal } from "../services/drive/index.ts";
 import { startGateway } from "../services/gateway/index.ts";

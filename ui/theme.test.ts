@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { expect, it } from "vitest";
-import { brand } from "../main/shell/brand.ts";
+import { brand } from "../main/common/brand.ts";
 
 const css = readFileSync(new URL("theme.css", import.meta.url), "utf8");
 const pairs = css.matchAll(/--([\w-]+): light-dark\((#\w{6}), (#\w{6})\);/g);

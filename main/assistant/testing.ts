@@ -2,7 +2,7 @@ import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { ChatEvent, ChatRequest } from "../../bridge/records/chat.ts";
 import type { MemoryPage } from "../../platform/memory/index.ts";
-import type { AccountSession } from "../shell/session.ts";
+import type { AccountSession } from "../common/session.ts";
 
 export interface AskedRequest {
   /** "METHOD /path" without the query. */

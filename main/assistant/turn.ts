@@ -1,4 +1,4 @@
-import type { AccountSession } from "../shell/session.ts";
+import type { AccountSession } from "../common/session.ts";
 import type { TopicService } from "./topic-service.ts";
 
 /** One question on its way to an answer. */

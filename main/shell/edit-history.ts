@@ -2,8 +2,8 @@ import { join } from "node:path";
 import { platform } from "../../platform/current.ts";
 import { answer } from "../common/channels.ts";
 import { roomIdForPath } from "../common/cowork-log.ts";
+import { readSession } from "../common/session.ts";
 import { RoomLog } from "../work/cowork/room-log.ts";
-import { readSession } from "./session.ts";
 
 /** Each file's history is opened once in a run. */
 const opened = new Map<string, Promise<RoomLog>>();

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { mainBridge } from "../../bridge/main.ts";
 import { platform } from "../../platform/current.ts";
 import type { MessageBox, Page, Refusable, Window } from "../../platform/index.ts";
+import { brand } from "../common/brand.ts";
 import type { ShellHooks } from "../common/document-module.ts";
 import { documentModules } from "../modules.ts";
 import {
@@ -11,7 +12,6 @@ import {
   releaseDriveLock,
   saveBackToDrive,
 } from "../work/drive/index.ts";
-import { brand } from "./brand.ts";
 import { shell } from "./state.ts";
 import { DocTabManager, openPathInTab } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";

@@ -2,11 +2,11 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { platform } from "../../platform/current.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
+import { brand } from "../common/brand.ts";
 import { answer } from "../common/channels.ts";
 import { setAsideIfDamaged } from "../common/json-file.ts";
+import { readSession } from "../common/session.ts";
 import { currentLanguage } from "../common/translator.ts";
-import { brand } from "./brand.ts";
-import { readSession } from "./session.ts";
 import { sitePartitionWithUserAgent } from "./sites.ts";
 
 /** Small things that pages ask of the system: the conversation cache, notifications, links, the language. */

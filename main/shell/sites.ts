@@ -1,5 +1,5 @@
 import { platform } from "../../platform/current.ts";
-import { userAgentFor } from "./brand.ts";
+import { userAgentFor } from "../common/brand.ts";
 
 const SHARED = "persist:tavri-site";
 

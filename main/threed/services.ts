@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { ThreedReply } from "../../bridge/records/threed.ts";
 import { platform } from "../../platform/current.ts";
 import type { Page, SchemeRequest } from "../../platform/index.ts";
-import { authHeaders, readSession } from "../shell/session.ts";
+import { authHeaders, readSession } from "../common/session.ts";
 import { serveAsset } from "./asset-scheme.ts";
 import { cachedAssetUrl, VerifiedAssetCache } from "./cache/index.ts";
 import { CatalogClient } from "./catalog/client.ts";

@@ -1,7 +1,8 @@
 /** The tickets by which a signed-in account enters the maker's sites. */
+
+import { accountUrl } from "../common/brand.ts";
 import { httpRequest } from "../common/http.ts";
 import { isRecord, tryParseJson } from "../common/loose-values.ts";
-import { accountUrl } from "../shell/brand.ts";
 
 /** A dead network must not hold up a save, which waits for a ticket. */
 const limitMs = 10_000;

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { brand } from "../../main/shell/brand.ts";
+import { brand } from "../../main/common/brand.ts";
 import { appWebviewUrl, brandConfig, canEmbedApp, findCatalogueApp } from "./catalogue.ts";
 import { telvoNewLink, telvoOpenLink } from "./telvo-links.ts";
 

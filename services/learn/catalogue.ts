@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { withoutAccents } from "../../main/assistant/without-accents.ts";
+import { withoutAccents } from "../../main/common/without-accents.ts";
 import { valid } from "../json-server.ts";
 import { subject } from "./records.ts";
 

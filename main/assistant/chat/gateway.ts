@@ -1,7 +1,7 @@
 import { platform } from "../../../platform/current.ts";
+import { gatewayBaseUrl, userAgentFor } from "../../common/brand.ts";
 import { type HttpReply, type HttpRequest, httpOpen, httpRequest } from "../../common/http.ts";
-import { gatewayBaseUrl, userAgentFor } from "../../shell/brand.ts";
-import { type AccountSession, authHeaders } from "../../shell/session.ts";
+import { type AccountSession, authHeaders } from "../../common/session.ts";
 
 function signed(session: AccountSession, request: HttpRequest): HttpRequest {
   const userAgent = userAgentFor(platform.app.version);

@@ -1,9 +1,10 @@
 /** The chat's own channels: one turn, its stop, and the small requests around it. */
+
+import { gatewayBaseUrl } from "../../common/brand.ts";
 import { answer } from "../../common/channels.ts";
 import { failureText } from "../../common/http.ts";
-import { gatewayBaseUrl } from "../../shell/brand.ts";
+import { readSession } from "../../common/session.ts";
 import { handedOffRequests } from "../../shell/document-agent/index.ts";
-import { readSession } from "../../shell/session.ts";
 import { shell } from "../../shell/state.ts";
 import { askGateway } from "./gateway.ts";
 import { answerTurn, chatAbortControllers } from "./relay.ts";

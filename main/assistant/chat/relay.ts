@@ -1,9 +1,9 @@
 import type { ChatEventData, ChatRequest, ChatTurnEnd } from "../../../bridge/records/chat.ts";
 import { platform } from "../../../platform/current.ts";
 import type { Page } from "../../../platform/index.ts";
+import { gatewayBaseUrl } from "../../common/brand.ts";
 import { failureText } from "../../common/http.ts";
-import { gatewayBaseUrl } from "../../shell/brand.ts";
-import { readSession } from "../../shell/session.ts";
+import { readSession } from "../../common/session.ts";
 import { completionsHost } from "../direct/completions.ts";
 import { chatDirect } from "../direct/index.ts";
 import { eventBlocks, parseSseFrame } from "../event-stream.ts";

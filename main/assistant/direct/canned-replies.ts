@@ -1,5 +1,5 @@
 import type { ModelAlias } from "../../../bridge/records/chat.ts";
-import { withoutAccents } from "../without-accents.ts";
+import { withoutAccents } from "../../common/without-accents.ts";
 
 interface CannedReply {
   readonly reply: string;

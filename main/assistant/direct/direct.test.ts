@@ -7,10 +7,10 @@ import { documentAgentMembers } from "../../../bridge/document-agent.ts";
 import type { ChatAttachment, ChatRequest } from "../../../bridge/records/chat.ts";
 import type { MemoryPage } from "../../../platform/memory/index.ts";
 import { fixedAddresses, redirectFixedAddresses } from "../../common/fixed-addresses.ts";
+import { writeSession } from "../../common/session.ts";
 import { writeProviderKey } from "../../shell/account/ai-settings.ts";
 import { lendAccount } from "../../shell/account/index.ts";
 import { registerDocumentAgent } from "../../shell/document-agent/index.ts";
-import { writeSession } from "../../shell/session.ts";
 import { memoryWindow } from "../../shell/tabs/testing.ts";
 import { registerAssistant } from "../index.ts";
 import {

@@ -1,8 +1,8 @@
 /** Answers without the gateway: the account's own key, the model's endpoint and the assistant's tools. */
 import type { ChatRequest } from "../../../bridge/records/chat.ts";
 import { platform } from "../../../platform/current.ts";
+import { userAgentFor } from "../../common/brand.ts";
 import { readAccountApiKey } from "../../shell/account/ai-settings.ts";
-import { userAgentFor } from "../../shell/brand.ts";
 import { agentHistory } from "../agent-messages.ts";
 import { toolEnvironment } from "../tools/environment.ts";
 import type { Turn } from "../turn.ts";

@@ -1,5 +1,5 @@
+import { withoutAccents } from "../../common/without-accents.ts";
 import { TOOL_DEFINITIONS, type ToolDefinition } from "../tools/index.ts";
-import { withoutAccents } from "../without-accents.ts";
 
 /** How the model meets a question: with the web's answer in hand, or with tools to choose from. */
 export type ToolPlan =

@@ -1,4 +1,4 @@
-import { brand } from "../../shell/brand.ts";
+import { brand } from "../../common/brand.ts";
 import {
   type AssistantTool,
   failed,

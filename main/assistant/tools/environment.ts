@@ -1,8 +1,8 @@
+import { gatewayBaseUrl } from "../../common/brand.ts";
 import { httpRequest } from "../../common/http.ts";
+import { authHeaders, readSession } from "../../common/session.ts";
 import { webSearch } from "../../docs-main/ai/index.ts";
-import { gatewayBaseUrl } from "../../shell/brand.ts";
 import { scanPersonalLibrary } from "../../shell/files/library.ts";
-import { authHeaders, readSession } from "../../shell/session.ts";
 import { createOfficeFileForAssistant } from "../../shell/tabs/index.ts";
 import { createAssistantDriveBridge } from "../../work/drive/index.ts";
 import { callNotesMethod } from "../../work/rilla/index.ts";

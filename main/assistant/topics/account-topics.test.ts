@@ -20,7 +20,7 @@ async function topicsAfterStart(user: string): Promise<string[] | undefined> {
   vi.resetModules();
   const { usePlatform } = await import("../../../platform/current.ts");
   const { memoryPlatform } = await import("../../../platform/memory/index.ts");
-  const { writeSession } = await import("../../shell/session.ts");
+  const { writeSession } = await import("../../common/session.ts");
   const { accountTopics } = await import("./account-topics.ts");
   usePlatform(memoryPlatform({ folder }));
   writeSession(sessionOf(user));

@@ -1,9 +1,9 @@
 import { createHash } from "node:crypto";
 import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
+import { gatewayBaseUrl, userAgentFor } from "../../common/brand.ts";
 import { JsonRecord } from "../../common/json-file.ts";
-import { gatewayBaseUrl, userAgentFor } from "../../shell/brand.ts";
-import { type AccountSession, accountOf, authHeaders, readSession } from "../../shell/session.ts";
+import { type AccountSession, accountOf, authHeaders, readSession } from "../../common/session.ts";
 import { shell } from "../../shell/state.ts";
 import type { TopicService } from "../topic-service.ts";
 import { createTopicService } from "./service.ts";

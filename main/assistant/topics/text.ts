@@ -1,4 +1,4 @@
-import { withoutAccents } from "../without-accents.ts";
+import { withoutAccents } from "../../common/without-accents.ts";
 
 /** A text without accents, capitals and punctuation; slashes stay, since they begin commands. */
 export function foldText(text: string): string {

@@ -1,7 +1,7 @@
 import type { AccountError } from "../../../bridge/records/account.ts";
 import { platform } from "../../../platform/current.ts";
+import { accountUrl, userAgentFor } from "../../common/brand.ts";
 import { failureText, httpRequest } from "../../common/http.ts";
-import { accountUrl, userAgentFor } from "../brand.ts";
 
 const TIMEOUT_MS = 30_000;
 

@@ -13,7 +13,7 @@ import {
   memoryPlatform,
 } from "../../../platform/memory/index.ts";
 import { type AccountServer, startAccountServer } from "../../../services/account/index.ts";
-import { type AccountSession, readSession, writeSession } from "../session.ts";
+import { type AccountSession, readSession, writeSession } from "../../common/session.ts";
 import { memoryWindow } from "../tabs/testing.ts";
 import { createAccountAdapter } from "./adapter.ts";
 import { readAccountApiKey, writeProviderKey } from "./ai-settings.ts";

@@ -1,4 +1,4 @@
-import { readSession } from "../session.ts";
+import { readSession } from "../../common/session.ts";
 
 /** The account as the document modules may use it. Every answer is read anew. */
 export interface AccountAdapter {

@@ -1,8 +1,8 @@
 import { hostname } from "node:os";
 import type { AccountReply, MintKeyReply } from "../../../bridge/records/account.ts";
+import { accountUrl } from "../../common/brand.ts";
 import { failureText } from "../../common/http.ts";
-import { accountUrl } from "../brand.ts";
-import { type AccountSession, isCurrentSession, readAccountSession } from "../session.ts";
+import { type AccountSession, isCurrentSession, readAccountSession } from "../../common/session.ts";
 import { accountError, accountFetch, fieldsOf, notLoggedIn, refusal } from "./account-fetch.ts";
 import { hasAccountKey, writeProviderKey } from "./ai-settings.ts";
 

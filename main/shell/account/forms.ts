@@ -1,5 +1,5 @@
 import type { AccountReply } from "../../../bridge/records/account.ts";
-import { readAccountSession } from "../session.ts";
+import { readAccountSession } from "../../common/session.ts";
 import { accountFetch, fieldsOf, notLoggedIn, refusal, unreachable } from "./account-fetch.ts";
 
 /** Sends a form that leaves the session as it is: a forgotten password. */

@@ -1,5 +1,5 @@
 import { answer } from "../../common/channels.ts";
-import { readAccountSession } from "../session.ts";
+import { readAccountSession } from "../../common/session.ts";
 import { notLoggedIn } from "./account-fetch.ts";
 import { deviceName, keyStatus, mintAccountKey, revokeKey } from "./device-key.ts";
 import { submit, submitSignedIn } from "./forms.ts";

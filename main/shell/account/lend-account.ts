@@ -1,3 +1,5 @@
+import { accountUrl } from "../../common/brand.ts";
+import { readSession } from "../../common/session.ts";
 import {
   setAccountClient,
   setDefaultTokenGetter,
@@ -5,8 +7,6 @@ import {
   setSearchBaseUrl,
   setSearchTokenGetter,
 } from "../../docs-main/ai/index.ts";
-import { accountUrl } from "../brand.ts";
-import { readSession } from "../session.ts";
 import { shell } from "../state.ts";
 import { createAccountAdapter } from "./adapter.ts";
 import { readAccountApiKey } from "./ai-settings.ts";

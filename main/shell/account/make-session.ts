@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { AccountMode, PublicSession } from "../../../bridge/records/account.ts";
 import { signedOut } from "../../../bridge/signed-out.ts";
-import type { AccountSession } from "../session.ts";
+import type { AccountSession } from "../../common/session.ts";
 
 /** Pages show these texts: anything else in their place counts as missing. */
 const maybeText = z.string().nullish().catch(null);

@@ -4,9 +4,14 @@ import type {
   PublicSession,
   RegisterReply,
 } from "../../../bridge/records/account.ts";
+import { accountUrl } from "../../common/brand.ts";
+import {
+  isCurrentSession,
+  readAccountSession,
+  readSession,
+  writeSession,
+} from "../../common/session.ts";
 import { sendWaiting } from "../../work/drive/index.ts";
-import { accountUrl } from "../brand.ts";
-import { isCurrentSession, readAccountSession, readSession, writeSession } from "../session.ts";
 import {
   type AccountServerReply,
   accountError,

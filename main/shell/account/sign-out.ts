@@ -1,14 +1,14 @@
 import type { PublicSession } from "../../../bridge/records/account.ts";
-import { releaseAllDriveLocks } from "../../work/drive/index.ts";
-import { deleteNotesConnection } from "../../work/rilla/connection.ts";
-import type { DocumentTabs } from "../document-tabs.ts";
 import {
   type AccountSession,
   accountOf,
   deleteSession,
   readAccountSession,
   readSession,
-} from "../session.ts";
+} from "../../common/session.ts";
+import { releaseAllDriveLocks } from "../../work/drive/index.ts";
+import { deleteNotesConnection } from "../../work/rilla/connection.ts";
+import type { DocumentTabs } from "../document-tabs.ts";
 import { shell } from "../state.ts";
 import { accountFetch } from "./account-fetch.ts";
 import { writeProviderKey } from "./ai-settings.ts";

@@ -1,5 +1,5 @@
 import { answer } from "../../common/channels.ts";
-import { readSession } from "../session.ts";
+import { readSession } from "../../common/session.ts";
 import { shell } from "../state.ts";
 import { chooseAvatar } from "./choose-avatar.ts";
 import { appearanceState, avatarOfUser, setThemeMode } from "./store.ts";

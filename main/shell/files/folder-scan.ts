@@ -1,7 +1,7 @@
 import { opendir, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { DocumentKind, LibraryEntry } from "../../../bridge/records/documents.ts";
-import { kindOfFile } from "./file-types.ts";
+import { kindOfFile } from "../../common/file-types.ts";
 
 export const SCAN_MAX_FILES = 500;
 const SCAN_MAX_DEPTH = 4;

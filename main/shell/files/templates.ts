@@ -2,8 +2,8 @@ import { mkdir, readdir } from "node:fs/promises";
 import { join, parse, resolve } from "node:path";
 import type { DocumentKind, TemplateEntry } from "../../../bridge/records/documents.ts";
 import { platform } from "../../../platform/current.ts";
+import { extensionOf, fileTypeOf } from "../../common/file-types.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
-import { extensionOf, fileTypeOf } from "./file-types.ts";
 
 /** The templates of a kind: those that come with the application, then the user's own. */
 export async function listTemplates(kind: DocumentKind): Promise<TemplateEntry[]> {

@@ -1,5 +1,5 @@
 import type { DeepLinkTarget } from "../../../bridge/records/shell.ts";
-import { brand } from "../brand.ts";
+import { brand } from "../../common/brand.ts";
 
 /** Where a "tavri://" link leads; "unknown" for any other text. */
 export function parseDeepLink(text: string): DeepLinkTarget {

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { deleteSession, writeSession } from "../session.ts";
+import { deleteSession, writeSession } from "../../common/session.ts";
 import { memoryWindow } from "../tabs/testing.ts";
 import { parseDeepLink } from "./deep-link.ts";
 import { receiveArguments, registerLinks } from "./index.ts";

@@ -1,7 +1,7 @@
 import type { MeetingJob, MeetingReply } from "../../../bridge/records/meeting.ts";
+import { accountUrl } from "../../common/brand.ts";
 import { failureText, httpRequest } from "../../common/http.ts";
-import { accountUrl } from "../brand.ts";
-import { authHeaders, readSession } from "../session.ts";
+import { authHeaders, readSession } from "../../common/session.ts";
 
 const paths: Readonly<Record<MeetingJob, string>> = {
   tao: "/v1/parlo/phong",

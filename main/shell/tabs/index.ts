@@ -1,7 +1,7 @@
 import { platform } from "../../../platform/current.ts";
 import { answer, listen } from "../../common/channels.ts";
+import { fileTypeOf } from "../../common/file-types.ts";
 import { newestCopyOf } from "../../work/drive/index.ts";
-import { fileTypeOf } from "../files/file-types.ts";
 import { scanPersonalLibrary } from "../files/library.ts";
 import { listRecentFiles } from "../files/recent-files.ts";
 import { listTemplates, userTemplatesDir } from "../files/templates.ts";

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
 import { officeKindOf } from "../../assistant/office-kind.ts";
-import { fileTypeOf } from "../files/file-types.ts";
+import { fileTypeOf } from "../../common/file-types.ts";
 import {
   createBlankPdf,
   createFromTemplate,

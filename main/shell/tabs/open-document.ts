@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
+import { kindOfFile } from "../../common/file-types.ts";
 import { resolveSidecarPath } from "../../sheets/sidecar/path.ts";
-import { kindOfFile } from "../files/file-types.ts";
 import { shell } from "../state.ts";
 import { showNotice } from "./notices.ts";
 

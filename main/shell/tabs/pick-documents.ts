@@ -1,7 +1,7 @@
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
 import type { FileFilter } from "../../../platform/index.ts";
+import { allFileTypes, FILE_KIND_BY_EXT, fileTypeOf, kindOfFile } from "../../common/file-types.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
-import { allFileTypes, FILE_KIND_BY_EXT, fileTypeOf, kindOfFile } from "../files/file-types.ts";
 import { shell } from "../state.ts";
 import { openDocument } from "./open-document.ts";
 

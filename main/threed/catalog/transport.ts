@@ -1,7 +1,7 @@
 import type { IncomingMessage } from "node:http";
 import { isIPv4 } from "node:net";
+import { accountUrl, brand } from "../../common/brand.ts";
 import { type RawRequest, rawGet } from "../../common/raw-request.ts";
-import { accountUrl, brand } from "../../shell/brand.ts";
 
 /** Asks the catalogue's server for a path, in the name of whoever is signed in. */
 export type Model3dTransport = (path: string, request?: RawRequest) => Promise<IncomingMessage>;

@@ -1,9 +1,9 @@
 import type { RoomHistory } from "../../../bridge/records/cowork-room.ts";
 import { platform } from "../../../platform/current.ts";
+import { accountUrl, gatewayBaseUrl, userAgentFor } from "../../common/brand.ts";
 import { httpRequest } from "../../common/http.ts";
 import { isRecord, recordOf } from "../../common/loose-values.ts";
-import { accountUrl, gatewayBaseUrl, userAgentFor } from "../../shell/brand.ts";
-import { authHeaders, readSession } from "../../shell/session.ts";
+import { authHeaders, readSession } from "../../common/session.ts";
 
 const TIMEOUT_MS = 8000;
 

@@ -1,8 +1,8 @@
 import { basename } from "node:path";
+import { accountUrl } from "../../common/brand.ts";
 import { httpRequest } from "../../common/http.ts";
 import { errorMessage, isRecord, stringOf } from "../../common/loose-values.ts";
-import { accountUrl } from "../../shell/brand.ts";
-import { authHeaders, readSession } from "../../shell/session.ts";
+import { authHeaders, readSession } from "../../common/session.ts";
 import { driveEntityOfPath, shareForCowork } from "../drive/index.ts";
 import { gatewayFetch, gatewayRoom } from "./gateway.ts";
 

@@ -1,8 +1,8 @@
 import type { AssistantDriveBridge } from "../../assistant/tools/tool.ts";
+import { driveSiteUrl, gatewayBaseUrl } from "../../common/brand.ts";
 import { httpRequest } from "../../common/http.ts";
 import { isRecord } from "../../common/loose-values.ts";
-import { driveSiteUrl, gatewayBaseUrl } from "../../shell/brand.ts";
-import { readSession } from "../../shell/session.ts";
+import { readSession } from "../../common/session.ts";
 import { browseDrive } from "./browse.ts";
 import { ensureDriveSession, withDrive } from "./session.ts";
 

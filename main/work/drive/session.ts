@@ -1,6 +1,6 @@
 import { platform } from "../../../platform/current.ts";
-import { driveSiteUrl } from "../../shell/brand.ts";
-import { readSession } from "../../shell/session.ts";
+import { driveSiteUrl } from "../../common/brand.ts";
+import { readSession } from "../../common/session.ts";
 import { DriveError } from "./client/errors.ts";
 import { createDriveClient, type DriveClient } from "./client/index.ts";
 import { text } from "./notices.ts";

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { usePlatform } from "../../../platform/current.ts";
 import { memoryPlatform } from "../../../platform/memory/index.ts";
-import type { AccountSession } from "../../shell/session.ts";
+import type { AccountSession } from "../../common/session.ts";
 import { exchangeDriveTicket } from "./sign-in.ts";
 
 const account = { kind: "korvo-session", accessToken: "t" } as AccountSession;

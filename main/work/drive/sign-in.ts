@@ -1,7 +1,7 @@
 import { hostname } from "node:os";
 import { platform } from "../../../platform/current.ts";
-import { driveSiteUrl } from "../../shell/brand.ts";
-import type { AccountSession } from "../../shell/session.ts";
+import { driveSiteUrl } from "../../common/brand.ts";
+import type { AccountSession } from "../../common/session.ts";
 import { firstText, innerRecord, requestTicket } from "../site-ticket.ts";
 
 export type NotReadyReason = "demo" | "chua-dang-nhap" | "ve-loi" | "vao-loi";

@@ -1,6 +1,6 @@
 import type { DriveDetails, DriveStatus } from "../../../bridge/records/work.ts";
 import { isRecord } from "../../common/loose-values.ts";
-import { readSession } from "../../shell/session.ts";
+import { readSession } from "../../common/session.ts";
 import { parseServerTime, toDriveItem } from "./browse.ts";
 import type { DriveClient } from "./client/index.ts";
 import { ensureDriveSession, withDrive } from "./session.ts";

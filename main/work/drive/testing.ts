@@ -7,7 +7,7 @@ import { memoryPlatform } from "../../../platform/memory/index.ts";
 import { startAccountServer } from "../../../services/account/index.ts";
 import { startDriveServer } from "../../../services/drive/index.ts";
 import { httpRequest } from "../../common/http.ts";
-import { deleteSession, writeSession } from "../../shell/session.ts";
+import { deleteSession, writeSession } from "../../common/session.ts";
 import { createDriveClient, type DriveClient } from "./client/index.ts";
 import { DRIVE_PARTITION } from "./sign-in.ts";
 

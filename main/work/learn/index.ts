@@ -3,11 +3,11 @@
  * codes, and never gets the teacher's token.
  */
 import type { LearnCall, LearnTicketStep, ServiceReply } from "../../../bridge/records/work.ts";
+import { accountUrl, brand } from "../../common/brand.ts";
 import { answer } from "../../common/channels.ts";
 import { failureText } from "../../common/http.ts";
 import { recordOf, stringOf } from "../../common/loose-values.ts";
-import { accountUrl, brand } from "../../shell/brand.ts";
-import { readAccountSession } from "../../shell/session.ts";
+import { readAccountSession } from "../../common/session.ts";
 import { type SiteReply, type SiteRequest, siteRequest } from "../site-request.ts";
 import { learnRouteAllowed } from "./routes.ts";
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { mainBridge } from "../../../bridge/main.ts";
 import { redirectFixedAddresses } from "../../common/fixed-addresses.ts";
-import { readSession } from "../../shell/session.ts";
+import { readSession } from "../../common/session.ts";
 import { startServices } from "../drive/testing.ts";
 import { scriptedServer } from "../testing.ts";
 import { registerLearnIpc } from "./index.ts";

@@ -1,9 +1,9 @@
 import { hostname } from "node:os";
 import type { NotesStatus } from "../../../bridge/records/work.ts";
+import { notesSiteUrl } from "../../common/brand.ts";
 import { failureText } from "../../common/http.ts";
 import { recordOf, stringOf } from "../../common/loose-values.ts";
-import { notesSiteUrl } from "../../shell/brand.ts";
-import { type AccountSession, isCurrentSession, readAccountSession } from "../../shell/session.ts";
+import { type AccountSession, isCurrentSession, readAccountSession } from "../../common/session.ts";
 import { firstText, innerRecord, requestTicket } from "../site-ticket.ts";
 import { type NotesConnection, notesStatus, storedConnection } from "./connection.ts";
 import { frappeErrorMessage, frappeRequest } from "./site.ts";

@@ -1,5 +1,5 @@
 import type { DriveItem } from "../../../bridge/records/work.ts";
-import { withoutAccents } from "../../../main/assistant/without-accents.ts";
+import { withoutAccents } from "../../../main/common/without-accents.ts";
 
 export const sortLabels = {
   "thoi-gian": "drSortTime",

@@ -6,8 +6,8 @@ import type {
   DrivePolicy,
   DriveRight,
 } from "../../../bridge/records/work.ts";
+import { kindOfFile } from "../../../main/common/file-types.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
-import { kindOfFile } from "../../../main/shell/files/file-types.ts";
 import { tavri } from "../../bridge.ts";
 import { useAppStore } from "../../store/index.ts";
 

@@ -1,4 +1,4 @@
-import { withoutAccents } from "../../../main/assistant/without-accents.ts";
+import { withoutAccents } from "../../../main/common/without-accents.ts";
 import { accessTo, type Call, entityFor, type Methods, text, textOrNull } from "../call.ts";
 import { type Entity, type Site, siteTime } from "../site.ts";
 

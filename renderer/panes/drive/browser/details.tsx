@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import type { DriveItem } from "../../../../bridge/records/work.ts";
-import { kindOfFile } from "../../../../main/shell/files/file-types.ts";
+import { kindOfFile } from "../../../../main/common/file-types.ts";
 import { Button, IconButton, Notice } from "../../../../ui/index.ts";
 import type { MessageKey } from "../../../i18n/index.ts";
 import { useAppStore } from "../../../store/index.ts";

@@ -1,5 +1,5 @@
 import type { DriveItem } from "../../../../bridge/records/work.ts";
-import { kindOfFile } from "../../../../main/shell/files/file-types.ts";
+import { kindOfFile } from "../../../../main/common/file-types.ts";
 import { Menu, MenuItem, type Point } from "../../../../ui/index.ts";
 import { useText } from "../../common/index.ts";
 import { isFolder, mayRename } from "../rows.ts";

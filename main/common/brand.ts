@@ -1,4 +1,4 @@
-import { fixedAddresses } from "../common/fixed-addresses.ts";
+import { fixedAddresses } from "./fixed-addresses.ts";
 
 /** What the product is called, how it looks at its plainest, and where its services answer. */
 export const brand = {

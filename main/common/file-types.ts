@@ -1,4 +1,4 @@
-import type { DocumentKind } from "../../../bridge/records/documents.ts";
+import type { DocumentKind } from "../../bridge/records/documents.ts";
 
 export interface FileType {
   /** As the open dialog names it. */

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import type { AccountMode, AccountType, SessionKind } from "../../bridge/records/account.ts";
 import { platform } from "../../platform/current.ts";
-import { SecretRecord } from "../common/secret-file.ts";
+import { SecretRecord } from "./secret-file.ts";
 
 /** The stored sign-in, "auth.bin" in the per-user folder. */
 export interface AccountSession {

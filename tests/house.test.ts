@@ -1,0 +1,70 @@
+/** The rules of the house that no compiler checks. */
+import { execFileSync } from "node:child_process";
+import { globSync, readFileSync } from "node:fs";
+import { dirname, join, posix } from "node:path";
+import { expect, test } from "vitest";
+
+const top = join(import.meta.dirname, "..");
+const formats = ["deck", "workbook", "docx", "metafile"].map(name => `main/${name}/`);
+const hosts = ["docs-main/editor", "sheets", "slides", "pdf", "markdown", "threed"].map(
+  name => `main/${name}/`,
+);
+const pages = ["docs", "sheets", "slides", "pdf", "markdown", "3d-view"].map(
+  name => `resources/modules/${name}/`,
+);
+const ground = ["main/common/", "bridge/", "platform/"];
+
+/** A room, and the others that it may import from. */
+const rules: [room: string, below: string[]][] = [
+  ["platform/", ["bridge/", "ui/"]],
+  ["ui/", []],
+  ["main/common/", ground],
+  ...formats.map<[string, string[]]>(format => [format, ["main/common/"]]),
+  ...hosts.map<[string, string[]]>(host => [
+    host,
+    [...ground, ...formats, "main/work/", "main/docs-main/extract/"],
+  ]),
+  ...pages.map<[string, string[]]>((page, i) => [
+    page,
+    [...formats, "main/common/", hosts[i] ?? "", "bridge/", "ui/", "resources/modules/common/"],
+  ]),
+  ["renderer/", ["main/common/", "bridge/", "ui/", "package.json"]],
+];
+
+function importsOf(room: string): { file: string; imported: string }[] {
+  return globSync(`${room}**/*.{ts,tsx}`, { cwd: top })
+    .filter(file => !/\.test\.|testing/.test(file))
+    .flatMap(file =>
+      [...readFileSync(join(top, file), "utf8").matchAll(/(?:from |import\()"(\.[^"]+)"/g)].map(
+        ([, path = ""]) => ({ file, imported: posix.join(dirname(file), path) }),
+      ),
+    );
+}
+
+test.each(rules)("%s imports only from below", (room, below) => {
+  const strays = importsOf(room).filter(
+    ({ imported }) => ![room, ...below].some(allowed => imported.startsWith(allowed)),
+  );
+  expect(strays).toEqual([]);
+});
+
+test("the start loads no library of a document module, and no format", () => {
+  const script = `
+    const loaded = [];
+    (await import("node:module")).registerHooks({
+      load: (address, context, next) => (loaded.push(address), next(address, context)),
+    });
+    const { memoryPlatform } = await import("./platform/memory/index.ts");
+    (await import("./platform/current.ts")).usePlatform(memoryPlatform());
+    const { load, run } = await import("./main/start.ts");
+    load();
+    await run();
+    process.stdout.write(loaded.join("\\n"), () => process.exit());`;
+  const output = execFileSync(process.execPath, ["--input-type=module", "-e", script], {
+    cwd: top,
+  });
+  const loaded = String(output).split("\n");
+  const packages = loaded.flatMap(address => /node_modules\/([^/]+)/.exec(address)?.[1] ?? []);
+  expect([...new Set(packages)]).toEqual(["zod"]);
+  expect(loaded.filter(address => formats.some(format => address.includes(format)))).toEqual([]);
+});
