@@ -59,6 +59,9 @@ try {
   while (!(await isShown())) await wait(20);
   opening = performance.now() - start;
   console.log(`     the first slide of the run's first deck shows after ${opening.toFixed(0)} ms`);
+  const hasAll = `document.querySelectorAll("[role=option]")[1]?.querySelector("image") != null`;
+  while (!(await page.run(hasAll))) await wait(20);
+  console.log(`     the pictures of the others after ${(performance.now() - start).toFixed(0)} ms`);
 
   /** The shortest of three times until the page has the scenes. */
   const timeOf = async (request: string, before = "") => {

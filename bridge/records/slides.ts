@@ -21,6 +21,8 @@ export interface OpenDeckResult extends DeckChangedEvent {
   path: string;
   /** The theme's font for body text. */
   defaultFont?: string;
+  /** Only the first slide has its pictures: `slides:get-render-slides` gives all. */
+  lacksPictures?: true;
 }
 
 export interface HistoryState {
@@ -93,7 +95,10 @@ export interface SlidesPrintRequest extends SlideImages {
 declare module "../define.ts" {
   interface Requests {
     /** A page's first request: its tab's deck, or after a reload the one it had. Null: it has none. */
-    "slides:consume-pending-open": (fitWidthPx: number) => OpenDeckResult | null;
+    "slides:consume-pending-open": (
+      fitWidthPx: number,
+      wish?: { picturesLater: boolean },
+    ) => OpenDeckResult | null;
     /** These three replace the page's deck without a question. A file that is no deck fails the request. */
     "slides:open": (fitWidthPx: number) => OpenDeckResult | null;
     "slides:open-path": (path: string, fitWidthPx: number) => OpenDeckResult | null;

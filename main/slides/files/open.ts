@@ -53,13 +53,13 @@ function startReading(path: string): Reading {
 }
 
 export const openChannels: ViewChannels = {
-  "slides:consume-pending-open"(view, fitWidthPx) {
+  "slides:consume-pending-open"(view, fitWidthPx, wish) {
     const { pendingPath, session } = view;
     const reading = readingsAhead.get(view);
     readingsAhead.delete(view);
     if (pendingPath && existsSync(pendingPath)) {
       delete view.pendingPath;
-      return openDeckForView(view, pendingPath, fitWidthPx, reading);
+      return openDeckForView(view, pendingPath, fitWidthPx, { ...wish, reading });
     }
     if (!session) return null;
     // The audience's screen is not the measure of the editor's scenes.
@@ -103,7 +103,7 @@ async function openDeckForView(
   view: SlidesView,
   path: string,
   fitWidthPx: number,
-  reading?: Reading,
+  { reading, picturesLater }: { reading?: Reading; picturesLater?: boolean } = {},
 ): Promise<OpenDeckResult | null> {
   let session = sessionOfPath(path, view);
   if (!session) {
@@ -114,7 +114,7 @@ async function openDeckForView(
   }
   addRecentDeck(path);
   views.hooks?.fileChanged(view.page, path);
-  return show(view, session, fitWidthPx);
+  return show(view, session, fitWidthPx, picturesLater);
 }
 
 async function readSession(page: Page, path: string, fitWidthPx: number, reading: Reading) {
@@ -126,13 +126,19 @@ async function readSession(page: Page, path: string, fitWidthPx: number, reading
   return { ...newSession(page.id, path, opened, fitWidthPx), metaDirty: recovered !== undefined };
 }
 
-async function show(view: SlidesView, session: SlidesSession, fitWidthPx: number) {
+async function show(
+  view: SlidesView,
+  session: SlidesSession,
+  fitWidthPx: number,
+  picturesLater?: boolean,
+) {
   view.session = session;
   const width = widthOr(fitWidthPx, session.fitWidthPx);
-  const deck = await describeDeck(session, width);
+  const describe = () => describeDeck(session, width, picturesLater);
+  const deck = await describe();
   const knowsBetter = await measurePendingInRenderer(items => measureInPage(view.page, items));
   scheduleHistoryNotify(session);
-  return knowsBetter ? describeDeck(session, width) : deck;
+  return knowsBetter ? describe() : deck;
 }
 
 /** Tells the user when a file is of the old binary format, or encrypted. */

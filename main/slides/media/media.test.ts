@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { fetchRemoteSafely } from "../../common/remote-fetch/index.ts";
 import type { SlideRender } from "../../deck/render/index.ts";
 import { deckOf, IMAGE_PATH, IMAGE_REL, picture, shape } from "../../deck/testing/edited-deck.ts";
+import { serializeDeck } from "../../deck/writers/index.ts";
 import { solidColorPng } from "../../deck/writers/insert/solid-png.ts";
 import {
   addText,
@@ -87,6 +88,17 @@ test("an SVG icon takes the theme's colours, also after the theme changes", asyn
   expect(shown()).toBe(rules("#C43E1C"));
   await tab.ask("apply-theme", { name: "x", colors: { accent1: "#112233" }, fitWidthPx });
   expect(shown()).toBe(rules("#112233"));
+});
+
+test("a page that wishes so gets the first slide of a heavy deck before the other slides' pictures", async () => {
+  const deck = deckOf([picture(2), IMAGE_REL], [picture(2), IMAGE_REL]);
+  deck.archive.entries.set("ppt/media/film.mp4", new Uint8Array(9 * 1024 ** 2));
+  const tab = host.tab(host.file("heavy.pptx", await serializeDeck(deck)));
+  const pictured = (scenes?: SlideRender[] | null) =>
+    scenes?.map(scene => JSON.stringify(scene).includes("data:image"));
+  const opened = await tab.ask("consume-pending-open", fitWidthPx, { picturesLater: true });
+  expect([opened?.lacksPictures, pictured(opened?.slides)]).toEqual([true, [true, false]]);
+  expect(pictured(await tab.ask("get-render-slides"))).toEqual([true, true]);
 });
 
 test("a TIFF shows as a PNG, and a damaged one as nothing", async () => {

@@ -10,17 +10,28 @@ import { themeOf } from "./theme.ts";
 
 /** How long a large deck may keep others waiting at a time, in milliseconds. */
 const longestTurn = 15;
+/** From here on a user notices how long the pictures take to reach a page. */
+const heavyDeckBytes = 8 * 1024 ** 2;
 
 /** The scene of a slide, a layout or a master. */
 export async function renderModel(
   session: SlidesSession,
   model: SlideModel,
-  { fitWidthPx = session.fitWidthPx, slideNo = undefined as number | undefined } = {},
+  {
+    fitWidthPx = session.fitWidthPx,
+    slideNo = undefined as number | undefined,
+    withPictures = true,
+  } = {},
 ): Promise<SlideRender> {
   for (;;) {
     const { opened } = session;
     const { media, decoding } = makeMediaResolver(opened, slideNo ? model.path : undefined);
-    const options = { fitWidthPx, metrics: getFontMetrics(), media, slideNo };
+    const options = {
+      fitWidthPx,
+      metrics: getFontMetrics(),
+      slideNo,
+      ...(withPictures && { media }),
+    };
     const scene = renderSlide(model, opened.deck.size, options);
     if (decoding.length === 0) return scene;
     await Promise.all(decoding);
@@ -39,13 +50,16 @@ export async function renderSessionSlide(
 export async function renderAllSlides(
   session: SlidesSession,
   fitWidthPx = session.fitWidthPx,
+  slidesWithPictures = Number.POSITIVE_INFINITY,
 ): Promise<SlideRender[]> {
   for (let mayPause = true; ; mayPause = false) {
     const { changes } = session;
     const scenes: SlideRender[] = [];
     let turn = performance.now();
     for (const slide of [...session.opened.deck.slides]) {
-      scenes.push(await renderModel(session, slide, { fitWidthPx, slideNo: scenes.length + 1 }));
+      const slideNo = scenes.length + 1;
+      const withPictures = slideNo <= slidesWithPictures;
+      scenes.push(await renderModel(session, slide, { fitWidthPx, slideNo, withPictures }));
       if (!mayPause || performance.now() - turn < longestTurn) continue;
       await nextTurn();
       turn = performance.now();
@@ -57,17 +71,26 @@ export async function renderAllSlides(
 export async function renderDeck(
   session: SlidesSession,
   fitWidthPx?: number,
+  slidesWithPictures?: number,
 ): Promise<DeckChangedEvent> {
-  const slides = await renderAllSlides(session, fitWidthPx);
+  const slides = await renderAllSlides(session, fitWidthPx, slidesWithPictures);
   return { slides, size: { ...session.opened.deck.size } };
 }
 
-/** What a page needs to show a deck that is new to it. */
+/** What a page needs to show a deck that is new to it. It may wish to see the first slide before all photos have come. */
 export async function describeDeck(
   session: SlidesSession,
   fitWidthPx?: number,
+  picturesLater = false,
 ): Promise<OpenDeckResult> {
-  const deck = await renderDeck(session, fitWidthPx);
+  const bytes = session.opened.archive.entries.values().reduce((sum, part) => sum + part.length, 0);
+  const lacksPictures = picturesLater && bytes > heavyDeckBytes;
+  const deck = await renderDeck(session, fitWidthPx, lacksPictures ? 1 : undefined);
   const defaultFont = themeOf(session.opened)?.minorFont;
-  return { path: session.path, ...deck, ...(defaultFont && { defaultFont }) };
+  return {
+    path: session.path,
+    ...deck,
+    ...(defaultFont && { defaultFont }),
+    ...(lacksPictures && { lacksPictures }),
+  };
 }

@@ -11,6 +11,7 @@ import {
   say,
   textsOf,
 } from "../../common/index.ts";
+import { inTurn } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
 import { deckTitle, showDeck } from "../deck/file.ts";
 import { deck, fitWidthPx } from "../deck/state.ts";
@@ -114,7 +115,9 @@ async function exportImages(): Promise<void> {
 
 async function drawn({ withHidden }: { withHidden: boolean }) {
   await endDraft();
-  const shown = [...deck.now.slides.entries()].filter(([, scene]) => withHidden || !scene.hidden);
+  // The pictures of a deck that has just opened may still be on their way.
+  const slides = await inTurn(() => deck.now.slides);
+  const shown = [...slides.entries()].filter(([, scene]) => withHidden || !scene.hidden);
   if (!shown[0]) throw new Error(say("mọi trang đều đang ẩn.", "all slides are hidden."));
   const pngsBase64: string[] = [];
   for (const [, scene] of shown) {

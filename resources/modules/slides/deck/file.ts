@@ -4,7 +4,7 @@ import { filled, notices, type SaveWay, titleOf } from "../../common/index.ts";
 import { loadFonts } from "../drawing/fonts.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import { inTurn, refresh } from "./changes.ts";
+import { change, inTurn, refresh } from "./changes.ts";
 import { sendDraft } from "./draft.ts";
 import { headingOf } from "./nodes.ts";
 import { deck, fitWidthPx, nothing, showScenes, showSlides } from "./state.ts";
@@ -20,15 +20,16 @@ export async function openDeck(): Promise<void> {
     showSlides(slides);
     void refresh();
   });
-  const opened = await tavri.deck.pending(fitWidthPx);
+  const opened = await tavri.deck.pending(fitWidthPx, { picturesLater: true });
   await showDeck(opened ?? (await tavri.deck.newBlank(fitWidthPx)));
 }
 
-export async function showDeck({ path, slides, defaultFont }: OpenDeckResult): Promise<void> {
+export async function showDeck(opened: OpenDeckResult): Promise<void> {
+  const { path, slides, defaultFont, lacksPictures } = opened;
   await loadFonts();
   const start = { slideIndex: 0, selection: nothing, masters: undefined };
   showScenes({ isOpen: true, path: path || null, slides, defaultFont, ...start });
-  await refresh();
+  await (lacksPictures ? change(0, () => tavri.deck.scenes()) : refresh());
   hasMadeUpName = path !== "" && (await tavri.deck.isUntitled(path));
   const missing = await tavri.fonts.missing();
   if (missing.length) notices.note(filled(texts.missingFonts, missing.join(", ")));
