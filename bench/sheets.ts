@@ -6,6 +6,8 @@ import { monitorEventLoopDelay } from "node:perf_hooks";
 import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { type OpenTab, startHost } from "../main/sheets/testing.ts";
 import { markBook } from "./common/mark-book.ts";
 import { report } from "./common/measure.ts";
@@ -24,6 +26,12 @@ async function timeOf(work: () => Promise<unknown>): Promise<number> {
   const start = performance.now();
   await work();
   return performance.now() - start;
+}
+
+/** What making the workbooks has left would be collected in the middle of a measurement. */
+function collectGarbage(): void {
+  setFlagsFromString("--expose-gc");
+  runInNewContext("gc()");
 }
 
 async function longestPauseOf(work: () => Promise<unknown>): Promise<number> {
@@ -59,6 +67,7 @@ async function open(small: string): Promise<void> {
   const opening = performance.now() - start;
 
   await tab.values("A50000");
+  collectGarbage();
   const pauses = await Array.fromAsync([1, 2, 3], () =>
     longestPauseOf(() => tab.values("A1:T1000")),
   );
@@ -80,6 +89,7 @@ async function save(): Promise<void> {
   const tab = await host.open(path);
   await tab.values("A290000");
   tab.tell("workbook:pending-edits", 1);
+  collectGarbage();
   let pause = 0;
   const saving = await timeOf(async () => {
     pause = await longestPauseOf(() => tab.save(10).then(() => firstScreen(tab)));

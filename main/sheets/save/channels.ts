@@ -1,3 +1,4 @@
+import { compiled } from "../../workbook/records/fields.ts";
 import {
   SaveTransferAbort,
   SaveTransferBegin,
@@ -9,13 +10,16 @@ import type { SheetsChannels, SheetsView } from "../views.ts";
 import { writeRecoveryCopy } from "./recovery.ts";
 import { saveWorkbook } from "./save.ts";
 
+const Request = compiled(WorkbookSaveRequest);
+const Chunk = compiled(SaveTransferChunk);
+
 export const saveChannels: SheetsChannels = {
   "workbook:save"(view, sent) {
-    const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));
+    const request = spliceTransferredEdits(view, Request.parse(sent));
     return inTurnOf(request.sessionId, () => saveWorkbook(view, request));
   },
   async "workbook:write-recovery"(view, sent) {
-    const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));
+    const request = spliceTransferredEdits(view, Request.parse(sent));
     return { ok: await writeRecoveryCopy(view, request) };
   },
   "workbook:save-edits-begin"(view, sent) {
@@ -23,8 +27,7 @@ export const saveChannels: SheetsChannels = {
     sessionOf(view, transfer.sessionId);
     view.saveTransfers.begin(transfer);
   },
-  "workbook:save-edits-chunk": (view, sent) =>
-    view.saveTransfers.addChunk(SaveTransferChunk.parse(sent)),
+  "workbook:save-edits-chunk": (view, sent) => view.saveTransfers.addChunk(Chunk.parse(sent)),
   "workbook:save-edits-abort"(view, sent) {
     const { transferId, sessionId } = SaveTransferAbort.parse(sent);
     view.saveTransfers.discard(transferId, sessionId);

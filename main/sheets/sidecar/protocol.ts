@@ -3,7 +3,7 @@
  * input and output. Answers come in any order and are matched by the request's id.
  */
 import { z } from "zod";
-import { flag, natural, number, text, uuid } from "../../workbook/records/fields.ts";
+import { compiled, flag, natural, number, text, uuid } from "../../workbook/records/fields.ts";
 import {
   CellRange,
   CellValue,
@@ -94,8 +94,8 @@ export const commands = {
     z.object({ path: text, locale: text, shortDateFormat: text.optional() }),
     WorkbookOpenForm,
   ),
-  read_range: command(short, RangeReadRequest, RangeReadResult),
-  read_formula_cells: command(short, FormulaCellsRequest, FormulaCellsResult),
+  read_range: command(short, RangeReadRequest, compiled(RangeReadResult)),
+  read_formula_cells: command(short, FormulaCellsRequest, compiled(FormulaCellsResult)),
   close: command(short, z.object({ sessionId: uuid }), z.unknown()),
   read_media: command(short, MediaRequest, MediaResult),
   convert_workbook: command(long, z.object({ path: text, targetPath: text }), z.unknown()),
