@@ -2,7 +2,6 @@ import { execFile } from "node:child_process";
 import { mkdtempSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { monitorEventLoopDelay } from "node:perf_hooks";
 import { setTimeout as sleep } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
@@ -29,19 +28,24 @@ async function timeOf(work: () => Promise<unknown>): Promise<number> {
 }
 
 /** What making the workbooks has left would be collected in the middle of a measurement. */
-function collectGarbage(): void {
+async function collectGarbage(): Promise<void> {
   setFlagsFromString("--expose-gc");
   runInNewContext("gc()");
+  // The memory is given back afterwards.
+  await sleep(1000);
 }
 
 async function longestPauseOf(work: () => Promise<unknown>): Promise<number> {
-  const delays = monitorEventLoopDelay({ resolution: 1 });
-  delays.enable();
+  let [longest, last] = [0, performance.now()];
+  const beat = setInterval(() => {
+    const now = performance.now();
+    [longest, last] = [Math.max(longest, now - last), now];
+  }, 1);
   await work();
   // A pause is noted when it is over.
   await sleep(5);
-  delays.disable();
-  return delays.max / 1e6;
+  clearInterval(beat);
+  return longest;
 }
 
 /** The peer is not tried when its warm-up fails. */
@@ -67,7 +71,7 @@ async function open(small: string): Promise<void> {
   const opening = performance.now() - start;
 
   await tab.values("A50000");
-  collectGarbage();
+  await collectGarbage();
   const pauses = await Array.fromAsync([1, 2, 3], () =>
     longestPauseOf(() => tab.values("A1:T1000")),
   );
@@ -89,7 +93,7 @@ async function save(): Promise<void> {
   const tab = await host.open(path);
   await tab.values("A290000");
   tab.tell("workbook:pending-edits", 1);
-  collectGarbage();
+  await collectGarbage();
   let pause = 0;
   const saving = await timeOf(async () => {
     pause = await longestPauseOf(() => tab.save(10).then(() => firstScreen(tab)));
