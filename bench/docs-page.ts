@@ -17,7 +17,8 @@ declare const tavri: MainBridge;
 const TURNS = 3;
 const folder = await mkdtemp(join(tmpdir(), "tavri-bench-docs-"));
 const path = join(folder, "long.docx");
-await writeFile(path, await makeDocument(300));
+// On A4 paper these come to a little over 300 pages.
+await writeFile(path, makeDocument(222));
 
 /** How many milliseconds another program takes at best; nothing where it is not installed. */
 async function elsewhere(program: string, ...args: string[]): Promise<number | undefined> {

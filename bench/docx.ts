@@ -30,7 +30,7 @@ async function convertElsewhere(file: string): Promise<number | undefined> {
   return done && performance.now() - start;
 }
 
-const bytes = await makeDocument(300);
+const bytes = makeDocument(300);
 const model = await shortest(
   () => readDocx(bytes, { openArchive: openZip }),
   () => inflateAndParse(bytes),
@@ -48,7 +48,7 @@ const folder = await mkdtemp(join(tmpdir(), "docx-bench-"));
 try {
   const [long, empty] = [join(folder, "long.docx"), join(folder, "empty.docx")];
   await writeFile(long, bytes);
-  await writeFile(empty, await makeDocument(0));
+  await writeFile(empty, makeDocument(0));
   const [whole, startUp] = [await convertElsewhere(long), await convertElsewhere(empty)];
   if (whole && startUp) report("as text, against pandoc", text.ours / (whole - startUp), 1, "×");
   else console.log("     there is no pandoc here to compare with");

@@ -1,18 +1,5 @@
-import {
-  field,
-  p,
-  pPr,
-  relationships,
-  say,
-  smallDocx,
-  style,
-  tbl,
-  tc,
-  tr,
-  val,
-  w,
-  within,
-} from "../../main/docx/testing.ts";
+import { newDocx } from "../../main/docx/new/index.ts";
+import { field, p, pPr, say, tbl, tc, tr, val, w, within } from "../../main/docx/testing.ts";
 
 const font = w("rFonts", 'ascii="Times New Roman" hAnsi="Times New Roman" cs="Times New Roman"');
 const spacing = w("spacing", 'before="120" after="120" line="288" lineRule="auto"');
@@ -49,9 +36,7 @@ function page(n: number): string {
 }
 
 /** A DOCX of at least so many pages. */
-export function makeDocument(pages: number): Promise<Uint8Array> {
-  return smallDocx(Array.from({ length: pages }, (_, n) => page(n)).join(""), {
-    "_rels/.rels": relationships(["main", "officeDocument", "word/document.xml"]),
-    "word/styles.xml": within("styles")(style("paragraph", "Heading1", val("name", "heading 1"))),
-  });
+export function makeDocument(pages: number): Uint8Array {
+  const xml = Array.from({ length: pages }, (_, n) => page(n)).join("");
+  return newDocx({ xml, relations: [], media: [], numberedLists: [], footnotes: [] });
 }

@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import type { Pages, PdfOptions } from "../../index.ts";
 import { Browser } from "../browser/browser.ts";
@@ -77,9 +78,6 @@ export async function print(core: Core, job: PrintJob): Promise<Uint8Array> {
     const blank = `data:text/html,${secretName()}`;
     const { session } = await browser.openWindow(blank, { width: 1024, height: 768 });
     const { origin } = new URL(job.address);
-    const loaded = new Promise<void>(resolve => {
-      session.events.on(({ method }) => method === "Page.loadEventFired" && resolve());
-    });
     await session.send("Emulation.setScriptExecutionDisabled", { value: true });
     interceptRequests(session, [{ urlPattern: "*" }], ({ address }) => {
       const lead = core.schemes.leadTo(origin, address);
@@ -92,7 +90,9 @@ export async function print(core: Core, job: PrintJob): Promise<Uint8Array> {
     await session.send("Page.enable");
     const { errorText } = await session.send("Page.navigate", { url: job.address });
     if (errorText) throw new Error(`The page to print did not load: ${errorText}`);
-    await loaded;
+    // An event of loading may still be the blank page's, and a long text would be printed without its end.
+    const isLoaded = 'location.protocol !== "data:" && document.readyState === "complete"';
+    while (!(await session.run<boolean>(isLoaded))) await wait(20);
     await session.run("document.fonts.ready.then(() => true)");
     const { data } = await session.send("Page.printToPDF", protocolOptions(job.options));
     return new Uint8Array(Buffer.from(data, "base64"));

@@ -3,7 +3,7 @@ import type { DocsOpenResult } from "../../../bridge/records/docs.ts";
 import { CoworkControls, useCowork } from "../common/cowork/index.ts";
 import { DocumentFrame, startCommand, useSaving } from "../common/index.ts";
 import { documentAgent } from "./agent/index.ts";
-import { commandsOf, menusOf, toolbarOf } from "./commands/index.ts";
+import { commandStateOf, commandsOf, menusOf, toolbarOf } from "./commands/index.ts";
 import { sharedDocument } from "./cowork/shared-document.ts";
 import { Desk, type Zoom } from "./desk/desk.tsx";
 import { type Facts, FactsDialog } from "./desk/facts.tsx";
@@ -53,11 +53,15 @@ export function Workspace({
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
+    let drawn = "";
     const stop = editor.subscribe(() => {
       room?.flush();
       timer ??= setTimeout(() => {
         timer = undefined;
-        redraw();
+        // Every drawing walks through the whole text to find the caret, so most keys go without one.
+        const now = commandStateOf(file);
+        if (now !== drawn || findCall > 0) redraw();
+        drawn = now;
       }, REDRAW_DELAY);
     });
     redraw();
@@ -65,7 +69,7 @@ export function Workspace({
       stop();
       clearTimeout(timer);
     };
-  }, [editor, room]);
+  }, [file, editor, room, findCall]);
   useEffect(() => tavri.cowork.setInRoom(room !== undefined), [room]);
   useEffect(() => tavri.menu.setState({ darkCanvas: isDark }), [isDark]);
   useEffect(() => {

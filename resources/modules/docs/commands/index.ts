@@ -11,6 +11,7 @@ import {
 } from "../../common/index.ts";
 import { zoomedIn, zoomedOut } from "../desk/desk.tsx";
 import { countsOf } from "../editing/find.ts";
+import { lookAt } from "../editing/format.ts";
 import { texts } from "../texts.ts";
 import { fileCommands } from "./file.ts";
 import { formatCommands } from "./format.ts";
@@ -79,6 +80,13 @@ export function commandsOf(stage: Stage): Commands {
     shortcuts: { label: texts.shortcuts, keys: "Ctrl+/", run: () => tellKeys(stage, commands) },
   };
   return commands;
+}
+
+/** All that the commands and the frame show of a document, as a text that differs when that does. */
+export function commandStateOf(file: Stage["file"]): string {
+  const { view, looks } = file.editor;
+  const depths = [undoDepth(view.state), redoDepth(view.state)].map(Boolean);
+  return JSON.stringify([file.isLoading, file.isDirty(), depths, lookAt(view.state, looks)]);
 }
 
 const entriesOf = (commands: Commands, names: string): Entry[] =>

@@ -37,6 +37,7 @@ export function Desk({ editor, zoom, isDark, onScale }: DeskProps) {
     if (!outer || !inner) return;
     let scale = 1;
     const tell = () => {
+      layout.follow();
       const middle = (outer.scrollTop + outer.clientHeight / 3) / scale;
       const now = {
         page: Math.max(1, layout.pages.findLastIndex(({ top }) => top <= middle) + 1),

@@ -7,7 +7,12 @@ import {
   TextSelection,
   type Transaction,
 } from "prosemirror-state";
-import { Decoration, type EditorProps, EditorView } from "prosemirror-view";
+import {
+  Decoration,
+  type EditorProps,
+  EditorView,
+  type ViewMutationRecord,
+} from "prosemirror-view";
 import { readDocumentProtection } from "../../../../main/docx/parts/settings.ts";
 import { attributesIn } from "../../../../main/docx/xml/raw.ts";
 import type { Source } from "../model/source.ts";
@@ -101,7 +106,7 @@ export class Editor {
     // The tabs in text boxes are set once the boxes are there.
     void this.#objects
       .settled()
-      .then(() => this.layout.text.querySelector(".box-text") && this.layout.soon());
+      .then(() => this.layout.text.querySelector(".box-text") && this.layout.now());
   }
 
   /** Goes on with a document, and with those further plugins. Another one than the present has nothing to undo. */
@@ -174,6 +179,13 @@ export class Editor {
   }
 }
 
+/** The layout sets attributes of the text's elements, which is no edit. */
+const viewOf = (elements: ReturnType<typeof DOMSerializer.renderSpec>) => ({
+  ...elements,
+  ignoreMutation: ({ type }: ViewMutationRecord) =>
+    type === "attributes" || (!elements.contentDOM && type !== "selection"),
+});
+
 /** The schema is one for all documents, but what a node looks like depends on its document's styles. */
 function viewsOf({ nodes, marks }: DOMSerializer): Pick<EditorProps, "nodeViews" | "markViews"> {
   const views = <T>(
@@ -185,7 +197,7 @@ function viewsOf({ nodes, marks }: DOMSerializer): Pick<EditorProps, "nodeViews"
     Object.fromEntries(
       Object.entries(specs).map(([name, spec]) => [
         name,
-        (item: T) => DOMSerializer.renderSpec(document, spec(item, true)),
+        (item: T) => viewOf(DOMSerializer.renderSpec(document, spec(item, true))),
       ]),
     );
   return { nodeViews: views(nodes), markViews: views(marks) };

@@ -55,7 +55,9 @@ export function withLooks(table: Node, context: DocxReadContext): Node {
         left: next === 1,
         right: next === places.length,
       };
-      return dressed(node, { colspan: spanOf(cell), rowspan, style: cellCss(cell, model, outer) });
+      const bottom = at(r + rowspan - 1, column)?.borders?.bottom ?? cell.borders?.bottom;
+      const style = cellCss({ ...cell, borders: { ...cell.borders, bottom } }, model, outer);
+      return dressed(node, { colspan: spanOf(cell), rowspan, style });
     });
     const first = model.rows[r]?.[0];
     const style = css({ height: px(model.rowHeightsTwips?.[r] ?? undefined) });

@@ -112,8 +112,9 @@ export class Breaker {
   /** The space above a block stays after a break that was asked for, and goes at one that just came. */
   #turnBefore({ pos, dom }: Shown, cursor: Cursor, keepsSpace: boolean): void {
     const space = lengthOf(dom, "margin-top");
-    const before = childElements(dom.parentElement as Element);
-    const shared = Math.min(space, lengthOf(before[before.indexOf(dom) - 1], "margin-bottom"));
+    let before = dom.previousElementSibling;
+    while (before?.matches(".ProseMirror-widget")) before = before.previousElementSibling;
+    const shared = Math.min(space, lengthOf(before, "margin-bottom"));
     const { top } = this.#measure(dom);
     this.#turn(
       cursor,

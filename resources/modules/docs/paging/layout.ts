@@ -1,3 +1,4 @@
+import type { Node, ResolvedPos } from "prosemirror-model";
 import { Plugin, PluginKey } from "prosemirror-state";
 import { Decoration, DecorationSet, type EditorView } from "prosemirror-view";
 import { placeFree } from "../showing/anchors.ts";
@@ -10,9 +11,10 @@ import { Breaker, type Gap } from "./breaks.ts";
 import { additionsTo } from "./labels.ts";
 import { Margins } from "./margins.ts";
 import type { Page } from "./pages.ts";
+import { Resting } from "./resting.ts";
 import { drawSheets } from "./sheets.ts";
 
-/** A layout that is quicker than this, in milliseconds, follows every key; a slower one waits for a pause. */
+/** A layout that is quicker than this, in milliseconds, follows every key; a slower one waits for a pause, the longer the slower. */
 const QUICK = 10;
 const PAUSE = 350;
 
@@ -49,17 +51,20 @@ export class Layout {
   readonly text = make("div", "text");
   pages: readonly Page[] = [];
   readonly margins: Margins;
+  readonly resting: Resting;
   readonly #labels = decorationHolder();
   readonly #gaps = decorationHolder();
   readonly #done: () => void;
   #view?: EditorView;
   #timer?: ReturnType<typeof setTimeout>;
   #cost = 0;
+  #laidOut?: Node;
 
   constructor(looks: Looks, done: () => void) {
     this.paper = make("div", "paper", looks.rootCss, this.sheets, this.text);
     this.sheets.ariaHidden = "true";
     this.margins = new Margins(looks, this.paper);
+    this.resting = new Resting(this.paper);
     this.#done = done;
   }
 
@@ -68,7 +73,10 @@ export class Layout {
       view: view => {
         this.#view = view;
         return {
-          update: ({ state }, before) => state.doc === before.doc || this.#edited(view),
+          update: ({ state }, before) => {
+            if (state.selection !== before.selection) this.follow();
+            if (state.doc !== before.doc) this.#edited(view);
+          },
           destroy: () => clearTimeout(this.#timer),
         };
       },
@@ -82,20 +90,45 @@ export class Layout {
       $head.parent.isTextblock && $head.parent.children.some(child => child.attrs.text === "\t");
     if (hasTab && !view.composing)
       setTabs(view.nodeDOM($head.before()) as Element, this.paper, this.margins.usualTab);
-    this.soon();
+    this.#after(view, this.#cost < QUICK ? 0 : PAUSE + this.#cost);
   }
 
-  soon(): void {
+  #after(view: EditorView, delay: number): void {
     clearTimeout(this.#timer);
-    // Redrawing the line would end what an input method is composing in it.
-    this.#timer = setTimeout(
-      () => (this.#view?.composing ? this.#later() : this.now()),
-      this.#cost < QUICK ? 0 : PAUSE,
+    this.#timer = setTimeout(() => {
+      // Redrawing the line would end what an input method is composing in it.
+      if (view.composing) this.#after(view, PAUSE);
+      else if (this.#stillHolds(view)) this.#laidOut = view.state.doc;
+      else this.now();
+    }, delay);
+  }
+
+  /** Words that have changed within the lines of one paragraph move nothing else. */
+  #stillHolds(view: EditorView): boolean {
+    const [before, { doc }] = [this.#laidOut, view.state];
+    const start = before?.content.findDiffStart(doc.content);
+    const end = before?.content.findDiffEnd(doc.content);
+    if (!before || !start || !end) return false;
+    const [$then, $now] = [before.resolve(start), doc.resolve(start)];
+    const othersIn = ({ parent }: ResolvedPos) => parent.children.filter(({ isText }) => !isText);
+    const block = blockAt(view, $now);
+    return (
+      $now.parent.isTextblock &&
+      end.a <= $then.end() &&
+      end.b <= $now.end() &&
+      String(othersIn($then)) === String(othersIn($now)) &&
+      !(view.nodeDOM($now.before()) as Element).querySelector(".gap") &&
+      block !== null &&
+      this.resting.hasItsHeight(block)
     );
   }
 
-  #later(): void {
-    this.#timer = setTimeout(() => this.soon(), PAUSE);
+  /** To be called when another part of the paper has come into view. */
+  follow(): void {
+    const view = this.#view;
+    if (!view || view.isDestroyed) return;
+    const { $anchor, $head } = view.state.selection;
+    this.resting.showAround([blockAt(view, $anchor), blockAt(view, $head)]);
   }
 
   now(): void {
@@ -104,6 +137,7 @@ export class Layout {
     if (!view || view.isDestroyed || !this.paper.isConnected) return;
     const start = performance.now();
     const { looks, usualTab } = this.margins;
+    this.resting.release();
     const widths = view.state.doc.children.map(
       section => sectionOf(section, looks.source).pageWidth / TWIPS_PER_PX,
     );
@@ -137,6 +171,9 @@ export class Layout {
         section: pages.at(index).section,
       };
     });
+    this.resting.measure(this.sheets, view.dom);
+    this.follow();
+    this.#laidOut = view.state.doc;
     this.#cost = performance.now() - start;
     this.#done();
   }
@@ -184,5 +221,9 @@ export class Layout {
     }
   }
 }
+
+/** The element of the section's child that a place lies in. */
+const blockAt = (view: EditorView, $pos: ResolvedPos) =>
+  view.nodeDOM($pos.depth < 2 ? $pos.pos : $pos.before(2)) as Element | null;
 
 const gapsIn = (view: EditorView) => [...view.dom.querySelectorAll<HTMLElement>(".gap")];

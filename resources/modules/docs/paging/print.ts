@@ -19,6 +19,7 @@ export async function whilePrintable<T>(
   pages: readonly Page[],
   print: () => Promise<T>,
 ): Promise<T> {
+  layout.resting.showAll();
   const measure = ruler(layout.paper);
   const sections = [...layout.text.querySelectorAll("section")].map(section => ({
     section,
@@ -56,24 +57,28 @@ export async function whilePrintable<T>(
     return await print();
   } finally {
     printed.remove();
+    layout.follow();
   }
 }
 
 const nameOf = ({ section }: Page) => `paper-${section.pageWidth}-${section.pageHeight}`;
 
-/** A long table brings only its rows on this page, unless merged cells tie them to others. */
+/** A long table brings only its rows on this page, and those that merged cells tie them to. */
 function shareOf(
   block: Element,
   box: Box,
   isOnPage: (box: Box) => boolean,
   measure: (element: Element) => Box,
 ) {
-  const whole = () => ({ copy: block.cloneNode(true) as HTMLElement, top: box.top });
-  if (!(block instanceof HTMLTableElement)) return whole();
-  const rows = [...block.rows].filter(row => isOnPage(measure(row)));
+  const all = block instanceof HTMLTableElement ? [...block.rows] : [];
+  const isShown = all.map(row => isOnPage(measure(row)));
+  const isUntied = (row: Element) => !row.matches(".gap") && !row.querySelector("td[hidden]");
+  const start = all.slice(0, isShown.indexOf(true) + 1).findLastIndex(isUntied);
+  const next = all.findIndex((row, index) => index > isShown.lastIndexOf(true) && isUntied(row));
+  const rows = all.slice(Math.max(0, start), next < 0 ? undefined : next);
   const [first] = rows;
-  if (!first || rows.length === block.rows.length || first.querySelector("td[hidden]"))
-    return whole();
+  if (!first || rows.length === all.length)
+    return { copy: block.cloneNode(true) as HTMLElement, top: box.top };
   const copy = block.cloneNode() as HTMLElement;
   copy.append(
     block.firstElementChild?.cloneNode(true) ?? "",
