@@ -82,6 +82,9 @@ test("typing, also through an input method, changes its paragraph and no other",
   await expect.poll(() => partOf(page.path), slowly).toContain(say("a&lt;b", "<w:b/>"));
   expect(await partOf(page.path)).toContain(other);
   expect(await partOf(page.path)).toContain('w:name="a"');
+  await page.frame.getByText("Đã lưu", { exact: true }).waitFor();
+  await app.window.keyboard.type("c");
+  await page.frame.getByText("Chưa lưu", { exact: true }).waitFor();
 });
 
 test("what the commands insert and format is in the file, and each is one step of undo", async () => {
@@ -179,6 +182,22 @@ test("a row that is longer than a page runs on, and the PDF has each section's o
   ]);
 });
 
+test("in a long document the far end is shown, typed in and laid out when the caret goes there", async () => {
+  const pages = Array.from({ length: 30 }, (_, i) =>
+    p(pPr(w("pageBreakBefore")), say(`Bài ${i + 1}.`)),
+  );
+  const page = await opened("Cả năm", pages.join(""));
+  const topOf = async (text: string) => (await page.text.getByText(text).boundingBox())?.y ?? 0;
+  await page.text.getByText("Bài 1.").click();
+  const distance = (await topOf("Bài 2.")) - (await topOf("Bài 1."));
+  expect(await page.text.getByText("Bài 15.").isVisible()).toBe(false);
+  expect((await topOf("Bài 30.")) - (await topOf("Bài 1."))).toBeCloseTo(29 * distance, -1);
+  await press("Control+End", "Control+Enter");
+  await app.window.keyboard.type("Hết");
+  await page.frame.getByText(/Trang \d+\/31/).waitFor();
+  expect((await topOf("Hết")) - (await topOf("Bài 29."))).toBeCloseTo(2 * distance, -2);
+});
+
 test("the agent reads, changes as one step of undo, and makes another document", async () => {
   const page = await opened("Kế hoạch", p(say("Ôn tập")) + p(say("Kiểm tra")));
   const answers = app.page.getByRole("button", { name: "Chép câu trả lời" });
@@ -202,6 +221,18 @@ test("the agent reads, changes as one step of undo, and makes another document",
   const made = await nextDocsPage(app);
   await made.frame.getByRole("heading", { name: "Tuần 1" }).waitFor();
   await made.frame.getByText("Chưa lưu", { exact: true }).waitFor();
+});
+
+test("the application's menu opens a recent document", async () => {
+  await opened("Hôm qua", p(say("Bài cũ")));
+  await app.page.evaluate(async () =>
+    tavri.docTabs.close((await tavri.docTabs.list()).find(({ active }) => active)?.id ?? ""),
+  );
+  await opened("Hôm nay", p());
+  await app.page.getByRole("button", { name: "Trình đơn" }).click();
+  for (const name of ["Tệp", "Mở gần đây", "Hôm qua.docx"])
+    await app.window.getByRole("menuitem", { name }).click();
+  await (await nextDocsPage(app)).text.getByText("Bài cũ").waitFor();
 });
 
 test("a password is asked for again, and a damaged file is told", async () => {

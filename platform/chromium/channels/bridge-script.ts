@@ -115,9 +115,10 @@ function showBridge(settings: BridgeSettings, codec: Codec): void {
     if (kind === "send") return (...args: unknown[]) => post("send", channel, args);
     if (kind === "event") {
       return (callback: Callback) =>
-        subscribe(channel, value => {
+        subscribe(channel, (...values) => {
           if (payload === "nothing") callback();
-          else callback(payload === "flag" ? value === true : value);
+          else if (payload === "flag") callback(values[0] === true);
+          else callback(...values);
         });
     }
     if (packs) {

@@ -57,6 +57,7 @@ export const texts = textsOf({
   document: ["Tài liệu", "Document"],
   unsavedChanges: ["Tài liệu này có thay đổi chưa lưu", "This document has unsaved changes"],
   beforeOpening: ["Trước khi mở tài liệu khác", "Before another one opens"],
+  goOn: ["Tiếp tục", "Continue"],
   dontSave: ["Không lưu", "Don't Save"],
   saveAs: ["Lưu thành", "Save As"],
   exportPdf: ["Xuất ra PDF", "Export as PDF"],

@@ -50,18 +50,21 @@ export function Workspace({
   const latest = useRef(stage);
   latest.current = stage;
   const commands = commandsOf(stage);
+  const commandState = commandStateOf(file);
+  const drawn = useRef(commandState);
+  useEffect(() => {
+    drawn.current = commandState;
+    if (commandStateOf(file) !== commandState) redraw();
+  }, [file, commandState]);
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
-    let drawn = "";
     const stop = editor.subscribe(() => {
       room?.flush();
       timer ??= setTimeout(() => {
         timer = undefined;
         // Every drawing walks through the whole text to find the caret, so most keys go without one.
-        const now = commandStateOf(file);
-        if (now !== drawn || findCall > 0) redraw();
-        drawn = now;
+        if (findCall > 0 || commandStateOf(file) !== drawn.current) redraw();
       }, REDRAW_DELAY);
     });
     redraw();

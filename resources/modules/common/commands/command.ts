@@ -20,6 +20,8 @@ export interface Command<Form = Values> {
    * it changes: those fields must not come as a promise.
    */
   readonly fields?: () => Fields | Promise<Fields>;
+  /** On the button that sends its form, where "apply" would not do. */
+  readonly verb?: string;
   /** What it throws is told to the user; a form then stays open as it was filled in. */
   run(values: Form): unknown;
 }

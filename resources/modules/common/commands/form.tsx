@@ -42,7 +42,7 @@ export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: 
             {texts.cancel}
           </Button>
           <Button look="primary" type="submit" form={id} aria-disabled={busy}>
-            {texts.apply}
+            {command.verb ?? texts.apply}
           </Button>
         </>
       }

@@ -16,6 +16,9 @@ import { SaveDialog } from "./save-dialog.tsx";
 import type { Saving } from "./saving.ts";
 import { type DocumentState, Status } from "./status.tsx";
 
+/** Unless a command of the page's menus has them. */
+const SAVE_TO_KEYS = "Ctrl+Shift+S";
+
 export interface FrameProps {
   /** Null until the first save of a new document. */
   path: string | null;
@@ -47,13 +50,14 @@ export function DocumentFrame(props: FrameProps) {
   const [title, setTitle] = useState<string>();
   const when = state !== "loading";
   const save = { label: texts.save, keys: "Ctrl+S", when, run: () => saving.save() };
+  const listed = menus.flatMap(menu => menu.entries);
   const saveTo = {
     label: `${texts.saveTo}…`,
-    keys: "Ctrl+Shift+S",
+    keys: listed.some(entry => entry !== "-" && entry.keys === SAVE_TO_KEYS) ? [] : SAVE_TO_KEYS,
     when,
     run: () => setTitle(props.suggestTitle()),
   };
-  useKeys([save, saveTo, ...toolbar, ...shortcuts, ...menus.flatMap(menu => menu.entries)]);
+  useKeys([save, saveTo, ...toolbar, ...shortcuts, ...listed]);
   useEffect(() =>
     setCommandStage({ focus, showForm: (command, fields) => setForm({ command, fields }) }),
   );

@@ -30,6 +30,7 @@ export function fileCommands(stage: Stage) {
     },
     "open-path": command({
       label: texts.openRecent,
+      verb: texts.open,
       async fields() {
         const paths = (await tavri.document.recent())
           .filter(path => path !== file.path)
@@ -46,7 +47,12 @@ export function fileCommands(stage: Stage) {
       run: ({ path }) => tavri.windows.open(path),
     }),
     save: { label: commonTexts.save, keys: "Ctrl+S", when, run: () => saving.save() },
-    "save-as": { label: `${texts.saveAs}…`, when, run: () => saving.save({ to: "dialog" }) },
+    "save-as": {
+      label: `${texts.saveAs}…`,
+      keys: "Ctrl+Shift+S",
+      when,
+      run: () => saving.save({ to: "dialog" }),
+    },
     password: command({
       label: texts.password,
       when,
@@ -78,6 +84,7 @@ async function chooseAndOpen({ open }: Stage): Promise<void> {
 function askBeforeOpening(stage: Stage): Command {
   return command({
     label: texts.unsavedChanges,
+    verb: texts.goOn,
     fields: () => ({
       answer: field.choice(texts.beforeOpening, "save", {
         save: commonTexts.save,

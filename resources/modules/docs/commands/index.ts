@@ -2,13 +2,7 @@
 import { redo, redoDepth, undo, undoDepth } from "prosemirror-history";
 import type { DocsCommand } from "../../../../bridge/records/docs.ts";
 import { keysOf } from "../../common/commands/keys.ts";
-import {
-  type Command,
-  type CommandMenu,
-  commonTexts,
-  type Entry,
-  language,
-} from "../../common/index.ts";
+import { type Command, type CommandMenu, type Entry, language } from "../../common/index.ts";
 import { zoomedIn, zoomedOut } from "../desk/desk.tsx";
 import { countsOf } from "../editing/find.ts";
 import { lookAt } from "../editing/format.ts";
@@ -145,7 +139,6 @@ function tellKeys({ tell }: Stage, commands: Commands): void {
             .map(keys => [entry.label.replace("…", ""), keys] as const),
     );
   const ofText = [
-    [commonTexts.saveTo, "Ctrl+Shift+S"],
     [texts.pageBreak, "Ctrl+Enter"],
     [texts.lineBreak, "Shift+Enter"],
     [texts.nextCell, "Tab"],

@@ -99,8 +99,17 @@ export class Layout {
       // Redrawing the line would end what an input method is composing in it.
       if (view.composing) this.#after(view, PAUSE);
       else if (this.#stillHolds(view)) this.#laidOut = view.state.doc;
-      else this.now();
+      else this.#keepingCaretInSight(view);
     }, delay);
+  }
+
+  /** The line that is being typed may go to the next page. */
+  #keepingCaretInSight(view: EditorView): void {
+    const { top, bottom } = view.coordsAtPos(view.state.selection.head);
+    const desk = this.paper.closest(".desk")?.getBoundingClientRect();
+    const wasInSight = view.hasFocus() && desk && top >= desk.top && bottom <= desk.bottom;
+    this.now();
+    if (wasInSight) view.dispatch(view.state.tr.scrollIntoView());
   }
 
   /** Words that have changed within the lines of one paragraph move nothing else. */
