@@ -4,17 +4,18 @@ import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
-import type { MainBridge } from "../bridge/main.ts";
+import { setTimeout as wait } from "node:timers/promises";
+import { answer } from "../main/common/channels.ts";
 import { pdfModule } from "../main/pdf/index.ts";
 import { pdfOf } from "../main/pdf/testing.ts";
+import { realBrowser } from "../platform/chromium/testing/real-browser.ts";
 import { usePlatform } from "../platform/current.ts";
+import type { Platform } from "../platform/index.ts";
 import { type MemoryView, memoryPlatform } from "../platform/memory/index.ts";
-import { startApplication, until } from "../tests/application.ts";
+import { buildPages } from "../scripts/build.ts";
 import { report, shortest } from "./common/measure.ts";
 
 /** Saving and rearranging 1,000 pages beside qpdf, and the first page of a large file beside pdftoppm. */
-
-declare const tavri: MainBridge;
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-bench-pdf-"));
 const isInstalled = (program: string) => {
@@ -49,14 +50,18 @@ async function largePdf(name: string, side: number): Promise<string> {
   return join(folder, name);
 }
 
-async function saving(): Promise<void> {
-  const platform = memoryPlatform({ folder });
+function startHost(platform: Platform): void {
   usePlatform(platform);
   pdfModule.configure(
-    { file: "" },
+    { file: join(import.meta.dirname, "../dist/modules/pdf/index.html") },
     { fileChanged() {}, saved() {}, openFile: async () => true, presenting() {} },
   );
   pdfModule.register();
+}
+
+async function saving(): Promise<void> {
+  const platform = memoryPlatform({ folder });
+  startHost(platform);
   const source = await largePdf("source.pdf", 316);
   const [path, out] = [join(folder, "open.pdf"), join(folder, "out.pdf")];
   copyFileSync(source, path);
@@ -116,34 +121,37 @@ async function saving(): Promise<void> {
   report("the longest pause of the main loop meanwhile", longestPause, 50, " ms");
 }
 
+/** No test tool is attached, since one copies every message that a page gets. */
 async function firstPage(): Promise<void> {
   const path = await largePdf("large.pdf", 447);
-  const app = await startApplication({ folder: join(folder, "profile") });
-  await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  await buildPages({ only: ["modules/pdf"], stale: true });
+  const browser = await realBrowser();
+  startHost(browser.platform);
+  answer("app:get-language", () => "vi");
+  answer("document:whereabouts", () => "computer" as const);
+  const window = await browser.open("");
   let passage = Number.POSITIVE_INFINITY;
   const ours = async () => {
-    const known = new Set(app.window.frames());
     const start = performance.now();
-    const id = await app.page.evaluate(path => tavri.docTabs.open("pdf", path), path);
-    await app.page.getByText("large.pdf").first().click();
-    const frame = await until(
-      () => app.window.frames().find(one => !known.has(one)),
-      () => "No tab opened.",
-    );
-    await frame.locator(".sheet canvas").first().waitFor();
-    const time = performance.now() - start;
+    const view = pdfModule.createView(path);
+    const { page } = view;
+    window.addView(view);
+    view.setBounds({ x: 0, y: 0, width: 900, height: 700 });
+    const isShown = () => page.run("!!document.querySelector('.sheet canvas')").catch(() => false);
+    while (!(await isShown())) await wait(20);
     const reading = performance.now();
-    await frame.evaluate(`tavri.document.read(${JSON.stringify(path)}).then(() => {})`);
+    await page.run(`tavri.document.read(${JSON.stringify(path)}).then(() => 0)`);
     passage = Math.min(passage, performance.now() - reading);
-    await app.page.evaluate(id => tavri.docTabs.close(id ?? ""), id);
-    return time;
+    window.removeView(view);
+    page.close();
+    return reading - start;
   };
   const plain = async () => {
     readFileSync(path);
     await timed("pdftoppm", "-l", "1", path, join(folder, "page"));
   };
-  const best = await shortest(ours, plain, 3).finally(app.end);
+  const best = await shortest(ours, plain, 3).finally(() => browser.end());
+  rmSync(browser.folder, { recursive: true, force: true, maxRetries: 10 });
   const what = `the first page of 200 MB (${best.ours.toFixed(0)} ms), against pdftoppm, a read and a passage (${passage.toFixed(0)} ms)`;
   report(what, best.ours / (best.plain + passage), 2, "×");
 }
@@ -151,3 +159,4 @@ async function firstPage(): Promise<void> {
 if (isInstalled("qpdf")) await saving();
 if (isInstalled("pdftoppm")) await firstPage();
 rmSync(folder, { recursive: true, force: true });
+process.exit();
