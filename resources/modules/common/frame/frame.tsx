@@ -131,7 +131,14 @@ function NoticeLine() {
   const notice = useNotice();
   if (!notice) return null;
   const close = (
-    <IconButton small icon="close" label={texts.close} onClick={() => notices.clear()} />
+    <IconButton
+      small
+      icon="close"
+      label={texts.close}
+      // The keyboard stays in the document.
+      onMouseDown={event => event.preventDefault()}
+      onClick={() => notices.clear()}
+    />
   );
   return (
     <Notice

@@ -1,10 +1,11 @@
+import { compactRangeRef, sheetPrefix } from "../../../../main/workbook/references/index.ts";
 import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { requireArea } from "../workbook/areas.ts";
 import { holding, isFilled, mapCells } from "../workbook/cells.ts";
 import { layoutOf, withLayout } from "../workbook/model.ts";
-import { absoluteRef, rangeBetween, samePlace } from "../workbook/ranges.ts";
+import { rangeBetween, samePlace } from "../workbook/ranges.ts";
 import { restyled } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
 
@@ -70,7 +71,9 @@ function setLink(session: Session, typed: string): Promise<void> {
     const address = typed.startsWith("www.") ? `https://${typed}` : typed;
     const isOutside = /^(https?:\/\/|mailto:)/i.test(address);
     const area = typed && !isOutside ? requireArea(book, sheet, typed) : undefined;
-    const target = area ? `#${absoluteRef(area.sheet.name, area.range)}` : address || null;
+    const target = area
+      ? `#${sheetPrefix(area.sheet.name)}!${compactRangeRef(area.range)}`
+      : address || null;
     if (address.length > 2083) throw refusal("tooLong");
     const others = layoutOf(sheet).links.filter(link => !samePlace(link, active));
     const styled = mapCells(sheet, rangeBetween(active), cell =>

@@ -19,6 +19,8 @@ import { commitDraft } from "./typing.ts";
 import { type Extent, type Viewport, windowPixel } from "./viewport.ts";
 
 const MOST_CHOICES = 500;
+/** With less room beside its cell, what is told about it stands below. */
+const HELP_WIDTH = 200;
 
 interface EditorProps {
   session: Session;
@@ -86,7 +88,7 @@ export function CellEditor({ session, viewport: { rows, columns }, field }: Edit
         {`${cellRef(active.row, active.column)} ${textAt(book, sheet, active)}`}
       </span>
       {left === box.left && top === box.top && !session.visualId && (
-        <CellHelp {...{ session, box, field }} />
+        <CellHelp {...{ session, box, field }} room={columns.length - left - width} />
       )}
     </>
   );
@@ -97,10 +99,13 @@ function CellHelp({
   session,
   box,
   field,
+  room,
 }: {
   session: Session;
   box: Box;
   field: EditorProps["field"];
+  /** Between the cell and the window's right edge. */
+  room: number;
 }) {
   const { book, sheet, selection } = session;
   const rule = validationAt(sheet, selection.active);
@@ -133,7 +138,11 @@ function CellHelp({
       {(note || prompt || link) && (
         <aside
           className="cell-help"
-          style={{ left: box.left + box.width + (choices ? 24 : 8), top: box.top }}
+          style={
+            room < HELP_WIDTH
+              ? { right: 24, top: box.top + box.height + 6 }
+              : { left: box.left + box.width + (choices ? 24 : 8), top: box.top }
+          }
         >
           {note && <p>{note.text}</p>}
           {prompt && <p>{prompt}</p>}

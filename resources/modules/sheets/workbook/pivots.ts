@@ -1,4 +1,5 @@
 /** Pivot tables of one value, by one field down and at most one across. */
+import { partPath } from "../../../../main/workbook/records/fields.ts";
 import type { PivotAddition, PivotValueSpec } from "../../../../main/workbook/records/index.ts";
 import { parseRangeRef, rangeRef } from "../../../../main/workbook/references/index.ts";
 import { textsOf } from "../../common/language.ts";
@@ -131,6 +132,7 @@ export async function planOf(book: Book, pivot: Pivot): Promise<PivotPlan | unde
       }
     );
   }
+  if (!partPath.safeParse(cachePath).success) throw refusal("foreignPivot");
   const sharers = book.sheets
     .flatMap(sheet => layoutOf(sheet).pivots)
     .filter(other => other.cachePath === cachePath);

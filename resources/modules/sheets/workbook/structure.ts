@@ -32,6 +32,7 @@ import {
 import { rangeAt, sizeOf } from "./ranges.ts";
 import { inFormat } from "./styles.ts";
 import { refusal } from "./texts.ts";
+import { requireUnprotected } from "./writing.ts";
 
 export type Shifting = Extract<SheetOperation, { index: number }>;
 
@@ -39,6 +40,7 @@ const MOST_LINES = 10_000;
 
 /** Needs all of the sheet, and the formulas of every sheet, loaded. */
 export function shiftLines(book: Book, sheet: Sheet, operation: Shifting): Book {
+  requireUnprotected(sheet);
   if (operation.count > MOST_LINES) throw refusal("tooLarge");
   const shift = describeShift({ ...operation, sheetId: sheet.id });
   const moved = recorded(

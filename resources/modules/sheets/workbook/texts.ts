@@ -16,6 +16,10 @@ const reasons = textsOf({
     "this is locked with a password, and cannot be opened here.",
   ],
   inPivot: ["ô này thuộc một bảng tổng hợp.", "this cell belongs to a pivot table."],
+  foreignPivot: [
+    "bảng tổng hợp này được lưu theo cách không đọc được ở đây.",
+    "this pivot table is stored in a way that cannot be read here.",
+  ],
   inTable: ["thao tác này làm hỏng bảng {name}.", "that would break the table {name}."],
   occupied: ["vùng {range} đã có nội dung khác.", "the area {range} holds something else."],
   cellsInUse: [

@@ -226,6 +226,7 @@ test.each([
     () => removeSum(typed(book, "A1", "0", 1)),
     "Tong!A1",
   ],
+  ["deleting a row of a protected sheet", () => removeSum(protectedBook), "bảo vệ"],
   ["deleting a sheet that a name reads", () => removeSheet(book, first(book)), "Marks"],
   [
     "typing into a locked cell",
