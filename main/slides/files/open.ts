@@ -1,6 +1,6 @@
 /** How a view comes by its deck. */
 import { existsSync } from "node:fs";
-import { readFile } from "node:fs/promises";
+import { open, readFile } from "node:fs/promises";
 import type { OpenDeckResult } from "../../../bridge/records/slides.ts";
 import type { Page } from "../../../platform/index.ts";
 import { confirmRestore, dialogParent } from "../../common/documents/index.ts";
@@ -44,12 +44,21 @@ export function readAhead(view: SlidesView): void {
 }
 
 function startReading(path: string): Reading {
+  const file = readAtOnce(path);
   wakeWorker();
-  const file = readFile(path);
   const opened = file.then(openForeignDeck);
   // Nobody may come to ask for it.
   opened.catch(() => {});
   return { file, opened };
+}
+
+/** `readFile` comes back to the main loop after every half megabyte, and that is busy while a tab opens. */
+async function readAtOnce(path: string): Promise<Uint8Array> {
+  await using file = await open(path);
+  const { size } = await file.stat();
+  if (size >= 2 ** 31) return readFile(path);
+  const { buffer, bytesRead } = await file.read(Buffer.allocUnsafeSlow(size), 0, size, 0);
+  return bytesRead === size ? buffer : readFile(path);
 }
 
 export const openChannels: ViewChannels = {
