@@ -10,16 +10,15 @@ import type { SheetsChannels, SheetsView } from "../views.ts";
 import { writeRecoveryCopy } from "./recovery.ts";
 import { saveWorkbook } from "./save.ts";
 
-const Request = compiled(WorkbookSaveRequest);
 const Chunk = compiled(SaveTransferChunk);
 
 export const saveChannels: SheetsChannels = {
   "workbook:save"(view, sent) {
-    const request = spliceTransferredEdits(view, Request.parse(sent));
+    const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));
     return inTurnOf(request.sessionId, () => saveWorkbook(view, request));
   },
   async "workbook:write-recovery"(view, sent) {
-    const request = spliceTransferredEdits(view, Request.parse(sent));
+    const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));
     return { ok: await writeRecoveryCopy(view, request) };
   },
   "workbook:save-edits-begin"(view, sent) {

@@ -64,7 +64,9 @@ const namedCell = { sheet: text, row: natural, column: natural };
 /** `edits` are all that was typed since the file was opened: a request owes nothing to the one before. */
 export const RecalcCellsRequest = z.object({
   path: text,
-  edits: z.array(z.object({ ...namedCell, input: text, kept: CellValue.optional() })),
+  edits: z.array(
+    z.object({ ...namedCell, input: text, kept: CellValue.optional(), isArray: flag.optional() }),
+  ),
   reads: z.array(z.object({ sheet: text, range: CellRange })),
 });
 export type RecalcCellsRequest = z.infer<typeof RecalcCellsRequest>;

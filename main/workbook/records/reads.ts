@@ -179,6 +179,8 @@ export const RecalcEdit = z.strictObject({
   input: textUpTo(32_767),
   /** Of a formula of the file that has only moved: the result that it keeps where it cannot be computed. */
   kept: CellValue.optional(),
+  /** It is an array formula. Only its first cell is computed. */
+  isArray: flag.optional(),
 });
 export type RecalcEdit = z.infer<typeof RecalcEdit>;
 

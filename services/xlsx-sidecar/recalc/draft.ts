@@ -3,13 +3,23 @@ import type { CellValue } from "../../../main/workbook/records/index.ts";
 import type { Book } from "../book/book.ts";
 import { cellsOf, type Formula, Formulas } from "./formulas.ts";
 import { isFormulaInput, readInput, type TypedValue } from "./input.ts";
-import { type Area, holds, type Key, keyOf, keysOf, placeOf, sizeOf } from "./places.ts";
+import {
+  type Area,
+  areaOfCell,
+  holds,
+  type Key,
+  keyOf,
+  keysOf,
+  placeOf,
+  sizeOf,
+} from "./places.ts";
 import type { Scope } from "./scope.ts";
 
 /** What stands in a cell now. With `kept` it is a formula of the file that has moved there, and this was its result. */
 export interface Input {
   readonly input: string;
   readonly kept?: CellValue;
+  readonly isArray?: boolean;
 }
 
 interface Edit extends Input, TypedValue {
@@ -35,13 +45,14 @@ export class Draft {
     this.#typed = new Formulas(stored.scope);
   }
 
-  type(key: Key, { input, kept }: Input): void {
+  type(key: Key, { input, kept, isArray }: Input): void {
     const before = this.edits.get(key);
     if (before?.input === input && before.kept === kept) return;
     const replaced = this.formulaAt(key);
     if (replaced?.key === key) this.stale.delete(replaced);
     this.results.delete(key);
-    const formula = isFormulaInput(input) ? this.#typed.add(key, input) : undefined;
+    const fills = isArray ? areaOfCell(key) : undefined;
+    const formula = isFormulaInput(input) ? this.#typed.add(key, input, fills) : undefined;
     const typed = formula ? { value: kept ?? null } : readInput(input, this.book);
     this.edits.set(key, { input, kept, formula, ...typed });
     this.outdate([key]);

@@ -130,6 +130,13 @@ test("arrays fill their cells, and subtotals leave out subtotals and hidden rows
   expect(await shown(path, { A1: "5" }, "A1:B5")).toMatchObject({ B1: "10", B2: "4", A5: "7" });
 });
 
+test("an array formula that has moved still reads its ranges whole", async () => {
+  const path = await packageOf(book({ S: cells({ A1: 3, A2: 4 }) }));
+  const edits = [{ sheet: "S", ...at("B5"), input: "=A1:A2*2", kept: 0, isArray: true }];
+  const reads = [{ sheet: "S", range: range("B5:B6") }];
+  expect((await sidecar.recalcCells({ path, edits, reads })).cells).toMatchObject([{ number: 6 }]);
+});
+
 test("dates count from 1904 where the workbook does, and are typed day first where the computer does", async () => {
   const { path } = await opened(book({ S: "" }, {}, '<workbookPr date1904="1"/>'));
   const inputs = { A1: "5/9/2024", B1: "=MONTH(A1)&YEAR(A1)", C1: "=A1-DATE(2024,9,1)" };

@@ -80,7 +80,7 @@ export class CalculationInput {
           row,
           column: column + offset,
           input,
-          ...(kept !== undefined && { kept }),
+          ...(kept !== undefined && { kept, isArray: cell?.isArray }),
         };
       });
     });
