@@ -22,6 +22,8 @@ const line = emr(EMR.LINETO, 10, 20);
 const redPen = [emr(EMR.CREATEPEN, 1, 0, 8, 0, 0xff), emr(EMR.SELECTOBJECT, 1)];
 const halved = emr(EMR.SETVIEWPORTEXTEX, 50, 50);
 const clip = emr(EMR.INTERSECTCLIPRECT, 0, 0, 5, 5);
+/** From three o'clock to twelve. */
+const arc = emr(EMR.ARC, 0, 0, 100, 100, 100, 50, 50, 0);
 const [save, restore] = [emr(EMR.SAVEDC), emr(EMR.RESTOREDC, -1)];
 
 // biome-ignore format: a case a line
@@ -32,6 +34,9 @@ test.each([
   ["a quarter turn", [emr(EMR.SETWORLDTRANSFORM, f32(0, 1, -1, 0, 50, 0)), line], "stroke #000000/1 50,0 30,10"],
   ["a restored state has its old pen and clip", [clip, save, ...redPen, clip, restore, line], "stroke #000000/1 0,0 10,20 clipped"],
   ["a path is drawn when it is filled", [emr(EMR.BEGINPATH), emr(EMR.RECTANGLE, 1, 1, 2, 2), emr(EMR.ENDPATH), emr(EMR.FILLPATH)], "fill #ffffff 1,1 2,1 2,2 1,2"],
+  ["an arc runs against the clock, unless told otherwise", [arc, emr(EMR.SETARCDIRECTION, 2), arc], "stroke #000000/1 via 85,15; stroke #000000/1 via 15,85"],
+  ["an arc is mirrored with its picture", [emr(EMR.SETWORLDTRANSFORM, f32(1, 0, 0, -1, 0, 100)), arc], "stroke #000000/1 via 85,85"],
+  ["an arc that ends where it begins is whole", [emr(EMR.ARC, 0, 0, 100, 100, 100, 50, 100, 50)], "stroke #000000/1 via 0,50"],
   ["points beyond their record", [emr(EMR.POLYLINE16, 0, 0, 0, 0, 3, i16(1, 1, 2, 2))], ""],
   ["a damaged record ends the drawing", [line, i32(EMR.LINETO, 4), line], "stroke #000000/1 0,0 10,20"],
   ["a text", [emr(EMR.EXTTEXTOUTW, 0, 0, 0, 0, 0, 0, 0, 3, 4, 2, 76, 0, 0, 0, 0, 0, 0, Buffer.from("Đô", "utf16le"))], "Đô 12px sans-serif 3,4"],
@@ -91,7 +96,9 @@ const brush = (colour: number) => meta(META.CREATEBRUSHINDIRECT, 0, i32(colour),
 // biome-ignore format: a case a line
 test.each([
   ["an object takes the lowest free place", [meta(META.CREATEPALETTE), brush(1), meta(META.DELETEOBJECT, 0), brush(0xff), meta(META.SELECTOBJECT, 0), meta(META.RECTANGLE, 4, 3, 2, 1)], "fill #ff0000 1,2 3,4"],
-  ["a rounded box in a window that points up", [meta(META.SETWINDOWEXT, -100, 100), meta(META.ROUNDRECT, 4, 4, -20, 20, 0, 0)], expect.stringContaining("20,0r2 20,20r2 0,20r2 0,0r2")],
+  ["a rounded box in a window that points up", [meta(META.SETWINDOWEXT, -100, 100), meta(META.ROUNDRECT, 4, 4, -20, 20, 0, 0)], expect.stringContaining("20,20r2 20,0r2 0,0r2 0,20r2")],
+  ["an arc runs against the clock", [meta(META.ARC, 0, 50, 50, 100, 100, 100, 0, 0)], "stroke #000000/1 via 85,15"],
+  ["so it does in a window that points up", [meta(META.SETWINDOWEXT, -100, 100), meta(META.ARC, 0, 50, -50, 100, -100, 100, 0, 0)], "stroke #000000/1 via 85,15"],
   ["a family whose name is no plain word", [meta(META.CREATEFONTINDIRECT, 20, 0, 0, 0, 0, 0, 0, 0, 0, Buffer.from(".VnTime\0")), meta(META.SELECTOBJECT, 0), meta(META.TEXTOUT, 2, Buffer.from("ab"), 2, 1)], 'ab 20px ".VnTime" 1,2'],
   ["the signs of an equation", [meta(META.SETTEXTALIGN, 1), meta(META.MOVETO, 20, 10), meta(META.EXTTEXTOUT, 0, 0, 2, 0, Buffer.from("xy"), 30, 5)], "x 12px sans-serif 10,20; y 12px sans-serif 40,20"],
 ])("WMF: %s", async (_what, records, picture) => {

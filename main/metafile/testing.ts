@@ -69,6 +69,11 @@ function noting(width: number, height: number) {
     lineTo: (...point: Point) => path.push(at(...point)),
     arcTo: (x: number, y: number, _x: number, _y: number, radius: number) =>
       path.push(`${at(x, y)}r${radius}`),
+    // Noted by the point half way along it.
+    ellipse: (...[x, y, rx, ry, , from, to, backwards]: Parameters<Context["ellipse"]>) => {
+      const middle = (from + to) / 2 + ((backwards ? to > from : to < from) ? Math.PI : 0);
+      path.push(`via ${at(x + rx * Math.cos(middle), y + ry * Math.sin(middle))}`);
+    },
     clip: () => state.clips++,
     fill: () => note(`fill ${state.fillStyle} ${path.join(" ")}`),
     stroke: () => note(`stroke ${state.strokeStyle}/${state.lineWidth} ${path.join(" ")}`),

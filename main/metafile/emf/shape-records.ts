@@ -101,10 +101,11 @@ function moveTo(device: Device, data: Fields): void {
 }
 
 function arc(kind: ArcKind): Handler<Device> {
-  return [
-    32,
-    (device, data) => drawArc(device, kind, readBox(data, 0), point(data, 16), point(data, 24)),
-  ];
+  const draw = (device: Device, data: Fields) => {
+    const clockwise = device.state.arcDirection === 2;
+    drawArc(device, kind, readBox(data, 0), point(data, 16), point(data, 24), clockwise);
+  };
+  return [32, draw];
 }
 
 function poly(figure: keyof typeof figures, form: Coordinates): Handler<Device> {

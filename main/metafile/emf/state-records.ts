@@ -26,6 +26,7 @@ export const stateRecords: Handlers<EmfReplayContext> = {
   [EMR.SETPOLYFILLMODE]: setMode("polyFillMode", 4),
   [EMR.SETROP2]: setMode("rop2", 4),
   [EMR.SETTEXTALIGN]: setMode("textAlign", 4),
+  [EMR.SETARCDIRECTION]: setMode("arcDirection", 4),
   [EMR.SAVEDC]: [0, saveState],
   [EMR.RESTOREDC]: [4, restoreState],
   [EMR.HEADER]: ignored,

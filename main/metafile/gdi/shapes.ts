@@ -87,9 +87,7 @@ function aboutCentre(
   const matrix = device.matrix();
   const [a, b, c, d] = matrix;
   const [across, down] = [Math.hypot(a, b), Math.hypot(c, d)];
-  const turn = isUpright(matrix)
-    ? ([1, 0, 0, 1] as const)
-    : ([a / across, b / across, c / down, d / down] as const);
+  const turn = [a / across || 0, b / across || 0, c / down || 0, d / down || 0] as const;
   const halved = ([x, y]: Point): Point => [Math.abs(x * across) / 2, Math.abs(y * down) / 2];
   device.ctx.setTransform(...turn, ...transformPoint(matrix, centreOf(box)));
   build(halved([box[2], box[3]]), halved);
@@ -124,23 +122,29 @@ export function drawRoundRectangle(device: Device, box: Rectangle, corner: Point
 
 export type ArcKind = "arc" | "arcTo" | "chord" | "pie";
 
-/** The part of the ellipse in the box from the ray through `start` to the one through `end`, clockwise. */
+/**
+ * The part of the ellipse in the box from the ray through `start` to the one through `end`; all of it when they are
+ * the same. `clockwise` is meant in logical units, with y pointing down.
+ */
 export function drawArc(
   device: Device,
   kind: ArcKind,
   box: Rectangle,
   start: Point,
   end: Point,
+  clockwise: boolean,
 ): void {
   const { ctx, state, inPath } = device;
   const [cx, cy] = centreOf(box);
   const angleOf = ([x, y]: Point) =>
     Math.atan2((y - cy) / (Math.abs(box[3]) / 2 || 1), (x - cx) / (Math.abs(box[2]) / 2 || 1));
+  const [from, to] = [angleOf(start), angleOf(end)];
+  const until = to === from ? from + (clockwise ? 2 : -2) * Math.PI : to;
   const isClosed = kind === "chord" || kind === "pie";
   drawFigure(device, isClosed ? "both" : "stroke", () => {
     if (kind === "pie") traceOutline(device, [["moveTo", [cx, cy]]]);
     if (kind === "arcTo" && !inPath) traceOutline(device, [["moveTo", state.position]]);
-    aboutCentre(device, box, radii => ctx.ellipse(0, 0, ...radii, 0, angleOf(start), angleOf(end)));
+    aboutCentre(device, box, radii => ctx.ellipse(0, 0, ...radii, 0, from, until, !clockwise));
     if (isClosed) ctx.closePath();
   });
   if (kind === "arcTo") state.position = end;

@@ -42,6 +42,8 @@ export interface EmfPlaybackState {
   position: Point;
   polyFillMode: number;
   textAlign: number;
+  /** 1 is against the clock, 2 with it. */
+  arcDirection: number;
   worldTransform: Matrix;
 }
 
@@ -88,6 +90,7 @@ export function createDefaultPlaybackState(): EmfPlaybackState {
     position: [0, 0],
     polyFillMode: 1,
     textAlign: 0,
+    arcDirection: 1,
     worldTransform: identity,
   };
 }
@@ -99,7 +102,7 @@ export function setColour(name: "textColor" | "bkColor"): Handler<Device> {
 
 /** The handler of a record that sets one mode, written in so many bytes. */
 export function setMode(
-  name: "bkMode" | "polyFillMode" | "rop2" | "textAlign",
+  name: "bkMode" | "polyFillMode" | "rop2" | "textAlign" | "arcDirection",
   size: 2 | 4,
 ): Handler<Device> {
   return [size, ({ state }, data) => Object.assign(state, { [name]: data.u16(0) })];

@@ -82,11 +82,13 @@ function pointsOf(data: Fields, at: number, count: number): Point[] {
   return data.has(at, 4 * count) ? readPoints(data, at, count, "i16") : [];
 }
 
+/** It runs against the clock as it is seen, also through a window that mirrors. */
 function arc(kind: ArcKind): Handler<Device> {
-  return [
-    16,
-    (device, data) => drawArc(device, kind, readBox(data, 8), readYX(data, 4), readYX(data, 0)),
-  ];
+  const draw = (device: Device, data: Fields) => {
+    const [across, , , down] = device.matrix();
+    drawArc(device, kind, readBox(data, 8), readYX(data, 4), readYX(data, 0), across * down < 0);
+  };
+  return [16, draw];
 }
 
 function drawPolyPolygon(device: Device, data: Fields): void {
