@@ -35,6 +35,11 @@ const bothForms = (text: string) =>
   );
 const math = "<m:oMath><m:r><m:t>x=1</m:t></m:r></m:oMath>";
 const arrow = drawing(shape(`${frame(9, 900_000)}<a:prstGeom prst="line"/>`), "");
+const signs = r(
+  w("sym", 'font="Symbol" char="F0B3"'),
+  '<mc:AlternateContent><mc:Choice><w16se:symEx w16se:char="1F60A"/></mc:Choice><mc:Fallback><w:t>😊</w:t></mc:Fallback></mc:AlternateContent>',
+);
+const ruby = r(w("ruby", "", w("rt", "", say("kan")), w("rubyBase", "", say("漢"))));
 const tab = r("<w:tab/>");
 
 // biome-ignore format: a table
@@ -59,6 +64,10 @@ test.each([
   ["a field written in one run", p(r(w("fldChar", 'fldCharType="begin"'), w("instrText", "", "PAGE"), w("fldChar", 'fldCharType="separate"'), t("4"), w("fldChar", 'fldCharType="end"')), say("!")), "4!"],
   ["a line of contents", p(pPr(val("pStyle", "TOC1"), w("tabs", "", w("tab", 'pos="9"'))), say("2"), tab, say("Results"), tab, say("17")), "2\tResults\t17"],
   ["deleted words", p(say("in "), deleted("30"), w("ins", "", say("60"))) + p(field("DATE", deleted("May"), say("June"))), "in 60\nJune"],
+  ["a deleted box", p(say("a"), w("del", "", box("gone"))) + tbl(tr(tc(p(say("b"), w("del", "", vmlBox("gone")))))), "a\nb"],
+  ["symbols and emoji, also beside a field", p(signs) + p(signs, field("SEQ a", say("1"))), "≥😊\n≥😊1"],
+  ["a phonetic guide, also beside a field", p(ruby) + p(ruby, field("SEQ a", say("1"))), "漢\n漢1"],
+  ["runs that are kept in two forms", p(`<mc:AlternateContent><mc:Choice>${say("a")}</mc:Choice><mc:Fallback>${say("a")}</mc:Fallback></mc:AlternateContent>`), "a"],
   ["moved words", p(w("moveFrom", "", say("gone")), field("SEQ a", say("1"))), "1"],
   ["deleted paragraphs and rows", w("del", "", words("a")) + p(deleted("b")) + tbl(tr(w("trPr", "", w("del")), tc(words("c"))), tr(tc(p(deleted("d"), say("e"))))), "e"],
   ["several inserted paragraphs", w("ins", "", words("a"), words("b")), "a\nb"],

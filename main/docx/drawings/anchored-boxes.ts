@@ -11,7 +11,7 @@ import {
   tryParseXml,
   type XmlElement,
 } from "../xml/nodes.ts";
-import { attributesIn, elementsIn, hasTag } from "../xml/raw.ts";
+import { attributesIn, elementsIn, hasTag, withoutElements } from "../xml/raw.ts";
 import { defined, flag, ifSet, integerOf, notEmpty, positive } from "../xml/values.ts";
 import { readDrawingAnchor } from "./anchor.ts";
 import { boxPlacers, type PlaceBox } from "./box-position.ts";
@@ -37,10 +37,12 @@ interface Surroundings {
  * the texts of its canvases. The text is given without fallbacks, and its pictures are loaded. Never fails.
  */
 export function readAnchoredBoxes(
-  xml: string,
+  written: string,
   context: DocxReadContext,
   options: AnchoredBoxOptions = {},
 ): AnchoredBox[] {
+  // The words of a box that a tracked change took away need not be marked themselves.
+  const xml = withoutElements(written, "w:del|w:moveFrom", gone => hasTag(gone, "w:txbxContent"));
   const wrappedConnector =
     hasTag(xml, "wp:wrapSquare") &&
     attributesIn(xml, "a:prstGeom", "prst").some(preset => CONNECTOR_PRESETS.includes(preset));

@@ -5,7 +5,7 @@ import { elementsOf, firstChild, textContent, type XmlElement } from "../xml/nod
 import { withoutElements } from "../xml/raw.ts";
 import { lookup } from "../xml/values.ts";
 import { readRunProperties } from "./run-properties.ts";
-import { mapSymbolChar, mapSymbolText } from "./symbol-fonts.ts";
+import { mapSymbolText, symbolText } from "./symbol-fonts.ts";
 
 const BREAK_CHARACTERS = { page: "\f", column: "\v" };
 
@@ -59,12 +59,11 @@ export function textOfRunChild(child: XmlElement, preserveSpace: boolean): strin
       return "\n";
     case "w:noBreakHyphen":
       return "\u2011";
-    case "w:sym": {
-      const code = Number.parseInt(attributes["w:char"] ?? "", 16);
-      if (Number.isNaN(code)) return "";
-      return (
-        mapSymbolChar(attributes["w:font"], code) ?? String.fromCharCode(0xf000 + (code & 0xff))
-      );
+    case "w:sym":
+      return symbolText(name, attributes["w:font"], attributes["w:char"]);
+    case "mc:AlternateContent": {
+      const emoji = firstChild(child, "mc:Choice", "w16se:symEx");
+      return emoji ? symbolText(emoji.name, undefined, emoji.attributes["w16se:char"]) : "";
     }
     default:
       return "";

@@ -90,6 +90,9 @@ class RunCollector {
       case "m:oMathPara":
         this.#walk(element, around);
         break;
+      case "mc:AlternateContent":
+        this.#walk(firstChild(element, "mc:Choice") ?? element, around);
+        break;
       case "m:oMath":
         this.#emit(equationRun(element), around);
         break;

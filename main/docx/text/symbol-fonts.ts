@@ -35,7 +35,7 @@ export function isSymbolFont(font: string | undefined): boolean {
 }
 
 /** The character that a symbol font shows for a code, written plainly or in the private-use range. */
-export function mapSymbolChar(font: string | undefined, code: number): string | undefined {
+function mapSymbolChar(font: string | undefined, code: number): string | undefined {
   return tableOf(font)?.[code >= 0xf000 && code <= 0xf0ff ? code - 0xf000 : code];
 }
 
@@ -47,4 +47,13 @@ export function mapSymbolText(font: string | undefined, text: string): string | 
     return code <= 32 || code === 0xa0 ? character : mapSymbolChar(font, code);
   });
   return mapped.includes(undefined) ? undefined : mapped.join("");
+}
+
+/** The character of a `w:sym`, or of the `w16se:symEx` in which an emoji is kept, by its font and its hexadecimal code. */
+export function symbolText(name: string, font: string | undefined, hex = ""): string {
+  const code = Number.parseInt(hex, 16);
+  if (!(code >= 0)) return "";
+  if (name === "w:sym")
+    return mapSymbolChar(font, code) ?? String.fromCharCode(0xf000 + (code & 0xff));
+  return code >= 32 && code <= 0x10ffff ? String.fromCodePoint(code).toWellFormed() : "";
 }

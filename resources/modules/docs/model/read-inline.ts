@@ -133,7 +133,8 @@ export class InlineReader {
       if (symbols) return nodes.sign.create({ xml, text: symbols }, null, set);
       return text ? schema.text(text, set) : null;
     }
-    if (SIGNS.test(name)) {
+    const isEmoji = name === "mc:AlternateContent" && /^(?:<[^>]*>\s*){2}<w16se:symEx/.test(xml);
+    if (SIGNS.test(name) || isEmoji) {
       const element = tryParseXml(xml);
       const text =
         name === "w:softHyphen" ? "\u00ad" : element ? textOfRunChild(element, true) : "";

@@ -3,8 +3,8 @@ import { childSpans, nameOf, ownAttribute } from "../../../../main/common/xml/pa
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
 import { ommlToMathml } from "../../../../main/docx/equations/mathml.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
-import { elementsIn } from "../../../../main/docx/xml/raw.ts";
-import { textsOf } from "../../../../main/docx/xml/raw-text.ts";
+import { elementBlock, elementsIn } from "../../../../main/docx/xml/raw.ts";
+import { plainTextOfXml, textsOf } from "../../../../main/docx/xml/raw-text.ts";
 import { BlockReader } from "../model/read-blocks.ts";
 import type { Brought } from "../model/schema.ts";
 import { texts } from "../texts.ts";
@@ -42,7 +42,14 @@ export class Objects {
     if (name.startsWith("m:")) return equationOf(xml);
     if (name === "w:del" || name === "w:moveFrom")
       return make("span", "deleted", "", textsOf(xml, "w:delText|w:t").join(""));
-    if (name === "w:ruby") return make("span", "", "", text ?? "");
+    if (name === "w:ruby")
+      return make(
+        "ruby",
+        "",
+        "",
+        text ?? "",
+        make("rt", "", "", plainTextOfXml(elementBlock(xml, "w:rt"))),
+      );
     if (name === "w:commentReference") return this.#comment(ownAttribute(xml, "w:id"), brings);
     if (name.endsWith("noteReference"))
       return make(
