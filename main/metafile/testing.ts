@@ -79,7 +79,8 @@ function noting(width: number, height: number) {
     stroke: () => note(`stroke ${state.strokeStyle}/${state.lineWidth} ${path.join(" ")}`),
     fillRect: (...rectangle: Parameters<typeof box>) =>
       note(`fill ${state.fillStyle} ${box(...rectangle)}`),
-    fillText: (text: string, ...point: Point) => note(`${text} ${state.font} ${at(...point)}`),
+    fillText: (text: string, ...point: Point) =>
+      note(`${text} ${state.font} ${at(...point)}${state.matrix[1] < -0.5 ? " upwards" : ""}`),
     drawImage: (image: { lines: string[] }, ...places: number[]) =>
       note(`[${image.lines.join("; ")}] ${box(...(places.slice(-4) as Parameters<typeof box>))}`),
     createImageData: (w: number, h: number) => ({ data: new Uint8ClampedArray(w * h * 4) }),

@@ -42,7 +42,9 @@ export function drawAlignedText(device: Device, text: string, at: Point, decorat
   ctx.textBaseline = (textAlign & 24) === 24 ? "alphabetic" : textAlign & 8 ? "bottom" : "top";
 
   const turn = isUpright(matrix) ? 0 : Math.atan2(matrix[1], matrix[0]);
-  const angle = turn - (font.escapement / 1800) * Math.PI;
+  // Letters are never mirrored, but the sense of their angle is.
+  const sense = matrix[0] * matrix[3] < matrix[1] * matrix[2] ? -1 : 1;
+  const angle = turn - sense * (font.escapement / 1800) * Math.PI;
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   ctx.setTransform(cos, sin, -sin, cos, ...transformPoint(matrix, at));
   const width = () => ctx.measureText(text).width;
