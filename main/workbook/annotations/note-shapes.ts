@@ -1,6 +1,8 @@
 import { ownAttribute, withAttributes } from "../../common/xml/patch.ts";
 import { highestNumber } from "../package/elements.ts";
 import type { NoteEntry } from "../records/sheet-states.ts";
+import type { Axis } from "../references/reference.ts";
+import type { Span } from "../references/shift.ts";
 
 // The box of a note is a shape in a drawing of the old kind (VML). Such a drawing is not always well-formed
 // XML, and it may hold buttons and other controls, which stay.
@@ -19,10 +21,28 @@ const shapeType =
 
 const shapePattern = /<((?:\w+:)?shape)\s[^>]*?(?:\/>|>.*?<\/\1>)/gs;
 
+const isNote = (shape: string) => /ObjectType=["']Note["']/.test(shape);
+
+/** A drawing with each note box changed. */
 export function editNoteShapes(vml: string, change: (shape: string) => string): string {
-  return vml.replace(shapePattern, shape =>
-    /ObjectType=["']Note["']/.test(shape) ? change(shape) : shape,
-  );
+  return vml.replace(shapePattern, shape => (isNote(shape) ? change(shape) : shape));
+}
+
+/** A drawing with each of its other shapes changed: controls and embedded objects. */
+export function editControlShapes(vml: string, change: (shape: string) => string): string {
+  return vml.replace(shapePattern, shape => (isNote(shape) ? shape : change(shape)));
+}
+
+/** A shape with the rows or the columns of its box changed. Each of the four is followed by an offset in pixels. */
+export function editBox(shape: string, axis: Axis, change: (box: Span) => Span): string {
+  const [from, to] = axis === "row" ? [2, 6] : [0, 4];
+  return shape.replace(/(?<=:Anchor>)[^<]*\d[^<]*/, text => {
+    const numbers = text.split(",").map(Number);
+    const old = { start: numbers[from] ?? 0, end: numbers[to] ?? 0 };
+    const { start, end } = change(old);
+    if (numbers.length !== 8 || (start === old.start && end === old.end)) return text;
+    return numbers.with(from, start).with(to, end).join(",");
+  });
 }
 
 export const holdsShapes = (vml: string) =>

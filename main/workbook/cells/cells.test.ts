@@ -92,3 +92,22 @@ test("a fill that no file could hold is refused at once", async () => {
     "too large to save",
   );
 });
+
+test("a new cell takes the format of its row, or else of its column; one that stands keeps its own", async () => {
+  const xml = await saved(
+    '<cols><col min="2" max="3" style="4"/></cols><sheetData><row r="1" s="7" customFormat="1"/>' +
+      '<row r="2" s="7"><c r="C2"><v>0</v></c></row></sheetData>',
+    {
+      bulkConstantFills: [fill("A2:C2", 2)],
+      edits: [write("B1", 1), write("B3", 3, { styleReset: true }), write("C3", 3)],
+    },
+  );
+  expect(xml.match(/(?<=<c r=")[^>]*/g)?.map(tag => tag.replaceAll('"', ""))).toEqual([
+    "B1 s=7",
+    "A2",
+    "B2 s=4",
+    "C2",
+    "B3 s=0",
+    "C3 s=4",
+  ]);
+});

@@ -23,6 +23,7 @@ import {
 } from "../worksheet/rows.ts";
 import { sharedFormulasIn, unshareFormulas } from "../worksheet/shared-formulas.ts";
 import { applyCellEdit, writeCachedFormulaValue } from "./cell.ts";
+import { columnStyles, isVacant, rowStyle } from "./inherited.ts";
 
 /** What a save writes into the cells of one sheet: the fills first, then the edits, each in its order. */
 export interface CellWrites {
@@ -49,12 +50,12 @@ export function writeCells(xml: string, writes: CellWrites, resolveStyle: StyleR
   if (filled.reduce((sum, fill) => sum + leastLengthOf(fill), 0) > constants.MAX_STRING_LENGTH)
     throw new Error(tooLargeMessage);
   const sheet = splitWorksheet(xml);
-  let written = writeRows(sheet.rows, writes, resolveStyle);
+  let written = writeRows(sheet, writes, resolveStyle);
   // Other cells lived on formulas that are overwritten now. That is rare, so it is worth a second try.
   const lost = written.lostFormulas;
   if (lost.size > 0)
     written = writeRows(
-      unshareFormulas(sheet.rows, ({ id }) => lost.has(id)),
+      { ...sheet, rows: unshareFormulas(sheet.rows, ({ id }) => lost.has(id)) },
       writes,
       resolveStyle,
     );
@@ -64,24 +65,32 @@ export function writeCells(xml: string, writes: CellWrites, resolveStyle: StyleR
   });
 }
 
-function writeRows(source: string, { fills, edits }: CellWrites, resolveStyle: StyleResolver) {
+function writeRows(
+  { frame, rows: source }: Worksheet,
+  { fills, edits }: CellWrites,
+  resolveStyle: StyleResolver,
+) {
   const lostFormulas = new Set<string>();
+  const ofColumns = columnStyles(frame);
   const editsByRow = Map.groupBy(edits, edit => edit.row);
   const rowIndexes = indexesToWrite("row", editsByRow.keys(), fills, rowsOf(source));
   const rows = patchRows(source, rowIndexes, (rowXml, row) => {
     const rowFills = fills.filter(fill => fill.startRow <= row && row <= fill.endRow);
     const editsByColumn = Map.groupBy(editsByRow.get(row) ?? [], edit => edit.column);
     const columns = indexesToWrite("column", editsByColumn.keys(), rowFills, cellsOf(rowXml));
+    const ofRow = rowStyle(rowXml);
     return patchCells(rowXml, row, columns, (old, column) => {
       const ref = cellRef(row, column);
       const fill = rowFills.findLast(
         ({ startColumn, endColumn }) => startColumn <= column && column <= endColumn,
       );
-      let cell = fill
-        ? applyCellEdit(old, ref, { writeValue: true, value: fill.value }, resolveStyle)
-        : old;
-      for (const edit of editsByColumn.get(column) ?? [])
-        cell = applyCellEdit(cell, ref, edit, resolveStyle);
+      const edited = editsByColumn.get(column) ?? [];
+      if (!fill && edited.length === 0) return old;
+      const inherited = ofRow || ofColumns[column];
+      let cell = inherited && isVacant(old) ? `<c r="${ref}" s="${inherited}"/>` : old;
+      if (fill)
+        cell = applyCellEdit(cell, ref, { writeValue: true, value: fill.value }, resolveStyle);
+      for (const edit of edited) cell = applyCellEdit(cell, ref, edit, resolveStyle);
       if (old.includes("shared") && sharedFormulasIn(cell).length === 0)
         for (const id of sharedFormulasIn(old)) lostFormulas.add(id);
       return cell;

@@ -61,6 +61,14 @@ test.each<[Type, Edit[], RegExp]>([
     [outside, { chartType: "line" }],
     /lineChart\( grouping=standard varyColors=0 ser.* dLbls\( showLegendKey.* marker=1 axId=100000001/,
   ],
+  ["column", [{ chartType: "line" }], /spPr\( ln\( solidFill\( srgbClr=4472C4/],
+  ["line", [{ chartType: "area" }], /spPr\( solidFill\( srgbClr=4472C4/],
+  ["column", [{ chartType: "pie" }], /^(?!.*spPr).*pieChart\( varyColors=1/s],
+  [
+    "line",
+    [{ seriesSet: [{ ...series, color: "#abcdef" }] }],
+    /spPr\( ln\( solidFill\( srgbClr=ABCDEF/,
+  ],
   ["column", [{ chartType: "doughnut" }], /firstSliceAng=0 holeSize=50 \) \) legend/],
   [
     "pie",

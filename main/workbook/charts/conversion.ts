@@ -1,6 +1,7 @@
 import {
   childXml,
   childXmls,
+  editChildren,
   editElement,
   editElements,
   nameOf,
@@ -46,7 +47,14 @@ function convertPlot(plot: string, type: ChartType): string {
   if (nameOf(plot) === `c:${name}`)
     return direction ? setChild(plot, "plot", "barDir", direction) : plot;
   requireSeries(plot, "This chart has no series to convert.");
-  const content = stripSeriesForConversion(childXmls(plot, ["c:ser", "c:dLbls"]).join(""), type);
+  const hadAxes = !roundPlots.includes(nameOf(plot));
+  const repainted = editChildren(plot, "c:ser", series =>
+    editChildren(series, "c:spPr", look => lookFor(type, look, hadAxes)),
+  );
+  const content = stripSeriesForConversion(
+    childXmls(repainted, ["c:ser", "c:dLbls"]).join(""),
+    type,
+  );
   if (isRound(type))
     return group(
       name,
@@ -56,7 +64,6 @@ function convertPlot(plot: string, type: ChartType): string {
       type === "doughnut" && leaf("holeSize", 50),
     );
 
-  const hadAxes = !roundPlots.includes(nameOf(plot));
   if (hadAxes && !childXml(plot, "c:axId"))
     throw new ChartPatchError("This chart has no axes to convert.");
   const old = childValue(plot, "grouping");
@@ -76,6 +83,19 @@ function convertPlot(plot: string, type: ChartType): string {
       : leaf("axId", categoryAxis) + leaf("axId", valueAxis),
   );
   return hadAxes ? converted : converted + newAxes(type === "bar");
+}
+
+/** A series keeps its colour where the new type shows it: a line by its outline, bars and areas by their fill. */
+function lookFor(type: ChartType, look: string, hadAxes: boolean): string {
+  // With one colour for all its slices, a pie would be a plain disc.
+  if (isRound(type)) return hadAxes ? "" : look;
+  const stroke = childXml(childXml(look, "a:ln"), "a:solidFill");
+  if (type === "line") {
+    const color = childXml(look, "a:solidFill") ?? stroke;
+    return color ? group("spPr", `<a:ln>${color}</a:ln>`) : "";
+  }
+  const isFilled = childXml(look, ["a:solidFill", "a:gradFill", "a:pattFill", "a:blipFill"]);
+  return stroke && !isFilled ? group("spPr", stroke) : look;
 }
 
 /** Series and labels without what only their old type can hold. */

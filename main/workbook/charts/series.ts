@@ -47,13 +47,14 @@ export function replaceChartSeries(xml: string, entries: readonly SeriesSetEntry
   return editOnlyPlot(xml, [...basicPlots, "c:radarChart", "c:scatterChart"], refusals, plot => {
     requireSeries(plot);
     const scatter = nameOf(plot) === "c:scatterChart";
+    const paint = scatter || /line|radar/.test(nameOf(plot)) ? lineXml : fillXml;
     const series = entries.map((entry, i) =>
       group(
         "ser",
         leaf("idx", i),
         leaf("order", i),
         seriesNameXml(entry.name),
-        entry.color && group("spPr", (scatter ? lineXml : fillXml)(entry.color)),
+        entry.color && group("spPr", paint(entry.color)),
         seriesDataXml(entry, scatter),
         scatter && leaf("smooth", 0),
       ),

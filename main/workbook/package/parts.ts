@@ -12,6 +12,8 @@ import {
 export const usualPaths = {
   worksheet: /^xl\/worksheets\/[^/]+\.xml$/,
   chart: /^xl\/charts\/.+\.xml$/,
+  /** Drawings of both kinds, and the settings of controls. */
+  shapes: /^xl\/(?:drawings|ctrlProps)\/[^/]+\.[xv]ml$/,
   table: /^xl\/tables\/[^/]+\.xml$/,
   pivotTable: /^xl\/pivotTables\/[^/]+\.xml$/,
   pivotCache: /^(?:xl\/)?pivotCache\/pivotCacheDefinition[^/]*\.xml$/,

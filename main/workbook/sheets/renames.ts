@@ -4,17 +4,17 @@ import { type PackageOverlay, workbookPath } from "../package/overlay.ts";
 import { usualPaths } from "../package/parts.ts";
 import { pivotSourceSheet } from "../pivots/source.ts";
 import { renameSheetsInFormula } from "../references/formula.ts";
-import { editFormulas, mayName, storedForms } from "../worksheet/formulas.ts";
+import { editCellLinks, editFormulas, mayName, storedForms } from "../worksheet/formulas.ts";
 
-/** Gives formulas, links, charts, names and pivots the new names of sheets, all in one pass. */
+/** Gives formulas, links, charts, controls, names and pivots the new names of sheets, all in one pass. */
 export async function renameSheetReferences(
   overlay: PackageOverlay,
   renames: ReadonlyMap<string, string>,
 ): Promise<void> {
   if (renames.size === 0) return;
-  const { worksheet, chart, table, pivotCache } = usualPaths;
+  const { worksheet, chart, table, shapes, pivotCache } = usualPaths;
   for (const path of [
-    ...[worksheet, chart, table].flatMap(pattern => overlay.paths(pattern)),
+    ...[worksheet, chart, table, shapes].flatMap(pattern => overlay.paths(pattern)),
     workbookPath,
   ]) {
     if (await overlay.canPatch(path)) {
@@ -42,11 +42,14 @@ export async function renameSheetReferences(
 
 function renameInPart(xml: string, renames: ReadonlyMap<string, string>): string {
   const rename = (formula: string) => renameSheetsInFormula(formula, renames);
-  return editFormulas(xml, rename).replace(/<hyperlink\s(?:[^>"]|"[^"]*")*>/g, link => {
-    // With a relationship, the location is a place in another file.
-    const location = ownAttribute(link, "r:id") ? undefined : ownAttribute(link, "location");
-    return location && rename(location) !== location
-      ? withAttributes(link, { location: rename(location) })
-      : link;
-  });
+  return editCellLinks(editFormulas(xml, rename), rename).replace(
+    /<hyperlink\s(?:[^>"]|"[^"]*")*>/g,
+    link => {
+      // With a relationship, the location is a place in another file.
+      const location = ownAttribute(link, "r:id") ? undefined : ownAttribute(link, "location");
+      return location && rename(location) !== location
+        ? withAttributes(link, { location: rename(location) })
+        : link;
+    },
+  );
 }

@@ -2,6 +2,7 @@ import {
   type Attributes,
   childXml,
   childXmls,
+  ownAttribute,
   withAttributes,
   xmlElement,
 } from "../../common/xml/patch.ts";
@@ -20,6 +21,9 @@ import { setRowAttributes } from "../worksheet/rows.ts";
 
 /** An operation that sets the size, format, outline level or visibility of rows or columns. */
 type RangeOp = Extract<StructuralOp, { start: number }>;
+
+/** The width of a digit of the usual font. */
+const digitPixels = 7;
 
 function sharedAttributes(op: RangeOp): Attributes {
   if ("hidden" in op) return { hidden: onlyIfOn(op.hidden) };
@@ -50,13 +54,20 @@ export function applyColumnRangeOp(
       return { width: op.size && String(op.size), customWidth: onlyIfOn(op.size), bestFit: null };
     return sharedAttributes(op);
   };
+  const width = defaultWidthOf(frame);
+  const changed = (old: string) => {
+    const col = withAttributes(old, attributesFor(old), "last");
+    // A definition without a width is drawn as a column of none.
+    const needsWidth = saysSomething(col) && ownAttribute(col, "width") === undefined;
+    return needsWidth ? withAttributes(col, { width }, "last") : col;
+  };
   const cols = allColumns(childXmls(childXml(frame, "cols") ?? "", "col")).flatMap(
     ({ start, end, xml }) => {
       const inside = { start: Math.max(start, op.start), end: Math.min(end, op.end) };
       if (inside.start > inside.end) return colXml(xml, { start, end });
       return [
         colXml(xml, { start, end: inside.start - 1 }),
-        colXml(withAttributes(xml, attributesFor(xml), "last"), inside),
+        colXml(changed(xml), inside),
         colXml(xml, { start: inside.end + 1, end }),
       ];
     },
@@ -86,10 +97,22 @@ function allColumns(cols: readonly string[]): (Span & { xml: string })[] {
   ];
 }
 
+/** In digits. Unless the sheet states it: its base width and a margin, rounded up to eight pixels. */
+function defaultWidthOf(frame: string): string {
+  const format = childXml(frame, "sheetFormatPr");
+  const pixels = Math.ceil((numberAttribute(format, "baseColWidth", 8) * digitPixels + 5) / 8) * 8;
+  return String(
+    numberAttribute(format, "defaultColWidth") || Math.floor((pixels / digitPixels) * 256) / 256,
+  );
+}
+
+const saysSomething = (col: string) => withAttributes(col, { min: null, max: null }).includes("=");
+
 /** A definition for a span; nothing when it has no column or says nothing. */
 function colXml(xml: string, { start, end }: Span): string {
-  const saysSomething = withAttributes(xml, { min: null, max: null }).includes("=");
-  return start <= end && saysSomething ? withAttributes(xml, { min: start + 1, max: end + 1 }) : "";
+  return start <= end && saysSomething(xml)
+    ? withAttributes(xml, { min: start + 1, max: end + 1 })
+    : "";
 }
 
 /** A worksheet that states its deepest outline levels, from which programs size the margin of the outline. */

@@ -4,6 +4,7 @@ import { describeShift } from "../references/shift.ts";
 import type { SheetPart } from "../sheets/sheet-list.ts";
 import type { StyleResolver } from "../styles/interner.ts";
 import { joinWorksheet, splitWorksheet, type Worksheet } from "../worksheet/frame.ts";
+import { shiftControlParts } from "./controls.ts";
 import { applyColumnRangeOp, applyRowRangeOp, refreshOutlineSummary } from "./formats.ts";
 import { applyMergeOp } from "./merges.ts";
 import { shiftNotes } from "./notes.ts";
@@ -39,5 +40,6 @@ export async function restructureSheet(
   const shifts = ops.filter(op => "index" in op).map(describeShift);
   if (shifts.length === 0) return;
   await shiftNotes(overlay, sheet.path, shifts);
+  await shiftControlParts(overlay, sheet, shifts);
   await shiftOtherParts(overlay, sheet, shifts);
 }

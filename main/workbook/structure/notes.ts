@@ -1,5 +1,5 @@
 import { editChildren, editElements } from "../../common/xml/patch.ts";
-import { editNoteShapes } from "../annotations/note-shapes.ts";
+import { editBox, editNoteShapes } from "../annotations/note-shapes.ts";
 import { legacyDrawingOf } from "../annotations/notes.ts";
 import type { PackageOverlay } from "../package/overlay.ts";
 import { relatedParts } from "../package/relationships.ts";
@@ -26,22 +26,18 @@ export async function shiftNotes(
     );
 }
 
-/** For each axis: where a shape names its cell, and which of the eight numbers of its box count along that axis. */
-const shapePlaces = {
-  row: { cell: /(?<=:Row>)\s*\d+/, corners: [2, 6] },
-  column: { cell: /(?<=:Column>)\s*\d+/, corners: [0, 4] },
-};
+/** Where a note's box names its cell. */
+const cellPatterns = { row: /(?<=:Row>)\s*\d+/, column: /(?<=:Column>)\s*\d+/ };
 
 function shiftNoteShape(shape: string, shift: AxisShift): string {
-  const { cell, corners } = shapePlaces[shift.axis];
+  const cell = cellPatterns[shift.axis];
   const old = Number(cell.exec(shape)?.[0]);
   const moved = shiftIndex(old, shift);
   if (moved === null) return "";
   if (moved === old || Number.isNaN(old)) return shape;
-  const moveBox = (box: string) =>
-    box
-      .split(",")
-      .map((value, i) => (corners.includes(i) ? Math.max(0, Number(value) + moved - old) : value))
-      .join(",");
-  return shape.replace(cell, String(moved)).replace(/(?<=:Anchor>)[^<]*\d[^<]*/, moveBox);
+  const along = (index: number) => Math.max(0, index + moved - old);
+  return editBox(shape.replace(cell, String(moved)), shift.axis, ({ start, end }) => ({
+    start: along(start),
+    end: along(end),
+  }));
 }

@@ -1,6 +1,7 @@
 import {
   childSpans,
   childXml,
+  childXmls,
   contentOf,
   editChildren,
   editElements,
@@ -8,7 +9,7 @@ import {
   replaceContent,
   withAttributes,
 } from "../../common/xml/patch.ts";
-import { numberAttribute, recounted, unlessEmpty } from "../package/elements.ts";
+import { isOn, numberAttribute, recounted, unlessEmpty } from "../package/elements.ts";
 import { parseRangeRef, rangeRef } from "../references/a1.ts";
 import {
   type AxisShift,
@@ -59,6 +60,9 @@ export function shiftSheetReferences(frame: string, shift: AxisShift): string {
     );
   xml = editChildren(xml, "conditionalFormatting", block => followCells(block, "sqref", shift));
   xml = editChildren(xml, "dimension", dimension => shiftDimension(dimension, shift));
+  xml = editChildren(xml, shift.axis === "row" ? "rowBreaks" : "colBreaks", list =>
+    shiftBreaks(list, shift),
+  );
   return shift.axis === "column"
     ? editChildren(xml, "cols", cols => shiftColumnDefinitions(cols, shift))
     : xml;
@@ -75,6 +79,20 @@ function shiftDimension(dimension: string, shift: AxisShift): string {
     endRow: Math.max(range.endRow, moved.end),
   };
   return withAttributes(dimension, { ref: rangeRef({ ...range, ...rows }) });
+}
+
+/** A page break stays before its row or column, and goes with it. */
+function shiftBreaks(list: string, shift: AxisShift): string {
+  const breaks = childXmls(list, "brk")
+    .flatMap(old => {
+      const id = shiftIndex(numberAttribute(old, "id"), shift);
+      return id ? withAttributes(old, { id }) : [];
+    })
+    .sort((a, b) => numberAttribute(a, "id") - numberAttribute(b, "id"));
+  const manualBreakCount = breaks.filter(entry => isOn(entry, "man")).length;
+  return recounted(
+    withAttributes(replaceContent(list, breaks.join("")), { manualBreakCount }, "last"),
+  );
 }
 
 function shiftColumnDefinitions(cols: string, shift: AxisShift): string {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { StructuralOp } from "../records/index.ts";
+import type { StructuralOp, WorkbookEdits } from "../records/index.ts";
 import {
   anchorOver,
   at,
@@ -37,6 +37,10 @@ const merge = (ref: string, kind: "merge-cells" | "unmerge-cells" = "merge-cells
 });
 const merges = (...refs: string[]) =>
   `<mergeCells count="${refs.length}">${refs.map(ref => `<mergeCell ref="${ref}"/>`).join("")}</mergeCells>`;
+const breaks = (...ids: number[]) =>
+  `<rowBreaks count="${ids.length}" manualBreakCount="${ids.length}">${ids.map(id => `<brk id="${id}" man="1"/>`).join("")}</rowBreaks>`;
+const scale = (ref: string, bound: string) =>
+  `<conditionalFormatting sqref="${ref}"><cfRule><colorScale><cfvo type="num" val="5"/><cfvo type="formula" val="${bound}"/></colorScale></cfRule></conditionalFormatting>`;
 const apply = (sheet: string, op: StructuralOp) =>
   applyStructuralOps(worksheet(sheet), [op], "S", base => base + 10);
 const follower = '<f t="shared" si="0"/>';
@@ -138,14 +142,28 @@ test.each<[string, StructuralOp, string, string]>([
   [
     "column formats",
     { sheetId, kind: "set-col-style", start: 1, end: 99_999, style: {} },
-    '<cols><col min="1" max="2" style="1"/></cols><sheetData/>',
-    '<cols><col min="1" max="1" style="1"/><col min="2" max="2" style="11"/><col min="3" max="16384" style="10"/></cols><sheetData/>',
+    '<cols><col min="1" max="2" width="5" style="1"/></cols><sheetData/>',
+    '<cols><col min="1" max="1" width="5" style="1"/><col min="2" max="2" width="5" style="11"/><col min="3" max="16384" style="10" width="9.140625"/></cols><sheetData/>',
+  ],
+  [
+    "widths that are reset",
+    { sheetId, kind: "set-col-size", start: 0, end: 1, size: null },
+    '<sheetFormatPr defaultColWidth="12"/><cols><col min="1" max="1" width="5"/><col min="2" max="2" width="5" style="1"/></cols><sheetData/>',
+    '<sheetFormatPr defaultColWidth="12"/><cols><col min="2" max="2" style="1" width="12"/></cols><sheetData/>',
+  ],
+  ["page breaks", op("remove-rows", 4, 2), breaks(2, 5, 9), breaks(2, 7)],
+  ["page breaks that change places", move(1, 2, 7), breaks(2, 5), breaks(3, 6)],
+  [
+    "the bounds of a colour scale",
+    op("insert-rows", 0),
+    scale("B1", "$A$1*2"),
+    scale("B2", "$A$2*2"),
   ],
   [
     "an outline",
     { sheetId, kind: "set-cols-outline", start: 0, end: 0, level: 2 },
     "",
-    '<sheetFormatPr defaultRowHeight="15" outlineLevelCol="2"/><cols><col min="1" max="1" outlineLevel="2"/></cols><sheetData/>',
+    '<sheetFormatPr defaultRowHeight="15" outlineLevelCol="2"/><cols><col min="1" max="1" outlineLevel="2" width="9.140625"/></cols><sheetData/>',
   ],
 ])("%s", (_, op, before, after) => expect(apply(before, op)).toBe(worksheet(after)));
 
@@ -222,4 +240,33 @@ test.each<[StructuralOp, string]>([
   [merge("A1:B2"), 'Merging cells over table "T"'],
 ])("a table keeps its shape, case %#", async (op, message) => {
   await expect(save(whole, { structuralOps: [op] })).rejects.toThrow(message);
+});
+
+/** A list box over some cells of "S", with its linked cell and its entries; on another sheet, a shape that shows that cell. */
+function withControl(place: string, link: string, list: string, name = "S"): Book {
+  const at = anchorOver(place);
+  const box = [at.fromColumn, 0, at.fromRow, 0, at.toColumn, 0, at.toRow, 0];
+  return {
+    [sheet1]: worksheet(
+      `<legacyDrawing r:id="rId1"/><controls><control><controlPr><anchor>${markerXml("", "from", at)}${markerXml("", "to", at)}</anchor></controlPr></control></controls>`,
+    ),
+    [rels1]: relationships(["vmlDrawing", "../drawings/v.vml"], ["ctrlProp", "../ctrlProps/c.xml"]),
+    "xl/drawings/v.vml": `<xml><v:shape id="a"><x:Anchor>${box}</x:Anchor><x:FmlaLink>${link}</x:FmlaLink></v:shape></xml>`,
+    "xl/ctrlProps/c.xml": `<formControlPr fmlaLink="${link}" fmlaRange="${name}!${list}"/>`,
+    "xl/drawings/other.xml": `<wsDr><sp textlink="${name}!${link}"/><sp textlink="$A$2"/></wsDr>`,
+  };
+}
+
+test.each<[WorkbookEdits, Book]>([
+  [{ structuralOps: [op("insert-rows", 0)] }, withControl("B6:C7", "$A$3", "D2:D4")],
+  [{ structuralOps: [op("insert-cols", 2)] }, withControl("B5:D6", "$A$2", "E1:E3")],
+  [{ structuralOps: [op("remove-rows", 1)] }, withControl("B4:C5", "#REF!", "D1:D2")],
+  [{ structuralOps: [move(1, 1, 6)] }, withControl("B4:C5", "$A$6", "D1:D3")],
+  [
+    { sheetOps: [{ kind: "rename-sheet", sheetId, newName: "New" }], sheetOrder: [sheetId] },
+    withControl("B5:C6", "$A$2", "D1:D3", "New"),
+  ],
+])("controls and shapes keep their cells, case %#", async (edits, expected) => {
+  const source = book({ S: "" }, withControl("B5:C6", "$A$2", "D1:D3"));
+  expect(await save(source, edits)).toMatchObject(expected);
 });

@@ -19,6 +19,7 @@ import { editFormulas } from "../worksheet/formulas.ts";
 import type { Worksheet } from "../worksheet/frame.ts";
 import { cellsOf, rowsOf, withPositions } from "../worksheet/rows.ts";
 import { type SharedFormula, unshareFormulas } from "../worksheet/shared-formulas.ts";
+import { shiftSheetControls } from "./controls.ts";
 import { shiftExtensionRanges, shiftSheetReferences } from "./ranges.ts";
 
 /** A worksheet after its own rows or columns were inserted, removed or moved. */
@@ -26,12 +27,10 @@ export function shiftWorksheet(sheet: Worksheet, shift: AxisShift, sheetName: st
   const scope = { sheetName, qualifiedOnly: false };
   const rows = unshareBentFormulas(withPositions(sheet.rows), shift, scope);
   const moved = shift.axis === "row" ? shiftRows(rows, shift) : shiftColumns(rows, shift);
+  const frame = shiftSheetControls(shiftExtensionRanges(sheet.frame, shift), shift, scope);
   return {
     rows: shiftFormulaRanges(shiftFormulas(moved, shift, scope), shift),
-    frame: shiftSheetReferences(
-      shiftFormulas(shiftExtensionRanges(sheet.frame, shift), shift, scope),
-      shift,
-    ),
+    frame: shiftSheetReferences(shiftFormulas(frame, shift, scope), shift),
   };
 }
 

@@ -53,7 +53,7 @@ export function formatAt(sheet: Sheet, place: CellPosition): Formatted {
 
 /** The cell at a place, or the empty one that would be made there. */
 export function cellOrBlank(sheet: Sheet, place: CellPosition): Cell {
-  return cellAt(sheet, place) ?? { value: null, ...formatAt(sheet, place), inherited: true };
+  return cellAt(sheet, place) ?? { value: null, ...formatAt(sheet, place) };
 }
 
 export type PlacedCell = readonly [CellPosition, Cell];

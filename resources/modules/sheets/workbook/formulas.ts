@@ -59,7 +59,10 @@ function changedLayout(sheet: Sheet, change: FormulaChange): Partial<Layout> {
     formulas: rule.formulas.map(next),
   });
   const parts = {
-    rules: layout.rules.map(ruled),
+    rules: layout.rules.map(rule => ({
+      ...ruled(rule),
+      cfvos: rule.cfvos.map(bound => ({ ...bound, value: bound.value && next(bound.value) })),
+    })),
     validations: layout.validations.map(ruled),
     sparklines: layout.sparklines.map(line => ({ ...line, sourceRef: next(line.sourceRef) })),
     links: layout.links.map(link =>

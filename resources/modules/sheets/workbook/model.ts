@@ -30,8 +30,6 @@ export interface Cell extends Content, Formatted {
   readonly computed?: true;
   /** The format starts from the workbook's default. */
   readonly reset?: true;
-  /** The format is that of its row or column, which a save does not hand on. */
-  readonly inherited?: true;
   /** Its formula is the file's array formula, which no edit can write elsewhere. */
   readonly isArray?: true;
   /** The formula that the user wrote over: a save moves rows before it writes cells, and still meets it. */

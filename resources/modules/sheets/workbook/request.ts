@@ -8,7 +8,6 @@ import { withFills } from "./fills.ts";
 import { type Book, hostIdOf, type Layout, layoutOf, type Setup, type Sheet } from "./model.ts";
 import { numbers } from "./ranges.ts";
 import { savedRule } from "./saved-rules.ts";
-import { deltaOf } from "./styles.ts";
 import { savedValidation } from "./validation.ts";
 
 export type Edits = Omit<Records.WorkbookSaveRequest, "sessionId" | "mode">;
@@ -16,12 +15,12 @@ export type Edits = Omit<Records.WorkbookSaveRequest, "sessionId" | "mode">;
 export function editsOf(book: Book): Edits {
   return {
     ...editsBesideCells(book),
-    ...withFills(book.sheets.flatMap(sheet => cellEdits(book, sheet))),
+    ...withFills(book.sheets.flatMap(cellEdits)),
     formulaValues: book.sheets.flatMap(formulaValues),
   };
 }
 
-function cellEdits(book: Book, sheet: Sheet): Records.CellEdit[] {
+function cellEdits(sheet: Sheet): Records.CellEdit[] {
   const sheetId = hostIdOf(sheet);
   const edits = ownCells(sheet, cell => !!(cell.written ?? cell.delta ?? cell.reset)).map(
     ([place, cell]): Records.CellEdit => ({
@@ -30,7 +29,7 @@ function cellEdits(book: Book, sheet: Sheet): Records.CellEdit[] {
       writeValue: !!cell.written,
       value: cell.written && !cell.formula ? cell.value : null,
       ...(cell.written && { formula: cell.formula, rich: cell.rich }),
-      style: cell.inherited && cell.styleIndex ? deltaOf(book, cell) : cell.delta,
+      style: cell.delta,
       styleReset: cell.reset,
     }),
   );

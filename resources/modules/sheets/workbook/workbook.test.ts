@@ -19,6 +19,7 @@ import {
   type Book,
   type CellPosition,
   type CellRange,
+  type Rule,
   type Sheet,
   withLayout,
   withSheet,
@@ -155,17 +156,11 @@ test("pasted text keeps the lines and tabs of its quoted fields, and other quote
   ]);
 });
 
-test("a save holds what was typed and nothing else; a new cell takes its column's format", () => {
+test("a save holds what was typed and nothing else, also in a column with a format", () => {
   const { edits, sessionId, mode, ...rest } = saved(typed(typed(book, "B2", "7,5"), "D2", "x"));
   expect(edits).toEqual([
     { sheetId: "Diem", ...at("B2"), writeValue: true, value: 7.5 },
-    {
-      sheetId: "Diem",
-      ...at("D2"),
-      writeValue: true,
-      value: "x",
-      style: { bold: true, protectionLocked: false },
-    },
+    { sheetId: "Diem", ...at("D2"), writeValue: true, value: "x" },
   ]);
   expect(Object.values(rest).flat().filter(Boolean)).toEqual([]);
 });
@@ -199,6 +194,14 @@ test("an inserted row takes edits, formulas and names along, and is calculated b
     },
     ...{ "Diem!C1": "=MAX(Diem!$B$2:$B$4)", "Tong!A1": "=Diem!B5" },
   });
+});
+
+test("a colour scale that ends at a cell's value follows that cell", () => {
+  const cfvos = [{ kind: "min" }, { kind: "num", value: "$B$4" }];
+  const rule = { ruleType: "colorScale", ranges: [range("B2:B3")], formulas: [], cfvos };
+  const sheet = withLayout(first(book), { rules: [rule as unknown as Rule] });
+  const shifted = shiftLines(book, sheet, { kind: "insert-rows", index: 0, count: 1 });
+  expect(first(shifted).own.rules?.[0]?.cfvos).toEqual([cfvos[0], { kind: "num", value: "$B$5" }]);
 });
 
 test("new and renamed sheets are calculated under the names that the file has", () => {
