@@ -2,7 +2,7 @@ import { childXml, childXmls, ownAttribute, xmlElement } from "../../common/xml/
 import { ensureRelationshipsNamespace } from "../package/namespaces.ts";
 import type { PackageOverlay } from "../package/overlay.ts";
 import {
-  addRelationship,
+  addRelationships,
   relationshipIdOf,
   removeRelationships,
 } from "../package/relationships.ts";
@@ -30,11 +30,15 @@ export async function applyHyperlinkEdits(
     sheetPath,
     replaced.map(relationshipIdOf).filter(id => id && !inUse.has(id)),
   );
+  const outside = [...targets.values()].flatMap(address =>
+    address === null || address.startsWith("#") ? [] : { address },
+  );
+  const ids = (await addRelationships(overlay, sheetPath, "hyperlink", outside)).values();
   for (const [ref, target] of targets) {
     if (target === null) continue;
     const place = target.startsWith("#")
       ? { location: target.slice(1) }
-      : { "r:id": await addRelationship(overlay, sheetPath, "hyperlink", { address: target }) };
+      : { "r:id": ids.next().value };
     links.push(xmlElement("hyperlink", { ref, ...place }));
   }
   const list = links.length > 0 ? xmlElement("hyperlinks", {}, links.join("")) : "";

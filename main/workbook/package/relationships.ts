@@ -75,13 +75,28 @@ export async function addRelationshipsPart(
   );
 }
 
-/** Relates a part to another, or to an address outside the package, and gives the new id. */
+/** Another part, or an address outside the package. */
+type Destination = { readonly path: string } | { readonly address: string };
+
+/** Relates a part to a destination, and gives the new id. */
 export async function addRelationship(
   overlay: PackageOverlay,
   owner: string,
   kind: string,
-  to: { readonly path: string } | { readonly address: string },
+  to: Destination,
 ): Promise<string> {
+  const [id] = await addRelationships(overlay, owner, kind, [to]);
+  return id as string;
+}
+
+/** The same for many at once; the ids come in their order. */
+export async function addRelationships(
+  overlay: PackageOverlay,
+  owner: string,
+  kind: string,
+  destinations: readonly Destination[],
+): Promise<string[]> {
+  if (destinations.length === 0) return [];
   const relsPath = relsPathFor(owner);
   if (!overlay.has(relsPath))
     await addRelationshipsPart(
@@ -92,18 +107,17 @@ export async function addRelationship(
   const xml = await overlay.readText(relsPath);
   if (!isWholePart(xml, "Relationships"))
     throw new Error(`${relsPath} is not a relationships part.`);
-  const id = `rId${highestNumber(xml, /\sId=["']rId(\d+)["']/g) + 1}`;
-  const target =
-    "path" in to
-      ? { Target: posix.relative(posix.dirname(`/${owner}`), `/${to.path}`) }
-      : { Target: to.address, TargetMode: "External" };
-  const relationship = xmlElement("Relationship", {
-    Id: id,
-    Type: `${namespaces.r}/${kind}`,
-    ...target,
+  const first = highestNumber(xml, /\sId=["']rId(\d+)["']/g) + 1;
+  const ids = destinations.map((_, i) => `rId${first + i}`);
+  const entries = destinations.map((to, i) => {
+    const target =
+      "path" in to
+        ? { Target: posix.relative(posix.dirname(`/${owner}`), `/${to.path}`) }
+        : { Target: to.address, TargetMode: "External" };
+    return xmlElement("Relationship", { Id: ids[i], Type: `${namespaces.r}/${kind}`, ...target });
   });
-  overlay.write(relsPath, appendContent(xml, relationship));
-  return id;
+  overlay.write(relsPath, appendContent(xml, entries.join("")));
+  return ids;
 }
 
 export async function removeRelationships(
@@ -111,12 +125,10 @@ export async function removeRelationships(
   owner: string,
   ids: readonly (string | undefined)[],
 ): Promise<void> {
-  const relsPath = relsPathFor(owner);
-  if (ids.length === 0 || !overlay.has(relsPath)) return;
+  const [relsPath, gone] = [relsPathFor(owner), new Set(ids)];
+  if (gone.size === 0 || !overlay.has(relsPath)) return;
   await overlay.edit(relsPath, xml =>
-    editChildren(xml, "Relationship", entry =>
-      ids.includes(ownAttribute(entry, "Id")) ? "" : entry,
-    ),
+    editChildren(xml, "Relationship", entry => (gone.has(ownAttribute(entry, "Id")) ? "" : entry)),
   );
 }
 

@@ -87,7 +87,7 @@ function translate(coordinate: Coordinate | undefined, axis: Axis, by: number) {
 }
 
 /** Whether a name would be read as a cell, in either notation, or as a truth value. */
-export function looksLikeCellOrTruth(name: string): boolean {
+function looksLikeCellOrTruth(name: string): boolean {
   return /^(?:[a-z]{1,3}\d+|r\d*c\d*|true|false)$/i.test(name);
 }
 
