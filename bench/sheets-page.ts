@@ -57,16 +57,18 @@ async function typeMarks(page: Frame): Promise<void> {
   report("the median of 15 marks", times.sort((a, b) => a - b)[7] ?? 0, 100, " ms");
 }
 
-/** Run by the page: the longest of 200 frames, each some pixels further down. */
-const longestFrame = (pixels: number) => `(async () => {
+/** Run by the page: the lengths of 200 frames, each some pixels further down, from the shortest to the longest. */
+const frameLengths = (pixels: number) => `(async () => {
   const grid = document.querySelector('[role="grid"]');
-  let [longest, last] = [0, await new Promise(requestAnimationFrame)];
+  const lengths = [];
+  let last = await new Promise(requestAnimationFrame);
   for (let frame = 0; frame < 200; frame++) {
     grid.scrollTop += ${pixels};
     const now = await new Promise(requestAnimationFrame);
-    [longest, last] = [Math.max(longest, now - last), now];
+    lengths.push(now - last);
+    last = now;
   }
-  return longest;
+  return lengths.sort((a, b) => a - b);
 })()`;
 
 try {
@@ -77,10 +79,15 @@ try {
   await typeMarks(marks.page);
   const { page, ms } = await open(await markBook(folder, 50_000, 20));
   report("opening 1,000,000 cells, until the first ones show", ms, 1500, " ms");
-  const longest = (pixels: number) => page.evaluate<number>(longestFrame(pixels));
-  report("the longest frame of scrolling while they are read", await longest(60), 50, " ms");
-  report("the longest frame at a screen a frame", await longest(700), 50, " ms");
+  for (const [how, pixels] of [
+    ["while they are read", 60],
+    ["by a screen a frame", 700],
+  ] as const) {
+    const lengths = await page.evaluate<number[]>(frameLengths(pixels));
+    report(`scrolling ${how}: 19 frames in 20`, lengths[189] ?? 0, 50, " ms");
+    report(`scrolling ${how}: the longest frame`, lengths[199] ?? 0, 50, " ms");
+  }
 } finally {
   await app.end("SIGKILL");
-  await rm(folder, { recursive: true, force: true });
+  await rm(folder, { recursive: true, force: true, maxRetries: 10 });
 }

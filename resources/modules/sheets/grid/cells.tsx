@@ -13,6 +13,7 @@ import { boxOf, geometryOf } from "./geometry.ts";
 
 /** How far to the left a text is looked for that may run into sight. */
 const SPILL_REACH = 30;
+const SLOT_STEP = 16;
 
 interface CellsProps {
   book: Book;
@@ -48,9 +49,9 @@ export function Cells({ book, sheet, range, hasLines }: CellsProps) {
           <path d={lines.join("")} />
         </svg>
       )}
-      {[...new Set(reachingIn), ...shown].map(row => (
+      {withKeys([...new Set(reachingIn), ...shown]).map(([row, key]) => (
         <CellRow
-          key={row}
+          key={key}
           {...{ book, sheet, columns, row, startColumn, endColumn }}
           top={rows.start(row)}
           height={rows.size(row)}
@@ -60,6 +61,18 @@ export function Cells({ book, sheet, range, hasLines }: CellsProps) {
       <CellMarks {...{ book, sheet, range }} />
     </>
   );
+}
+
+/** A row that comes into sight takes over the elements of one that has left it, which costs far less than new ones. */
+function withKeys(rows: readonly number[]): [number, number][] {
+  const slots = SLOT_STEP * Math.ceil(rows.length / SLOT_STEP);
+  const taken = new Set<number>();
+  return rows.map(row => {
+    let key = row % slots;
+    while (taken.has(key)) key += slots;
+    taken.add(key);
+    return [row, key];
+  });
 }
 
 /** Changes when a row may look different although the workbook is the same: more of its file has been read. */
@@ -132,7 +145,26 @@ const CellRow = memo(
       </div>
     );
   },
+  looksTheSame,
 );
+
+/** A typed mark leaves the other rows as they are, unless rules or merged areas tie them to it. */
+function looksTheSame({ book, sheet, ...props }: RowProps, next: RowProps): boolean {
+  const { row } = props;
+  if (Object.entries(props).some(([key, value]) => value !== next[key as keyof RowProps]))
+    return false;
+  if (book === next.book && sheet === next.sheet) return true;
+  const { rules, merges } = layoutOf(sheet);
+  const meetsRow = (range: CellRange) => range.startRow <= row && row <= range.endRow;
+  return (
+    book.theme === next.book.theme &&
+    sheet.file === next.sheet.file &&
+    sheet.own === next.sheet.own &&
+    sheet.cells.get(row) === next.sheet.cells.get(row) &&
+    !merges.some(meetsRow) &&
+    !rules.some(rule => rule.ranges.some(meetsRow))
+  );
+}
 
 /** A merged area looks like its first cell, but its far borders are those of its last. */
 function mergedLook(book: Book, sheet: Sheet, merge: CellRange) {

@@ -1,8 +1,8 @@
 /** The sizes and places of a sheet's rows, columns and drawings, in pixels. */
 import type { DrawingAnchor } from "../../../../main/workbook/records/index.ts";
 import { lastColumn, lastRow } from "../../../../main/workbook/references/index.ts";
-import { rowOf, rowsInUse } from "../workbook/cells.ts";
-import { textAt } from "../workbook/look.ts";
+import { rowOf } from "../workbook/cells.ts";
+import { formatValue } from "../workbook/input.ts";
 import { type Book, type CellRange, layoutOf, type Row, type Sheet } from "../workbook/model.ts";
 import { styleOf } from "../workbook/styles.ts";
 import { Axis } from "./axis.ts";
@@ -67,50 +67,65 @@ export function columnsOf(book: Book, sheet: Sheet): Axis {
   return axis;
 }
 
-/** For the columns in which they were measured, the heights that rows need. */
-const fitted = new WeakMap<Axis, WeakMap<Row, number>>();
+/** The heights that rows need. Each is measured once: a long sheet comes in hundreds of pieces. */
+interface Measured {
+  /** How many of the file's arrivals are measured, and those of them that need more than the usual height. */
+  arrivals: number;
+  readonly tall: Map<number, number>;
+  readonly edited: WeakMap<Row, number>;
+}
+
+/** By the columns in which they were measured. */
+const measured = new WeakMap<Axis, Measured>();
 
 function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
   const { rows, merges } = layoutOf(sheet);
-  const { defaultRowHeight, defaultRowHeightFixed } = sheet.file.meta;
-  const usual = Math.round((defaultRowHeight || 15) * PIXELS_PER_POINT);
+  const { meta, arrivals, cells } = sheet.file;
+  const usual = Math.round((meta.defaultRowHeight || 15) * PIXELS_PER_POINT);
   const sizes = new Map<number, number>();
   for (const [row, { size, hidden }] of rows)
     if (hidden || size !== undefined)
       sizes.set(row, hidden ? 0 : Math.round((size ?? 0) * PIXELS_PER_POINT));
-  if (defaultRowHeightFixed) return new Axis(usual, sizes, lastRow);
+  if (meta.defaultRowHeightFixed) return new Axis(usual, sizes, lastRow);
 
-  const needs = fitted.get(columns) ?? new WeakMap<Row, number>();
-  fitted.set(columns, needs);
+  const needs = measured.get(columns) ?? { arrivals: 0, tall: new Map(), edited: new WeakMap() };
+  measured.set(columns, needs);
   const merged = new Map(merges.map(merge => [`${merge.startRow}:${merge.startColumn}`, merge]));
-  for (const row of rowsInUse(sheet)) {
-    const own = sheet.cells.get(row);
+  const measure = (row: number, line: Row) => neededHeight(book, line, row, columns, merged);
+  const grow = (row: number, needed: number) => {
     const { fixed, hidden } = rows.get(row) ?? {};
-    const cells = own ?? sheet.file.cells.get(row);
-    // The height that a file has for a row was fitted by whoever wrote it.
-    if (
-      !cells ||
-      fixed ||
-      hidden ||
-      (sizes.has(row) && !own?.some(cell => cell?.written ?? cell?.delta))
-    )
-      continue;
-    const needed = needs.get(cells) ?? neededHeight(book, sheet, row, columns, merged);
-    needs.set(cells, needed);
-    if (needed > (sizes.get(row) ?? usual) + 1) sizes.set(row, needed);
+    if (!fixed && !hidden && needed > (sizes.get(row) ?? usual) + 1) sizes.set(row, needed);
+  };
+  // The height that a file has for a row was fitted by whoever wrote it.
+  const isFitted = (row: number) => sizes.has(row);
+  if (!sheet.shifted) {
+    for (const row of arrivals.slice(needs.arrivals)) {
+      const needed = sheet.file.layout.rows.get(row)?.size ? 0 : measure(row, cells.get(row) ?? []);
+      if (needed > usual + 1) needs.tall.set(row, needed);
+      else needs.tall.delete(row);
+    }
+    needs.arrivals = arrivals.length;
+    for (const [row, needed] of needs.tall)
+      if (!sheet.cells.has(row) && !isFitted(row)) grow(row, needed);
+  }
+  for (const [row, own] of sheet.cells) {
+    if (isFitted(row) && !own.some(cell => cell?.written ?? cell?.delta)) continue;
+    const needed = needs.edited.get(own) ?? measure(row, rowOf(sheet, row));
+    needs.edited.set(own, needed);
+    grow(row, needed);
   }
   return new Axis(usual, sizes, lastRow);
 }
 
 function neededHeight(
   book: Book,
-  sheet: Sheet,
+  cells: Row,
   row: number,
   columns: Axis,
   merged: ReadonlyMap<string, CellRange>,
 ): number {
   let tallest = 0;
-  rowOf(sheet, row).forEach((cell, column) => {
+  cells.forEach((cell, column) => {
     const merge = merged.size > 0 ? merged.get(`${row}:${column}`) : undefined;
     if (!cell || cell.value === null || (merge && merge.endRow > row)) return;
     const style = styleOf(book, cell);
@@ -120,7 +135,7 @@ function neededHeight(
       (merge ? columns.end(merge.endColumn) - columns.start(column) : columns.size(column)) -
       2 * PADDING -
       1;
-    const text = wrapText || textRotation ? textAt(book, sheet, { row, column }) : "";
+    const text = wrapText || textRotation ? formatValue(book, cell.value, style.numberFormat) : "";
     const wraps = wrapText && typeof cell.value === "string" && width > 0;
     const angle = ((textRotation > 90 ? textRotation - 90 : textRotation) * Math.PI) / 180;
     const turned = () =>

@@ -48,10 +48,11 @@ export function Grid({ session, field, menu }: GridProps) {
   useLayoutEffect(() => {
     if (!wanted || !element.current || !scroller.clientHeight) return;
     session.wanted = undefined;
-    element.current.scrollTo(
-      scrollShowing(columns, spanOf(wanted, "column")),
-      scrollShowing(rows, spanOf(wanted, "row")),
-    );
+    const left = scrollShowing(columns, spanOf(wanted, "column"));
+    const top = scrollShowing(rows, spanOf(wanted, "row"));
+    // Even a scroll to the same place has the browser lay out the grid at once.
+    if (left === columns.scrolled && top === rows.scrolled) return;
+    element.current.scrollTo(left, top);
     measure();
   });
 

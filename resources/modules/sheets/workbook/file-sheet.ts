@@ -23,6 +23,8 @@ export class FileSheet {
   layout: Layout;
   /** Where its formulas stand, once `loadFormulas` has ended. */
   formulas: readonly CellPosition[] = [];
+  /** The numbers of its rows in the order in which cells of them were read; a row may come again. */
+  readonly arrivals: number[] = [];
   /** Grows with whatever is read. */
   version = 0;
   /** Absent for a blank sheet, which has nothing to read. */
@@ -73,8 +75,13 @@ export class FileSheet {
       () => tavri.workbook.readFormulas({ sessionId, sheetId: this.meta.id }),
       reply => reply.indexingComplete,
     );
-    this.#take(cells);
-    if (truncated && !this.isVast) await this.loadAll();
+    for (let start = 0; start < cells.length; start += TILE_CELLS) {
+      if (start > 0) await pause(0);
+      this.#take(cells.slice(start, start + TILE_CELLS));
+    }
+    this.formulas = cells.map(({ row, column }) => ({ row, column }));
+    if (!truncated || this.isVast) return;
+    await this.loadAll();
     this.formulas = [...this.cells].flatMap(([row, line]) =>
       line.flatMap((cell, column) => (cell?.formula ? { row, column } : [])),
     );
@@ -145,18 +152,20 @@ export class FileSheet {
         };
       }
       this.cells.set(row, line);
+      this.arrivals.push(row);
     }
     this.version++;
   }
 }
 
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 const keyOf = (tile: CellRange) => `${tile.startRow}:${tile.startColumn}`;
 
 /** Asks again, less and less often, until the answer will do. */
 async function asSoonAs<T>(ask: () => Promise<T>, willDo: (reply: T) => boolean): Promise<T> {
-  for (let pause = 20; ; pause = Math.min(2 * pause, 400)) {
+  for (let ms = 20; ; ms = Math.min(2 * ms, 400)) {
     const reply = await ask();
     if (willDo(reply)) return reply;
-    await new Promise(resolve => setTimeout(resolve, pause));
+    await pause(ms);
   }
 }

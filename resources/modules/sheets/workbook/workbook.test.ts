@@ -78,7 +78,10 @@ async function classList(): Promise<Book> {
       autoFilter: null,
       indexingComplete: true,
     }),
-    readFormulas: async () => ({ cells: [], indexingComplete: true }),
+    readFormulas: async ({ sheetId }: RangeReadRequest) => ({
+      cells: cellsOf(sheetId).filter(cell => cell.formula),
+      indexingComplete: true,
+    }),
   };
   const sheets = Object.keys(stored).map(name => ({
     ...{ id: name, name, rowCount: 4, columnCount: 2, hidden: false, showGridLines: true },
