@@ -2,7 +2,7 @@ import { type DragEvent, type KeyboardEvent, type ReactNode, useMemo, useRef } f
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { insertFiles } from "../commands/insert-files.ts";
 import { select } from "../deck/edit.ts";
-import { cellOf, isShape, nodesIn, takesText } from "../deck/nodes.ts";
+import { type Cell, cellOf, isShape, nodesIn, takesText } from "../deck/nodes.ts";
 import type { Selection } from "../deck/state.ts";
 import { Fitted } from "../drawing/fitted.tsx";
 import { MediaBadges } from "../drawing/media-badges.tsx";
@@ -12,6 +12,7 @@ import { TextField } from "../text/text-field.tsx";
 import { startTyping, typing } from "../text/typing.ts";
 import { texts } from "../texts.ts";
 import "./canvas.css";
+import { previewed } from "./gestures.ts";
 import { Hints, SelectionMarks, WithinGroup } from "./marks.tsx";
 import { press } from "./press.ts";
 
@@ -29,7 +30,11 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
   const { session } = useStore(typing);
   const [node] = selection.nodes;
   const typedIn = session && selection;
-  const drawn = useMemo(() => (typedIn ? withoutText(scene, typedIn) : scene), [scene, typedIn]);
+  const { node: preview } = useStore(previewed);
+  const drawn = useMemo(() => {
+    const shown = preview ?? (typedIn && node && withoutText(node, typedIn.cell));
+    return node && shown ? { ...scene, nodes: replaced(scene.nodes, node, shown) } : scene;
+  }, [scene, node, preview, typedIn]);
 
   const key = (event: KeyboardEvent) => {
     if (event.target !== event.currentTarget || event.defaultPrevented) return;
@@ -82,17 +87,21 @@ function selectNext(scene: SlideRender, { nodes, group }: Selection, backwards: 
 }
 
 /** The field shows the text that is being typed, in the drawing's place. */
-function withoutText(scene: SlideRender, { nodes: [typed], cell }: Selection): SlideRender {
-  const emptied = (node: RenderNode): RenderNode => {
-    if (node.type === "group") return { ...node, children: node.children.map(emptied) };
-    if (node !== typed) return node;
-    if (isShape(node)) return { ...node, text: undefined };
-    if (node.type !== "table") return node;
-    const own = cellOf(node, cell);
-    return {
-      ...node,
-      cells: node.cells.map(one => (one === own ? { ...one, text: undefined } : one)),
-    };
+function withoutText(node: RenderNode, cell: Cell | undefined): RenderNode {
+  if (isShape(node)) return { ...node, text: undefined };
+  if (node.type !== "table") return node;
+  const own = cellOf(node, cell);
+  return {
+    ...node,
+    cells: node.cells.map(one => (one === own ? { ...one, text: undefined } : one)),
   };
-  return { ...scene, nodes: scene.nodes.map(emptied) };
+}
+
+/** All others stay the nodes that they were, and are not drawn again. */
+function replaced(nodes: RenderNode[], old: RenderNode, by: RenderNode): RenderNode[] {
+  return nodes.map(node => {
+    if (node === old) return by;
+    const isAround = node.type === "group" && node.children.includes(old);
+    return isAround ? { ...node, children: replaced(node.children, old, by) } : node;
+  });
 }

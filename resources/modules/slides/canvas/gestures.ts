@@ -1,8 +1,8 @@
 /** What a drag does. While it lasts the page shows it by itself; the host hears the end. */
 import type { Point, Rect, RenderNode } from "../../../../main/deck/render/scene/index.ts";
-import { change, inTurn, take } from "../deck/changes.ts";
+import { change, inTurn } from "../deck/changes.ts";
 import { select, targetNow } from "../deck/edit.ts";
-import { nodesIn } from "../deck/nodes.ts";
+import { findAgain, nodesIn } from "../deck/nodes.ts";
 import { deck, sceneOf } from "../deck/state.ts";
 import { Store } from "../store.ts";
 import { tavri } from "../tavri.ts";
@@ -39,6 +39,9 @@ export interface Gesture {
 
 /** What the drag under way shows: the boxes of the selected elements, a frame that selects, or a line. */
 export const dragged = new Store<{ boxes?: readonly Box[]; frame?: Rect; line?: Point[] }>({});
+
+/** The element that is being resized, as the host has last laid it out. The rest of the page hears only of the end. */
+export const previewed = new Store<{ node?: RenderNode }>({});
 
 const GLUE_REACH = 10;
 
@@ -112,13 +115,15 @@ function previewing(node: RenderNode, shape: Shaper): Gesture {
       void inTurn(async () => {
         isWaiting = false;
         const scene = await askToPlace(target, boxes, true);
-        if (typeof scene === "object" && scene) take(scene, target.slideIndex);
+        const drawn = scene && findAgain(nodesIn(scene, target.groupId), node);
+        if (drawn) previewed.set({ node: drawn });
       });
     },
     async end(isCancelled) {
       try {
         await change(target.slideIndex, () => askToPlace(target, isCancelled ? [node.box] : boxes));
       } finally {
+        previewed.set({ node: undefined });
         if (dragged.now.boxes === boxes) dragged.set({ boxes: undefined });
       }
     },

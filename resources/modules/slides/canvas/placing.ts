@@ -1,6 +1,5 @@
 /** Telling the host where the selected elements stand. */
 import type { Placement } from "../../../../bridge/records/slides-edits.ts";
-import type { Reply } from "../deck/changes.ts";
 import type { Target } from "../deck/edit.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -11,7 +10,7 @@ export function placementOf({ x, y, w, h, rotationDeg }: Box): Placement {
 }
 
 /** A box for each of the target's elements. Only one element can have previews. */
-export function askToPlace(target: Target, boxes: readonly Box[], preview = false): Promise<Reply> {
+export function askToPlace(target: Target, boxes: readonly Box[], preview = false) {
   const items = boxes.map((box, i) => ({
     sourceId: target.sourceIds[i] ?? "",
     ...placementOf(box),

@@ -50,7 +50,7 @@ export async function refresh(): Promise<void> {
   void loadFonts();
 }
 
-export function take(reply: Exclude<Reply, boolean | null>, slideIndex: number): void {
+function take(reply: Exclude<Reply, boolean | null>, slideIndex: number): void {
   if (Array.isArray(reply)) showSlides(reply);
   else if ("nodes" in reply) showScene(reply, slideIndex);
   else takeRecord(reply, slideIndex);
