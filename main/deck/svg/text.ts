@@ -165,7 +165,7 @@ function drawStretch(runs: Stretch, paint: (run: LineRun) => Attributes, filter?
     runs,
     (a, b) => a.srcRunIdx !== b.srcRunIdx || a.fontFamily !== b.fontFamily,
   ).map(words => {
-    const placed = words.map(({ text, x, baselineY, widthPx, rtl, fontFamily }) =>
+    const placed = withTheirSpaces(words).map(({ text, x, baselineY, widthPx, rtl, fontFamily }) =>
       tag(
         "tspan",
         { x: rtl ? x + widthPx : x, y: baselineY },
@@ -181,6 +181,16 @@ function drawStretch(runs: Stretch, paint: (run: LineRun) => Attributes, filter?
     filter,
   };
   return tag("text", attributes, spans.join(""));
+}
+
+/** A space that shows nothing needs no place of its own: a page then has half the pieces to lay out and paint. */
+function withTheirSpaces(words: Stretch): LineRun[] {
+  const isPlainSpace = ({ text, underline, strike }: LineRun) =>
+    text === " " && !underline && !strike;
+  return cutWhere(words, (_, next) => !isPlainSpace(next)).map(runs => ({
+    ...runs[0],
+    text: runs.map(({ text }) => text).join(""),
+  }));
 }
 
 function fontOf(run: LineRun): Attributes {
