@@ -182,6 +182,16 @@ test("a row that is longer than a page runs on, and the PDF has each section's o
   ]);
 });
 
+test("the head of a table stands above its rows on the next page too", async () => {
+  const head = tr(within("trPr")(w("tblHeader")), tc(p(say("Họ tên"))));
+  const page = await opened("Danh sách", tbl(head, tr(tc(p(say("An")))).repeat(40)));
+  const copy = await page.frame
+    .locator(".sheet:nth-child(2) tr", { hasText: "Họ tên" })
+    .boundingBox();
+  const next = await page.text.locator(".gap + tr").boundingBox();
+  expect(next?.y).toBeCloseTo((copy?.y ?? 0) + (copy?.height ?? 0), -1);
+});
+
 test("in a long document the far end is shown, typed in and laid out when the caret goes there", async () => {
   const pages = Array.from({ length: 30 }, (_, i) =>
     p(pPr(w("pageBreakBefore")), say(`Bài ${i + 1}.`)),

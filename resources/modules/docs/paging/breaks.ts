@@ -4,8 +4,9 @@
  */
 import type { Node } from "prosemirror-model";
 import type { EditorView } from "prosemirror-view";
+import { rawFlagOn } from "../../../../main/docx/xml/raw.ts";
 import { nodes } from "../model/schema.ts";
-import { type Box, childElements, lengthOf } from "../showing/dom.ts";
+import { type Box, childElements, copyWithRows, lengthOf, make } from "../showing/dom.ts";
 import { noteKeyOf } from "../showing/objects.ts";
 import type { Margins } from "./margins.ts";
 import { type Page, Pages } from "./pages.ts";
@@ -38,6 +39,8 @@ interface Shown {
 
 /** A row that is lower than this share of the page moves to the next one whole. */
 const LOW_ROW = 0.12;
+/** The head of a table is repeated unless it takes more than this share of the page. */
+const HIGHEST_HEAD = 0.3;
 const NOTES_RULE = 10;
 
 function childrenOf({ node, pos, dom }: Shown): Shown[] {
@@ -275,10 +278,29 @@ export class Breaker {
       const hasNoRoom = !this.#fits(top + (textBottom - textTop) * 0.04, cursor);
       if (!isSpanned && !this.#fits(unitBottom, cursor) && (staysWhole || hasNoRoom)) {
         if (index === 0) moveWhole();
-        else this.#turn(cursor, row.pos, "row", top);
+        else this.#turnRow(table, rows, index, cursor);
       }
       this.#cells(row, top, bottom, cursor);
     }
+  }
+
+  /** Takes a row to the next page, below the rows that head the table on every page. */
+  #turnRow(table: Shown, rows: readonly Shown[], index: number, cursor: Cursor): void {
+    const topOf = (at: number) => this.#measure((rows[at] as Shown).dom).top;
+    const count = rows.findIndex(({ node }) => !rawFlagOn(node.attrs.open, "w:tblHeader"));
+    const wanted = count > 0 && count < index && !cursor.inCell ? topOf(count) - topOf(0) : 0;
+    const height = wanted < this.#page(cursor).height * HIGHEST_HEAD ? wanted : 0;
+    this.#turn(cursor, (rows[index] as Shown).pos, "row", topOf(index) - height, -height);
+    if (height === 0) return;
+    const page = this.#page(cursor);
+    const { left, width } = this.#across(table.dom);
+    const head = copyWithRows(
+      table.dom,
+      rows.slice(0, count).map(({ dom }) => dom),
+    );
+    Object.assign(head.style, { margin: 0, width: `${width}px` });
+    const place = { top: `${page.textTop - page.top}px`, left: `calc(50% + ${left}px)` };
+    page.tableHead = make("div", "margin", place, head);
   }
 
   /** Each cell is a column of its own, and the row grows with the one that reaches furthest. */
@@ -298,7 +320,7 @@ export class Breaker {
       const own: Cursor = { page: start.page, shift: start.shift - slack, inCell: true };
       this.#blocks(blocks, own);
       for (let page = start.page; page < own.page; page++)
-        this.pages.at(page).cut = this.#cutOf(row.dom, cell.dom);
+        this.pages.at(page).cut = { ...this.#across(row.dom), line: cell.dom.style.borderBottom };
       if (own.page === start.page || cell.node.attrs.look.rowspan > 1) continue;
       const end =
         this.#measure(last).bottom +
@@ -309,12 +331,9 @@ export class Breaker {
     }
   }
 
-  #cutOf(row: HTMLElement, cell: HTMLElement): Page["cut"] {
-    const [{ left, right }, whole] = [this.#measure(row), this.#measure(this.#view.dom)];
-    return {
-      left: left - (whole.left + whole.right) / 2,
-      width: right - left,
-      line: cell.style.borderBottom,
-    };
+  /** `left` counts from the middle of the paper. */
+  #across(element: HTMLElement): { left: number; width: number } {
+    const [{ left, right }, whole] = [this.#measure(element), this.#measure(this.#view.dom)];
+    return { left: left - (whole.left + whole.right) / 2, width: right - left };
   }
 }

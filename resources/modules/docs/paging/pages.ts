@@ -27,6 +27,8 @@ export interface Page {
   readonly notes: Margin[];
   /** A row runs on to the next page. Its cells are closed with their own line; `left` counts from the middle of the paper. */
   cut?: { readonly left: number; readonly width: number; readonly line: string };
+  /** A copy of the head of the table that runs on to this page, at its place on the sheet. */
+  tableHead?: HTMLElement;
 }
 
 /** The pages of one layout, each made when the text reaches it. */

@@ -1,5 +1,5 @@
 /** Printing takes the page as it stands, so for that while it holds a copy of each sheet with its share of the text. */
-import { type Box, make, ruler } from "../showing/dom.ts";
+import { type Box, copyWithRows, make, ruler } from "../showing/dom.ts";
 import type { Layout } from "./layout.ts";
 import type { Page } from "./pages.ts";
 
@@ -79,10 +79,5 @@ function shareOf(
   const [first] = rows;
   if (!first || rows.length === all.length)
     return { copy: block.cloneNode(true) as HTMLElement, top: box.top };
-  const copy = block.cloneNode() as HTMLElement;
-  copy.append(
-    block.firstElementChild?.cloneNode(true) ?? "",
-    make("tbody", "", "", ...rows.map(row => row.cloneNode(true))),
-  );
-  return { copy, top: measure(first).top };
+  return { copy: copyWithRows(block, rows), top: measure(first).top };
 }

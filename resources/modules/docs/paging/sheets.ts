@@ -17,7 +17,7 @@ export function drawSheets(holder: HTMLElement, pages: readonly Page[]): void {
       page.top,
       page.label,
       pages.length,
-
+      page.tableHead?.outerHTML,
       page.header,
       page.footer,
       ...page.notes,
@@ -74,6 +74,7 @@ function sheetOf(page: Page, count: number, runsIn: Page["cut"]): HTMLElement {
         }),
       );
   }
+  if (page.tableHead) sheet.append(page.tableHead);
   const copy = ({ element }: Margin) => element.cloneNode(true);
   for (const part of [page.header, page.footer])
     if (part) sheet.append(numbered(copy(part), page.label, count));

@@ -47,3 +47,13 @@ export function childElements(parent: Element): HTMLElement[] {
     child => !child.classList.contains("ProseMirror-widget"),
   ) as HTMLElement[];
 }
+
+/** A copy of a table with its columns, and only some of its rows. */
+export function copyWithRows(table: Element, rows: readonly Element[]): HTMLElement {
+  const copy = table.cloneNode() as HTMLElement;
+  copy.append(
+    table.firstElementChild?.cloneNode(true) ?? "",
+    make("tbody", "", "", ...rows.map(row => row.cloneNode(true))),
+  );
+  return copy;
+}
