@@ -30,7 +30,7 @@ export async function patchZip(
 async function pack(path: string, content: string | Uint8Array<ArrayBuffer>): Promise<Packed> {
   const stream = new CompressionStream("gzip");
   const writer = stream.writable.getWriter();
-  const bytes = typeof content === "string" ? new TextEncoder().encode(content) : content;
+  const bytes = typeof content === "string" ? encoded(content) : content;
   const [packed] = await Promise.all([
     new Response(stream.readable).arrayBuffer(),
     writer.write(bytes),
@@ -43,6 +43,12 @@ async function pack(path: string, content: string | Uint8Array<ArrayBuffer>): Pr
     size: bytes.length,
     data: new Uint8Array(packed).subarray(10, -8),
   };
+}
+
+/** In a page, `encode` takes three times as long over a text with accents. */
+function encoded(text: string): Uint8Array<ArrayBuffer> {
+  const bytes = new Uint8Array(text.length * 3);
+  return bytes.subarray(0, new TextEncoder().encodeInto(text, bytes).written);
 }
 
 const short = (value: number) => [value & 0xff, (value >>> 8) & 0xff];

@@ -17,6 +17,9 @@ const REFERENCES = /<w:(?:comment|footnote|endnote)Reference\s[^>]*\/>/g;
 const FIELD_PARTS = /<w:(fldChar|instrText)\b[^>]*?(?:\/>|>.*?<\/w:\1>)/gs;
 const NUMBERED =
   /<(?:wp:docPr|w:id|w:ins|w:del|w:rPrChange|w:pPrChange|w:moveTo|w:moveFrom)\s[^>]*>/g;
+const ANY_MARK = /w:id\b|wp:docPr|w:fldChar|w:instrText/;
+/** Texts are compared in pieces of so many characters, which is more than a tag has. */
+const PIECE = 1024;
 
 const findAll = (xml: string, pattern: RegExp): Found[] =>
   Array.from(xml.matchAll(pattern), ({ 0: tag, index }) => ({
@@ -32,6 +35,7 @@ const without = (xml: string, spans: readonly Found[]) => editSpans(xml, spans, 
 
 /** The main part after an edit, given the one before. */
 export function mended(xml: string, original: string): string {
+  if (!differences(xml, original).some(stretch => ANY_MARK.test(stretch))) return xml;
   let result = without(xml, surplus(xml, original, REFERENCES));
   result = without(result, surplus(result, original, RANGE_EDGES));
   result = without(result, widowed(result, original));
@@ -39,6 +43,18 @@ export function mended(xml: string, original: string): string {
   if (broken.length > 0 && brokenFields(original).length === 0) result = without(result, broken);
   return editSpans(result, surplus(result, original, NUMBERED), (tag, _, found) =>
     withAttributes(tag, { [idAttribute(found)]: newId() }),
+  );
+}
+
+/** Of each text, the stretch outside which both are alike, and a little more. */
+function differences(one: string, other: string): string[] {
+  const most = Math.min(one.length, other.length) - PIECE;
+  const alike = (from: number, to?: number) => one.slice(from, to) === other.slice(from, to);
+  let [head, tail] = [0, 0];
+  while (head < most && alike(head, head + PIECE)) head += PIECE;
+  while (head + tail < most && alike(-tail - PIECE, -tail || undefined)) tail += PIECE;
+  return [one, other].map(text =>
+    text.slice(Math.max(0, head - PIECE), text.length - tail + PIECE),
   );
 }
 

@@ -27,6 +27,7 @@ const odd = '<w:r w:rsidR="01"><w:t>giữ</w:t></w:r>';
 const [opening, closing] = [w("bookmarkStart", 'id="1" name="a"'), w("bookmarkEnd", 'id="1"')];
 const control = (xml: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${xml}</w:sdtContent></w:sdt>`;
 const unknown = '\n<w:altChunk r:id="other"/>\n';
+const long = p(say("và ")).repeat(100);
 const row = (...cells: string[]) => tbl(tr(...cells.map(cell => tc(p(cell)))));
 
 // biome-ignore format: a table
@@ -39,8 +40,8 @@ test.each<[what: string, before: string, first: string, last: string, edit: Edit
   ["a look parts a run", p(say("một hai")), "hai", "hai",
     change => formatRuns(change, typeChanges({ underline: true })),
     p(say("một "), say("hai", '<w:u w:val="single"/>'))],
-  ["a bookmark that loses one edge loses both", p(say("a"), opening, say("b"), say("c"), closing), "a", "b",
-    deleteSelected, p(say("c"))],
+  ["a bookmark that loses one edge loses both", long + p(say("x"), opening, say("y")) + long + p(closing), "x", "y",
+    deleteSelected, `${long}<w:p></w:p>${long}<w:p></w:p>`],
   ["a field that loses its beginning becomes text", p(say("a"), field("PAGE", say("12"))), "a", "1",
     deleteSelected, p(say("2"), "<w:r></w:r>")],
   ["deleting across cells keeps the cells", row(say("ab"), say("cd")), "b", "c",
