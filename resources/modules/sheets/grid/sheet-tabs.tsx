@@ -16,11 +16,11 @@ export function SheetTabs({ session, focusGrid }: { session: Session; focusGrid:
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab is selected
   useEffect(() => {
     const tab = list.current?.querySelector<HTMLElement>('[aria-selected="true"]');
-    tab?.scrollIntoView({
-      block: "nearest",
-      inline: "nearest",
-      container: "nearest",
-    } as ScrollIntoViewOptions);
+    const nearest = { block: "nearest", inline: "nearest", container: "nearest" };
+    const reveal = () => tab?.scrollIntoView(nearest as ScrollIntoViewOptions);
+    reveal();
+    // The first tabs are laid out before their font has come.
+    void document.fonts.ready.then(reveal);
   }, [shown.id]);
   const show = (id: string) => {
     focusGrid();
