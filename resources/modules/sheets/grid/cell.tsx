@@ -7,7 +7,7 @@ import type { Book, CellPosition, Sheet, Style } from "../workbook/model.ts";
 import { styleAt } from "../workbook/styles.ts";
 import type { Axis } from "./axis.ts";
 import type { Box } from "./geometry.ts";
-import { familyOf, fontOf, PADDING, textWidth } from "./text-measure.ts";
+import { familyOf, fontOf, PADDING, PIXELS_PER_POINT, textWidth } from "./text-measure.ts";
 
 const INDENT = 9;
 const MOST_COVERED = 30;
@@ -29,6 +29,8 @@ export function drawCell(props: CellProps): ReactNode {
   const borders = bordersOf(style);
   const background = style.fillColor ?? (isMerged ? "#fff" : undefined);
   if (!text && !borders && !background && !bar && !icon) return null;
+  // Most cells of a long sheet are a bare text: one element each, which is what scrolling pays for.
+  const bare = !borders && !background && !bar && !icon ? bareText(props) : undefined;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a table cannot draw only a part of itself
     // biome-ignore lint/a11y/useFocusableInteractive: one field takes the keyboard for all cells
@@ -36,16 +38,36 @@ export function drawCell(props: CellProps): ReactNode {
       key={place.column}
       role="gridcell"
       aria-colindex={place.column + 1}
-      className="cell"
-      style={{ ...box, background }}
+      className={bare ? "cell bare" : "cell"}
+      style={{ ...box, background, ...bare }}
     >
       {bar && <i className="cell-bar" style={{ width: `${100 * bar.share}%`, color: bar.color }} />}
       {icon && <RuleIcon {...icon} />}
       {borders && <i className="cell-borders" style={borders} />}
       {style.borderDiagonal && <Diagonals style={style} />}
-      {text && drawText(props)}
+      {bare ? text : text && drawText(props)}
     </div>
   );
+}
+
+/** The look of a text that is one line at the foot of its cell, and fits into it; nothing for any other. */
+function bareText({ look, box }: CellProps): CSSProperties | undefined {
+  const { style, cell, text } = look;
+  const isPlaced =
+    style.indent ||
+    style.textRotation ||
+    style.horizontalAlignment === "centerContinuous" ||
+    (style.verticalAlignment ?? "bottom") !== "bottom";
+  const fits =
+    !text.includes("\n") &&
+    (style.fontSize ?? 11) * PIXELS_PER_POINT < box.height &&
+    textWidth(text, style) <= box.width - 2 * PADDING;
+  if (isPlaced || cell?.rich || !fits) return undefined;
+  return { ...inkOf(style), textAlign: sideOf(look) };
+}
+
+function inkOf(style: Style): CSSProperties {
+  return { font: fontOf(style), color: style.fontColor, textDecoration: decorationOf(style) };
 }
 
 function drawText(props: CellProps): ReactNode {
@@ -65,11 +87,9 @@ function drawText(props: CellProps): ReactNode {
     !shrinks &&
     (excess > 0 || style.horizontalAlignment === "centerContinuous");
   const css: CSSProperties = {
-    font: fontOf(
+    ...inkOf(
       shrinks ? { ...style, fontSize: ((style.fontSize ?? 11) * room) / (room + excess) } : style,
     ),
-    color: style.fontColor,
-    textDecoration: decorationOf(style),
     ...(indent ? { [side === "right" ? "paddingRight" : "paddingLeft"]: PADDING + indent } : {}),
     ...(spills ? spillOf(props, side, excess) : {}),
   };
