@@ -8,9 +8,11 @@ import { findBrowser } from "./find-browser.mjs";
 
 process.chdir(fileURLToPath(new URL("..", import.meta.url)));
 
-if (!packagesAreThere()) {
+const quietly = ["--no-audit", "--no-fund", "--loglevel=error"];
+const isFresh = !packagesAreThere();
+if (isFresh) {
   console.log("Installing packages…");
-  run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]);
+  run("npm", ["ci", ...quietly]);
 }
 
 const testPrograms = {
@@ -49,6 +51,12 @@ if (unmet.length) {
   console.log(`Installing ${packages.join(", ")}…`);
   run("apt-get", ["-qq", "update"]);
   run("apt-get", ["-qq", "install", "-y", ...packages]);
+}
+
+// npm leaves out the native parts of a package that wants a newer Node than its own: it looks again, on ours.
+if (isFresh && process.env.npm_execpath) {
+  const node = join("node_modules", ".bin", "node");
+  run(node, ["--no-deprecation", process.env.npm_execpath, "install", "--no-save", ...quietly]);
 }
 
 /** Compares what is wanted with npm's own note of what it has installed: without packages for other systems. */
