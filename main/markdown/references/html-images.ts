@@ -99,14 +99,14 @@ export function scanImgTagSrc(text: string, tagStart: number): ImgTag {
   }
 }
 
-const namedEntities: Readonly<Record<string, string>> = {
-  amp: "&",
-  apos: "'",
-  gt: ">",
-  lt: "<",
-  nbsp: "\u00a0",
-  quot: '"',
-};
+const namedEntities: ReadonlyMap<string, string> = new Map([
+  ["amp", "&"],
+  ["apos", "'"],
+  ["gt", ">"],
+  ["lt", "<"],
+  ["nbsp", "\u00a0"],
+  ["quot", '"'],
+]);
 
 /** The text that an attribute's value stands for; ambiguous when a part of it could not be decoded. */
 function decodeHtmlEntities(raw: string): { value: string; ambiguous: boolean } {
@@ -114,7 +114,7 @@ function decodeHtmlEntities(raw: string): { value: string; ambiguous: boolean } 
   const value = raw.replace(/&([^&;\s]+);/g, (whole, name: string) => {
     const character = name.startsWith("#")
       ? numbered(name.slice(1))
-      : namedEntities[name.toLowerCase()];
+      : namedEntities.get(name.toLowerCase());
     if (character === undefined) ambiguous = true;
     return character ?? whole;
   });

@@ -36,6 +36,7 @@ test.each([
   "<img src>",
   "<img src='a.png' src='b.png'>",
   "<img src='a&copy;b.png'>",
+  "<img src='a&constructor;.png'>",
   "<img src='a&#xD800;.png'>",
   "<img src='a&amp;#65;.png'>",
   "<img src='a.png",
