@@ -185,7 +185,9 @@ async function fill(
   { durable, flush = true }: AtomicWriteOptions,
 ): Promise<void> {
   try {
-    if (typeof data === "string" || data instanceof Uint8Array) await file.writeFile(data);
+    if (typeof data === "string") await file.writeFile(data);
+    // In one step: `writeFile` comes back to the main loop after every half MiB, and waits there for its turn.
+    else if (data instanceof Uint8Array) await writeAll(file, [data], data.length);
     else await writePieces(file, data);
     // Some systems put the new name on the disk before the content.
     if (durable || flush) await file.sync();

@@ -6,8 +6,8 @@ import { sha256Of, withFileSource } from "../byte-source.ts";
 export interface FileStamp {
   readonly mtimeMs: number;
   readonly size: number;
-  /** SHA-256 of the bytes on the disk. */
-  readonly hash: string;
+  /** SHA-256 of the bytes on the disk. Without it every other time counts as a change. */
+  readonly hash?: string;
 }
 
 /** Tells that another program has changed a file since we last read or wrote it. */
@@ -25,6 +25,12 @@ export class FileStamps {
     return hash;
   }
 
+  /** Notes only the time and the size: for a file whose hashing would take longer than its saving. */
+  async recordStatus(path: string): Promise<void> {
+    const status = await stat(path).catch(() => undefined);
+    if (status) this.#stamps.set(path, { mtimeMs: status.mtimeMs, size: status.size });
+  }
+
   /** A file that is gone is not changed: a save makes it again. One that cannot be compared is. */
   async isFileChanged(path: string): Promise<boolean> {
     const stamp = this.#stamps.get(path);
@@ -32,7 +38,7 @@ export class FileStamps {
     try {
       const { mtimeMs, size } = await stat(path);
       if (mtimeMs === stamp.mtimeMs && size === stamp.size) return false;
-      return (await withFileSource(path, sha256Of)) !== stamp.hash;
+      return !stamp.hash || (await withFileSource(path, sha256Of)) !== stamp.hash;
     } catch (error) {
       return (error as NodeJS.ErrnoException).code !== "ENOENT";
     }
