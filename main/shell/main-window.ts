@@ -56,6 +56,7 @@ export function createMainWindow(): void {
       window.page.send("doctabs:changed", list);
       void keepOpenFiles(list.flatMap(tab => tab.filePath ?? []));
     },
+    onFileLeft: path => void releaseDriveLock(path),
     onTabClosed: path => {
       if (path) void releaseDriveLock(path);
     },

@@ -165,6 +165,14 @@ test("a document that gets a path gets its name", () => {
   expect(tabs.list()[1]).toMatchObject({ title: "Lớp 9A.md", filePath: "/notes/Lớp 9A.md" });
 });
 
+test("a tab lets go of its file for one in another folder, not for a new name", () => {
+  const left: string[] = [];
+  const { tabs, views } = memoryWindow(undefined, { onFileLeft: path => left.push(path) });
+  tabs.open("markdown", "/copy/a.md");
+  for (const path of ["/copy/b.md", "/notes/b.md"]) tabs.setFileFor(views[0]?.page.id ?? 0, path);
+  expect(left).toEqual(["/copy/b.md"]);
+});
+
 test("a kind without a module does not open", () => {
   const { tabs } = memoryWindow(["docs"]);
   expect(tabs.open("pdf", "/a.pdf")).toBeNull();

@@ -1,4 +1,4 @@
-import { basename } from "node:path";
+import { basename, dirname } from "node:path";
 import type { DocTabInfo, DocumentKind, HostRect } from "../../../bridge/records/documents.ts";
 import type { ChildView, Page, Window } from "../../../platform/index.ts";
 import type { DocumentModule } from "../../common/document-module.ts";
@@ -31,6 +31,8 @@ interface Tab {
 export interface TabHooks {
   /** After every change that the page must see. */
   onChanged(): void;
+  /** A tab that stays open has gone over to a file in another folder. */
+  onFileLeft?(filePath: string): void;
   onTabClosed?(filePath: string | undefined): void;
 }
 
@@ -190,6 +192,9 @@ export class DocTabManager implements DocumentTabs {
   setFileFor(pageId: number, path: string): void {
     const tab = this.#tabs.find(({ view }) => view.page.id === pageId);
     if (!tab) return;
+    // A file that is only renamed stays in its folder, and the tab's own.
+    if (tab.filePath && dirname(tab.filePath) !== dirname(path))
+      this.#hooks.onFileLeft?.(tab.filePath);
     tab.filePath = path;
     addRecentFile(tab.module.kind, path);
     this.#hooks.onChanged();
