@@ -12,6 +12,7 @@ const members = {
     save: request("3d-view:save-project"),
     export: request("3d-view:export-project"),
     importModel: request("3d-view:import-local-model"),
+    close: send("3d-view:close-project"),
     onRenamed: event("3d-view:file-renamed"),
     setDirty: send("3d-view:dirty-changed"),
     saved: send("3d-view:save-request-result"),

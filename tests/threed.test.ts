@@ -3,11 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Frame } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import type { MainBridge } from "../bridge/main.ts";
 import { objOf, ring } from "../services/models/shapes.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
-
-declare const tavri: MainBridge;
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-threed-"));
 const project = join(folder, "Bài 3D.tv3d");
@@ -88,12 +85,10 @@ test("the scene is exported, saved when its tab closes, and opens again", async 
   await page.getByText("Đã xuất").waitFor();
   expect(readFileSync(join(folder, "Cảnh.glb"), "latin1")).toMatch(/^glTF.*"name":"Tim"/s);
 
-  const closing = app.page.evaluate(async () =>
-    tavri.docTabs.close((await tavri.docTabs.list()).at(-1)?.id ?? ""),
-  );
+  await choose("Tệp", "Đóng dự án");
   await app.window.getByRole("button", { name: "Lưu", exact: true }).click();
-  await saveAs(project);
-  expect(await closing).toBe(true);
+  const next = await app.inNewTab("threed", () => saveAs(project));
+  await next.getByText("Thêm một mô hình cho bài học").waitFor();
   await app.end();
 
   app = await startApplication({ folder: app.folder, args: [project] });

@@ -92,6 +92,7 @@ declare module "../define.ts" {
     ) => ThreedReply<{ queued: string[] }>;
   }
   interface Sends {
+    "3d-view:close-project": () => void;
     "3d-view:dirty-changed": (dirty: boolean) => void;
     "3d-view:presenting-changed": (presenting: boolean) => void;
     "3d-view:save-request-result": (saved: boolean) => void;

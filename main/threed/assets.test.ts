@@ -15,6 +15,7 @@ import { CatalogClient } from "./catalog/client.ts";
 import { CatalogAssetDownloader } from "./catalog/downloader.ts";
 import { createModel3dTransport } from "./catalog/transport.ts";
 import { ReferenceOrganStore } from "./organs/store.ts";
+import { referenceOrgans } from "./organs/table.ts";
 
 const type = "model/stl";
 const model = Buffer.alloc(300_000, "mô hình");
@@ -195,7 +196,15 @@ test("an organ comes from beside the application, else once from a host that is 
     error: "Unknown reference organ.",
   });
 
-  organs.prefetch({ organIds: ["lung-female", "skin-female"] });
+  await organs.prefetch({ organIds: ["lung-female", "skin-female"] });
   const held = async () => Object.keys((await organs.status()).cached).sort();
   await expect.poll(held).toEqual(["heart-male", "liver-male", "lung-female", "skin-female"]);
+
+  for (const { id } of referenceOrgans.filter(
+    ({ id }) => id !== "lung-female" && id !== "heart-male",
+  )) {
+    writeFileSync(join(shipped, `${id}.glb`), "glTF");
+  }
+  expect(await organs.prefetch({ sex: "male" })).toEqual({ ok: true, queued: [] });
+  expect(await organs.prefetch({ sex: "female" })).toEqual({ ok: true, queued: ["lung-female"] });
 });

@@ -1,10 +1,9 @@
 /** 3D projects. The page holds the scene; here its archives and models are checked and moved as bytes. */
 import { platform } from "../../platform/current.ts";
-import type { Page, Window } from "../../platform/index.ts";
+import type { Page } from "../../platform/index.ts";
 import { answer, listen } from "../common/channels.ts";
 import type { DocumentModule } from "../common/document-module.ts";
-import { confirmUnsavedClose } from "../common/documents/index.ts";
-import { currentLanguage } from "../common/translator.ts";
+import { askThreedClose, closeProject } from "./close.ts";
 import { createThreedView, views } from "./views.ts";
 
 /** Nothing of these loads before the first 3D view asks for it. */
@@ -65,6 +64,7 @@ function registerThreedIpc(): void {
     (await services()).organsFor(page).prefetch(request),
   );
 
+  listen("3d-view:close-project", closeProject);
   listen("3d-view:presenting-changed", setPresenting);
   listen("3d-view:dirty-changed", (page, dirty) => {
     views.of(page).dirty = dirty === true;
@@ -88,14 +88,4 @@ function setPresenting(page: Page, presenting: unknown): void {
   view.stopWatching = () => {
     for (const stop of ends) stop();
   };
-}
-
-async function askThreedClose(page: Page, window: Window | undefined): Promise<boolean> {
-  const view = views.find(page);
-  if (!view?.dirty) return true;
-  const message =
-    currentLanguage() === "vi"
-      ? "Dự án 3D này có thay đổi chưa lưu."
-      : "This 3D project has unsaved changes.";
-  return (await confirmUnsavedClose(view, window, { message })) || page.isDestroyed();
 }

@@ -31,6 +31,7 @@ test.each([
   ["a.glb", glb, 48, []],
   ["a.gltf", gltf("a.bin"), 0, ["a.bin"]],
   ["a.obj", `mtllib a.mtl\n${triangle}`, 3, ["a.mtl"]],
+  ["a.obj", `mtllib \r\n${triangle}`, 3, []],
   ["a.stl", `solid a\n${facet}endsolid a\n`, 3, []],
   ["a.ply", ply(1), 1, []],
 ])("%s is read with what belongs to it", async (name, content, vertexCount, sidecars) => {

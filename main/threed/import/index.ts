@@ -22,6 +22,7 @@ const run = inWorker<typeof import("./examine.ts")>(new URL("./examine.ts", impo
 });
 
 const failure = (error: string) => ({ ok: false, error }) as const;
+const importFailed = failure("Model import failed.");
 
 /** Lets the user choose a model on this computer, and gives it checked, with the files that belong to it. */
 export async function importLocalModel(
@@ -31,10 +32,11 @@ export async function importLocalModel(
   const { data } = importRequest.safeParse(request);
   if (!data) return failure("Invalid model import request.");
   const extensions = [...new Set(data.formats ?? IMPORT_MODEL_FORMATS)];
-  const { filePaths } = await showOpenDialogRemembered(dialogParent(page), {
+  const dialog = await showOpenDialogRemembered(dialogParent(page), {
     filters: [{ name: "3D Model", extensions }],
-  });
-  const [chosen] = filePaths;
+  }).catch(() => undefined);
+  if (!dialog) return importFailed;
+  const [chosen] = dialog.filePaths;
   if (!chosen) return { ok: true, canceled: true };
   const format = extensions.find(offered => `.${offered}` === extname(chosen).toLowerCase());
   if (!format) return failure("Unsupported model format.");
@@ -55,7 +57,7 @@ export async function readModel(
     return { ok: true, name, format, entryPoint: name, files, totalBytes, vertexCount };
   } catch (error) {
     const { name, message } = error as Error;
-    return failure(name === "ModelImportError" ? message : "Model import failed.");
+    return name === "ModelImportError" ? failure(message) : importFailed;
   }
 }
 

@@ -16,7 +16,7 @@ function countLines(text: string, beginning: RegExp): number {
 export function checkObjModel(file: Buffer): ModelFacts {
   demand(isText(file), "INVALID_OBJ");
   const text = new TextDecoder().decode(file);
-  const libraries = file.includes("mtllib") ? text.matchAll(/^[ \t]*mtllib[ \t](.*)/gm) : [];
+  const libraries = file.includes("mtllib") ? text.matchAll(/^[ \t]*mtllib[ \t]+(\S.*)/gm) : [];
   const sidecars = safeSidecars(Array.from(libraries, ([, name = ""]) => name.trim()));
   const vertexCount = countLines(text, /^[ \t]*v[ \t]/gm);
   demand(vertexCount, "INVALID_OBJ");

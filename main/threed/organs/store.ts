@@ -14,7 +14,7 @@ import { isSuccess, rawGet, readBody } from "../../common/raw-request.ts";
 import { cachedAssetUrl, type VerifiedAssetCache } from "../cache/index.ts";
 import { digest } from "../catalog/records.ts";
 import { organIdForm, organType, shippedOrganFile } from "./shipped.ts";
-import { type ReferenceOrgan, referenceOrgans } from "./table.ts";
+import { type ReferenceOrgan, referenceOrgans, type Sex } from "./table.ts";
 
 const largestModel = 80 * 1024 ** 2;
 const downloadsAtOnce = 3;
@@ -32,7 +32,14 @@ const indexEntry = z.object({
 });
 type OrganIndex = Map<string, z.infer<typeof indexEntry>>;
 
-class DownloadError extends Error {}
+/** With the size that the atlas had announced. */
+class DownloadError extends Error {
+  readonly totalBytes: number;
+  constructor(message: "Download failed." | "Download rejected.", totalBytes = 0) {
+    super(message);
+    this.totalBytes = totalBytes;
+  }
+}
 
 const addressOf = ({ path }: ReferenceOrgan) => `https://${fixedAddresses.atlas.host}${path}`;
 
@@ -80,12 +87,10 @@ export class ReferenceOrganStore {
   }
 
   /** Answers at once; the downloads follow in the background, after those asked for before. */
-  prefetch(request: unknown): ThreedReply<{ queued: string[] }> {
+  async prefetch(request: unknown): Promise<ThreedReply<{ queued: string[] }>> {
     const { data } = prefetchRequest.safeParse(request);
     if (!data) return { ok: false, error: "Invalid prefetch request." };
-    // An installation may have come without its organs: what is there already costs nothing.
-    const queued =
-      data.organIds ?? referenceOrgans.filter(({ sex }) => sex === data.sex).map(({ id }) => id);
+    const queued = data.organIds ?? (await this.#unshippedIds(data.sex));
     const waiting = queued.values();
     const work = async () => {
       for (const id of waiting) await this.ensure({ organId: id });
@@ -94,6 +99,13 @@ export class ReferenceOrganStore {
       Promise.all(Array.from({ length: downloadsAtOnce }, work)),
     );
     return { ok: true, queued };
+  }
+
+  /** The folder is looked at: an installation may have come without its organs. */
+  async #unshippedIds(sex: Sex): Promise<string[]> {
+    const organs = referenceOrgans.filter(organ => organ.sex === sex && !organ.bundled);
+    const shipped = await Promise.all(organs.map(organ => this.#shipped(organ)));
+    return organs.filter((_, index) => !shipped[index]).map(({ id }) => id);
   }
 
   async #ensureFresh(organ: ReferenceOrgan): Promise<OrganEnsureResult> {
@@ -106,14 +118,15 @@ export class ReferenceOrganStore {
       const url = sha256 === "shipped" ? `threed-asset://hra/${organId}` : cachedAssetUrl(sha256);
       return { ok: true, organId, url, sha256, byteSize, cached: known !== undefined };
     } catch (cause) {
-      const error = cause instanceof DownloadError ? cause.message : "Download failed.";
-      this.#emit({ organId, state: "error", loadedBytes: 0, totalBytes: 0, error });
+      const { message: error, totalBytes } =
+        cause instanceof DownloadError ? cause : new DownloadError("Download failed.");
+      this.#emit({ organId, state: "error", loadedBytes: 0, totalBytes, error });
       return { ok: false, error };
     }
   }
 
-  async #shipped({ id }: ReferenceOrgan): Promise<AvailableOrgan | undefined> {
-    const file = await shippedOrganFile(this.#shippedDirectory, id);
+  async #shipped({ id, bundled }: ReferenceOrgan): Promise<AvailableOrgan | undefined> {
+    const file = bundled ? undefined : await shippedOrganFile(this.#shippedDirectory, id);
     return file && { sha256: "shipped", byteSize: file.byteSize };
   }
 
@@ -157,10 +170,15 @@ export class ReferenceOrganStore {
 
 async function fetchModel(address: string): Promise<Uint8Array> {
   const response = await rawGet(address, { certificate: fixedAddresses.atlas.certificate });
-  const isAcceptable =
-    isSuccess(response) && Number(response.headers["content-length"] ?? 0) <= largestModel;
-  const bytes = isAcceptable ? await readBody(response, largestModel) : undefined;
-  if (bytes?.length) return bytes;
-  response.destroy();
-  throw new DownloadError(response.headers.location ? "Download failed." : "Download rejected.");
+  const announced = Number(response.headers["content-length"] ?? 0);
+  const failed = new DownloadError("Download failed.", announced);
+  const rejected = new DownloadError("Download rejected.", announced);
+  if (!isSuccess(response) || announced > largestModel) {
+    response.destroy();
+    // A redirect is not followed: it could lead to any host.
+    throw response.headers.location ? failed : rejected;
+  }
+  const bytes = await readBody(response, largestModel).catch(() => Promise.reject(failed));
+  if (!bytes?.length) throw rejected;
+  return bytes;
 }

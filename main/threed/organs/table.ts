@@ -9,6 +9,8 @@ export interface ReferenceOrgan {
   readonly labelVi: string;
   readonly layer: "organ" | "skeleton" | "fat" | "skin" | "vasculature";
   readonly version: string;
+  /** It never lies among the shipped organs, and is left out when those of a sex are fetched ahead. */
+  readonly bundled: boolean;
   /** Its address on the atlas's host. */
   readonly path: string;
 }
@@ -93,6 +95,7 @@ function modelsOf([words, name, female, male, more = {}]: Row, sex: Sex): Refere
       labelVi: name + side.vi,
       layer,
       version,
+      bundled: id === "heart-male",
       path,
     };
   });

@@ -100,6 +100,34 @@ test("a page reads only its own file, and writes neither junk nor through a link
   expect([own, other].map(holds)).toEqual(["old", "old"]);
 });
 
+test("a file that another program has changed is written over only when the user agrees", async () => {
+  const path = join(folder, "a.tv3d");
+  writeFileSync(path, archive("old"));
+  const { ask, save } = open(path);
+  await ask("read-project", { path });
+  writeFileSync(path, archive("a colleague's"));
+  platform.dialogs.presses.push(1, 0);
+  expect([await save("mine"), holds(path)]).toEqual([
+    { ok: true, canceled: true },
+    "a colleague's",
+  ]);
+  await save("mine");
+  await save("mine again");
+  expect(holds(path)).toBe("mine again");
+});
+
+test("opening another project asks about unsaved work first", async () => {
+  const other = join(folder, "b.tv3d");
+  writeFileSync(other, archive("other"));
+  const { page, ask, tell } = open();
+  tell("dirty-changed", true);
+  platform.dialogs.presses.push(2, 1);
+  platform.dialogs.choices.push(other);
+  expect(await ask("open-project")).toEqual({ ok: true, canceled: true });
+  expect(await ask("open-project")).toMatchObject({ path: other });
+  expect(await threedModule.confirmClose(page, undefined)).toBe(true);
+});
+
 test("a page that ends while it presents gives the window its bars back", () => {
   const { page, tell } = open();
   tell("presenting-changed", true);

@@ -5,7 +5,7 @@ import type { ThreedOutcome, ThreedReply } from "../../../bridge/records/threed.
 import { platform } from "../../../platform/current.ts";
 import type { FileFilter, Page } from "../../../platform/index.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
-import { dialogParent, pathInPlace } from "../../common/documents/index.ts";
+import { confirmOverwrite, dialogParent, pathInPlace } from "../../common/documents/index.ts";
 import type { SaveTarget } from "../../common/drive-bridge.ts";
 import { recordOf } from "../../common/loose-values.ts";
 import {
@@ -13,6 +13,7 @@ import {
   showSaveDialogRemembered,
 } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { askThreedClose } from "../close.ts";
 import { views } from "../views.ts";
 import {
   checkProjectName,
@@ -30,6 +31,7 @@ const MAX_PROJECT_BYTES = 512 * 1024 ** 2;
 const projectFilter = { name: "Tavri 3D Project", extensions: ["tv3d"] };
 
 const boundedBytes = z.instanceof(Uint8Array).refine(({ length }) => length <= MAX_PROJECT_BYTES);
+const readRequest = z.strictObject({ path: z.string() });
 const saveRequest = z.strictObject({
   mode: z.enum(["save", "saveAs"]),
   bytes: boundedBytes.refine(isProjectArchive),
@@ -56,51 +58,66 @@ function isProjectArchive(bytes: Uint8Array): boolean {
   return Buffer.from("PK\x03\x04").equals(bytes.subarray(0, 4));
 }
 
-/** Lets the user choose a project, which becomes the page's own. */
+/** Lets the user choose a project, which takes the place of the page's own once that may go. */
 export async function openProject(page: Page): Promise<ThreedOutcome<ProjectFile>> {
-  const { filePaths } = await showOpenDialogRemembered(dialogParent(page), {
-    filters: [projectFilter],
-  });
-  if (!filePaths[0]) return canceled;
-  const path = resolveProjectFile(filePaths[0]);
-  const read = path
-    ? await readArchive(path).catch(() => failure("Project file could not be opened."))
-    : unavailable;
-  if (!read.ok) return read;
-  moveTo(page, read.path);
-  views.hooks?.fileChanged(page, read.path);
-  return read;
+  try {
+    if (!(await askThreedClose(page, dialogParent(page)))) return canceled;
+    const { filePaths } = await showOpenDialogRemembered(dialogParent(page), {
+      filters: [projectFilter],
+    });
+    if (!filePaths[0]) return canceled;
+    const path = resolveProjectFile(filePaths[0]);
+    const read = path ? await readArchive(page, path) : unavailable;
+    if (!read.ok) return read;
+    settleOn(page, read.path);
+    views.hooks?.fileChanged(page, read.path);
+    return read;
+  } catch {
+    return failure("Project file could not be opened.");
+  }
 }
 
+/** The archive of a file that the page was opened with, has opened or has saved. */
 export async function readProject(page: Page, request: unknown): Promise<ThreedReply<ProjectFile>> {
   const view = views.of(page);
-  const path = z.strictObject({ path: z.string() }).safeParse(request).data?.path ?? "";
+  const path = readRequest.safeParse(request).data?.path ?? "";
   if (!view.grantedPaths.has(path)) return failure("Project path is not granted to this view.");
   return resolveProjectFile(path) === path
-    ? readArchive(path).catch(() => unavailable)
+    ? readArchive(page, path).catch(() => unavailable)
     : unavailable;
 }
 
-async function readArchive(path: string): Promise<ThreedReply<ProjectFile>> {
+async function readArchive(page: Page, path: string): Promise<ThreedReply<ProjectFile>> {
   const bytes = await readFileBounded(path, MAX_PROJECT_BYTES);
-  return isProjectArchive(bytes) ? { ok: true, path, bytes } : noArchive;
+  if (!isProjectArchive(bytes)) return noArchive;
+  await views.find(page)?.stamps.recordStatus(path);
+  return { ok: true, path, bytes };
 }
 
 /** Saves over the copy of a Drive file, to Drive, to a folder of this computer, or wherever a dialog says. */
 export async function saveProject(page: Page, given: unknown): Promise<Written> {
   const { data: request } = saveRequest.safeParse(given);
   if (!request) return noArchive;
-  const { mode, bytes, dich, tenLuu } = request;
-  const { current } = views.of(page);
-  const inPlace =
-    mode === "save" && current !== undefined && (dich === undefined || isDriveCopy(current));
-  const saved = inPlace
-    ? await write(resolveProjectFile(current) === current ? current : undefined, bytes)
-    : dich === undefined
-      ? await saveByDialog(page, request.suggestedName, bytes)
-      : await saveToPlace(dich, checkSaveFileName(tenLuu), bytes);
-  if ("path" in saved) finishSave(page, saved.path);
+  const saved = await saveAsAsked(page, request);
+  if ("path" in saved) await finishSave(page, saved.path);
   return saved;
+}
+
+function saveAsAsked(page: Page, request: z.infer<typeof saveRequest>): Promise<Written> {
+  const { mode, bytes, dich, tenLuu, suggestedName } = request;
+  const { current } = views.of(page);
+  if (mode === "save" && current && (dich === undefined || isDriveCopy(current))) {
+    return saveInPlace(page, current, bytes);
+  }
+  if (dich === undefined) return saveByDialog(page, suggestedName, bytes);
+  return saveToPlace(dich, checkSaveFileName(tenLuu), bytes);
+}
+
+async function saveInPlace(page: Page, path: string, bytes: Uint8Array): Promise<Written> {
+  if (resolveProjectFile(path) !== path) return badDestination;
+  const isChanged = await views.of(page).stamps.isFileChanged(path);
+  if (isChanged && !(await confirmOverwrite(dialogParent(page)))) return canceled;
+  return write(path, bytes);
 }
 
 async function saveByDialog(page: Page, suggested: unknown, bytes: Uint8Array): Promise<Written> {
@@ -130,14 +147,14 @@ async function saveToDrive(
   const saved = await drive
     .luuBytes({ ten, bytes, chaId: thuMucId, ...(dacBiet && { dacBiet }) })
     .catch(() => undefined);
-  if (!saved?.ok || !isDriveCopy(resolveProjectFile(saved.path)))
-    return failure("Drive save failed.");
-  drive.dangKyMo(saved.path, saved.entity, saved.fileModified);
-  return { ok: true, path: saved.path };
+  const path = saved?.ok ? resolveProjectFile(saved.path) : undefined;
+  if (!saved?.ok || !path || !isDriveCopy(path)) return failure("Drive save failed.");
+  drive.dangKyMo(path, saved.entity, saved.fileModified);
+  return { ok: true, path };
 }
 
-function isDriveCopy(path: string | undefined): boolean {
-  return path !== undefined && isInside(join(platform.app.folder("userData"), "drive-cache"), path);
+function isDriveCopy(path: string): boolean {
+  return isInside(join(platform.app.folder("userData"), "drive-cache"), path);
 }
 
 async function write(path: string | undefined, bytes: Uint8Array): Promise<Written> {
@@ -148,17 +165,20 @@ async function write(path: string | undefined, bytes: Uint8Array): Promise<Writt
   );
 }
 
-function moveTo(page: Page, path: string): void {
+/** The page now shows what this file holds. */
+function settleOn(page: Page, path: string): void {
   const view = views.find(page);
-  view?.grantedPaths.add(path);
-  if (view) view.current = path;
+  if (!view) return;
+  view.grantedPaths.add(path);
+  view.current = path;
+  view.dirty = false;
 }
 
-function finishSave(page: Page, path: string): void {
+async function finishSave(page: Page, path: string): Promise<void> {
   const view = views.find(page);
+  await view?.stamps.recordStatus(path);
   if (view?.current !== path) page.send("3d-view:file-renamed", path);
-  moveTo(page, path);
-  if (view) view.dirty = false;
+  settleOn(page, path);
   views.hooks?.saved(page, path);
 }
 
@@ -168,15 +188,18 @@ export async function exportProject(page: Page, given: unknown): Promise<Written
   const name =
     "suggestedName" in recordOf(given) && checkProjectName(data?.suggestedName, "3d-export");
   if (!data || !name) return failure("Invalid export request.");
-  const chosen = await askForPath(page, name, {
-    name: `${data.format.toUpperCase()} Export`,
-    extensions: [data.format],
-  });
-  if (!chosen) return canceled;
-  const path = resolveWritableTarget(chosen, `.${data.format}`);
-  if (!path) return failure("Invalid export destination.");
-  const written = await write(path, data.bytes);
-  return written.ok ? written : failure("Project export failed.");
+  const { format, bytes } = data;
+  try {
+    const filter = { name: `${format.toUpperCase()} Export`, extensions: [format] };
+    const chosen = await askForPath(page, name, filter);
+    if (!chosen) return canceled;
+    const path = resolveWritableTarget(chosen, `.${format}`);
+    if (!path) return failure("Invalid export destination.");
+    await writeFileAtomic(path, bytes, privateWrite);
+    return { ok: true, path };
+  } catch {
+    return failure("Project export failed.");
+  }
 }
 
 async function askForPath(

@@ -1,6 +1,6 @@
 import { useEffect, useReducer, useState } from "react";
 import type { ThreedSaveRequest } from "../../../bridge/records/threed.ts";
-import { failed, type SaveWay, say, useSaving } from "../common/index.ts";
+import { failed, type SaveWay, say, titleOf, useSaving } from "../common/index.ts";
 import { type Camera, newDocument } from "./project/document.ts";
 import { Project } from "./project/project.ts";
 import { accepted, tavri } from "./tavri.ts";
@@ -42,6 +42,14 @@ export function useProject(camera: () => Camera | undefined) {
     return tavri.project.onRenamed(path => setOpened(now => ({ ...now, path })));
   }, []);
 
+  const title = opened.path ? titleOf(opened.path) : untitled;
+  /** The title as the host takes it for a dialog. */
+  const suggestedName =
+    title
+      .replace(/\.{2,}|[\\/:*?<>|"\p{Cc}]/gu, "_")
+      .slice(0, 80)
+      .trim() || untitled;
+
   const saving = useSaving({
     isDirty: () => project.isDirty,
     async write(way) {
@@ -50,36 +58,37 @@ export function useProject(camera: () => Camera | undefined) {
         camera() ?? project.document.manifest.viewport.camera,
       );
       const saved = accepted(
-        await tavri.project.save({ ...requestFor(way), bytes, suggestedName: untitled }),
+        await tavri.project.save({ ...requestFor(way), bytes, suggestedName }),
       );
       if ("path" in saved) markSaved();
       return "path" in saved;
     },
   });
 
-  /** The chosen project takes the place of this one, which is saved first. */
+  /** The chosen project takes the place of this one. The host asks about unsaved work first. */
   async function open(): Promise<void> {
-    if (project.isDirty && !(await saving.save())) return;
-    const file = accepted(await tavri.project.open());
+    const file = await tavri.project.open();
+    // Without a project there is no frame that would show a failure.
+    if (!file.ok && opened.unreadable)
+      return setOpened(unreadableAt(opened.path, new Error(file.error)));
+    if (!file.ok) throw new Error(file.error);
     if ("path" in file) setOpened(await openedFrom(file.path, async () => file.bytes));
   }
 
-  return { ...opened, saving, open };
+  return { ...opened, title, suggestedName, saving, open };
 }
 
 async function openedFrom(path: string, read: () => Promise<Uint8Array>): Promise<Opened> {
   try {
     return { project: Project.fromArchive(await read()), path };
   } catch (error) {
-    return {
-      project: blank(),
-      path,
-      unreadable: failed(
-        say("Không mở được dự án này: {reason}", "This project cannot be opened: {reason}"),
-        error,
-      ),
-    };
+    return unreadableAt(path, error);
   }
+}
+
+function unreadableAt(path: string | null, error: unknown): Opened {
+  const text = say("Không mở được dự án này: {reason}", "This project cannot be opened: {reason}");
+  return { project: blank(), path, unreadable: failed(text, error) };
 }
 
 function requestFor(way: SaveWay): Pick<ThreedSaveRequest, "mode" | "dich" | "tenLuu"> {

@@ -9,12 +9,12 @@ import {
   notices,
   say,
   startCommand,
-  titleOf,
 } from "../common/index.ts";
 import { propertyCommands, solidCommands, structureCommands } from "./commands/nodes.ts";
 import { noteCommands } from "./commands/notes.ts";
 import { viewCommands } from "./commands/view.ts";
 import { NodeList } from "./node-list.tsx";
+import type { Transform } from "./project/document.ts";
 import type { Project } from "./project/project.ts";
 import { type Arrival, addModel, fromComputer } from "./sources/add-model.ts";
 import { CatalogDialog } from "./sources/catalog-dialog.tsx";
@@ -33,14 +33,13 @@ const tools = [
 /** A 3D project: its scene, its nodes, and everything that can be done with them. */
 export function Workspace() {
   const [stage, setStage] = useState<Stage>();
-  const { project, path, isLoading, unreadable, saving, open } = useProject(
+  const { project, path, title, suggestedName, isLoading, unreadable, saving, open } = useProject(
     () => stage?.lens.setting,
   );
   const [tool, setTool] = useState<Tool>("translate");
   const [source, setSource] = useState<"catalog" | "organs">();
   const [isPresenting, setPresenting] = useState(false);
   const { document } = project;
-  const title = path ? titleOf(path) : untitled;
   useEffect(() => stage?.show(project, isPresenting ? undefined : tool));
 
   const present = (on: boolean) => {
@@ -61,21 +60,17 @@ export function Workspace() {
     async run() {
       if (!stage) return;
       const bytes = await notices.during(commonTexts.exporting, () => exporters[format](stage));
-      const written = accepted(
-        await tavri.project.export({
-          format,
-          bytes,
-          suggestedName: title
-            .replace(/\.{2,}/g, ".")
-            .slice(0, 80)
-            .trim(),
-        }),
-      );
+      const written = accepted(await tavri.project.export({ format, bytes, suggestedName }));
       if ("path" in written) notices.note(filled(commonTexts.exported, written.path));
     },
   });
 
   const opening = { label: say("Mở dự án…", "Open a project…"), keys: "Ctrl+O", run: open };
+  const closing = {
+    label: say("Đóng dự án", "Close the project"),
+    keys: "Ctrl+W",
+    run: () => tavri.project.close(),
+  };
   const sources: Command[] = [
     {
       label: say("Mô hình từ máy…", "Model from this computer…"),
@@ -115,7 +110,7 @@ export function Workspace() {
   const menus = [
     {
       label: say("Tệp", "File"),
-      entries: [opening, "-", exportAs("glb"), exportAs("stl"), exportAs("png")],
+      entries: [opening, closing, "-", exportAs("glb"), exportAs("stl"), exportAs("png")],
     },
     { label: say("Sửa", "Edit"), entries: [...history, "-", ...structureCommands(project)] },
     { label: say("Thêm", "Add"), entries: [...sources, "-", ...solidCommands(project, showAdded)] },
@@ -136,7 +131,10 @@ export function Workspace() {
 
   if (unreadable)
     return (
-      <Empty icon="warning" action={buttonFor(opening)}>
+      <Empty
+        icon="warning"
+        action={<span className="scene-sources">{[opening, closing].map(buttonFor)}</span>}
+      >
         {unreadable}
       </Empty>
     );
@@ -192,6 +190,16 @@ function pick(project: Project, id: string | undefined, isAdding: boolean): void
   project.edit("selection:set", [...kept]);
 }
 
+/** A node that cannot stay where it was dragged, such as one that is scaled to nothing, goes back. */
+function move(project: Project, id: string, transform: Transform): void {
+  try {
+    project.edit("node:update-transform", [id], transform);
+  } catch (error) {
+    notices.problem(failed(commonTexts.notDone, error));
+    project.onChange();
+  }
+}
+
 /** Where there is no WebGL the stage fails, and the frame says so. */
 function Canvas({
   project,
@@ -207,7 +215,7 @@ function Canvas({
     if (!canvas.current) return;
     const stage = new Stage(canvas.current, {
       picked: (id, isAdding) => pick(latest.current, id, isAdding),
-      moved: (id, transform) => latest.current.edit("node:update-transform", [id], transform),
+      moved: (id, transform) => move(latest.current, id, transform),
       unshowable: ({ name }, reason) =>
         notices.problem(
           `${name}: ${failed(say("không hiển thị được, nhưng vẫn được giữ trong dự án. {reason}", "cannot be shown, but stays in the project. {reason}"), reason)}`,

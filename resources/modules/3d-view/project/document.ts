@@ -20,7 +20,10 @@ export function newDocument(title: string): Document {
     manifest: {
       format: PROJECT_FORMAT,
       schemaVersion: PROJECT_SCHEMA_VERSION,
-      ...{ id: crypto.randomUUID(), title, createdAt: now, updatedAt: now },
+      id: crypto.randomUUID(),
+      title,
+      createdAt: now,
+      updatedAt: now,
       activeAdapter: "geometry",
       viewport: {
         camera: { ...lens, position: { x: 4, y: 3, z: 5 }, target: { x: 0, y: 0.5, z: 0 } },
@@ -29,7 +32,11 @@ export function newDocument(title: string): Document {
         background: pageBackground,
       },
     },
-    ...{ nodes: [], formulas: [], assets: [], provenance: [], measurements: [] },
+    nodes: [],
+    formulas: [],
+    assets: [],
+    provenance: [],
+    measurements: [],
     selection: { nodeIds: [], primaryNodeId: null },
   };
 }
@@ -37,15 +44,16 @@ export function newDocument(title: string): Document {
 /** A node at the top of the scene, neither moved nor turned, unless `more` says so. */
 export function newNode(type: string, name: string, more: Partial<ThreedNode> = {}): ThreedNode {
   return {
-    ...{
-      id: crypto.randomUUID(),
-      parentId: null,
-      adapter: "geometry",
-      type,
-      name: shortened(name),
-    },
+    id: crypto.randomUUID(),
+    parentId: null,
+    adapter: "geometry",
+    type,
+    name: shortened(name),
     transform: placed({ x: 0, y: 0, z: 0 }),
-    ...{ visible: true, locked: false, material: null, data: {} },
+    visible: true,
+    locked: false,
+    material: null,
+    data: {},
     ...more,
   };
 }

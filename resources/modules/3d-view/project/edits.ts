@@ -1,5 +1,5 @@
 /** Every way in which a document changes. An edit gives a new document and leaves the old one as it was. */
-import { MathUtils, Vector3 } from "three";
+import { Vector3 } from "three";
 import type {
   ThreedNode,
   ThreedViewport,
@@ -13,7 +13,8 @@ import {
   topmost,
   withDescendants,
 } from "./document.ts";
-import { plain, transformOf, worldMatrix, worldPosition } from "./transforms.ts";
+import { measure, withMeasurementsFollowing } from "./measurements.ts";
+import { transformOf, worldMatrix, worldPosition } from "./transforms.ts";
 
 type Ids = readonly string[];
 type Formula = Document["formulas"][number];
@@ -45,7 +46,8 @@ export const edits = {
   "node:group": group,
   "node:ungroup": ungroup,
   "selection:set": select,
-  "node:update-transform": update("transform"),
+  "node:update-transform": (document: Document, ids: Ids, transform: ThreedNode["transform"]) =>
+    withMeasurementsFollowing(document, update("transform")(document, ids, transform)),
   "node:update-visibility": update("visible"),
   "node:update-lock": update("locked"),
   "node:update-name": update("name"),
@@ -177,24 +179,4 @@ function ungroup(document: Document, id: string): Document {
   const members = document.nodes.filter(({ parentId }) => parentId === id).map(node => node.id);
   const parentId = document.nodes.find(node => node.id === id)?.parentId ?? null;
   return select(remove(reparent(document, members, parentId), [id]), members);
-}
-
-/** The distance between the middles of two nodes, or the angle at the second of three. */
-function measure(document: Document, ids: Ids): Document {
-  const points = ids.map(id => worldPosition(document, id));
-  const [from = new Vector3(), over = from, to] = points;
-  const size = to
-    ? ({
-        kind: "angle",
-        unit: "°",
-        value: MathUtils.radToDeg(from.clone().sub(over).angleTo(to.clone().sub(over))),
-      } as const)
-    : ({ kind: "distance", unit: "u", value: from.distanceTo(over) } as const);
-  const measurement = {
-    ...size,
-    id: crypto.randomUUID(),
-    nodeIds: [...ids],
-    points: points.map(plain),
-  };
-  return { ...document, measurements: [...document.measurements, measurement] };
 }

@@ -47,6 +47,18 @@ test("an edit is one step of undo, selecting is none, and an unsound edit change
   expect([project.isDirty, tree(project)]).toEqual([false, "a -b"]);
 });
 
+test("a measurement follows its nodes, also when their parent moves; one in other units stays", () => {
+  const ours = new Project(documentOf(node("a"), node("g", 1), node("b", 1, { parentId: "g" })));
+  ours.edit("measurement:add", ["a", "b"]);
+  const measurements = ours.document.measurements.flatMap(one => [
+    one,
+    { ...one, id: "foreign", unit: "mm", value: 30 },
+  ]);
+  const project = new Project({ ...ours.document, measurements });
+  project.edit("node:update-transform", ["g"], placed({ x: 5, y: 0, z: 0 }));
+  expect(project.document.measurements.map(({ value }) => value)).toEqual([6, 30]);
+});
+
 test("an archive keeps what the page does not know, and loses a model with its last node", () => {
   const path = "assets/data/m/model.pdb";
   const document: Document = {

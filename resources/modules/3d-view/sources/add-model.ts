@@ -33,11 +33,9 @@ const standardSize = 2;
 /** Fails for a model that cannot be drawn, and leaves the project as it was. */
 export async function addModel(project: Project, arrival: Arrival): Promise<void> {
   const { format, sha256, source, license, modified, catalog, isOrgan } = arrival;
-  const [id, provenanceId, name] = [
-    crypto.randomUUID(),
-    crypto.randomUUID(),
-    shortened(arrival.name),
-  ];
+  const id = crypto.randomUUID();
+  const provenanceId = crypto.randomUUID();
+  const name = shortened(arrival.name);
   const projectPath = `${folderOf(id)}model.${format}`;
   const origin = catalog
     ? ({ kind: "catalog", ...catalog } as const)

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { OrganProgress } from "../../../../bridge/records/threed.ts";
+import { withoutAccents } from "../../../../main/common/without-accents.ts";
 import {
   type ReferenceOrgan,
   referenceOrgans,
@@ -29,6 +30,7 @@ export function OrgansDialog({ add, onClose }: SourceProps) {
   const [words, setWords] = useState("");
   const [sex, setSex] = useState<Sex>("female");
   const [states, setStates] = useState<Partial<Record<string, OrganProgress["state"]>>>({});
+  const [coming, setComing] = useState<readonly string[]>([]);
   const [added, setAdded] = useState<readonly string[]>([]);
 
   useEffect(() => {
@@ -45,13 +47,18 @@ export function OrgansDialog({ add, onClose }: SourceProps) {
   }, [attempt]);
 
   const take = async (organ: ReferenceOrgan) => {
-    await add(await fromAtlas(organ));
+    setComing(ids => [...ids, organ.id]);
+    await fromAtlas(organ)
+      .then(add)
+      .finally(() => setComing(ids => ids.filter(id => id !== organ.id)));
     setAdded(ids => [...ids, organ.id]);
   };
   const nameOf = ({ label, labelVi }: ReferenceOrgan) => say(labelVi, label);
   const organs = referenceOrgans.filter(
-    organ => organ.sex === sex && nameOf(organ).toLowerCase().includes(words.toLowerCase()),
+    organ => organ.sex === sex && withoutAccents(nameOf(organ)).includes(withoutAccents(words)),
   );
+  const fetchAhead = async () =>
+    accepted(await tavri.organs.prefetch({ organIds: organs.map(({ id }) => id) }));
   return (
     <SourceDialog
       {...{ problem, onClose }}
@@ -61,10 +68,7 @@ export function OrgansDialog({ add, onClose }: SourceProps) {
         <Segments label={say("Giới tính", "Sex")} value={sex} options={sexes} onChange={setSex} />
       }
       action={
-        <Button
-          icon="download"
-          onClick={() => attempt(async () => accepted(await tavri.organs.prefetch({ sex })))}
-        >
+        <Button icon="download" disabled={organs.length === 0} onClick={() => attempt(fetchAhead)}>
           {say("Tải trước tất cả", "Download all ahead")}
         </Button>
       }
@@ -80,7 +84,7 @@ export function OrgansDialog({ add, onClose }: SourceProps) {
           }
         >
           {states[organ.id] === "start" && <Spinner label={commonTexts.loading} />}
-          <Button small onClick={() => attempt(() => take(organ))}>
+          <Button small onClick={() => coming.includes(organ.id) || attempt(() => take(organ))}>
             {say("Thêm", "Add")}
           </Button>
         </SourceRow>

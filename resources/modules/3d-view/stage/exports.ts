@@ -1,4 +1,5 @@
 import { Group, Mesh } from "three";
+import { say } from "../../common/index.ts";
 import type { Stage } from "./stage.ts";
 
 /** What can be seen on a stage, as the bytes of each format of export. */
@@ -17,6 +18,9 @@ export const exporters = {
       if (part instanceof Mesh)
         seen.add(Object.assign(new Mesh(part.geometry), { matrixWorld: part.matrixWorld }));
     });
+    if (!seen.children.length) {
+      throw new Error(say("Không có bề mặt nào đang hiện.", "No surface is showing."));
+    }
     return new Uint8Array(new STLExporter().parse(seen, { binary: true }).buffer);
   },
   png: (stage: Stage) => stage.picture(),

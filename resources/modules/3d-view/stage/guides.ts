@@ -36,9 +36,10 @@ export function guidesOf({ manifest, measurements }: Document): Line[] {
   return guides;
 }
 
-/** The box around something that is selected. */
+/** The box around something that is selected. It stands off a little, or a cube would hide it. */
 export function markOf(object: Object3D): Line {
-  return new Box3Helper(new Box3().setFromObject(object), blue);
+  const box = new Box3().setFromObject(object);
+  return new Box3Helper(box.expandByScalar(box.getSize(new Vector3()).length() / 50), blue);
 }
 
 /** The plane behind which the models are kept, when they are cut open. */

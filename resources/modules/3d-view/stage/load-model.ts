@@ -106,8 +106,8 @@ async function loadObj({ bytes, beside, manager }: Source): Promise<Object3D> {
   const { OBJLoader } = await import("three/addons/loaders/OBJLoader.js");
   const { MTLLoader } = await import("three/addons/loaders/MTLLoader.js");
   const text = textOf(bytes);
-  const names = [...text.matchAll(/^[ \t]*mtllib[ \t]+(.*\S)/gm)].flatMap(([, line = ""]) => [
-    line,
+  const names = [...text.matchAll(/^[ \t]*mtllib[ \t]+(\S.*)/gm)].flatMap(([, line = ""]) => [
+    line.trim(),
     ...line.split(/\s+/),
   ]);
   const libraries = [...new Set(names)].flatMap(name => beside(name) ?? []).map(textOf);
