@@ -68,7 +68,6 @@ export function Workspace() {
   const opening = { label: say("Mở dự án…", "Open a project…"), keys: "Ctrl+O", run: open };
   const closing = {
     label: say("Đóng dự án", "Close the project"),
-    keys: "Ctrl+W",
     run: () => tavri.project.close(),
   };
   const sources: Command[] = [

@@ -8,7 +8,7 @@ export function measurementText(
   { label, nodeIds, value, unit }: Document["measurements"][number],
 ): string {
   const names = nodeIds.map(id => nodes.find(node => node.id === id)?.name).join(" – ");
-  return `${label || names}: ${value.toLocaleString(language, { maximumFractionDigits: 2 })}${unit === "°" ? "" : " "}${unit}`;
+  return `${label || names}: ${value.toLocaleString(language, { maximumFractionDigits: 2 })}${unit === "°" ? "" : "\u00a0"}${unit}`;
 }
 
 export function formulaText({ kind, source }: Document["formulas"][number]): string {
