@@ -1,5 +1,5 @@
 import { hash } from "node:crypto";
-import { mkdirSync, mkdtempSync, readdirSync, statSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import type { ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -9,7 +9,7 @@ import { MemoryPage } from "../../platform/memory/index.ts";
 import { startAtlas } from "../../services/models/atlas.ts";
 import { startModelCatalogue } from "../../services/models/catalogue.ts";
 import { redirectFixedAddresses } from "../common/fixed-addresses.ts";
-import { serveAsset } from "./asset-scheme.ts";
+import { guardAssetStream, serveAsset } from "./asset-scheme.ts";
 import { cachedAssetUrl, VerifiedAssetCache } from "./cache/index.ts";
 import { CatalogClient } from "./catalog/client.ts";
 import { CatalogAssetDownloader } from "./catalog/downloader.ts";
@@ -43,6 +43,21 @@ test("the cache evicts what was used longest ago, but nothing that is being read
   expect(await held(a, c, await store("d", 30_000))).toEqual([true, false, true]);
 });
 
+test.each([
+  ["data of another size", `data/${sha256}`, "short"],
+  ["a record that is none", `metadata/${sha256}.json`, "{"],
+])("a clean-up removes %s, stray files and downloads given up long ago", async (_, path, text) => {
+  await cache.storeVerifiedBytes(model, type);
+  const [old, recent] = [..."ab"].map(digit => `${digit.repeat(64)}.part`);
+  for (const name of [path, "data/notes.txt", `staging/${old}`, `staging/${recent}`]) {
+    writeFileSync(join(root, name), text);
+  }
+  utimesSync(join(root, `staging/${old}`), 1, 1);
+  await cache.reconcile();
+  const left = ["data", "metadata", "staging"].flatMap(name => readdirSync(join(root, name)));
+  expect(left).toEqual([recent]);
+});
+
 test("models that arrive at once all stay", async () => {
   const entries = await Promise.all(
     [..."abcdefgh"].map(fill => cache.storeVerifiedBytes(Buffer.from(fill), type)),
@@ -69,6 +84,17 @@ test.each([
     expect(cache.isPinned(sha256)).toBe(status === 200 && method === "GET");
     await (reply.body as ReadableStream | undefined)?.cancel();
     expect(cache.isPinned(sha256)).toBe(false);
+  },
+);
+
+test.each([{ idleTimeoutMs: 10 }, { maxLifetimeMs: 10 }])(
+  "a stream that outlasts %j fails, and lets go once",
+  async limit => {
+    let releases = 0;
+    const reader = guardAssetStream(new ReadableStream(), () => releases++, limit).getReader();
+    await expect(reader.read()).rejects.toThrow("Asset stream timed out.");
+    await reader.cancel().catch(() => {});
+    expect(releases).toBe(1);
   },
 );
 
