@@ -194,6 +194,10 @@ test.each([
   expect([await closing, existsSync(recoveryCopies.pathFor(path))]).toEqual([closes, keepsCopy]);
 });
 
+test("a page that is still loading closes without a question", async () => {
+  expect(await docsModule.confirmClose(view(path), undefined)).toBe(true);
+});
+
 test("a closed tab leaves no recovery copy, and writes none", async () => {
   const page = await opened();
   const late = ask(page, "write-recovery", path, docx("two"));
