@@ -231,8 +231,9 @@ test("the assistant makes a workbook, and hands the question to its agent", asyn
   await question.press("Enter");
   await showsFirst(await app.frame("sheets"), "Họ và tên");
   await app.screenshot("sheets-assistant");
+  await (await app.frame("sheets")).getByText(/^Đã lưu.*Drive/).waitFor();
   expect(await tabs()).toMatchObject([{ title: "Sổ điểm.xlsx" }]);
-  await closeTab("Không lưu");
+  await closeTab();
 });
 
 async function restore(): Promise<Frame> {

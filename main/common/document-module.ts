@@ -19,6 +19,8 @@ export interface ShellHooks {
   openFile(path: string): Promise<boolean>;
   /** The page entered or left its full-window presentation. */
   presenting(on: boolean): void;
+  /** Puts the page's tab before the user's eyes, whichever screen shows now. */
+  bringForward?(page: Page): void;
   /** The tabs of the main window; none while the application goes on without it. */
   tabs?(): ModuleTabs | undefined;
 }
@@ -46,6 +48,8 @@ export interface DocumentModule {
   /** True when the tab may close; asks the user when there is unsaved work. `quitting`: the application ends. */
   confirmClose(page: Page, window: Window | undefined, quitting?: boolean): Promise<boolean>;
   setDriveBridge(bridge: DriveBridge): void;
+  /** Has the page save as for Ctrl+S. It tells the user of a failure itself. */
+  save?(page: Page): void;
   /** A tab has opened without a file; not called again when a dead tab is rebuilt. */
   onBlankTab?(page: Page): void;
   /** The file at this path was made a moment ago under a stopgap name: the first save may rename it. */

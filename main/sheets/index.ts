@@ -31,6 +31,7 @@ export const sheetsModule: DocumentModule = {
   setDriveBridge(bridge) {
     views.drive = bridge;
   },
+  save: page => views.save(page),
   onUntitledFile: path => void untitledWorkbooks.add(path),
   onActivated: page => page?.focus(),
 };

@@ -13,7 +13,7 @@ import {
   saveBackToDrive,
 } from "../work/drive/index.ts";
 import { shell } from "./state.ts";
-import { DocTabManager, openPathInTab } from "./tabs/index.ts";
+import { bringForward, DocTabManager, openPathInTab } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";
 
 /** What the shell does for the document modules, whichever main window is there. */
@@ -24,6 +24,7 @@ export const moduleHooks: ShellHooks = {
     void saveBackToDrive(path);
   },
   openFile: async path => openPathInTab(path),
+  bringForward,
   tabs: () => shell.tabs,
   presenting: on => sendToMainPage("zunda:presenting", on),
 };

@@ -28,6 +28,7 @@ export const slidesModule: DocumentModule = {
   setDriveBridge(bridge) {
     views.drive = bridge;
   },
+  save: page => views.save(page),
   onUntitledFile: path => void untitledDeckPaths.add(path),
   onActivated(page) {
     makeRoomFor(page);

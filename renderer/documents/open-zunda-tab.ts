@@ -2,7 +2,7 @@ import { tavri } from "../bridge.ts";
 
 let opening: Promise<void> | undefined;
 
-/** Brings up the last 3D tab, or a new one. Callers that meet share one, or each would open its own. */
+/** Brings up the active 3D tab, else the last, else a new one. Callers that meet share one, or each would open its own. */
 export function openZundaTab(): Promise<void> {
   opening ??= bringUp().finally(() => {
     opening = undefined;
@@ -13,6 +13,7 @@ export function openZundaTab(): Promise<void> {
 async function bringUp() {
   const docTabs = tavri()?.docTabs;
   if (!docTabs) return;
-  const last = (await docTabs.list()).findLast(tab => tab.kind === "threed");
-  await (last ? docTabs.activate(last.id) : docTabs.open("threed"));
+  const models = (await docTabs.list()).filter(tab => tab.kind === "threed");
+  const model = models.find(tab => tab.active) ?? models.at(-1);
+  await (model ? docTabs.activate(model.id) : docTabs.open("threed"));
 }

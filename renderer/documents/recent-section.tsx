@@ -63,9 +63,10 @@ export function RecentSection({ tabs }: { tabs: DocTabInfo[] }) {
   const [format, setFormat] = useState<FormatFilter>("all");
 
   const shown = findRecent(files, search, format, order);
-  const open = ({ kind, path }: RecentFile) => {
+  const open = async ({ kind, path }: RecentFile) => {
+    await tavri()?.docTabs.open(kind, path);
+    // Only now: the 3D screen would bring up a project of its own choice.
     if (kind === "threed") dispatch({ type: "route", route: { name: "zunda" } });
-    void tavri()?.docTabs.open(kind, path);
   };
 
   return (

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
+import type { DocTabInfo } from "../../bridge/records/index.ts";
 import { tavri } from "../bridge.ts";
-import { useAppValue } from "../store/index.ts";
+import { useAppStore, useAppValue } from "../store/index.ts";
 import { CrashedCard } from "./crashed-card.tsx";
 import "./documents.css";
 import { useHostBox } from "./host-box.ts";
@@ -15,18 +16,7 @@ export function ZundaPane() {
   const crashed = active?.dead === "crash";
   const box = useHostBox(!!active && !crashed && !leaving);
 
-  const opened = useRef(false);
-  useEffect(() => {
-    const models = tabs.filter(tab => tab.kind === "threed");
-    const last = models.at(-1);
-    if (last) {
-      opened.current = false;
-      if (!models.some(tab => tab.active)) void tavri()?.docTabs.activate(last.id);
-    } else if (!opened.current) {
-      opened.current = true;
-      openZundaTab().catch(() => {});
-    }
-  }, [tabs]);
+  useModelInFront(tabs);
 
   return (
     <section className="documents" aria-label="Zunda">
@@ -37,4 +27,30 @@ export function ZundaPane() {
       )}
     </section>
   );
+}
+
+/** Keeps a model in front, and gives way to the office screen when a document comes before it. */
+function useModelInFront(tabs: DocTabInfo[]): void {
+  const { dispatch } = useAppStore();
+  // Signing out, from the settings, closes the last model for good.
+  const inSettings = useAppValue(state => state.settingsOpen);
+  const opened = useRef(false);
+  const shown = useRef<string>(undefined);
+
+  useEffect(() => {
+    const models = tabs.filter(tab => tab.kind === "threed");
+    const front = tabs.find(tab => tab.active);
+    const last = models.at(-1);
+    if (last) opened.current = false;
+    if (front?.kind === "threed") {
+      shown.current = front.id;
+    } else if (front?.closable && models.some(({ id }) => id === shown.current)) {
+      dispatch({ type: "route", route: { name: "telvo" } });
+    } else if (last) {
+      void tavri()?.docTabs.activate(last.id);
+    } else if (!opened.current && !inSettings) {
+      opened.current = true;
+      openZundaTab().catch(() => {});
+    }
+  }, [tabs, inSettings, dispatch]);
 }

@@ -4,7 +4,7 @@ import { appVersion } from "../app-version.ts";
 import { brandConfig } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
 import { putConversationAway } from "../chat/index.ts";
-import { CoveringDialog } from "../documents/index.ts";
+import { CoveringDialog, useDocTabs } from "../documents/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
 import { AccountRow } from "./account-row.tsx";
@@ -24,7 +24,9 @@ export function SettingsDialog() {
   const model = useAppValue(state => state.model);
   const appearance = useAppearance(auth?.user ?? "");
   const [leaving, setLeaving] = useState(false);
-  if (!auth) return null;
+  const hasDocuments = useDocTabs().some(tab => tab.closable);
+  // Documents with unsaved work ask before they close, and must be seen for that.
+  if (!auth || (leaving && hasDocuments)) return null;
 
   const hasAccount = auth.kind === "korvo-session";
   const close = () => dispatch({ type: "settingsOpen", open: false });
@@ -36,6 +38,7 @@ export function SettingsDialog() {
     if (session && !session.loggedIn) putConversationAway(store);
     if (session) dispatch({ type: "ready", auth: session });
     // The user may have stayed, for a document that is not saved yet.
+    if (session?.loggedIn) close();
     setLeaving(false);
   };
 

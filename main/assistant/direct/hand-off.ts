@@ -2,6 +2,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { ChatEvent, DocAgentAsk } from "../../../bridge/records/chat.ts";
 import { handedOffRequests, waitForAgentEvent } from "../../shell/document-agent/index.ts";
 import { shell } from "../../shell/state.ts";
+import { bringForward, tabOf } from "../../shell/tabs/index.ts";
 import { baseNameOf, extensionOf } from "../agent-messages.ts";
 import type { OpenedDocument } from "../tools/tool.ts";
 import type { Turn } from "../turn.ts";
@@ -29,6 +30,8 @@ export async function handOver(
     return false;
   }
   handedOffRequests.set(requestId, page);
+  // The user may have turned to another document meanwhile, and stays there.
+  if (tabOf(page)?.active) bringForward(page);
   const outcome = await waitForDocAgent({
     gui() {
       signal.throwIfAborted();

@@ -14,7 +14,7 @@ export interface UnsavedWork {
 
 /** Whether a page with unsaved work may close: the user gives the work up, or the page has saved it. */
 export async function confirmUnsavedClose(
-  { page, closeSave }: DocumentView,
+  { page, closeSave, bringForward }: DocumentView,
   window: Window | undefined,
   {
     message = documentText("closeUnsavedMsg"),
@@ -22,6 +22,7 @@ export async function confirmUnsavedClose(
     discard,
   }: UnsavedWork = {},
 ): Promise<boolean> {
+  bringForward();
   const pressed = await platform.dialogs.message(window, {
     kind: "warning",
     message,

@@ -23,6 +23,8 @@ export interface DocumentView {
   readonly closeSave: PageReply<boolean>;
   /** Aborted when a further save has waited long enough: a first save then leaves the document on this computer. */
   readonly drivePatience: AbortController;
+  /** Shows the document, so that the user knows what a question is about. */
+  bringForward(): void;
 }
 
 /** In what the hosts differ. */
@@ -98,6 +100,7 @@ export class DocumentViews<State extends object = object> {
     this.#views.set(page.id, {
       ...common,
       drivePatience: new AbortController(),
+      bringForward: () => this.hooks?.bringForward?.(page),
       dirty: false,
       ...state,
     });
@@ -119,6 +122,11 @@ export class DocumentViews<State extends object = object> {
 
   find(page: Page): (DocumentView & State) | undefined {
     return this.#views.get(page.id);
+  }
+
+  /** Asks a page to save its document, the way it does before it closes. */
+  save(page: Page): void {
+    void this.find(page)?.closeSave.ask();
   }
 
   all(): (DocumentView & State)[] {

@@ -19,7 +19,10 @@ export async function confirmCloseDocs(page: Page, window: Window | undefined): 
     checkLimits,
   );
   const check = await view.closeCheck.ask();
-  if (check === "unresponsive") return confirmCloseAnyway(window);
+  if (check === "unresponsive") {
+    view.bringForward();
+    return confirmCloseAnyway(window);
+  }
   if (!check.dirty || (check.autoSave && (await view.closeSave.ask()))) return true;
   const { filePath = "" } = check;
   return confirmUnsavedClose(view, window, {

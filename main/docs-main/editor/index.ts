@@ -26,6 +26,7 @@ export const docsModule: DocumentModule = {
   setDriveBridge(bridge) {
     views.drive = bridge;
   },
+  save: page => views.save(page),
   onBlankTab(page) {
     views.of(page).pending.blank = true;
   },

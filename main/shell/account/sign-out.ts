@@ -44,10 +44,7 @@ export async function signOut(): Promise<PublicSession> {
 /** The next person to sign in may be another one, who should neither find unsaved work nor decide about it. */
 async function leaveDocuments(tabs: DocumentTabs): Promise<boolean> {
   for (const { id, closable } of tabs.list()) {
-    if (!closable) continue;
-    // The question is about the document that the user sees.
-    tabs.activate(id);
-    if (!(await tabs.close(id))) return false;
+    if (closable && !(await tabs.close(id))) return false;
   }
   // Only the user's own account can send what was just saved.
   await releaseAllDriveLocks();

@@ -128,3 +128,18 @@ test.each([
   expect(await ask("doctabs:navigate", place)).toBe(accepted);
   expect(page.sent).toEqual(accepted ? [{ channel: "dunmo:agent-navigate", values: [place] }] : []);
 });
+
+test.each([
+  ["closes", (page: MemoryPage) => page.close()],
+  ["crashes", (page: MemoryPage) => page.restart()],
+])("a turn whose document %s ends with an error, unless it was done", async (_, lose) => {
+  for (const last of ["delta", "done"]) {
+    const page = openDocument();
+    await question();
+    says(page, "status");
+    says(page, last);
+    heard();
+    lose(page);
+    expect(heard()).toMatchObject(last === "done" ? [] : [{ requestId: "req_1", event: "error" }]);
+  }
+});

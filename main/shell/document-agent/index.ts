@@ -6,7 +6,14 @@ import { agentHistory, baseNameOf, isAgentNotReady } from "../../assistant/agent
 import { answer, listen } from "../../common/channels.ts";
 import { moduleFor } from "../../modules.ts";
 import { shell } from "../state.ts";
-import { armAgentAnswerTimer, notifyAgentWaiters, stopAgentAnswerTimer } from "./answers.ts";
+import { tabOf } from "../tabs/index.ts";
+import {
+  armAgentAnswerTimer,
+  notifyAgentWaiters,
+  stopAgentAnswerTimer,
+  stopWatching,
+  watchAnswering,
+} from "./answers.ts";
 
 export { waitForAgentEvent } from "./answers.ts";
 
@@ -55,13 +62,23 @@ export function registerDocumentAgent(): void {
     if (!wasAsked || !openDocuments().includes(sender)) return;
     stopAgentAnswerTimer(requestId);
     notifyAgentWaiters(event);
+    const ends = event.event === "done" || event.event === "error";
     if (handedOffRequests.has(requestId)) {
       const code = (event.data as { code?: unknown } | null)?.code;
       if (isAgentNotReady(event.event, String(code ?? ""))) return;
-      if (event.event === "done" || event.event === "error") handedOffRequests.delete(requestId);
+      if (ends) handedOffRequests.delete(requestId);
+      if (event.event === "done") saveMadeDocument(sender);
     }
+    if (ends) stopWatching(requestId);
+    else watchAnswering(sender, requestId);
     shell.mainWindow?.page.send("pirro:event", event);
   });
+}
+
+/** The assistant tells the user that what it makes is saved, to Drive where there is one. */
+function saveMadeDocument(page: Page): void {
+  const kind = tabOf(page)?.kind;
+  if (kind && kind !== "home") moduleFor(kind)?.save?.(page);
 }
 
 function sendToAgent(channel: string, value: unknown): boolean {
