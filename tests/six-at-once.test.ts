@@ -54,7 +54,7 @@ const holding = async (words: string) => {
 async function turnTo(kind: Kind["kind"]): Promise<void> {
   await app.showTab(kind);
   const page = await app.frame(kind);
-  await expect.poll(() => page.evaluate("document.hasFocus()")).toBe(true);
+  await expect.poll(() => page.evaluate("document.hasFocus()"), { message: kind }).toBe(true);
 }
 
 beforeAll(async () => {
@@ -135,6 +135,12 @@ test("each asks for itself before it closes, and nothing of them stays behind", 
     expect(await closing, kind).toBe(true);
     await expect.poll(() => open.filter(({ page }) => page.isDetached()).length).toBe(i + 1);
   }
+  // The last question has brought up the 3D screen, which always holds a project.
+  await app.frame("threed");
+  await app.page.getByRole("button", { name: "Telvo", exact: true }).click();
+  await app.page.evaluate(async () =>
+    tavri.docTabs.close((await tavri.docTabs.list())[1]?.id ?? ""),
+  );
   // Workers wait a while for more work.
   const helpers = () => processes().filter(({ command }) => /worker\/entry|sidecar/.test(command));
   await expect.poll(helpers, { timeout: 60_000 }).toEqual([]);
