@@ -19,9 +19,10 @@ export default defineConfig({
         test: {
           name: "application",
           include: ["tests/**/*.test.ts"],
+          setupFiles: "tests/failure-pictures.ts",
           testTimeout: 60_000,
           hookTimeout: 60_000,
-          expect: { poll: { timeout: 15_000 } },
+          expect: { poll: { timeout: 20_000 } },
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },

@@ -7,6 +7,7 @@ import { promisify } from "node:util";
 import type { MainBridge } from "../bridge/main.ts";
 import { startApplication } from "../tests/application.ts";
 import { type DocsPage, openDocs, partOf } from "../tests/docs-page.ts";
+import { showsSaved, showsUnsaved } from "../tests/frame.ts";
 import { makeDocument } from "./common/long-document.ts";
 import { report } from "./common/measure.ts";
 
@@ -36,7 +37,7 @@ async function elsewhere(program: string, ...args: string[]): Promise<number | u
 async function open(): Promise<{ page: DocsPage; time: number }> {
   const start = Date.now();
   const page = await openDocs(app, path);
-  await page.frame.getByText("Đã lưu", { exact: true }).waitFor();
+  await showsSaved(page.frame);
   const painted = await page.frame.evaluate<number>(
     `performance.timeOrigin + performance.getEntriesByName("first-pages")[0].startTime`,
   );
@@ -61,7 +62,7 @@ async function typing({ frame, text }: DocsPage): Promise<number> {
 /** From the key that saves until the page says that it has. */
 async function saving({ frame }: DocsPage): Promise<number> {
   await app.window.keyboard.type("x");
-  await frame.getByText("Chưa lưu", { exact: true }).waitFor();
+  await showsUnsaved(frame);
   await app.window.waitForTimeout(1500);
   await frame.evaluate(`void (globalThis.saved = new Promise(resolve => {
     const bar = document.querySelector(".document-bar");
@@ -77,7 +78,6 @@ const app = await startApplication({ folder: join(folder, "profile"), env: { HOM
 const best = { open: Infinity, key: Infinity, save: Infinity };
 try {
   await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
   for (let turn = 0; turn < TURNS; turn++) {
     const { page, time } = await open();
     best.open = Math.min(best.open, time);

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Frame } from "playwright-core";
-import { startApplication, until } from "../tests/application.ts";
+import { startApplication } from "../tests/application.ts";
 import { markBook } from "./common/mark-book.ts";
 import { report } from "./common/measure.ts";
 
@@ -13,15 +13,9 @@ const folder = await mkdtemp(join(tmpdir(), "sheets-page-bench-"));
 const app = await startApplication({ folder: join(folder, "profile") });
 
 async function open(path: string): Promise<{ page: Frame; ms: number }> {
-  const known = app.window.frames();
   const start = performance.now();
-  await app.page.evaluate(`tavri.docTabs.open("sheets", ${JSON.stringify(path)})`);
-  const page = await until(
-    () =>
-      app.window
-        .frames()
-        .find(frame => !known.includes(frame) && frame.url().includes("//sheets-")),
-    () => "The sheets page did not appear.",
+  const page = await app.inNewTab("sheets", () =>
+    app.page.evaluate(`tavri.docTabs.open("sheets", ${JSON.stringify(path)})`),
   );
   await page.getByRole("gridcell").first().waitFor({ state: "attached" });
   return { page, ms: performance.now() - start };
@@ -73,7 +67,6 @@ const frameLengths = (pixels: number) => `(async () => {
 
 try {
   await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
   const marks = await open(await markBook(folder, 5_000, 10));
   await app.page.getByText("5000").first().click();
   await typeMarks(marks.page);

@@ -36,7 +36,6 @@ async function frameTime({ page }: SlidesPage, [x, y]: [number, number]): Promis
 
 try {
   await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
   for (const [name, count] of Object.entries(boxCounts)) {
     const path = join(folder, `Kế hoạch ${count}.pptx`);
     writeFileSync(path, await makeDeck(60, 100 * 1024 ** 2, count));

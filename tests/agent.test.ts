@@ -2,11 +2,12 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Frame, Locator } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { type ScriptedReply, scriptedServer } from "../main/assistant/testing.ts";
 import { events, whole } from "../main/docs-main/ai/testing.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
+import { showsSaved, showsUnsaved } from "./frame.ts";
 
 declare const tavri: MainBridge;
 
@@ -23,15 +24,9 @@ beforeAll(async () => {
   writeFileSync(path, text);
   app = await startApplication({ folder: join(folder, "profile") });
   await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
-  await app.page.evaluate(path => tavri.docTabs.open("markdown", path), path);
-  await app.page.getByText("Kế hoạch").first().click();
-  note = await app.frame("markdown");
+  note = await app.openDocument("markdown", path);
   field = note.getByLabel("Nội dung Markdown");
-  await note.getByText("Đã lưu", { exact: true }).waitFor();
-});
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
+  await showsSaved(note);
 });
 afterAll(async () => {
   await app.end();
@@ -48,7 +43,7 @@ async function answered(words: string): Promise<void> {
   const answers = app.page.getByRole("button", { name: "Chép câu trả lời" });
   const before = await answers.count();
   await ask(words);
-  await expect.poll(() => answers.count(), { timeout: 15_000 }).toBe(before + 1);
+  await expect.poll(() => answers.count()).toBe(before + 1);
 }
 
 test("a question beside a note reads it and changes it, as one step of undo", async () => {
@@ -58,7 +53,7 @@ test("a question beside a note reads it and changes it, as one step of undo", as
   const typed = `${text}Xong.`;
   const changed = `**Mục lục**\n\n- Tuần 1\n- Tuần 2\n\n${typed}`;
   expect(await field.inputValue()).toBe(changed);
-  await note.getByText("Chưa lưu", { exact: true }).waitFor();
+  await showsUnsaved(note);
   await app.screenshot("agent-answer");
 
   // The keyboard has stayed in the conversation.

@@ -33,8 +33,12 @@ export interface RunningApplication {
   readonly pid: number;
   /** What it has printed so far. */
   output(): string;
-  /** Signs in to one of the accounts on the main page. */
+  /** Signs in to one of the accounts, and resolves when the conversation shows. */
   signIn(user?: string, password?: string): Promise<void>;
+  /** The first step of signing in, for an account that is asked for more. */
+  submitPassword(user: string, password?: string): Promise<void>;
+  /** All tabs but the first, which is the home. */
+  documentTabs(): ReturnType<MainBridge["docTabs"]["list"]>;
   /** The page of a child view, by the beginning of its site's name, once it is there. */
   frame(name: string): Promise<Frame>;
   /** The page of the tab that `open` makes, once it is there. */
@@ -43,11 +47,16 @@ export interface RunningApplication {
   openDocument(kind: DocumentKind, path?: string): Promise<Frame>;
   /** Clicks on the last tab of a kind. One that a script has opened is out of view until then. */
   showTab(kind: DocumentKind): Promise<void>;
+  /** Answers the window's question where a file is to be saved. */
+  saveAs(path: string): Promise<void>;
   /** Leaves a picture of the window in `.tavri/screenshots`. */
   screenshot(name: string): Promise<void>;
   /** Resolves with the exit code. */
   end(signal?: "SIGTERM" | "SIGKILL"): Promise<number | null>;
 }
+
+/** Those that have been started and have not ended. */
+export const runningApplications = new Set<RunningApplication>();
 
 /** Starts the application as `npm start` does and attaches to its browser. */
 export async function startApplication(options: StartOptions = {}): Promise<RunningApplication> {
@@ -104,7 +113,13 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
       .click();
   }
 
-  return {
+  async function submitPassword(user: string, password = passwords.get(user) ?? "") {
+    await page.getByLabel("Tên đăng nhập").fill(user);
+    await page.getByLabel("Mật khẩu", { exact: true }).fill(password);
+    await page.getByRole("button", { name: "Đăng nhập", exact: true }).click();
+  }
+
+  const app: RunningApplication = {
     window,
     page,
     folder,
@@ -118,10 +133,15 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
       await showTab(kind);
       return opened;
     },
-    async signIn(user = "lan.nguyen", password = passwords.get(user) ?? "") {
-      await page.getByLabel("Tên đăng nhập").fill(user);
-      await page.getByLabel("Mật khẩu", { exact: true }).fill(password);
-      await page.getByRole("button", { name: "Đăng nhập", exact: true }).click();
+    submitPassword,
+    async signIn(user = "lan.nguyen", password) {
+      await submitPassword(user, password);
+      await page.getByPlaceholder("Hỏi Pirro").waitFor();
+    },
+    documentTabs: async () => (await page.evaluate(() => tavri.docTabs.list())).slice(1),
+    async saveAs(path) {
+      await window.getByRole("textbox", { name: "Tên tệp" }).fill(path);
+      await window.keyboard.press("Enter");
     },
     async screenshot(name) {
       const pictures = join(top, ".tavri", "screenshots");
@@ -132,6 +152,9 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
     output: program.output,
     end: program.end,
   };
+  runningApplications.add(app);
+  void program.exited.then(() => runningApplications.delete(app));
+  return app;
 }
 
 /** Runs the start script and keeps what it prints. */

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { type Keyring, startKeyring } from "./keyring.ts";
 
@@ -7,9 +7,6 @@ let app: RunningApplication;
 beforeAll(async () => {
   keyring = await startKeyring();
   app = await startApplication({ env: keyring.env });
-});
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
 });
 afterAll(async () => {
   await app.end();
@@ -50,12 +47,12 @@ test("the demo is answered, also after the local services have died", async () =
     await question.fill("Xin chào");
     await question.press("Enter");
     const copy = app.page.getByRole("button", { name: "Chép câu trả lời" });
-    await expect.poll(() => copy.count(), { timeout: 15_000 }).toBe(answers);
+    await expect.poll(() => copy.count()).toBe(answers);
   };
   await ask(1);
 
   const started = () => [...app.output().matchAll(/Local services \(process (\d+)\)/g)];
   process.kill(Number(started()[0]?.[1]), "SIGKILL");
-  await expect.poll(() => started().length, { timeout: 15_000 }).toBe(2);
+  await expect.poll(() => started().length).toBe(2);
   await ask(2);
 });

@@ -1,41 +1,29 @@
-import { fork } from "node:child_process";
-import { once } from "node:events";
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
-import type { ServicesReady } from "../services/start.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { type DocsPage, openDocs } from "./docs-page.ts";
+import { choose, save } from "./frame.ts";
+import { startSharedServices } from "./shared-services.ts";
 
 declare const tavri: MainBridge;
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-docs-together-"));
-const services = fork(
-  new URL("../services/start.ts", import.meta.url),
-  [join(folder, "services")],
-  { execArgv: [] },
-);
-const [{ gateway, account, drive, samples }] = (await once(services, "message")) as [ServicesReady];
+const services = await startSharedServices(folder);
 const apps: RunningApplication[] = [];
 
 afterAll(async () => {
   await Promise.all(apps.map(app => app.end("SIGKILL")));
-  services.kill();
+  services.end();
 });
 
 async function start(profile: string): Promise<RunningApplication> {
-  const env = {
-    HOME: folder,
-    TAVRI_GATEWAY_URL: gateway,
-    TAVRI_ACCOUNT_URL: account,
-    TAVRI_DRIVE_URL: drive,
-  };
+  const env = { HOME: folder, ...services.env };
   const app = await startApplication({ folder: join(folder, profile), env });
   apps.push(app);
-  await app.signIn(samples[0]?.user, samples[0]?.password);
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  await app.signIn("lan.nguyen", services.password);
   return app;
 }
 
@@ -46,9 +34,9 @@ test("two profiles type in one document of Drive, and end with the same text", {
   const host = await openDocs(first);
   await host.text.click();
   await first.window.keyboard.type("Biên bản\n");
-  await host.save();
+  await save(host.frame);
   await host.frame.getByText("trên Drive").waitFor();
-  await host.choose("Cùng soạn", "Vào phòng");
+  await choose(host.frame, "Cùng soạn", "Vào phòng");
   await host.frame.getByText("Chỉ có bạn").waitFor();
   await host.text.click();
   await first.window.keyboard.type("chưa lưu ");
@@ -59,7 +47,7 @@ test("two profiles type in one document of Drive, and end with the same text", {
     return reply.ok ? reply.giaTri.path : undefined;
   });
   const guest = await openDocs(second, path);
-  await guest.choose("Cùng soạn", "Vào phòng");
+  await choose(guest.frame, "Cùng soạn", "Vào phòng");
   await guest.text.getByText("chưa lưu").waitFor();
   await host.frame.getByText("Chỉ có bạn").waitFor({ state: "detached" });
   await guest.text.getByText("Biên bản").click();
@@ -70,9 +58,8 @@ test("two profiles type in one document of Drive, and end with the same text", {
   ]);
   const lines = (page: DocsPage) => page.text.locator(".p").allTextContents();
   const all = ["Biên bản họp tổ", "tuần 5", "chưa lưu một hai ba", "bốn"];
-  for (const page of [host, guest])
-    await expect.poll(() => lines(page), { timeout: 15_000 }).toEqual(all);
+  for (const page of [host, guest]) await expect.poll(() => lines(page)).toEqual(all);
   await first.screenshot("docs-together");
-  await guest.save();
-  await host.save();
+  await save(guest.frame);
+  await save(host.frame);
 });

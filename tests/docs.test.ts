@@ -9,17 +9,17 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { newDocx } from "../main/docx/new/index.ts";
 import { p, pPr, say, tbl, tc, tr, w, within } from "../main/docx/testing.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
-import { type DocsPage, nextDocsPage, openDocs, partOf } from "./docs-page.ts";
+import { type DocsPage, docsOpenedBy, openDocs, partOf } from "./docs-page.ts";
+import { apply, choose, save, showsSaved, showsUnsaved } from "./frame.ts";
 
 declare const tavri: MainBridge;
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-docs-"));
-const slowly = { timeout: 15_000 };
 const png =
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==";
 let app: RunningApplication;
@@ -27,30 +27,21 @@ let app: RunningApplication;
 async function start(): Promise<void> {
   app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
   await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
 }
 
 beforeAll(start);
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
-});
 afterAll(() => app.end("SIGKILL"));
 
 async function opened(name: string, xml: string): Promise<DocsPage & { path: string }> {
   const path = join(folder, `${name}.docx`);
   writeFileSync(path, newDocx({ xml, relations: [], media: [], numberedLists: [], footnotes: [] }));
   const page = await openDocs(app, path);
-  await page.frame.getByText("Đã lưu", { exact: true }).waitFor();
+  await showsSaved(page.frame);
   return { ...page, path };
 }
 
 async function press(...keys: string[]): Promise<void> {
   for (const key of keys) await app.window.keyboard.press(key);
-}
-
-async function answerFileDialog(path: string): Promise<void> {
-  await app.window.getByRole("textbox", { name: "Tên tệp" }).fill(path);
-  await press("Enter");
 }
 
 const lines = (page: DocsPage) => page.text.locator(".p").allTextContents();
@@ -79,12 +70,12 @@ test("typing, also through an input method, changes its paragraph and no other",
   await app.window.keyboard.type("a<b");
   await expect.poll(() => lines(page)).toEqual(["Bài Việt", "a<b", "Giữ nguyên"]);
   await press("Control+s");
-  await expect.poll(() => partOf(page.path), slowly).toContain(say("a&lt;b", "<w:b/>"));
+  await expect.poll(() => partOf(page.path)).toContain(say("a&lt;b", "<w:b/>"));
   expect(await partOf(page.path)).toContain(other);
   expect(await partOf(page.path)).toContain('w:name="a"');
-  await page.frame.getByText("Đã lưu", { exact: true }).waitFor();
+  await showsSaved(page.frame);
   await app.window.keyboard.type("c");
-  await page.frame.getByText("Chưa lưu", { exact: true }).waitFor();
+  await showsUnsaved(page.frame);
 });
 
 test("what the commands insert and format is in the file, and each is one step of undo", async () => {
@@ -96,26 +87,26 @@ test("what the commands insert and format is in the file, and each is one step o
   await expect
     .poll(() => page.frame.getByRole("button", { name: "Đậm" }).getAttribute("aria-pressed"))
     .toBe("true");
-  await page.choose("Định dạng", "Phông chữ");
-  await page.apply({ "Cỡ chữ": "13" });
-  await page.choose("Định dạng", "Đoạn");
-  await page.apply({ "Canh lề": "center", "Danh sách": "ordered" });
-  await page.choose("Chèn", "Nhận xét");
-  await page.apply({ "Nội dung nhận xét": "Hay" });
+  await choose(page.frame, "Định dạng", "Phông chữ");
+  await apply(page.frame, { "Cỡ chữ": "13" });
+  await choose(page.frame, "Định dạng", "Đoạn");
+  await apply(page.frame, { "Canh lề": "center", "Danh sách": "ordered" });
+  await choose(page.frame, "Chèn", "Nhận xét");
+  await apply(page.frame, { "Nội dung nhận xét": "Hay" });
   await press("End", "Enter");
-  await page.choose("Chèn", "Siêu liên kết");
-  await page.apply({ "Địa chỉ": "moet.gov.vn" });
-  await page.choose("Chèn", "Công thức");
-  await page.apply({ LaTeX: "\\frac{1}{2}" });
-  await page.choose("Chèn", "Ảnh");
+  await choose(page.frame, "Chèn", "Siêu liên kết");
+  await apply(page.frame, { "Địa chỉ": "moet.gov.vn" });
+  await choose(page.frame, "Chèn", "Công thức");
+  await apply(page.frame, { LaTeX: "\\frac{1}{2}" });
+  await choose(page.frame, "Chèn", "Ảnh");
   await app.window.getByText("chấm.png").dblclick();
   await page.text.locator(".picture img").waitFor();
-  await page.choose("Chèn", "Ngắt trang");
+  await choose(page.frame, "Chèn", "Ngắt trang");
   await page.frame.getByText(/Trang \d\/2/).waitFor();
-  await page.choose("Chèn", "Bảng");
+  await choose(page.frame, "Chèn", "Bảng");
   await page.text.locator("td").last().click();
   await press("Tab");
-  await page.save();
+  await save(page.frame);
   await app.screenshot("docs-commands");
 
   const xml = await partOf(page.path);
@@ -136,7 +127,7 @@ test("what the commands insert and format is in the file, and each is one step o
   await expect
     .poll(() => page.frame.getByRole("button", { name: "Hoàn tác" }).isDisabled())
     .toBe(true);
-  await page.save();
+  await save(page.frame);
   expect(await partOf(page.path)).toContain(`<w:body>${p(say("Một hai"))}<w:sectPr>`);
 });
 
@@ -154,7 +145,7 @@ test("text is found and replaced, and what is cut comes back whole", async () =>
   await expect.poll(() => lines(page)).toEqual([""]);
   await press("Control+v");
   await expect.poll(() => lines(page)).toEqual(["Khối 4A", "Khối 4A"]);
-  await page.save();
+  await save(page.frame);
   expect(await partOf(page.path)).toContain(say("A", "<w:i/>"));
 });
 
@@ -166,11 +157,11 @@ test("a row that is longer than a page runs on, and the PDF has each section's o
     tbl(tr(tc(long), tc(p()))) + p(pPr(upright)) + p(say("Phụ lục")),
   );
   await page.text.getByText("Phụ lục").click();
-  await page.choose("Tệp", "Thiết lập trang");
-  await page.apply({ "Khổ giấy": "A5", "Hướng giấy": "landscape" });
-  await page.choose("Tệp", "Xuất ra PDF");
+  await choose(page.frame, "Tệp", "Thiết lập trang");
+  await apply(page.frame, { "Khổ giấy": "A5", "Hướng giấy": "landscape" });
+  await choose(page.frame, "Tệp", "Xuất ra PDF");
   const path = join(folder, "Giáo án.pdf");
-  await answerFileDialog(path);
+  await app.saveAs(path);
   await expect.poll(() => existsSync(path), { timeout: 40_000 }).toBe(true);
   const sizes = (await PDFDocument.load(readFileSync(path)))
     .getPages()
@@ -217,7 +208,7 @@ test("the agent reads, changes as one step of undo, and makes another document",
       .getByRole("textbox", { name: "Hỏi Pirro" })
       .fill(`${tool} ${JSON.stringify(input)}`);
     await press("Enter");
-    await expect.poll(() => answers.count(), slowly).toBe(before + 1);
+    await expect.poll(() => answers.count()).toBe(before + 1);
   };
   const html = "<h1>Tuần 1</h1><ul><li>Đọc</li></ul><table><tr><td>Toán</td></tr></table>";
   await ask("replace_blocks", { first: 0, last: 0, html });
@@ -227,10 +218,11 @@ test("the agent reads, changes as one step of undo, and makes another document",
   await page.frame.getByRole("button", { name: "Hoàn tác" }).click();
   expect(await lines(page)).toEqual(["Ôn tập", "Kiểm tra"]);
 
-  await ask("create_document", { type: "docx", title: "Đề thi", content: html });
-  const made = await nextDocsPage(app);
+  const made = await docsOpenedBy(app, () =>
+    ask("create_document", { type: "docx", title: "Đề thi", content: html }),
+  );
   await made.frame.getByRole("heading", { name: "Tuần 1" }).waitFor();
-  await made.frame.getByText("Chưa lưu", { exact: true }).waitFor();
+  await showsUnsaved(made.frame);
 });
 
 test("the application's menu opens a recent document", async () => {
@@ -240,15 +232,17 @@ test("the application's menu opens a recent document", async () => {
   );
   await opened("Hôm nay", p());
   await app.page.getByRole("button", { name: "Trình đơn" }).click();
-  for (const name of ["Tệp", "Mở gần đây", "Hôm qua.docx"])
-    await app.window.getByRole("menuitem", { name }).click();
-  await (await nextDocsPage(app)).text.getByText("Bài cũ").waitFor();
+  const recent = await docsOpenedBy(app, async () => {
+    for (const name of ["Tệp", "Mở gần đây", "Hôm qua.docx"])
+      await app.window.getByRole("menuitem", { name }).click();
+  });
+  await recent.text.getByText("Bài cũ").waitFor();
 });
 
 test("a password is asked for again, and a damaged file is told", async () => {
   const page = await opened("Điểm số", p(say("Chín điểm")));
-  await page.choose("Tệp", "Mật khẩu");
-  await page.apply({ "Mật khẩu mới": "bí mật", "Nhập lại": "bí mật" });
+  await choose(page.frame, "Tệp", "Mật khẩu");
+  await apply(page.frame, { "Mật khẩu mới": "bí mật", "Nhập lại": "bí mật" });
   await page.frame.getByText("với mật khẩu mới").waitFor();
   const copy = join(folder, "Bản sao.docx");
   writeFileSync(copy, readFileSync(page.path));
@@ -284,13 +278,13 @@ test("unsaved work is asked about before closing, and offered again after a cras
     (await Promise.all(readdirSync(copies).map(name => partOf(join(copies, name)).catch(() => ""))))
       .join()
       .includes(" xong");
-  await expect.poll(() => existsSync(copies) && isCopied(), slowly).toBe(true);
+  await expect.poll(() => existsSync(copies) && isCopied()).toBe(true);
   await app.end("SIGKILL");
   await start();
   const opening = openDocs(app, page.path);
   await app.window.getByRole("alertdialog").getByRole("button", { name: "Khôi phục" }).click();
   const again = await opening;
-  await again.frame.getByText("Chưa lưu", { exact: true }).waitFor();
-  await again.save();
+  await showsUnsaved(again.frame);
+  await save(again.frame);
   expect(await partOf(page.path)).toContain(" xong");
 });

@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { launch, type RunningApplication, startApplication, until } from "./application.ts";
 
@@ -12,9 +12,6 @@ const env = { NODE_OPTIONS: `--import=${testDocuments}` };
 let app: RunningApplication;
 beforeAll(async () => {
   app = await startApplication({ env });
-});
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
 });
 afterAll(() => app.end());
 

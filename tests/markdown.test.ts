@@ -1,14 +1,15 @@
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Frame } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { readZip } from "../main/common/zip.ts";
 import { type AccountServer, startAccountServer } from "../services/account/index.ts";
 import { type RunningDrive, startDriveServer } from "../services/drive/index.ts";
-import { type RunningApplication, startApplication, until } from "./application.ts";
+import { type RunningApplication, startApplication } from "./application.ts";
+import { save } from "./frame.ts";
 import { type Keyring, startKeyring } from "./keyring.ts";
+import { filesOnDrive } from "./shared-services.ts";
 
 declare const tavri: MainBridge;
 
@@ -46,9 +47,6 @@ beforeAll(async () => {
   app = await start("first");
   await signIn(app);
 });
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
-});
 afterAll(async () => {
   await Promise.all([app.end(), other?.end(), accounts.close(), drive.close()]);
   keyring.close();
@@ -59,26 +57,8 @@ async function editor(of: RunningApplication) {
   const page = await of.frame("markdown");
   return { page, field: page.getByLabel("Nội dung Markdown") };
 }
-const openTab = async (of: RunningApplication, path?: string) => {
-  await of.page.getByPlaceholder("Hỏi Pirro").waitFor();
-  await of.page.evaluate(path => tavri.docTabs.open("markdown", path), path);
-  await of.page
-    .getByText(path ? "Kế hoạch" : "Ghi chú mới")
-    .first()
-    .click();
-};
-const save = async (page: Frame) => {
-  await page.getByRole("button", { name: "Lưu", exact: true }).click();
-  await page.getByText("Đã lưu", { exact: true }).waitFor();
-};
 /** What each file on Drive holds now. */
-const contents = () => {
-  const { entities } = JSON.parse(readFileSync(join(folder, "drive", "drive.json"), "utf8"));
-  const files = Object.values(entities) as { versions: { sha256: string }[] }[];
-  return files
-    .flatMap(({ versions }) => versions.at(-1)?.sha256 ?? [])
-    .map(sha256 => readFileSync(join(folder, "drive", "contents", sha256), "utf8"));
-};
+const contents = () => filesOnDrive(join(folder, "drive")).map(file => readFileSync(file, "utf8"));
 
 /** Run by the page: what a paste of a screenshot does. */
 const pastePicture = `(async () => {
@@ -93,7 +73,7 @@ const pastePicture = `(async () => {
 let path = "";
 
 test("a new note with a pasted picture goes to Drive", async () => {
-  await openTab(app);
+  await app.openDocument("markdown");
   const { page, field } = await editor(app);
   await field.fill("# Kế hoạch\n\n");
   await page.evaluate(pastePicture);
@@ -115,8 +95,9 @@ test("an edit saved without a network reaches Drive after the application was ki
 
   await startDrive(port);
   app = await start("first");
-  await expect.poll(contents, { timeout: 10_000 }).toEqual([expect.stringContaining("trên tàu")]);
-  await openTab(app, path);
+  await expect.poll(contents).toEqual([expect.stringContaining("trên tàu")]);
+  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
+  await app.openDocument("markdown", path);
   expect(await (await editor(app)).field.inputValue()).toContain("trên tàu");
 });
 
@@ -136,18 +117,8 @@ test("a file that is no text is left as it is", async () => {
   const file = join(folder, "Kế hoạch cũ.md");
   const content = Buffer.from([0xd0, 0x41]);
   writeFileSync(file, content);
-  await app.page.evaluate(path => tavri.docTabs.open("markdown", path), file);
-  const frames = () =>
-    app.window.frames().map(frame => frame.getByText("không phải văn bản UTF-8"));
-  const notice = () =>
-    until(
-      async () => {
-        const counts = await Promise.all(frames().map(found => found.count().catch(() => 0)));
-        return frames()[counts.indexOf(1)];
-      },
-      () => "The page does not say why it shows nothing.",
-    );
-  await (await notice()).click();
+  const page = await app.openDocument("markdown", file);
+  await page.getByText("không phải văn bản UTF-8").click();
   await app.window.keyboard.press("Control+s");
   expect(await app.page.evaluate(() => tavri.docTabs.close("t2"))).toBe(true);
   expect(readFileSync(file)).toEqual(content);
@@ -156,14 +127,13 @@ test("a file that is no text is left as it is", async () => {
 test("of two computers that edit one note, the later is asked before it writes on top", async () => {
   other = await start("second");
   await signIn(other);
-  await other.page.getByPlaceholder("Hỏi Pirro").waitFor();
   const opened = await other.page.evaluate(async () => {
     const [folder] = (await tavri.drive.duyet({ tab: "kho", thuMucId: null, tim: "" })).hang;
     const query = { tab: "kho", thuMucId: folder?.id ?? "", tim: "" };
     const [file] = (await tavri.drive.duyet(query)).hang;
     return tavri.drive.moTep(file?.id ?? "", "write");
   });
-  await openTab(other, opened.ok ? opened.giaTri.path : "");
+  await other.openDocument("markdown", opened.ok ? opened.giaTri.path : "");
   const there = await editor(other);
   await there.field.fill("từ máy khác");
   await save(there.page);

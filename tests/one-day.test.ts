@@ -2,9 +2,10 @@
 import { globSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
+import { showsSaved } from "./frame.ts";
 import { startSharedServices } from "./shared-services.ts";
 import { kinds, openNew, write } from "./six-kinds.ts";
 
@@ -18,16 +19,11 @@ async function startAt(computer: string): Promise<void> {
   const env = { HOME: home, ...services.env };
   app = await startApplication({ folder: join(home, computer), env });
   await app.signIn("lan.nguyen", services.password);
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
 }
 const press = (name: string) => app.page.getByRole("button", { name, exact: true }).first().click();
 const see = (text: string) => app.page.getByText(text).first().waitFor();
-const tabs = async () => (await app.page.evaluate(() => tavri.docTabs.list())).slice(1);
 
 beforeAll(() => startAt("school"));
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
-});
 afterAll(async () => {
   await app.end("SIGKILL");
   services.end();
@@ -61,7 +57,7 @@ test.for(kinds)("she changes a document of $kind and saves it to Drive", async k
   await dialog.getByLabel("Drive của tôi").check();
   await dialog.getByRole("button", { name: "Lưu", exact: true }).click();
   await page.getByText("trên Drive").waitFor();
-  await page.getByText("Đã lưu", { exact: true }).waitFor();
+  await showsSaved(page);
 });
 
 test("on another computer she finds all six as she left them", async () => {
@@ -83,7 +79,7 @@ test("what she had not saved when the application was killed is offered back", a
   }
   const copies = () => globSync("*-autosave/*.{docx,xlsx,pptx}", { cwd: app.folder });
   await expect.poll(copies, { timeout: 90_000 }).toHaveLength(3);
-  const files = await tabs();
+  const files = await app.documentTabs();
   await app.end("SIGKILL");
 
   await startAt("home");

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import type { Frame } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { loadPdf, PDFString, pagesOf, textAt } from "../main/common/pdf/index.ts";
 import { readZip } from "../main/common/zip.ts";
@@ -19,7 +19,17 @@ import {
   textObjectsOf,
   textsOf,
 } from "../main/pdf/testing.ts";
-import { type RunningApplication, startApplication, until } from "./application.ts";
+import { type RunningApplication, startApplication } from "./application.ts";
+import {
+  button,
+  choose,
+  type FormValues,
+  formClosed,
+  save,
+  showsSaved,
+  showsUnsaved,
+  submit,
+} from "./frame.ts";
 
 declare const tavri: MainBridge;
 type Point = [x: number, y: number];
@@ -36,10 +46,6 @@ beforeAll(async () => {
   app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
   app.window.setDefaultTimeout(20_000);
   await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
-});
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
 });
 afterAll(async () => {
   await app.end("SIGKILL");
@@ -51,13 +57,7 @@ const activeTab = async () => (await tabs()).find(tab => tab.active);
 
 /** Opens a tab, and makes its page the one that the steps below act on. */
 async function inNewTab(openTab: () => Promise<unknown>): Promise<void> {
-  const known = new Set(app.window.frames());
-  await openTab();
-  const isNew = (frame: Frame) => !known.has(frame) && frame.url().startsWith("http://pdf-");
-  page = await until(
-    () => app.window.frames().find(isNew),
-    () => "No PDF tab opened.",
-  );
+  page = await app.inNewTab("pdf", openTab);
   path = (await activeTab())?.filePath ?? "";
   await showTab(path);
 }
@@ -74,29 +74,11 @@ async function open(name: string, bytes: Uint8Array): Promise<void> {
 }
 
 const drawn = () => page.locator(".sheet canvas").first().waitFor();
-const button = (name: string) => page.getByRole("button", { name, exact: true });
-async function command(
-  menu: string,
-  label: string,
-  fields?: Record<string, string>,
-): Promise<void> {
-  // Until it has drawn again, the browser gives a click to the window's dialog that has just closed.
-  const opened = async () => {
-    if (!(await page.getByRole("menu").count())) await button(menu).click();
-    return page.getByRole("menu").isVisible();
-  };
-  await until(opened, () => `The menu ${menu} did not open.`);
-  await page.locator(".menu-item", { hasText: new RegExp(`^${label}(…|Ctrl|$)`) }).click();
-  // The command starts when the menu has closed.
-  await page.evaluate("new Promise(resolve => setTimeout(resolve))");
-  if (fields) await apply(fields);
+/** With `values`, also submits the command's form. */
+async function command(menu: string, label: string, values?: FormValues): Promise<void> {
+  await choose(page, menu, label);
+  if (values) await submit(page, values);
 }
-async function apply(fields: Record<string, string>): Promise<void> {
-  for (const [label, value] of Object.entries(fields))
-    await page.getByRole("dialog").getByLabel(label).fill(value);
-  await button("Áp dụng").click();
-}
-const formClosed = () => page.getByRole("dialog").waitFor({ state: "detached" });
 /** Picks a file or a folder among the user's documents. */
 async function pickInDialog(file: string): Promise<void> {
   const dialog = app.window.locator(".file-dialog");
@@ -127,7 +109,7 @@ const drag = async (from: Point, to: Point) =>
   dragOnScreen(await onScreen(from), await onScreen(to));
 async function place(at: Point): Promise<void> {
   await page.getByText("Bấm vào chỗ muốn đặt").waitFor();
-  await formClosed();
+  await formClosed(page);
   await click(at);
 }
 async function type(at: Point, text: string): Promise<void> {
@@ -142,10 +124,9 @@ async function type(at: Point, text: string): Promise<void> {
 const standIns = () => page.locator(".overlay text").count();
 
 const file = () => readFileSync(path);
-async function save(): Promise<Buffer> {
-  await page.getByText("Chưa lưu", { exact: true }).waitFor();
-  await button("Lưu").click();
-  await page.getByText("Đã lưu", { exact: true }).waitFor();
+async function savedFile(): Promise<Buffer> {
+  await showsUnsaved(page);
+  await save(page);
   await drawn();
   return file();
 }
@@ -158,13 +139,13 @@ test("marks, notes and drawings are saved, and can be answered and deleted after
   expect(await page.evaluate("String(getSelection())")).toBe("First line here\nSecond line here");
   await click([300, 400]);
   await drag([51, 504], [120, 504]);
-  await button("Tô sáng").click();
-  await button("Gạch chân").click();
+  await button(page, "Tô sáng").click();
+  await button(page, "Gạch chân").click();
   await drag([51, 484], [120, 484]);
-  await button("Gạch bỏ").click();
+  await button(page, "Gạch bỏ").click();
   await drag([51, 464], [120, 464]);
   await command("Đánh dấu", "Màu và nét bút", { Màu: "#0000ff", "Độ dày": "3" });
-  await formClosed();
+  await formClosed(page);
   for (const [i, tool] of [
     "Vẽ tay",
     "Hình chữ nhật",
@@ -175,14 +156,14 @@ test("marks, notes and drawings are saved, and can be answered and deleted after
     await command("Đánh dấu", tool);
     await drag([30 + 70 * i, 430], [80 + 70 * i, 390]);
   }
-  await button("Hoàn tác").click();
-  await button("Làm lại").click();
-  await button("Ghi chú").click();
+  await button(page, "Hoàn tác").click();
+  await button(page, "Làm lại").click();
+  await button(page, "Ghi chú").click();
   await place([300, 520]);
-  await apply({ "Nội dung": "Viết lại câu này" });
-  await formClosed();
+  await submit(page, { "Nội dung": "Viết lại câu này" });
+  await formClosed(page);
   await app.screenshot("pdf-marks");
-  const marked = await annotationsOf(await save());
+  const marked = await annotationsOf(await savedFile());
   expect(marked.map(subtypeOf).join(" ")).toBe(
     "Highlight Underline StrikeOut Ink Square Circle Line Line Text",
   );
@@ -190,17 +171,17 @@ test("marks, notes and drawings are saved, and can be answered and deleted after
 
   await expect.poll(() => page.locator(".overlay path").count()).toBe(1);
   await click([308, 512]);
-  await button("Trả lời").click();
-  await apply({ "Nội dung": "Vâng ạ" });
-  await button("Sửa ghi chú").click();
-  await apply({ "Nội dung": "Đã ổn" });
-  await formClosed();
+  await button(page, "Trả lời").click();
+  await submit(page, { "Nội dung": "Vâng ạ" });
+  await button(page, "Sửa ghi chú").click();
+  await submit(page, { "Nội dung": "Đã ổn" });
+  await formClosed(page);
   await app.screenshot("pdf-note");
   await click([80, 505]);
-  await button("Sửa ghi chú").waitFor({ state: "detached" });
-  await button("Xoá").click();
+  await button(page, "Sửa ghi chú").waitFor({ state: "detached" });
+  await button(page, "Xoá").click();
   await page.locator(".overlay image").waitFor();
-  const left = await annotationsOf(await save());
+  const left = await annotationsOf(await savedFile());
   expect(left.map(subtypeOf)).not.toContain("Highlight");
   expect(left.slice(-2).map(note => textAt(note, "Contents"))).toEqual(["Đã ổn", "Vâng ạ"]);
 });
@@ -241,13 +222,13 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
     y: 0,
   };
   await dragOnScreen([pad.x + 20, pad.y + 90], [pad.x + 80, pad.y + 20], [pad.x + 200, pad.y + 80]);
-  await button("Lưu và dùng").click();
-  await formClosed();
-  await button("Chữ ký").click();
-  await button("Chữ ký đã lưu 1").waitFor();
+  await button(page, "Lưu và dùng").click();
+  await formClosed(page);
+  await button(page, "Chữ ký").click();
+  await button(page, "Chữ ký đã lưu 1").waitFor();
   await app.screenshot("pdf-signatures");
-  await button("Xoá chữ ký này").click();
-  await pickPicture(() => button("Lấy từ ảnh…").click(), pngOf(0, 255, 0, 30));
+  await button(page, "Xoá chữ ký này").click();
+  await pickPicture(() => button(page, "Lấy từ ảnh…").click(), pngOf(0, 255, 0, 30));
   await place([300, 400]);
   await command("Chèn", "Con dấu", {});
   await place([290, 550]);
@@ -259,7 +240,7 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   await place([70, 545]);
   await app.screenshot("pdf-form");
 
-  const saved = await loadPdf(await save());
+  const saved = await loadPdf(await savedFile());
   const fields = saved.getForm();
   expect(fields.getTextField("name").getText()).toBe("Nguyễn Thị Lan");
   expect(fields.getCheckBox("agreed").isChecked()).toBe(true);
@@ -271,13 +252,13 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   await page.getByLabel("agreed").waitFor();
   expect(await page.getByText("Ký vào đây").count()).toBe(0);
 
-  await button("Sửa ảnh có sẵn").click();
+  await button(page, "Sửa ảnh có sẵn").click();
   await page.locator(".outline").first().waitFor({ state: "attached" });
   await click([130, 545]);
-  await button("Sửa chữ").click();
-  await apply({ "Nội dung": "Huế" });
-  await formClosed();
-  const fills = readStaticFormFills(await loadPdf(await save()));
+  await button(page, "Sửa chữ").click();
+  await submit(page, { "Nội dung": "Huế" });
+  await formClosed(page);
+  const fills = readStaticFormFills(await loadPdf(await savedFile()));
   expect(fills.map(fill => fill.text ?? fill.kind)).toEqual(["check", "cross", "Huế"]);
 });
 
@@ -287,7 +268,7 @@ test("text is corrected, moved, restyled and added; pictures are moved, replaced
     for (const x of [50, 120, 190]) first.drawImage(red, { x, y: 380, width: 40, height: 20 });
   });
   await open("Sửa.pdf", bytes);
-  await button("Sửa và thêm chữ").click();
+  await button(page, "Sửa và thêm chữ").click();
   await click([68, 504]);
   await page.getByLabel("Chữ đang sửa").pressSequentially("|");
   expect(await page.getByLabel("Chữ đang sửa").inputValue()).toBe("Ke |hoach tuan");
@@ -295,29 +276,29 @@ test("text is corrected, moved, restyled and added; pictures are moved, replaced
   await type([70, 504], "Kế hoạch tuần");
   await type([70, 464], "");
   await drag([70, 484], [170, 484]);
-  await expect.poll(standIns, { timeout: 20_000 }).toBe(0);
+  await expect.poll(standIns).toBe(0);
   await type([200, 550], "Thêm vào");
-  await button("Kiểu chữ").click();
-  await apply({ "Cỡ chữ": "20", Màu: "#0000ff" });
-  await formClosed();
+  await button(page, "Kiểu chữ").click();
+  await submit(page, { "Cỡ chữ": "20", Màu: "#0000ff" });
+  await formClosed(page);
 
-  await button("Sửa ảnh có sẵn").click();
+  await button(page, "Sửa ảnh có sẵn").click();
   await page.locator(".outline").first().waitFor({ state: "attached" });
   await drag([70, 390], [70, 420]);
   await drag([90, 410], [130, 390]);
-  await button("Xuống dưới chữ").click();
+  await button(page, "Xuống dưới chữ").click();
   await click([150, 384]);
-  await pickPicture(() => button("Thay ảnh").click(), pngOf(0, 255, 0));
+  await pickPicture(() => button(page, "Thay ảnh").click(), pngOf(0, 255, 0));
   await page.locator(".overlay image").nth(2).waitFor();
   await click([210, 390]);
   await app.window.keyboard.press("Delete");
   await pickPicture(() => command("Chèn", "Ảnh từ máy…"), pngOf(0, 0, 255, 30));
   await place([320, 420]);
-  await button("Xoay").click();
-  await button("Lên trên cùng").click();
+  await button(page, "Xoay").click();
+  await button(page, "Lên trên cùng").click();
   await app.screenshot("pdf-edits");
 
-  const saved = await save();
+  const saved = await savedFile();
   const [added, corrected, moved, ...rest] = await textObjectsOf(saved);
   expect([added?.text, corrected?.text, moved?.text].map(text => text?.trim())).toEqual([
     "Thêm vào",
@@ -339,20 +320,20 @@ test("text is corrected, moved, restyled and added; pictures are moved, replaced
 
 test("pages are ordered, turned and deleted, and the page tools change the file", async () => {
   await open("Trang.pdf", await pdfOf(["one", "two", "three", "four"]));
-  await button("Tới trang 2").dragTo(button("Tới trang 1"));
+  await button(page, "Tới trang 2").dragTo(button(page, "Tới trang 1"));
   await command("Xem", "Tới trang", { "Số trang": "3" });
   await page.getByText("Trang 3/4").waitFor();
-  await button("Xoá trang").click();
+  await button(page, "Xoá trang").click();
   await command("Trang", "Đưa trang lên trước");
   await page.getByText("Trang 2/3").waitFor();
   await command("Trang", "Xoay trang sang phải");
   await command("Trang", "Đưa trang ra sau");
   await page.getByText("Trang 3/3").waitFor();
-  await button("Tới trang 1").click();
+  await button(page, "Tới trang 1").click();
   await command("Trang", "Xoay trang sang trái");
   await command("Sửa", "Thông tin tài liệu", { "Tiêu đề": "Sổ tay" });
-  await formClosed();
-  const saved = await save();
+  await formClosed(page);
+  const saved = await savedFile();
   const pages = async () => pagesOf(await loadPdf(file()));
   expect([await textsOf(saved), await holds(saved, "three")]).toEqual([
     ["two", "one", "four"],
@@ -363,17 +344,17 @@ test("pages are ordered, turned and deleted, and the page tools change the file"
 
   const other = write("other.pdf", await pdfOf(["other"]));
   await command("Trang", "Chèn trang trắng", { "Sau trang": "2" });
-  await formClosed();
+  await formClosed(page);
   await command("Trang", "Chèn từ PDF khác", { "Sau trang": "0" });
   await pickInDialog(other);
-  await formClosed();
+  await formClosed(page);
   await command("Trang", "Thay bằng trang của PDF khác", { "Những trang": "2-3" });
   await pickInDialog(other);
-  await formClosed();
+  await formClosed(page);
   await command("Trang", "Đổi khổ giấy", {});
-  await formClosed();
+  await formClosed(page);
   await command("Trang", "Xén lề", { "Những trang": "1", "Xén phải": "50" });
-  await formClosed();
+  await formClosed(page);
   expect(await textsOf(file())).toEqual(["other", "other", "", "four"]);
   expect((await pages()).map(one => one.getCropBox().width)).toEqual(near(298, 595, 595, 842));
 });
@@ -386,7 +367,7 @@ test("new PDFs, pictures and Office files are made of it", async () => {
     const texts = await textsOf(file());
     await showTab(source);
     page = sourcePage;
-    await formClosed();
+    await formClosed(page);
     return texts;
   };
   expect(
@@ -406,7 +387,7 @@ test("new PDFs, pictures and Office files are made of it", async () => {
   ] as const) {
     await command(menu, label, {});
     await pickInDialog(out);
-    await formClosed();
+    await formClosed(page);
   }
   expect(readdirSync(out).join(" ").replaceAll("Nguồn", "")).toBe(
     "-1.pdf -2.pdf -3.pdf -p1.png -p2.png -p3.png",
@@ -428,7 +409,7 @@ test("new PDFs, pictures and Office files are made of it", async () => {
 test("a blank PDF takes the name of its text, asks before closing, and goes to Drive", async () => {
   await inNewTab(() => app.page.evaluate(() => tavri.docTabs.open("pdf")));
   await drawn();
-  await button("Sửa và thêm chữ").click();
+  await button(page, "Sửa và thêm chữ").click();
   await type([50, 550], "Thông báo họp");
   const blank = (await activeTab())?.id ?? "";
   const closed = app.page.evaluate(id => tavri.docTabs.close(id), blank);
@@ -444,17 +425,17 @@ test("a blank PDF takes the name of its text, asks before closing, and goes to D
   };
   await saveTo("Màn hình nền");
   await expect.poll(async () => (await activeTab())?.filePath).toContain("Desktop");
-  await page.getByText("Đã lưu", { exact: true }).waitFor();
+  await showsSaved(page);
   await page.locator(".pages").press("Control+Shift+S");
-  await button("Nơi khác trên máy…").click();
+  await button(page, "Nơi khác trên máy…").click();
   await app.window.locator(".file-dialog input").fill("Khác");
   await app.window.keyboard.press("Enter");
   await page.getByText("Khác.pdf").waitFor();
-  await page.getByText("Đã lưu", { exact: true }).waitFor();
+  await showsSaved(page);
   await saveTo("Drive của tôi");
   await page.getByText("trên Drive").waitFor();
   await command("Trang", "Xoay trang sang phải");
-  await save();
+  await savedFile();
   await page.getByText("trên Drive").waitFor();
   const copy = await loadPdf(readFileSync((await activeTab())?.filePath ?? ""));
   expect(pagesOf(copy)[0]?.getRotation().angle).toBe(90);
@@ -477,7 +458,7 @@ test("the agent reads, marks and corrects, and leads to a page", async () => {
   await question.press("Enter");
   await app.page.locator("code", { hasText: "Last page" }).waitFor();
   await page.getByText("Trang 2/2").waitFor();
-  const saved = await save();
+  const saved = await savedFile();
   expect((await textsOf(saved))[0]).toBe("A small mistake here");
   expect((await annotationsOf(saved)).map(subtypeOf)).toEqual(["Highlight", "Text"]);
 });
@@ -493,10 +474,10 @@ test("of many pages only those in sight are drawn; a protected file is only read
   await page.getByText("Trang 100/300").waitFor();
   const width = async () => (await page.locator(".sheet").first().boundingBox())?.width ?? 0;
   const fitted = await width();
-  await button("Thu nhỏ").click();
+  await button(page, "Thu nhỏ").click();
   expect(await width()).toBeLessThan(fitted);
   await command("Xem", "Vừa bề ngang");
-  await button("Phóng to").click();
+  await button(page, "Phóng to").click();
   expect(await width()).toBeGreaterThan(fitted);
   await command("Xem", "Trang thu nhỏ");
   await command("Xem", "Tới trang", { "Số trang": "250" });
@@ -505,10 +486,10 @@ test("of many pages only those in sight are drawn; a protected file is only read
 
   await openFile(write("Khoá.pdf", await protectedPdf(await pdfOf(["hidden"]), "mở")));
   await page.getByLabel("Mật khẩu").fill("mở");
-  await button("Mở").click();
+  await button(page, "Mở").click();
   await page.getByText("hidden").waitFor();
   await page.getByText("chỉ xem được").waitFor();
-  expect(await button("Tô sáng").isDisabled()).toBe(true);
+  expect(await button(page, "Tô sáng").isDisabled()).toBe(true);
 
   await openFile(write("Hỏng.pdf", "no PDF at all"));
   await page.getByText("tệp bị hỏng hoặc không phải PDF").waitFor();

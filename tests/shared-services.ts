@@ -1,5 +1,6 @@
 import { fork } from "node:child_process";
 import { once } from "node:events";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ServicesReady } from "../services/start.ts";
 
@@ -21,4 +22,13 @@ export async function startSharedServices(folder: string) {
     password: ready.samples[0]?.password,
     end: () => void process.kill(),
   };
+}
+
+/** The newest version of each file that the local Drive keeps in a folder. */
+export function filesOnDrive(driveFolder: string): string[] {
+  const { entities } = JSON.parse(readFileSync(join(driveFolder, "drive.json"), "utf8"));
+  const files = Object.values(entities) as { versions: { sha256: string }[] }[];
+  return files
+    .flatMap(({ versions }) => versions.at(-1)?.sha256 ?? [])
+    .map(sha256 => join(driveFolder, "contents", sha256));
 }

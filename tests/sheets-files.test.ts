@@ -3,10 +3,13 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { read, utils, write } from "@e965/xlsx";
 import type { Frame } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
-import { type RunningApplication, startApplication, until } from "./application.ts";
+import { type RunningApplication, startApplication } from "./application.ts";
+import { showsUnsaved } from "./frame.ts";
 import { type Keyring, startKeyring } from "./keyring.ts";
+import { closeOnlyTab, showOnlyTab } from "./only-tab.ts";
+import { filesOnDrive } from "./shared-services.ts";
 
 declare const tavri: MainBridge;
 
@@ -16,7 +19,6 @@ vi.setConfig({ testTimeout: 120_000 });
 const folder = mkdtempSync(join(tmpdir(), "tavri-sheets-"));
 const marks = join(folder, "Lớp 6A.xlsx");
 const driveFolder = join(folder, "profile", "services", "drive");
-const patiently = { timeout: 20_000 };
 let keyring: Keyring;
 let app: RunningApplication;
 
@@ -47,10 +49,6 @@ beforeAll(async () => {
   keyring = await startKeyring();
   app = await start();
   await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
-});
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
 });
 afterAll(async () => {
   // After a failure a workbook may be unsaved, and a polite end would wait for the answer.
@@ -59,23 +57,11 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 });
 
-const tabs = async () => (await app.page.evaluate(() => tavri.docTabs.list())).slice(1);
 const open = (path?: string) => app.page.evaluate(path => tavri.docTabs.open("sheets", path), path);
 const press = (name: string) => app.window.getByRole("button", { name, exact: true }).click();
 const pressKeys = (keys: string) => app.window.keyboard.press(keys);
 
-/** The page of the one tab that is open, brought into view. */
-async function shown(): Promise<Frame> {
-  const tab = await until(
-    async () => (await tabs())[0],
-    () => "No tab has opened.",
-  );
-  await app.page
-    .getByText(tab.title.replace(/\.\w+$/, ""))
-    .first()
-    .click();
-  return app.frame("sheets");
-}
+const shown = () => showOnlyTab(app, "sheets");
 const showsFirst = (page: Frame, text: string) =>
   page.locator('[aria-rowindex="1"] > [aria-colindex="1"]', { hasText: text }).waitFor();
 
@@ -84,7 +70,7 @@ async function type(page: Frame, text: string): Promise<void> {
   await page.getByLabel("Địa chỉ ô").fill("A1");
   await pressKeys("Enter");
   await app.window.keyboard.type(text);
-  await page.getByText("Chưa lưu", { exact: true }).waitFor();
+  await showsUnsaved(page);
 }
 async function save(page: Frame, text: string): Promise<void> {
   await type(page, text);
@@ -92,53 +78,36 @@ async function save(page: Frame, text: string): Promise<void> {
 }
 const isSaved = (page: Frame) => page.getByText(/^Đã lưu/).waitFor();
 
-async function closeTab(answer?: string): Promise<void> {
-  const id = (await tabs())[0]?.id ?? "";
-  await Promise.all([
-    app.page.evaluate(id => tavri.docTabs.close(id), id),
-    answer && press(answer),
-  ]);
-  await expect
-    .poll(() => app.window.frames().some(frame => frame.url().includes("//sheets-")), patiently)
-    .toBe(false);
-}
 async function chooseFile(path: string): Promise<void> {
-  await app.window.getByLabel("Tên tệp").fill(path);
-  await press("Lưu");
-  await expect.poll(() => existsSync(path), patiently).toBe(true);
+  await app.saveAs(path);
+  await expect.poll(() => existsSync(path)).toBe(true);
 }
 /** A1 of each file on Drive. */
-function onDrive(): string[] {
-  const { entities } = JSON.parse(readFileSync(join(driveFolder, "drive.json"), "utf8"));
-  const files = Object.values(entities) as { versions: { sha256: string }[] }[];
-  return files
-    .flatMap(({ versions }) => versions.at(-1)?.sha256 ?? [])
-    .map(sha256 => storedIn(join(driveFolder, "contents", sha256)));
-}
+const onDrive = () => filesOnDrive(driveFolder).map(storedIn);
 
 test("a workbook opens by dialog and from a template", async () => {
   const picking = app.page.evaluate(() => tavri.docTabs.pick("sheets"));
   await app.window.getByText("Lớp 6A.xlsx").dblclick();
   await picking;
   await showsFirst(await shown(), "An");
-  await closeTab();
+  await closeOnlyTab(app);
 
   await app.page.evaluate(async () => {
     const [template] = await tavri.docTabs.templates("sheets");
     return tavri.docTabs.newFromTemplate("sheets", template?.path ?? "");
   });
   await type(await shown(), "Mau");
-  const path = (await tabs())[0]?.filePath ?? "";
-  await closeTab("Lưu");
+  const path = (await app.documentTabs())[0]?.filePath ?? "";
+  await closeOnlyTab(app, "Lưu");
   expect(storedIn(path)).toBe("Mau");
 });
 
 test("a blank workbook goes to Drive, and so does every save after it is opened from there", async () => {
   await open();
   await save(await shown(), "mot");
-  await expect.poll(onDrive, patiently).toEqual(["mot"]);
+  await expect.poll(onDrive).toEqual(["mot"]);
   await isSaved(await app.frame("sheets"));
-  await closeTab();
+  await closeOnlyTab(app);
 
   const opened = await app.page.evaluate(async () => {
     const [folder] = (await tavri.drive.duyet({ tab: "kho", thuMucId: null, tim: "" })).hang;
@@ -150,9 +119,9 @@ test("a blank workbook goes to Drive, and so does every save after it is opened 
   const page = await shown();
   await showsFirst(page, "mot");
   await save(page, "hai");
-  await expect.poll(onDrive, patiently).toEqual(["hai"]);
+  await expect.poll(onDrive).toEqual(["hai"]);
   await type(page, "ba");
-  await closeTab("Không lưu");
+  await closeOnlyTab(app, "Không lưu");
   expect(onDrive()).toEqual(["hai"]);
 });
 
@@ -164,7 +133,7 @@ test("an XLS file is saved as a workbook, which is exported as CSV and PDF", asy
   await save(page, "Lan");
   await chooseFile(join(folder, "Mới.xlsx"));
   await isSaved(page);
-  expect(await tabs()).toMatchObject([{ filePath: join(folder, "Mới.xlsx") }]);
+  expect(await app.documentTabs()).toMatchObject([{ filePath: join(folder, "Mới.xlsx") }]);
 
   for (const kind of ["CSV", "PDF"]) {
     await page.getByRole("button", { name: "Tệp", exact: true }).click();
@@ -173,7 +142,7 @@ test("an XLS file is saved as a workbook, which is exported as CSV and PDF", asy
   }
   expect(readFileSync(join(folder, "Xuất.CSV"), "utf8")).toBe("\ufeffLan,8\r\n");
   expect(readFileSync(join(folder, "Xuất.PDF"), "latin1")).toMatch(/^%PDF.*\/Type \/Page\b/s);
-  await closeTab();
+  await closeOnlyTab(app);
 });
 
 test("a CSV file in an old encoding is saved as a workbook in a place, and that as CSV again", async () => {
@@ -189,8 +158,8 @@ test("a CSV file in an old encoding is saved as a workbook in a place, and that 
   const dialog = await saveTo();
   await dialog.getByText("Màn hình nền").click();
   await dialog.getByRole("button", { name: "Lưu", exact: true }).click();
-  await expect.poll(tabs, patiently).toMatchObject([{ title: "Tên.xlsx" }]);
-  expect(storedIn((await tabs())[0]?.filePath ?? "")).toBe("Nguyễn");
+  await expect.poll(app.documentTabs).toMatchObject([{ title: "Tên.xlsx" }]);
+  expect(storedIn((await app.documentTabs())[0]?.filePath ?? "")).toBe("Nguyễn");
 
   await (await saveTo()).getByText("Nơi khác trên máy").click();
   await app.window.getByLabel("Loại tệp").selectOption({ index: 1 });
@@ -198,7 +167,7 @@ test("a CSV file in an old encoding is saved as a workbook in a place, and that 
   await app.window.getByLabel("Loại tệp").selectOption({ index: 0 });
   await chooseFile(join(folder, "Lại.csv"));
   expect(readFileSync(join(folder, "Lại.csv"), "utf8")).toBe("\ufeffNguyễn,007\r\n");
-  await closeTab();
+  await closeOnlyTab(app);
 });
 
 test("neither a sidecar that is killed nor another program's change costs the file or the edits", async () => {
@@ -219,7 +188,7 @@ test("neither a sidecar that is killed nor another program's change costs the fi
   await page.getByText("Bảng tính đã bị thay đổi trên đĩa").waitFor();
   await app.screenshot("sheets-changed");
   expect(storedIn(marks)).toBe("Theirs");
-  await closeTab("Không lưu");
+  await closeOnlyTab(app, "Không lưu");
 });
 
 test("the assistant makes a workbook, and hands the question to its agent", async () => {
@@ -232,8 +201,8 @@ test("the assistant makes a workbook, and hands the question to its agent", asyn
   await showsFirst(await app.frame("sheets"), "Họ và tên");
   await app.screenshot("sheets-assistant");
   await (await app.frame("sheets")).getByText(/^Đã lưu.*Drive/).waitFor();
-  expect(await tabs()).toMatchObject([{ title: "Sổ điểm.xlsx" }]);
-  await closeTab();
+  expect(await app.documentTabs()).toMatchObject([{ title: "Sổ điểm.xlsx" }]);
+  await closeOnlyTab(app, "Không lưu");
 });
 
 async function restore(): Promise<Frame> {

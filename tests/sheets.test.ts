@@ -2,17 +2,14 @@ import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Frame } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import type { MainBridge } from "../bridge/main.ts";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { readZip, writeZip } from "../main/common/zip.ts";
 import { book, cells, relationships } from "../main/workbook/testing/books.ts";
-import { type RunningApplication, startApplication, until } from "./application.ts";
-
-declare const tavri: MainBridge;
+import { type RunningApplication, startApplication } from "./application.ts";
+import { choose, showsSaved } from "./frame.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-sheets-"));
 const path = join(folder, "Lớp 6A.xlsx");
-const patiently = { timeout: 15_000 };
 let app: RunningApplication;
 let page: Frame;
 
@@ -30,26 +27,13 @@ beforeAll(async () => {
   );
   app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
   await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
   await open(path);
-  await app.page.getByText("Lớp 6A").first().click();
-});
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
 });
 // A quit would ask about what is not saved.
 afterAll(() => app.end("SIGKILL"));
 
 async function open(file: string): Promise<void> {
-  const known = app.window.frames();
-  await app.page.evaluate(file => tavri.docTabs.open("sheets", file), file);
-  page = await until(
-    () =>
-      app.window
-        .frames()
-        .find(frame => !known.includes(frame) && frame.url().includes("//sheets-")),
-    () => "The sheets page did not appear.",
-  );
+  page = await app.openDocument("sheets", file);
   await page.getByRole("gridcell").first().waitFor({ state: "attached" });
 }
 
@@ -70,19 +54,12 @@ async function type(address: string, ...inputs: string[]): Promise<void> {
 
 function shows(address: string, text: string) {
   const cell = `[aria-rowindex="${address.slice(1)}"] > [aria-colindex="${address.charCodeAt(0) - 64}"]`;
-  return expect
-    .poll(async () => (await page.locator(cell).allTextContents()).join(""), patiently)
-    .toBe(text);
-}
-
-async function choose(menu: string, command: string): Promise<void> {
-  await page.getByRole("button", { name: menu, exact: true }).click();
-  await page.getByRole("menu").getByText(command).click();
+  return expect.poll(async () => (await page.locator(cell).allTextContents()).join("")).toBe(text);
 }
 
 async function save(): Promise<void> {
   await press("Control+s");
-  await page.getByText("Đã lưu", { exact: true }).waitFor();
+  await showsSaved(page);
 }
 
 const stored = async (part: string) =>
@@ -94,7 +71,7 @@ test("the averages follow a typed mark, its undo, and a pupil who is put in betw
   await press("Control+z");
   await shows("B4", "6");
   await goTo("B3");
-  await choose("Hàng và cột", "Chèn hàng phía trên");
+  await choose(page, "Hàng và cột", "Chèn hàng phía trên");
   await shows("B5", "6");
   await type("B3", "9");
   await shows("B5", "7");
@@ -150,7 +127,7 @@ test("an input method writes its first word into a cell, and Enter does not leav
 
 test("a mark that its rule refuses comes back to be put right", async () => {
   await goTo("B2:B4");
-  await choose("Dữ liệu", "Giới hạn giá trị nhập");
+  await choose(page, "Dữ liệu", "Giới hạn giá trị nhập");
   await page.getByRole("button", { name: "Áp dụng" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await type("B2", "75");
@@ -194,6 +171,6 @@ test("a CSV file keeps its leading zeros and decimal points", async () => {
   await press("Control+s");
   await app.window.getByRole("button", { name: /CSV/ }).click();
   await expect
-    .poll(() => readFileSync(csv, "utf8"), patiently)
+    .poll(() => readFileSync(csv, "utf8"))
     .toBe("\ufeffMã,Điểm\r\n007,6.25\r\n008,7.5\r\n");
 });

@@ -4,7 +4,7 @@ import { mkdirSync, mkdtempSync, readdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Frame } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { type Kind, kinds, openNew, write } from "./six-kinds.ts";
@@ -61,13 +61,9 @@ beforeAll(async () => {
   mkdirSync(temporary);
   app = await startApplication({ env: { HOME: home, TMPDIR: temporary } });
   await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
   atFirst = { processes: processes(), files: temporaryFiles() };
   for (const kind of kinds) open.push({ ...kind, page: await openNew(app, kind, "Nháp") });
 }, 120_000);
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
-});
 afterAll(() => app.end("SIGKILL"));
 
 test("typing and saving reach the document in front alone", async () => {

@@ -3,6 +3,7 @@ import type { Frame, Locator } from "playwright-core";
 import type { MainBridge } from "../bridge/main.ts";
 import type { DocumentKind } from "../bridge/records/documents.ts";
 import type { RunningApplication } from "./application.ts";
+import { button, choose, showsUnsaved } from "./frame.ts";
 
 declare const tavri: MainBridge;
 
@@ -17,7 +18,6 @@ export interface Kind {
   read(page: Frame): Promise<string>;
 }
 
-const button = (page: Frame, name: string) => page.getByRole("button", { name, exact: true });
 const textOf = async (place: Locator) => (await place.allTextContents()).join("");
 const text = (page: Frame) => page.getByRole("textbox", { name: "Nội dung tài liệu" });
 const notes = (page: Frame) => page.getByLabel("Ghi chú cho người trình bày");
@@ -73,13 +73,8 @@ export const kinds: readonly Kind[] = [
     kind: "threed",
     extension: "tv3d",
     async begin(page) {
-      for (const [menu = "", command = ""] of [
-        ["Thêm", "Hình cầu"],
-        ["Vật thể", "Đổi tên…"],
-      ]) {
-        await button(page, menu).click();
-        await page.getByRole("menu").getByText(command).click();
-      }
+      await choose(page, "Thêm", "Hình cầu");
+      await choose(page, "Vật thể", "Đổi tên…");
       await page.getByRole("dialog").getByLabel("Tên", { exact: true }).fill("");
     },
     end: "Enter",
@@ -103,5 +98,5 @@ export async function write(page: Frame, { begin, end }: Kind, what: string | { 
   await begin(page);
   await (typeof what === "string" ? keyboard.type(what) : keyboard.press(what.keys));
   if (end) await keyboard.press(end);
-  await page.getByText("Chưa lưu", { exact: true }).waitFor();
+  await showsUnsaved(page);
 }

@@ -10,7 +10,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Frame } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { encryptOfficeFile } from "../main/common/office-crypto/index.ts";
 import { writeZip } from "../main/common/zip.ts";
@@ -19,8 +19,11 @@ import { placeholderXml, schoolPackage } from "../main/deck/testing/school-deck.
 import { readSpeakerNotes } from "../main/deck/writers/index.ts";
 import { buildPrintHtml, paperOf } from "../main/slides/show/print-page.ts";
 import { realBrowser } from "../platform/chromium/testing/real-browser.ts";
-import { type RunningApplication, startApplication, until } from "./application.ts";
+import { type RunningApplication, startApplication } from "./application.ts";
+import { choose, showsUnsaved } from "./frame.ts";
 import { type Keyring, startKeyring } from "./keyring.ts";
+import { closeOnlyTab, showOnlyTab } from "./only-tab.ts";
+import { filesOnDrive } from "./shared-services.ts";
 
 declare const tavri: MainBridge;
 
@@ -30,7 +33,6 @@ vi.setConfig({ testTimeout: 120_000 });
 const folder = mkdtempSync(join(tmpdir(), "tavri-slides-"));
 const lesson = join(folder, "Phân số.pptx");
 const driveFolder = join(folder, "profile", "services", "drive");
-const patiently = { timeout: 20_000 };
 let keyring: Keyring;
 let app: RunningApplication;
 
@@ -51,10 +53,6 @@ beforeAll(async () => {
   keyring = await startKeyring();
   app = await start();
   await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
-});
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
 });
 afterAll(async () => {
   // After a failure a deck may be unsaved, and a polite end would wait for the answer.
@@ -63,61 +61,22 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 });
 
-const tabs = async () => (await app.page.evaluate(() => tavri.docTabs.list())).slice(1);
 const open = (path?: string) => app.page.evaluate(path => tavri.docTabs.open("slides", path), path);
 const press = (name: string) => app.window.getByRole("button", { name, exact: true }).click();
 const notesOf = (page: Frame) => page.getByLabel("Ghi chú cho người trình bày");
 
-/** The page of the one tab that is open, brought into view. */
-async function shown(): Promise<Frame> {
-  const tab = await until(
-    async () => (await tabs())[0],
-    () => "No tab has opened.",
-  );
-  await app.page
-    .getByText(tab.title.replace(/\.pptx?$/, ""))
-    .first()
-    .click();
-  return app.frame("slides");
-}
-async function closeTab(answer?: string): Promise<void> {
-  const id = (await tabs())[0]?.id ?? "";
-  await Promise.all([
-    app.page.evaluate(id => tavri.docTabs.close(id), id),
-    answer && press(answer),
-  ]);
-  await expect
-    .poll(() => app.window.frames().some(frame => frame.url().includes("//slides-")), patiently)
-    .toBe(false);
-}
-async function chooseFile(path: string, button: string): Promise<void> {
-  await app.window.getByLabel("Tên tệp").fill(path);
-  await press(button);
-}
-async function fileMenu(page: Frame, name: string): Promise<void> {
-  await page
-    .getByRole("menuitem", { name: "Tệp" })
-    .or(page.getByRole("button", { name: "Tệp" }))
-    .click();
-  await page.getByRole("menuitem", { name }).click();
-}
+const shown = () => showOnlyTab(app, "slides");
 async function saveNotes(page: Frame, text: string): Promise<void> {
   await notesOf(page).fill(text);
-  await page.getByText("Chưa lưu", { exact: true }).waitFor();
+  await showsUnsaved(page);
   await page.getByRole("button", { name: "Lưu", exact: true }).click();
 }
 /** The first slide's notes in each file on Drive. */
-async function notesOnDrive(): Promise<string[]> {
-  const { entities } = JSON.parse(readFileSync(join(driveFolder, "drive.json"), "utf8"));
-  const files = Object.values(entities) as { versions: { sha256: string }[] }[];
-  return Array.fromAsync(
-    files.flatMap(({ versions }) => versions.at(-1)?.sha256 ?? []),
-    async sha256 => {
-      const { archive, deck } = await openDeck(readFileSync(join(driveFolder, "contents", sha256)));
-      return readSpeakerNotes(archive, deck.slides[0]?.path ?? "");
-    },
-  );
-}
+const notesOnDrive = () =>
+  Array.fromAsync(filesOnDrive(driveFolder), async file => {
+    const { archive, deck } = await openDeck(readFileSync(file));
+    return readSpeakerNotes(archive, deck.slides[0]?.path ?? "");
+  });
 const pagesOf = (pdf: Uint8Array) =>
   Buffer.from(pdf)
     .toString("latin1")
@@ -128,18 +87,18 @@ test("a deck opens by dialog, from the recent list and from a template", async (
   await app.window.getByText("Phân số.pptx").dblclick();
   await picking;
   await (await shown()).getByRole("option", { name: "Trang 1, Phân số" }).waitFor();
-  await closeTab();
+  await closeOnlyTab(app);
 
   await open((await app.page.evaluate(() => tavri.docTabs.recent()))[0]?.path);
   await (await shown()).getByRole("option", { name: "Trang 1, Phân số" }).waitFor();
-  await closeTab();
+  await closeOnlyTab(app);
 
   await app.page.evaluate(async () => {
     const [template] = await tavri.docTabs.templates("slides");
     return tavri.docTabs.newFromTemplate("slides", template?.path ?? "");
   });
   await (await shown()).getByRole("option", { name: "Trang 1" }).waitFor();
-  await closeTab();
+  await closeOnlyTab(app);
 });
 
 test.each([
@@ -159,7 +118,7 @@ test.each([
   await app.window.getByText(notice).waitFor();
   await app.screenshot(`slides-${name}`);
   await press("Đã hiểu");
-  await closeTab();
+  await closeOnlyTab(app);
 });
 
 test("a hostile deck is refused, and the application goes on", async () => {
@@ -168,17 +127,17 @@ test("a hostile deck is refused, and the application goes on", async () => {
   await open(path);
   await (await shown()).getByText("Không mở được tệp này").waitFor({ timeout: 90_000 });
   await app.screenshot("slides-hostile");
-  await closeTab();
+  await closeOnlyTab(app);
 });
 
 test("a new deck goes to Drive, and so does every save after it is opened from there", async () => {
   await open();
   await saveNotes(await shown(), "một");
-  await expect.poll(notesOnDrive, patiently).toEqual(["một"]);
+  await expect.poll(notesOnDrive).toEqual(["một"]);
   await (await app.frame("slides"))
     .getByText("Chưa lưu", { exact: true })
     .waitFor({ state: "hidden" });
-  await closeTab();
+  await closeOnlyTab(app);
 
   const opened = await app.page.evaluate(async () => {
     const [folder] = (await tavri.drive.duyet({ tab: "kho", thuMucId: null, tim: "" })).hang;
@@ -188,33 +147,29 @@ test("a new deck goes to Drive, and so does every save after it is opened from t
   });
   await open(opened.ok ? opened.giaTri.path : "");
   const page = await shown();
-  await expect.poll(() => notesOf(page).inputValue(), patiently).toBe("một");
+  await expect.poll(() => notesOf(page).inputValue()).toBe("một");
   await saveNotes(page, "hai");
-  await expect.poll(notesOnDrive, patiently).toEqual(["hai"]);
+  await expect.poll(notesOnDrive).toEqual(["hai"]);
   await notesOf(page).fill("ba");
   await notesOf(page).blur();
-  await closeTab("Lưu");
-  await expect.poll(notesOnDrive, patiently).toEqual(["ba"]);
+  await closeOnlyTab(app, "Lưu");
+  await expect.poll(notesOnDrive).toEqual(["ba"]);
 });
 
 test("two views of a deck follow each other, and only the last one to close asks", async () => {
   await open(lesson);
   const first = await shown();
   await first.getByRole("option", { name: "Trang 1, Phân số" }).waitFor();
-  await open();
-  const second = await until(
-    () => app.window.frames().find(frame => frame !== first && frame.url().includes("//slides-")),
-    () => "The second tab has no page.",
-  );
+  const second = await app.inNewTab("slides", open);
   await second.getByRole("option", { name: "Trang 1" }).waitFor();
-  await fileMenu(second, "Lưu và mở tệp khác…");
+  await choose(second, "Tệp", "Lưu và mở tệp khác…");
   await app.window.getByText("Phân số.pptx").dblclick();
   await second.getByRole("option", { name: "Trang 1, Phân số" }).click();
   await app.window.keyboard.press("Control+m");
-  await expect.poll(() => first.locator("[role=option]").count(), patiently).toBe(2);
+  await expect.poll(() => first.locator("[role=option]").count()).toBe(2);
 
-  await app.page.evaluate(id => tavri.docTabs.close(id), (await tabs())[1]?.id ?? "");
-  await closeTab("Không lưu");
+  await app.page.evaluate(id => tavri.docTabs.close(id), (await app.documentTabs())[1]?.id ?? "");
+  await closeOnlyTab(app, "Không lưu");
 });
 
 test("unsaved work is offered after the application was killed and started with the file", async () => {
@@ -230,8 +185,8 @@ test("unsaved work is offered after the application was killed and started with 
   await app.window.getByText("Tìm thấy bản khôi phục").waitFor();
   await press("Khôi phục");
   const page = await shown();
-  await expect.poll(() => notesOf(page).inputValue(), patiently).toBe("chưa kịp lưu");
-  await page.getByText("Chưa lưu", { exact: true }).waitFor();
+  await expect.poll(() => notesOf(page).inputValue()).toBe("chưa kịp lưu");
+  await showsUnsaved(page);
 });
 
 const exported = join(folder, "Xuất");
@@ -247,15 +202,15 @@ test("Pirro draws slides, which are exported as a PDF and as pictures", async ()
 
   mkdirSync(exported);
   const pdf = join(exported, "bài.pdf");
-  await fileMenu(page, "Xuất PDF");
-  await chooseFile(pdf, "Lưu");
-  await expect.poll(() => existsSync(pdf), patiently).toBe(true);
+  await choose(page, "Tệp", "Xuất PDF");
+  await app.saveAs(pdf);
+  await expect.poll(() => existsSync(pdf)).toBe(true);
   expect(pagesOf(readFileSync(pdf))).toBe(4);
 
-  await fileMenu(page, "Xuất ảnh PNG");
+  await choose(page, "Tệp", "Xuất ảnh PNG");
   await press("Xuất");
   await expect
-    .poll(() => readdirSync(exported).filter(name => /-0\d\.png$/.test(name)), patiently)
+    .poll(() => readdirSync(exported).filter(name => /-0\d\.png$/.test(name)))
     .toHaveLength(4);
 });
 

@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { writeZip } from "../main/common/zip.ts";
 import type { ShapeElement } from "../main/deck/model/index.ts";
@@ -9,6 +9,7 @@ import { openDeck } from "../main/deck/reader/index.ts";
 import { placeholderXml, schoolPackage } from "../main/deck/testing/school-deck.ts";
 import { readSpeakerNotes } from "../main/deck/writers/index.ts";
 import { type RunningApplication, startApplication, until } from "./application.ts";
+import { apply, choose, save } from "./frame.ts";
 import { openSlides, type SlidesPage } from "./slides-page.ts";
 
 declare const tavri: MainBridge;
@@ -19,7 +20,6 @@ let app: RunningApplication;
 let other: RunningApplication | undefined;
 let deck: SlidesPage;
 
-const soon = <T>(look: () => Promise<T>) => expect.poll(look, { timeout: 15_000 });
 const saved = async () => openDeck(readFileSync(path));
 
 beforeAll(async () => {
@@ -40,13 +40,7 @@ beforeAll(async () => {
   writeFileSync(path, await writeZip(parts));
   app = await startApplication({ folder: join(folder, "first"), env: { HOME: folder } });
   await app.signIn();
-  await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
   deck = await openSlides(app, path);
-});
-afterEach(async ({ task }) => {
-  if (task.result?.state !== "fail") return;
-  await app.screenshot(task.name);
-  await other?.screenshot(`${task.name} (guest)`);
 });
 afterAll(async () => {
   await Promise.all([app.end("SIGKILL"), other?.end("SIGKILL")]);
@@ -64,17 +58,17 @@ test("text is typed where it stands, is one step of undo, and is saved with what
   await keyboard.press("Escape");
   const words = async () => (await deck.lines()).filter(line => line.length > 1);
   const typed = ["Bài 1", "Ôn tập về phân số", "So sánh"];
-  await soon(words).toEqual(typed);
+  await expect.poll(words).toEqual(typed);
   await keyboard.press("Control+z");
-  await soon(words).toEqual(["Bài 1", "Ôn tập"]);
+  await expect.poll(words).toEqual(["Bài 1", "Ôn tập"]);
   await keyboard.press("Control+y");
-  await soon(words).toEqual(typed);
+  await expect.poll(words).toEqual(typed);
 
   await deck.drag(800, 350, 900, 450);
   await deck.drag(1000, 500, 900, 600);
   // Saved while the last letters are still on their way.
   await page.getByLabel("Ghi chú cho người trình bày").fill("Hỏi cả lớp");
-  await deck.save();
+  await save(deck.page);
   const { archive, deck: read } = await saved();
   const [first] = read.slides;
   const { transform, text } = (first?.elements ?? [])[1] as ShapeElement;
@@ -90,7 +84,8 @@ test("text is typed where it stands, is one step of undo, and is saved with what
 test("the show plays paragraph by paragraph, leaves the deck alone, and keeps its ink", async () => {
   const { keyboard, page } = deck;
   await deck.click(800, 550);
-  await deck.command("Trình chiếu", "Thêm hiệu ứng", { "Từng đoạn một": true });
+  await choose(deck.page, "Trình chiếu", "Thêm hiệu ứng");
+  await apply(deck.page, { "Từng đoạn một": true });
   await keyboard.press("F5");
   const show = page.getByRole("region", { name: "Đang trình chiếu" });
   await show.getByText("Bài 1").waitFor();
@@ -105,7 +100,7 @@ test("the show plays paragraph by paragraph, leaves the deck alone, and keeps it
     ["ArrowLeft", [true, false]],
   ] as const) {
     await keyboard.press(key);
-    await soon(shown).toEqual(wanted);
+    await expect.poll(shown).toEqual(wanted);
   }
   await keyboard.press("End");
   await show.getByText("Bài 2").waitFor();
@@ -114,7 +109,7 @@ test("the show plays paragraph by paragraph, leaves the deck alone, and keeps it
   await keyboard.press("Escape");
   await page.getByRole("button", { name: "Giữ lại" }).click();
   await deck.slide.locator("image").waitFor();
-  await deck.save();
+  await save(deck.page);
   const kinds = (await saved()).deck.slides.map(({ elements }) =>
     elements.map(({ type }) => type === "picture"),
   );
@@ -129,7 +124,7 @@ async function ask(words: string): Promise<void> {
   const before = await answers.count();
   await app.page.getByRole("textbox", { name: "Hỏi Pirro" }).fill(words);
   await app.window.keyboard.press("Enter");
-  await soon(() => answers.count()).toBe(before + 1);
+  await expect.poll(() => answers.count()).toBe(before + 1);
 }
 
 test("the agent changes the deck whole or not at all, and draws slides that undo takes back", async () => {
@@ -152,23 +147,23 @@ test("the agent changes the deck whole or not at all, and draws slides that undo
   await ask(`generate_deck ${JSON.stringify({ pages: [page, page] })}`);
   expect([await deck.slideCount(), await deck.lines()]).toEqual([4, ["Dặn dò"]]);
   await deck.page.getByRole("button", { name: "Hoàn tác" }).click();
-  await soon(deck.slideCount).toBe(2);
+  await expect.poll(deck.slideCount).toBe(2);
   expect(await deck.lines()).toContain("Tổng kết");
 });
 
 test("a new deck begins with its title, and a right click acts on what it points at", async () => {
   const { page, keyboard, at, lines, slideCount } = await openSlides(app);
-  const choose = (name: string) => page.getByRole("menuitem", { name }).first().click();
+  const pick = (name: string) => page.getByRole("menuitem", { name }).first().click();
   await page.getByRole("button", { name: "Bắt đầu với trang tiêu đề" }).click();
   await page.getByRole("textbox", { name: "Chữ trên trang" }).waitFor();
   await keyboard.type("Số thập phân");
   await page.getByRole("listbox").getByRole("option").click({ button: "right" });
-  await choose("Nhân đôi trang");
-  await soon(slideCount).toBe(2);
-  await soon(lines).toEqual(["Số thập phân"]);
+  await pick("Nhân đôi trang");
+  await expect.poll(slideCount).toBe(2);
+  await expect.poll(lines).toEqual(["Số thập phân"]);
   await app.window.mouse.click(...(await at(640, 200)), { button: "right" });
-  await choose("Xoá");
-  await soon(lines).toEqual([]);
+  await pick("Xoá");
+  await expect.poll(lines).toEqual([]);
   expect(await slideCount()).toBe(2);
   // So that its tab no longer has the name of a new deck.
   await page.getByRole("button", { name: "Lưu", exact: true }).click();
@@ -184,11 +179,12 @@ test("an invited colleague catches up with what is not saved yet, and both edit 
     await keyboard.press("Escape");
   };
   await write(here, "Mở đầu");
-  await here.save();
+  await save(here.page);
   await here.page.getByText("trên Drive", { exact: true }).waitFor();
   const user = "minh.tran";
   const password = /minh\.tran .*password (\S+)/.exec(app.output())?.[1];
-  await here.command("Cùng soạn", "Mời người cùng soạn", { "Tên đăng nhập hoặc email": user });
+  await choose(here.page, "Cùng soạn", "Mời người cùng soạn");
+  await apply(here.page, { "Tên đăng nhập hoặc email": user });
   await here.page.getByText("Chỉ có bạn").waitFor();
   await here.drag(640, 360, 640, 100);
   await write(here, "Thân bài");
@@ -202,7 +198,7 @@ test("an invited colleague catches up with what is not saved yet, and both edit 
     folder: join(folder, "second"),
     env: { HOME: folder, ...Object.fromEntries(services) },
   });
-  await other.signIn(user, password);
+  await other.submitPassword(user, password);
   const code = await until(() => /to minh\S+: (\d{6})/.exec(app.output())?.[1], app.output);
   await other.page.getByLabel("Mã 6 số").fill(code);
   await other.window.keyboard.press("Enter");
@@ -212,11 +208,11 @@ test("an invited colleague catches up with what is not saved yet, and both edit 
   );
   const there = await openSlides(other, opened.ok ? opened.giaTri.path : "");
   await there.page.getByText("Nguyễn Thị Lan").waitFor();
-  await soon(there.lines).toEqual(["Mở đầu", "Thân bài"]);
+  await expect.poll(there.lines).toEqual(["Mở đầu", "Thân bài"]);
 
   await there.click(640, 100);
   await there.keyboard.press("Delete");
   await write(there, "Kết bài");
-  await soon(here.lines).toEqual(["Thân bài", "Kết bài"]);
+  await expect.poll(here.lines).toEqual(["Thân bài", "Kết bài"]);
   expect(await here.page.getByRole("button", { name: "Hoàn tác" }).isDisabled()).toBe(true);
 });

@@ -2,9 +2,10 @@ import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Frame } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { objOf, ring } from "../services/models/shapes.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
+import { choose } from "./frame.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-threed-"));
 const project = join(folder, "Bài 3D.tv3d");
@@ -15,20 +16,9 @@ beforeAll(async () => {
   app = await startApplication({ env: { HOME: folder } });
   await app.signIn();
 });
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
-});
 afterAll(() => app.end("SIGKILL"));
 
-const choose = async (menu: string, entry: string) => {
-  await page.getByRole("navigation").getByRole("button", { name: menu, exact: true }).click();
-  await page.getByRole("menu").getByText(entry).click();
-};
 const pickFile = (name: string) => app.window.getByRole("dialog").getByText(name).dblclick();
-const saveAs = async (path: string) => {
-  await app.window.getByLabel("Tên tệp").fill(path);
-  await app.window.keyboard.press("Enter");
-};
 const nodes = () => page.getByRole("complementary").getByRole("button").allInnerTexts();
 const add = (name: string) =>
   page.getByRole("listitem", { name, exact: true }).getByRole("button", { name: "Thêm" }).click();
@@ -42,11 +32,11 @@ test("models come from the disk, the catalogue and the atlas", async () => {
   await pickFile("Vòng.obj");
   await expect.poll(nodes).toEqual(["Vòng"]);
 
-  await choose("Thêm", "Thư viện mô hình…");
+  await choose(page, "Thêm", "Thư viện mô hình…");
   await add("Kim tự tháp (mẫu)");
   await page.getByText("CC0-1.0", { exact: true }).waitFor();
 
-  await choose("Thêm", "Cơ quan của người…");
+  await choose(page, "Thêm", "Cơ quan của người…");
   await add("Tim");
   await page.getByText("Đã thêm vào dự án").waitFor();
   await app.window.keyboard.press("Escape");
@@ -55,7 +45,7 @@ test("models come from the disk, the catalogue and the atlas", async () => {
 
 test("a model that is none is refused, and the project stays", async () => {
   writeFileSync(join(folder, "Hỏng.glb"), "glTF");
-  await choose("Thêm", "Mô hình từ máy…");
+  await choose(page, "Thêm", "Mô hình từ máy…");
   await pickFile("Hỏng.glb");
   await page.getByRole("alert").getByText("The GLB model is invalid.").waitFor();
   expect(await nodes()).toHaveLength(3);
@@ -80,14 +70,14 @@ test("presenting shows the scene alone until Escape", async () => {
 });
 
 test("the scene is exported, saved when its tab closes, and opens again", async () => {
-  await choose("Tệp", "Xuất GLB…");
-  await saveAs(join(folder, "Cảnh.glb"));
+  await choose(page, "Tệp", "Xuất GLB…");
+  await app.saveAs(join(folder, "Cảnh.glb"));
   await page.getByText("Đã xuất").waitFor();
   expect(readFileSync(join(folder, "Cảnh.glb"), "latin1")).toMatch(/^glTF.*"name":"Tim"/s);
 
-  await choose("Tệp", "Đóng dự án");
+  await choose(page, "Tệp", "Đóng dự án");
   await app.window.getByRole("button", { name: "Lưu", exact: true }).click();
-  const next = await app.inNewTab("threed", () => saveAs(project));
+  const next = await app.inNewTab("threed", () => app.saveAs(project));
   await next.getByText("Thêm một mô hình cho bài học").waitFor();
   await app.end();
 

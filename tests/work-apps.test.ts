@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import axe from "axe-core";
 import type { Locator } from "playwright-core";
-import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { bytesSource } from "../main/common/byte-source.ts";
 import { readSession } from "../main/common/session.ts";
 import { startServices } from "../main/work/drive/testing.ts";
@@ -13,9 +13,6 @@ import { type RunningApplication, startApplication, until } from "./application.
 vi.setConfig({ testTimeout: 180_000 });
 
 let app: RunningApplication;
-afterEach(async ({ task }) => {
-  if (task.result?.state === "fail") await app.screenshot(task.name);
-});
 
 const button = (name: string | RegExp, within: Pick<Locator, "getByRole"> = app.page) =>
   within.getByRole("button", { name, exact: true }).first();
@@ -137,9 +134,7 @@ describe("Drive", () => {
     await choose("Bài 1.md", "Tải xuống");
     await app.window.getByLabel("Tên tệp").fill("về.md");
     await keys("Enter");
-    await expect
-      .poll(() => readFileSync(join(app.folder, "về.md"), "utf8"), { timeout: 15_000 })
-      .toBe("# Bài 1.md\n");
+    await expect.poll(() => readFileSync(join(app.folder, "về.md"), "utf8")).toBe("# Bài 1.md\n");
     await choose("Bài 1.md", "Thêm vào Yêu thích");
     await press("Lưới");
     await look("drive-tiles");
@@ -408,7 +403,7 @@ describe("a teacher's day", () => {
 describe("the head teacher", () => {
   beforeAll(async () => {
     app = await startApplication();
-    await app.signIn("minh.tran");
+    await app.submitPassword("minh.tran");
     await field("Mã 6 số").fill(await printedCode("sign-in code"));
     await keys("Enter");
   });
