@@ -12,6 +12,10 @@ export function clamp(value: number, least: number, most: number): number {
   return Math.min(Math.max(value, least), most);
 }
 
+export function sum(values: readonly number[]): number {
+  return values.reduce((total, value) => total + value, 0);
+}
+
 export function isTrue(value: string | undefined): boolean {
   return value === "1" || value === "true";
 }

@@ -4,6 +4,8 @@
  * The worker is a process. A thread would not do: one large allocation beyond a thread's limit, a growing map for
  * one, ends the whole application.
  */
+
+import { takingTurns } from "./taking-turns.ts";
 import { WorkerProcess } from "./worker/process.ts";
 import type { WorkerLimits } from "./worker/protocol.ts";
 
@@ -34,11 +36,11 @@ const idleMs = 30_000;
  */
 export function inWorker<Module>(module: URL, limits: WorkerLimits): RunInWorker<Module> {
   let worker: WorkerProcess | undefined;
-  let queue: Promise<unknown> = Promise.resolve();
+  const inTurn = takingTurns();
   let idle: NodeJS.Timeout | undefined;
 
   return (name, ...args) => {
-    const call = queue.then(async () => {
+    const call = inTurn(async () => {
       clearTimeout(idle);
       if (!worker?.isAlive) worker = new WorkerProcess(module, limits);
       try {
@@ -47,7 +49,6 @@ export function inWorker<Module>(module: URL, limits: WorkerLimits): RunInWorker
         idle = setTimeout(() => worker?.end(), idleMs).unref();
       }
     });
-    queue = call.catch(() => {});
     return call as never;
   };
 }

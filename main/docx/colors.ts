@@ -1,3 +1,4 @@
+import { hexDigits } from "../common/hex-color.ts";
 import { clamp, isHexColor } from "./xml/values.ts";
 
 /** Red, green and blue from 0 to 255. On the way to a colour they may be fractions, or lie outside. */
@@ -10,14 +11,7 @@ export function hexToRgb(hex: string | undefined): Rgb | undefined {
 }
 
 export function rgbToHex(rgb: Rgb): string {
-  return rgb
-    .map(channel =>
-      Math.round(clamp(channel, 0, 255))
-        .toString(16)
-        .padStart(2, "0"),
-    )
-    .join("")
-    .toUpperCase();
+  return hexDigits(rgb).toUpperCase();
 }
 
 /** That share of a colour, the rest black. */

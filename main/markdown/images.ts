@@ -2,6 +2,7 @@ import { constants, copyFile, readFile, writeFile } from "node:fs/promises";
 import { basename, extname } from "node:path";
 import type { Page } from "../../platform/index.ts";
 import { dialogParent } from "../common/documents/index.ts";
+import { pictureTypes } from "../common/picture-types.ts";
 import { showOpenDialogRemembered } from "../common/remembered-dialogs.ts";
 import { createUniqueAsset } from "./assets/new-assets.ts";
 import { resolveDocumentImage } from "./assets/places.ts";
@@ -10,12 +11,9 @@ import { markdownMessage } from "./messages.ts";
 import { views } from "./views.ts";
 
 /** The formats that a page adds, and its exports embed as they are. */
-const mediaTypes: ReadonlyMap<string, string> = new Map([
-  ["png", "image/png"],
-  ["jpg", "image/jpeg"],
-  ["jpeg", "image/jpeg"],
-  ["gif", "image/gif"],
-]);
+const mediaTypes: ReadonlyMap<string, string> = new Map(
+  Object.entries(pictureTypes("png", "jpg", "jpeg", "gif")),
+);
 
 /** The formats that a page shows. */
 export const shownTypes: ReadonlyMap<string, string> = new Map([

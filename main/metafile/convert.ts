@@ -1,3 +1,4 @@
+import { errorMessage } from "../common/loose-values.ts";
 import type { CanvasHost, Context, Drawable } from "./canvas/contract.ts";
 import { globalHost } from "./canvas/global-host.ts";
 import { createCanvas, createScratchCanvas } from "./canvas/surfaces.ts";
@@ -51,7 +52,7 @@ async function drawEmf(
     await processDeferredImages(host, surface.ctx, images, depth);
     return surface;
   } catch (error) {
-    console.warn("[zive-devero] EMF conversion failed:", messageOf(error));
+    console.warn("[zive-devero] EMF conversion failed:", errorMessage(error));
     return undefined;
   }
 }
@@ -65,7 +66,7 @@ function drawWmf(file: Fields, host: CanvasHost, options: MetafileOptions): Draw
     if (surface) replayWmfRecords(file, host, surface, header, options);
     return surface;
   } catch (error) {
-    console.warn("[zive-devero] WMF conversion failed:", messageOf(error));
+    console.warn("[zive-devero] WMF conversion failed:", errorMessage(error));
     return undefined;
   }
 }
@@ -107,11 +108,7 @@ async function decode(
   }
   return host.decodeImage(imageData).catch(error => {
     const about = `(isMetafile=${isMetafile}, dataLen=${imageData.length})`;
-    warn("Deferred image draw failed:", messageOf(error), about);
+    warn("Deferred image draw failed:", errorMessage(error), about);
     return undefined;
   });
-}
-
-function messageOf(error: unknown): unknown {
-  return error instanceof Error ? error.message : error;
 }

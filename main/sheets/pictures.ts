@@ -5,18 +5,17 @@ import { z } from "zod";
 import type { LocalImageResult } from "../../bridge/records/sheets.ts";
 import { platform } from "../../platform/current.ts";
 import type { ScreenSource } from "../../platform/index.ts";
-import { clamp } from "../common/values.ts";
+import { pictureTypes, sniffImageExtension } from "../common/picture-types.ts";
+import { clamp, lookup } from "../common/values.ts";
 import { filledTextUpTo } from "../workbook/records/fields.ts";
 import { sheetsText } from "./messages/index.ts";
 import type { SheetsChannels } from "./views.ts";
 
 const largestPicture = 20 * 1024 ** 2;
 
-const signatures = [
-  { mediaType: "image/png", start: "89504e47", leastBytes: 8 },
-  { mediaType: "image/jpeg", start: "ffd8ff", leastBytes: 3 },
-  { mediaType: "image/gif", start: "47494638", leastBytes: 6 },
-] as const;
+const mediaTypes = pictureTypes("png", "jpg", "gif");
+/** Of a file that is more than the beginning of a signature. */
+const leastBytes = { "image/png": 8, "image/jpeg": 3, "image/gif": 6 };
 
 const LocalImageRequest = z.strictObject({ path: filledTextUpTo(1024) });
 const CaptureRequest = z.strictObject({ id: filledTextUpTo(256) });
@@ -58,12 +57,10 @@ async function readLocalImage(typed: string): Promise<LocalImageResult> {
   if (!status?.isFile()) throw new Error(sheetsText("errImgNotFound", { path: typed }));
   if (status.size > largestPicture) throw new Error(sheetsText("errImgTooLarge20"));
   const bytes = await readFile(path);
-  const head = bytes.toString("hex", 0, 4);
-  const type = signatures.find(
-    ({ start, leastBytes }) => head.startsWith(start) && bytes.length >= leastBytes,
-  );
-  if (!type) throw new Error(sheetsText("errImgBadType"));
-  return { mediaType: type.mediaType, base64: bytes.toString("base64") };
+  const mediaType = lookup(mediaTypes, sniffImageExtension(bytes));
+  if (!mediaType || bytes.length < leastBytes[mediaType])
+    throw new Error(sheetsText("errImgBadType"));
+  return { mediaType, base64: bytes.toString("base64") };
 }
 
 async function describeSource({ id, name, thumbnail }: ScreenSource) {

@@ -1,4 +1,5 @@
 import type { ChatAttachment, ChatEvent, ChatMessage } from "../../bridge/records/index.ts";
+import { errorMessage } from "../../main/common/loose-values.ts";
 import { checkSession } from "../account/index.ts";
 import { tavri } from "../bridge.ts";
 import type { AppState, AppStore } from "../store/index.ts";
@@ -67,7 +68,7 @@ export async function sendMessage(store: AppStore, fileQuestion: string): Promis
     const end = await bridge.pirro.chat(requestId, request);
     if (end.broken) fail("stream_broken", broken);
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = errorMessage(error);
     fail("ipc_error", `Không gửi được yêu cầu: ${reason}`);
   }
 }

@@ -1,4 +1,5 @@
 import { readFile, stat } from "node:fs/promises";
+import { pictureTypes } from "../../common/picture-types.ts";
 import { baseNameOf, extensionOf } from "../agent-messages.ts";
 
 /** What the files attached to a question add to it. */
@@ -9,13 +10,7 @@ export interface TurnAttachments {
   readonly ghiChu: string[];
 }
 
-const IMAGE_ATTACHMENT_MIME: Readonly<Record<string, string>> = {
-  png: "image/png",
-  jpg: "image/jpeg",
-  jpeg: "image/jpeg",
-  gif: "image/gif",
-  webp: "image/webp",
-};
+const IMAGE_ATTACHMENT_MIME = pictureTypes("png", "jpg", "jpeg", "gif", "webp");
 const TEXT_ATTACHMENT_EXTS = new Set(
   "txt md markdown csv json log xml yml yaml html htm".split(" "),
 );

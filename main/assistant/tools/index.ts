@@ -1,4 +1,4 @@
-import { recordOf } from "../../common/loose-values.ts";
+import { errorMessage, recordOf } from "../../common/loose-values.ts";
 import { createOfficeFile, personalLibrary } from "./computer.ts";
 import { driveSearch, listLibrary, readDocument } from "./drive.ts";
 import { notesTools } from "./notes.ts";
@@ -68,7 +68,7 @@ export async function runTool(
   try {
     return { display, ...(await tool.run(parseToolArgs(args), environment)) };
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = errorMessage(error);
     return { display, ...failed(`Lỗi: ${reason}`, reason) };
   }
 }

@@ -1,5 +1,4 @@
 /** Lengths are EMU unless a field says otherwise. */
-export const EMU_PER_POINT = 12_700;
 
 /** "#RRGGBB" in upper case, or "#RRGGBBAA" when it is not opaque. Always resolved, never a theme reference. */
 export type Color = string;

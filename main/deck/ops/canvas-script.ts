@@ -1,4 +1,5 @@
-import { type Align, EMU_PER_POINT } from "../model/index.ts";
+import { EMU_PER_POINT } from "../../common/units.ts";
+import type { Align } from "../model/index.ts";
 import type { OpenedDeck } from "../reader/index.ts";
 import { defined } from "../reader/values.ts";
 import type { EditParagraph, ElementFontPatch, FillValue } from "../writers/index.ts";

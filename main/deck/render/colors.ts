@@ -1,9 +1,6 @@
-export type Rgb = readonly [red: number, green: number, blue: number];
+import { hexColor, hexDigits } from "../../common/hex-color.ts";
 
-function hexByte(value: number): string {
-  const byte = Math.max(0, Math.min(Math.round(value), 255));
-  return byte.toString(16).padStart(2, "0");
-}
+export type Rgb = readonly [red: number, green: number, blue: number];
 
 /** The channels of "#RRGGBB" or "rgb(…)", with or without alpha; grey for anything else. */
 export function parseRgb(color: string): Rgb {
@@ -13,10 +10,6 @@ export function parseRgb(color: string): Rgb {
   return [channel(1), channel(2), channel(3)];
 }
 
-/** "#rrggbb" in lower case; the channels are rounded and kept within a byte. */
-export const hexColor = (channels: readonly number[]): string =>
-  `#${channels.map(hexByte).join("")}`;
-
 /** From 0 to 1. */
 export function colorAlpha(color: string): number {
   return color.length === 9 ? Number.parseInt(color.slice(7), 16) / 255 : 1;
@@ -25,7 +18,7 @@ export function colorAlpha(color: string): number {
 /** The colour made fainter by a factor below 1. */
 export function scaleColorAlpha(color: string, factor: number): string {
   if (factor >= 1) return color;
-  return color.slice(0, 7) + hexByte(colorAlpha(color) * factor * 255).toUpperCase();
+  return color.slice(0, 7) + hexDigits([colorAlpha(color) * factor * 255]).toUpperCase();
 }
 
 /** An opaque colour made darker or lighter; any other stays. */

@@ -13,8 +13,6 @@ export const round2 = (value: number): number => Math.round(value * 100) / 100;
 /** 0, 1, … up to but without `count`. */
 export const upTo = (count: number): number[] => Array.from({ length: count }, (_, i) => i);
 
-export const sum = (values: readonly number[]): number => values.reduce((a, b) => a + b, 0);
-
 // Not by spreading: a chart can hold more values than a call takes arguments.
 export const largest = (values: readonly number[], atLeast = 0): number =>
   values.reduce((a, b) => Math.max(a, b), atLeast);

@@ -1,12 +1,13 @@
 /** Fills, lines and effects of the model, in the pixels of a viewport. */
-import {
-  EMU_PER_POINT,
-  type Fill,
-  type GlowEffect,
-  type GradientStop,
-  type ReflectionEffect,
-  type ShadowEffect,
-  type Stroke,
+
+import { EMU_PER_POINT } from "../../common/units.ts";
+import type {
+  Fill,
+  GlowEffect,
+  GradientStop,
+  ReflectionEffect,
+  ShadowEffect,
+  Stroke,
 } from "../model/index.ts";
 import { cosDeg, sinDeg } from "./numbers.ts";
 import { flag, present } from "./present.ts";

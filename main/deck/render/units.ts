@@ -1,7 +1,6 @@
+import { EMU_PER_PX } from "../../common/units.ts";
 import type { Box, ElementTransform, SlideSize } from "../model/index.ts";
 import type { Rect, RenderBox, Viewport } from "./scene/index.ts";
-
-export const EMU_PER_PX = 9525;
 
 /** How the boxes of children are placed in their parent. */
 export interface ChildSpace {

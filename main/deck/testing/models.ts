@@ -1,4 +1,6 @@
 /** Records of the deck model in a line each, with lengths in the pixels of scale 1. */
+
+import { EMU_PER_PX } from "../../common/units.ts";
 import type {
   ChartModel,
   ChartSeries,
@@ -13,7 +15,6 @@ import type {
 } from "../model/index.ts";
 import { newElementId } from "../model/index.ts";
 import {
-  EMU_PER_PX,
   type FontMetricsProvider,
   type RenderOptions,
   renderSlide,

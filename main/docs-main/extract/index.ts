@@ -1,6 +1,7 @@
 /** Attached files as text for a model, in a light Markdown shape. */
 import { extname } from "node:path";
 import { errorMessage } from "../../common/loose-values.ts";
+import { pictureTypes } from "../../common/picture-types.ts";
 import { inWorker } from "../../common/worker.ts";
 import { hasText } from "./readers.ts";
 
@@ -9,13 +10,9 @@ export type ExtractResult =
   | { readonly ok: true; readonly kind: "text"; readonly text: string }
   | { readonly ok: false; readonly kind: "text" | "unsupported"; readonly error: string };
 
-export const imageMimeByExt: ReadonlyMap<string, string> = new Map([
-  ["png", "image/png"],
-  ["jpg", "image/jpeg"],
-  ["jpeg", "image/jpeg"],
-  ["gif", "image/gif"],
-  ["webp", "image/webp"],
-]);
+export const imageMimeByExt: ReadonlyMap<string, string> = new Map(
+  Object.entries(pictureTypes("png", "jpg", "jpeg", "gif", "webp")),
+);
 
 const read = inWorker<typeof import("./readers.ts")>(new URL("./readers.ts", import.meta.url), {
   memoryMb: 2048,

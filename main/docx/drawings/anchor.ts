@@ -1,5 +1,7 @@
 /** Where a drawing is anchored, read from its text. */
-import { type DocxSection, EMU_PER_TWIP } from "../model/index.ts";
+
+import { EMU_PER_TWIP } from "../../common/units.ts";
+import type { DocxSection } from "../model/index.ts";
 import {
   elementBlock,
   firstTag,

@@ -1,4 +1,5 @@
-import { type AnchoredBox, EMU_PER_TWIP, emuToPx } from "../model/index.ts";
+import { EMU_PER_TWIP } from "../../common/units.ts";
+import { type AnchoredBox, emuToPx } from "../model/index.ts";
 import { ifSet } from "../xml/values.ts";
 import {
   type AxisPosition,

@@ -1,6 +1,9 @@
 /** Drawings made by hand in the editor: anchored pictures with a name of ours, whose description holds the strokes. */
+
+import { bytesOf } from "../../common/base64.ts";
+import { EMU_PER_PX } from "../../common/units.ts";
 import type { DocxReadContext } from "../context.ts";
-import { type DocxBlock, type DocxInk, EMU_PER_PX } from "../model/index.ts";
+import type { DocxBlock, DocxInk } from "../model/index.ts";
 import { attributeIn, elementsIn, withoutElements } from "../xml/raw.ts";
 import { readDrawingAnchor } from "./anchor.ts";
 
@@ -47,8 +50,7 @@ export async function readInks(
 
 /** JSON, written plainly or in Base64. */
 function decodeInkPayload(description: string): unknown {
-  const fromBase64 = () =>
-    new TextDecoder().decode(Uint8Array.from(atob(description), byte => byte.charCodeAt(0)));
+  const fromBase64 = () => new TextDecoder().decode(bytesOf(description));
   for (const text of [() => description, fromBase64])
     try {
       return JSON.parse(text());

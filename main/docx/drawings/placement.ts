@@ -1,6 +1,7 @@
 /** How large a picture is and where it stands, read from the text of its paragraph or drawing. */
+
+import { EMU_PER_POINT } from "../../common/units.ts";
 import {
-  EMU_PER_POINT,
   emuToPx,
   type FractionRect,
   type PictureOutline,

@@ -1,6 +1,7 @@
 import { customGeometryToPaths } from "../../common/geometry/custom-geometry.ts";
+import { EMU_PER_PX } from "../../common/units.ts";
 import type { DocxReadContext } from "../context.ts";
-import { type AnchoredBox, EMU_PER_PX, emuToPx, toHundredths } from "../model/index.ts";
+import { type AnchoredBox, emuToPx, toHundredths } from "../model/index.ts";
 import { readTextBoxParagraphs } from "../text/text-box.ts";
 import {
   attributesOf,

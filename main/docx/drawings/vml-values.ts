@@ -1,10 +1,7 @@
 /** The lengths and colours of VML, the older kind of drawing, whose shapes have a style like that of a web page. */
-import {
-  EMU_PER_POINT,
-  type HorizontalPlace,
-  pointsToPx,
-  type VerticalPlace,
-} from "../model/index.ts";
+
+import { EMU_PER_POINT } from "../../common/units.ts";
+import { type HorizontalPlace, pointsToPx, type VerticalPlace } from "../model/index.ts";
 import { attributeIn, firstTag, rawIntAttribute } from "../xml/raw.ts";
 import { ifSet, lookup, numberOf, oneOf, positive } from "../xml/values.ts";
 

@@ -1,6 +1,7 @@
+import { sum } from "../../common/values.ts";
 import type { RunContext } from "../context.ts";
 import type { DocxRun, HeaderFooterCell, HeaderFooterPara, TabStop } from "../model/index.ts";
-import { cellWidth, columnMeasure, gridSpanOf, readGrid, sum } from "../tables/grid.ts";
+import { cellWidth, columnMeasure, gridSpanOf, readGrid } from "../tables/grid.ts";
 import { readParagraphFormat, readShadingFill } from "../text/paragraph-format.ts";
 import { collectRuns } from "../text/runs.ts";
 import {

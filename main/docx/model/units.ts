@@ -1,6 +1,4 @@
-export const EMU_PER_PX = 9525;
-export const EMU_PER_POINT = 12_700;
-export const EMU_PER_TWIP = 635;
+import { EMU_PER_PX } from "../../common/units.ts";
 
 export function emuToPx(emu: number): number {
   return Math.round(emu / EMU_PER_PX);

@@ -1,3 +1,5 @@
+import { base64Of } from "../../common/base64.ts";
+import { pictureTypes } from "../../common/picture-types.ts";
 import type { DocxRelationships } from "../model/index.ts";
 import { childrenNamed } from "../xml/nodes.ts";
 import { attributeIn, attributesIn } from "../xml/raw.ts";
@@ -21,19 +23,11 @@ export interface PictureOptions {
 }
 
 const IMAGE_MIME_BY_EXT: Readonly<Record<string, string>> = {
-  png: "image/png",
-  jpg: "image/jpeg",
-  jpeg: "image/jpeg",
-  gif: "image/gif",
-  bmp: "image/bmp",
-  webp: "image/webp",
-  svg: "image/svg+xml",
+  ...pictureTypes("png", "jpg", "jpeg", "gif", "bmp", "webp", "svg", "tif", "tiff"),
   emf: "image/emf",
   wmf: "image/wmf",
   emz: "image/x-emz",
   wmz: "image/x-wmz",
-  tif: "image/tiff",
-  tiff: "image/tiff",
 };
 
 const needsRasteriser = /^image\/(?:x-)?(?:[ew]m[fz]|tiff?)$/;
@@ -106,7 +100,7 @@ export class Pictures {
     if (rasteriser?.isTiffMime(mime))
       return rasteriser.tiffToPngDataUrl(await entry.read()) ?? undefined;
     if (needsRasteriser.test(mime)) return undefined;
-    return `data:${mime};base64,${emptyPictures ? "" : toBase64(await entry.read())}`;
+    return `data:${mime};base64,${emptyPictures ? "" : base64Of(await entry.read())}`;
   }
 
   async #imageMimeOfPart(path: string): Promise<string | undefined> {
@@ -130,14 +124,4 @@ async function readContentTypes(zip: DocxPackage): Promise<Map<string, string>> 
     if (key && attributes.ContentType) types.set(key, attributes.ContentType);
   }
   return types;
-}
-
-function toBase64(bytes: Uint8Array): string {
-  if (typeof bytes.toBase64 === "function") return bytes.toBase64();
-  // Older browsers. Pieces of a multiple of three bytes need no padding between them.
-  const size = 3 * 4096;
-  let text = "";
-  for (let at = 0; at < bytes.length; at += size)
-    text += btoa(String.fromCharCode(...bytes.subarray(at, at + size)));
-  return text;
 }

@@ -1,4 +1,6 @@
 /** The columns of a table. Its grid and its cells both tell of them, and often disagree. */
+
+import { sum } from "../../common/values.ts";
 import type { DocxTable, DocxTableCell } from "../model/index.ts";
 import {
   childrenNamed,
@@ -20,8 +22,6 @@ export interface MeasuredCell {
   width: number | undefined;
 }
 
-export const sum = (numbers: readonly number[]) =>
-  numbers.reduce((total, number) => total + number, 0);
 export const spanOf = (cell: DocxTableCell) => cell.colSpan ?? 1;
 
 export function readGrid(table: XmlElement): number[] {

@@ -1,5 +1,6 @@
+import { sum } from "../../common/values.ts";
 import type { DocxTableCell, DocxTableLook, DocxTableStyle } from "../model/index.ts";
-import { spanOf, sum } from "./grid.ts";
+import { spanOf } from "./grid.ts";
 
 /** Gives the cells the fill, weight and colour that the table's style has for their place; a cell's own always win. */
 export function applyTableStyleFormats(

@@ -1,12 +1,12 @@
+import { EMU_PER_PX } from "../../common/units.ts";
 import type { DocxReadContext } from "../context.ts";
-import {
-  type BlockContent,
-  type DocxParagraphFormat,
-  type DocxRun,
-  EMU_PER_PX,
-  type ParagraphChange,
-  type ParagraphFields,
-  type RunImage,
+import type {
+  BlockContent,
+  DocxParagraphFormat,
+  DocxRun,
+  ParagraphChange,
+  ParagraphFields,
+  RunImage,
 } from "../model/index.ts";
 import {
   contentElements,

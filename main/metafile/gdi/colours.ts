@@ -1,14 +1,11 @@
+import { hexColor } from "../../common/hex-color.ts";
 import type { Fields } from "../fields.ts";
 
 export const transparent = "rgba(0,0,0,0)";
 
-export function rgbBytesToHex(...channels: number[]): string {
-  return `#${channels.map(channel => channel.toString(16).padStart(2, "0")).join("")}`;
-}
-
 /** The colour of the red, green and blue bytes at an offset. */
 export function colorRefToHex(data: Fields, at: number): string {
-  return rgbBytesToHex(data.u8(at), data.u8(at + 1), data.u8(at + 2));
+  return hexColor([data.u8(at), data.u8(at + 1), data.u8(at + 2)]);
 }
 
 /** Of a colour written "#rrggbb". */

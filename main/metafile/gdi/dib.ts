@@ -1,7 +1,8 @@
 /** Device-independent bitmaps, the pictures inside EMF and WMF. */
+
+import { hexColor } from "../../common/hex-color.ts";
 import type { Pixels } from "../canvas/contract.ts";
 import type { Fields } from "../fields.ts";
-import { rgbBytesToHex } from "./colours.ts";
 import { decodeRleDib } from "./rle.ts";
 
 export type Rgb = readonly [red: number, green: number, blue: number];
@@ -40,7 +41,7 @@ export function averageDibColor(header: Fields): string {
   if (!colours.length) return "#c0c0c0";
   const mean = (channel: 0 | 1 | 2) =>
     Math.round(colours.reduce((sum, colour) => sum + colour[channel], 0) / colours.length);
-  return rgbBytesToHex(mean(0), mean(1), mean(2));
+  return hexColor([mean(0), mean(1), mean(2)]);
 }
 
 /**

@@ -7,10 +7,8 @@ import {
   pagesOf,
   setPages,
 } from "../../common/pdf/index.ts";
+import { clamp } from "../../common/values.ts";
 import { readStaticFormFills, storeStaticFormFills } from "../objects/static-fills.ts";
-
-export const clamp = (value: number, least: number, most: number) =>
-  Math.min(Math.max(value, least), most);
 
 /** A new document with copies of these pages, which are some of `all`. */
 export async function documentOf(pages: readonly PDFPage[], all = pages): Promise<PDFDocument> {

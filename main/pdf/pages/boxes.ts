@@ -7,9 +7,10 @@ import {
   type PDFPage,
   pagesOf,
 } from "../../common/pdf/index.ts";
+import { clamp } from "../../common/values.ts";
 import { boundsOf } from "../geometry.ts";
 import { rotationOf } from "../objects/annotations.ts";
-import { clamp, documentOf } from "./arrange.ts";
+import { documentOf } from "./arrange.ts";
 
 export type Box = [x: number, y: number, width: number, height: number];
 

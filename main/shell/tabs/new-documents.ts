@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
 import { officeKindOf } from "../../assistant/office-kind.ts";
 import { fileTypeOf } from "../../common/file-types.ts";
+import { errorMessage } from "../../common/loose-values.ts";
 import {
   createBlankPdf,
   createFromTemplate,
@@ -73,6 +74,6 @@ export async function createOfficeFileForAssistant(
     if (!tabId) return { ok: false, loi: "Không mở được tab tài liệu." };
     return { ok: true, kind, duongDan: path ?? "", tabId };
   } catch (error) {
-    return { ok: false, loi: error instanceof Error ? error.message : String(error) };
+    return { ok: false, loi: errorMessage(error) };
   }
 }

@@ -1,5 +1,6 @@
 import { platform } from "../../../platform/current.ts";
 import type { MessageBox } from "../../../platform/index.ts";
+import { errorMessage } from "../../common/loose-values.ts";
 import { shell } from "../state.ts";
 
 const onScreen = new Set<string>();
@@ -18,6 +19,6 @@ export function showNotice(box: Omit<MessageBox, "buttons"> & { readonly button:
 
 /** Tells the user that a document could not be made, and why. */
 export function showFailure(title: string, message: string, error: unknown): void {
-  const detail = error instanceof Error ? error.message : String(error);
+  const detail = errorMessage(error);
   showNotice({ kind: "error", title, message, detail, button: "Đóng" });
 }

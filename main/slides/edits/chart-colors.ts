@@ -1,4 +1,5 @@
 import type { ChartColorScheme } from "../../../bridge/records/slides-edits.ts";
+import { hexColor } from "../../common/hex-color.ts";
 import { lookup } from "../../common/values.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
 import { slidesMessage } from "../messages/index.ts";
@@ -46,8 +47,6 @@ export function colorsOfScheme(opened: OpenedDeck, key: string): string[] | unde
 function mixHexColor(color: string, target: number, share: number): string {
   const digits = /^#?([\da-f]{6})$/i.exec(color)?.[1];
   if (!digits) return color;
-  const mixed = Buffer.from(digits, "hex").map(value =>
-    Math.round(value + (target - value) * share),
-  );
-  return `#${Buffer.from(mixed).toString("hex").toUpperCase()}`;
+  const channels = [...Buffer.from(digits, "hex")];
+  return hexColor(channels.map(value => value + (target - value) * share)).toUpperCase();
 }

@@ -9,7 +9,8 @@ import type {
   PixelBox,
   StrokeRequest,
 } from "../../../bridge/records/slides-edits.ts";
-import { type Box, EMU_PER_POINT } from "../../deck/model/index.ts";
+import { EMU_PER_POINT } from "../../common/units.ts";
+import type { Box } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
 import { matchesElementRef } from "../../deck/writers/index.ts";
 import { type applyOpsChecked, checkedOp } from "../session/apply.ts";

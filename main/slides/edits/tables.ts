@@ -1,8 +1,8 @@
 /** The channels that make and change tables. */
 import type { OnElement, TableStyleRequest } from "../../../bridge/records/slides-edits.ts";
 import { recordOf } from "../../common/loose-values.ts";
+import { EMU_PER_POINT } from "../../common/units.ts";
 import { defined, lookup } from "../../common/values.ts";
-import { EMU_PER_POINT } from "../../deck/model/index.ts";
 import {
   mergeEditParagraphs,
   TABLE_STYLE_PRESETS,

@@ -1,15 +1,12 @@
 /** From the description of a slide to a deck that holds it, made of the same ops as any user's slide. */
+
+import { EMU_PER_POINT, EMU_PER_PX } from "../../common/units.ts";
 import { defined } from "../../common/values.ts";
 import { getFontMetrics } from "../../deck/fonts/index.ts";
-import {
-  type Box,
-  EMU_PER_POINT,
-  type Paragraph,
-  type SlideModel,
-} from "../../deck/model/index.ts";
+import type { Box, Paragraph, SlideModel } from "../../deck/model/index.ts";
 import { applyOps } from "../../deck/ops/index.ts";
 import { type OpenedDeck, openDeck } from "../../deck/reader/index.ts";
-import { EMU_PER_PX, renderSlide } from "../../deck/render/index.ts";
+import { renderSlide } from "../../deck/render/index.ts";
 import {
   absorbBackgroundRects,
   createBlankPptx,

@@ -1,42 +1,18 @@
 /** What the bytes of a picture tell without being decoded. */
+
+import { pictureTypes, sniffImageExtension } from "../../common/picture-types.ts";
 import { lookup } from "../../common/values.ts";
 
 const IMAGE_MIME_BY_EXT = {
-  png: "image/png",
-  jpg: "image/jpeg",
-  jpeg: "image/jpeg",
-  gif: "image/gif",
-  bmp: "image/bmp",
-  webp: "image/webp",
-  svg: "image/svg+xml",
-  tif: "image/tiff",
-  tiff: "image/tiff",
+  ...pictureTypes("png", "jpg", "jpeg", "gif", "bmp", "webp", "svg", "tif", "tiff"),
   emf: "image/x-emf",
   wmf: "image/x-wmf",
 };
-
-/** How the first bytes read in hexadecimal. */
-const signatures: [RegExp, keyof typeof IMAGE_MIME_BY_EXT][] = [
-  [/^89504e47/, "png"],
-  [/^ffd8ff/, "jpg"],
-  [/^47494638/, "gif"],
-  [/^424d/, "bmp"],
-  [/^52494646.{8}57454250/, "webp"],
-  [/^(49492a00|4d4d002a)/, "tiff"],
-  [/^01000000.{72}20454d46/, "emf"],
-  [/^d7cdc69a/, "wmf"],
-];
 
 export const asBuffer = (bytes: Uint8Array) =>
   Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 
 export const extensionOf = (path: string) => path.slice(path.lastIndexOf(".") + 1).toLowerCase();
-
-/** The extension of the format that some bytes begin like; an SVG has no such beginning. */
-export function sniffImageExtension(bytes: Uint8Array): string | undefined {
-  const head = asBuffer(bytes).toString("hex", 0, 44);
-  return signatures.find(([signature]) => signature.test(head))?.[1];
-}
 
 /** The bytes decide; the name only where they say nothing. */
 export function mimeForImage(path: string, bytes: Uint8Array): string {

@@ -1,9 +1,10 @@
 import { platform } from "../../../platform/current.ts";
+import { sniffImageExtension } from "../../common/picture-types.ts";
 import { fetchRemoteSafely } from "../../common/remote-fetch/index.ts";
 import type { Box, Sides } from "../../deck/model/index.ts";
 import { cropToAspect } from "../../deck/render/index.ts";
 import { slidesWorker } from "../worker/index.ts";
-import { normalizeJpegOrientation, sniffImageExtension } from "./image-formats.ts";
+import { normalizeJpegOrientation } from "./image-formats.ts";
 
 interface Dimensions {
   width: number;

@@ -1,9 +1,10 @@
 /** What follows an edit without being an op: text that fits itself to its box, and slides that must be read again. */
 import { recordOf } from "../../common/loose-values.ts";
+import { EMU_PER_PX } from "../../common/units.ts";
 import { getFontMetrics } from "../../deck/fonts/index.ts";
 import type { ShapeElement, SlideModel, TextBody } from "../../deck/model/index.ts";
 import type { OpRecord } from "../../deck/ops/index.ts";
-import { EMU_PER_PX, fitViewport, layoutTextBody, renderSlide } from "../../deck/render/index.ts";
+import { fitViewport, layoutTextBody, renderSlide } from "../../deck/render/index.ts";
 import {
   findElementByRef,
   isShape,

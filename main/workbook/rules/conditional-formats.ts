@@ -1,3 +1,4 @@
+import { recordOf } from "../../common/loose-values.ts";
 import {
   childXml,
   childXmls,
@@ -12,7 +13,7 @@ import type { CondFormatRule } from "../records/sheet-states.ts";
 import { cellRef } from "../references/a1.ts";
 import { worksheetOrder } from "../worksheet/frame.ts";
 import { dxfXml, highlightRule, type RuleBody } from "./highlights.ts";
-import { asRecord, asText, type PageRule, sqrefOf } from "./page-rule.ts";
+import { asText, type PageRule, sqrefOf } from "./page-rule.ts";
 import { colorScaleRule, dataBarRule, iconSetRule } from "./scales.ts";
 
 /** Gives the index of a differential format in the stylesheet. */
@@ -82,7 +83,7 @@ function blockXml(
 ): string {
   const [first] = ranges;
   if (!first) throw new ConditionalFormatError("A conditional-formatting rule has no ranges.");
-  const dxfId = rule.type === "highlightCell" ? internDxf(dxfXml(asRecord(rule.style))) : null;
+  const dxfId = rule.type === "highlightCell" ? internDxf(dxfXml(recordOf(rule.style))) : null;
   const { type, attributes, content } = bodyOf(rule, cellRef(first.startRow, first.startColumn));
   const cfRule = xmlElement(
     "cfRule",

@@ -1,10 +1,12 @@
+import { hexDigits } from "../../common/hex-color.ts";
+import { recordOf } from "../../common/loose-values.ts";
 import type { Attributes } from "../../common/xml/patch.ts";
 import { escapeXmlText } from "../../common/xml/tags.ts";
 import { ConditionalFormatError } from "../errors.ts";
 import { onlyIfOn } from "../package/elements.ts";
 import { storedFormula } from "../references/stored-formula.ts";
 import { colorElement } from "../styles/colors.ts";
-import { asRecord, asText, comparisons, type PageRule, quoted } from "./page-rule.ts";
+import { asText, comparisons, type PageRule, quoted } from "./page-rule.ts";
 
 /** What tells one kind of `cfRule` from another. */
 export interface RuleBody {
@@ -17,20 +19,18 @@ export interface RuleBody {
 export function normalizeCfColor(color: unknown): string | undefined {
   const text = asText(color).trim();
   const channels = /^rgba?\(\s*(\d+)\s*[, ]\s*(\d+)\s*[, ]\s*(\d+)/i.exec(text)?.slice(1);
-  const hex = channels
-    ?.map(channel => Math.min(255, Number(channel)).toString(16).padStart(2, "0"))
-    .join("");
+  const hex = channels && hexDigits(channels.map(Number));
   return hex ?? /^#?([\da-f]{6})(?:[\da-f]{2})?$/i.exec(text)?.[1];
 }
 
 /** The format that a highlight lays over its cells. */
 export function dxfXml(style: PageRule): string {
-  const [ink, paper] = [style.cl, style.bg].map(color => normalizeCfColor(asRecord(color).rgb));
+  const [ink, paper] = [style.cl, style.bg].map(color => normalizeCfColor(recordOf(color).rgb));
   const font = [
     style.bl === 1 && "<b/>",
     style.it === 1 && "<i/>",
-    asRecord(style.st).s === 1 && "<strike/>",
-    asRecord(style.ul).s === 1 && "<u/>",
+    recordOf(style.st).s === 1 && "<strike/>",
+    recordOf(style.ul).s === 1 && "<u/>",
     ink && colorElement(ink),
   ]
     .filter(Boolean)

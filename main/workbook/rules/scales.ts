@@ -1,9 +1,10 @@
+import { isRecord, recordOf } from "../../common/loose-values.ts";
 import { xmlElement } from "../../common/xml/patch.ts";
 import { ConditionalFormatError } from "../errors.ts";
 import { onlyIfOn } from "../package/elements.ts";
 import { colorElement } from "../styles/colors.ts";
 import { normalizeCfColor, type RuleBody } from "./highlights.ts";
-import { asRecord, asText, isRecord, type PageRule } from "./page-rule.ts";
+import { asText, type PageRule } from "./page-rule.ts";
 
 // The rules that show where a value lies among the others: colour scales, data bars and icons.
 
@@ -27,11 +28,11 @@ const iconSets = [
   "5Rating",
 ];
 
-const recordsOf = (list: unknown) => (Array.isArray(list) ? list.map(asRecord) : []);
+const recordsOf = (list: unknown) => (Array.isArray(list) ? list.map(recordOf) : []);
 const showValue = (rule: PageRule) => (rule.isShowValue === false ? 0 : null);
 
 function thresholdXml(threshold: unknown, strictlyAbove = false): string {
-  const { type: kind, value } = asRecord(threshold);
+  const { type: kind, value } = recordOf(threshold);
   const type = asText(kind);
   const gte = strictlyAbove ? 0 : null;
   if (type === "min" || type === "max") return xmlElement("cfvo", { type, gte });

@@ -9,6 +9,7 @@ import {
   notices,
   say,
   startCommand,
+  usualCommands,
 } from "../common/index.ts";
 import { propertyCommands, solidCommands, structureCommands } from "./commands/nodes.ts";
 import { noteCommands } from "./commands/notes.ts";
@@ -83,16 +84,12 @@ export function Workspace() {
   ];
   const history: Command[] = [
     {
-      label: say("Hoàn tác", "Undo"),
-      icon: "undo",
-      keys: "Ctrl+Z",
+      ...usualCommands.undo,
       when: project.canUndo,
       run: () => project.undo(),
     },
     {
-      label: say("Làm lại", "Redo"),
-      icon: "redo",
-      keys: ["Ctrl+Y", "Ctrl+Shift+Z"],
+      ...usualCommands.redo,
       when: project.canRedo,
       run: () => project.redo(),
     },

@@ -4,15 +4,16 @@
  * an agent it gives the frame a system prompt and a table of tools.
  */
 export { type AgentDefinition, type AgentTool, agentTool } from "./agent/definition.ts";
-export { base64Of, bytesOf } from "./bytes.ts";
 export { type Command, type CommandMenu, command, type Entry } from "./commands/command.ts";
 export { type Field, field } from "./commands/fields.ts";
 export { MenuEntries } from "./commands/menu-bar.tsx";
 export { startCommand } from "./commands/running.ts";
+export { usualCommands } from "./commands/usual.ts";
 export { baseName, titleOf } from "./file-names.ts";
 export { DocumentFrame } from "./frame/frame.tsx";
 export { type SaveWay, type Saving, useSaving } from "./frame/saving.ts";
 export { filled, language, say, textsOf } from "./language.ts";
 export { mountPage } from "./mount.tsx";
 export { failed, notices } from "./notices.ts";
+export { pickPictureFile } from "./pick-picture.ts";
 export { texts as commonTexts } from "./texts.ts";

@@ -1,6 +1,6 @@
-/** The one line under a document's bar, where the page tells what went wrong, what is done, or what is under way. */
-import { useSyncExternalStore } from "react";
+import { errorMessage } from "../../../main/common/loose-values.ts";
 import { filled } from "./language.ts";
+import { Store, useStore } from "./store.ts";
 import { texts } from "./texts.ts";
 
 export interface PageNotice {
@@ -8,13 +8,10 @@ export interface PageNotice {
   readonly text: string;
 }
 
-let current: PageNotice | undefined;
-const listeners = new Set<() => void>();
+const line = new Store<{ notice?: PageNotice | undefined }>({});
 
 function show(notice: PageNotice | undefined): void {
-  if (notice === current) return;
-  current = notice;
-  for (const listener of listeners) listener();
+  if (notice !== line.now.notice) line.set({ notice });
 }
 
 export const notices = {
@@ -23,7 +20,7 @@ export const notices = {
   note: (text: string) => show({ kind: "note", text }),
   /** Takes away whatever is shown, or only a notice of the given kind. */
   clear(kind?: PageNotice["kind"]): void {
-    if (!kind || current?.kind === kind) show(undefined);
+    if (!kind || line.now.notice?.kind === kind) show(undefined);
   },
   /** Shows a text for as long as the work takes. */
   async during<T>(text: string, work: () => Promise<T>): Promise<T> {
@@ -32,18 +29,13 @@ export const notices = {
     try {
       return await work();
     } finally {
-      if (current === notice) show(undefined);
+      if (line.now.notice === notice) show(undefined);
     }
   },
 };
 
 export function useNotice(): PageNotice | undefined {
-  return useSyncExternalStore(subscribe, () => current);
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  return useStore(line).notice;
 }
 
 const reasons: Readonly<Record<string, string>> = {
@@ -57,7 +49,7 @@ const reasons: Readonly<Record<string, string>> = {
 
 /** A text about a failure with its reason filled in: the frequent ones of the system in the user's words. */
 export function failed(text: string, failure: unknown): string {
-  const reason = failure instanceof Error ? failure.message : String(failure);
+  const reason = errorMessage(failure);
   const plain = reason.replace(
     /(E[A-Z]+): [^,]*, \w+(?: '[^']*')?(?: -> '[^']*')?/,
     (whole, code: string) => reasons[code] ?? whole,

@@ -1,4 +1,6 @@
 /** Pictures in the formats that an office file takes. */
+import { sniffImageExtension } from "../../../main/common/picture-types.ts";
+import { lookup } from "../../../main/common/values.ts";
 
 /** A picture that can be embedded. */
 export interface Picture {
@@ -9,11 +11,7 @@ export interface Picture {
   readonly height: number;
 }
 
-const signatures = [
-  ["png", "\x89PNG"],
-  ["jpeg", "\xff\xd8\xff"],
-  ["gif", "GIF8"],
-] as const;
+const formats = { png: "png", jpg: "jpeg", gif: "gif" } as const;
 
 /** A camera's note that the picture is to be turned or mirrored, in either byte order. Word does not heed it. */
 const turned =
@@ -33,7 +31,7 @@ export async function pictureOfFile(
     "",
   );
   // By its content: a picture from the web is often named after another format.
-  const [format] = signatures.find(([, start]) => head.startsWith(start)) ?? [];
+  const format = lookup(formats, sniffImageExtension(bytes));
   if (format && !turned.test(head))
     return { bytes, format, width: image.width, height: image.height };
   return redrawn(image, format === "jpeg" ? format : "png", type.includes("svg") ? 2 : 1);

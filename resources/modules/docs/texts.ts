@@ -75,8 +75,6 @@ export const texts = textsOf({
   noRoom: ["lề rộng quá, không còn chỗ cho chữ.", "the margins leave no room for text."],
 
   edit: ["Sửa", "Edit"],
-  undo: ["Hoàn tác", "Undo"],
-  redo: ["Làm lại", "Redo"],
   find: ["Tìm và thay…", "Find and Replace…"],
   findWhat: ["Tìm", "Find"],
   notFound: ["Không thấy", "Not found"],
@@ -89,8 +87,6 @@ export const texts = textsOf({
   replaced: ["Đã thay {count} chỗ.", "Replaced in {count} places."],
 
   view: ["Hiển thị", "View"],
-  zoomIn: ["Phóng to", "Zoom In"],
-  zoomOut: ["Thu nhỏ", "Zoom Out"],
   actualSize: ["Cỡ thật (100%)", "Actual Size (100%)"],
   pageWidth: ["Vừa bề ngang trang", "Page Width"],
   wholePage: ["Trọn trang", "Whole Page"],

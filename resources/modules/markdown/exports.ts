@@ -1,6 +1,7 @@
 import type { MarkdownFileResult } from "../../../bridge/records/markdown.ts";
+import { base64Of } from "../../../main/common/base64.ts";
 import { imageSourcesOf } from "../../../main/markdown/references/index.ts";
-import { base64Of, language } from "../common/index.ts";
+import { language } from "../common/index.ts";
 import type { Picture } from "../common/office-picture.ts";
 import { pictureFor } from "./docx/pictures.ts";
 import type { DocxRequest } from "./docx/worker.ts";

@@ -1,4 +1,4 @@
-import { base64Of } from "../common/bytes.ts";
+import { base64Of } from "../../../main/common/base64.ts";
 import { notices } from "../common/notices.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";

@@ -1,6 +1,7 @@
 /** All that the page knows, and the ways to change it. One page shows one document. */
 import { useSyncExternalStore } from "react";
 import type { PdfFormValue, PdfMetadata, PdfPoint } from "../../../bridge/records/pdf.ts";
+import { Store } from "../common/store.ts";
 import { type Item, isFromFile, type Text, type TextStyle } from "./edits/items.ts";
 import type { Reader } from "./reader/index.ts";
 import type { View } from "./reader/page.ts";
@@ -81,7 +82,7 @@ export let state: EditorState = {
   showsThumbnails: undefined,
 };
 
-const listeners = new Set<() => void>();
+const changed = new Store({});
 let lastStep: string | undefined;
 
 export const isDirty = () => state.past.length > 0 || state.typing !== undefined;
@@ -95,17 +96,12 @@ export function set(changes: Partial<EditorState>): void {
   const wasDirty = isDirty();
   state = { ...state, ...changes };
   if (isDirty() !== wasDirty) tavri.document.setDirty(isDirty());
-  for (const listener of listeners) listener();
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  changed.set({});
 }
 
 /** A part of the state; the component is drawn again when that part changes. */
 export function useEditor<Part>(select: (state: EditorState) => Part): Part {
-  return useSyncExternalStore(subscribe, () => select(state));
+  return useSyncExternalStore(changed.subscribe, () => select(state));
 }
 
 /** One step of undo. Changes that follow each other under the same `step` are one. */

@@ -6,8 +6,6 @@ export const texts = textsOf({
   markMenu: ["Đánh dấu", "Mark"],
   insertMenu: ["Chèn", "Insert"],
   pageMenu: ["Trang", "Pages"],
-  undo: ["Hoàn tác", "Undo"],
-  redo: ["Làm lại", "Redo"],
   delete: ["Xoá", "Delete"],
   contents: ["Nội dung", "Text"],
   colour: ["Màu", "Colour"],
@@ -20,8 +18,6 @@ export const texts = textsOf({
   goToPage: ["Tới trang", "Go to page"],
   goToPageNumber: ["Tới trang {n}", "Go to page {n}"],
   thumbnails: ["Trang thu nhỏ", "Thumbnails"],
-  zoomIn: ["Phóng to", "Zoom in"],
-  zoomOut: ["Thu nhỏ", "Zoom out"],
   fitWidth: ["Vừa bề ngang", "Fit to width"],
 
   select: ["Chọn", "Select"],

@@ -1,11 +1,12 @@
 import { once } from "node:events";
 import { Worker } from "node:worker_threads";
+import { takingTurns } from "../../../main/common/taking-turns.ts";
 import type { EngineCalls } from "./job.ts";
 
 const timeLimitMs = 25_000;
 
 let thread: Worker | undefined;
-let queue: Promise<unknown> = Promise.resolve();
+const inTurn = takingTurns();
 
 function start(): Worker {
   const worker = new Worker(new URL("./engine-thread.ts", import.meta.url), { stdout: true });
@@ -19,7 +20,7 @@ export function askEngine<Name extends keyof EngineCalls>(
   name: Name,
   argument: Parameters<EngineCalls[Name]>[0],
 ): Promise<ReturnType<EngineCalls[Name]>> {
-  const call = queue.then(async () => {
+  return inTurn(async () => {
     thread ??= start();
     try {
       thread.postMessage({ name, argument });
@@ -33,6 +34,4 @@ export function askEngine<Name extends keyof EngineCalls>(
       });
     }
   });
-  queue = call.catch(() => {});
-  return call;
 }

@@ -3,6 +3,7 @@
  * reach and somebody looks at, with what they read.
  */
 import { format, isDateFormat } from "numfmt";
+import { takingTurns } from "../../../main/common/taking-turns.ts";
 import { firstChild } from "../../../main/common/xml/tree.ts";
 import type {
   RecalcCellsRequest,
@@ -29,7 +30,7 @@ export class Recalculator {
   #formulas: Promise<Formulas> | undefined;
   #supplied: Promise<void> | undefined;
   #draft: Draft | undefined;
-  #queue: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = takingTurns();
 
   constructor(book: Book) {
     this.#book = book;
@@ -64,12 +65,6 @@ export class Recalculator {
       for (const area of areas) draft.collect(area, values);
       return Array.from(values, ([key, value]) => describeCell(draft, key, value));
     });
-  }
-
-  #inTurn<T>(work: () => Promise<T>): Promise<T> {
-    const done = this.#queue.then(work);
-    this.#queue = done.catch(() => {});
-    return done;
   }
 
   #indexOf(name: string): number {

@@ -1,10 +1,10 @@
 /** Colours, lines and words as shapes and charts have them alike. */
+
+import { EMU_PER_POINT } from "../../../main/common/units.ts";
 import { childrenNamed, firstChild, textContent } from "../../../main/common/xml/tree.ts";
 import { resolveColor } from "../../../main/deck/reader/theme/color.ts";
 import type { Theme } from "../../../main/deck/reader/theme/theme.ts";
 import { descendants, type Found, numberIn } from "../package/xml.ts";
-
-const emuPerPoint = 12_700;
 
 /** The one colour of a fill: "none" where it is switched off, nothing where the element does not say. */
 export function paintOf(properties: Found, theme: Theme, placeholder?: string): string | undefined {
@@ -20,7 +20,7 @@ export function paintOf(properties: Found, theme: Theme, placeholder?: string): 
 /** In points. */
 export function lineWidthOf(line: Found): number | undefined {
   const width = numberIn(line?.attributes.w, 0);
-  return width && width / emuPerPoint;
+  return width && width / EMU_PER_POINT;
 }
 
 /** The size of the font that the properties of a run name, in points. */

@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../common/loose-values.ts";
 import type { SlideModel } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import { defined } from "../../reader/values.ts";
@@ -55,7 +56,7 @@ export function applyOps(opened: OpenedDeck, request: TxnRequest): TxnResult {
 const ifAny = (failures: readonly OpFailure[]) => (failures.length > 0 ? { failures } : {});
 
 function failureOf(index: number, op: EditOp, thrown: unknown, suffix = ""): OpFailure {
-  const message = (thrown instanceof Error ? thrown.message : String(thrown)) + suffix;
+  const message = errorMessage(thrown) + suffix;
   const usage = typeof op?.op === "string" && usageOf(op.op);
   return { index, op, error: usage ? `${message}\n${usage}` : message };
 }

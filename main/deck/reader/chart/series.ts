@@ -1,3 +1,4 @@
+import { EMU_PER_POINT } from "../../../common/units.ts";
 import {
   childrenNamed,
   firstChild,
@@ -8,7 +9,6 @@ import {
   type CategoryGroup,
   type ChartSeries,
   type Color,
-  EMU_PER_POINT,
   UNSEEN_SERIES,
 } from "../../model/index.ts";
 import type { Theme } from "../theme/theme.ts";

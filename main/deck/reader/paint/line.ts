@@ -1,5 +1,6 @@
+import { EMU_PER_POINT } from "../../../common/units.ts";
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
-import { type Color, EMU_PER_POINT, type LineEnd, type Stroke } from "../../model/index.ts";
+import type { Color, LineEnd, Stroke } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
 import { resolveContextColor } from "../theme/color.ts";
 import { defined, lookup, notEmpty, parseIntOr, withContent } from "../values.ts";

@@ -1,5 +1,5 @@
+import { EMU_PER_POINT } from "../../../common/units.ts";
 import { firstChild } from "../../../common/xml/tree.ts";
-import { EMU_PER_POINT } from "../../model/index.ts";
 import { resolveContextColor } from "../theme/color.ts";
 import { clamp } from "../values.ts";
 import {

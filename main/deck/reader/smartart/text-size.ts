@@ -1,4 +1,4 @@
-import { EMU_PER_POINT } from "../../model/index.ts";
+import { EMU_PER_POINT } from "../../../common/units.ts";
 
 const largest = 26;
 /** The width of an average letter and the height of a line, as shares of the font's size. */

@@ -1,3 +1,4 @@
+import { hexColor, hexDigits } from "../../../common/hex-color.ts";
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Color } from "../../model/index.ts";
 import { clamp, thousandthsOf } from "../values.ts";
@@ -12,13 +13,8 @@ export function hexToRgb(color: Color): Triple {
 }
 
 /** A colour from channels of any precision; halves are rounded up. */
-export function rgbToHex([r, g, b]: Triple): Color {
-  const digits = (1 << 24) | (toByte(r) << 16) | (toByte(g) << 8) | toByte(b);
-  return `#${digits.toString(16).slice(1).toUpperCase()}`;
-}
-
-function toByte(value: number): number {
-  return clamp(Math.floor(value + 0.5), 0, 255);
+export function rgbToHex(rgb: Triple): Color {
+  return hexColor(rgb).toUpperCase();
 }
 
 /** Hue, saturation and lightness, each from 0 to 1. */
@@ -109,13 +105,7 @@ export function applyColorTransforms(base: Color, element: XmlElement | undefine
   if (tint !== undefined) rgb = inLinearLight(rgb, light => light * tint + (1 - tint));
   const color = rgbToHex(rgb);
   if (alpha === undefined || alpha >= 1) return color;
-  return (
-    color +
-    toByte(alpha * 255)
-      .toString(16)
-      .toUpperCase()
-      .padStart(2, "0")
-  );
+  return color + hexDigits([alpha * 255]).toUpperCase();
 }
 
 function inLinearLight([r, g, b]: Triple, change: (light: number) => number): Triple {

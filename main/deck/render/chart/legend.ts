@@ -1,5 +1,5 @@
+import { sum } from "../../../common/values.ts";
 import type { ChartModel } from "../../model/index.ts";
-import { sum } from "../numbers.ts";
 import type { Point } from "../scene/index.ts";
 import type { ChartFont, ChartSheet } from "./sheet.ts";
 

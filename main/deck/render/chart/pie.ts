@@ -1,7 +1,9 @@
 /** Pies, doughnuts and tilted pies: the first series only. */
+
+import { sum } from "../../../common/values.ts";
 import type { ChartSeries } from "../../model/index.ts";
 import { scaleChannels } from "../colors.ts";
-import { clamp, cosDeg, largest, type Pair, round2, sinDeg, sum } from "../numbers.ts";
+import { clamp, cosDeg, largest, type Pair, round2, sinDeg } from "../numbers.ts";
 import type { ChartPath, Rect } from "../scene/index.ts";
 import { emuToPx } from "../units.ts";
 import {

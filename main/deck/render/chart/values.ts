@@ -1,6 +1,8 @@
 /** What the series of a chart span, alone and stacked. */
+
+import { sum } from "../../../common/values.ts";
 import type { ChartModel, ChartSeries } from "../../model/index.ts";
-import { largest, smallest, sum, upTo } from "../numbers.ts";
+import { largest, smallest, upTo } from "../numbers.ts";
 import type { Extent } from "./axis-scale.ts";
 
 export type Values = readonly (number | null)[];

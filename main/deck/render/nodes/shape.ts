@@ -1,4 +1,5 @@
-import { EMU_PER_POINT, type LineEnd, type Scene3D, type ShapeElement } from "../../model/index.ts";
+import { EMU_PER_POINT } from "../../../common/units.ts";
+import type { LineEnd, Scene3D, ShapeElement } from "../../model/index.ts";
 import { connectorPoints, isConnectorPreset } from "../geometry/connectors.ts";
 import { smoothCurve } from "../geometry/smooth-curve.ts";
 import { pairs } from "../numbers.ts";

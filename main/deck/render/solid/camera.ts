@@ -1,5 +1,6 @@
+import { sum } from "../../../common/values.ts";
 import type { Scene3D } from "../../model/index.ts";
-import { cosDeg, type Pair, sinDeg, sum, wrapDeg } from "../numbers.ts";
+import { cosDeg, type Pair, sinDeg, wrapDeg } from "../numbers.ts";
 import { rotToDeg } from "../units.ts";
 import { CAMERA_PRESETS } from "./camera-presets.ts";
 import { aboutX, aboutY, aboutZ, dot, inTurn, type Turn, type Vector } from "./vectors.ts";

@@ -1,6 +1,7 @@
+import { sum } from "../../../common/values.ts";
 import type { Scene3D } from "../../model/index.ts";
 import { path } from "../geometry/path-builder.ts";
-import { type Pair, sum, wrapDeg } from "../numbers.ts";
+import { type Pair, wrapDeg } from "../numbers.ts";
 import { flag, present } from "../present.ts";
 import type { ExtrusionFace, RenderExtrusion } from "../scene/index.ts";
 import { middleOf, type View, viewOf } from "./camera.ts";

@@ -1,6 +1,7 @@
+import { hexColor } from "../../../common/hex-color.ts";
+import { sum } from "../../../common/values.ts";
 import type { Scene3D } from "../../model/index.ts";
-import { hexColor, parseRgb } from "../colors.ts";
-import { sum } from "../numbers.ts";
+import { parseRgb } from "../colors.ts";
 import { rotToDeg } from "../units.ts";
 import { LIGHT_DIRECTIONS, lightRigNamed, type Material } from "./light-presets.ts";
 import { aboutX, aboutY, aboutZ, dot, inTurn, type Turn, unit, type Vector } from "./vectors.ts";

@@ -1,5 +1,5 @@
+import { sum } from "../../../common/values.ts";
 import type { FontMetricsProvider } from "../metrics.ts";
-import { sum } from "../numbers.ts";
 import type { LineRun } from "../scene/index.ts";
 import { codePointCount } from "./characters.ts";
 

@@ -1,6 +1,7 @@
 /** One paragraph broken into lines. Boxes, bullets and alignment are not known here. */
+
+import { sum } from "../../../common/values.ts";
 import type { Paragraph } from "../../model/index.ts";
-import { sum } from "../numbers.ts";
 import type { LineRun } from "../scene/index.ts";
 import { ptToPx } from "../units.ts";
 import { assignBidiLevels, reorderPiecesVisually } from "./bidi.ts";

@@ -1,6 +1,7 @@
 /** Paragraphs one under the other, in a column of a given width. */
+
+import { sum } from "../../../common/values.ts";
 import type { Align, Paragraph } from "../../model/index.ts";
-import { sum } from "../numbers.ts";
 import { present } from "../present.ts";
 import type { LineRun, TextLine } from "../scene/index.ts";
 import { emuToPx, ptToPx } from "../units.ts";

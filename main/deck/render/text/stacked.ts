@@ -1,7 +1,9 @@
 /** Text whose characters stand one under the other, in columns. */
+
+import { sum } from "../../../common/values.ts";
 import type { Paragraph } from "../../model/index.ts";
 import type { FontStyle } from "../metrics.ts";
-import { largest, sum } from "../numbers.ts";
+import { largest } from "../numbers.ts";
 import { present } from "../present.ts";
 import { type LineRun, type TextLayout, type TextLine, TURNED_ASCENT } from "../scene/index.ts";
 import { type Bullet, paragraphBullets } from "./bullets.ts";

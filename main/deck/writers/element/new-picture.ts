@@ -1,3 +1,4 @@
+import { pictureTypes } from "../../../common/picture-types.ts";
 import { type Box, newElementId, type PictureElement, type SlideModel } from "../../model/index.ts";
 import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
 import { defined, lookup } from "../../reader/values.ts";
@@ -19,16 +20,16 @@ export interface PictureSpec {
 }
 
 /** The kinds of picture that can be added, by extension. */
-export const PICTURE_PART_TYPES: Readonly<Record<string, string>> = {
-  png: "image/png",
-  jpg: "image/jpeg",
-  jpeg: "image/jpeg",
-  gif: "image/gif",
-  bmp: "image/bmp",
-  webp: "image/webp",
-  tif: "image/tiff",
-  tiff: "image/tiff",
-};
+export const PICTURE_PART_TYPES = pictureTypes(
+  "png",
+  "jpg",
+  "jpeg",
+  "gif",
+  "bmp",
+  "webp",
+  "tif",
+  "tiff",
+);
 
 /** The id by which a slide names a picture of the package. */
 export function ensureSlideImageRel(

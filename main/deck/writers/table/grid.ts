@@ -1,5 +1,6 @@
 /** The rows and columns of a table. Its frame follows them. */
 import { randomInt } from "node:crypto";
+import { sum } from "../../../common/values.ts";
 import {
   type Attributes,
   editChildren,
@@ -16,8 +17,6 @@ export interface TableStructureEdit {
   /** Insert in front of the index, not behind it. */
   readonly before?: boolean;
 }
-
-const sum = (sizes: readonly number[]) => sizes.reduce((total, size) => total + size, 0);
 
 function editColumns(table: string, edit: (column: string, index: number) => string): string {
   return editChildren(table, "a:tblGrid", grid => editChildren(grid, "a:gridCol", edit));

@@ -1,5 +1,6 @@
+import { EMU_PER_POINT } from "../../../common/units.ts";
 import { type Attributes, xmlElement } from "../../../common/xml/patch.ts";
-import { type Color, EMU_PER_POINT } from "../../model/index.ts";
+import type { Color } from "../../model/index.ts";
 import { fillXml, srgbClrXml } from "../paint/fill.ts";
 
 /** A look that a table can be given in one step: a style of our own, or lines on every cell. */

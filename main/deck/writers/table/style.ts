@@ -1,3 +1,4 @@
+import { EMU_PER_POINT } from "../../../common/units.ts";
 import {
   appendContent,
   type ChildOrder,
@@ -7,7 +8,7 @@ import {
   withAttributes,
   xmlElement,
 } from "../../../common/xml/patch.ts";
-import { type Color, EMU_PER_POINT } from "../../model/index.ts";
+import type { Color } from "../../model/index.ts";
 import type { PptxArchive } from "../../reader/index.ts";
 import { NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
 import { ensureOverrideContentType, presentationContentType } from "../package/content-types.ts";

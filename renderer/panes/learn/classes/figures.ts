@@ -1,4 +1,6 @@
 /** What a class's overview says, worked out from its latest assignments. */
+
+import { sum } from "../../../../main/common/values.ts";
 import type { Translate } from "../../common/use-text.ts";
 import { twoDecimals } from "../formats.ts";
 import type { LearnAssignment, LearnClassDetail, LearnSubmissionList } from "../records.ts";
@@ -44,8 +46,6 @@ export function summaryOf(
     hasFailed: !list,
   };
 }
-
-const sum = (values: readonly number[]) => values.reduce((all, value) => all + value, 0);
 
 export function average(scores: readonly number[]): number | undefined {
   return scores.length ? twoDecimals(sum(scores) / scores.length) : undefined;

@@ -1,6 +1,7 @@
 import type { AiChatMessage } from "../../../../bridge/records/ai.ts";
 import type { DocAgentAsk } from "../../../../bridge/records/chat.ts";
 import type { ChatLogMessage, ChatPlace } from "../../../../bridge/records/projects.ts";
+import { takingTurns } from "../../../../main/common/taking-turns.ts";
 import { host } from "./host.ts";
 
 const REMEMBERED_MESSAGES = 12;
@@ -11,7 +12,7 @@ export class DocumentChat {
   #path: string | null = null;
   /** Where this page has stored turns, as long as that chat holds no others. */
   #ownPlace: ChatPlace | undefined;
-  #queue: Promise<unknown> = Promise.resolve();
+  readonly #inTurn = takingTurns();
 
   /** A chat that began in this page goes with the document to its new file; an older one stays with the old file. */
   follow(path: string | null): void {
@@ -56,9 +57,7 @@ export class DocumentChat {
   }
 
   #inOrder<T>(work: () => Promise<T>): Promise<T | undefined> {
-    const done = this.#queue.then(work).catch(error => void console.warn("[agent]", error));
-    this.#queue = done;
-    return done;
+    return this.#inTurn(work).catch(error => void console.warn("[agent]", error));
   }
 }
 

@@ -2,7 +2,13 @@
 import { redo, redoDepth, undo, undoDepth } from "prosemirror-history";
 import type { DocsCommand } from "../../../../bridge/records/docs.ts";
 import { keysOf } from "../../common/commands/keys.ts";
-import { type Command, type CommandMenu, type Entry, language } from "../../common/index.ts";
+import {
+  type Command,
+  type CommandMenu,
+  type Entry,
+  language,
+  usualCommands,
+} from "../../common/index.ts";
 import { zoomedIn, zoomedOut } from "../desk/desk.tsx";
 import { countsOf } from "../editing/find.ts";
 import { lookAt } from "../editing/format.ts";
@@ -23,30 +29,23 @@ export function commandsOf(stage: Stage): Commands {
     ...insertCommands(stage.file.editor),
     ...formatCommands(stage.file.editor),
     undo: {
-      label: texts.undo,
-      icon: "undo",
-      keys: "Ctrl+Z",
+      ...usualCommands.undo,
       when: undoDepth(view.state) > 0,
       run: () => undo(view.state, view.dispatch),
     },
     redo: {
-      label: texts.redo,
-      icon: "redo",
+      ...usualCommands.redo,
       keys: ["Ctrl+Shift+Z", "Ctrl+Y"],
       when: redoDepth(view.state) > 0,
       run: () => redo(view.state, view.dispatch),
     },
     find: { label: texts.find, icon: "search", keys: "Ctrl+F", run: stage.find },
     "zoom-in": {
-      label: texts.zoomIn,
-      icon: "zoomIn",
-      keys: "Ctrl+=",
+      ...usualCommands.zoomIn,
       run: () => setZoom(zoomedIn(scale)),
     },
     "zoom-out": {
-      label: texts.zoomOut,
-      icon: "zoomOut",
-      keys: "Ctrl+-",
+      ...usualCommands.zoomOut,
       run: () => setZoom(zoomedOut(scale)),
     },
     "zoom-100": {

@@ -1,9 +1,10 @@
 import { NodeSelection } from "prosemirror-state";
+import { bytesOf } from "../../../../main/common/base64.ts";
 import { ommlToLatex } from "../../../../main/docx/equations/latex.ts";
 import { LatexError } from "../../../../main/docx/new/equation.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";
-import { bytesOf, type Command, command, field, filled } from "../../common/index.ts";
+import { type Command, command, field, filled } from "../../common/index.ts";
 import { pictureOfFile } from "../../common/office-picture.ts";
 import type { Editor } from "../editing/editor.ts";
 import {

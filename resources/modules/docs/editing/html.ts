@@ -1,6 +1,6 @@
 /** HTML, from the clipboard or from the assistant, as blocks. Only its words and their plain looks come along. */
 import type { Mark, Node } from "prosemirror-model";
-import { bytesOf } from "../../common/bytes.ts";
+import { bytesOf } from "../../../../main/common/base64.ts";
 import { type Picture, pictureOfFile } from "../../common/office-picture.ts";
 import { newListId } from "../model/lists.ts";
 import { type Changes, changed } from "../model/properties.ts";

@@ -1,12 +1,12 @@
 /** New things in a document: their nodes, and how they get to the caret. */
 import type { Mark, Node } from "prosemirror-model";
 import { Selection, type Transaction } from "prosemirror-state";
+import { base64Of } from "../../../../main/common/base64.ts";
+import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import { xmlElement } from "../../../../main/common/xml/patch.ts";
-import { EMU_PER_PX } from "../../../../main/docx/index.ts";
 import { latexToOmml } from "../../../../main/docx/new/equation.ts";
 import { pictureXml } from "../../../../main/docx/new/picture.ts";
 import { namespaces } from "../../../../main/docx/package/namespaces.ts";
-import { base64Of } from "../../common/bytes.ts";
 import type { Picture } from "../../common/office-picture.ts";
 import { type Changes, changed } from "../model/properties.ts";
 import {

@@ -1,4 +1,5 @@
 import type { Node } from "prosemirror-model";
+import { bytesOf } from "../../../../main/common/base64.ts";
 import {
   appendContent,
   childSpans,
@@ -12,7 +13,6 @@ import { declared, mainType, relationsXml, xmlHead } from "../../../../main/docx
 import { namespaces } from "../../../../main/docx/package/namespaces.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
-import { bytesOf } from "../../common/bytes.ts";
 import { isNewList, listXml } from "../model/lists.ts";
 import { type Brought, pathOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";

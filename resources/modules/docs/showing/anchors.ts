@@ -1,4 +1,6 @@
 /** Where a drawing stands: in its line, beside the text, or free on the page. */
+
+import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import {
   type AxisPosition,
   type DrawingAnchorInfo,
@@ -6,7 +8,7 @@ import {
   readExtent,
 } from "../../../../main/docx/drawings/anchor.ts";
 import { parseVmlStyle } from "../../../../main/docx/drawings/vml-values.ts";
-import { type DocxSection, EMU_PER_PX } from "../../../../main/docx/index.ts";
+import type { DocxSection } from "../../../../main/docx/index.ts";
 import {
   attributeIn,
   firstTag,

@@ -1,16 +1,16 @@
 /** What a drawing shows inside its frame: a picture, shapes with text, a diagram or a chart. */
 
+import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import { nameOf } from "../../../../main/common/xml/patch.ts";
 import { classifyParagraph } from "../../../../main/docx/body/classify-paragraph.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
 import { readPicturePlacement } from "../../../../main/docx/drawings/placement.ts";
-import {
-  type AnchoredBox,
-  type BlockContent,
-  type DocxDiagramShape,
-  EMU_PER_PX,
-  type FractionRect,
-  type TextBoxParagraph,
+import type {
+  AnchoredBox,
+  BlockContent,
+  DocxDiagramShape,
+  FractionRect,
+  TextBoxParagraph,
 } from "../../../../main/docx/index.ts";
 import { parseXml } from "../../../../main/docx/xml/nodes.ts";
 import {

@@ -1,11 +1,13 @@
 /** The shapes of the older kind of drawing. The reader tells only of those with text; a page needs the lines too. */
+
+import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
 import {
   cssLengthToPx,
   parseVmlStyle,
   vmlColorToHex,
 } from "../../../../main/docx/drawings/vml-values.ts";
-import { type AnchoredBox, EMU_PER_PX } from "../../../../main/docx/index.ts";
+import type { AnchoredBox } from "../../../../main/docx/index.ts";
 import {
   attributesOf,
   elementsOf,

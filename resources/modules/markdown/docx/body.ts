@@ -1,4 +1,5 @@
 import type { List, ListItem, PhrasingContent, Root, RootContent, Table } from "mdast";
+import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import { escapeXmlAttribute, escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import type { NewBody } from "../../../../main/docx/new/index.ts";
 import type { Relation } from "../../../../main/docx/new/parts.ts";
@@ -22,7 +23,6 @@ const heights = {
 } as const;
 
 const lineEnd = "<w:r><w:br/></w:r>";
-const emuPerPixel = 9525;
 /** Between the margins of an A4 page. */
 const textWidth = 5_731_200;
 
@@ -103,9 +103,9 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): NewB
     let number = media.indexOf(found) + 1;
     if (!number) number = media.push(found);
     const id = relate("image", `media/image${number}.${found.format}`);
-    const scale = Math.min(shownWidth || found.width, textWidth / emuPerPixel) / found.width;
+    const scale = Math.min(shownWidth || found.width, textWidth / EMU_PER_PX) / found.width;
     const [x = 0, y = 0] = [found.width, found.height].map(pixels =>
-      Math.round(pixels * emuPerPixel * scale),
+      Math.round(pixels * EMU_PER_PX * scale),
     );
     return `<w:r>${pictureXml({ id, number: relations.length, alt, x, y })}</w:r>`;
   }

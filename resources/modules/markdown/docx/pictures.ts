@@ -1,5 +1,6 @@
 /** Pictures as the preview shows them, in the formats that a Word file takes. */
-import { bytesOf } from "../../common/bytes.ts";
+
+import { bytesOf } from "../../../../main/common/base64.ts";
 import { loaded, type Picture, pictureOfFile, redrawn } from "../../common/office-picture.ts";
 import { tavri } from "../tavri.ts";
 

@@ -7,6 +7,7 @@ import {
   type Entry,
   field,
   type Saving,
+  usualCommands,
 } from "../../common/index.ts";
 import { canEdit, change, hasThumbnails, redo, set, state, undo } from "../editor.ts";
 import { deletePage, movePage, showPage, turnPage } from "../edits/pages.ts";
@@ -22,18 +23,16 @@ export function pageCommands(saving: Saving): { menus: CommandMenu[]; toolbar: E
   const { current, edits, past, future } = state;
   const last = edits.order.length - 1;
   const history: Command[] = [
-    { label: texts.undo, icon: "undo", keys: "Ctrl+Z", when: when && past.length > 0, run: undo },
+    { ...usualCommands.undo, when: when && past.length > 0, run: undo },
     {
-      label: texts.redo,
-      icon: "redo",
-      keys: ["Ctrl+Y", "Ctrl+Shift+Z"],
+      ...usualCommands.redo,
       when: when && future.length > 0,
       run: redo,
     },
   ];
   const zoom: Command[] = [
-    { label: texts.zoomOut, icon: "zoomOut", keys: "Ctrl+-", run: zoomOut },
-    { label: texts.zoomIn, icon: "zoomIn", keys: "Ctrl+=", run: zoomIn },
+    { ...usualCommands.zoomOut, run: zoomOut },
+    { ...usualCommands.zoomIn, run: zoomIn },
   ];
   const view: Entry[] = [
     ...zoom,

@@ -1,6 +1,7 @@
 /** An Office file in the making. It begins as the blank document of its kind. */
 import { readFile } from "node:fs/promises";
 import { basename, dirname } from "node:path/posix";
+import { EMU_PER_POINT } from "../../../../main/common/units.ts";
 import { appendContent, editElement, xmlElement } from "../../../../main/common/xml/patch.ts";
 import { readZip, writeZip } from "../../../../main/common/zip.ts";
 import type { ReadPage } from "./pages.ts";
@@ -10,7 +11,6 @@ export const relationsSchema = `${schemas}/officeDocument/2006/relationships`;
 export const drawingSchema = `${schemas}/drawingml/2006`;
 const head = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n';
 const contentTypes = "[Content_Types].xml";
-const emuPerPoint = 12700;
 
 export class OfficePackage {
   readonly #parts: Map<string, Uint8Array>;
@@ -84,9 +84,9 @@ export function fitted(
   width: number,
   height: number,
 ): Box {
-  const scale = Math.min(width / page.width, height / page.height) * emuPerPoint;
+  const scale = Math.min(width / page.width, height / page.height) * EMU_PER_POINT;
   const [cx, cy] = [page.width * scale, page.height * scale];
-  return { x: (width * emuPerPoint - cx) / 2, y: (height * emuPerPoint - cy) / 2, cx, cy };
+  return { x: (width * EMU_PER_POINT - cx) / 2, y: (height * EMU_PER_POINT - cy) / 2, cx, cy };
 }
 
 function relationsOf(path: string): string {

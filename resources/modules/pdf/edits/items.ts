@@ -8,6 +8,7 @@ import type {
   PdfRect,
   StaticFormFill,
 } from "../../../../bridge/records/pdf.ts";
+import { hexColor } from "../../../../main/common/hex-color.ts";
 import { boundsOf } from "../../../../main/pdf/geometry.ts";
 import { type Baseline, pointOn, quadOf, seenFrom, type TextLine } from "../reader/lines.ts";
 
@@ -160,11 +161,5 @@ export function colourFrom(hex: string, full: 1 | 255): PdfColour {
 }
 
 export function hexOf(colour: PdfColour, full: 1 | 255): string {
-  return `#${colour
-    .map(part =>
-      Math.round((part / full) * 255)
-        .toString(16)
-        .padStart(2, "0"),
-    )
-    .join("")}`;
+  return hexColor(colour.map(part => (part / full) * 255));
 }

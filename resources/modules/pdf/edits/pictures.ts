@@ -1,6 +1,7 @@
 /** Pictures for the page: from the user's files, drawn here, and those that the file holds. */
 import type { PdfPoint, PdfRect, StaticFormFill } from "../../../../bridge/records/pdf.ts";
 import { boundsOf, edgeDistance, normalAngle } from "../../../../main/pdf/geometry.ts";
+import { pickPictureFile } from "../../common/pick-picture.ts";
 import { state } from "../editor.ts";
 import type { Reader } from "../reader/index.ts";
 import type { View } from "../reader/page.ts";
@@ -34,12 +35,7 @@ function drawn(
 
 /** Undefined when the user picks none. */
 export async function pickPicture(longest = longestSide): Promise<Drawn | undefined> {
-  const input = Object.assign(document.createElement("input"), { type: "file", accept: "image/*" });
-  await new Promise(resolve => {
-    input.onchange = input.oncancel = resolve;
-    input.click();
-  });
-  const file = input.files?.[0];
+  const file = await pickPictureFile();
   if (!file) return undefined;
   const bitmap = await createImageBitmap(file);
   const { width, height } = bitmap;

@@ -3,7 +3,7 @@ import {
   lastColumn,
   lastRow,
 } from "../../../../main/workbook/references/index.ts";
-import { type Command, textsOf } from "../../common/index.ts";
+import { type Command, textsOf, usualCommands } from "../../common/index.ts";
 import { removeVisual } from "../drawings/edits.ts";
 import { pasteText } from "../grid/clipboard.ts";
 import type { Session } from "../session.ts";
@@ -13,8 +13,6 @@ import { heightOf, rangeBetween, sizeOf, widthOf } from "../workbook/ranges.ts";
 import { fillFrom, requireWritable } from "../workbook/writing.ts";
 
 const texts = textsOf({
-  undo: ["Hoàn tác", "Undo"],
-  redo: ["Làm lại", "Redo"],
   cut: ["Cắt", "Cut"],
   copy: ["Sao chép", "Copy"],
   paste: ["Dán", "Paste"],
@@ -34,16 +32,12 @@ export function editCommands(session: Session) {
     pasteText(session, await navigator.clipboard.readText(), what);
   const history: Command[] = [
     {
-      label: texts.undo,
-      icon: "undo",
-      keys: "Ctrl+Z",
+      ...usualCommands.undo,
       when: store.canUndo,
       run: () => session.travel("undo"),
     },
     {
-      label: texts.redo,
-      icon: "redo",
-      keys: ["Ctrl+Y", "Ctrl+Shift+Z"],
+      ...usualCommands.redo,
       when: store.canRedo,
       run: () => session.travel("redo"),
     },

@@ -1,4 +1,6 @@
 /** Charts and shapes are drawn by what draws them on slides. */
+
+import { EMU_PER_POINT, EMU_PER_PX } from "../../../../main/common/units.ts";
 import type {
   ChartAxis,
   ChartModel,
@@ -11,12 +13,10 @@ import { renderShape } from "../../../../main/deck/render/nodes/shape.ts";
 import { boxFromTransform, fitViewport } from "../../../../main/deck/render/units.ts";
 import { drawNode } from "../../../../main/deck/svg/node.ts";
 import type { ChartAxisMeta, ChartMeta } from "../../../../main/workbook/records/index.ts";
-import { EMU_PER_PIXEL } from "../grid/geometry.ts";
 import { LINE_HEIGHT, PIXELS_PER_POINT, textWidth } from "../grid/text-measure.ts";
 import { chartTypeOf } from "../workbook/charts.ts";
 import type { Visual } from "../workbook/model.ts";
 
-const EMU_PER_POINT = 12_700;
 const DEGREE = 60_000;
 
 const metrics: FontMetricsProvider = {
@@ -40,10 +40,7 @@ export interface Drawn {
 
 /** The SVG of a chart or shape, in a box of its own size. */
 export function drawVisual({ visual, width, height, accents, picture }: Drawn): string {
-  const [boxWidth, boxHeight] = [
-    Math.max(1, width) * EMU_PER_PIXEL,
-    Math.max(1, height) * EMU_PER_PIXEL,
-  ];
+  const [boxWidth, boxHeight] = [Math.max(1, width) * EMU_PER_PX, Math.max(1, height) * EMU_PER_PX];
   const isTurned = !!visual.rotation && !!visual.frameWidth && !!visual.frameHeight;
   const [cx = 0, cy = 0] = isTurned
     ? [visual.frameWidth, visual.frameHeight]
@@ -120,7 +117,7 @@ function chartModel(chart: ChartMeta, accents: string[]): ChartModel {
     scatterStyle: chart.scatterStyle ?? "marker",
     legendPos: chart.legend === "none" ? undefined : chart.legend?.[0],
     bgFill: { type: "solid", color: "#FFFFFF" },
-    border: { color: "#D9D9D9", widthEmu: EMU_PER_PIXEL },
+    border: { color: "#D9D9D9", widthEmu: EMU_PER_PX },
     themePalette: accents,
     defaultTextPt: 10,
     title: chart.title || undefined,

@@ -1,6 +1,7 @@
 /** Copying and pasting: with formulas and formats inside the workbook, as a table of texts with other programs. */
+
+import { base64Of } from "../../../../main/common/base64.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
-import { base64Of } from "../../common/index.ts";
 import { addPicture } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
 import type { Area } from "../workbook/areas.ts";

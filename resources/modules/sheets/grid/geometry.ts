@@ -1,4 +1,6 @@
 /** The sizes and places of a sheet's rows, columns and drawings, in pixels. */
+
+import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import type { DrawingAnchor } from "../../../../main/workbook/records/index.ts";
 import { lastColumn, lastRow } from "../../../../main/workbook/references/index.ts";
 import { rowOf } from "../workbook/cells.ts";
@@ -8,7 +10,6 @@ import { styleOf } from "../workbook/styles.ts";
 import { Axis } from "./axis.ts";
 import { LINE_HEIGHT, lineCount, PADDING, PIXELS_PER_POINT, textWidth } from "./text-measure.ts";
 
-export const EMU_PER_PIXEL = 9525;
 const TALLEST_ROW = 545;
 
 export interface Geometry {
@@ -161,10 +162,7 @@ export function boxOf({ rows, columns }: Geometry, range: CellRange): Box {
 export function boxOfAnchor({ rows, columns }: Geometry, anchor: DrawingAnchor): Box {
   const at = (axis: Axis, index: number, offset: number) =>
     axis.start(index) +
-    Math.min(
-      offset / EMU_PER_PIXEL,
-      anchor.explicitTo ? axis.size(index) : Number.POSITIVE_INFINITY,
-    );
+    Math.min(offset / EMU_PER_PX, anchor.explicitTo ? axis.size(index) : Number.POSITIVE_INFINITY);
   const [left, top] = [
     at(columns, anchor.fromColumn, anchor.fromColumnOffset),
     at(rows, anchor.fromRow, anchor.fromRowOffset),
@@ -183,7 +181,7 @@ export function anchorOf(
 ): DrawingAnchor {
   const at = (axis: Axis, pixel: number) => {
     const index = axis.indexAt(pixel);
-    return [index, Math.round((pixel - axis.start(index)) * EMU_PER_PIXEL)] as const;
+    return [index, Math.round((pixel - axis.start(index)) * EMU_PER_PX)] as const;
   };
   const [[fromColumn, fromColumnOffset], [toColumn, toColumnOffset]] = [
     at(columns, left),

@@ -1,3 +1,4 @@
+import { takingTurns } from "../../../../main/common/taking-turns.ts";
 import { checkCombination } from "../../../../main/workbook/save/guards.ts";
 import { announceChange } from "../changes.ts";
 import { carriedOver, keepsFormats } from "./history.ts";
@@ -30,7 +31,8 @@ export class WorkbookStore {
   #book: Book;
   #past: { book: Book; show?: ShowPlace }[] = [];
   #future: { book: Book; show?: ShowPlace }[] = [];
-  #queue: Promise<unknown> = Promise.resolve();
+  /** Runs when all that was asked for earlier has ended; what is asked for later waits for it. */
+  readonly inTurn = takingTurns();
 
   constructor(book: Book) {
     this.#book = book;
@@ -46,13 +48,6 @@ export class WorkbookStore {
 
   get canRedo(): boolean {
     return this.#future.length > 0;
-  }
-
-  /** Runs when all that was asked for earlier has ended; what is asked for later waits for it. */
-  inTurn<T>(work: () => T | Promise<T>): Promise<T> {
-    const done = this.#queue.then(work);
-    this.#queue = done.catch(() => {});
-    return done;
   }
 
   /** One step of undo. A step that could not be saved is refused now, while nothing else is lost with it. */

@@ -1,4 +1,6 @@
 /** The formats of cells: the file's, with the user's changes and the chosen theme laid over them. */
+
+import { hexColor } from "../../../../main/common/hex-color.ts";
 import { type BorderLineStyle, StyleDelta } from "../../../../main/workbook/records/cell-edits.ts";
 import { boundedPart, cellAt, formatAt, mapCells, usedPart } from "./cells.ts";
 import { changeLines } from "./lines.ts";
@@ -47,7 +49,7 @@ function themed(style: Style, { theme }: Book): Style {
 export function mixed(from: string, to: string, share: number): string {
   const channel = (colour: string, at: number) => Number.parseInt(colour.slice(at, at + 2), 16);
   const channels = [1, 3, 5].map(at => channel(from, at) * (1 - share) + channel(to, at) * share);
-  return `#${channels.map(value => Math.round(value).toString(16).padStart(2, "0")).join("")}`;
+  return hexColor(channels);
 }
 
 /** The six colours of the theme that charts and tables take. */

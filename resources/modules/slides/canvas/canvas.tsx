@@ -1,5 +1,6 @@
 import { type DragEvent, type KeyboardEvent, type ReactNode, useMemo, useRef } from "react";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
+import { useStore } from "../../common/store.ts";
 import { insertFiles } from "../commands/insert-files.ts";
 import { select } from "../deck/edit.ts";
 import { type Cell, cellOf, isShape, nodesIn, takesText } from "../deck/nodes.ts";
@@ -7,7 +8,6 @@ import type { Selection } from "../deck/state.ts";
 import { Fitted } from "../drawing/fitted.tsx";
 import { MediaBadges } from "../drawing/media-badges.tsx";
 import { SlideView } from "../drawing/slide-view.tsx";
-import { useStore } from "../store.ts";
 import { TextField } from "../text/text-field.tsx";
 import { startTyping, typing } from "../text/typing.ts";
 import { texts } from "../texts.ts";

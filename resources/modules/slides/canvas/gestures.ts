@@ -1,10 +1,10 @@
 /** What a drag does. While it lasts the page shows it by itself; the host hears the end. */
 import type { Point, Rect, RenderNode } from "../../../../main/deck/render/scene/index.ts";
+import { Store } from "../../common/store.ts";
 import { change, inTurn } from "../deck/changes.ts";
 import { select, targetNow } from "../deck/edit.ts";
 import { findAgain, nodesIn } from "../deck/nodes.ts";
 import { deck, sceneOf } from "../deck/state.ts";
-import { Store } from "../store.ts";
 import { tavri } from "../tavri.ts";
 import {
   type Box,

@@ -7,9 +7,9 @@ import type {
   ShapeNode,
   SlideRender,
 } from "../../../../main/deck/render/scene/index.ts";
+import { useStore } from "../../common/store.ts";
 import { cellOf, isShape, isTitle, nodesIn, textOf } from "../deck/nodes.ts";
 import type { Selection } from "../deck/state.ts";
-import { useStore } from "../store.ts";
 import { texts } from "../texts.ts";
 import { routeOf } from "./geometry.ts";
 import { dragged } from "./gestures.ts";

@@ -53,9 +53,6 @@ export const forKind = (...kinds: string[]) => ({
   when: ({ kind }: Readonly<Record<string, unknown>>) => kinds.includes(String(kind)),
 });
 
-export const EMU_PER_POINT = 12_700;
-export const EMU_PER_CM = 360_000;
-
 /** Between the pixels of a scene and centimetres. */
 export function rulerOf(scene: SlideRender | undefined) {
   const perCm = ((scene?.scale ?? 1) * 96) / 2.54;

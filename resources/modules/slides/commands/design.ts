@@ -1,9 +1,11 @@
 /** What all slides have in common: background, theme, size, masters and fonts. */
+
+import { EMU_PER_CM } from "../../../../main/common/units.ts";
 import { command, type Entry, field, filled, notices, say, textsOf } from "../../common/index.ts";
 import { edit, enterMasterView, leaveMasterView, tryEdit } from "../deck/edit.ts";
 import { deck, fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
-import { type Context, coloursOf, EMU_PER_CM, forKind } from "./context.ts";
+import { type Context, coloursOf, forKind } from "./context.ts";
 import { succeeded } from "./file.ts";
 import { colourFields, fillKinds } from "./looks.ts";
 

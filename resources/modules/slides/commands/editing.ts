@@ -10,6 +10,7 @@ import {
   notices,
   say,
   textsOf,
+  usualCommands,
 } from "../../common/index.ts";
 import { endDraft } from "../deck/draft.ts";
 import { edit, editEach, goTo, select, targetNow, tryEdit } from "../deck/edit.ts";
@@ -36,16 +37,12 @@ export function historyCommands({ canUndo, canRedo, masters, isShared, text }: C
   };
   return [
     {
-      label: say("Hoàn tác", "Undo"),
-      icon: "undo",
-      keys: "Ctrl+Z",
+      ...usualCommands.undo,
       when: (inDeck && canUndo) || (!!text.state && undoDepth(text.state) > 0),
       run: step(undo, tavri.history.undo),
     },
     {
-      label: say("Làm lại", "Redo"),
-      icon: "redo",
-      keys: ["Ctrl+Y", "Ctrl+Shift+Z"],
+      ...usualCommands.redo,
       when: (inDeck && canRedo) || (!!text.state && redoDepth(text.state) > 0),
       run: step(redo, tavri.history.redo),
     },

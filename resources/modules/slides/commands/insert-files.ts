@@ -1,5 +1,6 @@
 /** Pictures, films and sounds that reach the page as bytes: dropped, pasted or picked. */
-import { base64Of, bytesOf } from "../../common/index.ts";
+
+import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
 import { edit } from "../deck/edit.ts";
 import { deck, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -34,13 +35,4 @@ export async function addPicture(data: FileData): Promise<void> {
   const wideness = width / height / (scene.widthPx / scene.heightPx);
   const box = middleBox(scene, Math.min(wideness, 1) / 2, Math.min(1 / wideness, 1) / 2);
   await edit(target => tavri.pictures.addBytes({ ...target, ...data, ...box }));
-}
-
-/** Nothing when the user cancels. */
-export function pickPicture(): Promise<File | undefined> {
-  const input = Object.assign(document.createElement("input"), { type: "file", accept: "image/*" });
-  return new Promise(resolve => {
-    input.onchange = input.oncancel = () => resolve(input.files?.[0]);
-    input.click();
-  });
 }

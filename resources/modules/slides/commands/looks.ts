@@ -1,5 +1,6 @@
 /** Fills, outlines and effects of shapes, and what only pictures have. */
 import type { FillRequest } from "../../../../bridge/records/slides-edits.ts";
+import { EMU_PER_POINT } from "../../../../main/common/units.ts";
 import type { PictureNode } from "../../../../main/deck/render/scene/index.ts";
 import {
   type Command,
@@ -7,6 +8,7 @@ import {
   type Entry,
   field,
   filled,
+  pickPictureFile,
   say,
   textsOf,
 } from "../../common/index.ts";
@@ -14,8 +16,8 @@ import { toOutside } from "../canvas/geometry.ts";
 import { edit, editEach, tryEdit } from "../deck/edit.ts";
 import { isShape, pointsOf } from "../deck/nodes.ts";
 import { tavri } from "../tavri.ts";
-import { type Context, coloursOf, EMU_PER_POINT, forKind, hex } from "./context.ts";
-import { dataOf, pickPicture } from "./insert-files.ts";
+import { type Context, coloursOf, forKind, hex } from "./context.ts";
+import { dataOf } from "./insert-files.ts";
 import { shapeNames } from "./shape-names.ts";
 
 export const fillKinds = textsOf({
@@ -273,7 +275,7 @@ export function pictureEntries({ top }: Context): Entry[] {
       label: say("Thay ảnh khác…", "Replace the picture…"),
       when,
       async run() {
-        const file = await pickPicture();
+        const file = await pickPictureFile();
         const data = file && (await dataOf(file));
         if (data) await edit(target => tavri.pictures.replaceBytes({ ...target, ...data }));
       },

@@ -1,4 +1,6 @@
 /** How text looks: the selected letters while the user types, else all of the selected elements. */
+
+import { EMU_PER_CM } from "../../../../main/common/units.ts";
 import type { Align } from "../../../../main/deck/model/index.ts";
 import type { ParagraphFormatPatch } from "../../../../main/deck/writers/index.ts";
 import type { IconName } from "../../../../ui/index.ts";
@@ -8,7 +10,7 @@ import { isShape, layoutOf, pointsOf, runsOf, takesText } from "../deck/nodes.ts
 import { tavri } from "../tavri.ts";
 import { formatAt, runAt, withFormat, withLook } from "../text/formatting.ts";
 import type { Look } from "../text/schema.ts";
-import { type Context, EMU_PER_CM, hex, rulerOf } from "./context.ts";
+import { type Context, hex, rulerOf } from "./context.ts";
 
 const USUAL_FONTS = [
   "Arial",

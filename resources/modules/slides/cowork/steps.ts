@@ -3,9 +3,9 @@
  * say how the deck looked when it was saved. Whoever comes in catches up from the last mark that fits their copy.
  */
 import type { AppliedOp } from "../../../../bridge/records/slides.ts";
+import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
 import type { EditOp } from "../../../../main/deck/ops/index.ts";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
-import { base64Of, bytesOf } from "../../common/bytes.ts";
 import { textOf } from "../deck/nodes.ts";
 
 interface Mark {

@@ -1,4 +1,6 @@
 /** Asking the host for a change, one after the other, and showing what it answers. */
+
+import { takingTurns } from "../../../../main/common/taking-turns.ts";
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { filled } from "../../common/index.ts";
 import { loadFonts } from "../drawing/fonts.ts";
@@ -23,14 +25,8 @@ interface RecordReply {
 /** What an edit channel answers. Null and false: nothing has changed. */
 export type Reply = SlideRender | SlideRender[] | RecordReply | boolean | null;
 
-let queue: Promise<unknown> = Promise.resolve();
-
 /** Runs work when all that was asked before it is done and shown. */
-export function inTurn<T>(work: () => T | Promise<T>): Promise<T> {
-  const done = queue.then(work);
-  queue = done.catch(() => {});
-  return done;
-}
+export const inTurn = takingTurns();
 
 /** Makes a change of a slide, or of the open master. False when nothing changed; a refusal with a reason is thrown. */
 export function change(slideIndex: number, ask: () => Promise<Reply>): Promise<boolean> {

@@ -2,7 +2,7 @@
 import type { MasterItem } from "../../../../bridge/records/slides-edits.ts";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import type { DeckSection } from "../../../../main/deck/writers/index.ts";
-import { Store } from "../store.ts";
+import { Store } from "../../common/store.ts";
 import { type Cell, findAgain, nodesIn } from "./nodes.ts";
 
 /** Every scene is made this wide and scaled to its place, so a resized window asks the host nothing. */

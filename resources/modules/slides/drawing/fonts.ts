@@ -1,5 +1,6 @@
 /** The fonts that the host measured with and that the page cannot find by their names. */
-import { base64Of } from "../../common/index.ts";
+
+import { base64Of } from "../../../../main/common/base64.ts";
 import { tavri } from "../tavri.ts";
 
 interface Face {

@@ -1,7 +1,8 @@
 /** The pictures of scenes, each decoded once and kept out of the markup. */
+
+import { bytesOf } from "../../../../main/common/base64.ts";
 import { isMetafileMime } from "../../../../main/metafile/formats.ts";
-import { bytesOf } from "../../common/index.ts";
-import { Store } from "../store.ts";
+import { Store } from "../../common/store.ts";
 
 const addresses = new Map<string, string | undefined>();
 const conversions = new Map<string, Promise<string | undefined>>();

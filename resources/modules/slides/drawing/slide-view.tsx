@@ -1,7 +1,7 @@
 import { memo, useId, useMemo } from "react";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { drawElement, drawSlide } from "../../../../main/deck/svg/index.ts";
-import { useStore } from "../store.ts";
+import { useStore } from "../../common/store.ts";
 import "./drawing.css";
 import { converted, imageAddress } from "./images.ts";
 

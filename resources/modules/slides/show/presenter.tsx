@@ -1,9 +1,9 @@
 import { type PointerEvent, useEffect, useRef, useState } from "react";
 import { Button, Dialog, IconButton, type IconName } from "../../../../ui/index.ts";
+import { useStore } from "../../common/store.ts";
 import { deck } from "../deck/state.ts";
 import { pointOn } from "../drawing/fitted.tsx";
 import { SlideView } from "../drawing/slide-view.tsx";
-import { useStore } from "../store.ts";
 import { tavri } from "../tavri.ts";
 import { keepInk } from "./ink.ts";
 import { useShowKeys } from "./keys.ts";

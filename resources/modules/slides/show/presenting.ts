@@ -1,10 +1,10 @@
 /** A show as the speaker's page runs it. The audience's window only follows, and passes its keys back. */
 import type { Point } from "../../../../main/deck/render/scene/index.ts";
+import { Store } from "../../common/store.ts";
 import { inTurn } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
 import { goTo } from "../deck/edit.ts";
 import { deck } from "../deck/state.ts";
-import { Store } from "../store.ts";
 import { tavri } from "../tavri.ts";
 import {
   type Cues,

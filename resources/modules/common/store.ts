@@ -24,6 +24,7 @@ export class Store<State extends object> {
   };
 }
 
+/** The record as it is now; the component is drawn again when it changes. */
 export function useStore<State extends object>(store: Store<State>): State {
   return useSyncExternalStore(store.subscribe, () => store.now);
 }

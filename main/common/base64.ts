@@ -1,5 +1,7 @@
 /** Bytes as the text in which some channels carry them. */
 export function base64Of(bytes: Uint8Array): string {
+  // Older browsers lack it.
+  if (typeof bytes.toBase64 === "function") return bytes.toBase64();
   let text = "";
   // Larger pieces are more arguments than a function takes.
   for (let i = 0; i < bytes.length; i += 0x8000) {
@@ -8,6 +10,7 @@ export function base64Of(bytes: Uint8Array): string {
   return btoa(text);
 }
 
+/** Fails for a text that is no Base64. */
 export function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
   const text = atob(base64);
   const bytes = new Uint8Array(text.length);

@@ -1,0 +1,12 @@
+/** Runs work when all that it was handed earlier has ended, however that ended. */
+export type InTurn = <T>(work: () => T | Promise<T>) => Promise<T>;
+
+/** A new queue, with nobody in it. */
+export function takingTurns(): InTurn {
+  let last: Promise<unknown> = Promise.resolve();
+  return work => {
+    const done = last.then(work);
+    last = done.catch(() => {});
+    return done;
+  };
+}
