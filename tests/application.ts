@@ -63,6 +63,22 @@ export async function startApplication(options: StartOptions = {}): Promise<Runn
   const folder = options.folder ?? mkdtempSync(join(tmpdir(), "tavri-app-"));
   const port = await freePort();
   const program = launch({ ...options, folder }, { TAVRI_DEBUG_PORT: String(port) });
+  try {
+    return await attachTo(program, port, folder);
+  } catch (error) {
+    // Nobody else has it in hand. One that failed to start may not heed a request to end.
+    const force = setTimeout(() => program.end("SIGKILL"), 5000);
+    await program.end();
+    clearTimeout(force);
+    throw error;
+  }
+}
+
+async function attachTo(
+  program: ReturnType<typeof launch>,
+  port: number,
+  folder: string,
+): Promise<RunningApplication> {
   const eventually = <T>(what: string, look: Parameters<typeof until<T>>[0]) =>
     until(look, () => `${what} did not appear. The application said:\n${program.output()}`);
 
