@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { enableCompileCache } from "node:module";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
@@ -29,6 +30,8 @@ async function deckWithPhotos(slideCount: number): Promise<Uint8Array> {
   return writeZip(parts, path => !path.endsWith(".png"));
 }
 
+// As the application does: the host is loaded with the first deck.
+enableCompileCache();
 const folder = mkdtempSync(join(tmpdir(), "tavri-bench-slides-"));
 const path = join(folder, "Photos.pptx");
 const deck = await deckWithPhotos(60);

@@ -28,6 +28,8 @@ export type PixelBox = { xPx: number; yPx: number; wPx: number; hPx: number };
 type NewBox = OnSlide & AtWidth & PixelBox;
 /** A step of a drag. Its steps and the request without `preview` that ends it are one step of undo. */
 type Dragged = { preview?: boolean };
+/** The scene that answers holds only the element, or its group: a crowded slide is too much for every frame. */
+type Alone = { alone?: boolean };
 export type Placement = PixelBox & { rotationDeg: number };
 type Cell = { row: number; col: number };
 type Glue = { targetId: string; idx: number } | null;
@@ -141,7 +143,7 @@ declare module "../define.ts" {
 
     /** The box of a group's child is relative to the group's corner, as in the scene. */
     "slides:edit-transform": (
-      request: OnElement & InGroup & AtWidth & Placement & Dragged,
+      request: OnElement & InGroup & AtWidth & Placement & Dragged & Alone,
     ) => Edited;
     "slides:batch-edit-transform": (
       request: OnSlide & AtWidth & { items: ({ sourceId: string } & Placement)[] },
@@ -212,7 +214,7 @@ declare module "../define.ts" {
       paragraphs: EditParagraph[];
     }) => Edited;
     "slides:master-edit-transform": (
-      request: { sourceId: string } & AtWidth & Placement & Dragged,
+      request: { sourceId: string } & AtWidth & Placement & Dragged & Alone,
     ) => Edited;
     "slides:master-edit-fill": (request: { sourceId: string; fill: FillRequest }) => Edited;
     "slides:master-edit-stroke": (request: {

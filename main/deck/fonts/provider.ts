@@ -11,6 +11,7 @@ import type { PrivateFaces } from "./private-faces.ts";
 import type { FontRequest, FontResolver, ResolvedFont } from "./resolver.ts";
 
 const REGULAR = { bold: false, italic: false };
+const MOST_WIDTHS = 50_000;
 
 interface Entry {
   face: MetricsFace;
@@ -71,11 +72,37 @@ export function createFontMetrics(
   }
 
   const files = new FontFileMetrics(style => entryOf(style)?.face);
+  const widthOf = rememberingWidths(files);
   return {
     metrics: style => files.metrics(style),
-    measure: (text, style) => scripts.measure(text, style) ?? files.measure(text, style),
+    measure: (text, style) => scripts.measure(text, style) ?? widthOf(text, style),
     displayFamily: (style, text = "") =>
       scripts.familyOf(text) ?? entryOf(style)?.family ?? style.fontFamily,
     substituted: style => entryOf(style)?.substituted ?? false,
+  };
+}
+
+/** Every edit lays out its whole slide again, with nearly all of its words as they were. */
+function rememberingWidths(files: FontFileMetrics): FontMetricsProvider["measure"] {
+  const byFont = new Map<string, Map<string, number>>();
+  let last: { style: FontStyle; widths: Map<string, number> } | undefined;
+  let count = 0;
+  return (text, style) => {
+    if (last?.style !== style) {
+      if (count > MOST_WIDTHS) {
+        byFont.clear();
+        count = 0;
+      }
+      const { fontFamily, fontSizePx, bold, italic, substScript, kerning } = style;
+      const key = `${fontFamily}|${fontSizePx}|${bold}|${italic}|${substScript}|${kerning}`;
+      last = { style, widths: byFont.getOrInsertComputed(key, () => new Map()) };
+    }
+    let width = last.widths.get(text);
+    if (width === undefined) {
+      width = files.measure(text, style);
+      last.widths.set(text, width);
+      count++;
+    }
+    return width;
   };
 }

@@ -43,11 +43,11 @@ export function drawChart(node: ChartRenderNode, pen: Pen): string {
     plotRect && drawPanel(plotRect, pen),
     ...node.gridLines.map(drawLine),
     ...(node.paths ?? []).map(drawFace),
-    ...polylines.filter(isArea).map(drawPolyline),
+    ...polylines.filter(isArea).map(line => drawPolyline(line, pen)),
     ...node.bars.map(drawRect),
     ...(node.wedges ?? []).map(drawWedge),
     ...node.axisLines.map(drawLine),
-    ...polylines.filter(line => !isArea(line)).map(drawPolyline),
+    ...polylines.filter(line => !isArea(line)).map(line => drawPolyline(line, pen)),
     ...node.markers.map(({ x, y, r, color }) => tag("circle", { cx: x, cy: y, r, fill: color })),
     ...node.swatches.map(drawRect),
     tag(
@@ -87,15 +87,10 @@ function drawFace({ d, fill, stroke, dy = 0 }: ChartPath): string {
   });
 }
 
-function drawPolyline({
-  points,
-  color,
-  widthPx,
-  closed,
-  fill = "none",
-  smooth,
-  dash,
-}: ChartPolyline): string {
+function drawPolyline(
+  { points, color, widthPx, closed, fill = "none", smooth, dash, clip }: ChartPolyline,
+  pen: Pen,
+): string {
   const d = routeData(points, smooth && smoothCurve(points)) + (closed ? "Z" : "");
   return tag("path", {
     d,
@@ -104,6 +99,7 @@ function drawPolyline({
     "stroke-width": widthPx,
     "stroke-linejoin": "round",
     "stroke-dasharray": dash,
+    "clip-path": clip && pen.define("clipPath", {}, tag("rect", rectAttributes(clip))),
   });
 }
 

@@ -90,10 +90,12 @@ export const elementChannels: DeckChannels = {
     editSlide(session, request, "setShapeGeometry", { prst: request.prst }),
 };
 
+type DragRequest = OnElement & { groupId?: string; preview?: boolean; alone?: boolean };
+
 /** A request of a drag: all of them together are one step of undo, which the first one takes. */
 function drag(
   session: SlidesSession,
-  { slideIndex, preview }: { slideIndex: number; preview?: boolean },
+  { slideIndex, sourceId, groupId, preview, alone }: DragRequest,
   op: EditOp,
   apply: (session: SlidesSession, op: EditOp) => object | null,
 ) {
@@ -101,7 +103,8 @@ function drag(
   const isUnderWay = session.transformPreview;
   const applied = isUnderWay ? apply(session, op) : inOneStep(session, () => apply(session, op));
   session.transformPreview = preview === true && (isUnderWay || applied !== null);
-  return applied && renderSessionSlide(session, slideIndex);
+  const only = alone ? groupId || sourceId : undefined;
+  return applied && renderSessionSlide(session, slideIndex, only);
 }
 
 /** Nobody else hears of the places that an element passes. */

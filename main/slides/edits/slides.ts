@@ -84,9 +84,10 @@ async function addSlide(
   { sourceIndex, fitWidthPx }: { sourceIndex: number; fitWidthPx: number },
   add: (target: { slide: number }) => object | null,
 ): Promise<AddedSlide> {
+  const index = session.opened.deck.slides.length ? sourceIndex + 1 : 0;
   if (!add({ slide: sourceIndex })) return null;
   keepWidth(session, fitWidthPx);
-  return { slides: await renderAllSlides(session), index: sourceIndex + 1 };
+  return { slides: await renderAllSlides(session), index };
 }
 
 async function reorder(session: SlidesSession, op: EditOp) {

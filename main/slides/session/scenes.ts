@@ -4,6 +4,7 @@ import type { DeckChangedEvent, OpenDeckResult } from "../../../bridge/records/s
 import { getFontMetrics } from "../../deck/fonts/index.ts";
 import type { SlideModel } from "../../deck/model/index.ts";
 import { renderSlide, type SlideRender } from "../../deck/render/index.ts";
+import { findElementByRef } from "../../deck/writers/index.ts";
 import { makeMediaResolver } from "../media/resolver.ts";
 import { type SlidesSession, slideAt } from "./session.ts";
 import { themeOf } from "./theme.ts";
@@ -38,12 +39,17 @@ export async function renderModel(
   }
 }
 
+/** With `only`, the scene holds nothing but that element. */
 export async function renderSessionSlide(
   session: SlidesSession,
   index: number,
+  only?: string,
 ): Promise<SlideRender | null> {
   const slide = slideAt(session, index);
-  return slide ? renderModel(session, slide, { slideNo: index + 1 }) : null;
+  if (!slide) return null;
+  const element = only ? findElementByRef(slide, only) : undefined;
+  const shown = element ? { ...slide, decorations: [], elements: [element] } : slide;
+  return renderModel(session, shown, { slideNo: index + 1 });
 }
 
 /** Made a few at a time. An edit in between starts them again, then without a pause: a long drag must not starve them. */

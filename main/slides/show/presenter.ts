@@ -15,6 +15,7 @@ interface PresenterSession {
   readonly stopWatching: Unsubscribe;
 }
 
+const titleBarPx = 40;
 const presenterSessions = new WeakMap<SlidesView, PresenterSession>();
 
 export const presenterChannels: ViewChannels = {
@@ -50,7 +51,7 @@ export const presenterChannels: ViewChannels = {
     const [theirs, ours] = await Promise.all([displayOf(audience), displayOf(host)]);
     if (theirs.id === ours.id || audience.isDestroyed()) return false;
     moveWindow(audience, ours.bounds, true);
-    moveWindow(host, theirs.workArea, host.isFullScreen());
+    moveWindow(host, belowTitleBar(theirs.workArea), host.isFullScreen());
     return true;
   },
 };
@@ -89,6 +90,12 @@ function openAudienceWindow(
   });
   window.closed.once(() => delete show.audienceWin);
   views.show(window.page, { session: presenter.session, presenter }, { mode: "audience" });
+}
+
+/** A window's bounds leave out the title bar that the system draws: it would lie above the display. */
+function belowTitleBar(area: Rectangle): Rectangle {
+  const room = platform.windows.systemFrame ? titleBarPx : 0;
+  return { ...area, y: area.y + room, height: area.height - room };
 }
 
 /** A window cannot be placed before it has left the full screen. */

@@ -4,7 +4,10 @@ import { textsOf } from "../common/language.ts";
 export const texts = textsOf({
   untitled: ["Trình chiếu mới", "New presentation"],
   notRead: ["Không mở được tệp này: {reason}", "This file cannot be opened: {reason}"],
-  noSlides: ["Tệp này chưa có trang nào.", "This presentation has no slides."],
+  noSlides: [
+    "Tệp này chưa có trang nào. Thêm trang bằng Trang › Trang mới.",
+    "This presentation has no slides. Add one with Slide › New slide.",
+  ],
   refused: [
     "thay đổi này không áp dụng được ở đây, hoặc không có gì khác trước.",
     "this change does not apply here, or makes no difference.",

@@ -42,6 +42,19 @@ test("a new slide has the placeholders of its layout, also those that stand wher
   ]);
 });
 
+test("a deck without slides gets its first", async () => {
+  const opened = schoolDeck([]);
+  const list = /<p:sldIdLst\/>|<p:sldIdLst>.*<\/p:sldIdLst>/;
+  const path = "ppt/presentation.xml";
+  opened.archive.entries.set(
+    path,
+    Buffer.from(`${opened.archive.readText(path)}`.replace(list, "")),
+  );
+  edited(opened, { op: "addSlideWithLayout", layoutPath: layout(1) });
+  expect((await reopened(opened)).deck.slides).toMatchObject([{ layoutPath: layout(1) }]);
+  expect(packageFaults(opened.archive)).toEqual([]);
+});
+
 test("another layout adds what the slide lacks; a reset gives placeholders their inherited places", () => {
   const opened = schoolDeck([
     { layout: 3, elements: placeholderXml(2, `type="title"`, { place: [1, 2, 3, 4] }) },

@@ -48,7 +48,8 @@ export const structureOps: OpGroup = {
   },
 
   addSlideWithLayout(op, context) {
-    const { index } = resolveOpSlide(context, op);
+    // A deck without slides has none that the op could name.
+    const index = context.opened.deck.slides.length ? resolveOpSlide(context, op).index : -1;
     const path = checked(
       op,
       op.layoutPath,

@@ -90,5 +90,9 @@ function coarserStep(step: number): number {
 export const shareOn = ({ min, max }: AxisScale, value: number): number =>
   (value - min) / (max - min || 1);
 
+/** False for a value beyond a fixed end, which gets no marker and no label. */
+export const liesOn = (scale: AxisScale, value: number): boolean =>
+  Math.abs(shareOn(scale, value) - 0.5) <= 0.5 + 1e-9;
+
 /** Where a bar or an area that runs to this value ends: at the end of its axis, not somewhere on the slide. */
 export const cutTo = ({ min, max }: AxisScale, value: number): number => clamp(value, min, max);

@@ -83,6 +83,25 @@ test.each<[Partial<ChartModel>]>([[{ grouping: "stacked" }], [{ barDir: "bar" }]
   },
 );
 
+test.each(["line", "scatter"] as const)("a %s chart shows nothing beyond a fixed axis", kind => {
+  const drawnWith = (value: number) =>
+    layOut(kind, [series([6, value, 10], { marker: true })], {
+      valAxis: { min: 5, max: 10 },
+      title: "Marks",
+    });
+  expect(drawnWith(7).polylines[0]?.clip).toBeUndefined();
+  const { markers, polylines } = drawnWith(40);
+  expect(markers).toHaveLength(2);
+  expect(polylines[0]?.clip?.y).toBeCloseTo(markers[1]?.y ?? 0);
+});
+
+test("the legend beside a scatter chart stays in its box", () => {
+  const drawn = layOut("scatter", [series([1, 2], { name: "Class five" })], { legendPos: "r" });
+  const { text = "", x = 400, fontSizePx = 0 } = labelled(drawn, "Class five") ?? {};
+  const style = { fontFamily: "Calibri", fontSizePx, bold: false, italic: false };
+  expect(x + evenMetrics.measure(text, style)).toBeLessThanOrEqual(400);
+});
+
 describe("columns, lines and areas", () => {
   const two = [series([1, 2]), series([3, null])];
   test.each<[string, Partial<ChartModel>, number[][]]>([

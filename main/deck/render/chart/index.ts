@@ -89,7 +89,10 @@ function moveDown(drawn: ChartPrimitives, dy: number): void {
   }
   for (const placed of [...drawn.labels, ...drawn.bars, ...drawn.markers, ...drawn.swatches])
     placed.y += dy;
-  for (const line of drawn.polylines) line.points = line.points.map((n, i) => (i % 2 ? n + dy : n));
+  for (const line of drawn.polylines) {
+    line.points = line.points.map((n, i) => (i % 2 ? n + dy : n));
+    if (line.clip) line.clip.y += dy;
+  }
   for (const wedge of drawn.wedges ?? []) wedge.cy += dy;
   for (const face of drawn.paths ?? []) face.dy = dy;
   if (drawn.plotRect) drawn.plotRect.y += dy;

@@ -2,7 +2,7 @@ import type { ChartSeries } from "../../model/index.ts";
 import { rgbaOf } from "../colors.ts";
 import { cosDeg, type Pair, sinDeg, upTo } from "../numbers.ts";
 import { present } from "../present.ts";
-import { niceAxisScale, shareOn } from "./axis-scale.ts";
+import { cutTo, niceAxisScale, shareOn } from "./axis-scale.ts";
 import { layoutChartLegend, legendIsColumn, legendIsRow } from "./legend.ts";
 import { formatAxisNumber } from "./number-text.ts";
 import { type ChartSheet, LABEL_MIDDLE, WALL_COLOR } from "./sheet.ts";
@@ -21,7 +21,8 @@ export function layoutRadarChart(sheet: ChartSheet): boolean {
     cx + distance * cosDeg(angle(spoke)),
     cy + distance * sinDeg(angle(spoke)),
   ];
-  const at = (spoke: number, value: number) => along(spoke, radius * shareOn(scale, value));
+  const at = (spoke: number, value: number) =>
+    along(spoke, radius * shareOn(scale, cutTo(scale, value)));
 
   const color = chart.valAxis?.gridColor ?? WALL_COLOR;
   for (const [i, tick] of scale.ticks.entries()) {

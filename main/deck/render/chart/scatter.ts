@@ -3,10 +3,10 @@ import type { ChartModel, ChartSeries } from "../../model/index.ts";
 import { largest } from "../numbers.ts";
 import { flag, present } from "../present.ts";
 import type { Point, Rect } from "../scene/index.ts";
-import { type AxisScale, niceAxisScale, shareOn } from "./axis-scale.ts";
-import { layoutChartLegend, legendBands } from "./legend.ts";
+import { type AxisScale, liesOn, niceAxisScale, shareOn } from "./axis-scale.ts";
+import { layoutChartLegend, legendBands, legendColumnWidth } from "./legend.ts";
 import { formatAxisNumber, formatWithNumFmt } from "./number-text.ts";
-import { type ChartSheet, LABEL_BESIDE, LABEL_MIDDLE, plainGrid } from "./sheet.ts";
+import { type ChartSheet, clipTo, LABEL_BESIDE, LABEL_MIDDLE, plainGrid } from "./sheet.ts";
 import { extentOf } from "./values.ts";
 
 interface DataPoint extends Point {
@@ -61,7 +61,8 @@ function plotOf(sheet: ChartSheet, points: readonly DataPoint[]): ScatterPlot {
   const legend = legendBands(chart, px);
   const x = margin + sheet.widest(up.ticks.map(formatAxisNumber), { px }) + 10;
   const y = margin + legend.top + 0.6 * px;
-  const w = Math.max(sheet.w - margin - 0.7 * px - x, 10);
+  const right = sheet.w - margin - 0.7 * px - legendColumnWidth(sheet, sheet.valueFont);
+  const w = Math.max(right - x, 10);
   const h = Math.max(sheet.h - margin - 1.5 * px - legend.bottom - y, 10);
   const biggest = largest(
     chart.series.flatMap(one => one.bubbleSizes ?? []).map(size => Math.abs(size ?? 0)),
@@ -101,11 +102,8 @@ function drawAxes(sheet: ChartSheet, { x, y, w, h, across, up, toX, toY }: Scatt
   sheet.axisLine(x, y, x, y + h);
 }
 
-function drawSeries(
-  sheet: ChartSheet,
-  { toX, toY, bubbleRadius }: ScatterPlot,
-  series: ChartSeries,
-): void {
+function drawSeries(sheet: ChartSheet, plot: ScatterPlot, series: ChartSeries): void {
+  const { toX, toY, across, up, bubbleRadius } = plot;
   const {
     chart: { scatterStyle: style = "lineMarker" },
     valueFont: { px },
@@ -114,9 +112,14 @@ function drawSeries(
   const marked = series.marker ?? !["line", "smooth", "none"].includes(style);
   const font = { px: 0.9 * px, color: LABEL_BESIDE };
   const points: number[] = [];
+  let clip: Rect | undefined;
   for (const { index, ...values } of pointsOf(series)) {
     const [x, y] = [toX(values.x), toY(values.y)];
     points.push(x, y);
+    if (!liesOn(across, values.x) || !liesOn(up, values.y)) {
+      clip = clipTo(plot);
+      continue;
+    }
     const bubble = bubbleSizes && bubbleRadius?.(bubbleSizes[index] ?? 0);
     const r = bubble || sheet.markerRadius;
     if (bubble ?? marked)
@@ -133,6 +136,6 @@ function drawSeries(
   if (!/^(line|smooth)/.test(style) || bubbleSizes || points.length < 4) return;
   const smooth = flag(series.smooth || style.startsWith("smooth"));
   sheet.drawn.polylines.push(
-    present({ points, color: sheet.colorOf(series), widthPx: sheet.lineWidth, smooth }),
+    present({ points, color: sheet.colorOf(series), widthPx: sheet.lineWidth, smooth, clip }),
   );
 }

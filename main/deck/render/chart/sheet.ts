@@ -2,7 +2,12 @@ import type { ChartAxis, ChartModel, ChartSeries } from "../../model/index.ts";
 import type { FontMetricsProvider } from "../metrics.ts";
 import { largest } from "../numbers.ts";
 import { flag, present } from "../present.ts";
-import { CHART_FONT_FAMILY, type ChartLine, type ChartPrimitives } from "../scene/index.ts";
+import {
+  CHART_FONT_FAMILY,
+  type ChartLine,
+  type ChartPrimitives,
+  type Rect,
+} from "../scene/index.ts";
 import { ptToPx } from "../units.ts";
 import { formatAxisNumber, formatWithNumFmt } from "./number-text.ts";
 import { isPercent } from "./values.ts";
@@ -206,6 +211,9 @@ export const labelsTakeRoom = (axis: ChartAxis | undefined): boolean =>
   !axis?.hidden && !axis?.tickLblHidden;
 export const labelsDrawn = (axis: ChartAxis | undefined): boolean =>
   labelsTakeRoom(axis) && !axis?.tickLblGarbage;
+
+/** The clip of a line that leaves its plot. */
+export const clipTo = ({ x, y, w, h }: Rect): Rect => ({ x, y, w, h });
 
 /** The look of gridlines in charts that know one kind of dash. */
 export const plainGrid = (axis: ChartAxis | undefined, color = axis?.gridColor): LineLook => ({

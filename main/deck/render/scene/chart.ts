@@ -36,6 +36,8 @@ export interface ChartPolyline {
   fill?: string;
   smooth?: true;
   dash?: number[];
+  /** Where it leaves a fixed axis: nothing of it shows outside this. */
+  clip?: Rect;
 }
 
 export interface ChartMarker extends Point {

@@ -32,8 +32,8 @@ export interface RunFormat {
   /** Letter spacing in pixels. */
   ls: number;
   srcRun: number;
-  /** The fields of a line's run that depend neither on its text nor on its place. */
-  drawn: Omit<LineRun, "text" | "x" | "baselineY" | "widthPx" | "ascentPx" | "fontFamily">;
+  /** A line's run without text and place. It has all fields: a copy that gets no new ones is made much faster. */
+  drawn: LineRun;
 }
 
 export interface TextPiece {
@@ -95,6 +95,13 @@ function runFormat(run: TextRun, srcRun: number, pass: TextPass): RunFormat {
   const { fontSizePx, bold, italic } = style;
   const ls = ptToPx(run.letterSpacing ?? 0, pass.scale) * pass.fontScale;
   const drawn = present({
+    text: "",
+    x: 0,
+    baselineY: 0,
+    widthPx: 0,
+    logicalOrder: 0,
+    fontFamily: style.fontFamily,
+    ascentPx: pass.metrics.metrics(style).ascent,
     ...runLook(run, pass),
     srcFontFamily: run.fontFamily || undefined,
     fontSizePx,
@@ -167,16 +174,13 @@ export function drawnFamily(text: string, style: FontStyle, metrics: FontMetrics
 /** A piece as a line's run at `x`; its baseline is set when the line is placed. */
 export function pieceRun(piece: TextPiece, x: number, metrics: FontMetricsProvider): LineRun {
   const { text, format, level = 0, logicalOrder } = piece;
-  const run: LineRun = {
-    text,
-    x,
-    baselineY: 0,
-    fontFamily: drawnFamily(text, format.style, metrics),
-    widthPx: pieceWidth(piece, metrics),
-    ascentPx: metrics.metrics(format.style).ascent,
-    ...format.drawn,
-  };
-  if (logicalOrder !== undefined) run.logicalOrder = logicalOrder;
+  const run = { ...format.drawn };
+  run.text = text;
+  run.x = x;
+  run.fontFamily = drawnFamily(text, format.style, metrics);
+  run.widthPx = pieceWidth(piece, metrics);
+  if (logicalOrder === undefined) delete run.logicalOrder;
+  else run.logicalOrder = logicalOrder;
   if (level % 2) run.rtl = true;
   return run;
 }

@@ -54,15 +54,16 @@ export function ownXfrm(xml: string): string | undefined {
 
 /** Writes where an element stands. A group keeps the space of its children, so that they follow it. */
 export function setTransformXml(transform: ElementTransform, xml: string): string {
-  const childSpace = childXmls(ownXfrm(xml) ?? "", ["a:chOff", "a:chExt"]).join("");
   switch (nameOf(xml)) {
     case "p:graphicFrame":
       return putChild(xml, xfrmXml(transform, "p:xfrm"), FRAME_ORDER);
     case "p:contentPart":
       return editChildren(xml, "p14:xfrm", () => xfrmXml(transform, "p14:xfrm"));
     default:
-      return editChildren(xml, ["p:spPr", "p:grpSpPr"], properties =>
-        putChild(properties, xfrmXml(transform, "a:xfrm", childSpace), SHAPE_PROPERTY_ORDER),
-      );
+      return editChildren(xml, ["p:spPr", "p:grpSpPr"], properties => {
+        const old = childXml(properties, "a:xfrm") ?? "";
+        const childSpace = childXmls(old, ["a:chOff", "a:chExt"]).join("");
+        return putChild(properties, xfrmXml(transform, "a:xfrm", childSpace), SHAPE_PROPERTY_ORDER);
+      });
   }
 }

@@ -19,20 +19,12 @@ import {
   editPart,
   largestNumber,
   nextPartPath,
+  PRESENTATION_ORDER,
   PRESENTATION_PATH,
   writePart,
 } from "../package/parts.ts";
 import { ensurePartRelationship } from "../package/relationships.ts";
 import { LINE_BREAK, SHAPE_ORDER } from "../text/text-xml.ts";
-
-const PRESENTATION_ORDER = [
-  "p:sldMasterIdLst",
-  "p:notesMasterIdLst",
-  "p:handoutMasterIdLst",
-  "p:sldIdLst",
-  "p:sldSz",
-  "p:notesSz",
-];
 
 function findNotesBodyShape(notes: string): XmlSpan | undefined {
   return elementSpans(notes, "p:sp").find(

@@ -3,6 +3,16 @@ import type { PptxArchive } from "../../reader/index.ts";
 
 export const PRESENTATION_PATH = "ppt/presentation.xml";
 
+/** The first children of that part, in the order that they must have. */
+export const PRESENTATION_ORDER = [
+  "p:sldMasterIdLst",
+  "p:notesMasterIdLst",
+  "p:handoutMasterIdLst",
+  "p:sldIdLst",
+  "p:sldSz",
+  "p:notesSz",
+];
+
 /** Stores a part, a text as UTF-8. A part that is there keeps its place in the package. */
 export function writePart(archive: PptxArchive, path: string, content: string | Uint8Array): void {
   archive.entries.set(path, typeof content === "string" ? Buffer.from(content) : content);

@@ -24,6 +24,10 @@ export function nextSlidePartPath(archive: PptxArchive): string {
   return nextPartPath(archive, "ppt/slides/slide", ".xml");
 }
 
+/** The first slide of a deck without any follows -1. */
+const canFollow = ({ deck: { slides } }: OpenedDeck, anchor: number) =>
+  slides.length > 0 ? slides[anchor] !== undefined : anchor === -1;
+
 /**
  * Takes a slide part that is written already into the deck, behind another slide and in its section. Null when there
  * is no such slide.
@@ -36,7 +40,7 @@ export function insertSlideAfter(
   const { archive, deck } = opened;
   const entries = readSlideIdList(opened);
   const at = entries.findIndex(({ deckIndex }) => deckIndex === anchor);
-  if (!deck.slides[anchor] || at === -1) return null;
+  if (!canFollow(opened, anchor) || (at === -1 && anchor >= 0)) return null;
   const sections = readSections(opened);
   ensureOverrideContentType(archive, path, presentationContentType("slide"));
   const rId = ensurePartRelationship(archive, PRESENTATION_PATH, "slide", path);
@@ -99,8 +103,8 @@ function insertNewSlide(
   layoutPath: string | undefined,
   shapes: string,
 ) {
-  const { archive, deck } = opened;
-  if (!deck.slides[index]) return null;
+  const { archive } = opened;
+  if (!canFollow(opened, index)) return null;
   const path = nextSlidePartPath(archive);
   writePart(
     archive,

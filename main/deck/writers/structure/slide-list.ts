@@ -1,14 +1,14 @@
 import {
   childXml,
   childXmls,
-  editChildren,
+  editOrAddChild,
   ownAttribute,
   replaceContent,
 } from "../../../common/xml/patch.ts";
 import type { SlideModel } from "../../model/index.ts";
 import { collectDecorations, type OpenedDeck, type PptxArchive } from "../../reader/index.ts";
 import { materializeSlide } from "../file/slide-xml.ts";
-import { editPart, PRESENTATION_PATH } from "../package/parts.ts";
+import { editPart, PRESENTATION_ORDER, PRESENTATION_PATH } from "../package/parts.ts";
 import { targetPartOf } from "../package/relationships.ts";
 
 /** An entry of the presentation's list of slides. */
@@ -37,7 +37,9 @@ export function readSlideIdList({ archive, deck }: OpenedDeck): SlideIdEntry[] {
 /** Replaces the entries of the presentation's list of slides. */
 export function writeSlideIdList(archive: PptxArchive, entries: readonly string[]): void {
   editPart(archive, PRESENTATION_PATH, xml =>
-    editChildren(xml, "p:sldIdLst", list => replaceContent(list, entries.join(""))),
+    editOrAddChild(xml, "p:sldIdLst", PRESENTATION_ORDER, list =>
+      replaceContent(list, entries.join("")),
+    ),
   );
 }
 

@@ -16,6 +16,6 @@ export function askToPlace(target: Target, boxes: readonly Box[], preview = fals
     ...placementOf(box),
   }));
   if (items.length > 1) return tavri.elements.transformMany({ ...target, items });
-  const request = { ...target, ...(items[0] as Placement), preview };
+  const request = { ...target, ...(items[0] as Placement), preview, alone: preview };
   return deck.now.masters ? tavri.master.transform(request) : tavri.elements.transform(request);
 }

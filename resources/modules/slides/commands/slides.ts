@@ -59,15 +59,17 @@ export function addTitle(): Promise<unknown> {
 
 const after = () => ({ sourceIndex: deck.now.slideIndex, fitWidthPx });
 
-export function newSlide({ onSlide }: Context): Command {
+export function newSlide({ isOpen, masters }: Context): Command {
   return {
     label: say("Trang mới", "New slide"),
     icon: "plus",
     keys: "Ctrl+M",
-    when: onSlide,
+    when: isOpen && !masters,
     run: () =>
       edit(async () => {
-        const layoutPath = await layoutOfType("obj");
+        const layoutPath = deck.now.slides.length
+          ? await layoutOfType("obj")
+          : (await layoutsOffered())[0]?.path;
         return layoutPath
           ? tavri.slides.addWithLayout({ ...after(), layoutPath })
           : tavri.slides.duplicate({ ...after(), clearText: true });

@@ -3,9 +3,10 @@ import type { ChartSeries } from "../../../model/index.ts";
 import { largest, type Pair, smallest, upTo } from "../../numbers.ts";
 import { chartDashPattern } from "../../paint.ts";
 import { present } from "../../present.ts";
-import { cutTo } from "../axis-scale.ts";
+import type { Rect } from "../../scene/index.ts";
+import { cutTo, liesOn } from "../axis-scale.ts";
 import { formatWithNumFmt } from "../number-text.ts";
-import { type ChartSheet, LABEL_BESIDE, LABEL_INSIDE, LABEL_MIDDLE } from "../sheet.ts";
+import { type ChartSheet, clipTo, LABEL_BESIDE, LABEL_INSIDE, LABEL_MIDDLE } from "../sheet.ts";
 import {
   clusteredBars,
   gapOf,
@@ -99,15 +100,16 @@ export function drawLinesAndAreas(sheet: ChartSheet, plot: CategoryPlot): void {
   }
 }
 
-function fillArea(sheet: ChartSheet, series: ChartSeries, points: readonly Pair[]): void {
+function fillArea(
+  sheet: ChartSheet,
+  series: ChartSeries,
+  points: readonly Pair[],
+  clip?: Rect,
+): void {
   const color = sheet.colorOf(series);
-  sheet.drawn.polylines.push({
-    points: points.flat(),
-    color,
-    widthPx: 1,
-    closed: true,
-    fill: color,
-  });
+  sheet.drawn.polylines.push(
+    present({ points: points.flat(), color, widthPx: 1, closed: true, fill: color, clip }),
+  );
 }
 
 function drawAreaBand(
@@ -133,23 +135,29 @@ function drawSeries(
   const mapping = mappingOf(plot, series);
   const color = sheet.colorOf(series);
   const isArea = kindOf(series, sheet.chart) === "area";
+  const scale = (plot.onSecondary.has(series) && plot.secondary) || plot.primary;
   const points: Pair[] = [];
+  let clip: Rect | undefined;
   for (const [k, value] of values.slice(0, plot.slots).entries()) {
     if (value === null) continue;
     const [x, y] = [centreX(plot, k), mapping.y(value)];
     points.push([x, y]);
+    if (!liesOn(scale, value)) {
+      clip = clipTo(plot);
+      continue;
+    }
     if (!isArea && series.marker) sheet.drawn.markers.push({ x, y, r: sheet.markerRadius, color });
     dataLabel(sheet, series, k, [x, y], "overPoint");
   }
   const [first, last] = [points[0], points.at(-1)];
   if (!first || !last || first === last || series.fromStock) return;
   if (isArea)
-    fillArea(sheet, series, [[first[0], mapping.zeroY], ...points, [last[0], mapping.zeroY]]);
+    fillArea(sheet, series, [[first[0], mapping.zeroY], ...points, [last[0], mapping.zeroY]], clip);
   else {
     const widthPx = Math.max(1, sheet.px(series.lineWidthPt, sheet.lineWidth));
     const dash = series.dash ? chartDashPattern(series.dash, widthPx) : undefined;
     sheet.drawn.polylines.push(
-      present({ points: points.flat(), color, widthPx, smooth: series.smooth, dash }),
+      present({ points: points.flat(), color, widthPx, smooth: series.smooth, dash, clip }),
     );
   }
 }
