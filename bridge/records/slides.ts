@@ -21,7 +21,7 @@ export interface OpenDeckResult extends DeckChangedEvent {
   path: string;
   /** The theme's font for body text. */
   defaultFont?: string;
-  /** Only the first slide has its pictures: `slides:get-render-slides` gives all. */
+  /** Only the first slide has its pictures, and only the first few have anything: `slides:get-render-slides` gives all. */
   lacksPictures?: true;
 }
 

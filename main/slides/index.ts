@@ -7,6 +7,7 @@ import { serveFrom } from "../common/channels.ts";
 import type { DocumentModule } from "../common/document-module.ts";
 import { makeRoomFor } from "./show/full-screen.ts";
 import { createSlidesTabView, untitledDeckPaths, views } from "./views.ts";
+import { wakeWorker } from "./worker/index.ts";
 
 let loading: Promise<typeof import("./host.ts")> | undefined;
 const host = () => (loading ??= import("./host.ts"));
@@ -21,6 +22,8 @@ export const slidesModule: DocumentModule = {
   },
   createView(path) {
     const view = createSlidesTabView(path);
+    // It takes longer to start than the host takes to load.
+    if (path !== undefined) wakeWorker();
     void host().then(({ welcome }) => welcome(view.page));
     return view;
   },

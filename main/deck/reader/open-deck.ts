@@ -18,13 +18,17 @@ export async function openDeck(bytes: Uint8Array): Promise<OpenedDeck> {
   return readDeck(await PptxArchive.open(bytes));
 }
 
-/** Reads the slides of a package, a few at a time. */
-export async function readDeck(archive: PptxArchive): Promise<OpenedDeck> {
+/** Reads the slides of a package, a few at a time; each only after `mayRead` has resolved for its index. */
+export async function readDeck(
+  archive: PptxArchive,
+  mayRead?: (index: number) => Promise<void>,
+): Promise<OpenedDeck> {
   const { size, slidePaths } = archive.readPresentation();
   const slides: SlideModel[] = [];
   const budget = new ReadingBudget();
   let turn = performance.now();
-  for (const path of slidePaths) {
+  for (const [index, path] of slidePaths.entries()) {
+    await mayRead?.(index);
     slides.push(...slideAt(archive, path, budget));
     if (performance.now() - turn < longestTurn) continue;
     await nextTurn();

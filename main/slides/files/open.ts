@@ -25,7 +25,8 @@ import {
   untitledDeckPaths,
   views,
 } from "../views.ts";
-import { openForeignDeck, wakeWorker } from "../worker/index.ts";
+import { openForeignDeck } from "../worker/foreign-deck.ts";
+import { wakeWorker } from "../worker/index.ts";
 import { autosaveCopies } from "./autosave.ts";
 import { addRecentDeck, readRecentDecks } from "./recent.ts";
 

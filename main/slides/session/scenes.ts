@@ -13,6 +13,7 @@ import { themeOf } from "./theme.ts";
 const longestTurn = 15;
 /** From here on a user notices how long the pictures take to reach a page. */
 const heavyDeckBytes = 8 * 1024 ** 2;
+const slidesInSight = 10;
 
 /** The scene of a slide, a layout or a master. */
 export async function renderModel(
@@ -56,16 +57,13 @@ export async function renderSessionSlide(
 export async function renderAllSlides(
   session: SlidesSession,
   fitWidthPx = session.fitWidthPx,
-  slidesWithPictures = Number.POSITIVE_INFINITY,
 ): Promise<SlideRender[]> {
   for (let mayPause = true; ; mayPause = false) {
     const { changes } = session;
     const scenes: SlideRender[] = [];
     let turn = performance.now();
     for (const slide of [...session.opened.deck.slides]) {
-      const slideNo = scenes.length + 1;
-      const withPictures = slideNo <= slidesWithPictures;
-      scenes.push(await renderModel(session, slide, { fitWidthPx, slideNo, withPictures }));
+      scenes.push(await renderModel(session, slide, { fitWidthPx, slideNo: scenes.length + 1 }));
       if (!mayPause || performance.now() - turn < longestTurn) continue;
       await nextTurn();
       turn = performance.now();
@@ -77,10 +75,25 @@ export async function renderAllSlides(
 export async function renderDeck(
   session: SlidesSession,
   fitWidthPx?: number,
-  slidesWithPictures?: number,
 ): Promise<DeckChangedEvent> {
-  const slides = await renderAllSlides(session, fitWidthPx, slidesWithPictures);
+  const slides = await renderAllSlides(session, fitWidthPx);
   return { slides, size: { ...session.opened.deck.size } };
+}
+
+/** As much as a page sees at first: one whole slide, the next few without their pictures, and the others empty. */
+async function renderBeginning(
+  session: SlidesSession,
+  fitWidthPx?: number,
+): Promise<DeckChangedEvent> {
+  const { slides, size } = session.opened.deck;
+  const scenes = slides.map((slide, index) =>
+    renderModel(
+      session,
+      index < slidesInSight ? slide : { ...slide, elements: [], decorations: [] },
+      { fitWidthPx, slideNo: index + 1, withPictures: index === 0 },
+    ),
+  );
+  return { slides: await Promise.all(scenes), size: { ...size } };
 }
 
 /** What a page needs to show a deck that is new to it. It may wish to see the first slide before all photos have come. */
@@ -91,7 +104,7 @@ export async function describeDeck(
 ): Promise<OpenDeckResult> {
   const bytes = session.opened.archive.entries.values().reduce((sum, part) => sum + part.length, 0);
   const lacksPictures = picturesLater && bytes > heavyDeckBytes;
-  const deck = await renderDeck(session, fitWidthPx, lacksPictures ? 1 : undefined);
+  const deck = await (lacksPictures ? renderBeginning : renderDeck)(session, fitWidthPx);
   const defaultFont = themeOf(session.opened)?.minorFont;
   return {
     path: session.path,

@@ -13,7 +13,11 @@ export function wake(): void {}
  * Reads and draws every slide as the host is about to. Fails when one would hold the host for long, and when it takes
  * one of the `shortened` parts for markup, of which the host would read more than was tried.
  */
-export function tryDeck(parts: Map<string, Uint8Array>, shortened: ReadonlySet<string>): void {
+export function tryDeck(
+  parts: Map<string, Uint8Array>,
+  shortened: ReadonlySet<string>,
+  passed: (index: number) => void,
+): void {
   let disguised: string | undefined;
   class WatchedArchive extends PptxArchive {
     override readText(path: string): string | null {
@@ -26,12 +30,14 @@ export function tryDeck(parts: Map<string, Uint8Array>, shortened: ReadonlySet<s
   const budget = new ReadingBudget();
   // All is held to the end, as the host holds it: that counts against the worker's memory.
   const held: unknown[] = [];
-  for (const path of slidePaths) {
+  for (const [index, path] of slidePaths.entries()) {
     const before = process.threadCpuUsage();
     const slide = loadSlide(archive, path, budget);
     if (slide) held.push(slide, renderSlide(slide, size, { fitWidthPx: 1280 }));
     if (process.threadCpuUsage(before).user / 1000 > longestSlideMs)
       throw new DeckTooLargeError("pptx: a slide holds too much to be drawn");
+    if (disguised) break;
+    passed(index);
   }
   if (disguised) throw new Error(`pptx: malformed ${disguised}`);
 }
