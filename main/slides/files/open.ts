@@ -16,7 +16,7 @@ import { measureInPage } from "../fonts/measure-in-page.ts";
 import { slidesMessage } from "../messages/index.ts";
 import { closeHistoryBatches } from "../session/history.ts";
 import { scheduleHistoryNotify } from "../session/notices.ts";
-import { describeDeck } from "../session/scenes.ts";
+import { describeDeck, renderAllSlides } from "../session/scenes.ts";
 import { keepWidth, newSession, type SlidesSession, widthOr } from "../session/session.ts";
 import {
   type SlidesView,
@@ -94,6 +94,10 @@ export const openChannels: ViewChannels = {
     return show(view, newSession(view.page.id, "", opened, fitWidthPx), fitWidthPx);
   },
 
+  // Most slides of a heavy deck are first laid out here.
+  "slides:get-render-slides": ({ page, session }) =>
+    session ? measuredBy(page, () => renderAllSlides(session)) : null,
+
   "slides:recent": readRecentDecks,
   "slides:is-untitled": (_, path) => untitledDeckPaths.has(path),
 };
@@ -144,11 +148,16 @@ async function show(
 ) {
   view.session = session;
   const width = widthOr(fitWidthPx, session.fitWidthPx);
-  const describe = () => describeDeck(session, width, picturesLater);
-  const deck = await describe();
-  const knowsBetter = await measurePendingInRenderer(items => measureInPage(view.page, items));
+  const deck = await measuredBy(view.page, () => describeDeck(session, width, picturesLater));
   scheduleHistoryNotify(session);
-  return knowsBetter ? describe() : deck;
+  return deck;
+}
+
+/** Lays out once more when the page knows better how wide some of the texts are. */
+async function measuredBy<Scenes>(page: Page, layOut: () => Promise<Scenes>): Promise<Scenes> {
+  const scenes = await layOut();
+  const knowsBetter = await measurePendingInRenderer(items => measureInPage(page, items));
+  return knowsBetter ? layOut() : scenes;
 }
 
 /** Tells the user when a file is of the old binary format, or encrypted. */

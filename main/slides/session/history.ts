@@ -85,7 +85,6 @@ function travel(session: SlidesSession, from: Stack, to: Stack) {
 }
 
 export const historyChannels: DeckChannels = {
-  "slides:get-render-slides": session => renderAllSlides(session),
   "slides:is-dirty": isSessionDirty,
   "slides:undo": session => travel(session, "undoStack", "redoStack"),
   "slides:redo": session => travel(session, "redoStack", "undoStack"),
