@@ -1,6 +1,12 @@
 import { defineConfig } from "vitest/config";
 
 const elsewhere = ["node_modules", "dist", ".tavri"];
+/** A limit ends a test that hangs. It measures nothing, so a busy computer must not reach it. */
+const limits = {
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 30_000 } },
+};
 
 export default defineConfig({
   test: {
@@ -8,8 +14,8 @@ export default defineConfig({
     projects: [
       {
         test: {
+          ...limits,
           name: "units",
-          expect: { poll: { timeout: 4000 } },
           include: ["**/*.test.{ts,tsx}"],
           exclude: [...elsewhere, "tests"],
         },
@@ -17,12 +23,10 @@ export default defineConfig({
       {
         // Each file starts the whole application.
         test: {
+          ...limits,
           name: "application",
           include: ["tests/**/*.test.ts"],
           setupFiles: "tests/failure-pictures.ts",
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 20_000 } },
           maxWorkers: 3,
           sequence: { groupOrder: 1 },
         },

@@ -2,14 +2,11 @@
 import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { realBrowser } from "./chromium/testing/real-browser.ts";
 import type { Platform, Window, WindowSettings } from "./index.ts";
 import { memoryPlatform } from "./memory/index.ts";
 import { blackPicture } from "./memory/pictures.ts";
-
-// A real browser on a busy computer takes its time.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const secondScreen = { x: 1920, y: 0, width: 1280, height: 720 };
 

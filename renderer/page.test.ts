@@ -1,14 +1,12 @@
 import type { AxeResults } from "axe-core";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { type PageBrowser, type PageOptions, pageBrowser } from "./testing/browser.ts";
-
-vi.setConfig({ testTimeout: 30_000 });
 
 let browser: PageBrowser;
 beforeAll(async () => {
   browser = await pageBrowser();
-}, 60_000);
+});
 afterAll(() => browser?.close());
 
 const press = (page: Page, name: string) =>

@@ -232,9 +232,7 @@ test.each([
   if (press !== undefined) platform.dialogs.presses.push(press);
   const closing = markdownModule.confirmClose(view.page, undefined);
   if (saves !== undefined) {
-    await vi.waitFor(() =>
-      expect(view.page.sent.at(-1)?.channel).toBe("markdown:close-save-request"),
-    );
+    await expect.poll(() => view.page.sent.at(-1)?.channel).toBe("markdown:close-save-request");
     platform.channels.tell(view.page, "markdown:close-save-result", saves);
   }
   expect(await closing).toBe(closes);

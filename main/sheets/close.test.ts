@@ -1,8 +1,6 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { sheetsModule } from "./index.ts";
 import { type OpenTab, requestFor, startHost, type TestHost } from "./testing.ts";
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const [save, dontSave, cancel] = [0, 1, 2];
 
@@ -23,7 +21,7 @@ async function edited(path?: string): Promise<OpenTab> {
 const close = ({ page }: OpenTab, quitting = false) =>
   sheetsModule.confirmClose(page, host.window, quitting);
 const asked = ({ page }: OpenTab, channel: string) =>
-  expect.poll(() => page.sent.at(-1)?.channel, { timeout: 30_000 }).toBe(channel);
+  expect.poll(() => page.sent.at(-1)?.channel).toBe(channel);
 const copies = () => host.filesIn("userData", "sheets-autosave").length;
 
 test.each([

@@ -3,8 +3,6 @@ import { join, relative } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { startHost, type TestHost } from "./testing.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let host: TestHost;
 let ask: ReturnType<TestHost["tab"]>["ask"];
 beforeEach(() => {

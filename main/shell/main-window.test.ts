@@ -21,11 +21,11 @@ test("the window closes when each document has agreed, and asks once at a time",
   answers.set("/b.pdf", asked);
   window.close();
   window.close();
-  await vi.waitFor(() => expect(replies).toEqual([true]));
+  await expect.poll(() => replies).toEqual([true]);
   await new Promise(setImmediate);
   expect([window.isDestroyed(), asked.mock.calls.length]).toEqual([false, 1]);
   window.close();
-  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true));
+  await expect.poll(() => window.isDestroyed()).toBe(true);
   expect(shell.mainWindow).toBeUndefined();
 });
 
@@ -59,6 +59,6 @@ test("a main page that crashes is loaded anew, and after a second crash when the
   vi.advanceTimersByTime(60_000);
   expect([await crash(), await crash()]).toEqual([2, 2]);
   pressed.resolve(0);
-  await vi.waitFor(() => expect(window.page.loads.length).toBe(3));
+  await expect.poll(() => window.page.loads.length).toBe(3);
   vi.useRealTimers();
 });

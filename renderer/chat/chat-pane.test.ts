@@ -6,7 +6,7 @@ import { type PageBrowser, pageBrowser } from "../testing/browser.ts";
 let browser: PageBrowser;
 beforeAll(async () => {
   browser = await pageBrowser();
-}, 60_000);
+});
 afterAll(() => browser?.close());
 
 const question = (page: Page) => page.getByRole("textbox", { name: "Hỏi Pirro" });

@@ -168,7 +168,7 @@ test("a turn that fails since the session has ended leads to the sign-in, and it
   );
   await send();
   hear("error", { code: "model_error", message_vi: "Gateway trả 401." });
-  await vi.waitFor(() => expect(store.state().auth).toEqual({ ...signedOut, expired: true }));
+  await expect.poll(() => store.state().auth).toEqual({ ...signedOut, expired: true });
   expect(store.state().messages).toHaveLength(1);
 });
 

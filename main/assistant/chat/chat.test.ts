@@ -166,10 +166,10 @@ test("a stop ends the turn everywhere and says nothing more", async () => {
     });
   };
   const turn = chat();
-  await vi.waitFor(() => expect(kinds()).toEqual(["delta"]));
+  await expect.poll(() => kinds()).toEqual(["delta"]);
   await ask("pirro:cancel", "req_1");
   expect(await turn).toEqual({ broken: false });
-  await vi.waitFor(() => expect(closed).toBe(true));
+  await expect.poll(() => closed).toBe(true);
   expect(gateway.asked("POST /v1/pirro/cancel")[0]?.body).toEqual({ run_id: "req_1" });
   expect(page.sent).toEqual([{ channel: "dunmo:agent-cancel", values: ["req_1"] }]);
   expect([kinds(), handedOffRequests.size]).toEqual([["delta"], 0]);

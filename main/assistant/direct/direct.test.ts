@@ -292,7 +292,7 @@ async function openByChat() {
   replies = [calling("tao_tep_office", '{"loai":"doc"}')];
   const turn = chat("tạo tệp docx về tuần 3");
   const asks = () => asksOf(main.views.at(-1)?.page);
-  await vi.waitFor(() => expect(asks()).toHaveLength(1));
+  await expect.poll(() => asks()).toHaveLength(1);
   const page = main.views.at(-1)?.page as MemoryPage;
   const says = (event: string, data: object) => agentSays(page, event, data);
   return { turn, asks, says };
@@ -306,7 +306,7 @@ test("a new document's agent takes the question over as soon as it is ready", as
     conversationId: "c_1",
   });
   says("error", { code: "not_ready" });
-  await vi.waitFor(() => expect(asks()).toHaveLength(2), 2000);
+  await expect.poll(() => asks()).toHaveLength(2);
   says("status", { text: "Đang ghi…" });
   await turn;
   says("done", {});
@@ -348,7 +348,7 @@ test("a tool that ends after the stop is not shown any more", async () => {
   process.env.TAVRI_ACCOUNT_URL = web.url;
   lendAccount();
   const turn = chat("thời tiết hôm nay thế nào");
-  await vi.waitFor(() => expect(search).toBeDefined());
+  await expect.poll(() => search).toBeDefined();
   await main.platform.channels.ask(main.window.page, "pirro:cancel", "req_1");
   search?.end("{}");
   await turn;

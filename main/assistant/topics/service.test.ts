@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import type { ChatRequest } from "../../../bridge/records/chat.ts";
 import { type ScriptedServer, scriptedServer } from "../testing.ts";
 import type { TopicService } from "../topic-service.ts";
@@ -193,7 +193,7 @@ test("topics are pushed when due, kept for later when the gateway is away, and p
   // The gateway was away: the next turn pushes at once.
   replies["POST /v1/pirro/chu-de"] = {};
   await turn("hai");
-  await vi.waitFor(() => expect(pushed().at(-1).phien).toBe(3));
+  await expect.poll(() => pushed().at(-1).phien).toBe(3);
   expect(pushed().at(-1)).toMatchObject({
     chu_de_id: "cd_goc",
     trang_thai: "dang_mo",
@@ -210,7 +210,7 @@ test("topics are pushed when due, kept for later when the gateway is away, and p
   for (const text of ["ba", "bốn", "năm", "sáu"]) await turn(text);
   expect(pushed()).toHaveLength(before);
   await turn("bảy");
-  await vi.waitFor(() => expect(pushed()).toHaveLength(before + 1));
+  await expect.poll(() => pushed()).toHaveLength(before + 1);
 
   const received = {
     id: "other",
@@ -234,7 +234,7 @@ test("topics are pushed when due, kept for later when the gateway is away, and p
   };
   service.dongApp();
   service = await openService();
-  await vi.waitFor(() => expect(service.danhSachChuDe()[0]?.ten).toBe("Đổi tên"));
+  await expect.poll(() => service.danhSachChuDe()[0]?.ten).toBe("Đổi tên");
   expect(service.danhSachChuDe()).toMatchObject([{ giaiQuyet: 1, phien: 5 }]);
   expect(storedIn("cd_goc")).toEqual(expect.arrayContaining(["từ máy khác", "", "bảy"]));
 });
@@ -247,13 +247,13 @@ test("a pulled topic does not undo changes that the gateway has not had yet", as
     const topic = { chu_de_id: "cd_goc", ten, trang_thai: "dang_mo", tin: [{ id: ten }] };
     replies["GET /v1/pirro/chu-de"] = { data: [topic] };
     service = await openService();
-    await vi.waitFor(() => expect(service.tinChuDe("cd_goc").map(({ id }) => id)).toContain(ten));
+    await expect.poll(() => service.tinChuDe("cd_goc").map(({ id }) => id)).toContain(ten);
     return service.danhSachChuDe();
   };
   replies["POST /v1/pirro/chu-de"] = {};
   const changed = { ten: "Mới", trangThai: "da_dong" };
   expect(await pull("Cũ")).toMatchObject([changed]);
-  await vi.waitFor(() => expect(new UnsentChanges(join(folder, "chu-de")).topics.size).toBe(0));
+  await expect.poll(() => new UnsentChanges(join(folder, "chu-de")).topics.size).toBe(0);
   expect(pushed().at(-1)).toMatchObject({ ten: "Mới", trang_thai: "da_dong" });
 
   service.dongApp();

@@ -14,4 +14,4 @@ test("a package opens with its password alone, and not when a byte of it was cha
   expect(await reasonOf(file, "mat khau")).toBe("wrong-password");
   expect(await reasonOf(changed, "mật khẩu")).toBe("damaged");
   expect(await reasonOf(file.subarray(0, 600), "mật khẩu")).toBe("damaged");
-}, 60_000);
+});

@@ -29,4 +29,4 @@ test("a real PDF comes out, in which no script ran", async () => {
   const pdf = Buffer.from(await printHtmlToPdf(page.replace(/<meta http-equiv.*>/, "")));
   await browser.end();
   expect(pdf.toString("latin1")).toMatch(/^%PDF-.*\/Title \(Plan\).*\/MediaBox \[0 0 595/s);
-}, 30_000);
+});

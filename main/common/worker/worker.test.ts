@@ -14,7 +14,7 @@ test("values and errors cross over, and one worker serves call after call", asyn
   const thrown = { name: "RangeError", message: "too far", code: "EFAR" };
   await expect(run("refuse")).rejects.toMatchObject(thrown);
   expect(await run("processId")).toBe(first);
-}, 30_000);
+});
 
 test.each([
   ["die", "crash", undefined],

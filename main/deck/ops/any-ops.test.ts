@@ -63,9 +63,7 @@ const stateOf = ({ deck, archive }: OpenedDeck) => ({
 /** Passes validation, and fails when it is applied. */
 const failsLate: EditOp = { op: "flipElements", target: { slide: 0 }, els: ["nothing"], axis: "h" };
 
-test("any ops leave a sound package that reads back to what the model shows, and can be taken back", {
-  timeout: 120_000,
-}, async () => {
+test("any ops leave a sound package that reads back to what the model shows, and can be taken back", async () => {
   const applied = new Set<string>();
   const steps = fc.array(fc.array(fc.noBias(fc.nat(100_000)), { minLength: 40, maxLength: 40 }), {
     maxLength: 12,

@@ -139,7 +139,7 @@ test.each([
     "thousands of slides on a master of thousands of shapes",
     () => schoolPackage(new Array(2000).fill({}), { ornaments: 5000 }),
   ],
-])("a small file with %s is refused", { timeout: 30_000 }, async (_, parts) => {
+])("a small file with %s is refused", async (_, parts) => {
   await expect(openDeck(await writeZip(parts()))).rejects.toThrow(/too much|too many/);
 });
 

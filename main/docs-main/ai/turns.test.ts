@@ -193,7 +193,7 @@ test("a cancel ends the turn that has the id now, without an error or a second t
     endFirst = () => response.destroy();
     response.write(": wait\n");
   });
-  await vi.waitUntil(() => page.chunks().length);
+  await expect.poll(() => page.chunks().length).toBeGreaterThan(0);
   const second = turn("openai", () => {});
   endFirst();
   await first;

@@ -161,7 +161,7 @@ test("a password is applied by the next save, guards the recovery copy, and open
     "four",
     false,
   ]);
-}, 60_000);
+});
 
 test("a password that comes while a save runs waits for the next one", async () => {
   const page = view();
@@ -205,7 +205,7 @@ test("a closed tab leaves no recovery copy, and writes none", async () => {
   docsModule.onClosed?.(page);
   await late;
   expect(await ask(page, "write-recovery", path, docx("three"))).toEqual({ ok: false });
-  await vi.waitFor(() => expect(existsSync(recoveryCopies.pathFor(path))).toBe(false));
+  await expect.poll(() => existsSync(recoveryCopies.pathFor(path))).toBe(false);
 });
 
 test("a PDF goes where the user has said, on the document's paper, and nowhere else", async () => {
@@ -223,7 +223,7 @@ test("a PDF goes where the user has said, on the document's paper, and nowhere e
   expect(await ask(page, "save-merged-pdf", path, ["AAAA"], pdf)).toMatchObject({ ok: false });
   expect([readFileSync(pdf), told]).toEqual([before, [`open ${pdf}`]]);
   expect(await ask(view(), "export-pdf", path, 1, 1, pdf)).toEqual(refused);
-}, 30_000);
+});
 
 test("what the assistant writes becomes a file, or without a main window a window of its own", async () => {
   const create = (type: string, content: string) =>
@@ -244,7 +244,7 @@ test("the menu sends its 34 commands to the document in front, and keeps its key
     items.flatMap(item => [item, ...all(item.items)]);
   const items = () =>
     all(platform.menus.current()).filter(({ role, label }) => !role && label !== "Cửa sổ mới");
-  await vi.waitFor(() => expect(items().find(({ label }) => label === "Lưu")?.enabled).toBe(true));
+  await expect.poll(() => items().find(({ label }) => label === "Lưu")?.enabled).toBe(true);
   for (const item of items()) item.click?.(undefined);
   expect(new Set(page.sent.map(({ values }) => values[0])).size).toBe(34);
   expect(items().filter(({ accelerator, keysIn }) => accelerator && keysIn !== "docs")).toEqual([]);

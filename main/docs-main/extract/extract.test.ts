@@ -83,7 +83,7 @@ test.each([
   ["a.xlsm", await zip(workbook), "# Điểm\nL<an |  | 2\nTRUE |  | <i>"],
   ["a.pdf", await pdf("one\ntwo", "", "three"), "one\ntwo\n\n\n\nthree"],
   ["a.ppt", ppt(), "## Slide 1\nTựa\nhai\nnew\n\n## Slide 2"],
-])("the text of %s", { timeout: 20_000 }, async (name, content, text) => {
+])("the text of %s", async (name, content, text) => {
   expect(await extract(name, content)).toEqual({ ok: true, kind: "text", text });
 });
 

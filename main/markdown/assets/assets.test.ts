@@ -205,4 +205,4 @@ test("a long neighbour, which is read away from the main loop, keeps what it sho
   writeFileSync(join(folder, "long.md"), `${"chữ ".repeat(20_000)}![](${shown})`);
   await discardPendingAssets(document);
   expect(files()).toEqual(["photo.png"]);
-}, 15_000);
+});

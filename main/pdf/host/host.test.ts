@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import type { ConvertRequest, SavedSignature } from "../../../bridge/records/pdf.ts";
 import { usePlatform } from "../../../platform/current.ts";
 import {
@@ -15,8 +15,6 @@ import { pdfModule } from "../index.ts";
 import { colourAt, holds, pdfOf, protectedPdf, textsOf } from "../testing.ts";
 import { runConvertWorker } from "./convert.ts";
 import { ocrPagePng } from "./ocr.ts";
-
-vi.setConfig({ testTimeout: 30_000 });
 
 type Reply = { ok: boolean; error: string; path: string; savedPath: string };
 const notGranted = "pdf: path not granted to this view";

@@ -36,7 +36,6 @@ import {
 import { validateTextEdits } from "../text/edits.ts";
 import { applyPdfEdits } from "./pipeline.ts";
 
-vi.setConfig({ testTimeout: 30_000 });
 vi.spyOn(console, "warn").mockImplementation(() => {});
 
 const apply = (bytes: Uint8Array, edits: Partial<PdfEdits>) =>

@@ -1,12 +1,10 @@
 import { existsSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { startHost } from "../testing.ts";
 import { decodeTextBytes, legacyEncodingForLanguage } from "./decode.ts";
 import { parseCsv } from "./parse.ts";
 import { csvToWorkbook } from "./workbook.ts";
-
-vi.setConfig({ testTimeout: 60_000 });
 
 test.each([
   ["UTF-8", "ja", "c490e1bb97", "Đỗ"],

@@ -14,8 +14,6 @@ import type { WorkbookSaveRequest } from "../../workbook/records/index.ts";
 import { sidecar } from "../sidecar/shared.ts";
 import { requestFor, startHost, type TestHost } from "../testing.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const changed = "The workbook changed on disk after it was opened — use Save As instead.";
 
 let host: TestHost;
@@ -169,7 +167,7 @@ test("a save goes on when its tab is closed, and leaves no session", async () =>
     return manifest(source);
   });
   tab.save(1).catch(() => {});
-  await expect.poll(() => host.told, { timeout: 30_000 }).toContain(`saved ${path}`);
+  await expect.poll(() => host.told).toContain(`saved ${path}`);
   expect(host.filesIn("temporary")).toEqual([]);
   expect(await host.firstValue(path)).toBe(1);
 });

@@ -8,9 +8,6 @@ import { marks, requestFor, startHost, type TestHost } from "../testing.ts";
 import { recoveryCopies } from "./session.ts";
 import { sweepStaleFiles } from "./temporary.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
-const patiently = { timeout: 30_000 };
-
 let host: TestHost;
 let path: string;
 beforeEach(async () => {
@@ -116,8 +113,8 @@ test("a tab that is closed leaves nothing behind, also while it opens", async ()
     return open(...request);
   });
   late.ask("workbook:select").catch(() => {});
-  await expect.poll(() => opening.mock.settledResults[0]?.type, patiently).toBe("fulfilled");
-  await expect.poll(() => host.filesIn("temporary"), patiently).toEqual([]);
+  await expect.poll(() => opening.mock.settledResults[0]?.type).toBe("fulfilled");
+  await expect.poll(() => host.filesIn("temporary")).toEqual([]);
   expect(host.told).toEqual([`now ${csv}`]);
 });
 
@@ -140,7 +137,7 @@ async function afterCrash() {
   const tab = host.tab(path);
   const opening = host.open(path, tab);
   await expect
-    .poll(() => tab.page.sent, patiently)
+    .poll(() => tab.page.sent)
     .toMatchObject([{ channel: "workbook:recovery-prompt", values: [{ fileName: "marks.xlsx" }] }]);
   return { ...tab, opening, hasCopy: () => existsSync(recoveryCopies.pathFor(path)) };
 }

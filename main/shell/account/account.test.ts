@@ -79,7 +79,7 @@ test("a password signs in, the device gets its key, and signing out leaves nothi
     },
   });
   expect(JSON.stringify(result)).not.toContain(readSession()?.accessToken);
-  await vi.waitFor(() => expect(readAccountApiKey()).toMatch(/^kv-[0-9a-f]{8}_/));
+  await expect.poll(() => readAccountApiKey()).toMatch(/^kv-[0-9a-f]{8}_/);
 
   const { accessToken = "" } = readSession() ?? {};
   const key = readAccountApiKey() ?? "";
@@ -199,7 +199,7 @@ test("the demo needs no server and gets nothing from it", async () => {
 
 test("keys: another device's can be removed without losing this one's", async () => {
   await signIn();
-  await vi.waitFor(() => expect(readAccountApiKey()).not.toBeNull());
+  await expect.poll(() => readAccountApiKey()).not.toBeNull();
   const mine = readAccountApiKey() ?? "";
   const token = readSession()?.accessToken;
   const other = await fetch(`${server.url}/v1/khoa-korvo`, {
@@ -272,7 +272,7 @@ async function slowServer() {
   return {
     waiting,
     answerNext: async (status: number, body: unknown) => {
-      await vi.waitFor(() => expect(waiting.length).toBeGreaterThan(0));
+      await expect.poll(() => waiting.length).toBeGreaterThan(0);
       waiting.shift()?.(status, body);
     },
     close: () => http.closeAllConnections(),
@@ -298,7 +298,7 @@ test("signing out waits for no server, and a key that arrives later is not kept"
   const slow = await slowServer();
   writeSession(session);
   const minted = ask("mintKey");
-  await vi.waitFor(() => expect(slow.waiting).toHaveLength(1));
+  await expect.poll(() => slow.waiting).toHaveLength(1);
   const signedOut = ask("logout");
   expect(readSession()).toBeNull();
   await slow.answerNext(200, { khoaDayDu: "kv-0123abcd_late" });

@@ -78,7 +78,7 @@ test("a module that refuses keeps its tab; two closes at once ask once", async (
   const { promise, resolve: answer } = Promise.withResolvers<boolean>();
   answers.set("/a.docx", () => promise);
   const closes = [tabs.close("t1"), tabs.close("t1")];
-  await vi.waitFor(() => expect(told).toContain("close /a.docx?"));
+  await expect.poll(() => told).toContain("close /a.docx?");
   answer(false);
   expect(await Promise.all(closes)).toEqual([false, false]);
   expect(told.filter(line => line.startsWith("close"))).toHaveLength(1);

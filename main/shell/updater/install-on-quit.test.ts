@@ -26,7 +26,7 @@ beforeEach(() => {
 test("the installer starts once, and a failure does not keep the application open", async () => {
   platform.app.quit();
   expect(platform.app.hasQuit).toBe(false);
-  await vi.waitFor(() => expect(platform.app.hasQuit).toBe(true));
+  await expect.poll(() => platform.app.hasQuit).toBe(true);
   expect(installPendingUpdate).toHaveBeenCalledTimes(1);
 });
 
@@ -36,7 +36,7 @@ test("a document that refuses to close keeps the application and the installer b
   shell.tabs = { hasDocTabs: () => true, confirmCloseAll } as unknown as DocumentTabs;
   platform.app.quit();
   platform.app.quit();
-  await vi.waitFor(() => expect(answers).toEqual([true]));
+  await expect.poll(() => answers).toEqual([true]);
   await Promise.resolve();
   expect([platform.app.hasQuit, vi.mocked(installPendingUpdate).mock.calls.length]).toEqual([
     false,
@@ -44,6 +44,6 @@ test("a document that refuses to close keeps the application and the installer b
   ]);
 
   platform.app.quit();
-  await vi.waitFor(() => expect(platform.app.hasQuit).toBe(true));
+  await expect.poll(() => platform.app.hasQuit).toBe(true);
   expect(confirmCloseAll).toHaveBeenCalledTimes(2);
 });

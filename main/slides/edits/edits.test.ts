@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import {
   connector,
   deckOf,
@@ -23,8 +23,6 @@ import {
   type Tab,
   type TestHost,
 } from "../testing.ts";
-
-vi.setConfig({ testTimeout: 60_000 });
 
 let host: TestHost;
 beforeEach(() => {

@@ -28,8 +28,6 @@ import {
 import { autosaveCopies, runAutosave } from "./autosave.ts";
 import { uniqueDeckPath } from "./names.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let host: TestHost;
 beforeEach(() => {
   host = startHost();
@@ -307,7 +305,7 @@ test("a page that hangs is recorded, asks once, and has its work after a forced 
   const records = () => readdirSync(userData).filter(name => name.startsWith("freeze-diagnostics"));
   for (const count of [1, 2]) {
     tab.page.unresponsive.emit();
-    await vi.waitFor(() => expect(records()).toHaveLength(count), 10_000);
+    await expect.poll(() => records()).toHaveLength(count);
   }
   const reloaded = new Promise(resolve => tab.page.loaded.once(resolve));
   answer.resolve(1);

@@ -5,13 +5,11 @@ import { createServer } from "node:https";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setDefaultCACertificates } from "node:tls";
-import { afterAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeEach, expect, test } from "vitest";
 import { BUNDLED_FONTS } from "../../deck/fonts/places.ts";
 import type { SlideRender } from "../../deck/render/index.ts";
 import { addText, nodesOf, onFirst, startHost, type TestHost } from "../testing.ts";
 import { userFontDir } from "./catalog.ts";
-
-vi.setConfig({ testTimeout: 60_000 });
 
 /** A real font under a name that no computer has. */
 const family = "Tavrino";

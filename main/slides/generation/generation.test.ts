@@ -18,7 +18,6 @@ import {
 import { sweepStaleDeckFiles } from "./page-files.ts";
 import { parsePageSpec } from "./page-spec.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
 vi.mock("../../common/remote-fetch/index.ts");
 
 let host: TestHost;

@@ -19,7 +19,6 @@ import { normalizeJpegOrientation } from "./image-formats.ts";
 import { unsupportedAudioCodec } from "./mp4.ts";
 import { makeMediaResolver } from "./resolver.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
 vi.mock("../../common/remote-fetch/index.ts");
 
 let host: TestHost;

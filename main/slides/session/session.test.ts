@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import type { EditOp } from "../../deck/ops/index.ts";
 import { deckOf, group, shape, writtenXml, xfrm } from "../../deck/testing/edited-deck.ts";
 import { startLocalCoworkServer } from "../../work/cowork/local-server.ts";
@@ -12,8 +12,6 @@ import {
   type TestHost,
   wordsShown,
 } from "../testing.ts";
-
-vi.setConfig({ testTimeout: 60_000 });
 
 let host: TestHost;
 beforeEach(() => {

@@ -6,8 +6,6 @@ import { slidesModule } from "../index.ts";
 import { addText, fitWidthPx, startHost, type Tab, type TestHost } from "../testing.ts";
 import { buildPrintHtml } from "./print-page.ts";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let host: TestHost;
 beforeEach(() => {
   host = startHost();

@@ -150,10 +150,9 @@ test("without a network a save stays on this computer, and reaches Drive after a
   writeFileSync(path, "trên tàu");
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const saved = saveBackToDrive(path);
-  await vi.waitFor(async () => {
-    await vi.advanceTimersByTimeAsync(8000);
-    expect(services.platform.system.toasts).toHaveLength(1);
-  });
+  await expect
+    .poll(() => vi.advanceTimersByTimeAsync(8000).then(() => services.platform.system.toasts))
+    .toHaveLength(1);
   await saved;
   vi.useRealTimers();
   expect(services.platform.system.toasts[0]?.title).toBe("Chưa gửi được lên Drive");
@@ -257,7 +256,7 @@ test("what waits is sent as soon as the user signs in", async () => {
   registerAccountChannels();
   await ask("auth:login", { username: "lan.nguyen", password: services.passwordOf("lan.nguyen") });
   const me = await services.elsewhere("lan.nguyen");
-  await vi.waitFor(async () => expect(await contentOf(me, entity)).toBe("hai"), 5000);
+  await expect.poll(async () => await contentOf(me, entity)).toBe("hai");
 });
 
 test("a file whose time nobody could ask for is not written over unseen", async () => {
@@ -293,7 +292,7 @@ test("the application ends after a version that is on its way", async () => {
   const { app } = services.platform;
   app.quit();
   expect(app.hasQuit).toBe(false);
-  await vi.waitFor(() => expect(app.hasQuit).toBe(true));
+  await expect.poll(() => app.hasQuit).toBe(true);
   expect(services.site.calls.at(-1)).toBe("korvo_drive.api.files.save");
 });
 
@@ -437,7 +436,7 @@ test("the edit lock lasts as long as the document is open, also from the recent 
   await services.signIn();
   await list();
   renewLocks();
-  await vi.waitFor(open);
+  await expect.poll(() => open().then(() => "opened")).toBe("opened");
 });
 
 test("a session that the site has forgotten is renewed once, for all calls that notice", async () => {

@@ -212,4 +212,4 @@ test("any sequence of saves gives refusals or sound packages", async () => {
     },
   );
   await fc.assert(property, { numRuns: 150 });
-}, 60_000);
+});

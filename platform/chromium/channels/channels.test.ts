@@ -1,12 +1,9 @@
 import { request as ask } from "node:http";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { PageBridge } from "../../../bridge/define.ts";
 import type { Page, Window } from "../../index.ts";
 import { eventually } from "../testing/eventually.ts";
 import { type RealBrowser, realBrowser } from "../testing/real-browser.ts";
-
-// A real browser on a busy computer takes its time.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 const bridge: PageBridge = {
   kind: "test",

@@ -2,15 +2,12 @@ import { once } from "node:events";
 import { copyFileSync, writeFileSync } from "node:fs";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { WebSocketServer } from "ws";
 import { pathOfFile } from "../../../bridge/define.ts";
 import { eventually } from "../testing/eventually.ts";
 import { bridgeOf, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
 import { snapshotScript } from "./page-snapshot.ts";
-
-// A real browser on a busy computer takes its time.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let browser: RealBrowser;
 beforeAll(async () => {

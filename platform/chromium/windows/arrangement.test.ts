@@ -17,7 +17,5 @@ test("what is asked for on leaving the full screen reaches the browser after the
     window.enter("fullscreen");
   });
   window.enter("normal");
-  await expect
-    .poll(() => asked, { timeout: 4000 })
-    .toEqual(["fullscreen", "normal", "normal", 1920, "fullscreen"]);
+  await expect.poll(() => asked).toEqual(["fullscreen", "normal", "normal", 1920, "fullscreen"]);
 });

@@ -1,12 +1,9 @@
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FileDialog, OpenDialog, Window } from "../../index.ts";
 import { eventually } from "../testing/eventually.ts";
 import { type Person, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
-
-// A real browser on a busy computer takes its time.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let browser: RealBrowser;
 let window: Window;

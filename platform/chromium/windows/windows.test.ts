@@ -4,13 +4,10 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { ChildView, Refusable, Window } from "../../index.ts";
 import { eventually } from "../testing/eventually.ts";
 import { bridgeOf, type Person, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
-
-// A real browser on a busy computer takes its time.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 
 let browser: RealBrowser;
 let window: Window;

@@ -48,9 +48,7 @@ async function pair(): Promise<[Member, Member]> {
   return [host, guest];
 }
 
-test("ten editors end with one document, whoever leaves and whenever the server is killed", {
-  timeout: 60_000,
-}, async () => {
+test("ten editors end with one document, whoever leaves and whenever the server is killed", async () => {
   const options = JSON.stringify({ khoLog, token: "t", snapshotMoiN: 40 });
   const script = `const { CoworkRoomServer } = await import("${new URL("./server.ts", import.meta.url)}");
     console.log(String((await new CoworkRoomServer(${options}).start()).port));`;
@@ -232,7 +230,7 @@ test("a branch takes one commit on a base, is merged, and begins empty under the
   }
   expect(readFileSync(join(khoLog, "p.merge.jsonl"), "utf8").match(/"a:b"/g)).toHaveLength(2);
   expect(readFileSync(join(khoLog, "p.n-a%3ab.snap.json"), "utf8")).toContain('"doc":"d"');
-  await vi.waitUntil(() => graphiti.requests.length);
+  await expect.poll(() => graphiti.requests.length).toBeGreaterThan(0);
   expect(graphiti.requests[0]?.body).toMatchObject({
     phong: "p",
     nhanh: "a:b",

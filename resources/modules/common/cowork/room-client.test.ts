@@ -44,8 +44,7 @@ function page(doc: unknown[], token?: string) {
     typed.push(...steps);
     room.flush();
   };
-  const is = (wanted: Partial<typeof seen>) =>
-    expect.poll(() => seen, { timeout: 10_000 }).toMatchObject(wanted);
+  const is = (wanted: Partial<typeof seen>) => expect.poll(() => seen).toMatchObject(wanted);
   return { seen, room, type, is };
 }
 
@@ -56,7 +55,7 @@ test("pages that type at once end with one document, and see each other come and
   await second.is({ state: "inside", doc: ["title"], others: 1 });
   first.type(...Array.from({ length: 1500 }, (_, i) => `a${i}`));
   for (let i = 0; i < 20; i++) second.type(`b${i}`);
-  await expect.poll(() => first.seen.doc.length, { timeout: 10_000 }).toBe(1521);
+  await expect.poll(() => first.seen.doc.length).toBe(1521);
   await second.is({ doc: first.seen.doc });
   second.room.leave();
   await first.is({ others: 0 });
