@@ -3,7 +3,7 @@
  * It has unsaved work as soon as somebody types into it.
  */
 import { fileURLToPath } from "node:url";
-import { type BridgeObject, send } from "../bridge/define.ts";
+import { send } from "../bridge/define.ts";
 import { documentAgentMembers } from "../bridge/document-agent.ts";
 import { listen } from "../main/common/channels.ts";
 import type { DocumentModule } from "../main/common/document-module.ts";
@@ -17,7 +17,6 @@ declare module "../bridge/define.ts" {
 }
 
 const members = { agent: documentAgentMembers, test: { unsaved: send("test:unsaved") } };
-export type TestDocumentBridge = BridgeObject<typeof members>;
 
 const page = fileURLToPath(new URL("../resources/modules/test/index.html", import.meta.url));
 const unsaved = new Set<number>();

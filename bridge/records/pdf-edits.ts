@@ -108,7 +108,6 @@ const charStyle = z
 export type CharStyle = z.infer<typeof charStyle>;
 /** Offsets count UTF-16 units of the new text. */
 const styleRun = charStyle.extend({ start: n, end: n });
-export type PdfTextStyleRun = z.infer<typeof styleRun>;
 
 const lines = { lineLeading: n.optional(), lineXOffsets: optionalList(n) };
 export const textEdit = onPage.extend({

@@ -1,5 +1,7 @@
 /** Dates and times as the user's clock shows them, written so that a model cannot misread them. */
 
+import { twoDigits } from "../common/values.ts";
+
 const WEEKDAY_NAMES = [
   "Chủ nhật",
   "thứ Hai",
@@ -12,27 +14,23 @@ const WEEKDAY_NAMES = [
 
 type Time = Date | number;
 
-function pad2(value: number): string {
-  return String(value).padStart(2, "0");
-}
-
 /** Like 2026-12-21. */
 export function localDate(time: Time): string {
   const date = new Date(time);
-  return `${date.getFullYear()}-${pad2(date.getMonth() + 1)}-${pad2(date.getDate())}`;
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
 
 /** Like +07:00. */
 function utcOffsetText(time: Time): string {
   const minutes = -new Date(time).getTimezoneOffset();
   const size = Math.abs(minutes);
-  return `${minutes < 0 ? "-" : "+"}${pad2(Math.floor(size / 60))}:${pad2(size % 60)}`;
+  return `${minutes < 0 ? "-" : "+"}${twoDigits(Math.floor(size / 60))}:${twoDigits(size % 60)}`;
 }
 
 /** Like 2026-12-21 18:40 +07:00. */
 function localDateTime(time: Time): string {
   const date = new Date(time);
-  const clock = `${pad2(date.getHours())}:${pad2(date.getMinutes())}`;
+  const clock = `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
   return `${localDate(date)} ${clock} ${utcOffsetText(date)}`;
 }
 

@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, renameSync } from "node:fs";
-import { mkdir, readFile, rename } from "node:fs/promises";
+import { readFile, rename } from "node:fs/promises";
 import { writeFileAtomic, writeFileAtomicSync } from "./atomic-write.ts";
 
 /** The parsed JSON of a file, or null when there is none or it does not parse. */
@@ -14,11 +14,6 @@ export async function readJsonOrNull(path: string): Promise<unknown> {
 /** Writes a value as indented JSON, whole or not at all. */
 export function writeJsonAtomic(path: string, value: unknown): Promise<void> {
   return writeFileAtomic(path, JSON.stringify(value, null, 2), { whenRefused: "fail" });
-}
-
-/** Makes a folder with its parents. */
-export async function ensureDir(path: string): Promise<void> {
-  await mkdir(path, { recursive: true });
 }
 
 /** A name beside a damaged file under which nothing lies yet. */

@@ -20,7 +20,8 @@ export function encodePng(
   height: number,
   pixels: Uint8Array | Uint8ClampedArray,
   channels: 3 | 4,
-): Uint8Array {
+  packingLevel = 6,
+): Buffer {
   const length = width * channels;
   // Each row begins with the number of its filter: none.
   const rows = Buffer.alloc((length + 1) * height);
@@ -30,7 +31,7 @@ export function encodePng(
   return Buffer.concat([
     signature,
     pngChunk("IHDR", bigEndian(width), bigEndian(height), format),
-    pngChunk("IDAT", deflateSync(rows)),
+    pngChunk("IDAT", deflateSync(rows, { level: packingLevel })),
     pngChunk("IEND"),
   ]);
 }

@@ -38,8 +38,8 @@ export function lookup<T>(
 }
 
 /** The value for a flag that is only ever true or absent. */
-export function flag(value: boolean | undefined): true | undefined {
-  return value || undefined;
+export function flag(value: unknown): true | undefined {
+  return value ? true : undefined;
 }
 
 /** The record without the keys that have no value. */
@@ -47,4 +47,14 @@ export function defined<T extends object>(record: T): T {
   const result: Partial<T> = {};
   for (const key in record) if (record[key] !== undefined) result[key] = record[key];
   return result as T;
+}
+
+/** Two decimals; halves round upward. */
+export function toHundredths(value: number): number {
+  return Math.round(value * 100) / 100;
+}
+
+/** A part of a date or a time. */
+export function twoDigits(value: number): string {
+  return String(value).padStart(2, "0");
 }

@@ -2,6 +2,7 @@ import { stat } from "node:fs/promises";
 import { basename } from "node:path";
 import type { AttachmentTextSlice } from "../../bridge/records/documents.ts";
 import { errorMessage } from "../common/loose-values.ts";
+import { clamp } from "../common/values.ts";
 import { attachmentText } from "./attachment-messages.ts";
 import { extractFileText } from "./extract/index.ts";
 
@@ -21,7 +22,7 @@ export async function readAttachmentSlice(
   try {
     const whole = await readAttachmentText(path);
     const start = Math.max(Math.floor(offset) || 0, 0);
-    const count = Math.min(Math.max(Math.floor(length) || 1, 1), longestSlice);
+    const count = clamp(Math.floor(length) || 1, 1, longestSlice);
     const text = whole.slice(start, start + count);
     return { ok: true, name: basename(path), totalChars: whole.length, offset: start, text };
   } catch (error) {

@@ -4,7 +4,6 @@
  * a canvas, what draws old pictures.
  */
 export { readSectionProperties } from "./body/sections.ts";
-export { INK_NAME_PREFIX } from "./drawings/ink.ts";
 export * from "./model/index.ts";
 export { type ListItem, makeListLabels } from "./numbering/labels.ts";
 export type { Rasteriser } from "./package/pictures.ts";

@@ -1,5 +1,6 @@
 /** Small PDFs for tests, and the reading of what has become of them. */
-import { attempt } from "../common/fonts/build-index.ts";
+
+import { attempt } from "../common/attempt.ts";
 import {
   createPdf,
   decodedStream,
@@ -17,13 +18,13 @@ import {
 } from "../common/pdf/index.ts";
 import { saveDoc, withDocument, withPage, withTextPage } from "./engine/documents.ts";
 import { engine } from "./engine/pdfium.ts";
-import { drawWholePage, encodePng } from "./engine/pixels.ts";
+import { drawWholePage, pngOfPixels } from "./engine/pixels.ts";
 import { listTextObjects } from "./text/objects.ts";
 import { readingOrder } from "./text/order.ts";
 
 /** A PNG of one colour. */
 export function pngOf(red: number, green: number, blue: number, side = 2): Buffer {
-  return encodePng({
+  return pngOfPixels({
     width: side,
     height: side,
     bgra: Buffer.alloc(4 * side * side, Buffer.of(blue, green, red, 255)),

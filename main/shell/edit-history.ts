@@ -9,7 +9,7 @@ import { RoomLog } from "../work/cowork/room-log.ts";
 const opened = new Map<string, Promise<RoomLog>>();
 
 /** The edit history of the file at a path. */
-export function openEditHistory(path: string): Promise<RoomLog> {
+function openEditHistory(path: string): Promise<RoomLog> {
   const room = roomIdForPath(path);
   const known = opened.get(room);
   if (known) return known;

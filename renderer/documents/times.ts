@@ -1,4 +1,4 @@
-const two = (value: number) => String(value).padStart(2, "0");
+import { twoDigits } from "../../main/common/values.ts";
 
 /** Whole days from the day of `at` to the day of `now`, as the calendar counts them. */
 export function daysAgo(at: Date, now: Date): number {
@@ -8,12 +8,12 @@ export function daysAgo(at: Date, now: Date): number {
 
 /** The time of day, like 09:05. */
 export function clockText(date: Date): string {
-  return `${two(date.getHours())}:${two(date.getMinutes())}`;
+  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 }
 
 /** The day, like 05/09/2026. */
 export function dateText(date: Date): string {
-  return `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;
+  return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)}/${date.getFullYear()}`;
 }
 
 /** When a file was opened: the hour of today, else the day. */
@@ -22,7 +22,7 @@ export function recentTimeLabel(at: number, yesterdayText: string, now = new Dat
   const days = daysAgo(date, now);
   if (days === 0) return clockText(date);
   if (days === 1) return yesterdayText;
-  return `${two(date.getDate())}/${two(date.getMonth() + 1)}`;
+  return `${twoDigits(date.getDate())}/${twoDigits(date.getMonth() + 1)}`;
 }
 
 /** The day on which a file of the library was last changed. */

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { ChatEvent, DocAgentAsk } from "../../../bridge/records/chat.ts";
+import { stringOf } from "../../common/loose-values.ts";
 import { handedOffRequests, waitForAgentEvent } from "../../shell/document-agent/index.ts";
 import { shell } from "../../shell/state.ts";
 import { bringForward, tabOf } from "../../shell/tabs/index.ts";
@@ -87,14 +88,12 @@ function isOpening({ event, data }: ChatEvent): boolean {
 export function agentAttachments(attachments: unknown): DocAgentAsk["attachments"] {
   if (!Array.isArray(attachments)) return [];
   return attachments.slice(0, 5).flatMap(attachment => {
-    const local = attachment?.type === "local_upload_entity" ? text(attachment.id) : "";
-    const path = text(attachment?.path) || local;
+    const local = attachment?.type === "local_upload_entity" ? stringOf(attachment.id) : "";
+    const path = stringOf(attachment?.path) || local;
     if (!path) return [];
-    const name = text(attachment.name) || baseNameOf(path);
-    const ext = text(attachment.ext).replace(/^\./, "") || extensionOf(name);
+    const name = stringOf(attachment.name) || baseNameOf(path);
+    const ext = stringOf(attachment.ext).replace(/^\./, "") || extensionOf(name);
     const sizeBytes = typeof attachment.sizeBytes === "number" ? attachment.sizeBytes : 0;
     return [{ path, name, ext: ext.toLowerCase(), sizeBytes }];
   });
 }
-
-const text = (value: unknown) => (typeof value === "string" ? value : "");

@@ -79,7 +79,7 @@ export function moKhoSqlite(path: string): KhoSqlite {
 }
 
 /** The topic store as a database that any SQLite client opens. */
-export class KhoSqlite implements TopicStore {
+class KhoSqlite implements TopicStore {
   readonly #database: DatabaseSync;
   readonly #prepared = new Map<keyof typeof statements, StatementSync>();
 

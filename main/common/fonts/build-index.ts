@@ -1,6 +1,7 @@
 import { closeSync, openSync, readdirSync, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { attempt } from "../attempt.ts";
 import { foldFontName } from "./names.ts";
 import { type FaceNames, faceOffsets, readFaceNames } from "./sfnt.ts";
 
@@ -80,14 +81,5 @@ export function readFaces(path: string): { face: FontFaceEntry; names: FaceNames
     });
   } finally {
     closeSync(file);
-  }
-}
-
-/** Fonts and folders that cannot be read are as if they were not there. */
-export function attempt<T>(read: () => T): T | undefined {
-  try {
-    return read();
-  } catch {
-    return undefined;
   }
 }

@@ -1,6 +1,5 @@
 /** The fonts installed on this computer: found by name, compared by style, measured. */
 export {
-  attempt,
   type FontFaceEntry,
   type FontIndex,
   fontFiles,

@@ -92,7 +92,7 @@ function geometryIn(xml: string): XmlElement | undefined {
 }
 
 /** A path's commands in numbers, its arcs as Bézier curves; a command that lacks a point is left out. */
-export function resolveGeometryPath(path: XmlElement, values: GuideValues): PathCommand[] {
+function resolveGeometryPath(path: XmlElement, values: GuideValues): PathCommand[] {
   const commands: PathCommand[] = [];
   let at: readonly [number, number] = [0, 0];
   let start = at;

@@ -1,6 +1,6 @@
 /** Fonts as the parser reads them, and as layouts measure with them. */
 import { createRequire } from "node:module";
-import { attempt } from "../../common/fonts/index.ts";
+import { attempt } from "../../common/attempt.ts";
 import type { MetricsFace } from "../render/metrics.ts";
 import { clamp } from "../render/numbers.ts";
 import { extractFontFace, type Face, readFaceTable } from "./faces.ts";

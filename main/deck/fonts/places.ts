@@ -2,7 +2,8 @@ import { readdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { attempt, fontFolders } from "../../common/fonts/index.ts";
+import { attempt } from "../../common/attempt.ts";
+import { fontFolders } from "../../common/fonts/index.ts";
 
 /** A folder of font files. A page cannot find the fonts of a private one by their names. */
 export interface FontFolder {

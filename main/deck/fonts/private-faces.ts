@@ -1,4 +1,4 @@
-import { attempt } from "../../common/fonts/index.ts";
+import { attempt } from "../../common/attempt.ts";
 import { extractFontFace, type Weighted } from "./faces.ts";
 import type { ResolvedFont } from "./resolver.ts";
 

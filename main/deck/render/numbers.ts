@@ -7,9 +7,6 @@ export const cosDeg = (degrees: number): number => Math.cos(radians(degrees));
 /** An angle brought into 0 to 360. */
 export const wrapDeg = (degrees: number): number => ((degrees % 360) + 360) % 360;
 
-/** Two decimals; halves round upward. */
-export const round2 = (value: number): number => Math.round(value * 100) / 100;
-
 /** 0, 1, … up to but without `count`. */
 export const upTo = (count: number): number[] => Array.from({ length: count }, (_, i) => i);
 

@@ -1,6 +1,7 @@
 /** Fills, lines and effects of the model, in the pixels of a viewport. */
 
 import { EMU_PER_POINT } from "../../common/units.ts";
+import { defined, flag } from "../../common/values.ts";
 import type {
   Fill,
   GlowEffect,
@@ -10,7 +11,6 @@ import type {
   Stroke,
 } from "../model/index.ts";
 import { cosDeg, sinDeg } from "./numbers.ts";
-import { flag, present } from "./present.ts";
 import type {
   RenderFill,
   RenderGlow,
@@ -39,7 +39,7 @@ export function renderFill(
       return { kind: "solid", color: fill.color };
     case "gradient": {
       const { path, fillTo: to } = fill;
-      return present({
+      return defined({
         kind: "gradient",
         ...renderGradient(fill.stops, fill.angle),
         radial: flag(path),
@@ -57,7 +57,7 @@ export function renderFill(
         algn: fill.tile.algn,
       };
       const dataUrl = media?.(fill.mediaRef);
-      return present({
+      return defined({
         kind: "image",
         dataUrl,
         mode,
@@ -89,7 +89,7 @@ export function renderStroke(
       : undefined;
   const width = stroke.width || EMU_PER_POINT;
   const widthPx = Math.max(emuToPx(width, scale), 0.5);
-  return present({
+  return defined({
     color: fill.type === "solid" ? fill.color : (gradient?.stops[0]?.color ?? "#000000"),
     widthPx,
     widthPt: width / EMU_PER_POINT,
@@ -109,7 +109,7 @@ export function renderShadow(
   if (!shadow) return undefined;
   const { color, dirDeg, inner, algn } = shadow;
   const distPx = emuToPx(shadow.dist, scale);
-  return present({
+  return defined({
     color,
     blurPx: emuToPx(shadow.blurRad, scale),
     offsetX: cosDeg(dirDeg) * distPx,
@@ -158,10 +158,7 @@ const dashes = new Map<string | undefined, readonly [shape: number[], chart?: nu
 ]);
 
 /** Nothing for a solid line and for a preset that is unknown. */
-export function strokeDashPattern(
-  preset: string | undefined,
-  widthPx: number,
-): number[] | undefined {
+function strokeDashPattern(preset: string | undefined, widthPx: number): number[] | undefined {
   return dashes.get(preset)?.[0].map(length => length * widthPx);
 }
 

@@ -29,7 +29,7 @@ export function widened({ x = 0, y = 0, w, h }: Size & Partial<Rect>, by: number
   return { x: x - by, y: y - by, w: w + 2 * by, h: h + 2 * by };
 }
 
-export function strokePaint({ gradient, color }: RenderStroke, size: Size, pen: Pen): string {
+function strokePaint({ gradient, color }: RenderStroke, size: Size, pen: Pen): string {
   return gradient ? linearPaint(gradient, size, pen) : color;
 }
 

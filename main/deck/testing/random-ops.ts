@@ -62,7 +62,7 @@ const aParagraph = (s: Scene) => ({
   bullet: maybe(s, "none", "char", "number"),
 });
 
-export const elementOpMakers: OpMakers = {
+const elementOpMakers: OpMakers = {
   deleteElement: s => anElement(s),
   setFill: s => ({
     ...aPlace(s, SHAPES),

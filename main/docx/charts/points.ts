@@ -1,3 +1,4 @@
+import { clamp } from "../../common/values.ts";
 import {
   childrenNamed,
   firstChild,
@@ -19,7 +20,7 @@ export function placePoints<T>(
   length = 0,
 ): (T | null)[] {
   const ceiling = points.length * 4 + mostMissingPoints;
-  const list = new Array<T | null>(Math.min(Math.max(length, 0), ceiling)).fill(null);
+  const list = new Array<T | null>(clamp(length, 0, ceiling)).fill(null);
   for (const [written, value] of points) {
     const index = integerOf(written) ?? -1;
     if (index < 0 || index >= ceiling) continue;

@@ -7,7 +7,7 @@ import type { DocxBlock, DocxInk } from "../model/index.ts";
 import { attributeIn, elementsIn, withoutElements } from "../xml/raw.ts";
 import { readDrawingAnchor } from "./anchor.ts";
 
-export const INK_NAME_PREFIX = "pagora-ink";
+const INK_NAME_PREFIX = "pagora-ink";
 
 /** Only a run exactly as the editor writes it is one: any other is a picture that somebody has worked on. */
 function isInkRun(run: string): boolean {

@@ -1,7 +1,8 @@
 import { customGeometryToPaths } from "../../common/geometry/custom-geometry.ts";
 import { EMU_PER_PX } from "../../common/units.ts";
+import { toHundredths } from "../../common/values.ts";
 import type { DocxReadContext } from "../context.ts";
-import { type AnchoredBox, emuToPx, toHundredths } from "../model/index.ts";
+import { type AnchoredBox, emuToPx } from "../model/index.ts";
 import { readTextBoxParagraphs } from "../text/text-box.ts";
 import {
   attributesOf,

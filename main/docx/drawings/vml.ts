@@ -1,4 +1,5 @@
-import { type AnchoredBox, type DocxRun, toHundredths } from "../model/index.ts";
+import { toHundredths } from "../../common/values.ts";
+import type { AnchoredBox, DocxRun } from "../model/index.ts";
 import { attributesOf, elementsOf, firstChild, type Maybe, type XmlElement } from "../xml/nodes.ts";
 import { attributeIn, hasTag, rawAttribute, tagsOf } from "../xml/raw.ts";
 import {

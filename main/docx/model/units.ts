@@ -12,7 +12,3 @@ export function pointsToPx(points: number): number {
 export function toDegrees(angle: number): number {
   return Math.round(angle / 60_000);
 }
-
-export function toHundredths(value: number): number {
-  return Math.round(value * 100) / 100;
-}

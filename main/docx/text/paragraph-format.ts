@@ -1,10 +1,10 @@
+import { toHundredths } from "../../common/values.ts";
 import type {
   DocxParagraphFormat,
   LineSpacing,
   ParagraphAlignment,
   TabStop,
 } from "../model/index.ts";
-import { toHundredths } from "../model/units.ts";
 import {
   attributesOf,
   childrenNamed,

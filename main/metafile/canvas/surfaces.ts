@@ -1,3 +1,4 @@
+import { clamp } from "../../common/values.ts";
 import type { Point } from "../geometry.ts";
 import { defaultMaxCanvasDimension, type MetafileOptions, warn } from "../limits.ts";
 import type { CanvasHost, Context, Drawable, Pixels } from "./contract.ts";
@@ -14,7 +15,7 @@ export function createCanvas(host: CanvasHost, size: Point, options: MetafileOpt
 
 function canvasSize([across, down]: Point, options: MetafileOptions): Point {
   const { dpiScale = 1, maxWidth, maxHeight, maxCanvasDimension } = options;
-  const scale = Math.min(Math.max(dpiScale, 1), 4);
+  const scale = clamp(dpiScale, 1, 4);
   let [width, height] = [Math.round(across * scale), Math.round(down * scale)];
   if (maxWidth && width > maxWidth) {
     [width, height] = [maxWidth, Math.round((height * maxWidth) / width)];

@@ -1,4 +1,5 @@
 import { hexColor } from "../../common/hex-color.ts";
+import { clamp } from "../../common/values.ts";
 import type { Fields } from "../fields.ts";
 
 export const transparent = "rgba(0,0,0,0)";
@@ -15,7 +16,7 @@ export function invertColor(colour: string): string {
 
 /** The colour at a share of the way between two that are written alpha, red, green, blue from the top byte. */
 export function mixArgb(from: number, to: number, share: number): string {
-  const t = Math.min(Math.max(share, 0), 1);
+  const t = clamp(share, 0, 1);
   const channel = (shift: number) => {
     const [one, other] = [(from >>> shift) & 0xff, (to >>> shift) & 0xff];
     return Math.round(one + (other - one) * t);

@@ -1,5 +1,6 @@
 /** Pictures as the engine takes and gives them. */
-import { crc32, deflateSync } from "node:zlib";
+
+import { encodePng } from "../../common/png.ts";
 import { bytesAt, engine, withMemory } from "./pdfium.ts";
 
 /** Blue, green, red and straight alpha; rows from the top, without gaps. */
@@ -33,32 +34,9 @@ export async function decodePicture(image: string | Uint8Array): Promise<Pixels>
   return { width: png.width, height: png.height, bgra: swapRedAndBlue(new Uint8Array(rgba)) };
 }
 
-export function encodePng({ width, height, bgra }: Pixels): Buffer {
-  const rgba = swapRedAndBlue(bgra);
-  const stride = 4 * width;
-  // Each row begins with the number of its filter: none.
-  const rows = Buffer.alloc((stride + 1) * height);
-  for (let y = 0; y < height; y++) {
-    rows.set(rgba.subarray(y * stride, (y + 1) * stride), y * (stride + 1) + 1);
-  }
-  const header = Buffer.concat([word(width), word(height), Buffer.of(8, 6, 0, 0, 0)]);
-  return Buffer.concat([
-    Buffer.from("\x89PNG\r\n\x1a\n", "latin1"),
-    chunk("IHDR", header),
-    chunk("IDAT", deflateSync(rows, { level: 3 })),
-    chunk("IEND", Buffer.alloc(0)),
-  ]);
-}
-
-function word(value: number): Buffer {
-  const bytes = Buffer.alloc(4);
-  bytes.writeUInt32BE(value);
-  return bytes;
-}
-
-function chunk(name: string, data: Buffer): Buffer {
-  const named = Buffer.concat([Buffer.from(name), data]);
-  return Buffer.concat([word(data.length), named, word(crc32(named))]);
+/** Packed lightly: a whole page is large, and somebody waits for it. */
+export function pngOfPixels({ width, height, bgra }: Pixels): Buffer {
+  return encodePng(width, height, swapRedAndBlue(bgra), 4, 3);
 }
 
 function swapRedAndBlue(pixels: Uint8Array): Uint8Array {

@@ -1,4 +1,4 @@
-import { attempt } from "../../common/fonts/build-index.ts";
+import { attempt } from "../../common/attempt.ts";
 import {
   decodedStream,
   loadPdf,

@@ -1,6 +1,6 @@
 /** The fonts of this computer with which edited text can be drawn. */
 import { closeSync, openSync, readFileSync } from "node:fs";
-import { attempt } from "../../common/fonts/build-index.ts";
+import { attempt } from "../../common/attempt.ts";
 import {
   type FontFaceEntry,
   foldFontName,
@@ -65,7 +65,7 @@ export function listEditFonts(): string[] {
   return [...editFamilies.keys()].filter(family => editFontFile(family));
 }
 
-export function editFontFile(family: string, style: StyleKey = "regular"): Buffer | undefined {
+function editFontFile(family: string, style: StyleKey = "regular"): Buffer | undefined {
   const names = editFamilies.get(family);
   if (!names) return undefined;
   const { mac, windows, linux } = styleEndings[style];

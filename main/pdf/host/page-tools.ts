@@ -4,7 +4,7 @@ import type { OpenDialog, Page } from "../../../platform/index.ts";
 import { inTurn } from "../../common/atomic-write.ts";
 import { answer } from "../../common/channels.ts";
 import { dialogParent } from "../../common/documents/index.ts";
-import { stringOf } from "../../common/loose-values.ts";
+import { numberOr, stringOf } from "../../common/loose-values.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import type { Output } from "../jobs.ts";
@@ -14,8 +14,6 @@ import { mayRewrite, noteSaved } from "./read-file.ts";
 import { canceled, granted, reply, views, work } from "./views.ts";
 
 const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
-const numberOr = (value: unknown, fallback: number) =>
-  typeof value === "number" ? value : fallback;
 
 export function registerPageTools(): void {
   registerInPlaceTools();

@@ -4,7 +4,7 @@ import { removeMatchingAnnots } from "../engine/annot-deletes.ts";
 import { type OpenPage, withDocument, withPage } from "../engine/documents.ts";
 import { deleteObject } from "../engine/objects.ts";
 import { engine } from "../engine/pdfium.ts";
-import { drawPage, encodePng, type Pixels, pixelsOf } from "../engine/pixels.ts";
+import { drawPage, type Pixels, pixelsOf, pngOfPixels } from "../engine/pixels.ts";
 import { normalAngle } from "../geometry.ts";
 import { tryTextEdits } from "../text/edits.ts";
 import { findImageAt } from "./find.ts";
@@ -74,5 +74,5 @@ async function rendered(
   draw: (open: OpenPage) => Pixels | undefined | Promise<Pixels | undefined>,
 ): Promise<string | null> {
   const pixels = await withDocument(bytes, document => withPage(document, pageIndex, draw));
-  return pixels ? encodePng(pixels).toString("base64") : null;
+  return pixels ? pngOfPixels(pixels).toString("base64") : null;
 }

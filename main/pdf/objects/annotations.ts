@@ -6,6 +6,7 @@ import {
   type PDFPage,
   type PDFRef,
 } from "../../common/pdf/index.ts";
+import { toHundredths } from "../../common/values.ts";
 import { normalAngle } from "../geometry.ts";
 import { signedFieldText } from "../signed-field.ts";
 
@@ -13,11 +14,9 @@ type Entries = NonNullable<Parameters<PDFPage["doc"]["context"]["stream"]>[1]>;
 
 const forPrinting = 4;
 
-export const round = (value: number) => Math.round(value * 100) / 100;
-
 /** One line of a content stream; its numbers are rounded. */
 export function operators(...words: (number | string)[]): string {
-  return words.map(word => (typeof word === "number" ? round(word) : word)).join(" ");
+  return words.map(word => (typeof word === "number" ? toHundredths(word) : word)).join(" ");
 }
 
 export function rotationOf(page: PDFPage): number {

@@ -1,12 +1,12 @@
 import type { PdfDrawing, PdfRect } from "../../../bridge/records/pdf.ts";
 import type { PDFImage, PDFPage } from "../../common/pdf/index.ts";
+import { toHundredths } from "../../common/values.ts";
 import { arrowHead, boundsOf, grown, pictureMatrix } from "../geometry.ts";
 import {
   appearance,
   appendPageAnnotation,
   operators,
   rotationOf,
-  round,
   signatureField,
 } from "./annotations.ts";
 
@@ -22,9 +22,9 @@ export function addImageStampAnnotation(
   const content = operators("q", ...pictureMatrix(box, rotationOf(page)), "cm /Im0 Do Q");
   appendPageAnnotation(page, {
     Subtype: "Stamp",
-    Rect: rect.map(round),
+    Rect: rect.map(toHundredths),
     AP: appearance(page, [content], {
-      BBox: box.map(round),
+      BBox: box.map(toHundredths),
       Resources: { XObject: { Im0: picture.ref } },
     }),
     ...signatureField(formFieldName),

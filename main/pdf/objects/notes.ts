@@ -11,8 +11,9 @@ import {
   PDFString,
   textAt,
 } from "../../common/pdf/index.ts";
+import { toHundredths } from "../../common/values.ts";
 import { boundsOf } from "../geometry.ts";
-import { appendPageAnnotation, round } from "./annotations.ts";
+import { appendPageAnnotation } from "./annotations.ts";
 
 /** `added` holds the notes of this save by their local ids, so that one can answer another. */
 export function addNote(
@@ -28,7 +29,7 @@ export function addNote(
   const entries = {
     Subtype: "Text",
     Name: "Comment",
-    Rect: [x, y - 18, x + 20, y].map(round),
+    Rect: [x, y - 18, x + 20, y].map(toHundredths),
     C: note.color,
     Contents: PDFHexString.fromText(note.contents),
     CreationDate: date,

@@ -17,8 +17,8 @@ import {
 } from "../../workbook/records/index.ts";
 
 export const SIDECAR_PROTOCOL_VERSION = 1;
-export const SIDECAR_TIMEOUT_MS = 30_000;
-export const SIDECAR_LONG_TIMEOUT_MS = 180_000;
+const SIDECAR_TIMEOUT_MS = 30_000;
+const SIDECAR_LONG_TIMEOUT_MS = 180_000;
 
 /** An entry of a package as it is stored. Folders are not listed. */
 export const ArchiveEntry = z.object({
@@ -29,17 +29,14 @@ export const ArchiveEntry = z.object({
 });
 export type ArchiveEntry = z.infer<typeof ArchiveEntry>;
 
-export const ArchiveManifest = z.object({ entries: z.array(ArchiveEntry) });
-export type ArchiveManifest = z.infer<typeof ArchiveManifest>;
+const ArchiveManifest = z.object({ entries: z.array(ArchiveEntry) });
 
 /** The files that were written; a name that the package lacks is not among them. */
-export const ExtractedEntries = z.object({
+const ExtractedEntries = z.object({
   entries: z.array(z.object({ name: text, path: text })),
 });
-export type ExtractedEntries = z.infer<typeof ExtractedEntries>;
 
-export const EntryScanResult = z.object({ matches: z.array(text) });
-export type EntryScanResult = z.infer<typeof EntryScanResult>;
+const EntryScanResult = z.object({ matches: z.array(text) });
 
 const entryContents = z.array(z.object({ name: text, contentPath: text }));
 
@@ -53,11 +50,10 @@ export const SaveArchiveRequest = z.object({
 });
 export type SaveArchiveRequest = z.infer<typeof SaveArchiveRequest>;
 
-export const SaveArchiveResult = z.object({
+const SaveArchiveResult = z.object({
   beforeEntries: z.array(ArchiveEntry),
   afterEntries: z.array(ArchiveEntry),
 });
-export type SaveArchiveResult = z.infer<typeof SaveArchiveResult>;
 
 const namedCell = { sheet: text, row: natural, column: natural };
 

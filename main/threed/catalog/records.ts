@@ -10,7 +10,7 @@ export const decimalId = z
   .refine(id => Number.isSafeInteger(Number(id)));
 const webAddress = z.string().max(2048).refine(URL.canParse);
 const slug = text.regex(/^[a-z0-9]+(-[a-z0-9]+)*$/);
-export const catalogDomains = ["general", "math", "anatomy", "molecule", "physics"] as const;
+const catalogDomains = ["general", "math", "anatomy", "molecule", "physics"] as const;
 
 /** The type that an asset of each format must declare. */
 export const formatTypes = {

@@ -20,7 +20,7 @@ export const threedEditCommands = [
   "adapter:set-active",
 ] as const;
 
-export const adapters = ["math", "algebra", "geometry", "anatomy", "molecule", "physics"] as const;
+const adapters = ["math", "algebra", "geometry", "anatomy", "molecule", "physics"] as const;
 
 type JsonValue = null | boolean | number | string | JsonValue[] | { [key: string]: JsonValue };
 
@@ -193,7 +193,7 @@ export const projectDocument = structure.superRefine((document, issues) => {
 });
 
 /** A path below "assets/data" that leads nowhere else on any system. */
-export function isProjectAssetPath(path: string): boolean {
+function isProjectAssetPath(path: string): boolean {
   const isForm = /^assets\/data(\/[^/\\:\0]+){1,6}$/.test(path) && path.length <= 240;
   return isForm && !path.split("/").some(step => step === "." || step === "..");
 }

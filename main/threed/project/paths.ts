@@ -3,6 +3,7 @@ import { lstatSync, realpathSync } from "node:fs";
 import { type FileHandle, open } from "node:fs/promises";
 import { basename, dirname, extname, isAbsolute, join, normalize, relative, sep } from "node:path";
 import type { AtomicWriteOptions } from "../../common/atomic-write.ts";
+import { attempt } from "../../common/attempt.ts";
 import { safeFileName } from "../../common/save-locations.ts";
 
 export const projectExtension = ".tv3d";
@@ -17,14 +18,6 @@ export const privateWrite: AtomicWriteOptions = {
 function isCanonical(path: unknown, extension: string): path is string {
   if (typeof path !== "string" || path.includes("\0")) return false;
   return isAbsolute(path) && normalize(path) === path && extname(path).toLowerCase() === extension;
-}
-
-function attempt<T>(work: () => T): T | undefined {
-  try {
-    return work();
-  } catch {
-    return undefined;
-  }
 }
 
 /** The real path of a regular file with this extension. */

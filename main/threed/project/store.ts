@@ -13,6 +13,7 @@ import {
   showSaveDialogRemembered,
 } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { isZipBytes } from "../../common/zip.ts";
 import { askThreedClose } from "../close.ts";
 import { views } from "../views.ts";
 import {
@@ -34,7 +35,7 @@ const boundedBytes = z.instanceof(Uint8Array).refine(({ length }) => length <= M
 const readRequest = z.strictObject({ path: z.string() });
 const saveRequest = z.strictObject({
   mode: z.enum(["save", "saveAs"]),
-  bytes: boundedBytes.refine(isProjectArchive),
+  bytes: boundedBytes.refine(isZipBytes),
   suggestedName: z.unknown().optional(),
   tenLuu: z.unknown().optional(),
   dich: z.unknown().optional(),
@@ -53,10 +54,6 @@ const failure = (error: string) => ({ ok: false, error }) as const;
 const unavailable = failure("Project file is unavailable.");
 const noArchive = failure("Invalid project archive bytes.");
 const badDestination = failure("Invalid save destination.");
-
-function isProjectArchive(bytes: Uint8Array): boolean {
-  return Buffer.from("PK\x03\x04").equals(bytes.subarray(0, 4));
-}
 
 /** Lets the user choose a project, which takes the place of the page's own once that may go. */
 export async function openProject(page: Page): Promise<ThreedOutcome<ProjectFile>> {
@@ -89,7 +86,7 @@ export async function readProject(page: Page, request: unknown): Promise<ThreedR
 
 async function readArchive(page: Page, path: string): Promise<ThreedReply<ProjectFile>> {
   const bytes = await readFileBounded(path, MAX_PROJECT_BYTES);
-  if (!isProjectArchive(bytes)) return noArchive;
+  if (!isZipBytes(bytes)) return noArchive;
   await views.find(page)?.stamps.recordStatus(path);
   return { ok: true, path, bytes };
 }

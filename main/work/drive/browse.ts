@@ -1,5 +1,5 @@
 import type { DriveBrowseQuery, DriveItem, DriveListing } from "../../../bridge/records/work.ts";
-import { isRecord, recordOf } from "../../common/loose-values.ts";
+import { isRecord, numberOr, recordOf, stringOf } from "../../common/loose-values.ts";
 import type { DriveClient } from "./client/index.ts";
 
 /** Tabs whose rows come from a method of their own; "kho" and "nhom" list folders and search. */
@@ -49,20 +49,17 @@ export async function pickDriveTeam(client: DriveClient, tab: string): Promise<s
   return (shared ?? personal)?.name ?? null;
 }
 
-const text = (value: unknown) => (typeof value === "string" ? value : "");
-const textOrNull = (value: unknown) => text(value) || null;
-const numberOr = (value: unknown, fallback: number) =>
-  typeof value === "number" ? value : fallback;
+const textOrNull = (value: unknown) => stringOf(value) || null;
 
 /** A row of the site as the panes and the assistant get it. */
 export function toDriveItem(row: Record<string, unknown>, user?: string): DriveItem {
-  const id = text(row.name);
+  const id = stringOf(row.name);
   const isFolder = row.is_folder === true || (typeof row.is_folder === "number" && !!row.is_folder);
-  const owner = text(row.owner).trim();
-  const modified = parseServerTime(text(row.modified));
+  const owner = stringOf(row.owner).trim();
+  const modified = parseServerTime(stringOf(row.modified));
   return {
     id,
-    ten: (text(row.title) || text(row.file_name) || id).trim() || id,
+    ten: (stringOf(row.title) || stringOf(row.file_name) || id).trim() || id,
     loai: isFolder ? "thu-muc" : "tep",
     chuSoHuuId: owner,
     chuSoHuu: owner,
@@ -94,5 +91,5 @@ const indexStates: Readonly<Record<string, DriveItem["tongHop"]>> = {
 };
 
 function driveIndexState(status: unknown): DriveItem["tongHop"] {
-  return indexStates[text(status)] ?? null;
+  return indexStates[stringOf(status)] ?? null;
 }

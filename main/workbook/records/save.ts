@@ -29,9 +29,9 @@ import {
 } from "./sheet-states.ts";
 
 /** The most edits that a request carries itself; more travel ahead of it, as a transfer. */
-export const MAX_SAVE_EDITS = 1_000_000;
+const MAX_SAVE_EDITS = 1_000_000;
 export const MAX_CHUNK_EDITS = 100_000;
-export const MAX_TRANSFER_EDITS = 10_000_000;
+const MAX_TRANSFER_EDITS = 10_000_000;
 export const MAX_CSV_CONTENT_CHARS = 64_000_000;
 
 const name = filledTextUpTo(255);
@@ -46,16 +46,14 @@ export const FormulaValue = z.strictObject({
 export type FormulaValue = z.infer<typeof FormulaValue>;
 
 /** The new output area of a pivot table, and its new layout when that changed too. */
-export const PivotRefreshUpdate = z.strictObject({
+const PivotRefreshUpdate = z.strictObject({
   cachePath: partPath,
   sheetId,
   newOutputRef: text.min(3).max(64),
   relayout: PivotAddition.optional(),
 });
-export type PivotRefreshUpdate = z.infer<typeof PivotRefreshUpdate>;
 
-export const SheetProtectionState = z.strictObject({ sheetId, protected: flag });
-export type SheetProtectionState = z.infer<typeof SheetProtectionState>;
+const SheetProtectionState = z.strictObject({ sheetId, protected: flag });
 
 export const SparklineAddition = z.strictObject({
   sheetId,
@@ -94,8 +92,7 @@ export const WorkbookThemeState = z
   .partial();
 export type WorkbookThemeState = z.infer<typeof WorkbookThemeState>;
 
-export const WorkbookProtectionState = z.strictObject({ lockStructure: flag });
-export type WorkbookProtectionState = z.infer<typeof WorkbookProtectionState>;
+const WorkbookProtectionState = z.strictObject({ lockStructure: flag });
 
 /** All ranges of a sheet that stay editable under protection. */
 export const ProtectedRangeState = z.strictObject({

@@ -18,7 +18,7 @@ import { CellRange, Orientation } from "./shared.ts";
 
 // Except for the page setup, a state is all that a sheet has of its kind after the save.
 
-export const FilterOperator = z.enum([
+const FilterOperator = z.enum([
   "equal",
   "notEqual",
   "greaterThan",
@@ -26,7 +26,6 @@ export const FilterOperator = z.enum([
   "lessThan",
   "lessThanOrEqual",
 ]);
-export type FilterOperator = z.infer<typeof FilterOperator>;
 
 const condition = z.strictObject({
   val: z.union([textUpTo(255), number]),

@@ -83,11 +83,10 @@ export const ChartMeta = z.strictObject({
 });
 export type ChartMeta = z.infer<typeof ChartMeta>;
 
-export const ShapeRunMeta = z.strictObject({
+const ShapeRunMeta = z.strictObject({
   text,
   ...optional({ color: text, bold: flag, italic: flag, underline: flag, size: number }),
 });
-export type ShapeRunMeta = z.infer<typeof ShapeRunMeta>;
 
 export const ShapeParagraphMeta = z.strictObject({
   align: text.optional(),

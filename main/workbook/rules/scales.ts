@@ -1,4 +1,4 @@
-import { isRecord, recordOf } from "../../common/loose-values.ts";
+import { isRecord, recordOf, recordsOf } from "../../common/loose-values.ts";
 import { xmlElement } from "../../common/xml/patch.ts";
 import { ConditionalFormatError } from "../errors.ts";
 import { onlyIfOn } from "../package/elements.ts";
@@ -28,7 +28,6 @@ const iconSets = [
   "5Rating",
 ];
 
-const recordsOf = (list: unknown) => (Array.isArray(list) ? list.map(recordOf) : []);
 const showValue = (rule: PageRule) => (rule.isShowValue === false ? 0 : null);
 
 function thresholdXml(threshold: unknown, strictlyAbove = false): string {

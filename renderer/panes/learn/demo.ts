@@ -1,5 +1,5 @@
+import { toHundredths } from "../../../main/common/values.ts";
 import { demoSet } from "./demo-set.ts";
-import { twoDecimals } from "./formats.ts";
 import {
   toLearnAssignment,
   toLearnClass,
@@ -77,7 +77,7 @@ export function demoSource(reason: string): LearnSource {
       ),
     chamBai: async (id, { diem, nhanXet }) =>
       Object.assign(withId(submissions, id), {
-        diem: diem && twoDecimals(diem),
+        diem: diem && toHundredths(diem),
         nhanXet,
         chamLuc: now(),
       }),

@@ -20,8 +20,6 @@ export function localDueToIso(value: string): string | null {
   return Number.isNaN(date.getTime()) ? null : date.toISOString();
 }
 
-export const twoDecimals = (value: number): number => Math.round(value * 100) / 100;
-
 /** The parts that are there, with dots between them. */
 export const dotted = (...parts: (string | false | null)[]): string =>
   parts.filter(Boolean).join(" · ");

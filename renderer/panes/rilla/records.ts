@@ -62,7 +62,6 @@ export function tasksFromBoard(board: unknown) {
     }));
 }
 
-export type CheckinToday = ReturnType<typeof checkinFromServer>;
 export function checkinFromServer(reply: unknown) {
   const day = recordOf(reply);
   return {
@@ -79,7 +78,7 @@ export function checkinFromServer(reply: unknown) {
 }
 
 export type RillaGroup = ReturnType<typeof groupsFromServer>[number];
-export function groupsFromServer(groups: unknown) {
+function groupsFromServer(groups: unknown) {
   return recordsOf(groups).map(row => ({
     name: stringOf(row.name),
     leader: stringOf(row.leader),
@@ -89,7 +88,7 @@ export function groupsFromServer(groups: unknown) {
 }
 
 export type RillaSettings = ReturnType<typeof settingsFromServer>;
-export function settingsFromServer(reply: unknown) {
+function settingsFromServer(reply: unknown) {
   const row = recordOf(reply);
   return {
     geofence_required: !!row.geofence_required,

@@ -1,10 +1,10 @@
 /** The site's dates and times are texts, in its own zone: they are cut and compared, never converted. */
 
-export const two = (value: number): string => String(value).padStart(2, "0");
+import { twoDigits } from "../../../main/common/values.ts";
 
 /** The local day as YYYY-MM-DD. */
 export function isoDay(date = new Date()): string {
-  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+  return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
 }
 
 /** "08:30" of "2025-03-01T08:30:00"; a text of another form as it is. */
@@ -30,6 +30,6 @@ export function reminderFromInput(
 ): string | null {
   const size = Math.abs(east);
   return value
-    ? `${value}:00${east < 0 ? "-" : "+"}${two(Math.floor(size / 60))}:${two(size % 60)}`
+    ? `${value}:00${east < 0 ? "-" : "+"}${twoDigits(Math.floor(size / 60))}:${twoDigits(size % 60)}`
     : null;
 }

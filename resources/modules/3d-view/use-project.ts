@@ -1,6 +1,5 @@
 import { useEffect, useReducer, useState } from "react";
-import type { ThreedSaveRequest } from "../../../bridge/records/threed.ts";
-import { failed, type SaveWay, say, titleOf, useSaving } from "../common/index.ts";
+import { failed, saveRequestFor, say, titleOf, useSaving } from "../common/index.ts";
 import { type Camera, newDocument } from "./project/document.ts";
 import { Project } from "./project/project.ts";
 import { accepted, tavri } from "./tavri.ts";
@@ -58,7 +57,7 @@ export function useProject(camera: () => Camera | undefined) {
         camera() ?? project.document.manifest.viewport.camera,
       );
       const saved = accepted(
-        await tavri.project.save({ ...requestFor(way), bytes, suggestedName }),
+        await tavri.project.save({ ...saveRequestFor(way), bytes, suggestedName }),
       );
       if ("path" in saved) markSaved();
       return "path" in saved;
@@ -89,9 +88,4 @@ async function openedFrom(path: string, read: () => Promise<Uint8Array>): Promis
 function unreadableAt(path: string | null, error: unknown): Opened {
   const text = say("Không mở được dự án này: {reason}", "This project cannot be opened: {reason}");
   return { project: blank(), path, unreadable: failed(text, error) };
-}
-
-function requestFor(way: SaveWay): Pick<ThreedSaveRequest, "mode" | "dich" | "tenLuu"> {
-  if (way.to === "place") return { mode: "saveAs", dich: way.place, tenLuu: way.fileName };
-  return { mode: way.to === "dialog" ? "saveAs" : "save" };
 }

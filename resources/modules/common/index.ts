@@ -11,7 +11,7 @@ export { startCommand } from "./commands/running.ts";
 export { usualCommands } from "./commands/usual.ts";
 export { baseName, titleOf } from "./file-names.ts";
 export { DocumentFrame } from "./frame/frame.tsx";
-export { type SaveWay, type Saving, useSaving } from "./frame/saving.ts";
+export { type SaveWay, type Saving, saveRequestFor, useSaving } from "./frame/saving.ts";
 export { filled, language, say, textsOf } from "./language.ts";
 export { mountPage } from "./mount.tsx";
 export { failed, notices } from "./notices.ts";

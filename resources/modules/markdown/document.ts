@@ -1,7 +1,6 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from "react";
-import type { MarkdownSaveRequest } from "../../../bridge/records/markdown.ts";
 import { linkRewrites, rewriteLinks } from "../../../main/markdown/references/index.ts";
-import { filled, type SaveWay, type Saving, useSaving } from "../common/index.ts";
+import { filled, type Saving, saveRequestFor, useSaving } from "../common/index.ts";
 import { type FileForm, fromFile, nameFrom, newFileForm, toFile } from "./file-form.ts";
 import { historyOf } from "./history.ts";
 import { tellThatPicturesStay } from "./pictures.ts";
@@ -57,7 +56,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
       if (!stored.current || !field.current) return false;
       const sent = field.current.value;
       const answer = await tavri.document.save({
-        ...requestFor(way),
+        ...saveRequestFor(way),
         text: toFile(sent, stored.current.form),
         suggestedName: nameFrom(sent),
       });
@@ -98,11 +97,6 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
   }, [field, read]);
 
   return { path, text, isUntitled, state, unreadable, saving, edited };
-}
-
-function requestFor(way: SaveWay): Pick<MarkdownSaveRequest, "mode" | "dich" | "tenLuu"> {
-  if (way.to === "place") return { mode: "saveAs", dich: way.place, tenLuu: way.fileName };
-  return { mode: way.to === "dialog" ? "saveAs" : "save" };
 }
 
 async function load(): Promise<{ path: string | null; text: string; form: FileForm }> {

@@ -1,3 +1,4 @@
+import { attempt } from "../../../common/attempt.ts";
 import { errorMessage } from "../../../common/loose-values.ts";
 import type { SlideModel } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
@@ -113,19 +114,10 @@ function applyEach(ops: [number, EditOp][], context: OpContext, invalid: OpFailu
   return { applied: records.length > 0, records, ...ifAny(failures) };
 }
 
-/** For steps whose failure is not the transaction's: a wrong address, for one, is the op's to report. */
-function unlessFailing<T>(step: () => T): T | undefined {
-  try {
-    return step();
-  } catch {
-    return undefined;
-  }
-}
-
 /** Keeps all that some ops can change, and gives the function that puts it back. A drag pays for one slide only. */
 function keepState(ops: readonly EditOp[], context: OpContext): () => void {
   const slides: SlideModel[] = ops.every(({ op }) => staysOnItsSlide(op))
-    ? ops.flatMap(op => unlessFailing(() => resolveOpSlide(context, op).slide) ?? [])
+    ? ops.flatMap(op => attempt(() => resolveOpSlide(context, op).slide) ?? [])
     : context.opened.deck.slides;
   const models = new Set([...slides, ...context.parts.values()]);
   const steps = [keepPackage(context.opened), ...[...models].map(keepSlide)];
@@ -136,7 +128,7 @@ function keepState(ops: readonly EditOp[], context: OpContext): () => void {
 
 function applyOneOp(op: EditOp, context: OpContext): OpRecord {
   // Taken first: the op may remove or replace what it addresses.
-  const slide = op.target && unlessFailing(() => resolveOpSlide(context, op).slide);
+  const slide = op.target && attempt(() => resolveOpSlide(context, op).slide);
   const keys = { slideId: slide && slideKey(slide), elementKey: sharedKeyOf(op, context) };
   const outcome = getOp(op.op)(op, context)();
   stampCreationId(op, context);
@@ -146,7 +138,7 @@ function applyOneOp(op: EditOp, context: OpContext): OpRecord {
 /** Creation ids are drawn at random by each application; an element's number is the same for all. */
 function sharedKeyOf(op: EditOp, context: OpContext): string | undefined {
   const place =
-    op.target?.el && unlessFailing(() => resolveOpPlace(context, op, { allowPart: true }).place);
+    op.target?.el && attempt(() => resolveOpPlace(context, op, { allowPart: true }).place);
   if (!place) return undefined;
   const key = cNvPrKey(place.el);
   const isUnique = key && (place.group || findElementByRef(place.slide, key) === place.el);
@@ -156,7 +148,7 @@ function sharedKeyOf(op: EditOp, context: OpContext): string | undefined {
 /** What an op touched keeps its key from now on. */
 function stampCreationId(op: EditOp, context: OpContext): void {
   if (!op.target?.el || isGroupForm(op)) return;
-  const target = unlessFailing(() => resolveOpElement(context, op, { allowPart: true }));
+  const target = attempt(() => resolveOpElement(context, op, { allowPart: true }));
   if (target && ensureCreationId(target.el)) target.slide.structureDirty = true;
 }
 
@@ -165,6 +157,5 @@ function commitTouchedParts({ opened, parts, touchedParts }: OpContext): void {
   if (touchedParts.size === 0) return;
   for (const [path, part] of parts) if (touchedParts.has(path)) commitSlide(opened.archive, part);
   // A slide that cannot be read again keeps its model.
-  for (const index of opened.deck.slides.keys())
-    unlessFailing(() => materializeSlide(opened, index));
+  for (const index of opened.deck.slides.keys()) attempt(() => materializeSlide(opened, index));
 }

@@ -19,7 +19,7 @@ const noLabels = "none";
 const steepest = 5_400_000;
 
 /** Reads an axis of a chart; nothing when it sets nothing. */
-export function readChartAxis(
+function readChartAxis(
   axis: XmlElement | undefined,
   theme: Theme | undefined,
 ): ChartAxis | undefined {

@@ -1,3 +1,4 @@
+import { clamp } from "../../../common/values.ts";
 import {
   childrenNamed,
   elementsOf,
@@ -51,7 +52,7 @@ export function parseChartEx(
 }
 
 function readChartExLevel(level: XmlElement | undefined): string[] {
-  const count = Math.min(Math.max(parseIntOr(level?.attributes.ptCount, 0), 0), mostPoints);
+  const count = clamp(parseIntOr(level?.attributes.ptCount, 0), 0, mostPoints);
   const texts = new Array<string>(count).fill("");
   for (const point of childrenNamed(level, "cx:pt")) {
     const idx = integerOf(point.attributes.idx) ?? -1;

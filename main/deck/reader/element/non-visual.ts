@@ -9,7 +9,7 @@ import { isTrue, lookup } from "../values.ts";
 import { parseXfrm } from "./transform.ts";
 
 /** Which child of each kind of element holds its name, number and visibility. */
-export const NV_PR_BY_ELEMENT: Readonly<Record<string, string>> = {
+const NV_PR_BY_ELEMENT: Readonly<Record<string, string>> = {
   "p:sp": "p:nvSpPr",
   "p:pic": "p:nvPicPr",
   "p:grpSp": "p:nvGrpSpPr",
@@ -18,7 +18,7 @@ export const NV_PR_BY_ELEMENT: Readonly<Record<string, string>> = {
 };
 
 /** An element's own p:cNvPr. */
-export function nonVisualProperties(element: XmlElement): XmlElement | undefined {
+function nonVisualProperties(element: XmlElement): XmlElement | undefined {
   const holder = lookup(NV_PR_BY_ELEMENT, element.name);
   return holder === undefined ? undefined : firstChild(element, holder, "p:cNvPr");
 }

@@ -82,7 +82,7 @@ function blipFillOf(picture: XmlElement): XmlElement | undefined {
 }
 
 /** The share cut off at each side; nothing when the whole picture shows. */
-export function parseSrcRect(srcRect: XmlElement | undefined): Sides | undefined {
+function parseSrcRect(srcRect: XmlElement | undefined): Sides | undefined {
   const sides = srcRect && sidesOf(srcRect);
   return sides && (sides.l || sides.t || sides.r || sides.b) ? sides : undefined;
 }

@@ -80,11 +80,7 @@ function readAlternateContent(
 }
 
 /** Reads a p:grpSp with its visible children, in document order. */
-export function readGroup(
-  group: XmlElement,
-  anchor: ElementAnchor,
-  ctx: SlideReadContext,
-): GroupElement {
+function readGroup(group: XmlElement, anchor: ElementAnchor, ctx: SlideReadContext): GroupElement {
   const props = firstChild(group, "p:grpSpPr");
   const xfrm = firstChild(props, "a:xfrm");
   const inside = { ...ctx, groupFill: readFill(props, ctx) ?? ctx.groupFill };

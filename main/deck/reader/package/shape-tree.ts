@@ -11,7 +11,7 @@ export const SPTREE_ELEMENTS: readonly string[] = [
 ];
 
 /** The children that are read inside a group. */
-export const GROUP_CHILD_ELEMENTS: readonly string[] = [
+const GROUP_CHILD_ELEMENTS: readonly string[] = [
   "p:sp",
   "p:pic",
   "p:grpSp",

@@ -46,10 +46,7 @@ export function readFillStyle(
 }
 
 /** Nothing when no stop has a colour. */
-export function readGradientFill(
-  gradient: XmlElement,
-  ctx: SlideReadContext,
-): GradientFill | undefined {
+function readGradientFill(gradient: XmlElement, ctx: SlideReadContext): GradientFill | undefined {
   const stops = childrenNamed(firstChild(gradient, "a:gsLst"), "a:gs").flatMap(stop => {
     const color = resolveContextColor(stop, ctx);
     return color === undefined ? [] : { pos: shareOf(stop.attributes.pos), color };

@@ -70,7 +70,7 @@ export function visible(line: Stroke | "none" | undefined): Stroke | undefined {
   return line === "none" ? undefined : line;
 }
 
-export function parseLineEnd(end: XmlElement | undefined): LineEnd | undefined {
+function parseLineEnd(end: XmlElement | undefined): LineEnd | undefined {
   const type = end?.attributes.type ?? "none";
   if (type === "none") return undefined;
   return defined({ type, w: sizeOf(end?.attributes.w), len: sizeOf(end?.attributes.len) });

@@ -7,7 +7,7 @@ import { resolveContextColor, resolveSchemeColor } from "../theme/color.ts";
 import { parseIntOr } from "../values.ts";
 
 /** The fill of a part's own background; nothing when it has none or it cannot be read. */
-export function parseSlideBackground(xml: string, ctx: SlideReadContext): Fill | undefined {
+function parseSlideBackground(xml: string, ctx: SlideReadContext): Fill | undefined {
   const span = hasBackground(xml) ? findElement(xml, "p:bg") : undefined;
   const background = span && tryParseXml(xml.slice(span.start, span.end));
   const properties = firstChild(background, "p:bgPr");

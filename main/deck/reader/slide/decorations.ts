@@ -146,7 +146,7 @@ function slideNumberFields(element: SlideElement): TextRun[] {
 }
 
 /** Writes a number into all slide-number fields of an element. */
-export function setSlideNumberFieldText(element: SlideElement, slideNumber: number): void {
+function setSlideNumberFieldText(element: SlideElement, slideNumber: number): void {
   for (const run of slideNumberFields(element)) run.text = String(slideNumber);
 }
 

@@ -13,7 +13,7 @@ export interface HierarchyFactors {
   readonly fontMax: number;
 }
 
-export const ORG_CHART_DEFAULTS: HierarchyFactors = {
+const ORG_CHART_DEFAULTS: HierarchyFactors = {
   boxAspect: 0.5,
   sibSp: 0.21,
   sp: 0.21,

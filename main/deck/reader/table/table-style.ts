@@ -65,7 +65,7 @@ export function resolveTableStyle(
 let lastParsed: { readonly xml: string; readonly root: XmlElement | undefined } | undefined;
 
 /** A style that the deck defines; nothing when it is missing or sets nothing. */
-export function customTableStyle(
+function customTableStyle(
   tableStylesXml: string,
   id: string,
   theme: Theme | undefined,

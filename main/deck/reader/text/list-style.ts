@@ -49,7 +49,7 @@ export function parseListStyle(
 }
 
 /** Reads one level; nothing when it sets nothing. */
-export function parseListLevel(
+function parseListLevel(
   element: XmlElement | undefined,
   theme: Theme | undefined,
 ): ListLevelStyle | undefined {

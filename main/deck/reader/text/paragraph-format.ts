@@ -16,13 +16,13 @@ export function alignOf(algn: string | undefined): Align | undefined {
 }
 
 /** A distance in percent of a line. */
-export function readSpacingPct(spacing: XmlElement | undefined): number | undefined {
+function readSpacingPct(spacing: XmlElement | undefined): number | undefined {
   const percent = firstChild(spacing, "a:spcPct");
   return percent && (thousandthsOf(percent.attributes.val) ?? 0) / 1000;
 }
 
 /** A distance in points. */
-export function readSpacingPts(spacing: XmlElement | undefined): number | undefined {
+function readSpacingPts(spacing: XmlElement | undefined): number | undefined {
   const points = firstChild(spacing, "a:spcPts");
   return points && parseIntOr(points.attributes.val, 0) / 100;
 }

@@ -123,7 +123,7 @@ export function findPlaceholderAnchor(
   return findEntry(table, key, entry => entry.anchor !== undefined, true)?.anchor;
 }
 
-export function findPlaceholderInsets(
+function findPlaceholderInsets(
   table: PlaceholderTable | undefined,
   key: PlaceholderKey,
 ): Partial<Sides> | undefined {

@@ -5,11 +5,11 @@ import { flag, integerOf, notEmpty } from "../values.ts";
 import type { ListLevelStyle } from "./list-style.ts";
 
 /** Chinese, Japanese and Korean characters. */
-export const CJK_CHARS =
+const CJK_CHARS =
   /[\u1100-\u11ff\u2e80-\u303e\u3041-\u33ff\u3400-\u9fff\ua960-\ua97f\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe4f\uff00-\uffef]/;
 
 /** Scripts whose letters join, stack or run from right to left. */
-export const COMPLEX_SCRIPT_CHARS =
+const COMPLEX_SCRIPT_CHARS =
   /[\u0590-\u07bf\u08a0-\u08ff\u0900-\u0dff\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\ufb1d-\ufdff\ufe70-\ufeff]/;
 
 const symbolsOnly = /^[\uf000-\uf0ff]+$/;

@@ -1,9 +1,9 @@
 /** Pies, doughnuts and tilted pies: the first series only. */
 
-import { sum } from "../../../common/values.ts";
+import { sum, toHundredths } from "../../../common/values.ts";
 import type { ChartSeries } from "../../model/index.ts";
 import { scaleChannels } from "../colors.ts";
-import { clamp, cosDeg, largest, type Pair, round2, sinDeg } from "../numbers.ts";
+import { clamp, cosDeg, largest, type Pair, sinDeg } from "../numbers.ts";
 import type { ChartPath, Rect } from "../scene/index.ts";
 import { emuToPx } from "../units.ts";
 import {
@@ -114,7 +114,7 @@ function discIn(
   return { cx, cy, rx: radius, ry: radius, hole, tilted: false };
 }
 
-const written = (numbers: readonly number[]) => numbers.map(round2).join(" ");
+const written = (numbers: readonly number[]) => numbers.map(toHundredths).join(" ");
 const arcTo = (disc: Disc, degrees: number, large: boolean, clockwise = true) =>
   `A ${written([disc.rx, disc.ry, 0, Number(large), Number(clockwise), ...pointOn(disc, degrees)])}`;
 

@@ -1,7 +1,7 @@
+import { defined } from "../../../common/values.ts";
 import type { ChartSeries } from "../../model/index.ts";
 import { rgbaOf } from "../colors.ts";
 import { cosDeg, type Pair, sinDeg, upTo } from "../numbers.ts";
-import { present } from "../present.ts";
 import { cutTo, niceAxisScale, shareOn } from "./axis-scale.ts";
 import { layoutChartLegend, legendIsColumn, legendIsRow } from "./legend.ts";
 import { formatAxisNumber } from "./number-text.ts";
@@ -88,5 +88,5 @@ function drawSeries(sheet: ChartSheet, series: ChartSeries, corners: readonly Pa
     for (const [x, y] of corners) drawn.markers.push({ x, y, r, color });
   const fill = radarStyle === "filled" ? rgbaOf(color, 0.4) : undefined;
   if (corners.length >= 3)
-    drawn.polylines.push(present({ points: corners.flat(), color, widthPx, closed: true, fill }));
+    drawn.polylines.push(defined({ points: corners.flat(), color, widthPx, closed: true, fill }));
 }

@@ -1,7 +1,8 @@
 /** Points by two values, and bubbles by three. */
+
+import { defined, flag } from "../../../common/values.ts";
 import type { ChartModel, ChartSeries } from "../../model/index.ts";
 import { largest } from "../numbers.ts";
-import { flag, present } from "../present.ts";
 import type { Point, Rect } from "../scene/index.ts";
 import { type AxisScale, liesOn, niceAxisScale, shareOn } from "./axis-scale.ts";
 import { layoutChartLegend, legendBands, legendColumnWidth } from "./legend.ts";
@@ -136,6 +137,6 @@ function drawSeries(sheet: ChartSheet, plot: ScatterPlot, series: ChartSeries): 
   if (!/^(line|smooth)/.test(style) || bubbleSizes || points.length < 4) return;
   const smooth = flag(series.smooth || style.startsWith("smooth"));
   sheet.drawn.polylines.push(
-    present({ points, color: sheet.colorOf(series), widthPx: sheet.lineWidth, smooth, clip }),
+    defined({ points, color: sheet.colorOf(series), widthPx: sheet.lineWidth, smooth, clip }),
   );
 }

@@ -1,7 +1,7 @@
+import { defined, flag } from "../../../common/values.ts";
 import type { ChartAxis, ChartModel, ChartSeries } from "../../model/index.ts";
 import type { FontMetricsProvider } from "../metrics.ts";
 import { largest } from "../numbers.ts";
-import { flag, present } from "../present.ts";
 import {
   CHART_FONT_FAMILY,
   type ChartLine,
@@ -176,7 +176,7 @@ export class ChartSheet {
     const left = side === "start" ? x : x - this.measure(text, font) * SHARE_BEFORE[side];
     const [bold, italic] = [flag(font.bold), flag(font.italic)];
     this.drawn.labels.push(
-      present({ text, x: left, y, fontSizePx, color, bold, italic, rotationDeg }),
+      defined({ text, x: left, y, fontSizePx, color, bold, italic, rotationDeg }),
     );
   }
 
@@ -187,7 +187,7 @@ export class ChartSheet {
 
   /** Without a colour nothing is drawn. */
   gridLine(x1: number, y1: number, x2: number, y2: number, { color, ...look }: LineLook): void {
-    if (color) this.drawn.gridLines.push(present({ x1, y1, x2, y2, color, ...look }));
+    if (color) this.drawn.gridLines.push(defined({ x1, y1, x2, y2, color, ...look }));
   }
 
   axisLine(x1: number, y1: number, x2: number, y2: number, look: LineLook = {}): void {

@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
+import { toHundredths } from "../../../common/values.ts";
 import type { AdjustValues } from "../../model/index.ts";
-import { pairs, round2 } from "../numbers.ts";
+import { pairs } from "../numbers.ts";
 import { connectorPoints, isConnectorPreset } from "./connectors.ts";
 import { presetPath } from "./paths.ts";
 import { presetPolygon } from "./polygons.ts";
 
-const written = (points: number[] | null) => points && pairs(points.map(round2)).join(" ");
+const written = (points: number[] | null) => points && pairs(points.map(toHundredths)).join(" ");
 
 test.each<[string, AdjustValues, string | null]>([
   ["triangle", { adj: -5000 }, "0,0 100,80 0,80"],

@@ -25,7 +25,7 @@ export type Presets<T> = Readonly<Record<string, (box: OutlineBox) => T>>;
 /** Half the length of the bars of mathematical signs, as a share of the box. */
 export const HALF_SIGN = 73_490 / 200_000;
 
-export function outlineBox(w: number, h: number, adjust: AdjustValues = {}): OutlineBox {
+function outlineBox(w: number, h: number, adjust: AdjustValues = {}): OutlineBox {
   const raw = (name: string, usual: number) => adjust[name] ?? usual;
   return {
     w,

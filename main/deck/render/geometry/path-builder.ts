@@ -1,4 +1,5 @@
-import { cosDeg, type Pair, radians, round2, sinDeg } from "../numbers.ts";
+import { toHundredths } from "../../../common/values.ts";
+import { cosDeg, type Pair, radians, sinDeg } from "../numbers.ts";
 
 /** Writes SVG path data with the absolute commands M, L, Q, C and Z and numbers of two decimals. */
 export class PathBuilder {
@@ -69,7 +70,7 @@ export class PathBuilder {
   }
 
   #write(command: string, ...numbers: number[]): this {
-    this.#parts.push([command, ...numbers.map(round2)].join(" "));
+    this.#parts.push([command, ...numbers.map(toHundredths)].join(" "));
     return this;
   }
 }

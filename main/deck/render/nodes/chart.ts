@@ -1,9 +1,9 @@
+import { defined, flag } from "../../../common/values.ts";
 import type { ChartElement, ChartModel, Fill } from "../../model/index.ts";
 import { CHART_MARKER } from "../../writers/chart/chart-spec.ts";
 import { layoutChart } from "../chart/index.ts";
 import { isStacked } from "../chart/values.ts";
 import { renderFill } from "../paint.ts";
-import { flag, present } from "../present.ts";
 import type { ChartRenderNode, ChartStyleInfo, RenderBox } from "../scene/index.ts";
 import { emuToPx } from "../units.ts";
 import { nodeBase, type SceneContext } from "./context.ts";
@@ -30,11 +30,11 @@ export function renderChart(
       widthPx,
     });
   }
-  return present({
+  return defined({
     ...nodeBase(element, box),
     type: "chart",
     ...drawn,
-    plotRect: drawn.plotRect && present({ ...drawn.plotRect, fill: visible(chart.plotFill) }),
+    plotRect: drawn.plotRect && defined({ ...drawn.plotRect, fill: visible(chart.plotFill) }),
     appCreated: flag(element.descr === CHART_MARKER),
     styleInfo: chartStyleInfo(chart),
     bgFill: visible(chart.bgFill),
@@ -47,7 +47,7 @@ export function renderChart(
 
 function chartStyleInfo(chart: ChartModel): ChartStyleInfo {
   const { legendPos = "none", title, catAxis, valAxis, gapWidthPct } = chart;
-  return present({
+  return defined({
     kind: styleKind(chart),
     legendPos: legendPos === "tr" ? "r" : legendPos,
     dataLabels: !!chart.dataLabels,

@@ -1,3 +1,4 @@
+import { defined } from "../../../common/values.ts";
 import type {
   Box,
   GroupElement,
@@ -7,7 +8,6 @@ import type {
 } from "../../model/index.ts";
 import { childElementKey, elementKey } from "../../writers/element/keys.ts";
 import { cosDeg, largest, sinDeg } from "../numbers.ts";
-import { present } from "../present.ts";
 import type { GroupNode, PlaceholderChipNode, RenderBox, RenderNode } from "../scene/index.ts";
 import { boxFromTransform, type ChildSpace, rectToPx, rotToDeg } from "../units.ts";
 import { renderChart } from "./chart.ts";
@@ -83,7 +83,7 @@ function renderGroup(group: GroupElement, box: RenderBox, context: SceneContext)
   const [scaleX, scaleY] = [inner.w ? box.w / inner.w : 1, inner.h ? box.h / inner.h : 1];
   const space = { x: -inner.x * scaleX, y: -inner.y * scaleY, scaleX, scaleY };
   const unlessOne = (scale: number) => (Math.abs(scale - 1) > 1e-6 ? scale : undefined);
-  return present({
+  return defined({
     ...nodeBase(group, box),
     type: "group",
     children: group.children.flatMap(

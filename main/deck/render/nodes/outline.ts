@@ -1,8 +1,10 @@
 /** The outlines of shapes and pictures in the pixels of their box. */
+
+import { toHundredths } from "../../../common/values.ts";
 import type { AdjustValues, GeometryPaths } from "../../model/index.ts";
 import { presetPath } from "../geometry/paths.ts";
 import { presetPolygon } from "../geometry/polygons.ts";
-import { clamp, round2 } from "../numbers.ts";
+import { clamp } from "../numbers.ts";
 import type { Rect, ShapeGeometry } from "../scene/index.ts";
 
 interface Outlined {
@@ -45,7 +47,7 @@ function scalePathData(path: string, w: number, h: number): string {
   let numbers = 0;
   const scaled = (token: string) =>
     token && Number.isFinite(Number(token))
-      ? round2(Number(token) * (numbers++ % 2 ? h : w))
+      ? toHundredths(Number(token) * (numbers++ % 2 ? h : w))
       : token;
   return path.split(" ").map(scaled).join(" ");
 }

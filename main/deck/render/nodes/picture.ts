@@ -1,7 +1,7 @@
+import { defined } from "../../../common/values.ts";
 import type { ColorChange, PictureElement, Sides } from "../../model/index.ts";
 import { colorAlpha } from "../colors.ts";
 import { renderFill } from "../paint.ts";
-import { present } from "../present.ts";
 import type { PictureClip, PictureNode, RenderBox } from "../scene/index.ts";
 import { pictureCameraFlip } from "../solid/camera.ts";
 import { nodeBase, renderEffects, type SceneContext } from "./context.ts";
@@ -16,7 +16,7 @@ export function renderPicture(
 ): PictureNode {
   const { mediaRef, srcRect, opacity, name, descr, fill, duotone, lum, clrChange } = element;
   const dataUrl = mediaRef ? media?.(mediaRef) : undefined;
-  return present({
+  return defined({
     ...nodeBase(element, seenByCamera(element, box)),
     type: "picture",
     dataUrl,
@@ -49,7 +49,7 @@ function pictureClip(element: PictureElement, box: RenderBox): PictureClip | und
   }
   const { cornerRadiusPx, polygonPoints, ...paths } = outlineOf(element, box);
   const pathData = paths.pathData ?? (element.customGeometry && paths.fillPathData);
-  const clip = present({ cornerRadiusPx, polygonPoints, pathData });
+  const clip = defined({ cornerRadiusPx, polygonPoints, pathData });
   return Object.keys(clip).length ? clip : undefined;
 }
 

@@ -1,10 +1,10 @@
 import { EMU_PER_POINT } from "../../../common/units.ts";
+import { defined } from "../../../common/values.ts";
 import type { LineEnd, Scene3D, ShapeElement } from "../../model/index.ts";
 import { connectorPoints, isConnectorPreset } from "../geometry/connectors.ts";
 import { smoothCurve } from "../geometry/smooth-curve.ts";
 import { pairs } from "../numbers.ts";
 import { renderFill } from "../paint.ts";
-import { present } from "../present.ts";
 import type { ArrowHead, LineGeometry, RenderBox, RenderFill, ShapeNode } from "../scene/index.ts";
 import { flatCameraRotation } from "../solid/camera.ts";
 import { extrudeShape3d } from "../solid/extrude.ts";
@@ -23,7 +23,7 @@ export function renderShape(
   const { type, placeholder, txBox, presetGeometry, adjust, fillOverlay, scene3d, text } = element;
   const line = lineOf(element, box, vp.scale);
   const body = text?.paragraphs.length ? fillSlideNumberFields(text, context.slideNo) : undefined;
-  const node: ShapeNode = present({
+  const node: ShapeNode = defined({
     ...nodeBase(element, line ? { ...box, flipH: false, flipV: false } : box),
     type,
     fill: renderFill((element.useBgFill && context.background) || element.fill, vp, media),
@@ -45,7 +45,7 @@ function lineOf(element: ShapeElement, box: RenderBox, scale: number): LineGeome
   if (customGeometry || !isConnectorPreset(presetGeometry)) return undefined;
   const points = connectorPoints(presetGeometry, box, adjust);
   const base = Math.max(emuToPx(stroke?.width || EMU_PER_POINT, scale), 1);
-  return present({
+  return defined({
     points,
     bezier: presetGeometry.startsWith("curved") ? smoothCurve(points) : undefined,
     headEnd: stroke?.headEnd && arrowHeadSize(stroke.headEnd, base),

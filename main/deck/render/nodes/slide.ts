@@ -1,9 +1,9 @@
+import { defined, flag } from "../../../common/values.ts";
 import { attributeOf, findTag } from "../../../common/xml/tags.ts";
 import type { SlideModel, SlideSize } from "../../model/index.ts";
 import { isFullSlideElement } from "../../writers/theme/absorb-background.ts";
 import { FallbackMetrics, type FontMetricsProvider } from "../metrics.ts";
 import { type MediaResolver, renderFill } from "../paint.ts";
-import { flag, present } from "../present.ts";
 import type { RenderNode, SlideRender } from "../scene/index.ts";
 import { fitViewport } from "../units.ts";
 import { renderElementNode } from "./element.ts";
@@ -38,7 +38,7 @@ export function renderSlide(
     const node = renderElementNode(element, context);
     if (node) nodes.push(covering ? { ...node, background: true } : node);
   }
-  return present({
+  return defined({
     ...vp,
     background: renderFill(slide.background, vp, media),
     bgOwn: slide.bgOwn,

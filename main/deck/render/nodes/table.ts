@@ -1,7 +1,7 @@
+import { defined } from "../../../common/values.ts";
 import type { TableCell, TableElement } from "../../model/index.ts";
 import { tableGridOffsets } from "../../reader/index.ts";
 import { renderFill, renderStroke } from "../paint.ts";
-import { present } from "../present.ts";
 import type { RenderBox, TableCellNode, TableNode, Viewport } from "../scene/index.ts";
 import { layoutTextBody } from "../text/body.ts";
 import { emuToPx, rectToPx } from "../units.ts";
@@ -37,7 +37,7 @@ export function renderTable(table: TableElement, box: RenderBox, context: SceneC
 
   const cells = shown.map(({ cell, row, col, across }): TableCellNode => {
     const down = span(gridY, row, cell.rowSpan);
-    return present({
+    return defined({
       x: table.rtl ? width - across.start - across.length : across.start,
       y: down.start,
       w: across.length,
@@ -55,7 +55,7 @@ export function renderTable(table: TableElement, box: RenderBox, context: SceneC
     Math.abs(width - box.w) > 0.5 ? width : box.w,
     height > box.h + 0.5 ? height : box.h,
   ];
-  return present({
+  return defined({
     ...nodeBase(table, { ...box, w, h, centerX: box.x + w / 2, centerY: box.y + h / 2 }),
     type: "table",
     cells,
@@ -95,7 +95,7 @@ function cellBorders(
   rtl = false,
 ): TableCellNode["borders"] {
   const side = (name: keyof typeof borders) => renderStroke(borders[name], vp);
-  const drawn = present({
+  const drawn = defined({
     l: side(rtl ? "r" : "l"),
     r: side(rtl ? "l" : "r"),
     t: side("t"),

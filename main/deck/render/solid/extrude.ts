@@ -1,8 +1,7 @@
-import { sum } from "../../../common/values.ts";
+import { defined, flag, sum } from "../../../common/values.ts";
 import type { Scene3D } from "../../model/index.ts";
 import { path } from "../geometry/path-builder.ts";
 import { type Pair, wrapDeg } from "../numbers.ts";
-import { flag, present } from "../present.ts";
 import type { ExtrusionFace, RenderExtrusion } from "../scene/index.ts";
 import { middleOf, type View, viewOf } from "./camera.ts";
 import { materialNamed } from "./light-presets.ts";
@@ -75,7 +74,7 @@ function backCap(solid: Solid): ExtrusionFace[] {
 function frontCap(solid: Solid): ExtrusionFace[] {
   const { frontColor, frontUsesFill, strokeColor, strokeWidthPx = 1 } = solid;
   return cap(solid, 1, frontColor).map(face =>
-    present({
+    defined({
       path: face.path,
       color: frontUsesFill ? frontColor : face.color,
       front: flag(frontUsesFill),

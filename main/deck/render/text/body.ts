@@ -1,6 +1,6 @@
+import { defined } from "../../../common/values.ts";
 import type { TextBody } from "../../model/index.ts";
 import { cosDeg, largest, sinDeg } from "../numbers.ts";
-import { present } from "../present.ts";
 import { type LineRun, type TextLayout, TURNED_ASCENT } from "../scene/index.ts";
 import { emuToPx } from "../units.ts";
 import { hasVisibleText } from "./bullets.ts";
@@ -34,7 +34,7 @@ function layoutHorizontal(frame: TextFrame): TextLayout {
     columns > 1 ? flowColumns(fit.lines, height, columns, columnWidth + gap) : fit;
   const offset = anchorOffset(anchor, height - (inkBottom || contentHeight));
   for (const line of lines) moveLine(line, 0, offset);
-  return present({
+  return defined({
     lines,
     insets,
     anchor,

@@ -1,8 +1,7 @@
 /** Paragraphs one under the other, in a column of a given width. */
 
-import { sum } from "../../../common/values.ts";
+import { defined, sum } from "../../../common/values.ts";
 import type { Align, Paragraph } from "../../model/index.ts";
-import { present } from "../present.ts";
 import type { LineRun, TextLine } from "../scene/index.ts";
 import { emuToPx, ptToPx } from "../units.ts";
 import { paragraphLooksRtl } from "./bidi.ts";
@@ -93,7 +92,7 @@ function appendParagraph(
     }
     if (bullet && !i) runs.unshift({ ...bullet.run, x: bulletX + aligned, baselineY: baseline });
     placed.lines.push(
-      present({
+      defined({
         runs,
         top,
         height: line.height,

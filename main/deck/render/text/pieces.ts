@@ -1,10 +1,11 @@
 /** A paragraph cut into the pieces between which a line may break. */
+
+import { defined, flag } from "../../../common/values.ts";
 import type { Paragraph, TextRun } from "../../model/index.ts";
 import { colorAlpha, scaleColorAlpha } from "../colors.ts";
 import type { FontMetricsProvider, FontStyle } from "../metrics.ts";
 import { cosDeg, sinDeg } from "../numbers.ts";
 import { renderGradient } from "../paint.ts";
-import { flag, present } from "../present.ts";
 import type { LineRun, TextLook } from "../scene/index.ts";
 import { emuToPx, ptToPx } from "../units.ts";
 import { codePointCount, isCjk, splitGraphemes, splitWords } from "./characters.ts";
@@ -94,7 +95,7 @@ function runFormat(run: TextRun, srcRun: number, pass: TextPass): RunFormat {
   const style = kerningOffIfSubstituted(runFontStyle(run, pass), pass.metrics);
   const { fontSizePx, bold, italic } = style;
   const ls = ptToPx(run.letterSpacing ?? 0, pass.scale) * pass.fontScale;
-  const drawn = present({
+  const drawn = defined({
     text: "",
     x: 0,
     baselineY: 0,

@@ -1,10 +1,9 @@
 /** Text whose characters stand one under the other, in columns. */
 
-import { sum } from "../../../common/values.ts";
+import { defined, sum } from "../../../common/values.ts";
 import type { Paragraph } from "../../model/index.ts";
 import type { FontStyle } from "../metrics.ts";
 import { largest } from "../numbers.ts";
-import { present } from "../present.ts";
 import { type LineRun, type TextLayout, type TextLine, TURNED_ASCENT } from "../scene/index.ts";
 import { type Bullet, paragraphBullets } from "./bullets.ts";
 import { isCjk, splitGraphemes } from "./characters.ts";
@@ -50,7 +49,7 @@ export function layoutStackedVertical(frame: TextFrame): TextLayout {
       run.x = left + (column.width + (run.rotate90 ? run.fontSizePx : -run.widthPx)) / 2;
       run.baselineY += top;
     }
-    return present({ runs, top, height: column.height, paraStart, softBreakAfter, align });
+    return defined({ runs, top, height: column.height, paraStart, softBreakAfter, align });
   });
   const contentHeight = largest(lines.map(line => line.top + line.height));
   return { lines, insets, anchor, fontScale, contentHeight, wrap, autofit, vert };

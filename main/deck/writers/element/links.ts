@@ -31,7 +31,7 @@ export interface RunLink extends ShapeLink {
 }
 
 /** The target that a run's `hyperlink` names. */
-export function parseLinkTarget(text: string): LinkTarget | null {
+function parseLinkTarget(text: string): LinkTarget | null {
   const index = /^slide:(\d+)$/.exec(text)?.[1];
   if (index) return { kind: "slide", slideIndex: Number(index) };
   return text ? { kind: "url", url: text } : null;

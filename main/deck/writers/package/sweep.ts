@@ -38,7 +38,7 @@ function markedParts(archive: PptxArchive, path: string, overrides: TextOverride
 }
 
 /** Removes those candidates, and those parts behind them, that nothing else names. */
-export function sweepCollectableParts(
+function sweepCollectableParts(
   archive: PptxArchive,
   candidates: Iterable<string>,
   overrides: TextOverrides = new Map(),

@@ -76,7 +76,7 @@ function indexRange(from: number, to: number): number[] {
 }
 
 /** The sections cut to runs that follow each other up to the last slide, and the slides before the first of them. */
-export function normalizeSections(
+function normalizeSections(
   sections: readonly DeckSection[],
   slideCount: number,
 ): { lead: number[]; sections: DeckSection[] } {

@@ -40,7 +40,7 @@ function countSrgbColors(xmls: readonly string[]): Map<string, number> {
 }
 
 /** What each colour becomes: greys the scheme's darks and lights, the most used hue the first accent, and so on. */
-export function planThemeRecolor(
+function planThemeRecolor(
   counts: ReadonlyMap<string, number>,
   { colors }: ThemeEdit,
 ): Map<string, string> {

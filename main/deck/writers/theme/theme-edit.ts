@@ -22,10 +22,7 @@ export interface ThemeEdit {
 }
 
 /** A theme part with the name and colours of its scheme and its latin fonts as the edit gives them. */
-export function rewriteThemeXml(
-  xml: string,
-  { name, colors, majorFont, minorFont }: ThemeEdit,
-): string {
+function rewriteThemeXml(xml: string, { name, colors, majorFont, minorFont }: ThemeEdit): string {
   let theme = editElement(xml, "a:clrScheme", scheme =>
     THEME_SCHEME_SLOTS.reduce(
       (text, slot) => {

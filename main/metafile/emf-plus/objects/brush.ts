@@ -1,3 +1,4 @@
+import { clamp } from "../../../common/values.ts";
 import type { Fields } from "../../fields.ts";
 import { argbToRgba, mixArgb } from "../../gdi/colours.ts";
 import {
@@ -124,8 +125,7 @@ function readBlend(
 }
 
 function normalizeStops(stops: readonly Stop[]): Stop[] {
-  const within = (offset: number) =>
-    Number.isFinite(offset) ? Math.min(Math.max(offset, 0), 1) : 0;
+  const within = (offset: number) => (Number.isFinite(offset) ? clamp(offset, 0, 1) : 0);
   return stops
     .map(([offset, colour]): Stop => [within(offset), colour])
     .sort((a, b) => a[0] - b[0]);

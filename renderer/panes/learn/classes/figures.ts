@@ -1,8 +1,7 @@
 /** What a class's overview says, worked out from its latest assignments. */
 
-import { sum } from "../../../../main/common/values.ts";
+import { sum, toHundredths } from "../../../../main/common/values.ts";
 import type { Translate } from "../../common/use-text.ts";
-import { twoDecimals } from "../formats.ts";
 import type { LearnAssignment, LearnClassDetail, LearnSubmissionList } from "../records.ts";
 
 const recentAssignmentLimit = 4;
@@ -48,7 +47,7 @@ export function summaryOf(
 }
 
 export function average(scores: readonly number[]): number | undefined {
-  return scores.length ? twoDecimals(sum(scores) / scores.length) : undefined;
+  return scores.length ? toHundredths(sum(scores) / scores.length) : undefined;
 }
 
 const missing = ({ danhSach }: AssignmentSummary) =>

@@ -10,6 +10,16 @@ export type SaveWay =
   | { readonly to: "dialog" }
   | { readonly to: "place"; readonly place: SaveTarget; readonly fileName: string };
 
+/** A way in the words of the hosts that take a whole file's content. */
+export function saveRequestFor(way: SaveWay): {
+  mode: "save" | "saveAs";
+  dich?: SaveTarget;
+  tenLuu?: string;
+} {
+  if (way.to === "place") return { mode: "saveAs", dich: way.place, tenLuu: way.fileName };
+  return { mode: way.to === "dialog" ? "saveAs" : "save" };
+}
+
 export interface SavedDocument {
   /** Writes the document as it is now. False when the user has changed their mind; throws what went wrong. */
   write(way: SaveWay): Promise<boolean>;

@@ -2,7 +2,7 @@
 import type { PdfRect } from "../../../../bridge/records/pdf.ts";
 import { withDocument, withPage, withTextPage } from "../../../../main/pdf/engine/documents.ts";
 import { engine, readNumbers } from "../../../../main/pdf/engine/pdfium.ts";
-import { drawWholePage, encodePng } from "../../../../main/pdf/engine/pixels.ts";
+import { drawWholePage, pngOfPixels } from "../../../../main/pdf/engine/pixels.ts";
 import { boundsOf } from "../../../../main/pdf/geometry.ts";
 
 export interface Line {
@@ -40,7 +40,7 @@ export function readPages(bytes: Uint8Array, { password, allAsPictures, onPage }
           width: engine.FPDF_GetPageWidthF(page),
           height: engine.FPDF_GetPageHeightF(page),
           lines,
-          png: isPicture ? encodePng(drawWholePage(page, pictureSide, true)) : undefined,
+          png: isPicture ? pngOfPixels(drawWholePage(page, pictureSide, true)) : undefined,
         };
       });
       if (!next) throw new Error(`could not load page ${pages.length + 1}`);

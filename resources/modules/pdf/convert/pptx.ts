@@ -1,3 +1,4 @@
+import { clamp } from "../../../../main/common/values.ts";
 import { appendContent, withAttributes, xmlElement } from "../../../../main/common/xml/patch.ts";
 import { fitted, OfficePackage, pictureNamespaces } from "./package.ts";
 import type { ReadPage } from "./pages.ts";
@@ -14,7 +15,7 @@ const group =
 export async function pptxOf(pages: readonly ReadPage[]): Promise<Uint8Array> {
   const file = await OfficePackage.from("slides/Trắng.pptx");
   const sides = [pages[0]?.width ?? 0, pages[0]?.height ?? 0];
-  const [width = 0, height = 0] = sides.map(side => Math.min(Math.max(side, 72), 4032));
+  const [width = 0, height = 0] = sides.map(side => clamp(side, 72, 4032));
   const { cx, cy } = fitted({ width, height }, width, height);
   file.edit(presentation, "p:sldSz", size => withAttributes(size, { cx, cy }));
 

@@ -9,6 +9,7 @@ import type {
   StaticFormFill,
 } from "../../../../bridge/records/pdf.ts";
 import { hexColor } from "../../../../main/common/hex-color.ts";
+import { clamp } from "../../../../main/common/values.ts";
 import { boundsOf } from "../../../../main/pdf/geometry.ts";
 import { type Baseline, pointOn, quadOf, seenFrom, type TextLine } from "../reader/lines.ts";
 
@@ -128,7 +129,7 @@ export function boxOf(item: Item): PdfRect {
 export function offsetAt(item: Text, point: PdfPoint): number {
   const [along, up] = seenFrom(item, point);
   const lines = item.text.split("\n");
-  const row = Math.min(Math.max(Math.floor((0.9 - up / item.size) / 1.2), 0), lines.length - 1);
+  const row = clamp(Math.floor((0.9 - up / item.size) / 1.2), 0, lines.length - 1);
   const line = lines[row] ?? "";
   const measure = (end: number) => widthOf(line.slice(0, end), cssFont(item));
   const stretch = item.old?.text === item.text ? item.old.width / measure(line.length) : 1;

@@ -1,6 +1,7 @@
 /** What the pointer does on a page, with each tool. */
 import type { PointerEvent as Press } from "react";
 import type { PdfPoint, PdfRect } from "../../../../bridge/records/pdf.ts";
+import { clamp } from "../../../../main/common/values.ts";
 import { boundsOf, grown } from "../../../../main/pdf/geometry.ts";
 import { failed, notices } from "../../common/index.ts";
 import { canEdit, put, type ShapeTool, set, state, takeTool, withEdits } from "../editor.ts";
@@ -70,7 +71,7 @@ function gestureOf(event: Press<HTMLElement>, surface: Surface): Gesture {
   const { currentTarget: element, clientX, clientY } = event;
   const pointOf = (at: { clientX: number; clientY: number }) => {
     const { x, y, width, height } = element.getBoundingClientRect();
-    const within = (value: number, most: number) => Math.min(Math.max(value, 0), most);
+    const within = (value: number, most: number) => clamp(value, 0, most);
     return surface.view.toPoints([within(at.clientX - x, width), within(at.clientY - y, height)]);
   };
   const listening = new AbortController();

@@ -1,7 +1,8 @@
 /** The plot's background, gridlines, axes and their titles. Grid and value axis stand on the back wall. */
+
+import { defined } from "../../../../common/values.ts";
 import type { ChartAxis } from "../../../model/index.ts";
 import { chartDashPattern } from "../../paint.ts";
-import { present } from "../../present.ts";
 import { emuToPx } from "../../units.ts";
 import { type AxisScale, MOST_STEPS } from "../axis-scale.ts";
 import { formatAxisNumber } from "../number-text.ts";
@@ -22,7 +23,7 @@ export function drawPlotRect(sheet: ChartSheet, plot: CategoryPlot): void {
   const { plotFill, plotBorder } = sheet.chart;
   if (!plotFill && !plotBorder) return;
   const borderWidthPx = lineWidth(sheet, plotBorder?.widthEmu);
-  sheet.drawn.plotRect = present({
+  sheet.drawn.plotRect = defined({
     ...backWall(plot),
     borderColor: plotBorder?.color,
     borderWidthPx,

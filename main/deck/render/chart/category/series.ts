@@ -1,8 +1,9 @@
 /** The columns, lines and areas themselves, and their labels. */
+
+import { defined } from "../../../../common/values.ts";
 import type { ChartSeries } from "../../../model/index.ts";
 import { largest, type Pair, smallest, upTo } from "../../numbers.ts";
 import { chartDashPattern } from "../../paint.ts";
-import { present } from "../../present.ts";
 import type { Rect } from "../../scene/index.ts";
 import { cutTo, liesOn } from "../axis-scale.ts";
 import { formatWithNumFmt } from "../number-text.ts";
@@ -108,7 +109,7 @@ function fillArea(
 ): void {
   const color = sheet.colorOf(series);
   sheet.drawn.polylines.push(
-    present({ points: points.flat(), color, widthPx: 1, closed: true, fill: color, clip }),
+    defined({ points: points.flat(), color, widthPx: 1, closed: true, fill: color, clip }),
   );
 }
 
@@ -157,7 +158,7 @@ function drawSeries(
     const widthPx = Math.max(1, sheet.px(series.lineWidthPt, sheet.lineWidth));
     const dash = series.dash ? chartDashPattern(series.dash, widthPx) : undefined;
     sheet.drawn.polylines.push(
-      present({ points: points.flat(), color, widthPx, smooth: series.smooth, dash, clip }),
+      defined({ points: points.flat(), color, widthPx, smooth: series.smooth, dash, clip }),
     );
   }
 }
