@@ -12,7 +12,7 @@ import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { newDocx } from "../main/docx/new/index.ts";
-import { p, pPr, say, tbl, tc, tr, w, within } from "../main/docx/testing.ts";
+import { p, pPr, say, tbl, tc, tr, val, w, within } from "../main/docx/testing.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { type DocsPage, docsOpenedBy, openDocs, partOf } from "./docs-page.ts";
 import { apply, choose, save, showsSaved, showsUnsaved } from "./frame.ts";
@@ -129,6 +129,28 @@ test("what the commands insert and format is in the file, and each is one step o
     .toBe(true);
   await save(page.frame);
   expect(await partOf(page.path)).toContain(`<w:body>${p(say("Một hai"))}<w:sectPr>`);
+});
+
+test("headings and lists are made, and what is typed after a link is plain", async () => {
+  const page = await opened("Đề mục", p(say("Mục tiêu", '<w:sz w:val="20"/>')));
+  const numbers = page.frame.getByRole("button", { name: "Đánh số" });
+  await page.text.click();
+  await choose(page.frame, "Định dạng", "Đoạn");
+  await apply(page.frame, { "Kiểu đoạn": "2" });
+  await press("End", "Enter");
+  await choose(page.frame, "Chèn", "Siêu liên kết");
+  await apply(page.frame, { "Địa chỉ": "moet.gov.vn" });
+  await app.window.keyboard.type(" xem\nhai");
+  for (const line of ["xem", "hai"]) {
+    await page.text.getByText(line).click();
+    await numbers.click();
+  }
+  await page.text.locator('[data-label="2."]').waitFor();
+  await save(page.frame);
+  const xml = await partOf(page.path);
+  expect(xml).toContain(p(pPr(val("pStyle", "Heading2")), say("Mục tiêu")));
+  expect(xml).toContain(`</w:hyperlink>${say(" xem")}`);
+  expect(xml.match(/<w:u /g)).toHaveLength(1);
 });
 
 test("text is found and replaced, and what is cut comes back whole", async () => {

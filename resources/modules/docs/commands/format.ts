@@ -1,18 +1,18 @@
+import type { ListKind } from "../../../../main/docx/index.ts";
 import type { IconName } from "../../../../ui/index.ts";
-import { type Command, command, field } from "../../common/index.ts";
+import { type Command, command, field, filled } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
 import {
   type Alignment,
   alignmentChanges,
   formatParagraphs,
   formatRuns,
-  listChanges,
   lookAt,
   type Toggle,
   type Type,
   typeChanges,
 } from "../editing/format.ts";
-import { newListId } from "../model/lists.ts";
+import { setHeading, setList } from "../editing/paragraph-kinds.ts";
 import type { Changes } from "../model/properties.ts";
 import { colourCss } from "../showing/css.ts";
 import { texts } from "../texts.ts";
@@ -54,7 +54,7 @@ export function formatCommands(editor: Editor) {
   const { view, looks } = editor;
   const when = view.editable;
   const now = () => typeOf(lookAt(view.state, looks));
-  const [type, { align }] = [now(), paragraphOf(lookAt(view.state, looks))];
+  const [type, { align, list, level }] = [now(), paragraphOf(lookAt(view.state, looks))];
   const setType = (changes: Type) => editor.change(tr => formatRuns(tr, typeChanges(changes)));
   const toggle = (name: Toggle, keys: string): Command => ({
     label: texts[name],
@@ -71,6 +71,13 @@ export function formatCommands(editor: Editor) {
     checked: align === name,
     run: () => editor.change(tr => formatParagraphs(tr, alignmentChanges(name))),
   });
+  const listing = (kind: ListKind, icon: "bullets" | "numbers"): Command => ({
+    label: texts[icon],
+    icon,
+    when,
+    checked: list === kind,
+    run: () => editor.change(tr => setList(tr, list === kind ? "none" : kind, looks)),
+  });
   return {
     bold: toggle("bold", "Ctrl+B"),
     italic: toggle("italic", "Ctrl+I"),
@@ -79,6 +86,14 @@ export function formatCommands(editor: Editor) {
     "align-center": aligning("center", "alignCentre"),
     "align-right": aligning("right", "alignRight"),
     "align-justify": aligning("justify", "alignJustify"),
+    bullets: listing("bullet", "bullets"),
+    numbers: listing("ordered", "numbers"),
+    level: command({
+      label: texts.level,
+      when,
+      fields: () => ({ level: levelField(level) }),
+      run: values => editor.change(tr => setHeading(tr, Number(values.level), editor.source)),
+    }),
     font: command({
       label: texts.font,
       when,
@@ -115,6 +130,14 @@ export function formatCommands(editor: Editor) {
   };
 }
 
+function levelField(level: string) {
+  const levels = [...new Set(["0", "1", "2", "3", level])].map(value => ({
+    value,
+    label: value === "0" ? texts.plainText : filled(texts.heading, value),
+  }));
+  return field.choice(texts.level, level, levels);
+}
+
 type Look = ReturnType<typeof lookAt>;
 
 function typeOf(look: Look) {
@@ -132,6 +155,7 @@ function typeOf(look: Look) {
 
 function paragraphOf(look: Look) {
   return {
+    level: String(look.paragraph.level ?? 0),
     align: look.align ?? "left",
     list: look.paragraph.list?.kind ?? ("none" as const),
     left: toCm(look.indentLeftTwips),
@@ -157,6 +181,7 @@ function paragraphDialog(editor: Editor): Command {
     keys: "Ctrl+Alt+M",
     when: editor.view.editable,
     fields: () => ({
+      level: levelField(was.level),
       align: field.choice(texts.alignment, was.align, {
         left: texts.left,
         center: texts.center,
@@ -168,22 +193,19 @@ function paragraphDialog(editor: Editor): Command {
         bullet: texts.bullets,
         ordered: texts.numbers,
       }),
-      left: number(texts.indentLeft, was.left, -5, 15),
-      right: number(texts.indentRight, was.right, -5, 15),
-      first: number(texts.indentFirst, was.first, -10, 10),
       lines: number(texts.lineSpacing, was.lines, 0.5, 10),
       before: number(texts.spaceBefore, was.before, 0, 500),
       after: number(texts.spaceAfter, was.after, 0, 500),
+      left: number(texts.indentLeft, was.left, -5, 15),
+      right: number(texts.indentRight, was.right, -5, 15),
+      first: number(texts.indentFirst, was.first, -10, 10),
     }),
     run(values) {
-      const { align, list, ...measures } = touched(values, was);
+      const { level, align, list, ...measures } = touched(values, was);
       editor.change(tr => {
+        if (level) setHeading(tr, Number(level), editor.source);
         if (align) formatParagraphs(tr, alignmentChanges(align));
-        if (list)
-          formatParagraphs(tr, {
-            ...listChanges(list === "none" ? "0" : newListId(list), 0),
-            "w:ind": null,
-          });
+        if (list) setList(tr, list, editor.looks);
         formatParagraphs(tr, measureChanges(measures));
       });
     },

@@ -18,7 +18,7 @@ import { formatCommands } from "./format.ts";
 import { insertCommands } from "./insert.ts";
 import type { Stage } from "./stage.ts";
 
-type Name = DocsCommand | "password" | "font" | "size";
+type Name = DocsCommand | "password" | "font" | "size" | "level" | "bullets" | "numbers";
 export type Commands = Readonly<Record<Name, Command>>;
 
 export function commandsOf(stage: Stage): Commands {
@@ -106,7 +106,7 @@ export function menusOf(commands: Commands): CommandMenu[] {
 export const toolbarOf = (commands: Commands): Entry[] =>
   entriesOf(
     commands,
-    "undo redo - font size bold italic underline - align-left align-center align-right align-justify - insert-table insert-image",
+    "undo redo - font size bold italic underline - align-left align-center align-right align-justify - level bullets numbers - insert-table insert-image",
   );
 
 function tellCounts({ file: { editor }, tell }: Stage): void {

@@ -36,11 +36,17 @@ export function Desk({ editor, zoom, isDark, onScale }: DeskProps) {
     const [outer, inner] = [desk.current, stage.current];
     if (!outer || !inner) return;
     let scale = 1;
+    const pageInView = (scale: number) => {
+      const middle = (outer.scrollTop + outer.clientHeight / 3) / scale;
+      return Math.max(
+        0,
+        layout.pages.findLastIndex(({ top }) => top <= middle),
+      );
+    };
     const tell = () => {
       layout.follow();
-      const middle = (outer.scrollTop + outer.clientHeight / 3) / scale;
       const now = {
-        page: Math.max(1, layout.pages.findLastIndex(({ top }) => top <= middle) + 1),
+        page: pageInView(scale) + 1,
         pages: layout.pages.length,
         scale,
       };
@@ -49,6 +55,8 @@ export function Desk({ editor, zoom, isDark, onScale }: DeskProps) {
     const fit = () => {
       const { offsetWidth: width, offsetHeight: height, style } = layout.paper;
       const across = (outer.clientWidth - 2 * PADDING) / width;
+      const before = Number(style.scale) || 1;
+      const shown = layout.pages[pageInView(before)];
       const down = (outer.clientHeight - 2 * PADDING) / (layout.pages[0]?.height ?? height);
       scale = Math.max(
         0.1,
@@ -56,14 +64,14 @@ export function Desk({ editor, zoom, isDark, onScale }: DeskProps) {
           ? zoom
           : { width: across, page: Math.min(across, down), fitting: Math.min(across, 1) }[zoom],
       );
-      const top = outer.scrollTop / (Number(style.scale) || 1);
-      const hasChanged = style.scale !== "" && Math.abs(Number(style.scale) - scale) > 0.001;
+      const top = outer.scrollTop / before;
+      const hasChanged = style.scale !== "" && Math.abs(before - scale) > 0.001;
       style.scale = String(scale);
       Object.assign(inner.style, {
         width: `${Math.floor(width * scale)}px`,
         height: `${height * scale}px`,
       });
-      if (hasChanged) outer.scrollTop = top * scale;
+      if (hasChanged) outer.scrollTop = (zoom === "page" ? (shown?.top ?? 0) : top) * scale;
       onScale(scale);
       tell();
     };

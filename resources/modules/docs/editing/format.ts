@@ -3,7 +3,7 @@ import type { Mark, Node } from "prosemirror-model";
 import type { EditorState, Transaction } from "prosemirror-state";
 import { childXml, removeChildren, xmlElement } from "../../../../main/common/xml/patch.ts";
 import { type Changes, changed } from "../model/properties.ts";
-import { marks, nodes, rPrOf } from "../model/schema.ts";
+import { linkOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Looks } from "../showing/looks.ts";
 
 export interface Range {
@@ -14,8 +14,18 @@ export interface Range {
 export type Alignment = "left" | "center" | "right" | "justify";
 export type Toggle = "bold" | "italic" | "underline";
 
-const runMark = (set: readonly Mark[], rPr: string) =>
-  marks.run.create({ ...marks.run.isInSet(set)?.attrs, rPr });
+export const linkLook: Changes = {
+  "w:color": '<w:color w:val="0563C1"/>',
+  "w:u": { "w:val": "single" },
+};
+export const noLinkLook: Changes = { "w:color": null, "w:u": null, "w:rStyle": null };
+
+/** The mark of the run among some marks, with its properties changed. */
+export const changedRun = (set: readonly Mark[], changes: Changes): Mark =>
+  marks.run.create({
+    ...marks.run.isInSet(set)?.attrs,
+    rPr: changed("w:rPr", rPrOf(set), changes),
+  });
 
 /** The properties of a paragraph's own mark, which are those of what is typed into it while it is empty. */
 export const markPropertiesOf = (paragraph: Node): string =>
@@ -27,12 +37,14 @@ export const markPropertiesOf = (paragraph: Node): string =>
     "w:rPrChange",
   ]);
 
-/** The marks of what would be typed now, or of the first thing selected. */
+/** The marks of what would be typed now, or of the first thing selected. A link's look ends with the link. */
 export function marksAt({
   selection: { $from, empty },
   storedMarks,
 }: Pick<EditorState, "selection" | "storedMarks">): readonly Mark[] {
   const set = storedMarks ?? (empty ? undefined : $from.nodeAfter?.marks) ?? $from.marks();
+  const hasLeftLink = !linkOf(set) && linkOf(($from.nodeBefore ?? $from.nodeAfter)?.marks ?? []);
+  if (hasLeftLink && empty && !storedMarks) return changedRun(set, noLinkLook).addToSet(set);
   if (marks.run.isInSet(set) || !$from.parent.isTextblock) return set;
   return marks.run.create({ rPr: markPropertiesOf($from.parent) }).addToSet(set);
 }
@@ -57,11 +69,9 @@ export function formatRuns(
   { from, to }: Range = tr.selection,
 ): Transaction {
   const typed = marksAt(tr);
-  const change = (rPr: string) => changed("w:rPr", rPr, changes);
   tr.doc.nodesBetween(from, to, (node, pos) => {
     const [start, end] = [Math.max(from, pos), Math.min(to, pos + node.nodeSize)];
-    if (node.isInline && start < end)
-      tr.addMark(start, end, runMark(node.marks, change(rPrOf(node.marks))));
+    if (node.isInline && start < end) tr.addMark(start, end, changedRun(node.marks, changes));
     // The label of a list item, and the height of an empty line, follow the paragraph's mark.
     const isCovered = node.isTextblock && from <= pos + 1 && to >= pos + node.nodeSize - 1;
     if (isCovered)
@@ -69,11 +79,11 @@ export function formatRuns(
         pos,
         "pPr",
         changed("w:pPr", node.attrs.pPr, {
-          "w:rPr": change(childXml(node.attrs.pPr, "w:rPr") ?? ""),
+          "w:rPr": changed("w:rPr", childXml(node.attrs.pPr, "w:rPr") ?? "", changes),
         }),
       );
   });
-  return from === to ? tr.setStoredMarks(runMark(typed, change(rPrOf(typed))).addToSet(typed)) : tr;
+  return from === to ? tr.setStoredMarks(changedRun(typed, changes).addToSet(typed)) : tr;
 }
 
 export function formatParagraphs(

@@ -7,16 +7,16 @@ import { type Changes, changed } from "../model/properties.ts";
 import { inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { isWebAddress } from "../showing/elements.ts";
-import { listChanges, type Type, typeChanges } from "./format.ts";
+import { linkLook, listChanges, type Type, typeChanges } from "./format.ts";
 import {
   equationNode,
-  linkLook,
   linkWrapper,
   pageBreakNode,
   pictureNode,
   type roomAt,
   tableNode,
 } from "./insert.ts";
+import { headingChanges } from "./paragraph-kinds.ts";
 
 /** What the new blocks are written into. Plain text takes the properties given here. */
 export interface Surroundings {
@@ -38,7 +38,6 @@ interface Inherited {
 const BLOCKS =
   /^(?:P|DIV|H[1-6]|LI|UL|OL|BLOCKQUOTE|PRE|SECTION|ARTICLE|HEADER|FOOTER|MAIN|FIGURE|DT|DD|HR|TR|TD|TH|CAPTION)$/;
 const UNSEEN = /^(?:SCRIPT|STYLE|TEMPLATE|HEAD|TITLE|svg)$/;
-const HEADING_SIZES = [18, 15, 13];
 const MOST_COLUMNS = 63;
 
 // biome-ignore format: a table
@@ -167,18 +166,10 @@ function inheritedIn(element: HTMLElement, around: Inherited, source: Source): I
   };
   const level = Number(/^H([1-6])$/.exec(tagName)?.[1]);
   if (level) {
-    const heading = [...source.context.styles.values()].find(
-      ({ headingLevel }) => headingLevel === level,
-    );
-    pPr = changed(
-      "w:pPr",
-      "",
-      heading
-        ? { "w:pStyle": { "w:val": heading.styleId } }
-        : { "w:keepNext": {}, "w:outlineLvl": { "w:val": level - 1 } },
-    );
-    if (heading) set = [marks.run.create()];
-    else restyle(typeChanges({ bold: true, size: HEADING_SIZES[level - 1] }));
+    const { paragraph, run } = headingChanges(level, source);
+    pPr = changed("w:pPr", "", paragraph);
+    if (paragraph["w:pStyle"]) set = [marks.run.create()];
+    else restyle(run);
   }
   if (tagName === "UL" || tagName === "OL") {
     const numId =

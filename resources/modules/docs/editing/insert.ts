@@ -1,5 +1,5 @@
 /** New things in a document: their nodes, and how they get to the caret. */
-import type { Mark, Node } from "prosemirror-model";
+import type { Node } from "prosemirror-model";
 import { Selection, type Transaction } from "prosemirror-state";
 import { base64Of } from "../../../../main/common/base64.ts";
 import { EMU_PER_PX } from "../../../../main/common/units.ts";
@@ -8,9 +8,10 @@ import { latexToOmml } from "../../../../main/docx/new/equation.ts";
 import { pictureXml } from "../../../../main/docx/new/picture.ts";
 import { namespaces } from "../../../../main/docx/package/namespaces.ts";
 import type { Picture } from "../../common/office-picture.ts";
-import { type Changes, changed } from "../model/properties.ts";
+import { changed } from "../model/properties.ts";
 import {
   type Brought,
+  linkOf,
   marks,
   newId,
   nodes,
@@ -24,7 +25,7 @@ import { withLooks } from "../model/table-look.ts";
 import { TWIPS_PER_PX } from "../showing/css.ts";
 import { sectionOf } from "../showing/section.ts";
 import { deleteSelected } from "./deleting.ts";
-import { formatRuns, marksAt, type Range } from "./format.ts";
+import { changedRun, linkLook, marksAt, noLinkLook, type Range } from "./format.ts";
 
 /** The room for something at a place, in twips: the text's width and height, or its cell's share of the width. */
 export function roomAt(doc: Node, pos: number, source: Source): { width: number; height: number } {
@@ -141,11 +142,6 @@ export function insertTable(tr: Transaction, size: number, source: Source): Tran
 export const pageBreakNode = (): Node =>
   nodes.sign.create({ xml: '<w:br w:type="page"/>', text: "\f" });
 
-export const linkLook: Changes = {
-  "w:color": '<w:color w:val="0563C1"/>',
-  "w:u": { "w:val": "single" },
-};
-
 export function linkWrapper(href: string): Wrapper {
   const id = newId();
   const target = href.startsWith("#")
@@ -158,8 +154,6 @@ export function linkWrapper(href: string): Wrapper {
     close: "</w:hyperlink>",
   };
 }
-
-const linkOf = (set: readonly Mark[]) => pathOf(set).find(({ href }) => href !== undefined);
 
 /** The whole link that the selection begins in. */
 export function linkAt({ $from }: Selection): (Range & { href: string }) | undefined {
@@ -188,11 +182,9 @@ export function setLink(tr: Transaction, range: Range, href: string, text?: stri
     const [start, end] = [Math.max(from, pos), Math.min(to, pos + node.nodeSize)];
     tr.removeMark(start, end, marks.within);
     if (path.length > 0) tr.addMark(start, end, marks.within.create({ path }));
+    tr.addMark(start, end, changedRun(node.marks, href ? linkLook : noLinkLook));
   });
-  return formatRuns(tr, href ? linkLook : { "w:color": null, "w:u": null, "w:rStyle": null }, {
-    from,
-    to,
-  });
+  return tr;
 }
 
 /** A comment on what is selected, or on the place of the caret. */

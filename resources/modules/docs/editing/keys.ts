@@ -8,7 +8,7 @@ import {
 } from "prosemirror-commands";
 import { gapCursor } from "prosemirror-gapcursor";
 import { keymap } from "prosemirror-keymap";
-import type { Node, ResolvedPos } from "prosemirror-model";
+import { Mark, type Node, type ResolvedPos } from "prosemirror-model";
 import {
   type Command,
   Plugin,
@@ -175,19 +175,13 @@ export function keysFor(looks: Looks): Plugin[] {
 }
 
 const typing = new Plugin({
-  /** What is typed where no text is takes the look of the paragraph's mark. */
+  /** What is typed where no text is takes the look of the paragraph's mark, and beside a link not that of the link. */
   appendTransaction(transactions, _, state) {
     const { empty, $from } = state.selection;
     const hasMoved = transactions.some(tr => tr.docChanged || tr.selectionSet);
-    if (
-      !hasMoved ||
-      !empty ||
-      state.storedMarks ||
-      !$from.parent.isTextblock ||
-      marks.run.isInSet($from.marks())
-    )
-      return null;
-    return state.tr.setStoredMarks(marksAt(state));
+    if (!hasMoved || !empty || state.storedMarks || !$from.parent.isTextblock) return null;
+    const typed = marksAt(state);
+    return Mark.sameSet(typed, $from.marks()) ? null : state.tr.setStoredMarks(typed);
   },
   props: {
     handleDOMEvents: {

@@ -12,10 +12,12 @@ export const newListId = (kind: ListKind): string =>
 
 export const isNewList = (numId: string): boolean => /^\d{9,10}$/.test(numId);
 
+export const newListKind = (numId: string): ListKind => (Number(numId) % 2 ? "bullet" : "ordered");
+
 /** The two elements that define a new list. */
 export function listXml(numId: string): { abstract: string; num: string } {
   return {
-    abstract: abstractListXml(Number(numId), Number(numId) % 2 ? "bullet" : "ordered"),
+    abstract: abstractListXml(Number(numId), newListKind(numId)),
     num: `<w:num w:numId="${numId}"><w:abstractNumId w:val="${numId}"/></w:num>`,
   };
 }

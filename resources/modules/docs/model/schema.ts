@@ -88,6 +88,8 @@ export const FILLER = -1;
 export const rPrOf = (set: readonly Mark[]): string => marks.run.isInSet(set)?.attrs.rPr ?? "";
 export const pathOf = (set: readonly Mark[]): readonly Wrapper[] =>
   marks.within.isInSet(set)?.attrs.path ?? [];
+export const linkOf = (set: readonly Mark[]): Wrapper | undefined =>
+  pathOf(set).find(({ href }) => href !== undefined);
 
 /** For things in a file that are told apart by number. Several editors make them at once, so none counts on. */
 export const newId = (): number => 100_000_000 + Math.floor(Math.random() * 900_000_000);

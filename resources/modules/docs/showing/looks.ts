@@ -18,7 +18,7 @@ import {
   valOf,
 } from "../../../../main/docx/xml/nodes.ts";
 import { defined, integerOf } from "../../../../main/docx/xml/values.ts";
-import { isNewList, newListDefinition } from "../model/lists.ts";
+import { isNewList, newListDefinition, newListKind } from "../model/lists.ts";
 import type { Source } from "../model/source.ts";
 import { borderCss, colourCss, css, type Declarations, fontCss, px, spacingCss } from "./css.ts";
 
@@ -111,7 +111,7 @@ export class Looks {
     const styleId = valOf(pPr, "w:pStyle");
     const own = readParagraphFormat(pPr) ?? {};
     const style = this.#style(styleId);
-    const list = resolveNumPr(context, pPr);
+    const list = this.#listOf(pPr);
     const ofList = list && this.#indentsOf(list);
     const inherited = firstChild(pPr, "w:numPr")
       ? { ...style, ...ofList }
@@ -130,9 +130,17 @@ export class Looks {
     return { css: css(declarations), styleId, format, list, level: headingLevelOf(context, pPr) };
   }
 
+  /** The file knows nothing of a list that was made since it was opened. */
+  #listOf(pPr: Maybe): ListMembership | undefined {
+    const { context } = this.source;
+    const list = resolveNumPr(context, pPr);
+    if (!list || context.numbering.has(list.numId) || !isNewList(list.numId)) return list;
+    const made = this.lists.get(list.numId) ?? newListDefinition(list.numId);
+    if (made) this.lists.set(list.numId, made);
+    return { ...list, kind: newListKind(list.numId) };
+  }
+
   #indentsOf({ numId, ilvl }: ListMembership): DocxStyleDisplay {
-    const made = !this.lists.has(numId) && isNewList(numId) && newListDefinition(numId);
-    if (made) this.lists.set(numId, made);
     const { indentLeft, hanging, firstLine } =
       this.lists.get(numId)?.levels.get(ilvl) ?? BULLET_INDENT;
     return defined({
