@@ -1,6 +1,6 @@
 import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { readZip, writeZip } from "../main/common/zip.ts";
@@ -14,23 +14,25 @@ let app: RunningApplication;
 let page: Frame;
 
 beforeAll(async () => {
-  const parts = book(
-    {
-      Diem: cells({ B2: 4, B3: 8, B4: "=AVERAGE(B2:B3)" }),
-      Tong: cells({ A1: "=Diem!B4*2" }),
-    },
-    { "_rels/.rels": relationships(["officeDocument", "xl/workbook.xml"]) },
-  );
-  writeFileSync(
-    path,
-    await writeZip(Object.entries(parts).map(([name, text]) => [name, Buffer.from(text)] as const)),
-  );
+  await written(basename(path), {
+    Diem: cells({ B2: 4, B3: 8, B4: "=AVERAGE(B2:B3)" }),
+    Tong: cells({ A1: "=Diem!B4*2" }),
+  });
   app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
   await app.signIn();
   await open(path);
 });
 // A quit would ask about what is not saved.
 afterAll(() => app.end("SIGKILL"));
+
+async function written(name: string, sheets: Record<string, string>): Promise<string> {
+  const parts = book(sheets, {
+    "_rels/.rels": relationships(["officeDocument", "xl/workbook.xml"]),
+  });
+  const entries = Object.entries(parts).map(([part, text]) => [part, Buffer.from(text)] as const);
+  writeFileSync(join(folder, name), await writeZip(entries));
+  return join(folder, name);
+}
 
 async function open(file: string): Promise<void> {
   page = await app.openDocument("sheets", file);
@@ -173,4 +175,48 @@ test("a CSV file keeps its leading zeros and decimal points", async () => {
   await expect
     .poll(() => readFileSync(csv, "utf8"))
     .toBe("\ufeffMã,Điểm\r\n007,6.25\r\n008,7.5\r\n");
+});
+
+test("subtotals follow a filter, whose criteria outlive a save; an array fills its cells", async () => {
+  await open(
+    await written("Lọc.xlsx", {
+      S: cells({
+        ...{
+          A1: "<is><t>Điểm</t></is>",
+          C1: '<f t="array" ref="C1:D1">A2*{1,2}</f><v>4</v>',
+          D1: 8,
+        },
+        ...{ A2: 4, A3: 9, A4: "=SUBTOTAL(9,A2:A3)" },
+      }),
+    }),
+  );
+  await type("A2", "3");
+  await shows("D1", "6");
+  await goTo("A1:A4");
+  await choose("Dữ liệu", "Bộ lọc");
+  const showFilter = () => page.getByRole("button", { name: /^Lọc.*Điểm/ }).click();
+  await showFilter();
+  await page.getByRole("dialog").getByLabel("9", { exact: true }).check();
+  await page.getByRole("button", { name: "Áp dụng" }).click();
+  await shows("A4", "9");
+  await save();
+  await shows("D1", "6");
+  await showFilter();
+  expect(await page.getByRole("dialog").getByLabel("9", { exact: true }).isChecked()).toBe(true);
+  await app.screenshot("sheets-filter");
+  await press("Escape");
+});
+
+test("a step that the file does not take is undone, and the user is told why", async () => {
+  const extended =
+    "<extLst><ext><x14:dataValidations><x14:dataValidation/></x14:dataValidations></ext></extLst>";
+  await open(await written("Lạ.xlsx", { S: cells({ A1: 1 }) + extended }));
+  await type("A1", "2");
+  await page.getByText("Chưa lưu", { exact: true }).waitFor();
+  await choose("Dữ liệu", "Giới hạn giá trị nhập");
+  await page.getByRole("button", { name: "Áp dụng" }).click();
+  await page.getByText(/^Đã hoàn tác.*quy tắc/).waitFor();
+  await app.screenshot("sheets-refused");
+  await shows("A1", "2");
+  await save();
 });

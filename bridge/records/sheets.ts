@@ -1,5 +1,11 @@
 import type * as Records from "../../main/workbook/records/index.ts";
 
+/** With a `refusal`, no save would take the edits either. */
+export interface RecoveryReply {
+  readonly ok: boolean;
+  readonly refusal?: string;
+}
+
 /** The offer of a recovery copy that is newer than its file, in the user's language. */
 export interface RecoveryPromptPayload {
   title: string;
@@ -78,7 +84,7 @@ declare module "../define.ts" {
 
     /** A save that succeeds ends the session: the reply holds the next one. */
     "workbook:save": (request: Records.WorkbookSaveRequest) => Records.WorkbookSaveReply;
-    "workbook:write-recovery": (request: Records.WorkbookSaveRequest) => { ok: boolean };
+    "workbook:write-recovery": (request: Records.WorkbookSaveRequest) => RecoveryReply;
     "workbook:save-edits-begin": (transfer: Records.SaveTransferBegin) => void;
     "workbook:save-edits-chunk": (chunk: Records.SaveTransferChunk) => void;
     "workbook:save-edits-abort": (transfer: Records.SaveTransferAbort) => void;

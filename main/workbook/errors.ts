@@ -1,20 +1,21 @@
-// A refusal of a writer. Only its message travels: it is what the user reads when a save fails.
+/** A writer cannot store an edit faithfully, and trying again would not help. The message is for the user. */
+export class Refusal extends Error {}
 
-export class CalcFormulaError extends Error {}
-export class CellNoteError extends Error {}
-export class ChartPatchError extends Error {}
-export class ConditionalFormatError extends Error {}
-export class DataValidationError extends Error {}
-export class DefinedNameError extends Error {}
-export class PageSetupError extends Error {}
-export class PivotAdditionError extends Error {}
-export class PivotDefinitionError extends Error {}
-export class PivotRefreshError extends Error {}
-export class ProtectionError extends Error {}
-export class SheetPlanError extends Error {}
-export class SparklineError extends Error {}
-export class StructureEditError extends Error {}
-export class TableAdditionError extends Error {}
-export class ThemeError extends Error {}
-export class VisualAddError extends Error {}
-export class VisualEditError extends Error {}
+export class CalcFormulaError extends Refusal {}
+export class CellNoteError extends Refusal {}
+export class ChartPatchError extends Refusal {}
+export class ConditionalFormatError extends Refusal {}
+export class DataValidationError extends Refusal {}
+export class DefinedNameError extends Refusal {}
+export class PageSetupError extends Refusal {}
+export class PivotAdditionError extends Refusal {}
+export class PivotDefinitionError extends Refusal {}
+export class PivotRefreshError extends Refusal {}
+export class ProtectionError extends Refusal {}
+export class SheetPlanError extends Refusal {}
+export class SparklineError extends Refusal {}
+export class StructureEditError extends Refusal {}
+export class TableAdditionError extends Refusal {}
+export class ThemeError extends Refusal {}
+export class VisualAddError extends Refusal {}
+export class VisualEditError extends Refusal {}

@@ -105,7 +105,10 @@ test("what a sheet says beside its cells arrives, cut to the bounds of the recor
   const sparkline = "<sparkline><f>S!A1:C1</f><sqref>D1</sqref></sparkline>";
   const xml = `<sheetViews><sheetView showGridLines="0"><pane ySplit="2" state="frozen"/></sheetView></sheetViews>
     <cols><col min="2" max="20000" width="9" style="0"/></cols>${cells({ A1: 1 })}
-    <sheetProtection sheet="1" password="CC1A"/><autoFilter ref="A1:C9"/>
+    <sheetProtection sheet="1" password="CC1A"/><autoFilter ref="A1:C9">
+      <filterColumn colId="0"><filters blank="1"><filter val="An"/></filters></filterColumn>
+      <filterColumn colId="1"><customFilters><customFilter operator="lessThan" val="5"/></customFilters></filterColumn>
+      <filterColumn colId="2"><top10 val="3"/></filterColumn></autoFilter>
     <conditionalFormatting sqref="A:A C1"><cfRule type="cellIs" operator="lessThan" dxfId="0" priority="1"><formula>5</formula></cfRule></conditionalFormatting>
     <dataValidations><dataValidation type="decimal" sqref="Z9"><formula1>0</formula1><formula2>10</formula2></dataValidation></dataValidations>
     <hyperlinks><hyperlink ref="A1:A9" r:id="rId1"/><hyperlink ref="B1" location="S!C3"/></hyperlinks>
@@ -145,6 +148,10 @@ test("what a sheet says beside its cells arrives, cut to the bounds of the recor
     conditionalRules: [{ ranges: [range("A1:A1048576"), range("C1")], formulas: ["5"] }],
     dataValidations: [{ ruleType: "decimal", formulas: ["0", "10"] }],
     autoFilter: range("A1:C9"),
+    filterColumns: [
+      { colId: 0, values: ["An"], blank: true },
+      { colId: 1, customs: { filters: [{ operator: "lessThan", val: 5 }] } },
+    ],
     sheetProtection: { protected: true, hasPassword: true },
     pageSetup: { orientation: "landscape", oddHeader: "x".repeat(500) },
     rowBreaks: [5],

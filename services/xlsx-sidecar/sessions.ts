@@ -91,12 +91,12 @@ export async function readMedia({ sessionId, visualId }: ArgsOf<"read_media">) {
   return { mediaType: mediaTypeOf(path), base64 };
 }
 
-export async function recalcCells({ path, edits, reads }: ArgsOf<"recalc_cells">) {
+export async function recalcCells({ path, ...request }: ArgsOf<"recalc_cells">) {
   const stamp = await stampOf(path);
   let session = [...sessions.values(), unopened].find(known => known?.stamp === stamp);
   if (!session) {
     session = await load(path);
     unopened = session;
   }
-  return { cells: await session.recalculator.recalculate(edits, reads) };
+  return { cells: await session.recalculator.recalculate(request) };
 }

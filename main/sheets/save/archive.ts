@@ -3,6 +3,7 @@ import { createReadStream } from "node:fs";
 import { mkdtemp } from "node:fs/promises";
 import { join } from "node:path";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
+import { Refusal } from "../../workbook/errors.ts";
 import type { WorkbookSaveRequest } from "../../workbook/records/index.ts";
 import { type WorkbookSession, workbookShortDatePattern } from "../sessions/session.ts";
 import { withWorkFolder } from "../sessions/temporary.ts";
@@ -18,12 +19,14 @@ export function saveWorkbookArchive(
 ): Promise<string[]> {
   return withWorkFolder("tessora-save-", async folder => {
     const { entries } = await sidecar().archiveManifest(sourcePath);
-    const { touchedEntries, ...changes } = await sheetsWorker(
+    const plan = await sheetsWorker(
       "planSave",
       { entries, edits, sheetNames, folder, shortDatePattern: workbookShortDatePattern() },
       name => extractEntry(sourcePath, name, folder),
       (name, needle) => entryContains(sourcePath, name, needle),
     );
+    if ("refusal" in plan) throw new Refusal(plan.refusal);
+    const { touchedEntries, ...changes } = plan;
     const targetPath = join(folder, "output.xlsx");
     const { beforeEntries, afterEntries } = await sidecar().saveArchive({
       sourcePath,

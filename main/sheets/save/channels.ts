@@ -19,7 +19,7 @@ export const saveChannels: SheetsChannels = {
   },
   async "workbook:write-recovery"(view, sent) {
     const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));
-    return { ok: await writeRecoveryCopy(view, request) };
+    return writeRecoveryCopy(view, request);
   },
   "workbook:save-edits-begin"(view, sent) {
     const transfer = SaveTransferBegin.parse(sent);

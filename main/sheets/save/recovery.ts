@@ -1,22 +1,24 @@
+import type { RecoveryReply } from "../../../bridge/records/sheets.ts";
+import { Refusal } from "../../workbook/errors.ts";
 import type { WorkbookSaveRequest } from "../../workbook/records/index.ts";
 import { inTurnOf, recoveryCopies, type WorkbookSession } from "../sessions/session.ts";
 import type { SheetsView } from "../views.ts";
 import { saveWorkbookArchive } from "./archive.ts";
 
-/** Writes the workbook with its unsaved edits where the next opening looks for it. Tells whether it has. */
+/** Writes the workbook with its unsaved edits where the next opening looks for it. */
 export function writeRecoveryCopy(
   view: SheetsView,
   request: WorkbookSaveRequest,
-): Promise<boolean> {
+): Promise<RecoveryReply> {
   return inTurnOf(request.sessionId, async () => {
     const session = view.sessions.get(request.sessionId);
-    if (!session || !isRecoverable(session)) return false;
+    if (!session || !isRecoverable(session)) return { ok: false };
     try {
       await recoveryCopies.write(session.path, copy => saveWorkbookArchive(session, request, copy));
-      return true;
+      return { ok: true };
     } catch (error) {
       console.warn("[sheets] recovery copy failed:", error);
-      return false;
+      return error instanceof Refusal ? { ok: false, refusal: error.message } : { ok: false };
     }
   });
 }

@@ -12,31 +12,47 @@ import { extractEntry } from "../save/archive.ts";
 import { sidecar } from "../sidecar/shared.ts";
 import type { SheetsChannels, SheetsView } from "../views.ts";
 import { sheetsWorker } from "../worker/index.ts";
-import { sessionOf } from "./session.ts";
+import { openSnapshot, sessionOf } from "./session.ts";
 import { withWorkFolder } from "./temporary.ts";
 
 export const readChannels: SheetsChannels = {
   "workbook:read-range": (view, request) =>
-    sidecar().readRange(own(view, RangeReadRequest.parse(request))),
+    read(view, RangeReadRequest.parse(request), own => sidecar().readRange(own)),
   "workbook:read-formulas": (view, request) =>
-    sidecar().readFormulaCells(own(view, FormulaCellsRequest.parse(request))),
+    read(view, FormulaCellsRequest.parse(request), own => sidecar().readFormulaCells(own)),
   "workbook:read-media": (view, request) =>
-    sidecar().readMedia(own(view, MediaRequest.parse(request))),
+    read(view, MediaRequest.parse(request), own => sidecar().readMedia(own)),
   "workbook:recalc": (view, request) => recalculate(view, RecalcRequest.parse(request)),
   "workbook:read-pivot-definition": (view, request) =>
     readPivot(view, PivotDefinitionRequest.parse(request)),
 };
 
-/** The sidecar would answer for the session of any view. */
-function own<Request extends { sessionId: string }>(view: SheetsView, request: Request): Request {
-  sessionOf(view, request.sessionId);
-  return request;
+/** A sidecar that has been started anew knows no session: the snapshot is opened once more, for all who wait. */
+async function read<Request extends { sessionId: string }, Reply>(
+  view: SheetsView,
+  request: Request,
+  ask: (request: Request) => Promise<Reply>,
+): Promise<Reply> {
+  const session = sessionOf(view, request.sessionId);
+  const { sidecarId } = session;
+  try {
+    return await ask({ ...request, sessionId: await sidecarId });
+  } catch (error) {
+    const isLost = /Unknown workbook session|XLSX sidecar exited|EPIPE/.test(String(error));
+    if (!isLost || !view.sessions.has(session.id)) throw error;
+    if (session.sidecarId === sidecarId)
+      session.sidecarId = openSnapshot(session.snapshotPath).then(
+        form => form.sessionId,
+        () => session.id,
+      );
+    return ask({ ...request, sessionId: await session.sidecarId });
+  }
 }
 
 /** The page names sheets by their ids, the sidecar by their names. */
 async function recalculate(
   view: SheetsView,
-  { sessionId, edits, reads }: RecalcRequest,
+  { sessionId, edits, reads, hidden }: RecalcRequest,
 ): Promise<RecalcResult> {
   const { snapshotPath, sheetNames } = sessionOf(view, sessionId);
   const named = <T extends { sheetId: string }>({ sheetId, ...rest }: T) => {
@@ -48,6 +64,7 @@ async function recalculate(
     path: snapshotPath,
     edits: edits.map(named),
     reads: reads.map(named),
+    hidden: hidden?.map(named),
   });
   const sheetIds = new Map([...sheetNames].map(([id, name]) => [name, id]));
   return {

@@ -28,6 +28,8 @@ export interface WorkbookOrigin {
 
 export interface WorkbookSession extends WorkbookOrigin {
   readonly id: string;
+  /** What the sidecar knows it by: `id`, until that program has ended. Never fails. */
+  sidecarId: Promise<string>;
   /** What every read and every save starts from, whatever becomes of the file. */
   readonly snapshotPath: string;
   /** Of the file at `path`, as it was last read or written here. */
@@ -61,6 +63,10 @@ export function inTurnOf<T>(sessionId: string, work: () => Promise<T>): Promise<
   return inTurn(`workbook session ${sessionId}`, work);
 }
 
+export function openSnapshot(snapshotPath: string) {
+  return sidecar().open(snapshotPath, currentLanguage(), workbookShortDatePattern());
+}
+
 /** Gives the view a new session. When that fails nothing of it is left; an import folder is the caller's until then. */
 export async function openWorkbookSession(
   view: SheetsView,
@@ -68,7 +74,7 @@ export async function openWorkbookSession(
 ): Promise<WorkbookOpenResult> {
   const { path, restoreTarget, csvSourcePath } = origin;
   const snapshotPath = await makeSessionSnapshot(path);
-  const opening = sidecar().open(snapshotPath, currentLanguage(), workbookShortDatePattern());
+  const opening = openSnapshot(snapshotPath);
   const [form, sha256] = await Promise.all([opening, fileSha256(snapshotPath)]).catch(
     async error => {
       await opening.then(({ sessionId }) => sidecar().close(sessionId)).catch(() => {});
@@ -84,6 +90,7 @@ export async function openWorkbookSession(
   view.sessions.set(id, {
     ...origin,
     id,
+    sidecarId: Promise.resolve(id),
     snapshotPath,
     sha256,
     sheetNames,
@@ -119,7 +126,7 @@ export async function disposeWorkbookSession(
 ): Promise<void> {
   view.sessions.delete(session.id);
   await sidecar()
-    .close(session.id)
+    .close(await session.sidecarId)
     .catch(() => {});
   await Promise.all([session.snapshotPath, session.importTempDir].map(removeQuietly));
 }

@@ -53,6 +53,16 @@ test("reads and results come from the file as it was opened, for its own tab alo
   await expect(tab.values()).rejects.toThrow(unknown);
 });
 
+test("a tab reads on after the sidecar has ended, and its workbook is opened anew only once", async () => {
+  const tab = await host.open(path);
+  const opening = vi.spyOn(sidecar(), "open");
+  sidecar().stop();
+  expect(await Promise.all([tab.values("A1"), tab.values("B1")])).toEqual([[7], [9]]);
+  expect(opening).toHaveBeenCalledOnce();
+  await tab.save(5);
+  expect(await tab.values("A1")).toEqual([5]);
+});
+
 test("a pivot is read from its two parts", async () => {
   const parts = { path: "xl/pivotTables/p.xml", cachePath: "xl/pivotCache/c.xml" };
   const { ask, file } = await host.open(

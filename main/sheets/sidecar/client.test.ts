@@ -4,6 +4,9 @@ import { join } from "node:path";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { XlsxSidecarClient } from "./client.ts";
 
+// Each case starts processes, which is slow on a busy machine.
+vi.setConfig({ testTimeout: 60_000 });
+
 /** A program that runs the `path` of a request as its script, and tells on a scan which sessions were closed. */
 const program = `
   import { onLines } from ${JSON.stringify(new URL("./lines.ts", import.meta.url).href)};

@@ -5,10 +5,12 @@
 import { z } from "zod";
 import { compiled, flag, natural, number, text, uuid } from "../../workbook/records/fields.ts";
 import {
+  ArraySize,
   CellRange,
   CellValue,
   FormulaCellsRequest,
   FormulaCellsResult,
+  HiddenRows,
   MediaRequest,
   MediaResult,
   RangeReadRequest,
@@ -61,9 +63,15 @@ const namedCell = { sheet: text, row: natural, column: natural };
 export const RecalcCellsRequest = z.object({
   path: text,
   edits: z.array(
-    z.object({ ...namedCell, input: text, kept: CellValue.optional(), isArray: flag.optional() }),
+    z.object({
+      ...namedCell,
+      input: text,
+      kept: CellValue.optional(),
+      arraySize: ArraySize.optional(),
+    }),
   ),
   reads: z.array(z.object({ sheet: text, range: CellRange })),
+  hidden: z.array(HiddenRows.extend({ sheet: text })).optional(),
 });
 export type RecalcCellsRequest = z.infer<typeof RecalcCellsRequest>;
 

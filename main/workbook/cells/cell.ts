@@ -67,9 +67,8 @@ function runXml(run: RichTextRun): string {
   return `<r>${properties && `<rPr>${properties}</rPr>`}${textElement(run.text)}</r>`;
 }
 
-/** A formula cell with its computed result; any other cell is returned as it is. */
+/** A cell with the computed result of its formula, or of the array that fills it. */
 export function writeCachedFormulaValue(cell: string, value: FormulaValue["value"]): string {
-  if (!/<f[\s/>]/.test(cell)) return cell;
   const bare = withAttributes(removeChildren(cell, ["v", "is"]), { t: null });
   if (value === null || value === "") return bare;
   const [t, stored] =

@@ -3,7 +3,7 @@ import { childXml, ownAttribute } from "../../common/xml/patch.ts";
 import type { BulkConstantFill, CellEdit } from "../records/cell-edits.ts";
 import type { FormulaValue } from "../records/save.ts";
 import type { CellRange } from "../records/shared.ts";
-import { cellRef, compactRangeRef, parseRangeRef } from "../references/a1.ts";
+import { cellRef, compactRangeRef, parseRangeRef, rangeHolds } from "../references/a1.ts";
 import type { Axis } from "../references/reference.ts";
 import { spanOf } from "../references/shift.ts";
 import type { StyleResolver } from "../styles/interner.ts";
@@ -160,12 +160,20 @@ function growDimension({ frame, rows }: Worksheet, ranges: readonly CellRange[])
 /** A worksheet with the results of its formulas; no row or cell is made. */
 export function writeFormulaValues(xml: string, values: readonly FormulaValue[]): string {
   const { frame, rows } = splitWorksheet(xml);
+  const arrays = arraysIn(rows);
   const byRow = Map.groupBy(values, ({ row }) => row);
   const changed = patchRows(rows, ascending(byRow.keys()), (rowXml, row) => {
     const byColumn = new Map(byRow.get(row)?.map(({ column, value }) => [column, value]));
-    return patchCells(rowXml, row, ascending(byColumn.keys()), (cell, column) =>
-      writeCachedFormulaValue(cell, byColumn.get(column) ?? null),
-    );
+    return patchCells(rowXml, row, ascending(byColumn.keys()), (cell, column) => {
+      const isComputed =
+        /<f[\s/>]/.test(cell) || (cell && arrays.some(array => rangeHolds(array, { row, column })));
+      return isComputed ? writeCachedFormulaValue(cell, byColumn.get(column) ?? null) : cell;
+    });
   });
   return joinWorksheet({ frame, rows: changed });
+}
+
+function arraysIn(rows: string): CellRange[] {
+  const tags = rows.includes("array") ? rows.match(/<f\s[^>]*\bt=["']array["'][^>]*>/g) : null;
+  return tags?.flatMap(tag => parseRangeRef(/\sref=["']([^"']*)/.exec(tag)?.[1] ?? "") ?? []) ?? [];
 }

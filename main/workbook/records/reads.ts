@@ -17,6 +17,7 @@ import {
   uuid,
 } from "./fields.ts";
 import { CellRange, CellValue, Orientation, RichTextRun } from "./shared.ts";
+import { FilterColumn } from "./sheet-states.ts";
 
 /** The most cells of one read, and the most entries of each list in its answer. */
 export const MAX_READ_CELLS = 20_000;
@@ -150,6 +151,8 @@ export const RangeReadResult = z.strictObject({
   hyperlinks: listUpTo(HyperlinkMeta, MAX_READ_CELLS),
   conditionalRules: listUpTo(ConditionalRuleMeta, MAX_READ_CELLS),
   autoFilter: CellRange.nullable(),
+  /** The criteria of the filter, as far as a save could write them again. */
+  filterColumns: listUpTo(FilterColumn, 1000).optional(),
   dataValidations: listUpTo(DataValidationMeta, MAX_READ_CELLS),
   sheetProtection: z.strictObject({ protected: flag, hasPassword: flag }).nullable(),
   rowBreaks: listUpTo(natural, 1024),
@@ -171,6 +174,14 @@ export const FormulaCellsResult = z.strictObject({
 });
 export type FormulaCellsResult = z.infer<typeof FormulaCellsResult>;
 
+/** How many cells an array formula fills, from its own on. */
+export const ArraySize = z.strictObject({ rows: z.int().min(1), columns: z.int().min(1) });
+export type ArraySize = z.infer<typeof ArraySize>;
+
+/** The rows of a sheet that are hidden now, and whether a filter may be what hides them. */
+export const HiddenRows = z.strictObject({ rows: listUpTo(rowIndex, 100_000), filtered: flag });
+export type HiddenRows = z.infer<typeof HiddenRows>;
+
 /** What the user typed into a cell: a formula, or a constant with "." before its decimals; "'" begins a text. */
 export const RecalcEdit = z.strictObject({
   sheetId,
@@ -179,8 +190,7 @@ export const RecalcEdit = z.strictObject({
   input: textUpTo(32_767),
   /** Of a formula of the file that has only moved: the result that it keeps where it cannot be computed. */
   kept: CellValue.optional(),
-  /** It is an array formula. Only its first cell is computed. */
-  isArray: flag.optional(),
+  arraySize: ArraySize.optional(),
 });
 export type RecalcEdit = z.infer<typeof RecalcEdit>;
 
@@ -192,6 +202,8 @@ export const RecalcRequest = z
     sessionId: uuid,
     edits: listUpTo(RecalcEdit, 10_000),
     reads: listUpTo(RecalcRead, 200),
+    /** Of the sheets in which they may differ from the file's. */
+    hidden: listUpTo(HiddenRows.extend({ sheetId }), 1000).optional(),
   })
   .superRefine(({ reads }, context) => {
     const ranges = reads.map(read => read.range);

@@ -65,3 +65,12 @@ export function rangesOverlap(a: CellRange, b: CellRange): boolean {
     b.startColumn <= a.endColumn
   );
 }
+
+export function rangeHolds(range: CellRange, { row, column }: CellPosition): boolean {
+  return (
+    row >= range.startRow &&
+    row <= range.endRow &&
+    column >= range.startColumn &&
+    column <= range.endColumn
+  );
+}

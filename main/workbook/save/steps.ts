@@ -4,11 +4,13 @@ import { applySparklineAdditions } from "../annotations/sparklines.ts";
 import { dropCalculationChain, setFullCalcOnLoad } from "../cells/recalculation.ts";
 import { writeCells, writeFormulaValues } from "../cells/writes.ts";
 import { applyChartPartEdit } from "../charts/edits.ts";
+import { ThemeError } from "../errors.ts";
 import { workbookPath } from "../package/overlay.ts";
 import { usualPaths } from "../package/parts.ts";
 import { relatedParts } from "../package/relationships.ts";
 import { addPivot } from "../pivots/additions.ts";
 import { applyPivotRefreshUpdate, setRefreshOnLoad } from "../pivots/refresh.ts";
+import { describeShift } from "../references/shift.ts";
 import { applyConditionalFormats } from "../rules/conditional-formats.ts";
 import { applyFilterState } from "../rules/filter.ts";
 import { applyDataValidations } from "../rules/validations.ts";
@@ -21,6 +23,7 @@ import {
   applyWorkbookProtection,
 } from "../settings/protection.ts";
 import { applyThemeState } from "../settings/theme.ts";
+import { dropFormulasOf, withoutDoomedFormulas } from "../structure/doomed-formulas.ts";
 import { restructureSheet } from "../structure/index.ts";
 import { addTable } from "../tables/additions.ts";
 import {
@@ -40,6 +43,7 @@ import { bySheet, type SaveJob, withSheet } from "./job.ts";
  */
 export const steps: readonly ((job: SaveJob) => Promise<void>)[] = [
   growPivots,
+  dropDoomedFormulas,
   moveRowsAndColumns,
   writeAllCells,
   writeResults,
@@ -63,6 +67,21 @@ async function growPivots({ edits, overlay, sheets }: SaveJob): Promise<void> {
     await applyPivotRefreshUpdate(overlay, sheet.path, { ...update, relayout: layout });
   }
   for (const path of edits.pivotCacheRefreshPaths ?? []) await overlay.edit(path, setRefreshOnLoad);
+}
+
+async function dropDoomedFormulas({ edits, overlay, sheets }: SaveJob): Promise<void> {
+  const ops = edits.structuralOps?.filter(op => "index" in op) ?? [];
+  if (ops.every(op => op.kind.startsWith("insert"))) return;
+  for (const path of sheets.leavingPaths) await dropFormulasOf(overlay, path);
+  const { edits: cells = [], bulkConstantFills: fills = [] } = edits;
+  for (const [{ path }, changes] of bySheet(sheets, [...ops, ...cells, ...fills])) {
+    const shifts = changes.filter(change => "kind" in change).map(describeShift);
+    const writes = {
+      edits: changes.filter(change => "writeValue" in change),
+      fills: changes.filter(change => "startRow" in change),
+    };
+    await overlay.edit(path, xml => withoutDoomedFormulas(xml, shifts, writes));
+  }
 }
 
 async function moveRowsAndColumns({ edits, overlay, sheets, styles }: SaveJob): Promise<void> {
@@ -179,7 +198,8 @@ async function writeWorkbookStates({ edits, overlay, sheets }: SaveJob): Promise
     await overlay.edit(workbookPath, xml => applyPrintNames(xml, sheet.finalName, state));
   if (!themeState) return;
   const [theme] = await relatedParts(overlay, workbookPath, "theme");
-  if (!theme) throw new Error("The workbook has no theme part — theme changes cannot be saved.");
+  if (!theme)
+    throw new ThemeError("The workbook has no theme part — theme changes cannot be saved.");
   await overlay.edit(theme, xml => applyThemeState(xml, themeState));
 }
 

@@ -61,6 +61,11 @@ export class SaveSheets {
     this.#relationships = relationships;
   }
 
+  /** The parts of the sheets that this save removes. */
+  get leavingPaths(): string[] {
+    return this.#leaving.map(({ path }) => path);
+  }
+
   /** The part of a sheet; nothing when this save removes the sheet. */
   partOf(sheetId: string): SheetPart | undefined {
     const sheet = this.#planned(sheetId);
@@ -77,13 +82,8 @@ export class SaveSheets {
 
   /** Removes and renames sheets, and lists those that stay in the order of their ids. */
   async finish(order: readonly string[]): Promise<void> {
-    const gone = [...this.#plan.values()].flatMap(
-      ({ removed, oldName }) => (removed && oldName) || [],
-    );
-    await removeSheets(
-      this.#overlay,
-      gone.map(name => this.#find(name)),
-    );
+    const gone = this.#leaving;
+    await removeSheets(this.#overlay, gone);
     await renameSheetReferences(this.#overlay, this.#renames({ passedOn: false }));
     for (const { hidden, oldName } of this.#staying)
       if (hidden && oldName) await deselect(this.#overlay, this.#find(oldName).path);
@@ -113,6 +113,12 @@ export class SaveSheets {
       name,
       hidden,
     };
+  }
+
+  get #leaving(): StoredSheet[] {
+    return [...this.#plan.values()].flatMap(({ removed, oldName }) =>
+      removed && oldName ? this.#find(oldName) : [],
+    );
   }
 
   get #staying(): PlannedSheet[] {

@@ -120,6 +120,21 @@ test("a copy keeps its links, and is neither selected nor tied to a printer", as
   );
 });
 
+test.each<[string, Parameters<typeof save>[1]]>([
+  ["deleted", { structuralOps: [{ sheetId: "T", kind: "remove-rows", index: 0, count: 1 }] }],
+  ["overwritten", { edits: [write("A1", 5, { sheetId: "T" })] }],
+  ["removed with its sheet", { sheetOps: [remove("T")], sheetOrder: ["S"] }],
+])("a formula that is %s does not hold up the deletion of its cells", async (_, edits) => {
+  const source = book({ S: cells({ A1: 1, A2: 2 }), T: cells({ A1: "=S!A1", A2: "=S!A2" }) });
+  const deletion = { sheetId: "S", kind: "remove-rows", index: 0, count: 1 } as const;
+  await expect(save(source, { structuralOps: [deletion] })).rejects.toThrow("deleted range");
+  const structuralOps = [deletion, ...(edits.structuralOps ?? [])];
+  const saved = await save(source, { ...edits, structuralOps });
+  expect(saved[sheet2]?.match(/<f>.*?<\/f>/g)).toEqual(
+    edits.sheetOps ? undefined : ["<f>S!A1</f>"],
+  );
+});
+
 test("the active sheet that is hidden is no longer active or selected", async () => {
   const source = book({
     S: '<sheetViews><sheetView tabSelected="1"/></sheetViews><sheetData/>',

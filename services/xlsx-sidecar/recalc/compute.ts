@@ -2,8 +2,8 @@
 import type { CellValue } from "../../../main/workbook/records/index.ts";
 import { type Draft, keysWithin } from "./draft.ts";
 import { askEngine } from "./engine.ts";
-import { cellsOf, type Formula } from "./formulas.ts";
-import { knownInPart } from "./functions.ts";
+import { cellsOf, type Formula, isSubtotal } from "./formulas.ts";
+import { filterOffset, knownInPart } from "./functions.ts";
 import { engineErrors, isError, type Job } from "./job.ts";
 import { type Area, type Key, keyOf, placeOf } from "./places.ts";
 import { lastUsedRow } from "./prepare.ts";
@@ -67,8 +67,6 @@ const byCell = (formulas: Iterable<Formula>) => {
   return map;
 };
 
-const isSubtotal = (formula: Formula | undefined) => formula?.functions.includes("SUBTOTAL");
-
 /** Depth first, with a stack of its own: a chain may be as long as a sheet. */
 function inOrderOfDependence(draft: Draft, wanted: readonly Area[]): Formula[] {
   const stale = byCell(draft.stale);
@@ -116,21 +114,19 @@ function jobFor(draft: Draft, formulas: readonly Formula[]): Job {
   for (const key of formulas.flatMap(cellsOf)) constants.delete(key);
   let lastRow = Math.max(0, ...sheets.map(({ cells }) => cells.lastRow));
   for (const key of draft.edits.keys()) lastRow = Math.max(lastRow, placeOf(key).row);
-  const hiddenRows = (formulas.some(isSubtotal) ? sheets : []).flatMap(({ cells }, sheet) =>
-    [...cells.rowSettings.values()].flatMap(({ row, hidden }) =>
-      hidden ? keyOf(sheet, row, 0) : [],
-    ),
-  );
+  const hidden = formulas.some(isSubtotal) ? sheets.map((_, sheet) => draft.hiddenIn(sheet)) : [];
   return {
     draftId: draft.id,
     sheetNames: draft.scope.sheetNames,
     constants,
     formulas: formulas.map(({ key, text = "", fills }) => ({
       key,
-      text: text.replaceAll(lastUsedRow, String(lastRow + 1)),
+      text: text
+        .replaceAll(lastUsedRow, String(lastRow + 1))
+        .replaceAll(filterOffset, hidden[placeOf(key).sheet]?.filtered ? "100" : "0"),
       fills,
     })),
-    hiddenRows,
+    hiddenRows: hidden.flatMap(({ rows }, sheet) => rows.map(row => keyOf(sheet, row, 0))),
   };
 }
 

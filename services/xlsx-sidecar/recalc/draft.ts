@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
-import type { CellValue } from "../../../main/workbook/records/index.ts";
+import { isDeepStrictEqual } from "node:util";
+import type { ArraySize, CellValue, HiddenRows } from "../../../main/workbook/records/index.ts";
 import type { Book } from "../book/book.ts";
-import { cellsOf, type Formula, Formulas } from "./formulas.ts";
+import { cellsOf, type Formula, Formulas, isSubtotal, largestArray } from "./formulas.ts";
 import { isFormulaInput, readInput, type TypedValue } from "./input.ts";
 import {
   type Area,
@@ -19,7 +20,7 @@ import type { Scope } from "./scope.ts";
 export interface Input {
   readonly input: string;
   readonly kept?: CellValue;
-  readonly isArray?: boolean;
+  readonly arraySize?: ArraySize;
 }
 
 interface Edit extends Input, TypedValue {
@@ -37,6 +38,8 @@ export class Draft {
   readonly stale = new Set<Formula>();
   readonly #stored: Formulas;
   readonly #typed: Formulas;
+  /** By sheet, where they are not those of the file. */
+  #hidden: ReadonlyMap<number, HiddenRows> = new Map();
 
   constructor(book: Book, stored: Formulas) {
     this.book = book;
@@ -45,17 +48,35 @@ export class Draft {
     this.#typed = new Formulas(stored.scope);
   }
 
-  type(key: Key, { input, kept, isArray }: Input): void {
+  type(key: Key, { input, kept, arraySize }: Input): void {
     const before = this.edits.get(key);
     if (before?.input === input && before.kept === kept) return;
     const replaced = this.formulaAt(key);
     if (replaced?.key === key) this.stale.delete(replaced);
     this.results.delete(key);
-    const fills = isArray ? areaOfCell(key) : undefined;
+    const fills = arraySize && arrayAt(key, arraySize);
     const formula = isFormulaInput(input) ? this.#typed.add(key, input, fills) : undefined;
     const typed = formula ? { value: kept ?? null } : readInput(input, this.book);
     this.edits.set(key, { input, kept, formula, ...typed });
     this.outdate([key]);
+  }
+
+  /** Subtotals leave hidden rows out, so they are out of date when others are hidden. */
+  hide(hidden: ReadonlyMap<number, HiddenRows>): void {
+    if (isDeepStrictEqual(hidden, this.#hidden)) return;
+    this.#hidden = hidden;
+    const all = [...this.#stored.byCell.values(), ...this.#typed.byCell.values()];
+    this.outdate(all.filter(isSubtotal).map(({ key }) => key));
+  }
+
+  hiddenIn(sheet: number): HiddenRows {
+    const settings = this.book.sheets[sheet]?.cells.rowSettings;
+    return (
+      this.#hidden.get(sheet) ?? {
+        rows: [...(settings?.values() ?? [])].flatMap(({ row, hidden }) => (hidden ? row : [])),
+        filtered: !!this.scope.filtered[sheet],
+      }
+    );
   }
 
   /** Forgets an edit that has reached nothing else; false for any other. */
@@ -88,6 +109,8 @@ export class Draft {
   }
 
   formulaAt(key: Key): Formula | undefined {
+    const typed = this.#typed.byCell.get(key);
+    if (typed?.fills && this.edits.get(typed.key)?.formula === typed) return typed;
     const edit = this.edits.get(key);
     return edit ? edit.formula : this.#stored.byCell.get(key);
   }
@@ -117,6 +140,12 @@ export class Draft {
         put(keyOf(area.sheet, cell.row, cell.column), cell.value);
     for (const key of keysWithin(area, this.edits)) put(key, this.edits.get(key)?.value ?? null);
   }
+}
+
+function arrayAt(key: Key, { rows, columns }: ArraySize): Area {
+  const cell = areaOfCell(key);
+  if (rows * columns > largestArray) return cell;
+  return { ...cell, endRow: cell.startRow + rows - 1, endColumn: cell.startColumn + columns - 1 };
 }
 
 /** The keys of a map that lie in an area, found by going through whichever is smaller. */

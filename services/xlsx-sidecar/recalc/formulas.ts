@@ -18,7 +18,9 @@ export interface Formula {
 
 export const cellsOf = ({ key, fills }: Formula) => (fills ? keysOf(fills) : [key]);
 
-const largestArray = 100_000;
+export const isSubtotal = (formula: Formula | undefined) => formula?.functions.includes("SUBTOTAL");
+
+export const largestArray = 100_000;
 
 /** How many formulas are prepared before others get their turn. */
 const atOnce = 250;

@@ -17,7 +17,6 @@ export interface Argument {
 /** What matters of the place where a formula stands. */
 export interface Surroundings {
   readonly date1904: boolean;
-  readonly filtered: boolean;
 }
 
 const words = (text: string): ReadonlySet<string> => new Set(text.split(/\s+/));
@@ -69,14 +68,17 @@ const givesDate = words("DATE DATEVALUE EDATE EOMONTH NOW TODAY WORKDAY");
 const takesDate = words("DAY EDATE EOMONTH ISOWEEKNUM MONTH WEEKDAY WEEKNUM WORKDAY YEAR");
 const takesTwoDates = words("DATEDIF DAYS360 NETWORKDAYS YEARFRAC");
 
-const standIns: Record<string, (args: string[], around: Surroundings) => string | undefined> = {
+/** Stands for what is added to the kind of a subtotal: 100 while its sheet is filtered, else 0. */
+export const filterOffset = "\x01";
+
+const standIns: Record<string, (args: string[]) => string | undefined> = {
   HYPERLINK: ([address, label]) => `(${label ?? address})`,
   // The engine rounds 1.005 down: it scales the number only after it has forgiven its binary error.
   ROUND: ([number, digits = ""]) =>
     /^[1-9]$/.test(digits) ? `(ROUND((${number})*1E${digits},0)/1E${digits})` : undefined,
   // The engine knows of no filter, only of hidden rows.
-  SUBTOTAL: ([kind, ...ranges], { filtered }) =>
-    filtered && Number(kind) < 100 ? `SUBTOTAL(${Number(kind) + 100},${ranges})` : undefined,
+  SUBTOTAL: ([kind, ...ranges]) =>
+    Number(kind) < 100 ? `SUBTOTAL(${kind}+${filterOffset},${ranges})` : undefined,
 };
 
 const forEach = (array: string, step: string) => `MAP(${array},LAMBDA(each_,${step}))`;
@@ -117,7 +119,7 @@ function argumentText(name: string, arg: Argument, place: number): string {
 }
 
 function plainCall(name: string, args: string[], around: Surroundings): string {
-  const standIn = lookup(standIns, name)?.(args, around);
+  const standIn = lookup(standIns, name)?.(args);
   if (standIn || !around.date1904) return standIn ?? `${name}(${args})`;
   const showsDate = name === "TEXT" && /[dy]/i.test(args[1] ?? "");
   const dates = takesTwoDates.has(name) ? 2 : takesDate.has(name) || showsDate ? 1 : 0;

@@ -54,12 +54,13 @@ export class Recalculator {
   }
 
   /** The cells of the reads after the edits. */
-  recalculate(edits: RecalcCellsRequest["edits"], reads: RecalcCellsRequest["reads"]) {
+  recalculate({ edits, reads, hidden = [] }: Omit<RecalcCellsRequest, "path">) {
     return this.#inTurn(async (): Promise<RecalcCellsResult["cells"]> => {
       const areas = reads.map(({ sheet, range }) => ({ ...range, sheet: this.#indexOf(sheet) }));
       const draft = await this.#draftWith(
         new Map(edits.map(edit => [keyOf(this.#indexOf(edit.sheet), edit.row, edit.column), edit])),
       );
+      draft.hide(new Map(hidden.map(({ sheet, ...rows }) => [this.#indexOf(sheet), rows])));
       await compute(draft, areas);
       const values = new Map<Key, CellValue>();
       for (const area of areas) draft.collect(area, values);

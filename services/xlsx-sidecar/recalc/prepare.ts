@@ -137,8 +137,7 @@ class Preparation {
       this.#call.args.splice(-1, 1, ...args);
       return;
     }
-    const { date1904, filtered } = this.#scope;
-    const { text, many } = callOf(name, args, { date1904, filtered: !!filtered[this.#sheet] });
+    const { text, many } = callOf(name, args, this.#scope);
     this.#write(text, many);
   }
 

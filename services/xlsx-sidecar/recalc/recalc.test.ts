@@ -130,11 +130,31 @@ test("arrays fill their cells, and subtotals leave out subtotals and hidden rows
   expect(await shown(path, { A1: "5" }, "A1:B5")).toMatchObject({ B1: "10", B2: "4", A5: "7" });
 });
 
-test("an array formula that has moved still reads its ranges whole", async () => {
+test("an array formula that has moved still reads its ranges whole, and fills its cells", async () => {
   const path = await packageOf(book({ S: cells({ A1: 3, A2: 4 }) }));
-  const edits = [{ sheet: "S", ...at("B5"), input: "=A1:A2*2", kept: 0, isArray: true }];
+  const arraySize = { rows: 2, columns: 1 };
+  const edits = [{ sheet: "S", ...at("B5"), input: "=A1:A2*2", kept: 0, arraySize }];
   const reads = [{ sheet: "S", range: range("B5:B6") }];
-  expect((await sidecar.recalcCells({ path, edits, reads })).cells).toMatchObject([{ number: 6 }]);
+  expect((await sidecar.recalcCells({ path, edits, reads })).cells).toMatchObject([
+    { number: 6 },
+    { number: 8 },
+  ]);
+});
+
+test("subtotals follow the rows that are hidden since the file was saved", async () => {
+  const totals = { A3: stored("SUBTOTAL(9,A1:A2)", 7), A4: stored("SUBTOTAL(109,A1:A2)", 7) };
+  const path = await packageOf(
+    book({ S: cells({ A1: 3, A2: 4, ...totals, A5: stored("A3*2", 14) }) }),
+  );
+  const reads = [{ sheet: "S", range: range("A3:A5") }];
+  for (const [hidden, results] of [
+    [[{ sheet: "S", rows: [0], filtered: true }], [4, 4, 8]],
+    [[{ sheet: "S", rows: [1], filtered: false }], [7, 3, 14]],
+    [[], [7, 7, 14]],
+  ] satisfies [unknown, number[]][]) {
+    const reply = await sidecar.recalcCells({ path, edits: [], reads, hidden });
+    expect(reply.cells.map(cell => cell.number)).toEqual(results);
+  }
 });
 
 test("dates count from 1904 where the workbook does, and are typed day first where the computer does", async () => {

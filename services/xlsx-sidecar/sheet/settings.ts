@@ -17,6 +17,7 @@ import {
   rangeOf,
   wholeIn,
 } from "../package/xml.ts";
+import { readFilterColumns } from "./filter.ts";
 import { readConditionalRules, readValidations } from "./rules.ts";
 
 /** What a sheet says beside its cells and rows. */
@@ -46,6 +47,7 @@ export function readSettings(
     conditionalRules: readConditionalRules(frame, palette),
     dataValidations: readValidations(frame),
     autoFilter: rangeOf(firstChild(frame, "autoFilter")?.attributes.ref) ?? null,
+    filterColumns: readFilterColumns(frame),
     sheetProtection: readProtection(frame),
     rowBreaks: breaks("rowBreaks"),
     colBreaks: breaks("colBreaks"),

@@ -8,6 +8,7 @@ import { parseInput } from "../workbook/input.ts";
 import { textAt } from "../workbook/look.ts";
 import { type CellRange, layoutOf, type Sheet } from "../workbook/model.ts";
 import { heightOf, numbers } from "../workbook/ranges.ts";
+import { endOfHeadings, rowsOfList } from "../workbook/sorting.ts";
 import { refusal } from "../workbook/texts.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
 import { selectedData } from "./selected.ts";
@@ -27,8 +28,13 @@ const texts = textsOf({
 export function filterCommands(session: Session): Command[] {
   const { filter } = layoutOf(session.sheet);
   const toggle = async () => {
-    const range = filter ? undefined : await selectedData(session);
+    const list = filter ? undefined : await selectedData(session);
     await session.changeSheet((sheet, _, book) => {
+      const range = list && {
+        ...list,
+        startRow: Math.min(list.endRow, endOfHeadings(sheet, list)),
+        endRow: rowsOfList(sheet, list).endRow,
+      };
       if (range && heightOf(range) < 2) throw refusal("noData");
       if (range && layoutOf(sheet).tables.some(table => rangesOverlap(table.range, range)))
         throw refusal("overlaps");
@@ -41,12 +47,12 @@ export function filterCommands(session: Session): Command[] {
   ];
 }
 
-/** A filter's range with the rows that were added right below it. */
+/** A filter's range with the rows that were added right below it; the totals at its foot stay in sight. */
 function grown(sheet: Sheet, range: CellRange): CellRange {
   const columns = numbers(range.startColumn, range.endColumn);
   let endRow = Math.min(range.endRow, sheet.extent.rows - 1);
   while (columns.some(column => isFilled(sheet, { row: endRow + 1, column }))) endRow++;
-  return { ...range, endRow };
+  return { ...range, endRow: rowsOfList(sheet, { ...range, endRow }).endRow };
 }
 
 export function filterColumnCommand(session: Session, column: number): Command {
@@ -77,7 +83,7 @@ export function filterColumnCommand(session: Session, column: number): Command {
         ...comparisons,
       };
       const first = condition
-        ? (condition.operator ?? "contains")
+        ? (condition.operator ?? (`${condition.val}`.startsWith("*") ? "contains" : "equal"))
         : listed.length
           ? "ticked"
           : "contains";

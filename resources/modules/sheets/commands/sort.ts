@@ -3,9 +3,8 @@ import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { requireArea } from "../workbook/areas.ts";
 import { boundedPart } from "../workbook/cells.ts";
-import { textAt } from "../workbook/look.ts";
 import { contains, numbers, widthOf } from "../workbook/ranges.ts";
-import { rowsOfList, sortRows } from "../workbook/sorting.ts";
+import { headingAt, isRunningNumber, rowsOfList, sortRows } from "../workbook/sorting.ts";
 import { refusal } from "../workbook/texts.ts";
 import { listAround, selectedData } from "./selected.ts";
 
@@ -31,10 +30,17 @@ export function sortCommand(session: Session): Command {
       // Sorting one column alone would part the pupils from their marks.
       const isOneColumn = widthOf(selected) === 1;
       const list = isOneColumn ? listAround(sheet, selected) : selected;
-      const range = rowsOfList(sheet, list);
+      const rows = rowsOfList(sheet, list);
+      // Numbers that count on from the row above would fall apart.
+      const counts = isRunningNumber(sheet, { row: rows.endRow, column: rows.startColumn });
+      const range = {
+        ...rows,
+        startColumn: Math.min(rows.endColumn, rows.startColumn + Number(counts)),
+      };
       const columns = numbers(range.startColumn, range.endColumn).map(column => {
         const heading =
-          range.startRow > list.startRow && textAt(book, sheet, { row: list.startRow, column });
+          range.startRow > list.startRow &&
+          headingAt(book, sheet, { row: range.startRow - 1, column });
         const label = [columnLetters(column), heading].filter(Boolean).join(" · ");
         return { value: String(column), label };
       });

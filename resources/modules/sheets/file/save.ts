@@ -1,4 +1,5 @@
 /** Saving a workbook in each of its ways, and the copy that outlives a crash. */
+import type { RecoveryReply } from "../../../../bridge/records/sheets.ts";
 import type {
   WorkbookOpenResult,
   WorkbookSaveRequest,
@@ -13,6 +14,7 @@ import { around, rangeBetween } from "../workbook/ranges.ts";
 import { editsOf } from "../workbook/request.ts";
 import { bookOf } from "../workbook/sheets.ts";
 import { csvOf, exportCsv } from "./csv.ts";
+import { inPlainWords } from "./refusals.ts";
 
 type Destination = Pick<
   WorkbookSaveRequest,
@@ -31,7 +33,11 @@ export function saveWorkbook(session: Session, way: SaveWay): Promise<boolean> {
     const request = await requestOf(session);
     const destination = await destinationOf(session, way);
     if (!destination) return false;
-    const reply = await send({ ...request, ...destination }, tavri.workbook.save);
+    const reply = await send({ ...request, ...destination }, tavri.workbook.save).catch(
+      (cause: Error) => {
+        throw new Error(inPlainWords(cause.message), { cause });
+      },
+    );
     if (!reply.canceled) await goOnWith(session, reply.file);
     else if (reply.csvSaveAsPath) await exportCsv(session, reply.csvSaveAsPath);
     return !reply.canceled;
@@ -53,12 +59,12 @@ export function takesRecoveryCopy({ steps, file }: Book): boolean {
   return steps > 0 && !hasNone;
 }
 
-/** False when no copy was written. */
-export async function writeRecoveryCopy(session: Session): Promise<boolean> {
-  if (!takesRecoveryCopy(session.book)) return false;
+/** Writing it is also a trial of the save. */
+export async function writeRecoveryCopy(session: Session): Promise<RecoveryReply> {
+  if (!takesRecoveryCopy(session.book)) return { ok: false };
   // Steps may undo each other, and leave a request without an edit.
   const request = { ...(await requestOf(session)), restoreWriteBack: true };
-  return (await send(request, tavri.recovery.write)).ok;
+  return send(request, tavri.recovery.write);
 }
 
 /** Results that could not be worked out are left out, rather than saved as they were before. */

@@ -33,7 +33,8 @@ export function useWorkbookFile(session: Session): { path: string | null; saving
         commitDraft(session);
         const copying = session.store.inTurn(() => writeRecoveryCopy(session));
         // What a cell refuses comes back as a draft.
-        tavri.recovery.report((await copying.catch(() => false)) && !session.draft);
+        const reply = await copying.catch(() => undefined);
+        tavri.recovery.report(!!reply?.ok && !session.draft);
       }),
     [session],
   );

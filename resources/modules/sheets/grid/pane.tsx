@@ -5,9 +5,9 @@ import { Drawings } from "../drawings/drawings.tsx";
 import type { Session } from "../session.ts";
 import { texts } from "../texts.ts";
 import { mergeAt } from "../workbook/cells.ts";
-import { textAt } from "../workbook/look.ts";
 import { type CellPosition, type CellRange, layoutOf } from "../workbook/model.ts";
 import { contains, numbers, rangeBetween, sizeOf } from "../workbook/ranges.ts";
+import { headingAt } from "../workbook/sorting.ts";
 import { Cells } from "./cells.tsx";
 import { markedRange } from "./clipboard.ts";
 import { type Box, boxOf, geometryOf } from "./geometry.ts";
@@ -174,7 +174,7 @@ function Signs({ session, range }: { session: Session; range: CellRange }) {
             tabIndex={-1}
             className={classNames("cell-button", isOn && "is-on")}
             style={{ left: left + width - 18, top: top + height - 18 }}
-            aria-label={filled(texts.filterBy, textAt(book, sheet, place))}
+            aria-label={filled(texts.filterBy, headingAt(book, sheet, place))}
             onClick={() => startCommand(filterColumnCommand(session, column))}
           >
             <Icon name={isOn ? "filter" : "chevronDown"} size={12} />

@@ -69,18 +69,21 @@ export class CalculationInput {
       return this.#placesThatMayDiffer(sheet).flatMap(({ row, column }) => {
         const cell = cellAt(sheet, { row, column });
         const stored = sheet.isNew ? undefined : sheet.file.cells.get(row)?.[column];
+        // The host fills the cells of an array itself.
+        if (cell?.computed && !cell.formula && !sheet.shifted && !sheet.isNew) return [];
         const formula = cell?.formula && this.formulaFor(sheet, { row, column }, cell.formula);
         const input = typed({ value: cell?.value ?? null, formula });
         const kept = formula && !cell.written ? cell.value : undefined;
         // In a filled column a formula that moves comes to read like the one that stood there.
-        const hasMoved = sheet.shifted && kept !== undefined && kept !== stored?.value;
+        const hasMoved =
+          sheet.shifted && kept !== undefined && (kept !== stored?.value || !!cell?.arraySize);
         if (input === typed(stored) && !hasMoved) return [];
         return {
           sheetId,
           row,
           column: column + offset,
           input,
-          ...(kept !== undefined && { kept, isArray: cell?.isArray }),
+          ...(kept !== undefined && { kept, arraySize: cell?.arraySize }),
         };
       });
     });
@@ -95,10 +98,7 @@ export class CalculationInput {
     }
     const rewrites = this.#names.length + this.#tables.length > 0;
     const cells = rewrites
-      ? [
-          ...formulaCells(sheet).filter(([, cell]) => cell.formula),
-          ...ownCells(sheet, cell => !cell.formula),
-        ]
+      ? [...formulaCells(sheet), ...ownCells(sheet, cell => !cell.formula)]
       : ownCells(sheet, () => true);
     return cells.map(([place]) => place);
   }

@@ -3,20 +3,29 @@ import type {
   RecalcCell,
   RecalcEdit,
   RecalcRead,
+  RecalcRequest,
 } from "../../../../main/workbook/records/index.ts";
 import { tavri } from "../tavri.ts";
 import type { Area } from "./areas.ts";
 import { CalculationInput } from "./calculation-input.ts";
-import { cellAt, formulaCells, type PlacedCell, withCells } from "./cells.ts";
+import { cellAt, formulaCells, loadCells, type PlacedCell, withCells } from "./cells.ts";
 import { loadFormulas } from "./formulas.ts";
-import type { Book, CellPosition, CellRange, CellValue, Sheet } from "./model.ts";
-import { contains, rangeBetween, sizeOf } from "./ranges.ts";
+import {
+  type Book,
+  type CellPosition,
+  type CellRange,
+  type CellValue,
+  layoutOf,
+  type Sheet,
+} from "./model.ts";
+import { contains, placesIn, rangeAt, rangeBetween, sizeOf } from "./ranges.ts";
 import type { WorkbookStore } from "./store.ts";
 import { refusal } from "./texts.ts";
 
 /** What the host takes and gives in one request. */
 export const MOST_EDITS = 10_000;
 const MOST_READS = 200;
+const MOST_HIDDEN = 100_000;
 /** Fewer than it would give: a typed mark waits for the request before it. */
 const CELLS_PER_REQUEST = 2000;
 
@@ -41,7 +50,7 @@ async function calculateOnce(store: WorkbookStore, sight?: Area): Promise<Calcul
   let { book } = store;
   if (book.isCalculated) return "done";
   await loadFormulas(book);
-  const formulas = book.sheets.map(sheet => formulaCells(sheet).filter(([, cell]) => cell.formula));
+  const formulas = await Promise.all(book.sheets.map(computedPlaces));
   if (formulas.every(cells => !cells.length)) return store.book === book ? "done" : undefined;
   const input = new CalculationInput(book);
   const edits = input.edits();
@@ -50,9 +59,7 @@ async function calculateOnce(store: WorkbookStore, sight?: Area): Promise<Calcul
   const readsOf = (wanted: (sheet: Sheet, place: CellPosition) => boolean) =>
     book.sheets.flatMap((sheet, i) => {
       const { sheetId, offset } = input.lodgingOf(sheet);
-      const places = (formulas[i] ?? [])
-        .map(([place]) => place)
-        .filter(place => wanted(sheet, place));
+      const places = (formulas[i] ?? []).filter(place => wanted(sheet, place));
       return strips(places, offset).map(range => ({ sheetId, range }));
     });
   const isSeen = (sheet: Sheet, place: CellPosition) =>
@@ -70,13 +77,43 @@ async function calculateOnce(store: WorkbookStore, sight?: Area): Promise<Calcul
   return "done";
 }
 
+/** The cells with a formula, and those that an array formula fills. */
+async function computedPlaces(sheet: Sheet): Promise<CellPosition[]> {
+  const cells = formulaCells(sheet);
+  const arrays = cells
+    .flatMap(([place, { arraySize: size }]) =>
+      size ? rangeAt(place, size.rows, size.columns) : [],
+    )
+    .filter(range => sizeOf(range) > 1 && sizeOf(range) <= MOST_EDITS);
+  for (const range of arrays) await loadCells(sheet, range);
+  return cells
+    .map(([place]) => place)
+    .concat(arrays.flatMap(range => [...placesIn(range).drop(1)]));
+}
+
+/** Subtotals depend on them. A new sheet is a guest in another, and has no rows of its own. */
+function hiddenRowsOf({ sheets }: Book): RecalcRequest["hidden"] {
+  return sheets
+    .filter(sheet => sheet.own.rows && !sheet.isNew)
+    .map(sheet => {
+      const { rows, filter, tables } = layoutOf(sheet);
+      return {
+        sheetId: sheet.file.meta.id,
+        rows: [...rows].flatMap(([row, { hidden }]) => (hidden ? row : [])).slice(0, MOST_HIDDEN),
+        filtered: !!filter?.columns.length || tables.length > 0,
+      };
+    });
+}
+
 export async function recalculate(
-  { file }: Book,
+  book: Book,
   edits: RecalcEdit[],
   reads: RecalcRead[],
 ): Promise<RecalcCell[]> {
-  if (!file.sessionId) throw refusal("noFile");
-  return (await tavri.workbook.recalc({ sessionId: file.sessionId, edits, reads })).cells;
+  const { sessionId } = book.file;
+  if (!sessionId) throw refusal("noFile");
+  const hidden = hiddenRowsOf(book);
+  return (await tavri.workbook.recalc({ sessionId, edits, reads, hidden })).cells;
 }
 
 /** Ranges of one column each that hold the places, and few other cells. */
@@ -119,7 +156,8 @@ function withResults(book: Book, input: CalculationInput, results: readonly Reca
       const place = { row: result.row, column: result.column - offset };
       const cell = result.sheetId === sheetId ? cellAt(sheet, place) : undefined;
       const value = resultOf(result);
-      const stays = !cell?.formula || value === (cell.value ?? "");
+      const isComputed = cell && (cell.formula || (result.isFormula && !cell.written));
+      const stays = !isComputed || value === (cell.value ?? "");
       return stays ? [] : [[place, { ...cell, value, computed: true }]];
     });
     return withCells(sheet, changes);
@@ -129,10 +167,12 @@ function withResults(book: Book, input: CalculationInput, results: readonly Reca
 
 /** A workbook whose formulas have no results, which has whoever opens its file work them out. */
 export function withoutResults(book: Book): Book {
-  const emptied = ([place, cell]: PlacedCell): PlacedCell[] =>
-    cell.formula ? [[place, { ...cell, value: null, computed: true }]] : [];
+  const emptied = ([place, cell]: PlacedCell): PlacedCell => [
+    place,
+    { ...cell, value: null, computed: true },
+  ];
   return {
     ...book,
-    sheets: book.sheets.map(sheet => withCells(sheet, formulaCells(sheet).flatMap(emptied))),
+    sheets: book.sheets.map(sheet => withCells(sheet, formulaCells(sheet).map(emptied))),
   };
 }

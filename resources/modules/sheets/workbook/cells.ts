@@ -93,9 +93,8 @@ export function mapCells(
 
 /** A cell with other content, in the same format. */
 export function holding(cell: Cell, { value, formula, rich }: Content): Cell {
-  const replaced = cell.written ? cell.replaced : cell.formula;
-  const anew = { written: true, computed: undefined, isArray: undefined } as const;
-  return { ...cell, value, formula, rich, replaced, ...anew };
+  const anew = { written: true, computed: undefined, arraySize: undefined } as const;
+  return { ...cell, value, formula, rich, ...anew };
 }
 
 /** Clearing and filling pass over the rows that a filter hides. */
@@ -172,7 +171,7 @@ export function formulaCells(sheet: Sheet): PlacedCell[] {
     const cell = sheet.cells.get(place.row)?.[place.column] ? undefined : cellAt(sheet, place);
     if (cell) found.push([place, cell]);
   }
-  return found.concat(ownCells(sheet, cell => !!(cell.formula ?? cell.replaced)));
+  return found.concat(ownCells(sheet, cell => !!cell.formula));
 }
 
 /** Of the cells that differ from the file's, those that pass a test. */

@@ -97,7 +97,7 @@ export function extendLayout(layout: Layout, read: RangeReadResult): Layout {
     links: joined(layout.links, read.hyperlinks),
     rules: joined(layout.rules, read.conditionalRules).toSorted((a, b) => a.priority - b.priority),
     validations: joined(layout.validations, read.dataValidations),
-    filter: read.autoFilter && { range: read.autoFilter, columns: [] },
+    filter: read.autoFilter && { range: read.autoFilter, columns: read.filterColumns ?? [] },
     protection: read.sheetProtection ?? layout.protection,
     editableRanges: read.protectedRanges,
     setup,

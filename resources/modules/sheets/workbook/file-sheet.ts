@@ -1,4 +1,5 @@
 import type {
+  ArraySize,
   CellData,
   RangeReadResult,
   SheetMeta,
@@ -8,7 +9,7 @@ import { announceChange } from "../changes.ts";
 import { tavri } from "../tavri.ts";
 import { extendLayout, firstLayout } from "./file-layout.ts";
 import type { CellPosition, CellRange, Layout, Row } from "./model.ts";
-import { numbers, rangeAt } from "./ranges.ts";
+import { heightOf, numbers, parseArea, rangeAt, widthOf } from "./ranges.ts";
 import { refusal } from "./texts.ts";
 
 /** So few that taking them in fits between two frames. */
@@ -148,7 +149,7 @@ export class FileSheet {
           formula: formula?.replace(/^=/, "") || undefined,
           rich,
           styleIndex,
-          isArray: arrayRef ? true : undefined,
+          arraySize: arrayRef ? arraySizeOf(arrayRef) : undefined,
         };
       }
       this.cells.set(row, line);
@@ -156,6 +157,11 @@ export class FileSheet {
     }
     this.version++;
   }
+}
+
+function arraySizeOf(ref: string): ArraySize {
+  const range = parseArea(ref)?.range;
+  return { rows: range ? heightOf(range) : 1, columns: range ? widthOf(range) : 1 };
 }
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));

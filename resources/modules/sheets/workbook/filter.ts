@@ -38,9 +38,24 @@ function passes(
   const text = textAt(book, sheet, { row, column });
   if (!customs) return text ? !!values?.includes(text) : !!blank;
   const value = valueAt(sheet, { row, column });
-  return customs.filters.every(({ operator = "equal", val }) => {
-    const part = typeof val === "string" && /^\*(.*)\*$/s.exec(val)?.[1];
-    if (part) return text.toLowerCase().includes(part.toLowerCase());
+  return customs.filters[customs.and ? "every" : "some"](({ operator = "equal", val }) => {
+    // A lone space is how a file writes "empty".
+    if (typeof val === "string" && (operator === "equal" || operator === "notEqual"))
+      return fits(text, val.trim()) === (operator === "equal");
     return typeof value === typeof val ? compares(value, operator, val) : operator === "notEqual";
   });
+}
+
+/** A "*" of the pattern stands for any text. */
+function fits(text: string, pattern: string): boolean {
+  const [first = "", ...parts] = pattern.toLowerCase().split("*");
+  const [lower, last] = [text.trim().toLowerCase(), parts.pop()];
+  if (last === undefined) return lower === first;
+  let at = first.length;
+  for (const part of parts) {
+    at = lower.indexOf(part, at);
+    if (at < 0) return false;
+    at += part.length;
+  }
+  return lower.startsWith(first) && lower.slice(at).endsWith(last);
 }

@@ -43,10 +43,7 @@ export function mapFormulas(book: Book, change: FormulaChange): Book {
 function changedCells(sheet: Sheet, change: FormulaChange): PlacedCell[] {
   return formulaCells(sheet).flatMap(([place, cell]): PlacedCell[] => {
     const formula = cell.formula && change(cell.formula, sheet, place);
-    const replaced = cell.replaced && change(cell.replaced, sheet, place);
-    return formula === cell.formula && replaced === cell.replaced
-      ? []
-      : [[place, { ...cell, formula, replaced }]];
+    return formula === cell.formula ? [] : [[place, { ...cell, formula }]];
   });
 }
 

@@ -47,7 +47,8 @@ function* changesBack(book: Book, before: Sheet, after: Sheet): Generator<Placed
 
 /** Also where nothing differs: the next save carries the step on, and may not have read the cell by then. */
 function changeBack(book: Book, was: Cell, is: Cell): Cell {
-  const { written, computed, replaced, ...stored } = is;
-  const isSame = was.formula === is.formula && (!!was.formula || was.value === is.value);
+  const { written, computed, ...stored } = is;
+  const isResult = !!was.formula || !(was.written ?? written);
+  const isSame = was.formula === is.formula && (isResult || was.value === is.value);
   return inFormat(book, isSame ? stored : holding(stored, was), was);
 }

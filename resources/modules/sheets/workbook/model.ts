@@ -31,9 +31,7 @@ export interface Cell extends Content, Formatted {
   /** The format starts from the workbook's default. */
   readonly reset?: true;
   /** Its formula is the file's array formula, which no edit can write elsewhere. */
-  readonly isArray?: true;
-  /** The formula that the user wrote over: a save moves rows before it writes cells, and still meets it. */
-  readonly replaced?: string;
+  readonly arraySize?: Records.ArraySize;
 }
 
 export type Row = readonly (Cell | undefined)[];

@@ -32,14 +32,7 @@ export function rangeAt({ row, column }: CellPosition, rows: number, columns: nu
   return rangeBetween({ row, column }, { row: row + rows - 1, column: column + columns - 1 });
 }
 
-export function contains(range: CellRange, { row, column }: CellPosition): boolean {
-  return (
-    row >= range.startRow &&
-    row <= range.endRow &&
-    column >= range.startColumn &&
-    column <= range.endColumn
-  );
-}
+export { rangeHolds as contains } from "../../../../main/workbook/references/a1.ts";
 
 /** The least range that holds both. */
 export function around(a: CellRange, b: CellRange): CellRange {

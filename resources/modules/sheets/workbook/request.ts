@@ -41,7 +41,7 @@ function cellEdits(sheet: Sheet): Records.CellEdit[] {
 }
 
 function formulaValues(sheet: Sheet): Records.FormulaValue[] {
-  return ownCells(sheet, cell => !!cell.formula && !!(cell.computed ?? cell.written)).map(
+  return ownCells(sheet, cell => !!(cell.computed ?? (cell.written && cell.formula))).map(
     ([place, { value }]) => ({
       sheetId: hostIdOf(sheet),
       ...place,

@@ -1,10 +1,12 @@
 /** Putting the rows of a list in order. */
 import {
+  cellRef,
   mapReferences,
   rangesOverlap,
   translateFormula,
 } from "../../../../main/workbook/references/index.ts";
-import { cellAt, cellOrBlank, holding, mapCells, valueAt } from "./cells.ts";
+import { cellAt, cellOrBlank, holding, mapCells, mergeAt, valueAt } from "./cells.ts";
+import { textAt } from "./look.ts";
 import {
   type Book,
   type Cell,
@@ -15,7 +17,7 @@ import {
   type Sheet,
   withLayout,
 } from "./model.ts";
-import { contains, numbers, parseArea, placesIn, samePlace } from "./ranges.ts";
+import { contains, numbers, parseArea, placesIn, samePlace, startOf } from "./ranges.ts";
 import { inFormatWithinBorders } from "./styles.ts";
 import { refusal } from "./texts.ts";
 import { requireWritable } from "./writing.ts";
@@ -36,7 +38,7 @@ export function sortRows(
   requireWritable(book, sheet, range);
   const { merges, rows: lines } = layoutOf(sheet);
   if (merges.some(merge => rangesOverlap(merge, range))) throw refusal("sortsMerged");
-  if (placesIn(range).some(place => cellAt(sheet, place)?.isArray)) throw refusal("sortsArray");
+  if (placesIn(range).some(place => cellAt(sheet, place)?.arraySize)) throw refusal("sortsArray");
   const rows = numbers(range.startRow, range.endRow).filter(row => !lines.get(row)?.hidden);
   const sorted = rows
     .map(row => ({ row, value: valueAt(sheet, { row, column }) }))
@@ -102,14 +104,39 @@ export function rowsOfList(sheet: Sheet, list: CellRange): CellRange {
     numbers(list.startColumn, list.endColumn).flatMap(
       column => cellAt(sheet, { row, column }) ?? [],
     );
-  const hasHeadings = cellsOf(list.startRow).every(
-    cell => !cell.formula && typeof cell.value !== "number",
+  const isHeading = ({ formula, value }: Cell) => !formula && typeof value !== "number";
+  const [corner] = cellsOf(list.startRow);
+  // Days or weeks may head the columns: then only the first heading is a text, above a number.
+  const headsNumbers =
+    typeof corner?.value === "string" &&
+    typeof valueAt(sheet, { row: list.startRow + 1, column: list.startColumn }) === "number";
+  const hasHeadings = headsNumbers || cellsOf(list.startRow).every(isHeading);
+  const startRow = Math.min(
+    list.endRow,
+    hasHeadings ? endOfHeadings(sheet, list) + 1 : list.startRow,
   );
-  const startRow = Math.min(list.endRow, list.startRow + Number(hasHeadings));
   let { endRow } = list;
   while (endRow > startRow && cellsOf(endRow).some(cell => sumsUp(cell, startRow, endRow)))
     endRow--;
   return { ...list, startRow, endRow };
+}
+
+/** Headings take several rows where some of them are merged downwards. */
+export function endOfHeadings(sheet: Sheet, list: CellRange): number {
+  const first = { ...list, endRow: list.startRow };
+  const merges = layoutOf(sheet).merges.filter(merge => rangesOverlap(merge, first));
+  return Math.max(list.startRow, ...merges.map(merge => merge.endRow));
+}
+
+/** What a column of a list is called in the last row of its headings. */
+export function headingAt(book: Book, sheet: Sheet, place: CellPosition): string {
+  const merge = mergeAt(sheet, place);
+  return textAt(book, sheet, merge ? startOf(merge) : place);
+}
+
+/** Whether a cell only counts on from the one above it. */
+export function isRunningNumber(sheet: Sheet, { row, column }: CellPosition): boolean {
+  return row > 0 && cellAt(sheet, { row, column })?.formula === `${cellRef(row - 1, column)}+1`;
 }
 
 /** Whether a cell of the row `own` reads the list from its first row down to somewhere above itself. */

@@ -71,6 +71,16 @@ export class WorkbookStore {
     return this.inTurn(() => this.#travel(this.#future, this.#past));
   }
 
+  /** Undoes the last step if the workbooks before and after it pass a test, and tells whether it has. */
+  undoIf(test: (before: Book, after: Book) => boolean): Promise<boolean> {
+    return this.inTurn(() => {
+      const before = this.#past.at(-1)?.book;
+      if (!before || !test(before, this.#book)) return false;
+      this.#travel(this.#past, this.#future);
+      return true;
+    });
+  }
+
   #travel(from: { book: Book; show?: ShowPlace }[], to: typeof from): void {
     const step = from.pop();
     if (!step) return;

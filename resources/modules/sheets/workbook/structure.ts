@@ -12,7 +12,7 @@ import {
 } from "../../../../main/workbook/references/index.ts";
 import { movesWhole, spanOf } from "../../../../main/workbook/references/shift.ts";
 import { tableRefusal } from "../../../../main/workbook/structure/tables.ts";
-import { cellAt, mapCells, rowOf, rowsInUse } from "./cells.ts";
+import { cellAt, cellOrBlank, holding, mapCells, rowOf, rowsInUse } from "./cells.ts";
 import { mapFormulas } from "./formulas.ts";
 import { recorded } from "./lines.ts";
 import {
@@ -29,7 +29,8 @@ import {
   type SheetOperation,
   withSheet,
 } from "./model.ts";
-import { rangeAt, sizeOf } from "./ranges.ts";
+import { numbers, rangeAt, sizeOf } from "./ranges.ts";
+import { isRunningNumber } from "./sorting.ts";
 import { inFormat } from "./styles.ts";
 import { refusal } from "./texts.ts";
 import { requireUnprotected } from "./writing.ts";
@@ -43,8 +44,9 @@ export function shiftLines(book: Book, sheet: Sheet, operation: Shifting): Book 
   requireUnprotected(sheet);
   if (operation.count > MOST_LINES) throw refusal("tooLarge");
   const shift = describeShift({ ...operation, sheetId: sheet.id });
+  const closed = operation.kind === "remove-rows" ? countingOver(sheet, operation) : sheet;
   const moved = recorded(
-    { ...sheet, ...shiftedCells(sheet, shift), own: shiftedLayout(layoutOf(sheet), shift) },
+    { ...closed, ...shiftedCells(closed, shift), own: shiftedLayout(layoutOf(sheet), shift) },
     operation,
   );
   const formatted = operation.kind.startsWith("insert")
@@ -61,6 +63,15 @@ export function shiftLines(book: Book, sheet: Sheet, operation: Shifting): Book 
         typeof user === "string" ? user : nameBefore(user, home, sheet, shift),
       );
     }
+  });
+}
+
+/** The running number below deleted rows takes over from the first of them, be that a formula or the number 1. */
+function countingOver(sheet: Sheet, { index, count }: Shifting): Sheet {
+  const below = rangeAt({ row: index + count, column: 0 }, 1, sheet.extent.columns);
+  return mapCells(sheet, below, (cell, { row, column }) => {
+    const counts = numbers(index + 1, row).every(row => isRunningNumber(sheet, { row, column }));
+    return counts ? holding(cell, cellOrBlank(sheet, { row: index, column })) : undefined;
   });
 }
 

@@ -23,8 +23,8 @@ const reasons = textsOf({
   inTable: ["thao tác này làm hỏng bảng {name}.", "that would break the table {name}."],
   occupied: ["vùng {range} đã có nội dung khác.", "the area {range} holds something else."],
   cellsInUse: [
-    "{user} đang dùng các ô này. Hãy sửa chỗ đó và lưu trước.",
-    "{user} uses these cells. Change that and save first.",
+    "{user} đang dùng các ô này. Hãy sửa hoặc xoá chỗ đó trước.",
+    "{user} uses these cells. Change or delete that first.",
   ],
   mergeLoses: [
     "gộp các ô này sẽ làm mất nội dung. Hãy chỉ để lại một ô có nội dung.",

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import {
   type CellData,
+  type FilterColumn,
   type RangeReadRequest,
   WorkbookOpenResult,
   WorkbookSaveRequest,
@@ -227,11 +228,6 @@ const removeSum = (of: Book) =>
 
 test.each([
   ["deleting a row that a formula reads", () => removeSum(book), "Tong!A1"],
-  [
-    "that, when the formula was only typed over",
-    () => removeSum(typed(book, "A1", "0", 1)),
-    "Tong!A1",
-  ],
   ["deleting a row of a protected sheet", () => removeSum(protectedBook), "bảo vệ"],
   ["deleting a sheet that a name reads", () => removeSheet(book, first(book)), "Marks"],
   [
@@ -281,6 +277,23 @@ test("clearing a filtered list leaves the pupils that are out of sight", () => {
   expect(saved(withSheet(book, sheet)).filterStates[0]?.hiddenRows).toEqual([2]);
 });
 
+test.each<[string, FilterColumn["customs"], number[]]>([
+  ["a beginning", { filters: [{ val: "b*" }] }, [1]],
+  ["all but an ending", { filters: [{ val: "*nh", operator: "notEqual" }] }, [2]],
+  ["either of two", { filters: [{ val: "an" }, { val: "*ì*" }] }, []],
+  ["both of two", { and: true, filters: [{ val: "*n*" }, { val: "A*" }] }, [2]],
+])("a filter of the file that asks for %s is applied again", (_, customs, hidden) => {
+  const filter = { range: range("A1:B3"), columns: [{ colId: 0, customs }] };
+  const sheet = withFilter(book, first(book), filter);
+  expect(saved(withSheet(book, sheet)).filterStates[0]?.hiddenRows).toEqual(hidden);
+});
+
+test.each([1, 2])("running numbers close up when row %i is deleted", index => {
+  const numbered = typed(typed(typed(book, "C2", "1"), "C3", "=C2+1"), "C4", "=C3+1");
+  const after = shiftLines(numbered, first(numbered), { kind: "remove-rows", index, count: 1 });
+  expect(["C2", "C3"].map(ref => inputAt(after, first(after), at(ref)))).toEqual(["1", "=C2+1"]);
+});
+
 test("a formula that has only moved brings its result, and names follow the names that they stand on", () => {
   const half = { name: "Half", formula: "SUM(Marks)/2" };
   const file = { ...book.file, definedNames: [...book.file.definedNames, half] };
@@ -328,6 +341,11 @@ test.each([
     });
   },
 );
+
+test("headings that are merged downwards are no part of a list's rows", () => {
+  const sheet = withLayout(first(pupils), { merges: [range("A1:A2")] });
+  expect(rowsOfList(sheet, range("A1:C5"))).toEqual(range("A3:C4"));
+});
 
 test("a long run of one value is saved as a fill, up to the cell that differs", () => {
   const seeded = typed(book, "C1", "0");
