@@ -133,7 +133,10 @@ test("arrays fill their cells, and subtotals leave out subtotals and hidden rows
 test("an array formula that has moved still reads its ranges whole, and fills its cells", async () => {
   const path = await packageOf(book({ S: cells({ A1: 3, A2: 4 }) }));
   const arraySize = { rows: 2, columns: 1 };
-  const edits = [{ sheet: "S", ...at("B5"), input: "=A1:A2*2", kept: 0, arraySize }];
+  const edits = [
+    { sheet: "S", ...at("B5"), input: "=A1:A2*2", kept: 0, arraySize },
+    { sheet: "S", ...at("B6"), input: "0" },
+  ];
   const reads = [{ sheet: "S", range: range("B5:B6") }];
   expect((await sidecar.recalcCells({ path, edits, reads })).cells).toMatchObject([
     { number: 6 },
