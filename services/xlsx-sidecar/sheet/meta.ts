@@ -127,7 +127,9 @@ function readSparklines(frame: Found, palette: Palette): SparklineGroupMeta[] {
   return descendants(firstChild(frame, "extLst"), "sparklineGroup").map(group => ({
     type: oneOf(group.attributes.type, "column", "stacked") ?? "line",
     color: colorOf(firstChild(group, "colorSeries"), palette),
-    negativeColor: colorOf(firstChild(group, "colorNegative"), palette),
+    negativeColor: on(group, "negative")
+      ? colorOf(firstChild(group, "colorNegative"), palette)
+      : undefined,
     cells: listOf(group, "sparklines")
       .map(line => ({
         cell: textContent(firstChild(line, "sqref")),

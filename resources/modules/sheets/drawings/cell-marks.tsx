@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { boxOf, geometryOf } from "../grid/geometry.ts";
 import { valuesOf } from "../workbook/areas.ts";
 import {
@@ -28,15 +29,10 @@ export function CellMarks({ book, sheet, range }: { book: Book; sheet: Sheet; ra
           preserveAspectRatio="none"
           aria-hidden
         >
-          <path
-            d={pathOf(
-              line,
-              (valuesOf(book, sheet, line.sourceRef) ?? []).map(value => Number(value) || 0),
-            )}
-            {...(line.type === "line"
-              ? { stroke: line.color ?? "#376092", fill: "none" }
-              : { fill: line.color ?? "#376092" })}
-          />
+          {drawSparkline(
+            line,
+            (valuesOf(book, sheet, line.sourceRef) ?? []).map(value => Number(value) || 0),
+          )}
         </svg>
       ))}
       {within(cellImages).map(image => (
@@ -52,17 +48,25 @@ export function CellMarks({ book, sheet, range }: { book: Book; sheet: Sheet; ra
   );
 }
 
-function pathOf({ type }: Sparkline, given: readonly number[]): string {
+function drawSparkline(line: Sparkline, given: readonly number[]): ReactNode {
+  const { type, color = "#376092", negativeColor = color } = line;
   const values = type === "stacked" ? given.map(Math.sign) : given;
   const bounds = [...values, ...(type === "line" ? [] : [0])];
   const [least, most] = [Math.min(...bounds), Math.max(...bounds)];
   const y = (value: number) => (most === least ? 0.5 : (most - value) / (most - least));
   const step = 1 / values.length;
-  return values
-    .map((value, i) =>
-      type === "line"
-        ? `${i ? "L" : "M"}${(i + 0.5) * step} ${y(value)}`
-        : `M${(i + 0.1) * step} ${y(0)}V${y(value)}h${0.8 * step}V${y(0)}z`,
-    )
-    .join("");
+  if (type === "line") {
+    const points = values.map((value, i) => `${i ? "L" : "M"}${(i + 0.5) * step} ${y(value)}`);
+    return <path d={points.join("")} stroke={color} fill="none" />;
+  }
+  const column = (value: number, i: number) =>
+    `M${(i + 0.1) * step} ${y(0)}V${y(value)}h${0.8 * step}V${y(0)}z`;
+  const columns = (sign: number) =>
+    values.map((value, i) => (Math.sign(value) === sign ? column(value, i) : "")).join("");
+  return (
+    <>
+      <path d={columns(1)} fill={color} />
+      <path d={columns(-1)} fill={negativeColor} />
+    </>
+  );
 }

@@ -1,6 +1,6 @@
 /** Adding, moving and removing drawings. */
 import type { ImageAddition } from "../../../../main/workbook/records/index.ts";
-import { anchorOf, type Box, boxOf, geometryOf } from "../grid/geometry.ts";
+import { anchorOf, type Box, boxOf, boxOfAnchor, geometryOf } from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
 import {
   type CellPosition,
@@ -81,8 +81,19 @@ function requireOwnPlace(visual: Visual, sheet: Sheet): void {
 export function moveVisual(session: Session, box: Box): Promise<void> {
   return changeVisual(session, (visual, sheet) => {
     requireOwnPlace(visual, sheet);
-    return { ...visual, anchor: anchorOf(geometryOf(session.book, sheet), box), moved: true };
+    const geometry = geometryOf(session.book, sheet);
+    const frame = frameIn(box, boxOfAnchor(geometry, visual.anchor), visual);
+    return { ...visual, ...frame, anchor: anchorOf(geometry, box), moved: true };
   });
+}
+
+/** The anchor of a turned shape is only the box around it: its own frame has to grow with that. */
+function frameIn(box: Box, before: Box, { rotation, frameWidth, frameHeight }: Visual) {
+  if (!rotation || !frameWidth || !frameHeight) return undefined;
+  const growth = [box.width / (before.width || 1), box.height / (before.height || 1)];
+  const liesOnItsSide = Math.round(rotation / 90) % 2 !== 0;
+  const [along = 1, across = 1] = liesOnItsSide ? growth.toReversed() : growth;
+  return { frameWidth: frameWidth * along, frameHeight: frameHeight * across };
 }
 
 export async function removeVisual(session: Session): Promise<void> {

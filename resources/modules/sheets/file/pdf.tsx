@@ -80,7 +80,10 @@ function Band({
     !isFirst ? 0 : printHeadings ? HEADINGS.height : 1,
   ];
   return (
-    <div style={{ width: left + box.width, height: top + box.height }}>
+    <div
+      className={sheet.file.meta.rightToLeft ? "mirrored" : undefined}
+      style={{ width: left + box.width, height: top + box.height }}
+    >
       <div className="pane-origin" style={{ left: left - box.left, top: top - box.top }}>
         <Cells {...{ book, sheet, range }} hasLines={printGridlines} />
         <Drawings {...{ book, sheet }} within={box} />

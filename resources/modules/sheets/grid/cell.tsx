@@ -41,7 +41,7 @@ export function drawCell(props: CellProps): ReactNode {
       className={bare ? "cell bare" : "cell"}
       style={{ ...box, background, ...bare }}
     >
-      {bar && <i className="cell-bar" style={{ width: `${100 * bar.share}%`, color: bar.color }} />}
+      {bar && <RuleBar {...bar} />}
       {icon && <RuleIcon {...icon} />}
       {borders && <i className="cell-borders" style={borders} />}
       {style.borderDiagonal && <Diagonals style={style} />}
@@ -51,9 +51,10 @@ export function drawCell(props: CellProps): ReactNode {
 }
 
 /** The look of a text that is one line at the foot of its cell, and fits into it; nothing for any other. */
-function bareText({ look, box }: CellProps): CSSProperties | undefined {
+function bareText({ sheet, look, box }: CellProps): CSSProperties | undefined {
   const { style, cell, text } = look;
   const isPlaced =
+    sheet.file.meta.rightToLeft ||
     style.indent ||
     style.textRotation ||
     style.horizontalAlignment === "centerContinuous" ||
@@ -71,9 +72,9 @@ function inkOf(style: Style): CSSProperties {
 }
 
 function drawText(props: CellProps): ReactNode {
-  const { book, look, box, isMerged } = props;
+  const { book, sheet, look, box, isMerged } = props;
   const { style, cell } = look;
-  const side = sideOf(look);
+  const side = sheet.file.meta.rightToLeft ? mirroredSideOf(look) : sideOf(look);
   const indent = (style.indent ?? 0) * INDENT;
   const room = box.width - 2 * PADDING - indent;
   const isNumber = typeof cell?.value === "number";
@@ -116,6 +117,13 @@ function sideOf({ style, cell }: Look): "left" | "center" | "right" {
   if (given && given !== "general") return "left";
   if (typeof cell?.value === "boolean" || isError(cell?.value ?? null)) return "center";
   return typeof cell?.value === "number" && style.numberFormat !== "@" ? "right" : "left";
+}
+
+/** A right-to-left sheet is drawn as its mirror image, in which a plain text still begins where its cell does. */
+function mirroredSideOf(look: Look): "left" | "center" | "right" {
+  const side = sideOf(look);
+  if (side === "center") return side;
+  return look.style.horizontalAlignment === "left" ? "right" : "left";
 }
 
 /** A long text runs on over the empty cells beside its own. */
@@ -233,6 +241,13 @@ function Diagonals({ style }: { style: Style }) {
         vectorEffect="non-scaling-stroke"
       />
     </svg>
+  );
+}
+
+function RuleBar({ start, share, color, isSolid }: NonNullable<Look["bar"]>) {
+  const place = { marginLeft: `${100 * start}%`, width: `${100 * share}%` };
+  return (
+    <i className="cell-bar" style={{ ...place, color, background: isSolid ? color : undefined }} />
   );
 }
 

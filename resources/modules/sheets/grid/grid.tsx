@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { spanOf } from "../../../../main/workbook/references/shift.ts";
-import { Menu } from "../../../../ui/index.ts";
+import { classNames, Menu } from "../../../../ui/index.ts";
 import { commonTexts, type Entry, MenuEntries } from "../../common/index.ts";
 import { type Session, tellFailure } from "../session.ts";
 import { loadCells } from "../workbook/cells.ts";
@@ -72,7 +72,7 @@ export function Grid({ session, field, menu }: GridProps) {
     ),
   };
   return (
-    <div className="grid-window">
+    <div className={classNames("grid-window", sheet.file.meta.rightToLeft && "mirrored")}>
       {/* biome-ignore lint/a11y/useSemanticElements: a table cannot draw only a part of itself */}
       <div
         ref={element}

@@ -26,6 +26,11 @@ const arrows: Readonly<Record<string, Step>> = {
   ArrowRight: [0, 1],
 };
 
+function arrowOf({ sheet }: Session, key: string): Step | undefined {
+  const step = arrows[key];
+  return step && sheet.file.meta.rightToLeft ? [step[0], -step[1]] : step;
+}
+
 /** Where a run of Tab began: Enter goes on below it, as one fills in a list. */
 let tabbedFrom: { column: number; now: CellPosition } | undefined;
 
@@ -41,7 +46,7 @@ export function pressKey(session: Session, press: Press): void {
 function whileTyping(session: Session, press: Press, ctrl: boolean): boolean {
   const { key, shiftKey, altKey, currentTarget: field } = press;
   const { draft, selection } = session;
-  const arrow = draft?.isFresh ? arrows[key] : undefined;
+  const arrow = draft?.isFresh ? arrowOf(session, key) : undefined;
   if (key === "Escape") leaveDraft(session);
   else if (key === "F2") retype(session, field.value, !draft?.isFresh);
   else if (key === "Enter" && altKey) document.execCommand("insertText", false, "\n");
@@ -82,7 +87,7 @@ function targetOf(
 ): CellPosition | undefined {
   const { book, sheet, sight } = session;
   const { frozenRows = 0, frozenColumns = 0 } = layoutOf(sheet).setup;
-  const arrow = arrows[key];
+  const arrow = arrowOf(session, key);
   if (arrow) return ctrl ? edgeFrom(session, from, arrow) : stepFrom(session, from, arrow);
   if (key === "Home")
     return ctrl ? { row: frozenRows, column: frozenColumns } : { ...from, column: 0 };

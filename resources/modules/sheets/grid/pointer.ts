@@ -38,8 +38,11 @@ export function pressPointer(
   const viewport = () =>
     viewportOf(session.sheet, geometryOf(session.book, session.sheet), scroller);
   const inWindow = ({ clientX, clientY }: Pick<PointerEvent, "clientX" | "clientY">) => {
-    const { left, top } = scroller.getBoundingClientRect();
-    return { x: clientX - left, y: clientY - top };
+    const { left, right, top } = scroller.getBoundingClientRect();
+    return {
+      x: session.sheet.file.meta.rightToLeft ? right - clientX : clientX - left,
+      y: clientY - top,
+    };
   };
   const spotAt = (point: { x: number; y: number }): Spot => {
     const { rows, columns } = viewport();

@@ -12,7 +12,7 @@ import {
   withSheet,
 } from "../workbook/model.ts";
 import { isWholeColumns, isWholeRows, numbers } from "../workbook/ranges.ts";
-import { isSavable } from "../workbook/store.ts";
+import { obstacleToSaving } from "../workbook/store.ts";
 import { styleOf } from "../workbook/styles.ts";
 import { columnsOf, digitWidth } from "./geometry.ts";
 import { PADDING, PIXELS_PER_POINT, textWidth } from "./text-measure.ts";
@@ -89,7 +89,7 @@ export function withRoomForNumbers(book: Book, sheet: Sheet, range: CellRange): 
     sheet,
   );
   const roomy = withSheet(book, widened);
-  return widened === sheet || isSavable(roomy) ? roomy : withSheet(book, sheet);
+  return widened === sheet || !obstacleToSaving(roomy) ? roomy : withSheet(book, sheet);
 }
 
 function widthOfNumber(book: Book, sheet: Sheet, place: CellPosition): number {

@@ -33,6 +33,9 @@ const GUEST_COLUMNS = 256;
 /** What may be a name. */
 const WORDS = /(?<![\p{L}\p{N}_.!$])[\p{L}_][\p{L}\p{N}_.]*(?![\p{L}\p{N}_.(!$])/gu;
 
+/** A text, or the call that asks for the file and the sheet of its formula. */
+const FILE_NAME_CALLS = /\bCELL\(\s*"filename"\s*(?:,[^()!]*)?\)|"[^"]*"/gi;
+
 export class CalculationInput {
   readonly #book: Book;
   readonly #lodgings = new Map<string, Lodging>();
@@ -96,7 +99,7 @@ export class CalculationInput {
         return Array.from({ length }, (_, column) => ({ row, column }));
       });
     }
-    const rewrites = this.#names.length + this.#tables.length > 0;
+    const rewrites = this.#names.length + this.#tables.length + this.#renames.size > 0;
     const cells = rewrites
       ? [...formulaCells(sheet), ...ownCells(sheet, cell => !cell.formula)]
       : ownCells(sheet, () => true);
@@ -106,6 +109,7 @@ export class CalculationInput {
   /** A formula of a cell as the host has to read it. */
   formulaFor(home: Sheet, place: CellPosition, formula: string): string {
     let text = this.#withoutTables(home, place, this.#withoutNames(home, formula));
+    text = this.#withFileName(home, text);
     for (const sheet of this.#book.sheets.filter(({ isNew }) => isNew)) {
       const shift = {
         axis: "column",
@@ -121,6 +125,16 @@ export class CalculationInput {
     if (home.isNew)
       text = mapCode(text, code => code.replaceAll("COLUMN()", String(place.column + 1)));
     return this.#renames.size ? renameSheetsInFormula(text, this.#renames) : text;
+  }
+
+  /** The host reads a copy, and knows neither name. */
+  #withFileName(home: Sheet, formula: string): string {
+    const { csvPath, path = "" } = this.#book.file;
+    return formula.replace(FILE_NAME_CALLS, found => {
+      if (found.startsWith('"')) return found;
+      const file = (csvPath ?? path).replace(/[^/\\]+$/, "[$&]");
+      return `"${(file + home.name).replaceAll('"', '""')}"`;
+    });
   }
 
   #withoutNames(home: Sheet, formula: string, names = this.#names): string {

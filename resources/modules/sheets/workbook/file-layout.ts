@@ -37,10 +37,10 @@ export function firstLayout(meta: SheetMeta, visuals: readonly VisualMeta[]): La
       const range = parseRangeRef(pivot.outputRef);
       return range ? { ...pivot, range } : [];
     }),
-    sparklines: meta.sparklines.flatMap(({ type, color, cells }) =>
+    sparklines: meta.sparklines.flatMap(({ cells, ...look }) =>
       cells.flatMap(({ cell, sourceRef }) => {
         const place = parseCellRef(cell);
-        return place ? { ...place, type, color, sourceRef } : [];
+        return place ? { ...place, ...look, sourceRef } : [];
       }),
     ),
     cellImages: meta.cellImages,

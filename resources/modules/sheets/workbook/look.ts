@@ -89,7 +89,8 @@ function tableStyle(table: Table, { row, column }: CellPosition): Partial<Style>
       borderBottom: rule ?? across,
       bold: !!table.styleName,
       fillColor,
-      fontColor: table.headerFontColor,
+      fontColor:
+        (column === range.startColumn && table.firstHeaderCellFontColor) || table.headerFontColor,
     };
   }
   if (row > range.endRow - totalsRowCount) {

@@ -61,6 +61,7 @@ export interface Pivot extends Partial<Records.PivotTableMeta> {
 export interface Sparkline extends CellPosition {
   readonly type: Records.SparklineType;
   readonly color?: string;
+  readonly negativeColor?: string;
   readonly sourceRef: string;
   readonly added?: true;
 }

@@ -5,7 +5,15 @@ import { cellRef, rangeRef } from "../../../../main/workbook/references/index.ts
 import { ownCells } from "./cells.ts";
 import { savedChart } from "./charts.ts";
 import { withFills } from "./fills.ts";
-import { type Book, hostIdOf, type Layout, layoutOf, type Setup, type Sheet } from "./model.ts";
+import {
+  type Book,
+  hostIdOf,
+  type Layout,
+  layoutOf,
+  type Setup,
+  type Sheet,
+  type Visual,
+} from "./model.ts";
 import { numbers } from "./ranges.ts";
 import { savedRule } from "./saved-rules.ts";
 import { savedValidation } from "./validation.ts";
@@ -176,12 +184,19 @@ function drawingEdits(book: Book): Pick<Edits, "chartEdits" | "visualEdits"> {
     chartEdits: visuals.flatMap(({ chartPath, chartEdit, removed }) =>
       chartPath && chartEdit && !removed ? { ...chartEdit, chartPath } : [],
     ),
-    visualEdits: visuals.flatMap(({ drawingPath, drawingIndex, removed, moved, anchor }) =>
-      drawingPath && drawingIndex !== undefined && (removed || moved)
-        ? { drawingPath, drawingIndex, ...(removed ? { remove: removed } : { anchor }) }
-        : [],
-    ),
+    visualEdits: visuals.flatMap(visual => {
+      const { drawingPath, drawingIndex, removed, moved, anchor } = visual;
+      if (!drawingPath || drawingIndex === undefined || !(removed || moved)) return [];
+      const change = removed ? { remove: removed } : { anchor, frameSize: frameSizeOf(visual) };
+      return { drawingPath, drawingIndex, ...change };
+    }),
   };
+}
+
+function frameSizeOf({ rotation, frameWidth, frameHeight }: Visual) {
+  return rotation && frameWidth && frameHeight
+    ? { width: Math.ceil(frameWidth), height: Math.ceil(frameHeight) }
+    : undefined;
 }
 
 function pivotEdits(

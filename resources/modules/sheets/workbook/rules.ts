@@ -13,7 +13,8 @@ const MOST_RANKED = 200_000;
 
 export interface RuleEffects {
   style?: Partial<Style>;
-  bar?: { share: number; color: string };
+  /** `start` and `share` are parts of the cell's width. */
+  bar?: { start: number; share: number; color: string; isSolid: boolean };
   /** `rank` is 0 for the set's lowest icon and 1 for its highest. */
   icon?: { set: string; rank: number };
   hidesValue?: boolean;
@@ -118,10 +119,7 @@ function scaled(rule: Rule, { book, sheet, value }: Subject): RuleEffects {
   };
   const hidesValue = !rule.showValue;
   if (rule.ruleType === "dataBar")
-    return {
-      bar: { share: 0.1 + 0.8 * shareFrom(0), color: rule.colors[0] ?? "#638EC6" },
-      hidesValue,
-    };
+    return { bar: barOf(rule, value, marks, shareFrom(0)), hidesValue };
   if (rule.ruleType === "iconSet") {
     const reached = marks.findLastIndex((mark, i) =>
       rule.cfvos[i]?.gte === false ? value > mark : value >= mark,
@@ -135,6 +133,26 @@ function scaled(rule: Rule, { book, sheet, value }: Subject): RuleEffects {
   const stretch = marks.length > 2 && value > (marks[1] ?? 0) ? 1 : 0;
   const [from = "#FFFFFF", to = from] = rule.colors.slice(stretch);
   return { style: { fillColor: mixed(from, to, shareFrom(stretch) || 0) } };
+}
+
+/** Only a rule that says how negative bars look lets them run to the left of zero. */
+function barOf(rule: Rule, value: number, [least = 0, most = 0]: number[], share: number) {
+  const {
+    colors: [color = "#638EC6"],
+    negativeColor = "#FF0000",
+    negativeSameAsPositive,
+  } = rule;
+  const isSolid = rule.gradient === false;
+  if (least >= 0 || negativeSameAsPositive === undefined)
+    return { start: 0, share: 0.1 + 0.8 * share, color, isSolid };
+  const length = Math.max(0, most) - least;
+  const shown = Math.min(Math.max(value, least), Math.max(0, most));
+  return {
+    start: (Math.min(0, shown) - least) / length,
+    share: Math.abs(shown) / length,
+    color: value < 0 && !negativeSameAsPositive ? negativeColor : color,
+    isSolid,
+  };
 }
 
 function markOf(kind: string, given: number, sorted: Float64Array): number {

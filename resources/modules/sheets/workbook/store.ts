@@ -1,7 +1,8 @@
 import { takingTurns } from "../../../../main/common/taking-turns.ts";
+import { WorkbookSaveRequest } from "../../../../main/workbook/records/save.ts";
 import { checkCombination } from "../../../../main/workbook/save/guards.ts";
 import { announceChange } from "../changes.ts";
-import { carriedOver, keepsFormats } from "./history.ts";
+import { carriedOver, differInCellsAlone, keepsFormats } from "./history.ts";
 import type { Book } from "./model.ts";
 import { editsBesideCells } from "./request.ts";
 import { refusal } from "./texts.ts";
@@ -9,19 +10,6 @@ import { refusal } from "./texts.ts";
 const MOST_STEPS = 200;
 /** How long a save may spend on keeping the steps before it. */
 const CARRYING_MS = 200;
-
-/** How many entries of each kind one save takes. */
-const mostInOneSave = {
-  structuralOps: 1000,
-  sheetOps: 100,
-  hyperlinkEdits: 1000,
-  chartEdits: 100,
-  visualEdits: 100,
-  visualAdditions: 50,
-  tableAdditions: 50,
-  sparklineAdditions: 50,
-  pivotAdditions: 20,
-} as const;
 
 /** Where the user was when she made a step: undo takes her back there. */
 export type ShowPlace = () => void;
@@ -56,7 +44,8 @@ export class WorkbookStore {
       const before = this.#book;
       const after = await edit(before);
       if (after === before) return;
-      if (!isSavable(after)) throw refusal("saveFirst");
+      const obstacle = !differInCellsAlone(before, after) && obstacleToSaving(after);
+      if (obstacle) throw refusal(obstacle);
       this.#past = [...this.#past.slice(1 - MOST_STEPS), { book: before, show }];
       this.#future = [];
       this.#show({ ...after, steps: before.steps + 1, isCalculated: false });
@@ -116,14 +105,16 @@ export class WorkbookStore {
   }
 }
 
-/** Whether one save takes all of a workbook's edits. */
-export function isSavable(book: Book): boolean {
+/** Why one save would not take all of a workbook's edits; nothing when it would. */
+export function obstacleToSaving(book: Book): "saveFirst" | "beyondFile" | undefined {
   const edits = editsBesideCells(book);
-  const kinds = Object.keys(mostInOneSave) as (keyof typeof mostInOneSave)[];
   try {
     checkCombination(edits);
   } catch {
-    return false;
+    return "saveFirst";
   }
-  return kinds.every(kind => edits[kind].length <= mostInOneSave[kind]);
+  const rest = { sessionId: crypto.randomUUID(), mode: "save-as", edits: [], formulaValues: [] };
+  const [fault] = WorkbookSaveRequest.safeParse({ ...edits, ...rest }).error?.issues ?? [];
+  // A list of the request itself starts anew after a save.
+  return fault && (fault.path.length === 1 ? "saveFirst" : "beyondFile");
 }

@@ -67,6 +67,10 @@ const reasons = textsOf({
     "thay đổi này không lưu chung được với các thay đổi trước. Hãy lưu rồi làm lại.",
     "this cannot be saved together with your earlier changes. Save, then do it again.",
   ],
+  beyondFile: [
+    "có nội dung quá dài hoặc quá nhiều mục để lưu vào tệp.",
+    "something is too long, or has too many entries, to be saved.",
+  ],
   badSheetName: [
     "tên cần từ 1 đến 31 ký tự, không chứa \\ / ? * [ ] : và không trùng tên khác.",
     "a name has 1 to 31 characters, none of \\ / ? * [ ] : and is not taken.",

@@ -250,6 +250,28 @@ test("a step that could not be saved with the earlier ones is not made", async (
   expect(store.book).toBe(book);
 });
 
+test.each([
+  [
+    "too many steps of one kind",
+    { operations: Array(1001).fill({ kind: "insert-rows", index: 9, count: 1 }) },
+    "Hãy lưu",
+  ],
+  [
+    "a link beyond its length",
+    { own: { links: [{ ...at("A1"), target: "x".repeat(2084), changed: true as const }] } },
+    "quá dài",
+  ],
+])("%s: refused at once, with what helps", async (_, change, advice) => {
+  const step = new WorkbookStore(book).change(of => withSheet(of, { ...first(of), ...change }));
+  await expect(step).rejects.toThrow(advice);
+});
+
+test("a formula is told the names of its file and sheet", () => {
+  const filed = { ...book, file: { ...book.file, path: "/lớp/6A.xlsx" } };
+  const after = typed(renameSheet(filed, first(filed), "Kỳ 1"), "C1", '=LEN(CELL("filename";A1))');
+  expect(calculated(after)).toEqual({ "Diem!C1": '=LEN("/lớp/[6A.xlsx]Kỳ 1")' });
+});
+
 test("filling continues numbers and formulas; moving keeps formulas on their cells", () => {
   const seeded = typed(typed(typed(book, "C2", "1"), "C3", "2"), "D2", "=B2*$B$4");
   const filled = fillFrom(

@@ -56,7 +56,7 @@ export function requireValid(book: Book, sheet: Sheet, place: CellPosition, cell
   const rule = validationAt(sheet, place);
   const stops = rule?.showErrorMessage && (rule.errorStyle ?? "stop") === "stop";
   if (stops && !cell.formula && !accepts(book, sheet, rule, cell.value))
-    throw refusal("invalid", cellRef(place.row, place.column), rule.error ?? "");
+    throw refusal("invalid", cellRef(place.row, place.column), rule.error ?? rule.errorTitle ?? "");
 }
 
 /** Cells that were copied, with the place of the first. */
