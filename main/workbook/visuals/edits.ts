@@ -3,6 +3,7 @@ import {
   editChildren,
   editElement,
   elementXml,
+  ownAttribute,
   splice,
   withAttributes,
 } from "../../common/xml/patch.ts";
@@ -11,6 +12,7 @@ import type { PackageOverlay } from "../package/overlay.ts";
 import type { VisualEdit } from "../records/object-edits.ts";
 import { anchorPattern, markerXml } from "./anchors.ts";
 import { type DeletedReference, dropEmptyDrawing, removeDeletedVisualParts } from "./removals.ts";
+import { liesOnItsSide } from "./turns.ts";
 
 /** Moves, resizes and deletes drawings. What only a deleted one used leaves the package with it. */
 export async function applyVisualEdits(
@@ -75,11 +77,16 @@ function moveAnchor(
     moved = editChildren(moved, prefix + corner, () => markerXml(prefix, corner, anchor));
   }
   if (!frameSize) return moved;
-  if (!childXml(elementXml(moved, "a:xfrm"), "a:ext"))
+  const frame = elementXml(moved, "a:xfrm");
+  const { width, height } = frameSize;
+  if (kind === "oneCellAnchor") {
+    // Such an anchor has no end that could tell of the new size. Its extent is that of the frame as it lies.
+    const degrees = Number(ownAttribute(frame, "rot") ?? 0) / 60_000;
+    const [cx, cy] = liesOnItsSide(degrees) ? [height, width] : [width, height];
+    moved = editChildren(moved, `${prefix}ext`, size => withAttributes(size, { cx, cy }));
+  } else if (!childXml(frame, "a:ext"))
     throw new VisualEditError("Drawing anchor has no frame extent — resizing it is not supported.");
-  return editElement(moved, "a:xfrm", frame =>
-    editChildren(frame, "a:ext", size =>
-      withAttributes(size, { cx: frameSize.width, cy: frameSize.height }),
-    ),
+  return editElement(moved, "a:xfrm", xfrm =>
+    editChildren(xfrm, "a:ext", size => withAttributes(size, { cx: width, cy: height })),
   );
 }

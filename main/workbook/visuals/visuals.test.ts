@@ -60,6 +60,15 @@ test("indexes name the anchors as they were; a chart takes along what nothing el
   );
 });
 
+test.each([
+  ["a chart", "<xdr:graphicFrame/>", '<xdr:ext cx="7" cy="8"/>'],
+  ["a shape on its side", '<a:xfrm rot="5400000"><a:ext/></a:xfrm>', '<xdr:ext cx="8" cy="7"/>'],
+])("%s that hangs on one cell takes its new size", async (_, object, extent) => {
+  const drawing = `<xdr:wsDr><xdr:oneCellAnchor><xdr:from></xdr:from><xdr:ext cx="1" cy="1"/>${object}</xdr:oneCellAnchor></xdr:wsDr>`;
+  const resize = edits([0, { anchor: place.anchor, frameSize: { width: 7, height: 8 } }]);
+  expect((await save({ ...drawn, [drawingPath]: drawing }, resize))[drawingPath]).toContain(extent);
+});
+
 test("a drawing that is left empty goes", async () => {
   const saved = await save(drawn, edits([0, remove], [1, remove], [2, remove]));
   expect(Object.keys(saved)).toEqual(Object.keys(book({ S: "" })));

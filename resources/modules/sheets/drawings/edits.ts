@@ -1,6 +1,14 @@
 /** Adding, moving and removing drawings. */
 import type { ImageAddition } from "../../../../main/workbook/records/index.ts";
-import { anchorOf, type Box, boxOf, boxOfAnchor, geometryOf } from "../grid/geometry.ts";
+import { liesOnItsSide } from "../../../../main/workbook/visuals/turns.ts";
+import {
+  anchorOf,
+  type Box,
+  boxOf,
+  boxOfAnchor,
+  EMU_PER_PIXEL,
+  geometryOf,
+} from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
 import {
   type CellPosition,
@@ -83,17 +91,22 @@ export function moveVisual(session: Session, box: Box): Promise<void> {
     requireOwnPlace(visual, sheet);
     const geometry = geometryOf(session.book, sheet);
     const frame = frameIn(box, boxOfAnchor(geometry, visual.anchor), visual);
-    return { ...visual, ...frame, anchor: anchorOf(geometry, box), moved: true };
+    const anchor = { ...anchorOf(geometry, box), explicitTo: visual.anchor.explicitTo };
+    return { ...visual, ...frame, anchor, moved: true };
   });
 }
 
-/** The anchor of a turned shape is only the box around it: its own frame has to grow with that. */
-function frameIn(box: Box, before: Box, { rotation, frameWidth, frameHeight }: Visual) {
-  if (!rotation || !frameWidth || !frameHeight) return undefined;
-  const growth = [box.width / (before.width || 1), box.height / (before.height || 1)];
-  const liesOnItsSide = Math.round(rotation / 90) % 2 !== 0;
-  const [along = 1, across = 1] = liesOnItsSide ? growth.toReversed() : growth;
-  return { frameWidth: frameWidth * along, frameHeight: frameHeight * across };
+/** An anchor does not tell the size of a turned shape, nor of any drawing if it names no end: their frames do. */
+function frameIn(box: Box, before: Box, visual: Visual) {
+  const isResized = box.width !== before.width || box.height !== before.height;
+  if (!isResized || (visual.anchor.explicitTo && !visual.frameWidth)) return undefined;
+  const [along, across] = liesOnItsSide(visual.rotation ?? 0)
+    ? (["height", "width"] as const)
+    : (["width", "height"] as const);
+  const grown = (side: "width" | "height", size?: number) =>
+    Math.ceil(box[side] * (size && before[side] ? size / before[side] : EMU_PER_PIXEL));
+  const frameWidth = grown(along, visual.frameWidth);
+  return { frameWidth, frameHeight: grown(across, visual.frameHeight), resized: true } as const;
 }
 
 export async function removeVisual(session: Session): Promise<void> {

@@ -69,6 +69,8 @@ export interface Sparkline extends CellPosition {
 export interface Visual extends Records.VisualMeta {
   readonly added?: Pick<Records.VisualAddition, "chart" | "shape" | "image">;
   readonly moved?: true;
+  /** Its frame has another size than in the file. */
+  readonly resized?: true;
   readonly removed?: true;
   readonly chartEdit?: Omit<Records.ChartPartEdit, "chartPath">;
 }

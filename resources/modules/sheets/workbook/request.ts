@@ -193,10 +193,8 @@ function drawingEdits(book: Book): Pick<Edits, "chartEdits" | "visualEdits"> {
   };
 }
 
-function frameSizeOf({ rotation, frameWidth, frameHeight }: Visual) {
-  return rotation && frameWidth && frameHeight
-    ? { width: Math.ceil(frameWidth), height: Math.ceil(frameHeight) }
-    : undefined;
+function frameSizeOf({ resized, frameWidth: width, frameHeight: height }: Visual) {
+  return resized && width && height ? { width, height } : undefined;
 }
 
 function pivotEdits(
