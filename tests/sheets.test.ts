@@ -193,7 +193,7 @@ test("subtotals follow a filter, whose criteria outlive a save; an array fills i
   await type("A2", "3");
   await shows("D1", "6");
   await goTo("A1:A4");
-  await choose("Dữ liệu", "Bộ lọc");
+  await choose(page, "Dữ liệu", "Bộ lọc");
   const showFilter = () => page.getByRole("button", { name: /^Lọc.*Điểm/ }).click();
   await showFilter();
   await page.getByRole("dialog").getByLabel("9", { exact: true }).check();
@@ -203,7 +203,6 @@ test("subtotals follow a filter, whose criteria outlive a save; an array fills i
   await shows("D1", "6");
   await showFilter();
   expect(await page.getByRole("dialog").getByLabel("9", { exact: true }).isChecked()).toBe(true);
-  await app.screenshot("sheets-filter");
   await press("Escape");
 });
 
@@ -213,10 +212,9 @@ test("a step that the file does not take is undone, and the user is told why", a
   await open(await written("Lạ.xlsx", { S: cells({ A1: 1 }) + extended }));
   await type("A1", "2");
   await page.getByText("Chưa lưu", { exact: true }).waitFor();
-  await choose("Dữ liệu", "Giới hạn giá trị nhập");
+  await choose(page, "Dữ liệu", "Giới hạn giá trị nhập");
   await page.getByRole("button", { name: "Áp dụng" }).click();
   await page.getByText(/^Đã hoàn tác.*quy tắc/).waitFor();
-  await app.screenshot("sheets-refused");
   await shows("A1", "2");
   await save();
 });
