@@ -192,6 +192,9 @@ test("subtotals follow a filter, whose criteria outlive a save; an array fills i
   );
   await type("A2", "3");
   await shows("D1", "6");
+  await type("D1", "1");
+  await page.getByText("vùng C1:D1 do một công thức mảng điền").waitFor();
+  await press("Escape");
   await goTo("A1:A4");
   await choose(page, "Dữ liệu", "Bộ lọc");
   const showFilter = () => page.getByRole("button", { name: /^Lọc.*Điểm/ }).click();

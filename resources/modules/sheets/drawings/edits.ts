@@ -1,14 +1,8 @@
 /** Adding, moving and removing drawings. */
+import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import type { ImageAddition } from "../../../../main/workbook/records/index.ts";
 import { liesOnItsSide } from "../../../../main/workbook/visuals/turns.ts";
-import {
-  anchorOf,
-  type Box,
-  boxOf,
-  boxOfAnchor,
-  EMU_PER_PIXEL,
-  geometryOf,
-} from "../grid/geometry.ts";
+import { anchorOf, type Box, boxOf, boxOfAnchor, geometryOf } from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
 import {
   type CellPosition,
@@ -104,7 +98,7 @@ function frameIn(box: Box, before: Box, visual: Visual) {
     ? (["height", "width"] as const)
     : (["width", "height"] as const);
   const grown = (side: "width" | "height", size?: number) =>
-    Math.ceil(box[side] * (size && before[side] ? size / before[side] : EMU_PER_PIXEL));
+    Math.ceil(box[side] * (size && before[side] ? size / before[side] : EMU_PER_PX));
   const frameWidth = grown(along, visual.frameWidth);
   return { frameWidth, frameHeight: grown(across, visual.frameHeight), resized: true } as const;
 }

@@ -8,7 +8,7 @@ import type {
 import { tavri } from "../tavri.ts";
 import type { Area } from "./areas.ts";
 import { CalculationInput } from "./calculation-input.ts";
-import { cellAt, formulaCells, loadCells, type PlacedCell, withCells } from "./cells.ts";
+import { arraysOf, cellAt, formulaCells, loadCells, type PlacedCell, withCells } from "./cells.ts";
 import { loadFormulas } from "./formulas.ts";
 import {
   type Book,
@@ -18,7 +18,7 @@ import {
   layoutOf,
   type Sheet,
 } from "./model.ts";
-import { contains, placesIn, rangeAt, rangeBetween, sizeOf } from "./ranges.ts";
+import { contains, placesIn, rangeBetween, sizeOf } from "./ranges.ts";
 import type { WorkbookStore } from "./store.ts";
 import { refusal } from "./texts.ts";
 
@@ -79,14 +79,9 @@ async function calculateOnce(store: WorkbookStore, sight?: Area): Promise<Calcul
 
 /** The cells with a formula, and those that an array formula fills. */
 async function computedPlaces(sheet: Sheet): Promise<CellPosition[]> {
-  const cells = formulaCells(sheet);
-  const arrays = cells
-    .flatMap(([place, { arraySize: size }]) =>
-      size ? rangeAt(place, size.rows, size.columns) : [],
-    )
-    .filter(range => sizeOf(range) > 1 && sizeOf(range) <= MOST_EDITS);
+  const arrays = arraysOf(sheet).filter(range => sizeOf(range) > 1 && sizeOf(range) <= MOST_EDITS);
   for (const range of arrays) await loadCells(sheet, range);
-  return cells
+  return formulaCells(sheet)
     .map(([place]) => place)
     .concat(arrays.flatMap(range => [...placesIn(range).drop(1)]));
 }

@@ -10,7 +10,16 @@ import {
   type Row,
   type Sheet,
 } from "./model.ts";
-import { contains, heightOf, numbers, placesIn, rangeBetween, sizeOf, widthOf } from "./ranges.ts";
+import {
+  contains,
+  heightOf,
+  numbers,
+  placesIn,
+  rangeAt,
+  rangeBetween,
+  sizeOf,
+  widthOf,
+} from "./ranges.ts";
 import { refusal } from "./texts.ts";
 
 const MOST_CELLS_AT_ONCE = 2_000_000;
@@ -172,6 +181,13 @@ export function formulaCells(sheet: Sheet): PlacedCell[] {
     if (cell) found.push([place, cell]);
   }
   return found.concat(ownCells(sheet, cell => !!cell.formula));
+}
+
+/** The areas that array formulas fill. */
+export function arraysOf(sheet: Sheet): CellRange[] {
+  return (sheet.file.hasArrays ? formulaCells(sheet) : []).flatMap(([place, { arraySize }]) =>
+    arraySize ? rangeAt(place, arraySize.rows, arraySize.columns) : [],
+  );
 }
 
 /** Of the cells that differ from the file's, those that pass a test. */

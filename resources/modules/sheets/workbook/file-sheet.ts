@@ -24,6 +24,8 @@ export class FileSheet {
   layout: Layout;
   /** Where its formulas stand, once `loadFormulas` has ended. */
   formulas: readonly CellPosition[] = [];
+  /** Whether an array formula has been read. */
+  hasArrays = false;
   /** The numbers of its rows in the order in which cells of them were read; a row may come again. */
   readonly arrivals: number[] = [];
   /** Grows with whatever is read. */
@@ -144,6 +146,7 @@ export class FileSheet {
     for (const [row, group] of Map.groupBy(cells, cell => cell.row)) {
       const line = this.cells.get(row)?.slice() ?? [];
       for (const { column, value, formula, rich, arrayRef, styleIndex = 0 } of group) {
+        if (arrayRef) this.hasArrays = true;
         line[column] = {
           value,
           formula: formula?.replace(/^=/, "") || undefined,

@@ -1,15 +1,24 @@
-import { mapReferences } from "../../../../main/workbook/references/index.ts";
+import { mapReferences, rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import { formatReference, parseReference } from "../../../../main/workbook/references/reference.ts";
 import type { Area } from "./areas.ts";
-import { clearContents, formulaCells, holding, type PlacedCell, withCells } from "./cells.ts";
+import {
+  arraysOf,
+  clearContents,
+  formulaCells,
+  holding,
+  type PlacedCell,
+  withCells,
+} from "./cells.ts";
 import { type Book, type CellPosition, type Sheet, withSheet } from "./model.ts";
 import { contains, heightOf, rangeAt, widthOf } from "./ranges.ts";
 import { clearFormats } from "./styles.ts";
+import { refusal } from "./texts.ts";
 import { blockOf, putBlock, requireWritable } from "./writing.ts";
 
 /** Moves cells within their sheet. The formulas that read them, in any sheet, go on reading them. */
 export function moveCells(book: Book, { sheet, range }: Area, to: CellPosition): Book {
   requireWritable(book, sheet, range);
+  if (arraysOf(sheet).some(array => rangesOverlap(array, range))) throw refusal("holdsArray");
   const target = rangeAt(to, heightOf(range), widthOf(range));
   const emptied = clearFormats(clearContents(sheet, range), range);
   const moved = withSheet(book, putBlock(book, emptied, blockOf(sheet, range), target, "moved"));

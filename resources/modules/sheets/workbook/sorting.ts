@@ -38,7 +38,7 @@ export function sortRows(
   requireWritable(book, sheet, range);
   const { merges, rows: lines } = layoutOf(sheet);
   if (merges.some(merge => rangesOverlap(merge, range))) throw refusal("sortsMerged");
-  if (placesIn(range).some(place => cellAt(sheet, place)?.arraySize)) throw refusal("sortsArray");
+  if (placesIn(range).some(place => cellAt(sheet, place)?.arraySize)) throw refusal("holdsArray");
   const rows = numbers(range.startRow, range.endRow).filter(row => !lines.get(row)?.hidden);
   const sorted = rows
     .map(row => ({ row, value: valueAt(sheet, { row, column }) }))

@@ -20,6 +20,10 @@ const reasons = textsOf({
     "bảng tổng hợp này được lưu theo cách không đọc được ở đây.",
     "this pivot table is stored in a way that cannot be read here.",
   ],
+  inArray: [
+    "vùng {range} do một công thức mảng điền, không sửa riêng từng phần được.",
+    "an array formula fills {range}, and no part of that can be changed alone.",
+  ],
   inTable: ["thao tác này làm hỏng bảng {name}.", "that would break the table {name}."],
   occupied: ["vùng {range} đã có nội dung khác.", "the area {range} holds something else."],
   cellsInUse: [
@@ -52,7 +56,7 @@ const reasons = textsOf({
     "vùng này có ô gộp. Hãy chọn vùng khác.",
     "this range has merged cells. Choose another.",
   ],
-  sortsArray: ["vùng này có công thức mảng.", "this range holds an array formula."],
+  holdsArray: ["vùng này có công thức mảng.", "this range holds an array formula."],
   sortsOutside: [
     "cột {column} nằm ngoài vùng này.",
     "the column {column} lies outside this range.",

@@ -1,10 +1,19 @@
 /** Writing into cells as a user does: where she may, and what the cell takes. */
 import {
   cellRef,
+  rangeRef,
   rangesOverlap,
   translateFormula,
 } from "../../../../main/workbook/references/index.ts";
-import { cellOrBlank, holding, isFilteredOut, mapCells, usedPart, withCells } from "./cells.ts";
+import {
+  arraysOf,
+  cellOrBlank,
+  holding,
+  isFilteredOut,
+  mapCells,
+  usedPart,
+  withCells,
+} from "./cells.ts";
 import { parseInput } from "./input.ts";
 import {
   type Book,
@@ -15,7 +24,16 @@ import {
   layoutOf,
   type Sheet,
 } from "./model.ts";
-import { contains, heightOf, parseArea, placesIn, rangeBetween, widthOf } from "./ranges.ts";
+import {
+  around,
+  contains,
+  heightOf,
+  parseArea,
+  placesIn,
+  rangeBetween,
+  sizeOf,
+  widthOf,
+} from "./ranges.ts";
 import { inFormat, restyled, styleAt, styleOf } from "./styles.ts";
 import { refusal } from "./texts.ts";
 import { accepts, validationAt } from "./validation.ts";
@@ -27,6 +45,10 @@ export function requireUnprotected(sheet: Sheet): void {
 export function requireWritable(book: Book, sheet: Sheet, range: CellRange): void {
   const { pivots, protection, editableRanges } = layoutOf(sheet);
   if (pivots.some(pivot => rangesOverlap(pivot.range, range))) throw refusal("inPivot");
+  const isCut = (array: CellRange) =>
+    rangesOverlap(array, range) && sizeOf(around(array, range)) > sizeOf(range);
+  const cut = arraysOf(sheet).find(isCut);
+  if (cut) throw refusal("inArray", rangeRef(cut));
   if (!protection.protected) return;
   const open = editableRanges
     .filter(({ hasPassword }) => !hasPassword)
