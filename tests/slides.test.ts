@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
+import { encodePng } from "../main/common/png.ts";
 import { writeZip } from "../main/common/zip.ts";
 import type { ShapeElement } from "../main/deck/model/index.ts";
 import { openDeck } from "../main/deck/reader/index.ts";
@@ -167,6 +168,37 @@ test("a new deck begins with its title, and a right click acts on what it points
   expect(await slideCount()).toBe(2);
   // So that its tab no longer has the name of a new deck.
   await page.getByRole("button", { name: "Lưu", exact: true }).click();
+  await page.getByText("trên Drive", { exact: true }).waitFor();
+});
+
+test("a table takes the empty place for content and grows by Tab; dropped pictures land at the pointer", async () => {
+  const { page, keyboard, slide, at, lines } = await openSlides(app);
+  await page.getByRole("button", { name: "Trang mới" }).click();
+  const hint = slide.getByText("Nhấp để thêm chữ");
+  await hint.waitFor();
+  await page.getByRole("button", { name: "Bảng mới" }).click();
+  await apply(page, { "Số hàng": "1", "Số cột": "2" });
+  await hint.waitFor({ state: "detached" });
+  for (const key of ["a", "Tab", "b", "Tab", "c"]) await keyboard.press(key);
+  await page.getByRole("textbox", { name: "Chữ trên trang" }).getByText("c").waitFor();
+  await keyboard.press("Escape");
+  await expect.poll(lines).toEqual(["a", "b", "c"]);
+
+  const contents = { "hỏng.png": "no picture", "lá.png": encodePng(1, 1, new Uint8Array(3), 3) };
+  const files = Object.entries(contents).map(([name, content]) => {
+    writeFileSync(join(folder, name), content);
+    return join(folder, name);
+  });
+  const [x, y] = await at(1270, 710);
+  const mouse = await app.window.context().newCDPSession(app.window);
+  const data = { items: [], files, dragOperationsMask: 1 };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const)
+    await mouse.send("Input.dispatchDragEvent", { type, x, y, data });
+  await page.getByRole("alert").getByText("tệp ảnh bị hỏng").waitFor();
+  const picture = await slide.locator("image").boundingBox();
+  const [left, top] = await at(920, 360);
+  expect([picture?.x, picture?.y]).toEqual([expect.closeTo(left, 0), expect.closeTo(top, 0)]);
+  await save(page);
   await page.getByText("trên Drive", { exact: true }).waitFor();
 });
 

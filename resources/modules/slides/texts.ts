@@ -20,6 +20,11 @@ export const texts = textsOf({
     "trang chiếu không nhận ảnh dạng .{ext}. Hãy dùng PNG hoặc JPEG.",
     "slides take no .{ext} pictures. Use PNG or JPEG.",
   ],
+  damagedPicture: ["tệp ảnh bị hỏng.", "the picture's file is damaged."],
+  noMedia: [
+    "“{name}” không phải là ảnh, video hay âm thanh.",
+    "“{name}” is no picture, video or sound.",
+  ],
   noUndoInRoom: [
     "Khi đang cùng soạn, chỉ hoàn tác được chữ đang gõ.",
     "While others edit too, only the text being typed can be undone.",
@@ -27,6 +32,10 @@ export const texts = textsOf({
   missingFonts: [
     "Máy này thiếu phông {families}. Có thể tải trong Thiết kế › Tải phông chữ.",
     "This computer lacks {families}. Get it under Design › Download a font.",
+  ],
+  fontNotDownloaded: [
+    "không tải được phông này. Hãy thử lại sau. ({reason})",
+    "this font could not be downloaded. Try again later. ({reason})",
   ],
   slides: ["Các trang", "Slides"],
   slideNumber: ["Trang {n}", "Slide {n}"],

@@ -5,7 +5,7 @@ import { insertFiles } from "../commands/insert-files.ts";
 import { select } from "../deck/edit.ts";
 import { type Cell, cellOf, isShape, nodesIn, takesText } from "../deck/nodes.ts";
 import type { Selection } from "../deck/state.ts";
-import { Fitted } from "../drawing/fitted.tsx";
+import { Fitted, pointOn } from "../drawing/fitted.tsx";
 import { MediaBadges } from "../drawing/media-badges.tsx";
 import { SlideView } from "../drawing/slide-view.tsx";
 import { TextField } from "../text/text-field.tsx";
@@ -48,7 +48,8 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
   };
   const drop = (event: DragEvent) => {
     event.preventDefault();
-    if (!isMaster) void insertFiles([...event.dataTransfer.files]);
+    if (isMaster || !sheet.current) return;
+    void insertFiles([...event.dataTransfer.files], pointOn(sheet.current, event).point);
   };
   return (
     <div

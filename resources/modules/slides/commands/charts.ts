@@ -7,11 +7,12 @@ import {
   say,
   textsOf,
 } from "../../common/index.ts";
-import { edit, tryEdit } from "../deck/edit.ts";
+import { tryEdit } from "../deck/edit.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { type ChartData, chartDataOf, chartText } from "./chart-data.ts";
-import { type Context, middleBox } from "./context.ts";
+import { addContent } from "./content-place.ts";
+import type { Context } from "./context.ts";
 
 const kinds = textsOf({
   bar: ["Cột", "Columns"],
@@ -69,7 +70,7 @@ function dataOf(text: string): ChartData {
   );
 }
 
-export function addChart({ onSlide, scene }: Context): Command {
+export function addChart({ onSlide }: Context): Command {
   return command({
     label: say("Biểu đồ", "Chart"),
     when: onSlide,
@@ -78,10 +79,10 @@ export function addChart({ onSlide, scene }: Context): Command {
       title: field.text(labels.title),
       data: dataField(example),
     }),
-    run: ({ data, ...chart }) =>
-      edit(target =>
-        tavri.charts.add({ ...target, ...chart, ...dataOf(data), ...middleBox(scene, 0.6, 0.6) }),
-      ),
+    run({ data, ...chart }) {
+      const numbers = dataOf(data);
+      return addContent(0.6, 0.6, place => tavri.charts.add({ ...place, ...chart, ...numbers }));
+    },
   });
 }
 

@@ -5,8 +5,8 @@ import { command, type Entry, field, filled, notices, say, textsOf } from "../..
 import { edit, enterMasterView, leaveMasterView, tryEdit } from "../deck/edit.ts";
 import { deck, fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
+import { texts } from "../texts.ts";
 import { type Context, coloursOf, forKind } from "./context.ts";
-import { succeeded } from "./file.ts";
 import { colourFields, fillKinds } from "./looks.ts";
 
 const SLOTS = [
@@ -155,8 +155,11 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
           ),
         };
       },
-      run: async ({ family }) =>
-        succeeded(await tavri.fonts.download(family)) && offerFonts([family]),
+      async run({ family }) {
+        const outcome = await tavri.fonts.download(family);
+        if (!outcome.ok) throw new Error(filled(texts.fontNotDownloaded, outcome.error ?? ""));
+        offerFonts([family]);
+      },
     }),
     {
       label: say("Cài phông từ máy…", "Install a font file…"),

@@ -16,6 +16,7 @@ import { runAt, withLook } from "../text/formatting.ts";
 import { linkOf } from "../text/paragraphs.ts";
 import { startTyping } from "../text/typing.ts";
 import { addChart } from "./charts.ts";
+import { addContent } from "./content-place.ts";
 import { type Context, forKind, middleBox } from "./context.ts";
 import { lineNames, shapeNames } from "./shape-names.ts";
 
@@ -84,12 +85,8 @@ export function insertTools({ onSlide: when, scene, slideIndex }: Context): Comm
         cols: field.number(say("Số cột", "Columns"), 3, MOST_TABLE_LINES),
       }),
       run: size =>
-        edit(target =>
-          tavri.tables.add({
-            ...target,
-            ...size,
-            ...middleBox(scene, 0.75, Math.min(0.075 * size.rows, 0.9)),
-          }),
+        addContent(0.75, Math.min(0.075 * size.rows, 0.9), place =>
+          tavri.tables.add({ ...place, ...size }),
         ),
     }),
   ];
@@ -109,7 +106,7 @@ function addShape(kind: string, fillColor: string, box: PixelBox): Promise<unkno
 }
 
 export function insertMenu(c: Context): Entry[] {
-  const { onSlide: when, scene, slideIndex } = c;
+  const { onSlide: when, slideIndex } = c;
   return [
     ...insertTools(c),
     addChart(c),
@@ -127,13 +124,8 @@ export function insertMenu(c: Context): Entry[] {
         const items = lines.split("\n").filter(line => line.trim());
         if (items.length > MOST_DIAGRAM_ITEMS)
           throw new Error(say("sơ đồ có nhiều nhất 8 mục.", "a diagram has at most 8 items."));
-        return edit(target =>
-          tavri.elements.addSmartArt({
-            ...target,
-            ...middleBox(scene, 0.75, layout === "process" ? 0.25 : 0.55),
-            layout,
-            items,
-          }),
+        return addContent(0.75, layout === "process" ? 0.25 : 0.55, place =>
+          tavri.elements.addSmartArt({ ...place, layout, items }),
         );
       },
     }),

@@ -31,6 +31,8 @@ export async function showDeck(opened: OpenDeckResult): Promise<void> {
   showScenes({ isOpen: true, path: path || null, slides, defaultFont, ...start });
   await (lacksPictures ? change(0, () => tavri.deck.scenes()) : refresh());
   hasMadeUpName = path !== "" && (await tavri.deck.isUntitled(path));
+  const downloaded = (await tavri.fonts.catalog()).filter(({ installed }) => installed);
+  deck.set({ addedFonts: [...deck.now.addedFonts, ...downloaded.map(({ family }) => family)] });
   const missing = await tavri.fonts.missing();
   if (missing.length) notices.note(filled(texts.missingFonts, missing.join(", ")));
 }

@@ -20,7 +20,7 @@ export interface DeckState {
   readonly isOpen: boolean;
   readonly path: string | null;
   readonly defaultFont?: string;
-  /** Installed or downloaded in this tab. */
+  /** Downloaded at any time, or installed in this tab. */
   readonly addedFonts: readonly string[];
   readonly isDirty: boolean;
   readonly savesOnClose: boolean;

@@ -5,6 +5,8 @@
 export function catchKeys(first: string): { release(): string } {
   const field = document.createElement("textarea");
   field.className = "spoken";
+  // Below the page's end it would bring up a scroll bar for a moment.
+  field.style.top = "0";
   field.value = first;
   field.onkeydown = event => {
     if (event.key !== "Tab") return;

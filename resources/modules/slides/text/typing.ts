@@ -7,7 +7,7 @@ import { EditorState, Selection, TextSelection, type Transaction } from "prosemi
 import { EditorView } from "prosemirror-view";
 import { flushSync } from "react-dom";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
-import type { TableCellNode } from "../../../../main/deck/render/scene/index.ts";
+import type { TableCellNode, TableNode } from "../../../../main/deck/render/scene/index.ts";
 import { notices } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
 import { change, inTurn } from "../deck/changes.ts";
@@ -37,10 +37,12 @@ interface Start {
   readonly at?: { left: number; top: number };
   /** What has been typed already. */
   readonly text?: string;
+  /** An edit under way that ends the draft and makes the place. */
+  readonly after?: Promise<void>;
 }
 
-export async function startTyping({ at, text = "" }: Start = {}): Promise<void> {
-  const ending = endDraft();
+export async function startTyping({ at, text = "", after }: Start = {}): Promise<void> {
+  const ending = after ?? endDraft();
   const keys = catchKeys(text);
   let session: TypingSession | undefined;
   try {
@@ -185,8 +187,9 @@ export class TypingSession {
       return this.indent(by);
     }
     const next = node.cells[node.cells.indexOf(cellOf(node, cell) as TableCellNode) + by];
-    if (next) select({ nodes: [node], cell: { row: next.row, col: next.col } });
-    return next ? startTyping({ text }) : endDraft();
+    if (!next) return by > 0 ? startTyping({ text, after: appendRow(node) }) : endDraft();
+    select({ nodes: [node], cell: { row: next.row, col: next.col } });
+    return startTyping({ text });
   }
 
   #dispatch(tr: Transaction): void {
@@ -226,6 +229,14 @@ export class TypingSession {
     typing.set({ session: undefined, state: undefined });
     this.view.destroy();
   }
+}
+
+/** Selects the new row's first cell. A table with merged cells gets no row. */
+async function appendRow({ gridY }: TableNode): Promise<void> {
+  const row = gridY.length - 1;
+  const request = { kind: "insert-row", index: row - 1 } as const;
+  if (await tryEdit(target => tavri.tables.structure({ ...target, ...request })))
+    select({ nodes: deck.now.selection.nodes, cell: { row, col: 0 } });
 }
 
 function undoInDeck(): unknown {
