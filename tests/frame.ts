@@ -14,7 +14,7 @@ export async function choose(page: Frame, menu: string, command: string): Promis
   // Until it has drawn again, the browser gives a click to the window's dialog that has just closed.
   const opened = async () => {
     if (!(await entries.count()))
-      await button(page, menu).and(page.locator(".menu-bar-button")).click();
+      await button(page, menu).and(page.locator(".menu-bar-button, .cowork button")).click();
     return entries.isVisible();
   };
   await until(opened, () => `The menu ${menu} did not open.`);
