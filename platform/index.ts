@@ -24,7 +24,7 @@ export type * from "./interface/pages.ts";
 export type * from "./interface/partitions.ts";
 export type * from "./interface/system.ts";
 export type * from "./interface/windows.ts";
-export type { Refusable, Signal, Unsubscribe } from "./signal.ts";
+export type { Refusable, Unsubscribe } from "./signal.ts";
 
 export interface Platform {
   readonly app: Application;

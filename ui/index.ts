@@ -1,26 +1,13 @@
 /** The controls of every page drawn with React. Their looks stand in `controls.css`, which the page imports once. */
-export { Button, type ButtonProps, IconButton, type IconButtonProps } from "./button.tsx";
-export { Checkbox, type Option, Segments, Select, Switch } from "./choice.tsx";
+export { Button, IconButton } from "./button.tsx";
+export { Checkbox, Segments, Select, Switch } from "./choice.tsx";
 export { classNames } from "./class-names.ts";
 export { Dialog, type DialogProps } from "./dialog.tsx";
 export { Badge, Empty, Meter, Notice, Spinner, type Tone } from "./feedback.tsx";
-export {
-  Labelled,
-  SearchField,
-  type SearchFieldProps,
-  TextField,
-  type TextFieldProps,
-} from "./field.tsx";
+export { Labelled, SearchField, TextField } from "./field.tsx";
 export { Icon } from "./icon.tsx";
 export { type IconName, icons } from "./icons.ts";
-export {
-  Menu,
-  MenuButton,
-  type MenuButtonProps,
-  MenuItem,
-  type MenuItemProps,
-  type Point,
-} from "./menu.tsx";
+export { Menu, MenuButton, MenuItem, type Point } from "./menu.tsx";
 export { Cell, RowList } from "./row-list.tsx";
 export { Table } from "./table.tsx";
-export { Tabs, type TabsProps } from "./tabs.tsx";
+export { Tabs } from "./tabs.tsx";

@@ -9,7 +9,7 @@ import { takingTurns } from "./taking-turns.ts";
 import { WorkerProcess } from "./worker/process.ts";
 import type { WorkerLimits } from "./worker/protocol.ts";
 
-export { WorkerError, type WorkerLimits } from "./worker/protocol.ts";
+export { WorkerError } from "./worker/protocol.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: any function fits
 type Job<F> = F extends (...args: any[]) => any ? F : never;

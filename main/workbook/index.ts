@@ -13,4 +13,4 @@
 export type { ArchiveSourceReader, SavePlan } from "./package/overlay.ts";
 export { parsePivotDefinition } from "./pivots/reader.ts";
 export { applyWorkbookEdits } from "./save/index.ts";
-export { detectShortDatePattern, setShortDatePattern } from "./styles/short-date.ts";
+export { setShortDatePattern } from "./styles/short-date.ts";

@@ -2,6 +2,6 @@
 export { AppLogo, Logo } from "./app-logo.tsx";
 export { AppWindow } from "./app-window.tsx";
 export { AppsDialog } from "./apps-dialog.tsx";
-export { appTitle, brandConfig, findCatalogueApp, trayApps } from "./catalogue.ts";
+export { appTitle, brandConfig, trayApps } from "./catalogue.ts";
 export { useTelvoLinks } from "./telvo-links.ts";
 export { TelvoMissingDialog } from "./telvo-missing-dialog.tsx";

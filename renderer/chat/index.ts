@@ -1,3 +1,3 @@
 /** The conversation with Pirro, as a pane of the main window. */
-export { ChatPane, type ChatPaneProps } from "./chat-pane.tsx";
+export { ChatPane } from "./chat-pane.tsx";
 export { putConversationAway } from "./turn.ts";

@@ -4,7 +4,6 @@
  *     const { state, dispatch } = useApp();
  *     const online = useAppValue(state => state.online);
  */
-export type { AppAction } from "./actions.ts";
 export { AppProvider, useApp, useAppStore, useAppValue } from "./provider.tsx";
 export {
   type AppState,

@@ -1,5 +1,5 @@
 /** What the hosts of all kinds of document share. */
-export { type FileStamp, FileStamps } from "./file-stamps.ts";
+export { FileStamps } from "./file-stamps.ts";
 export { documentText } from "./messages.ts";
 export { PageReply } from "./page-reply.ts";
 export { confirmOverwrite, confirmRestore, confirmUnsavedClose } from "./questions.ts";

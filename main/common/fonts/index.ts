@@ -7,10 +7,6 @@ export {
   readFaces,
 } from "./build-index.ts";
 export { foldFontName, fontStyleTokens, scoreFontStyle } from "./names.ts";
-export { readSfntDirectory, readSfntTable, SFNT_OTTO, SFNT_TTCF } from "./sfnt.ts";
+export { readSfntDirectory, readSfntTable, SFNT_TTCF } from "./sfnt.ts";
 export { systemFontIndex } from "./system-index.ts";
-export {
-  fontVerticalMetrics,
-  setFontMetricsCachePath,
-  type VerticalMetrics,
-} from "./vertical-metrics.ts";
+export { fontVerticalMetrics, setFontMetricsCachePath } from "./vertical-metrics.ts";

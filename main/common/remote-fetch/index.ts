@@ -7,7 +7,6 @@ import { fixedAddresses } from "../fixed-addresses.ts";
 import { getFrom, MAX_BODY_BYTES } from "./get.ts";
 import { publicAddressesOf } from "./public-host.ts";
 
-export { isBlockedAddress } from "./blocked-addresses.ts";
 export { isPublicWebUrl } from "./public-host.ts";
 
 const FETCH_RETRY_DELAYS_MS = [500, 1500];

@@ -1,6 +1,5 @@
 /** Reads PPTX packages into the records of `../model`. */
 
-export { customGeometryToPaths } from "../../common/geometry/custom-geometry.ts";
 export type { SlideReadContext } from "./context.ts";
 export { parseXfrm } from "./element/transform.ts";
 export { type OpenedDeck, openDeck, readDeck, reparseDeck } from "./open-deck.ts";
@@ -17,10 +16,9 @@ export {
 } from "./slide/decorations.ts";
 export { buildSlideModel, loadSlide } from "./slide/slide.ts";
 export { tableGridOffsets } from "./table/table.ts";
-export type { TableStyle } from "./table/table-style.ts";
 export { parseMasterTextStyles } from "./text/list-style.ts";
 export { parsePlaceholders } from "./text/placeholders.ts";
 export { DEFAULT_TEXT_INSETS } from "./text/text-box.ts";
-export { resolveColor, resolveSchemeColor } from "./theme/color.ts";
+export { resolveSchemeColor } from "./theme/color.ts";
 export { resolveColorMap } from "./theme/color-map.ts";
 export { parseTheme, type Theme } from "./theme/theme.ts";

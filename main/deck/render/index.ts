@@ -5,4 +5,4 @@ export { type RenderOptions, renderSlide } from "./nodes/slide.ts";
 export type { MediaResolver } from "./paint.ts";
 export type * from "./scene/index.ts";
 export { layoutTextBody } from "./text/body.ts";
-export { emuToPx, fitViewport, ptToPx } from "./units.ts";
+export { fitViewport } from "./units.ts";

@@ -4,6 +4,7 @@ import type { BulkConstantFill, CellEdit } from "../records/cell-edits.ts";
 import type { FormulaValue } from "../records/save.ts";
 import type { CellRange } from "../records/shared.ts";
 import { cellRef, compactRangeRef, parseRangeRef, rangeHolds } from "../references/a1.ts";
+import { around } from "../references/ranges.ts";
 import type { Axis } from "../references/reference.ts";
 import { spanOf } from "../references/shift.ts";
 import type { StyleResolver } from "../styles/interner.ts";
@@ -111,15 +112,6 @@ function indexesToWrite(
   for (const fill of fills)
     if (fill.value !== null) for (const index of indexesOf(spanOf(fill, axis))) indexes.add(index);
   return ascending(indexes);
-}
-
-function around(a: CellRange, b: CellRange): CellRange {
-  return {
-    startRow: Math.min(a.startRow, b.startRow),
-    startColumn: Math.min(a.startColumn, b.startColumn),
-    endRow: Math.max(a.endRow, b.endRow),
-    endColumn: Math.max(a.endColumn, b.endColumn),
-  };
 }
 
 const rangeAt = (row: number, column: number) => ({

@@ -14,7 +14,6 @@ export {
   rangesOverlap,
 } from "./a1.ts";
 export {
-  type FormulaScope,
   formulaUsesSheet,
   mapReferences,
   renameSheetsInFormula,
@@ -26,7 +25,6 @@ export {
   type AxisShift,
   describeShift,
   shiftIndex,
-  shiftPlainReference,
   shiftReferenceToken,
   shiftSpan,
 } from "./shift.ts";

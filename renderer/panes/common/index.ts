@@ -3,5 +3,5 @@ import "./panes.css";
 
 export { Card, ConfirmDialog, Form, Loading, Problem, Stat, TabbedPane } from "./pieces.tsx";
 export { useBusy } from "./use-busy.ts";
-export { type Read, useRead } from "./use-read.ts";
-export { type Translate, useText } from "./use-text.ts";
+export { useRead } from "./use-read.ts";
+export { useText } from "./use-text.ts";

@@ -1,19 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
 import type { ArraySize, CellValue, HiddenRows } from "../../../main/workbook/records/index.ts";
+import { sizeOf } from "../../../main/workbook/references/ranges.ts";
 import type { Book } from "../book/book.ts";
 import { cellsOf, type Formula, Formulas, isSubtotal, largestArray } from "./formulas.ts";
 import { isFormulaInput, readInput, type TypedValue } from "./input.ts";
-import {
-  type Area,
-  areaOfCell,
-  holds,
-  type Key,
-  keyOf,
-  keysOf,
-  placeOf,
-  sizeOf,
-} from "./places.ts";
+import { type Area, areaOfCell, holds, type Key, keyOf, keysOf, placeOf } from "./places.ts";
 import type { Scope } from "./scope.ts";
 
 /** What stands in a cell now. With `kept` it is a formula of the file that has moved there, and this was its result. */

@@ -5,8 +5,9 @@ import { getAllTimezones, initSync, Model } from "@ironcalc/wasm";
 import type { CellValue } from "../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../main/workbook/references/a1.ts";
 import { quoteName } from "../../../main/workbook/references/formula.ts";
+import { heightOf, widthOf } from "../../../main/workbook/references/ranges.ts";
 import { type EngineCalls, isError, type Job, type JobFormula } from "./job.ts";
-import { areaOfCell, heightOf, type Key, keysOf, placeOf, widthOf } from "./places.ts";
+import { areaOfCell, type Key, keysOf, placeOf } from "./places.ts";
 
 initSync({ module: readFileSync(new URL("wasm_bg.wasm", import.meta.resolve("@ironcalc/wasm"))) });
 

@@ -1,7 +1,8 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { sizeOf } from "../../../main/workbook/references/ranges.ts";
 import type { Book } from "../book/book.ts";
 import { rangeOf } from "../package/xml.ts";
-import { type Area, holds, type Key, keyOf, keysOf, sizeOf } from "./places.ts";
+import { type Area, holds, type Key, keyOf, keysOf } from "./places.ts";
 import { prepare } from "./prepare.ts";
 import { AreaIndex } from "./readers.ts";
 import type { Scope } from "./scope.ts";

@@ -32,10 +32,6 @@ export const wholeSheet = (sheet: number): Area => ({
   endColumn: columns - 1,
 });
 
-export const heightOf = (range: CellRange) => range.endRow - range.startRow + 1;
-export const widthOf = (range: CellRange) => range.endColumn - range.startColumn + 1;
-export const sizeOf = (range: CellRange) => heightOf(range) * widthOf(range);
-
 export function keysOf({ sheet, startRow, endRow, startColumn, endColumn }: Area): Key[] {
   const keys: Key[] = [];
   for (let row = startRow; row <= endRow; row++)

@@ -1,6 +1,7 @@
 import { isFunction, isReference, type Token } from "@borgar/fx/xlsx";
 import { columnLetters, lastColumn, lastRow } from "../../../main/workbook/references/a1.ts";
 import { quoteName } from "../../../main/workbook/references/formula.ts";
+import { heightOf, sizeOf, widthOf } from "../../../main/workbook/references/ranges.ts";
 import {
   type Argument,
   beyondEngine,
@@ -10,7 +11,7 @@ import {
   stretchesLastRange,
   takesOneValue,
 } from "./functions.ts";
-import { type Area, heightOf, type Key, placeOf, sizeOf, wholeSheet, widthOf } from "./places.ts";
+import { type Area, type Key, placeOf, wholeSheet } from "./places.ts";
 import { resolve } from "./references.ts";
 import type { Scope } from "./scope.ts";
 import { tokensOf } from "./tokens.ts";

@@ -1,4 +1,5 @@
-import { type Area, heightOf, holds, type Key, keyOf, placeOf } from "./places.ts";
+import { heightOf } from "../../../main/workbook/references/ranges.ts";
+import { type Area, holds, type Key, keyOf, placeOf } from "./places.ts";
 
 /** An area with all who read it. There is one for each area, however many formulas name it. */
 export interface ReadArea<Reader> extends Area {

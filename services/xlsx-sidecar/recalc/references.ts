@@ -3,9 +3,10 @@ import { parseA1Ref, parseStructRef, type RangeA1, type Token } from "@borgar/fx
 import type { CellValue } from "../../../main/workbook/records/index.ts";
 import { lastColumn, lastRow } from "../../../main/workbook/references/a1.ts";
 import { translateFormula } from "../../../main/workbook/references/formula.ts";
+import { sizeOf, widthOf } from "../../../main/workbook/references/ranges.ts";
 import { typedFormula } from "../../../main/workbook/references/stored-formula.ts";
 import { isError } from "./job.ts";
-import { type Area, holds, type Key, keyOf, keysOf, placeOf, sizeOf, widthOf } from "./places.ts";
+import { type Area, holds, type Key, keyOf, keysOf, placeOf } from "./places.ts";
 import type { LinkedSheet, Scope } from "./scope.ts";
 
 /** Areas, of which there are several for a reference across sheets; the formula of a name; or a constant. */

@@ -8,7 +8,7 @@ import { gemini } from "./gemini.ts";
 import { createAiRequestGuard } from "./guard.ts";
 import { openAiCompatible } from "./openai.ts";
 
-export type { AiStreamCallbacks, AiTurn } from "./contract.ts";
+export type { AiStreamCallbacks } from "./contract.ts";
 export { AiCreditsError, AiTimeoutError, isNetworkError } from "./errors.ts";
 export { setRescueFetch } from "./transport.ts";
 

@@ -6,8 +6,11 @@ import {
   sheetPrefix,
   translateFormula,
 } from "../../../../main/workbook/references/index.ts";
+import { heightOf, widthOf } from "../../../../main/workbook/references/ranges.ts";
 import { parseReference } from "../../../../main/workbook/references/reference.ts";
 import type { CellPosition, CellRange } from "./model.ts";
+
+export * from "../../../../main/workbook/references/ranges.ts";
 
 export function rangeBetween(a: CellPosition, b = a): CellRange {
   return {
@@ -20,9 +23,6 @@ export function rangeBetween(a: CellPosition, b = a): CellRange {
 
 export const startOf = (range: CellRange) => ({ row: range.startRow, column: range.startColumn });
 export const endOf = (range: CellRange) => ({ row: range.endRow, column: range.endColumn });
-export const heightOf = (range: CellRange) => range.endRow - range.startRow + 1;
-export const widthOf = (range: CellRange) => range.endColumn - range.startColumn + 1;
-export const sizeOf = (range: CellRange) => heightOf(range) * widthOf(range);
 export const isWholeColumns = (range: CellRange) => heightOf(range) > lastRow;
 export const isWholeRows = (range: CellRange) => widthOf(range) > lastColumn;
 export const samePlace = (a: CellPosition, b: CellPosition) =>
@@ -33,16 +33,6 @@ export function rangeAt({ row, column }: CellPosition, rows: number, columns: nu
 }
 
 export { rangeHolds as contains } from "../../../../main/workbook/references/a1.ts";
-
-/** The least range that holds both. */
-export function around(a: CellRange, b: CellRange): CellRange {
-  return {
-    startRow: Math.min(a.startRow, b.startRow),
-    startColumn: Math.min(a.startColumn, b.startColumn),
-    endRow: Math.max(a.endRow, b.endRow),
-    endColumn: Math.max(a.endColumn, b.endColumn),
-  };
-}
 
 /** What is left of a range when another is cut out of it. */
 function without(range: CellRange, cut: CellRange): CellRange[] {
