@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { agentHistory, baseNameOf, isAgentNotReady } from "./agent-messages.ts";
+import { baseName } from "../common/base-name.ts";
+import { agentHistory, isAgentNotReady } from "./agent-messages.ts";
 import { officeKindOf } from "./office-kind.ts";
 
 test("a document's agent gets the texts of the last eight messages", () => {
@@ -37,7 +38,7 @@ test.each([
   ["C:\\a/b\\c.txt", "c.txt"],
   ["c.txt", "c.txt"],
   ["/a/", ""],
-])("the base name of %s", (path, name) => expect(baseNameOf(path)).toBe(name));
+])("the base name of %s", (path, name) => expect(baseName(path)).toBe(name));
 
 test.each([
   [" Excel ", "sheets"],

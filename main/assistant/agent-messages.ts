@@ -33,11 +33,6 @@ export function isAgentNotReady(event: string, code: string): boolean {
   return event === "error" && notReadyCodes.has(code);
 }
 
-/** The last segment of a path, whichever system wrote it. */
-export function baseNameOf(path: string): string {
-  return path.slice(Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\")) + 1);
-}
-
 /** What follows the last dot of a file's name; "" for a name without one. */
 export function extensionOf(name: string): string {
   return name.includes(".") ? name.slice(name.lastIndexOf(".") + 1) : "";

@@ -1,8 +1,9 @@
 import { constants } from "node:fs";
 import { access, lstat, mkdir, readFile } from "node:fs/promises";
-import { basename, extname, isAbsolute, join, resolve, sep } from "node:path";
+import { basename, extname, isAbsolute, join } from "node:path";
 import { platform } from "../../platform/current.ts";
 import type { SaveTarget } from "./drive-bridge.ts";
+import { isInsideFolder } from "./inside-folder.ts";
 
 /** The folder for new files, made when missing: the one chosen in "app-settings.json", else "Dunmo" in the documents. */
 export async function resolveDefaultSaveDir(): Promise<string> {
@@ -20,7 +21,7 @@ export function driveCacheFolder(): string {
 
 /** Whether a file lies among the copies of Drive files. */
 export function isInDriveCache(path: string): boolean {
-  return resolve(path).startsWith(resolve(driveCacheFolder()) + sep);
+  return isInsideFolder(driveCacheFolder(), path);
 }
 
 async function chosenSaveDir(): Promise<string | undefined> {

@@ -6,8 +6,8 @@ import { randomUUID } from "node:crypto";
 import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { basename, extname, join, resolve } from "node:path";
 import { bytesSource, sha256Of, withFileSource } from "../common/byte-source.ts";
+import { isInsideFolder } from "../common/inside-folder.ts";
 import { readJsonOrNull, writeJsonAtomic } from "../common/json-file.ts";
-import { isInsideFolder } from "./assets/places.ts";
 
 const markerName = ".dunmo-markdown-conversion.json";
 /** SHA-256 by file name, as the application wrote them. */

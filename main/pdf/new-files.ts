@@ -1,5 +1,6 @@
 /** The files that page tools and conversions make. None ever replaces another. */
 import { open, rm } from "node:fs/promises";
+import { baseName } from "../common/base-name.ts";
 import { createUnique } from "../common/save-locations.ts";
 
 /** What no system takes in a file's name. */
@@ -8,7 +9,7 @@ export const unfitForNames = /[\\/:*?"<>|\u0000-\u001f]/g;
 
 /** A name that a page suggested, as a bare file name with this extension. */
 export function outputName(suggested: string, extension: string): string {
-  const bare = (suggested.split(/[/\\]/).at(-1) ?? "").replace(unfitForNames, "_").trim();
+  const bare = baseName(suggested).replace(unfitForNames, "_").trim();
   const stem = /^\.{0,2}$/.test(bare) ? "merged" : bare;
   return stem.toLowerCase().endsWith(`.${extension}`) ? stem : `${stem}.${extension}`;
 }

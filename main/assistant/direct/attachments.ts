@@ -1,6 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
+import { baseName } from "../../common/base-name.ts";
 import { pictureTypes } from "../../common/picture-types.ts";
-import { baseNameOf, extensionOf } from "../agent-messages.ts";
+import { extensionOf } from "../agent-messages.ts";
 
 /** What the files attached to a question add to it. */
 export interface TurnAttachments {
@@ -29,14 +30,14 @@ export async function readChatAttachments(attachments: unknown): Promise<TurnAtt
     const path = attachment?.type === "local_upload_entity" ? attachment.id : "";
     if (typeof path !== "string" || !path) continue;
     const problem = await take(path, read).catch(() => "không đọc được tệp");
-    if (problem) read.ghiChu.push(`${baseNameOf(path)}: ${problem}`);
+    if (problem) read.ghiChu.push(`${baseName(path)}: ${problem}`);
   }
   return read;
 }
 
 /** Adds one file to what was read, or says why not. */
 async function take(path: string, read: TurnAttachments): Promise<string | undefined> {
-  const ten = baseNameOf(path);
+  const ten = baseName(path);
   const ext = extensionOf(ten).toLowerCase();
   const found = await stat(path);
   if (!found.isFile()) return "không đọc được tệp";

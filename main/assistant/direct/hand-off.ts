@@ -1,10 +1,11 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { ChatEvent, DocAgentAsk } from "../../../bridge/records/chat.ts";
+import { baseName } from "../../common/base-name.ts";
 import { stringOf } from "../../common/loose-values.ts";
 import { handedOffRequests, waitForAgentEvent } from "../../shell/document-agent/index.ts";
 import { shell } from "../../shell/state.ts";
 import { bringForward, tabOf } from "../../shell/tabs/index.ts";
-import { baseNameOf, extensionOf } from "../agent-messages.ts";
+import { extensionOf } from "../agent-messages.ts";
 import type { OpenedDocument } from "../tools/tool.ts";
 import type { Turn } from "../turn.ts";
 
@@ -91,7 +92,7 @@ export function agentAttachments(attachments: unknown): DocAgentAsk["attachments
     const local = attachment?.type === "local_upload_entity" ? stringOf(attachment.id) : "";
     const path = stringOf(attachment?.path) || local;
     if (!path) return [];
-    const name = stringOf(attachment.name) || baseNameOf(path);
+    const name = stringOf(attachment.name) || baseName(path);
     const ext = stringOf(attachment.ext).replace(/^\./, "") || extensionOf(name);
     const sizeBytes = typeof attachment.sizeBytes === "number" ? attachment.sizeBytes : 0;
     return [{ path, name, ext: ext.toLowerCase(), sizeBytes }];

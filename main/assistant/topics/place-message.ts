@@ -1,6 +1,6 @@
 import type { ChatRequest } from "../../../bridge/records/chat.ts";
 import type { TopicRecord } from "../../../bridge/records/topics.ts";
-import { baseNameOf } from "../agent-messages.ts";
+import { baseName } from "../../common/base-name.ts";
 import { updateCentroid } from "./centroid.ts";
 import { buildTopicContext } from "./context.ts";
 import { decideTopic, type TopicDecision } from "./decision.ts";
@@ -103,6 +103,6 @@ function learn({ store }: TopicDesk, topicId: string, embedding: number[] | unde
 function attachmentNames(attachments: unknown): string[] {
   if (!Array.isArray(attachments)) return [];
   return attachments
-    .flatMap(({ id }) => (typeof id === "string" ? [baseNameOf(id)] : []))
+    .flatMap(({ id }) => (typeof id === "string" ? [baseName(id)] : []))
     .filter(name => name !== "");
 }

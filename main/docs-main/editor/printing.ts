@@ -1,9 +1,9 @@
 /** A page as it stands, on paper and as PDF. */
-import { resolve, sep } from "node:path";
 import type { DocsFailure, DocsFileResult } from "../../../bridge/records/docs.ts";
 import type { Page } from "../../../platform/index.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { dialogParent } from "../../common/documents/index.ts";
+import { isInsideFolder } from "../../common/inside-folder.ts";
 import { errorMessage } from "../../common/loose-values.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
@@ -94,7 +94,7 @@ async function writePdf(
 
 function isInTestFolder(path: string): boolean {
   const folder = process.env.DUNMO_TEST_EXPORT_DIR;
-  return Boolean(folder && resolve(path).startsWith(resolve(folder) + sep));
+  return Boolean(folder && isInsideFolder(folder, path));
 }
 
 async function askForPath(page: Page, document: string): Promise<string | undefined> {

@@ -1,23 +1,8 @@
+import { romanNumeral } from "../../common/roman-numeral.ts";
 import { lookup } from "../xml/values.ts";
 
 /** Beyond this, letters and Roman numerals would grow without bound; Office counts no further either. */
 const greatestSpelled = 32_767;
-
-const romanDigits = Object.entries({
-  M: 1000,
-  CM: 900,
-  D: 500,
-  CD: 400,
-  C: 100,
-  XC: 90,
-  L: 50,
-  XL: 40,
-  X: 10,
-  IX: 9,
-  V: 5,
-  IV: 4,
-  I: 1,
-});
 
 /** After the last letter the first comes twice, and so on. */
 function repeated(alphabet: string, n: number): string {
@@ -26,15 +11,7 @@ function repeated(alphabet: string, n: number): string {
 
 const letters = (n: number) => (n < 1 ? "" : repeated("ABCDEFGHIJKLMNOPQRSTUVWXYZ", n));
 
-function roman(n: number): string {
-  let rest = Math.max(n, 1);
-  let text = "";
-  for (const [digit, value] of romanDigits) {
-    text += digit.repeat(Math.floor(rest / value));
-    rest %= value;
-  }
-  return text;
-}
+const roman = (n: number) => romanNumeral(Math.max(n, 1));
 
 function formatCjkCounting(n: number): string | undefined {
   if (n < 1 || n > 9999) return undefined;

@@ -1,5 +1,6 @@
 import { realpath, stat } from "node:fs/promises";
-import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { basename, dirname, join, resolve } from "node:path";
+import { isInsideFolder } from "../../common/inside-folder.ts";
 
 /** Lists the pictures that the application has put beside a folder's documents. */
 export const manifestName = ".dunmo-assets.json";
@@ -41,12 +42,6 @@ function decodeRelativeSource(source: string): string | undefined {
   } catch {
     return undefined;
   }
-}
-
-/** Whether the path lies below the folder, judged by the names alone. */
-export function isInsideFolder(folder: string, path: string): boolean {
-  const way = relative(folder, path);
-  return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
 /** The real file that a document's image reference leads to, when it lies in or below the document's folder. */

@@ -2,7 +2,8 @@
 import type {} from "../../../bridge/document-agent.ts";
 import type { DocAgentAsk } from "../../../bridge/records/chat.ts";
 import type { Page } from "../../../platform/index.ts";
-import { agentHistory, baseNameOf, isAgentNotReady } from "../../assistant/agent-messages.ts";
+import { agentHistory, isAgentNotReady } from "../../assistant/agent-messages.ts";
+import { baseName } from "../../common/base-name.ts";
 import { answer, listen } from "../../common/channels.ts";
 import { moduleFor } from "../../modules.ts";
 import { shell } from "../state.ts";
@@ -102,7 +103,7 @@ function attachmentsOf(attachments: unknown): DocAgentAsk["attachments"] {
     .slice(0, 5)
     .map(({ path, name, ext, sizeBytes }) => ({
       path,
-      name: typeof name === "string" ? name : baseNameOf(path),
+      name: typeof name === "string" ? name : baseName(path),
       ext: typeof ext === "string" ? ext : "",
       sizeBytes: typeof sizeBytes === "number" ? sizeBytes : 0,
     }));

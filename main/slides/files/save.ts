@@ -1,9 +1,10 @@
 /** Writing decks to their files. */
 import { randomUUID } from "node:crypto";
-import { resolve, sep } from "node:path";
+import { resolve } from "node:path";
 import type { SlidesSaveReply } from "../../../bridge/records/slides.ts";
 import { inTurn } from "../../common/atomic-write.ts";
 import { badPlaceText, offerToDrive, saveToPlace } from "../../common/documents/index.ts";
+import { isInsideFolder } from "../../common/inside-folder.ts";
 import { errorMessage } from "../../common/loose-values.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, resolveDefaultSaveDir, safeFileName } from "../../common/save-locations.ts";
@@ -64,7 +65,7 @@ export async function persistGeneratedDeck(session: SlidesSession, title: string
   if (await afterSaves(session, async () => driveEntityOfPath(session.path))) return;
   const route: Route = async write => {
     const folder = resolve(await resolveDefaultSaveDir());
-    const liesThere = session.path && resolve(session.path).startsWith(folder + sep);
+    const liesThere = session.path && isInsideFolder(folder, session.path);
     return liesThere ? write(session.path) : writeUnderTitle(title, write);
   };
   await save(session, route).catch(error =>

@@ -1,9 +1,10 @@
 /** Which paths and names the 3D module accepts, and how it reads and writes them. */
 import { lstatSync, realpathSync } from "node:fs";
 import { type FileHandle, open } from "node:fs/promises";
-import { basename, dirname, extname, isAbsolute, join, normalize, relative, sep } from "node:path";
+import { basename, dirname, extname, isAbsolute, join, normalize } from "node:path";
 import type { AtomicWriteOptions } from "../../common/atomic-write.ts";
 import { attempt } from "../../common/attempt.ts";
+import { isInsideFolder } from "../../common/inside-folder.ts";
 import { safeFileName } from "../../common/save-locations.ts";
 
 export const projectExtension = ".tv3d";
@@ -40,8 +41,7 @@ export function resolveWritableTarget(path: string, extension: string): string |
 
 /** Whether a real path lies below a folder. */
 export function isInside(folder: string, path: string): boolean {
-  const way = attempt(() => relative(realpathSync(folder), path));
-  return Boolean(way && way.split(sep)[0] !== ".." && !isAbsolute(way));
+  return attempt(() => isInsideFolder(realpathSync(folder), path)) ?? false;
 }
 
 export function withExtension(path: string, extension: string): string {

@@ -1,6 +1,7 @@
 import { readdir, stat } from "node:fs/promises";
 import { basename, dirname, join, relative, sep } from "node:path";
 import { z } from "zod";
+import { baseName } from "../../common/base-name.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { readJsonOrNull, writeJsonAtomic } from "../../common/json-file.ts";
 import { driveCacheFolder } from "../../common/save-locations.ts";
@@ -50,7 +51,7 @@ const reservedName = /^((con|prn|aux|nul|com\d|lpt\d)(\.|$)|\.tavri-drive\.(json
  * that nothing is written outside its folder.
  */
 export function localName(name: string): string {
-  const last = name.split(/[/\\]/).at(-1)?.trim() ?? "";
+  const last = baseName(name).trim();
   if (last === "" || last === "." || last === "..") {
     throw new DriveError(`Drive gửi một tên tệp không dùng được: "${name}"`, 403);
   }

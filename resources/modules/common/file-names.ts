@@ -1,13 +1,11 @@
+import { baseName } from "../../../main/common/base-name.ts";
+
 /** What some system refuses in file names; `..` leads to another folder. */
 const unfitForNames = /[/\\:*?"<>|]|\.\./;
 
 /** Whether a title, with an extension behind it, names a file on any system. */
 export function isFileName(title: string): boolean {
   return title.trim() !== "" && !unfitForNames.test(`${title.trim()}.x`);
-}
-
-export function baseName(path: string): string {
-  return path.split(/[/\\]/).at(-1) ?? path;
 }
 
 /** A file's name without its folder and its extension. */

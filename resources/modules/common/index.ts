@@ -3,13 +3,15 @@
  * it, and lists what can be done with it as commands, of which menus, toolbar, keys and forms are made. For
  * an agent it gives the frame a system prompt and a table of tools.
  */
+
+export { baseName } from "../../../main/common/base-name.ts";
 export { type AgentDefinition, type AgentTool, agentTool } from "./agent/definition.ts";
 export { type Command, type CommandMenu, command, type Entry } from "./commands/command.ts";
 export { type Field, field } from "./commands/fields.ts";
 export { MenuEntries } from "./commands/menu-bar.tsx";
 export { startCommand } from "./commands/running.ts";
 export { usualCommands } from "./commands/usual.ts";
-export { baseName, titleOf } from "./file-names.ts";
+export { titleOf } from "./file-names.ts";
 export { DocumentFrame } from "./frame/frame.tsx";
 export { type SaveWay, type Saving, saveRequestFor, useSaving } from "./frame/saving.ts";
 export { filled, language, say, textsOf } from "./language.ts";

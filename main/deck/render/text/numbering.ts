@@ -1,3 +1,5 @@
+import { romanNumeral } from "../../../common/roman-numeral.ts";
+
 /** The number before a paragraph, as a scheme such as "alphaLcParenR" writes it. */
 export function autoNumberText(n: number, scheme = "arabicPeriod"): string {
   if (scheme.startsWith("circleNum")) return circled(n, scheme === "circleNumWdBlackPlain");
@@ -11,8 +13,8 @@ export function autoNumberText(n: number, scheme = "arabicPeriod"): string {
 const numerals: readonly (readonly [prefix: string, write: (n: number) => string])[] = [
   ["alphaLc", alphaNumeral],
   ["alphaUc", n => alphaNumeral(n).toUpperCase()],
-  ["romanLc", romanNumeral],
-  ["romanUc", n => romanNumeral(n).toUpperCase()],
+  ["romanLc", n => roman(n).toLowerCase()],
+  ["romanUc", roman],
   ["arabicDb", n => String(n).replace(/\d/g, digit => String.fromCharCode(0xff10 + Number(digit)))],
   ["ea1Chs", cjkNumeral],
   ["ea1Cht", cjkNumeral],
@@ -29,20 +31,11 @@ function alphaNumeral(n: number): string {
   return alphaNumeral(Math.floor((n - 1) / 26)) + String.fromCharCode(97 + ((n - 1) % 26));
 }
 
-// biome-ignore format: a table
-const romanValues = { m: 1000, cm: 900, d: 500, cd: 400, c: 100, xc: 90, l: 50, xl: 40, x: 10, ix: 9, v: 5, iv: 4, i: 1 };
 /** No list starts higher; a damaged file could ask for millions of letters. */
 const LARGEST_ROMAN = 40_000;
 
-function romanNumeral(n: number): string {
-  if (n < 0 || n > LARGEST_ROMAN) return String(n);
-  let rest = n;
-  let text = "";
-  for (const [letters, value] of Object.entries(romanValues)) {
-    text += letters.repeat(Math.floor(rest / value));
-    rest %= value;
-  }
-  return text;
+function roman(n: number): string {
+  return n < 0 || n > LARGEST_ROMAN ? String(n) : romanNumeral(n);
 }
 
 const CJK_DIGITS = "〇一二三四五六七八九";

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { baseName } from "../../../../main/common/base-name.ts";
 import { Button, Icon, IconButton, MenuButton, Notice } from "../../../../ui/index.ts";
 import type { AgentDefinition } from "../agent/definition.ts";
 import { DocumentAgent } from "../agent/document-agent.tsx";
@@ -8,7 +9,6 @@ import { commandFor, isTaken } from "../commands/keys.ts";
 import { MenuBar, MenuEntries } from "../commands/menu-bar.tsx";
 import { setCommandStage, startCommand } from "../commands/running.ts";
 import { Toolbar } from "../commands/toolbar.tsx";
-import { baseName } from "../file-names.ts";
 import { notices, useNotice } from "../notices.ts";
 import { texts } from "../texts.ts";
 import { DrawingGuard } from "./drawing-guard.tsx";
