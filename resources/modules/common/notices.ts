@@ -1,3 +1,4 @@
+/** The one line under a document's bar, where the page tells what went wrong, what is done, or what is under way. */
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { filled } from "./language.ts";
 import { Store, useStore } from "./store.ts";
