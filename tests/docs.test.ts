@@ -244,7 +244,8 @@ test("the agent reads, changes as one step of undo, and makes another document",
     ask("create_document", { type: "docx", title: "Đề thi", content: html }),
   );
   await made.frame.getByRole("heading", { name: "Tuần 1" }).waitFor();
-  await showsUnsaved(made.frame);
+  await made.frame.getByText("Đề thi.docx").waitFor();
+  await showsSaved(made.frame);
 });
 
 test("the application's menu opens a recent document", async () => {

@@ -1,9 +1,10 @@
 /** A document that the user is told or asked about is the one that she sees, whichever screen she was on. */
-import { mkdtempSync } from "node:fs";
+import { mkdtempSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
+import { readZip } from "../main/common/zip.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { kinds, openNew, write } from "./six-kinds.ts";
 
@@ -13,6 +14,12 @@ let app: RunningApplication;
 const press = (name: string) => app.page.getByRole("button", { name, exact: true }).click();
 const documents = async () => (await app.page.evaluate(() => tavri.docTabs.list())).slice(1);
 const active = async () => (await documents()).find(tab => tab.active);
+
+/** All that the file of the active office document holds. */
+async function savedText(): Promise<string> {
+  const parts = await readZip(readFileSync((await active())?.filePath ?? ""));
+  return Buffer.concat([...parts.values()]).toString();
+}
 
 /** The kinds of the documents that show in the window. */
 async function inSight(): Promise<string[]> {
@@ -41,12 +48,12 @@ afterAll(() => app.end("SIGKILL"));
 
 test.each([
   ["docs", "docx", "insert_content", { at: "end", html: "<p>Giáo án</p>" }],
-  ["sheets", "xlsx", "write_cells", { blocks: [{ start: "A1", rows: [["An", 9]] }] }],
+  ["sheets", "xlsx", "write_cells", { blocks: [{ start: "A1", rows: [["Giáo án", 9]] }] }],
   [
     "slides",
     "pptx",
     "apply_ops",
-    { ops: [{ op: "setNotes", target: { slide: 0 }, text: "Chào" }] },
+    { ops: [{ op: "setNotes", target: { slide: 0 }, text: "Giáo án" }] },
   ],
 ])(
   "what Pirro makes comes into sight, and is saved to Drive: %s",
@@ -58,6 +65,7 @@ test.each([
       );
       await app.window.keyboard.press("Enter");
     });
+    await expect.poll(savedText, { timeout: 30_000 }).toContain("Giáo án");
     await page.getByText(/^Đã lưu.*Drive/).waitFor();
     expect(await inSight()).toEqual([kind]);
     const tab = await active();
@@ -65,6 +73,32 @@ test.each([
   },
   60_000,
 );
+
+test("the menu's new document comes into sight, and is on Drive at once", async () => {
+  await press("KORVO Drive");
+  await app.page.locator(".title-bar [aria-haspopup=menu]").click();
+  await app.window.getByText("Tệp", { exact: true }).click();
+  const page = await app.inNewTab("docs", () => app.window.getByText("Tài liệu mới").click());
+  await page.getByText(/^Đã lưu.*Drive/).waitFor();
+  expect(await inSight()).toEqual(["docs"]);
+}, 60_000);
+
+test.each([
+  [
+    "a command of the menu",
+    async () => {
+      await app.page.locator(".title-bar [aria-haspopup=menu]").click();
+      await app.window.getByText("Hiển thị", { exact: true }).click();
+      await app.window.getByText("Trọn trang").click();
+    },
+  ],
+  ["a link of an answer", () => app.page.evaluate(() => tavri.docTabs.navigate(0))],
+])("%s shows the document that it is meant for", async (_, act) => {
+  await press("KORVO Drive");
+  await expect.poll(inSight).toEqual([]);
+  await act();
+  await expect.poll(inSight).toEqual(["docs"]);
+});
 
 test("a file that is made on the 3D screen comes into sight", async () => {
   await press("Zunda");

@@ -5,7 +5,7 @@ import { createUnique, resolveDefaultSaveDir } from "../../common/save-locations
 import { views } from "./views.ts";
 import { openDocsPage } from "./windows.ts";
 
-/** Makes a document of what the assistant has written: a DOCX opens unsaved, a PDF or a note is a new file. */
+/** Makes a document of what the assistant has written: a DOCX opens in a page that saves it, a PDF or a note is a new file. */
 export async function createAiDocument(
   request: Partial<CreateDocumentRequest> | undefined,
 ): Promise<{ ok: true; path?: string } | DocsFailure> {

@@ -7,7 +7,7 @@ import { baseName } from "../../common/base-name.ts";
 import { answer, listen } from "../../common/channels.ts";
 import { moduleFor } from "../../modules.ts";
 import { shell } from "../state.ts";
-import { tabOf } from "../tabs/index.ts";
+import { bringForward, tabOf } from "../tabs/index.ts";
 import {
   armAgentAnswerTimer,
   notifyAgentWaiters,
@@ -48,13 +48,14 @@ export function registerDocumentAgent(): void {
   answer("doctabs:cancel", (_, requestId) => {
     // The user may look at another tab by now, and the agent would go on changing its document.
     const asked = openDocuments().find(page => askedRequests.get(page)?.has(requestId));
-    return (
-      asked?.send("dunmo:agent-cancel", requestId) ?? sendToAgent("dunmo:agent-cancel", requestId)
-    );
+    return (asked ?? shell.tabs?.activeDoc()?.page)?.send("dunmo:agent-cancel", requestId) ?? false;
   });
-  answer("doctabs:navigate", (_, target) =>
-    isPlace(target) ? sendToAgent("dunmo:agent-navigate", target) : false,
-  );
+  answer("doctabs:navigate", (_, target) => {
+    const page = shell.tabs?.activeDoc()?.page;
+    if (!page || !isPlace(target)) return false;
+    bringForward(page);
+    return page.send("dunmo:agent-navigate", target);
+  });
 
   listen("dunmo:agent-event", (sender, event) => {
     const { requestId } = event ?? {};
@@ -80,10 +81,6 @@ export function registerDocumentAgent(): void {
 function saveMadeDocument(page: Page): void {
   const kind = tabOf(page)?.kind;
   if (kind && kind !== "home") moduleFor(kind)?.save?.(page);
-}
-
-function sendToAgent(channel: string, value: unknown): boolean {
-  return shell.tabs?.activeDoc()?.page.send(channel, value) ?? false;
 }
 
 function openDocuments(): Page[] {

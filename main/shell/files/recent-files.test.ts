@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { type MemoryPlatform, memoryPlatform } from "../../../platform/memory/index.ts";
+import type { AccountSession } from "../../common/session.ts";
 
 let platform: MemoryPlatform;
 let folder: string;
@@ -55,6 +56,25 @@ test("documents that are gone are forgotten, the others come newest first", asyn
     "old.md",
     "new.md",
   ]);
+});
+
+test("what one account has opened from its Drive is offered to no other", async () => {
+  const { addRecentFile, loadRecentFiles } = await nextRun();
+  const { deleteSession, writeSession } = await import("../../common/session.ts");
+  const signIn = (user: string) =>
+    writeSession({ user, siteUrl: "https://a.example", accessToken: user } as AccountSession);
+  const offered = () => loadRecentFiles().map(({ name }) => name);
+  const copy = join(folder, "drive-cache", "e1", "drive.docx");
+  signIn("lan");
+  addRecentFile("docs", copy);
+  addRecentFile("docs", "/local.docx");
+  deleteSession();
+  addRecentFile("docs", copy);
+  signIn("minh");
+  addRecentFile("pdf", "/minh.pdf");
+  expect(offered()).toEqual(["minh.pdf", "local.docx"]);
+  signIn("lan");
+  expect(offered()).toEqual(["minh.pdf", "drive.docx", "local.docx"]);
 });
 
 test("the list of an earlier version is taken over without its damaged entries", async () => {

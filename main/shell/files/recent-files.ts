@@ -4,6 +4,13 @@ import { basename, join } from "node:path";
 import type { DocumentKind, RecentFile } from "../../../bridge/records/documents.ts";
 import { platform } from "../../../platform/current.ts";
 import { JsonRecord } from "../../common/json-file.ts";
+import { isInDriveCache } from "../../common/save-locations.ts";
+import { accountOf, readSession } from "../../common/session.ts";
+
+interface RememberedFile extends RecentFile {
+  /** Who has opened the copy of a Drive file. Whatever is saved in it goes to Drive in that name. */
+  readonly account?: string | undefined;
+}
 
 const MAX_RECENT = 200;
 const inUserData = (name: string) => join(platform.app.folder("userData"), name);
@@ -11,18 +18,32 @@ const recentFile = new JsonRecord(() => inUserData("telvo-recent.json"), readLis
 /** Earlier versions wrote this one. It is only read. */
 const olderFile = new JsonRecord(() => inUserData("dunmo-recent.json"), readList);
 
-let files: RecentFile[] | undefined;
+let files: RememberedFile[] | undefined;
 
-/** The remembered documents, most recently opened first. The file is read once in a run. */
+/** The remembered documents, most recently opened first, without what others have opened from their Drive. */
 export function loadRecentFiles(): RecentFile[] {
+  const current = currentAccount();
+  return remembered().filter(({ account }) => account === undefined || account === current);
+}
+
+function currentAccount(): string | undefined {
+  const session = readSession();
+  return session ? accountOf(session) : undefined;
+}
+
+/** The file is read once in a run. */
+function remembered(): RememberedFile[] {
   files ??= (existsSync(inUserData("telvo-recent.json")) ? recentFile : olderFile).read();
   return files;
 }
 
 /** Puts a document that was opened or saved first. */
 export function addRecentFile(kind: DocumentKind, path: string): void {
-  const others = loadRecentFiles().filter(file => file.path !== path);
-  const added = { path, kind, at: Date.now(), name: basename(path) };
+  const known = remembered().find(file => file.path === path);
+  const others = remembered().filter(file => file.path !== path);
+  // A document may still be saved after its session has ended.
+  const account = isInDriveCache(path) ? (currentAccount() ?? known?.account) : undefined;
+  const added = { path, kind, at: Date.now(), name: basename(path), ...(account && { account }) };
   store([added, ...others].slice(0, MAX_RECENT));
 }
 
@@ -38,13 +59,13 @@ export async function listRecentFiles(): Promise<RecentFile[]> {
     }),
   );
   const gone = new Set(found.filter(({ at }) => at === undefined).map(({ file }) => file));
-  if (gone.size) store(loadRecentFiles().filter(file => !gone.has(file)));
+  if (gone.size) store(remembered().filter(file => !gone.has(file)));
   return found
     .flatMap(({ file, at }) => (at === undefined ? [] : [{ ...file, at }]))
     .sort((a, b) => b.at - a.at);
 }
 
-function store(list: RecentFile[]): void {
+function store(list: RememberedFile[]): void {
   files = list;
   try {
     recentFile.write(list);
@@ -53,7 +74,7 @@ function store(list: RecentFile[]): void {
   }
 }
 
-function readList(value: unknown): RecentFile[] {
+function readList(value: unknown): RememberedFile[] {
   if (!Array.isArray(value)) return [];
   return value.filter(entry => typeof entry?.path === "string" && typeof entry.kind === "string");
 }

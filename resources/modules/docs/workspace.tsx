@@ -18,9 +18,12 @@ const REDRAW_DELAY = 40;
 /** An open document with everything that can be done with it. `open` gives the page to another one. */
 export function Workspace({
   file,
+  isNew,
   open,
 }: {
   file: DocumentFile;
+  /** It is saved at once: only a document with a file has a recovery copy. */
+  isNew?: true;
   open(result: DocsOpenResult): void;
 }) {
   const { editor, path, isLoading } = file;
@@ -73,6 +76,9 @@ export function Workspace({
       clearTimeout(timer);
     };
   }, [file, editor, room, findCall]);
+  useEffect(() => {
+    if (isNew) void saving.save();
+  }, [isNew, saving.save]);
   useEffect(() => tavri.cowork.setInRoom(room !== undefined), [room]);
   useEffect(() => tavri.menu.setState({ darkCanvas: isDark }), [isDark]);
   useEffect(() => {

@@ -34,8 +34,16 @@ function currentDocsPage(): Page | undefined {
 /** Without a document in front, the commands that lead to one still work. */
 function sendMenuCommand(command: DocsCommand, ...argument: string[]): void {
   const page = currentDocsPage();
-  if (page) page.send("menu:command", command, ...argument);
-  else if (command === "new" || command === "open-path") openDocsPage(...argument);
+  if (page) {
+    // The menu is at hand on every screen, also where the document is not.
+    views.of(page).bringForward();
+    page.send("menu:command", command, ...argument);
+  } else if (command === "new" || command === "open-path") showDocument(...argument);
+}
+
+function showDocument(path?: string): void {
+  const page = openDocsPage(path);
+  if (page) views.hooks?.bringForward?.(page);
 }
 
 async function buildDocsMenu(): Promise<void> {
@@ -48,7 +56,7 @@ async function buildDocsMenu(): Promise<void> {
       hasDocument: page !== undefined,
       recent: docsRecent().slice(0, 10),
       darkModeId,
-      newWindow: () => openDocsPage(),
+      newWindow: () => showDocument(),
       closeTab: tabs && (() => void tabs.closeActive()),
       isDevelopment: Boolean(process.env.DOCS_RENDERER_URL),
     }),

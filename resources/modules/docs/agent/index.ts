@@ -257,9 +257,7 @@ export function documentAgent(editor: Editor): AgentDefinition {
       async run(request) {
         const answer = await tavri.document.create(request);
         if (!answer.ok) throw new Error(answer.error);
-        return answer.path
-          ? `Written to ${answer.path}`
-          : "It is open in a new tab, and not saved yet.";
+        return answer.path ? `Written to ${answer.path}` : "It is open in a new tab.";
       },
     }),
   ];

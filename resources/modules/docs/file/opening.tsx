@@ -14,7 +14,9 @@ import { DocumentFile } from "./document-file.ts";
 
 type Locked = Extract<DocsOpenResult, { needsPassword: true }>;
 type Shown =
-  { readonly file: DocumentFile } | { readonly locked: Locked } | { readonly problem: string };
+  | { readonly file: DocumentFile; readonly isNew?: true }
+  | { readonly locked: Locked }
+  | { readonly problem: string };
 
 const painted = () =>
   new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)));
@@ -50,7 +52,12 @@ async function start(show: (shown: Shown) => void): Promise<void> {
   ]);
   if (!result && !isBlank && !content) return show({ problem: texts.notOpened });
   const file = await load(result, show);
-  if (!file || !content) return;
+  if (!file || result) return;
+  if (content) await fill(file, content);
+  show({ file, isNew: true });
+}
+
+async function fill(file: DocumentFile, content: { title: string; html: string }): Promise<void> {
   const { editor } = file;
   file.title = content.title;
   const blocks = await blocksOfHtml(content.html, {
@@ -85,7 +92,8 @@ export function Opening() {
     };
   }, [file]);
 
-  if (file) return <Workspace key={file.id} file={file} open={steps.open} />;
+  if (shown && "file" in shown)
+    return <Workspace key={shown.file.id} {...shown} open={steps.open} />;
   return (
     <main className="instead">
       {!shown && <Spinner label={texts.stillReading} />}
