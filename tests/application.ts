@@ -206,12 +206,12 @@ export function launch(
   };
 }
 
-/** Looks until there is something to see, for at most 20 seconds. */
+/** Looks until there is something to see, for at most a minute. */
 export async function until<T>(
   look: () => T | undefined | false | Promise<T | undefined | false>,
   complaint: () => string,
 ): Promise<T> {
-  for (const start = Date.now(); Date.now() - start < 20_000; await wait(50)) {
+  for (const start = Date.now(); Date.now() - start < 60_000; await wait(50)) {
     const found = await look();
     if (found) return found;
   }

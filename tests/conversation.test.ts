@@ -28,13 +28,10 @@ test("a teacher signs in, asks, and is still signed in after a restart", async (
   // The thread starts empty; turning the wheel up brings the stored messages back.
   await app.page.getByText("Chào mừng đến với Tavri").hover();
   await expect
-    .poll(
-      async () => {
-        await app.window.mouse.wheel(0, -250);
-        return app.page.getByText("Xin chào", { exact: true }).count();
-      },
-      { timeout: 5000 },
-    )
+    .poll(async () => {
+      await app.window.mouse.wheel(0, -250);
+      return app.page.getByText("Xin chào", { exact: true }).count();
+    })
     .toBeGreaterThan(0);
 });
 

@@ -27,9 +27,7 @@ async function start(profile: string): Promise<RunningApplication> {
   return app;
 }
 
-test("two profiles type in one document of Drive, and end with the same text", {
-  timeout: 120_000,
-}, async () => {
+test("two profiles type in one document of Drive, and end with the same text", async () => {
   const [first, second] = await Promise.all([start("first"), start("second")]);
   const host = await openDocs(first);
   await host.text.click();

@@ -28,9 +28,9 @@ const tab = (title: string, state: { dead?: string; active?: boolean } = {}) =>
       ),
     () => `The tab "${title}" did not become ${JSON.stringify(state)}.`,
   );
-/** The page of an open document; of a blank one without a path. */
-const documentPage = (path: string | null = null) =>
-  until(
+/** The page of an open document, once its script has run; of a blank one without a path. */
+async function documentPage(path: string | null = null) {
+  const page = await until(
     () =>
       app.window.frames().find(frame => {
         // A frame that has just been made has no address yet.
@@ -39,6 +39,9 @@ const documentPage = (path: string | null = null) =>
       }),
     () => `The page of "${path}" did not load.`,
   );
+  await page.waitForLoadState();
+  return page;
+}
 /** Starts the application once more, as a double click on a file or a link does. */
 async function startAgain(...args: string[]) {
   expect(await launch({ folder: app.folder, args, env }).exited).toBe(0);
@@ -95,6 +98,7 @@ test("a document that hangs is marked and can be opened anew", async () => {
   await tab("Ghi chép.md", { dead: "hang" });
   expect(await app.page.evaluate(id => tavri.docTabs.reload(id), id)).toBe(true);
   await tab("Ghi chép.md", { dead: undefined });
+  await expect.poll(() => page.isDetached()).toBe(true);
   await documentPage(join(app.folder, "Ghi chép.md"));
 });
 

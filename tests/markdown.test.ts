@@ -98,7 +98,7 @@ test("an edit saved without a network reaches Drive after the application was ki
   await expect.poll(contents).toEqual([expect.stringContaining("trên tàu")]);
   await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
   await app.openDocument("markdown", path);
-  expect(await (await editor(app)).field.inputValue()).toContain("trên tàu");
+  await expect.poll(async () => (await editor(app)).field.inputValue()).toContain("trên tàu");
 });
 
 test("whoever leaves a dialog goes on writing at the same place", async () => {

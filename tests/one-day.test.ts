@@ -69,7 +69,7 @@ test("on another computer she finds all six as she left them", async () => {
     const page = await app.inNewTab(kind, () => row.dblclick());
     await expect.poll(() => read(page)).toContain(`Lời của ${kind}`);
   }
-}, 120_000);
+});
 
 test("what she had not saved when the application was killed is offered back", async () => {
   const keeping = kinds.filter(({ kind }) => ["docs", "sheets", "slides"].includes(kind));

@@ -44,7 +44,6 @@ let path: string;
 beforeAll(async () => {
   mkdirSync(saveFolder, { recursive: true });
   app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
-  app.window.setDefaultTimeout(20_000);
   await app.signIn();
 });
 afterAll(async () => {

@@ -40,7 +40,7 @@ beforeAll(async () => {
   app = await startApplication({ env: { HOME: mkdtempSync(join(tmpdir(), "tavri-screens-")) } });
   await app.signIn();
   await app.page.getByPlaceholder("Hỏi Pirro").waitFor();
-}, 60_000);
+});
 afterEach(async ({ task }) => {
   if (task.result?.state === "fail") await app.screenshot(task.name);
 });
@@ -107,7 +107,7 @@ test("a file that is made on the 3D screen comes into sight", async () => {
   await app.page.getByRole("menuitem").last().click();
   await press("Tạo");
   await expect.poll(inSight).toEqual(["markdown"]);
-}, 60_000);
+});
 
 test("the recent files lead back to the earlier of two 3D projects", async () => {
   await press("Zunda");
@@ -121,7 +121,7 @@ test("the recent files lead back to the earlier of two 3D projects", async () =>
   await app.page.getByRole("button", { name: /\.tv3d/ }).click();
   await expect.poll(inSight).toEqual(["threed"]);
   expect((await active())?.filePath).toMatch(/\.tv3d$/);
-}, 60_000);
+});
 
 test("signing out asks about each document while it is in sight, and leaves none", async () => {
   await press("Telvo");
@@ -145,4 +145,4 @@ test("signing out asks about each document while it is in sight, and leaves none
   }
   await app.page.getByLabel("Tên đăng nhập").waitFor();
   expect(await documents()).toEqual([]);
-}, 120_000);
+});

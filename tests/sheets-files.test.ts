@@ -210,7 +210,7 @@ async function restore(): Promise<Frame> {
   const page = await shown();
   await page.getByText("Tìm thấy bản khôi phục").waitFor();
   await app.screenshot("sheets-recovery");
-  await page.getByRole("button", { name: "Khôi phục" }).click();
+  await page.getByRole("button", { name: "Khôi phục" }).press("Enter");
   return page;
 }
 
