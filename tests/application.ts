@@ -152,7 +152,7 @@ async function attachTo(
     submitPassword,
     async signIn(user = "lan.nguyen", password) {
       await submitPassword(user, password);
-      await page.getByPlaceholder("Hỏi Pirro").waitFor();
+      await page.getByRole("textbox", { name: "Hỏi Pirro" }).waitFor();
     },
     documentTabs: async () => (await page.evaluate(() => tavri.docTabs.list())).slice(1),
     async saveAs(path) {
