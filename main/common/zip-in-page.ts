@@ -1,5 +1,6 @@
 import { Inflate } from "fflate";
 import type { OpenArchive } from "./archive.ts";
+import { crc32 } from "./crc32.ts";
 import { type DirectoryRecord, directoryRecords } from "./zip-directory.ts";
 
 const stored = 0;
@@ -46,17 +47,4 @@ function inflate(packed: Uint8Array, size: number): Uint8Array {
   for (let at = 0; at < packed.length; at += pieceSize)
     stream.push(packed.subarray(at, at + pieceSize), at + pieceSize >= packed.length);
   return content.subarray(0, length);
-}
-
-const crcTable = Int32Array.from({ length: 256 }, (_, byte) => {
-  let sum = byte;
-  for (let bit = 0; bit < 8; bit++) sum = sum & 1 ? 0xedb88320 ^ (sum >>> 1) : sum >>> 1;
-  return sum;
-});
-
-function crc32(bytes: Uint8Array): number {
-  let sum = -1;
-  for (let i = 0; i < bytes.length; i++)
-    sum = (crcTable[(sum ^ (bytes[i] as number)) & 0xff] as number) ^ (sum >>> 8);
-  return ~sum >>> 0;
 }

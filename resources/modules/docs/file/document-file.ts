@@ -2,7 +2,7 @@ import type { Node } from "prosemirror-model";
 import type { DocsSaveResult, OpenedDocx } from "../../../../bridge/records/docs.ts";
 import { notices, type SaveWay, titleOf } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
-import { bytesOfDocument } from "../saving/index.ts";
+import { bytesOfDocument, prepareSaving } from "../saving/index.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 
@@ -45,6 +45,7 @@ export class DocumentFile {
         this.#recovery ??= setTimeout(() => this.#writeRecovery(), RECOVERY_DELAY);
     });
     if (this.editor.isProtected) notices.note(texts.protected);
+    else setTimeout(prepareSaving, 0, doc, this.editor.source);
     this.#isUntitled = this.path !== null && (await tavri.document.isUntitled(this.path));
   }
 

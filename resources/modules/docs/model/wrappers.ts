@@ -27,25 +27,26 @@ export function wrappedBy(xml: string, span: XmlSpan): readonly XmlSpan[] {
   return content ? opened(xml, content).children : [];
 }
 
-/** The pieces of XML joined, each within its wrappers; neighbours share those that they have in common. */
-export function joinWithin(
-  pieces: Iterable<readonly [path: readonly Wrapper[], xml: string]>,
-): string {
+/** The pieces of XML in a row, each within its wrappers; neighbours share those that they have in common. */
+export function withinWrappers(
+  pieces: Iterable<readonly [path: readonly Wrapper[], xml: string | readonly string[]]>,
+): string[] {
   const open: Wrapper[] = [];
-  let result = "";
+  const result: string[] = [];
   const enter = (path: readonly Wrapper[]) => {
     let shared = 0;
     while (shared < open.length && open[shared]?.id === path[shared]?.id) shared++;
-    while (open.length > shared) result += open.pop()?.close;
+    while (open.length > shared) result.push((open.pop() as Wrapper).close);
     for (; shared < path.length; shared++) {
       const wrapper = path[shared] as Wrapper;
       open.push(wrapper);
-      result += wrapper.open;
+      result.push(wrapper.open);
     }
   };
   for (const [path, xml] of pieces) {
     enter(path);
-    result += xml;
+    if (typeof xml === "string") result.push(xml);
+    else for (const string of xml) result.push(string);
   }
   enter([]);
   return result;

@@ -1,14 +1,17 @@
 import type { Node } from "prosemirror-model";
 import { FILLER, nodes, type Wrapper } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
-import { joinWithin } from "../model/wrappers.ts";
+import { withinWrappers } from "../model/wrappers.ts";
 import type { Additions } from "./additions.ts";
 import { paragraphXml } from "./paragraph.ts";
 
-type Piece = readonly [readonly Wrapper[], string];
+type Piece = readonly [readonly Wrapper[], string | readonly string[]];
 
-/** The text of the main part. Whatever is as it was read gives back the characters that it was read from. */
-export function mainPartOf(doc: Node, source: Source, additions: Additions): string {
+/**
+ * The text of the main part, as strings of whole tags: to join those of a long document takes longer than all else in
+ * a save. Whatever is as it was read gives back the characters that it was read from.
+ */
+export function mainPartOf(doc: Node, source: Source, additions: Additions): string[] {
   const { head, lead, sectPr: lastSectPr, tail } = source.around;
   const met = new Set<number>();
 
@@ -28,12 +31,12 @@ export function mainPartOf(doc: Node, source: Source, additions: Additions): str
         : paragraphXml(node, { source, additions, isFirst, sectPr });
       return [[within, lead + written]];
     }
-    const inner = joinWithin(node.children.flatMap(child => piecesOf(child)));
+    const inner = withinWrappers(node.children.flatMap(child => piecesOf(child)));
     const start = isFirst ? open : open.replace(/ w14:(?:paraId|textId)="\w*"/g, "");
     // A cell has to end with a paragraph.
     const lacksEnd =
       node.type === nodes.cell && node.lastChild?.type === nodes.table && !/<w:p[ />]/.test(close);
-    return [[within, lead + start + inner + (lacksEnd ? "<w:p/>" : "") + close]];
+    return [[within, [lead + start, ...inner, (lacksEnd ? "<w:p/>" : "") + close]]];
   }
 
   function sectionPieces(section: Node, isLast: boolean): Piece[] {
@@ -48,8 +51,8 @@ export function mainPartOf(doc: Node, source: Source, additions: Additions): str
       : pieces;
   }
 
-  const body = joinWithin(
+  const body = withinWrappers(
     doc.children.flatMap((section, index) => sectionPieces(section, index === doc.childCount - 1)),
   );
-  return head + body + lead + (doc.lastChild?.attrs.sectPr ?? lastSectPr) + tail;
+  return [head, ...body, lead + (doc.lastChild?.attrs.sectPr ?? lastSectPr) + tail];
 }

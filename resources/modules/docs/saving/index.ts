@@ -1,15 +1,30 @@
 /** A document as bytes again: the file that was opened, with only those parts patched that an edit has reached. */
 import type { Node } from "prosemirror-model";
-import { patchZip } from "../../../../main/common/zip-patch.ts";
+import { type PackedText, packText } from "../../../../main/common/packed-text.ts";
+import { type Content, patchZip } from "../../../../main/common/zip-patch.ts";
 import type { Source } from "../model/source.ts";
 import { Additions } from "./additions.ts";
 import { mainPartOf } from "./blocks.ts";
 import { mended } from "./pairs.ts";
 
+/** The main part as it was packed last. */
+const packed = new WeakMap<Source, PackedText>();
+
 export async function bytesOfDocument(doc: Node, source: Source): Promise<Uint8Array> {
   const additions = new Additions(source);
-  const xml = mainPartOf(doc, source, additions);
-  if (xml === source.documentXml) return source.bytes;
-  const parts = await additions.parts();
-  return patchZip(source.bytes, parts.set(source.mainPath, mended(xml, source.documentXml)));
+  const strings = mended(mainPartOf(doc, source, additions), source.documentXml);
+  if (!strings) return source.bytes;
+  const parts = new Map<string, Content>(await additions.parts());
+  return patchZip(source.bytes, parts.set(source.mainPath, await pack(strings, source)));
+}
+
+/** Leaves the first save as little to pack as any later one. */
+export async function prepareSaving(doc: Node, source: Source): Promise<void> {
+  await pack(mainPartOf(doc, source, new Additions(source)), source);
+}
+
+async function pack(strings: readonly string[], source: Source): Promise<PackedText> {
+  const main = await packText(strings, packed.get(source));
+  packed.set(source, main);
+  return main;
 }

@@ -17,9 +17,8 @@ const REFERENCES = /<w:(?:comment|footnote|endnote)Reference\s[^>]*\/>/g;
 const FIELD_PARTS = /<w:(fldChar|instrText)\b[^>]*?(?:\/>|>.*?<\/w:\1>)/gs;
 const NUMBERED =
   /<(?:wp:docPr|w:id|w:ins|w:del|w:rPrChange|w:pPrChange|w:moveTo|w:moveFrom)\s[^>]*>/g;
-const ANY_MARK = /w:id\b|wp:docPr|w:fldChar|w:instrText/;
-/** Texts are compared in pieces of so many characters, which is more than a tag has. */
-const PIECE = 1024;
+/** The tags that all of those begin with. */
+const MARKS = /<(?:w:id|wp:docPr|w:fldChar|w:instrText|w:\w+\s(?:[^>]*\s)?w:id)\b[^>]*>/g;
 
 const findAll = (xml: string, pattern: RegExp): Found[] =>
   Array.from(xml.matchAll(pattern), ({ 0: tag, index }) => ({
@@ -33,9 +32,20 @@ const idAttribute = (found: Found) =>
 const keyOf = (found: Found) => `${nameIn(found)} ${ownAttribute(found.xml, idAttribute(found))}`;
 const without = (xml: string, spans: readonly Found[]) => editSpans(xml, spans, () => "");
 
-/** The main part after an edit, given the one before. */
-export function mended(xml: string, original: string): string {
-  if (!differences(xml, original).some(stretch => ANY_MARK.test(stretch))) return xml;
+/** The strings of the main part after an edit, given the part before; nothing when it has not changed. */
+export function mended(
+  strings: readonly string[],
+  original: string,
+): readonly string[] | undefined {
+  const [now, before] = differences(strings, original);
+  if (now === before) return undefined;
+  if (String(now.match(MARKS)) === String(before.match(MARKS))) return strings;
+  const xml = strings.join("");
+  const whole = withWholePairs(xml, original);
+  return whole === xml ? strings : whole.split(/(?=<w:p[ >])/);
+}
+
+function withWholePairs(xml: string, original: string): string {
   let result = without(xml, surplus(xml, original, REFERENCES));
   result = without(result, surplus(result, original, RANGE_EDGES));
   result = without(result, widowed(result, original));
@@ -46,16 +56,20 @@ export function mended(xml: string, original: string): string {
   );
 }
 
-/** Of each text, the stretch outside which both are alike, and a little more. */
-function differences(one: string, other: string): string[] {
-  const most = Math.min(one.length, other.length) - PIECE;
-  const alike = (from: number, to?: number) => one.slice(from, to) === other.slice(from, to);
-  let [head, tail] = [0, 0];
-  while (head < most && alike(head, head + PIECE)) head += PIECE;
-  while (head + tail < most && alike(-tail - PIECE, -tail || undefined)) tail += PIECE;
-  return [one, other].map(text =>
-    text.slice(Math.max(0, head - PIECE), text.length - tail + PIECE),
-  );
+/** Of each text, the stretch outside which both are alike. */
+function differences(strings: readonly string[], original: string): [string, string] {
+  let [first, last, start, end] = [0, strings.length, 0, original.length];
+  for (; first < last; first++) {
+    const string = strings[first] as string;
+    if (original.slice(start, start + string.length) !== string) break;
+    start += string.length;
+  }
+  for (; first < last; last--) {
+    const string = strings[last - 1] as string;
+    if (original.slice(Math.max(start, end - string.length), end) !== string) break;
+    end -= string.length;
+  }
+  return [strings.slice(first, last).join(""), original.slice(start, end)];
 }
 
 /** Those that repeat an id more often than the file did. */

@@ -4,7 +4,7 @@ import { changed, tidied } from "../model/properties.ts";
 import { InlineReader, type Piece } from "../model/read-inline.ts";
 import { marks, nodes, pathOf, type Wrapper } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
-import { joinWithin } from "../model/wrappers.ts";
+import { withinWrappers } from "../model/wrappers.ts";
 import type { Additions } from "./additions.ts";
 
 interface Writing {
@@ -37,7 +37,7 @@ export function paragraphXml(node: Node, { source, additions, isFirst, sectPr }:
   });
   const own = isFirst ? node.attrs.pPr : tidied(node.attrs.pPr);
   const pPr = sectPr ? changed("w:pPr", own, { "w:sectPr": sectPr }) : own;
-  return `${isFirst ? node.attrs.open : "<w:p>"}${pPr}${joinWithin(pieces)}</w:p>`;
+  return `${isFirst ? node.attrs.open : "<w:p>"}${pPr}${withinWrappers(pieces).join("")}</w:p>`;
 }
 
 /** Neighbours that can share a run. */
