@@ -66,7 +66,7 @@ export function Workspace({
       room?.flush();
       timer ??= setTimeout(() => {
         timer = undefined;
-        // Every drawing walks through the whole text to find the caret, so most keys go without one.
+        // Most keys change nothing that the frame shows.
         if (findCall > 0 || commandStateOf(file) !== drawn.current) redraw();
       }, REDRAW_DELAY);
     });

@@ -85,6 +85,8 @@ export class Editor {
         this.#tell();
       },
     });
+    // Where this says "true", React walks through the whole text at every drawing to note the caret, which the view keeps.
+    Object.defineProperty(this.view.dom, "contentEditable", { value: "inherit" });
   }
 
   get doc(): Node {
