@@ -100,6 +100,20 @@ test.each([
   await expect.poll(inSight).toEqual(["docs"]);
 });
 
+test("a document that loads behind a question leaves the keyboard to that", async () => {
+  const markdown = kinds[4] as (typeof kinds)[number];
+  await write(await openNew(app, markdown, "Dở"), markdown, "dở dang");
+  const closed = app.page.evaluate(id => tavri.docTabs.close(id), (await active())?.id ?? "");
+  await app.window.getByRole("alertdialog").waitFor();
+  const late = await app.inNewTab("markdown", () =>
+    app.page.evaluate(() => tavri.docTabs.open("markdown")),
+  );
+  await late.getByLabel("Nội dung Markdown").focus();
+  await expect.poll(() => app.window.evaluate("document.activeElement.textContent")).toBe("Lưu");
+  await app.window.keyboard.press("Enter");
+  expect(await closed).toBe(true);
+}, 60_000);
+
 test("a file that is made on the 3D screen comes into sight", async () => {
   await press("Zunda");
   await expect.poll(inSight).toEqual(["threed"]);

@@ -10,7 +10,9 @@ export function showModal<T>(
 ): Promise<T> {
   return new Promise(resolve => {
     const dialog = element("dialog", { className: "dialog" });
+    const letGo = holdKeyboard(dialog);
     const finish = (value: T) => {
+      letGo();
       dialog.close();
       dialog.remove();
       resolve(value);
@@ -24,4 +26,19 @@ export function showModal<T>(
     dialog.showModal();
     dialog.querySelector<HTMLElement>("[data-autofocus]")?.focus();
   });
+}
+
+/** A page behind a dialog can still take the keyboard, as a document does once it has loaded: it is taken back. */
+function holdKeyboard(dialog: HTMLDialogElement): () => void {
+  let field: HTMLElement = dialog;
+  dialog.addEventListener("focusin", ({ target }) => {
+    if (target instanceof HTMLElement) field = target;
+  });
+  // Only afterwards does it show whether a page has the keyboard, or another window.
+  const takeBack = () =>
+    setTimeout(() => {
+      if (document.activeElement instanceof HTMLIFrameElement) field.focus();
+    });
+  addEventListener("blur", takeBack);
+  return () => removeEventListener("blur", takeBack);
 }
