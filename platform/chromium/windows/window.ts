@@ -325,8 +325,10 @@ export class ChromiumWindow implements Window {
    * closes first.
    */
   async ask<K extends keyof Shell>(name: K, ...args: Parameters<Shell[K]>): Answer<K> {
-    const page = this.#pageWithFocus();
+    const [focused, typedIn] = [this.#pageWithFocus(), this.#typedIn];
     const answer = await this.call(name, ...args);
+    // A page that has asked for the keyboard meanwhile gets it now.
+    const page = this.#typedIn === typedIn ? focused : this.#typedIn;
     // A page that hangs never takes it, and the question may be about just that.
     await Promise.race([page?.takeFocus().catch(() => {}), wait(longestFocusMs)]);
     return answer;
