@@ -27,9 +27,13 @@ export function FindBar({
   useEffect(() => {
     const { from, to } = editor.view.state.selection;
     const selected = call > 0 && to - from < 100 ? editor.doc.textBetween(from, to) : "";
-    if (selected) setWanted(selected);
+    if (selected && field.current) {
+      setWanted(selected);
+      // At once: selected only after the next drawing, it would take the first letter typed along.
+      field.current.value = selected;
+    }
     field.current?.focus();
-    setTimeout(() => field.current?.select());
+    field.current?.select();
   }, [editor, call]);
   useEffect(() => () => editor.unmark(), [editor]);
 

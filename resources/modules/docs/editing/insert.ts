@@ -122,8 +122,11 @@ export function insertTable(tr: Transaction, size: number, source: Source): Tran
   const { $to } = tr.selection;
   const rPr = rPrOf(marksAt(tr));
   const blank = nodes.paragraph.create({ pPr: changed("w:pPr", "", { "w:rPr": rPr }) });
+  // With the usual space below a paragraph, the text would cling to the top of its cell.
+  const spacing = { "w:spacing": { "w:before": 40, "w:after": 40 } };
+  const inCell = nodes.paragraph.create({ pPr: changed("w:pPr", blank.attrs.pPr, spacing) });
   const table = tableNode(
-    Array(size).fill(Array(size).fill({ blocks: [blank] })),
+    Array(size).fill(Array(size).fill({ blocks: [inCell] })),
     roomAt(tr.doc, $to.pos, source).width,
     source,
   );
