@@ -6,7 +6,7 @@ import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
-import { showsUnsaved } from "./frame.ts";
+import { choose, showsUnsaved } from "./frame.ts";
 import { type Keyring, startKeyring } from "./keyring.ts";
 import { closeOnlyTab, showOnlyTab } from "./only-tab.ts";
 import { filesOnDrive } from "./shared-services.ts";
@@ -136,8 +136,7 @@ test("an XLS file is saved as a workbook, which is exported as CSV and PDF", asy
   expect(await app.documentTabs()).toMatchObject([{ filePath: join(folder, "Mới.xlsx") }]);
 
   for (const kind of ["CSV", "PDF"]) {
-    await page.getByRole("button", { name: "Tệp", exact: true }).click();
-    await page.getByRole("menu").getByText(`Xuất ${kind}`).click();
+    await choose(page, "Tệp", `Xuất ${kind}`);
     await chooseFile(join(folder, `Xuất.${kind}`));
   }
   expect(readFileSync(join(folder, "Xuất.CSV"), "utf8")).toBe("\ufeffLan,8\r\n");
@@ -202,7 +201,7 @@ test("the assistant makes a workbook, and hands the question to its agent", asyn
   await app.screenshot("sheets-assistant");
   await (await app.frame("sheets")).getByText(/^Đã lưu.*Drive/).waitFor();
   expect(await app.documentTabs()).toMatchObject([{ title: "Sổ điểm.xlsx" }]);
-  await closeOnlyTab(app, "Không lưu");
+  await closeOnlyTab(app);
 });
 
 async function restore(): Promise<Frame> {
