@@ -77,7 +77,7 @@ test.each([
   "%s %s answers %i and leaves nothing pinned when it is given up",
   async (method, address, status) => {
     await cache.storeVerifiedBytes(model, type);
-    const reply = await serveAsset(cache, root, { method: method as "GET", address });
+    const reply = await serveAsset(cache, root, { method, address });
     expect(reply.status).toBe(status);
     if (status === 200)
       expect(reply.headers).toMatchObject({ "Content-Length": "300000", "Content-Type": type });
@@ -191,6 +191,17 @@ test.each(["cancelled", "closed with its page"])(
     expect(cache.isPinned(sha256)).toBe(false);
   },
 );
+
+test("a download that is cancelled while it is verified answers so, and is kept", async () => {
+  const { page, downloader, download } = await catalogue();
+  const promote = cache.promotePartial.bind(cache);
+  cache.promotePartial = (...staged) => {
+    downloader.cancel(page, "r");
+    return promote(...staged);
+  };
+  expect(await download()).toEqual({ ok: true, canceled: true });
+  expect(await cache.get(sha256)).not.toBeNull();
+});
 
 test("an organ comes from beside the application, else once from a host that is trusted", async () => {
   const atlas = await startAtlas();

@@ -2,7 +2,7 @@ import type { Signal } from "../signal.ts";
 import type { Page } from "./pages.ts";
 
 export interface SchemeRequest {
-  readonly method: "GET" | "HEAD";
+  readonly method: string;
   /** As the page wrote it: letter case kept, no slash added. */
   readonly address: string;
   readonly headers: Readonly<Record<string, string>>;

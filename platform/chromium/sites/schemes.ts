@@ -3,9 +3,9 @@ import { stat } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname } from "node:path";
 import { Readable } from "node:stream";
-import { pipeline } from "node:stream/promises";
 import type { Page, SchemeReply, SchemeRequest, Schemes } from "../../index.ts";
 import { mediaTypes } from "./media-types.ts";
+import { sendBody } from "./site-server.ts";
 
 type Handler = (request: SchemeRequest) => Promise<SchemeReply>;
 
@@ -64,10 +64,8 @@ export class ChromiumSchemes implements Schemes {
     page?: Page,
   ): Promise<void> {
     const handler = this.#handlers.get(address.slice(0, address.indexOf(":")));
+    if (!handler) return void response.writeHead(404).end();
     const { method = "GET" } = request;
-    if (!handler || (method !== "GET" && method !== "HEAD")) {
-      return void response.writeHead(handler ? 405 : 404).end();
-    }
     const headers = request.headers as Record<string, string>;
     const { status, headers: replied, body } = await handler({ method, address, headers, page });
     // It comes from the page's own site: a drawing that a stranger made must not run as a part of the page.
@@ -77,6 +75,6 @@ export class ChromiumSchemes implements Schemes {
       return void response.end();
     }
     if (body instanceof Uint8Array) return void response.end(body);
-    await pipeline(Readable.fromWeb(body as import("node:stream/web").ReadableStream), response);
+    await sendBody(Readable.fromWeb(body as import("node:stream/web").ReadableStream), response);
   }
 }

@@ -3,6 +3,7 @@ import { realpath, stat } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, join, sep } from "node:path";
+import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { type WebSocket, WebSocketServer } from "ws";
 import { mediaTypes } from "./media-types.ts";
@@ -101,5 +102,12 @@ export async function answerFile(
     "Content-Length": facts.size,
   });
   if (request.method === "HEAD") return void response.end();
-  await pipeline(createReadStream(file), response);
+  await sendBody(createReadStream(file), response);
+}
+
+/** Sends a stream as the page pulls, and ends it whenever the page gives up. */
+export async function sendBody(body: Readable, response: ServerResponse): Promise<void> {
+  // A pipeline refuses a response that is closed already, and would leave the source open.
+  if (response.destroyed) body.destroy();
+  else await pipeline(body, response);
 }
