@@ -62,6 +62,16 @@ test("a click selects what it hits, which can be removed and brought back", asyn
   await expect.poll(nodes).toHaveLength(3);
 });
 
+test("a name that is typed takes the place of the old one", async () => {
+  await page.getByRole("complementary").getByRole("button", { name: "Vòng" }).click();
+  await app.window.keyboard.press("F2");
+  await page.getByRole("dialog").waitFor();
+  await app.window.keyboard.type("Ring\n");
+  await expect.poll(nodes).toContain("Ring");
+  await app.window.keyboard.press("Control+z");
+  await expect.poll(nodes).toContain("Vòng");
+});
+
 test("presenting shows the scene alone until Escape", async () => {
   await app.window.keyboard.press("F5");
   await page.getByRole("complementary").waitFor({ state: "detached" });

@@ -47,11 +47,9 @@ export class CatalogAssetDownloader {
       const item = await this.#catalog.getValidatedItem(data.itemId, signal);
       const asset = item.assets.find(({ id }) => id === data.assetId);
       if (!asset) return failure("Catalog asset is unavailable.");
-      return await this.#fetch(
-        asset,
-        signal,
-        progressEmitter(page, data.requestId, asset.byteSize),
-      );
+      const progress = progressEmitter(page, data.requestId, asset.byteSize);
+      const result = await this.#fetch(asset, signal, progress);
+      return signal.aborted ? canceled : result;
     } catch (error) {
       const isKnown = error instanceof InvalidDownloadError || error instanceof CatalogClientError;
       return signal.aborted

@@ -94,13 +94,14 @@ export function Workspace() {
       run: () => project.redo(),
     },
   ];
+  const showAll: Command = {
+    label: say("Xem toàn cảnh", "Show everything"),
+    icon: "frame",
+    keys: "Home",
+    run: () => stage?.frameAll(),
+  };
   const views: Command[] = [
-    {
-      label: say("Xem toàn cảnh", "Show everything"),
-      icon: "frame",
-      keys: "Home",
-      run: () => stage?.frameAll(),
-    },
+    showAll,
     { label: say("Trình chiếu", "Present"), icon: "play", keys: "F5", run: () => present(true) },
   ];
   const menus = [
@@ -144,7 +145,7 @@ export function Workspace() {
       suggestTitle={() => title}
       menus={isIdle ? [] : menus}
       toolbar={isIdle ? [] : [...history, "-", ...toolChoice, "-", ...views]}
-      shortcuts={[leave]}
+      shortcuts={[leave, showAll]}
       focus={() => globalThis.document.querySelector("canvas")?.focus()}
     >
       <div className="studio" data-presenting={isPresenting || undefined}>

@@ -87,18 +87,28 @@ export async function fromComputer(): Promise<Arrival | undefined> {
   return { ...about, sha256: entry.sha256, bytes: entry.bytes, sidecars };
 }
 
-/** Nothing when the download is cancelled. The catalogue is asked again: its list may be old. */
+/**
+ * Nothing when the download is cancelled; after it, fails with the signal's reason. The catalogue is asked again: its
+ * list may be old.
+ */
 export async function fromCatalog(
   itemId: string,
   { id: assetId, format }: CatalogAsset,
   requestId: string,
+  signal: AbortSignal,
 ): Promise<Arrival | undefined> {
   const download = accepted(await tavri.catalog.download({ requestId, itemId, assetId }));
   if (!("sha256" in download)) return undefined;
   const { item } = accepted(await tavri.catalog.item(itemId));
   const { url } = accepted(await tavri.catalog.addressOf(download.verifiedAssetId));
   const catalog = { catalogItemId: itemId, catalogAssetId: assetId };
-  return { ...originOf(item), format, catalog, sha256: download.sha256, bytes: await bytesAt(url) };
+  return {
+    ...originOf(item),
+    format,
+    catalog,
+    sha256: download.sha256,
+    bytes: await bytesAt(url, signal),
+  };
 }
 
 export async function fromAtlas({ id, label, labelVi, version }: ReferenceOrgan): Promise<Arrival> {
@@ -140,8 +150,11 @@ function originOf({ id, title, version, source, license, modified }: CatalogItem
   };
 }
 
-async function bytesAt(address: string): Promise<Uint8Array<ArrayBuffer>> {
-  const response = await fetch(address);
+async function bytesAt(
+  address: string,
+  signal: AbortSignal | null = null,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const response = await fetch(address, { signal });
   if (!response.ok) throw new Error("Verified asset is unavailable.");
   return new Uint8Array(await response.arrayBuffer());
 }

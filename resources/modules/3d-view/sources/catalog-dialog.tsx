@@ -20,13 +20,20 @@ const domains = [
   { value: "physics", label: say("Vật lý", "Physics") },
 ] as const;
 
+interface Download {
+  readonly itemId: string;
+  readonly requestId: string;
+  /** A large model takes seconds more to reach the page after the host has it. */
+  readonly giveUp: AbortController;
+}
+
 /** The models of the catalogue. One is downloaded at a time; closing the dialog gives it up. */
 export function CatalogDialog({ add, onClose }: SourceProps) {
   const [problem, attempt] = useProblem();
   const [q, setWords] = useState("");
   const [domain, setDomain] = useState<CatalogItem["domain"] | "">("");
   const [page, setPage] = useState<CatalogPage>();
-  const [download, setDownload] = useState<{ itemId: string; requestId: string }>();
+  const [download, setDownload] = useState<Download>();
   const [share, setShare] = useState(0);
 
   useEffect(() => {
@@ -49,18 +56,24 @@ export function CatalogDialog({ add, onClose }: SourceProps) {
     });
     return () => {
       stop();
-      tavri.catalog.cancel(download.requestId);
+      download.giveUp.abort();
     };
   }, [download]);
 
   const take = async (itemId: string, asset: CatalogAsset) => {
     const requestId = crypto.randomUUID();
+    const giveUp = new AbortController();
+    giveUp.signal.onabort = () => tavri.catalog.cancel(requestId);
     setShare(0);
-    setDownload({ itemId, requestId });
-    const arrival = await fromCatalog(itemId, asset, requestId).finally(() =>
-      setDownload(undefined),
-    );
-    if (arrival) await add(arrival).then(onClose);
+    setDownload({ itemId, requestId, giveUp });
+    try {
+      const arrival = await fromCatalog(itemId, asset, requestId, giveUp.signal);
+      if (arrival) await add(arrival).then(onClose);
+    } catch (error) {
+      if (error !== giveUp.signal.reason) throw error;
+    } finally {
+      setDownload(undefined);
+    }
   };
   const showMore = async ({ items, nextCursor }: CatalogPage) => {
     const next = await list(q, domain, nextCursor);
@@ -104,7 +117,7 @@ export function CatalogDialog({ add, onClose }: SourceProps) {
             {download?.itemId === id ? (
               <>
                 <Meter label={commonTexts.loading} share={share} />
-                <Button small onClick={() => tavri.catalog.cancel(download.requestId)}>
+                <Button small onClick={() => download.giveUp.abort()}>
                   {commonTexts.cancel}
                 </Button>
               </>

@@ -138,6 +138,7 @@ function FieldControl({ field, value, isFirst, onChange }: ControlProps) {
           type={field.kind === "colour" ? "color" : field.kind}
           required={field.kind !== "colour" && field.required}
           value={String(value)}
+          onFocus={event => event.target.select()}
           onChange={event => onChange(event.target.value)}
         />
       );
