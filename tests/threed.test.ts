@@ -72,6 +72,14 @@ test("a name that is typed takes the place of the old one", async () => {
   await expect.poll(nodes).toContain("Vòng");
 });
 
+test("no key reaches the scene behind a dialog that has lost the keyboard", async () => {
+  await choose(page, "Thêm", "Thư viện mô hình…");
+  await page.getByLabel("Tìm theo tên").blur();
+  for (const key of ["Control+a", "Delete", "Escape"]) await app.window.keyboard.press(key);
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  expect(await nodes()).toHaveLength(3);
+});
+
 test("presenting shows the scene alone until Escape", async () => {
   await app.window.keyboard.press("F5");
   await page.getByRole("complementary").waitFor({ state: "detached" });

@@ -59,16 +59,19 @@ test("pages show and fetch addresses of own schemes, piece by piece", async () =
 
 test("a stream is cancelled when its request was given up before the reply began", async () => {
   const { page } = await browser.open("", { bridge });
-  const cancel = vi.fn();
+  let isCancelled = false;
   browser.platform.schemes.handle("threed-asset", async ({ address }) => {
     if (address.endsWith("other")) return { status: 404 };
     // A whole further request later, the server has heard that the first connection is closed.
     await page.run('asking.abort(), fetch("threed-asset://other").then(() => true)');
+    const cancel = () => {
+      isCancelled = true;
+    };
     return { status: 200, body: new ReadableStream({ cancel }) };
   });
   await page.run(`window.asking = new AbortController();
     void fetch("threed-asset://model", asking).catch(() => {})`);
-  await vi.waitFor(() => expect(cancel).toHaveBeenCalled(), 20_000);
+  await eventually(() => isCancelled).toBe(true);
 });
 
 test("a drawing of an own scheme runs no script in the name of the page", async () => {

@@ -113,6 +113,8 @@ function useKeys(entries: readonly Entry[]): void {
     const press = (event: KeyboardEvent) => {
       const target = event.target as Element;
       if (isTaken(event) || event.isComposing || target.closest("dialog, .menu")) return;
+      // When the button that had the keyboard leaves a dialog, the keys arrive outside it.
+      if (document.querySelector("dialog[open]")) return;
       // A field that is the document's own surface, such as the one that takes a grid's typing, says so.
       const inField = target.matches(
         ":is(input, textarea, select, [contenteditable]):not([data-commands])",
