@@ -21,6 +21,8 @@ export interface ShellHooks {
   presenting(on: boolean): void;
   /** Puts the page's tab before the user's eyes, whichever screen shows now. */
   bringForward?(page: Page): void;
+  /** Whether a file is the copy of a Drive file that another account has opened. No list of recent files offers it. */
+  isAnothersCopy?(path: string): boolean;
   /** The tabs of the main window; none while the application goes on without it. */
   tabs?(): ModuleTabs | undefined;
 }

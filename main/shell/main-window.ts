@@ -12,6 +12,7 @@ import {
   releaseDriveLock,
   saveBackToDrive,
 } from "../work/drive/index.ts";
+import { isAnothersCopy } from "./files/recent-files.ts";
 import { shell } from "./state.ts";
 import { bringForward, DocTabManager, openPathInTab } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";
@@ -25,6 +26,7 @@ export const moduleHooks: ShellHooks = {
   },
   openFile: async path => openPathInTab(path),
   bringForward,
+  isAnothersCopy,
   tabs: () => shell.tabs,
   presenting: on => sendToMainPage("zunda:presenting", on),
 };

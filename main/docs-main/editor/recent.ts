@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import { Emitter } from "../../../platform/signal.ts";
 import { JsonRecord } from "../../common/json-file.ts";
+import { views } from "./views.ts";
 
 const DOCS_RECENT_MAX = 100;
 
@@ -16,7 +17,7 @@ export const recentChanged = new Emitter();
 
 /** The documents used last that still exist, the newest first. */
 export function docsRecent(): string[] {
-  return recent.read().filter(path => existsSync(path));
+  return recent.read().filter(path => existsSync(path) && !views.hooks?.isAnothersCopy?.(path));
 }
 
 /** Never fails: a document that is saved is saved, whether or not it could be noted. */

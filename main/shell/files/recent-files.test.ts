@@ -59,7 +59,7 @@ test("documents that are gone are forgotten, the others come newest first", asyn
 });
 
 test("what one account has opened from its Drive is offered to no other", async () => {
-  const { addRecentFile, loadRecentFiles } = await nextRun();
+  const { addRecentFile, isAnothersCopy, loadRecentFiles } = await nextRun();
   const { deleteSession, writeSession } = await import("../../common/session.ts");
   const signIn = (user: string) =>
     writeSession({ user, siteUrl: "https://a.example", accessToken: user } as AccountSession);
@@ -73,6 +73,7 @@ test("what one account has opened from its Drive is offered to no other", async 
   signIn("minh");
   addRecentFile("pdf", "/minh.pdf");
   expect(offered()).toEqual(["minh.pdf", "local.docx"]);
+  expect([copy, "/local.docx"].map(isAnothersCopy)).toEqual([true, false]);
   signIn("lan");
   expect(offered()).toEqual(["minh.pdf", "drive.docx", "local.docx"]);
 });

@@ -22,9 +22,16 @@ let files: RememberedFile[] | undefined;
 
 /** The remembered documents, most recently opened first, without what others have opened from their Drive. */
 export function loadRecentFiles(): RecentFile[] {
-  const current = currentAccount();
-  return remembered().filter(({ account }) => account === undefined || account === current);
+  return remembered().filter(file => !isAnothers(file));
 }
+
+/** Whether the file at a path has last been opened from the Drive of somebody who is not signed in. */
+export function isAnothersCopy(path: string): boolean {
+  return remembered().some(file => file.path === path && isAnothers(file));
+}
+
+const isAnothers = ({ account }: RememberedFile) =>
+  account !== undefined && account !== currentAccount();
 
 function currentAccount(): string | undefined {
   const session = readSession();

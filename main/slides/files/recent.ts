@@ -2,6 +2,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import { JsonRecord } from "../../common/json-file.ts";
+import { views } from "../views.ts";
 
 const mostRecent = 10;
 
@@ -12,7 +13,7 @@ const recent = new JsonRecord<string[]>(
 
 /** The decks used last that still exist, newest first. */
 export function readRecentDecks(): string[] {
-  return recent.read().filter(path => existsSync(path));
+  return recent.read().filter(path => existsSync(path) && !views.hooks?.isAnothersCopy?.(path));
 }
 
 export function addRecentDeck(path: string): void {

@@ -16,6 +16,6 @@ export { DocumentFrame } from "./frame/frame.tsx";
 export { type SaveWay, type Saving, saveRequestFor, useSaving } from "./frame/saving.ts";
 export { filled, language, say, textsOf } from "./language.ts";
 export { mountPage } from "./mount.tsx";
-export { failed, notices } from "./notices.ts";
+export { failed, failedToRead, notices } from "./notices.ts";
 export { pickPictureFile } from "./pick-picture.ts";
 export { texts as commonTexts } from "./texts.ts";

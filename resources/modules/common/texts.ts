@@ -17,6 +17,10 @@ export const texts = textsOf({
     "ổ đĩa đã đầy. Hãy dọn bớt tệp, hoặc lưu vào nơi khác.",
     "the disk is full. Remove some files, or save to another place.",
   ],
+  damaged: [
+    "tệp bị hỏng hoặc không đúng loại. Tệp vẫn được giữ nguyên. ({reason})",
+    "it is damaged, or of another kind. The file is left as it is. ({reason})",
+  ],
   gone: [
     "tệp hoặc thư mục này không còn ở chỗ cũ.",
     "this file or folder is no longer where it was.",

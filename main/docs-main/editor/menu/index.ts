@@ -33,6 +33,8 @@ function currentDocsPage(): Page | undefined {
 
 /** Without a document in front, the commands that lead to one still work. */
 function sendMenuCommand(command: DocsCommand, ...argument: string[]): void {
+  // The menu may be older than the sign-in.
+  if (argument.some(path => views.hooks?.isAnothersCopy?.(path))) return void buildDocsMenu();
   const page = currentDocsPage();
   if (page) {
     // The menu is at hand on every screen, also where the document is not.

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { RecoveryPromptPayload } from "../../../../bridge/records/sheets.ts";
 import { Button, Dialog, Empty, Spinner } from "../../../../ui/index.ts";
-import { failed, language, notices } from "../../common/index.ts";
+import { failedToRead, language, notices } from "../../common/index.ts";
 import { loadFonts } from "../grid/text-measure.ts";
 import { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
@@ -23,7 +23,7 @@ export function Start() {
       if (book) setSession(new Session(book));
       else setProblem(texts.noWorkbook);
     } catch (error) {
-      setProblem(failed(texts.notOpened, error));
+      setProblem(failedToRead(texts.notOpened, error));
     }
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: the page starts once

@@ -1,7 +1,7 @@
 import { type FocusEvent, useEffect, useRef, useState } from "react";
 import { Button, Empty, Notice } from "../../../../ui/index.ts";
 import { CoworkControls, useCowork } from "../../common/cowork/index.ts";
-import { DocumentFrame, failed, startCommand, useSaving } from "../../common/index.ts";
+import { DocumentFrame, failedToRead, startCommand, useSaving } from "../../common/index.ts";
 import { useStore } from "../../common/store.ts";
 import { deckAgent } from "../agent/index.ts";
 import { Canvas } from "../canvas/canvas.tsx";
@@ -29,7 +29,7 @@ export function Workspace() {
   const { isOpen, path, masters, selection } = state;
   const [unreadable, setUnreadable] = useState<string>();
   useEffect(() => {
-    openDeck().catch(error => setUnreadable(failed(texts.notRead, error)));
+    openDeck().catch(error => setUnreadable(failedToRead(texts.notRead, error)));
   }, []);
 
   const cowork = useCowork({ path, ...deckRoom });
