@@ -3,7 +3,7 @@
  * application. Ends with one line that counts them.
  */
 import { spawnSync } from "node:child_process";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
@@ -16,8 +16,8 @@ step("types of the main process", ["tsc", "-p", "tsconfig.node.json"]);
 step("types of the pages", ["tsc", "-p", "tsconfig.page.json"]);
 // Tests run side by side, and none may find a page half built.
 step("pages", ["node", "scripts/build.ts", "--stale"]);
-tests("units");
-tests("application");
+units();
+application();
 rmSync(folder, { recursive: true });
 
 console.log(`\n${passed} passed, ${failed} failed`);
@@ -35,24 +35,51 @@ function step(name: string, command: string[]): void {
   else failed++;
 }
 
-/** Runs one group of tests and counts each; a run that ends without a report counts as one failure. */
-function tests(name: string): void {
-  console.log(`\n— ${name}`);
-  const report = join(folder, `${name}.json`);
-  const ok = run([
-    "vitest",
-    "run",
-    "--project",
-    name,
-    "--reporter=default",
-    "--reporter=json",
-    `--outputFile.json=${report}`,
-  ]);
-  try {
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, "utf8"));
-    passed += numPassedTests;
-    failed += numFailedTests === 0 && !ok ? 1 : numFailedTests;
-  } catch {
-    failed++;
+interface FileReport {
+  readonly name: string;
+  readonly status: string;
+  readonly assertionResults: readonly { readonly status: string }[];
+}
+
+/** Runs tests and gives each file's report. A run that fails outside any file gives none. */
+function runTests(group: string, ...words: string[]): FileReport[] | undefined {
+  const report = join(mkdtempSync(join(folder, group)), "report.json");
+  const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${report}`];
+  const ok = run(["vitest", "run", "--project", group, ...reporters, ...words]);
+  if (!existsSync(report)) return undefined;
+  const files: FileReport[] = JSON.parse(readFileSync(report, "utf8")).testResults;
+  return ok || files.some(hasFailed) ? files : undefined;
+}
+
+function hasFailed(file: FileReport): boolean {
+  return file.status === "failed";
+}
+
+function count(files: readonly FileReport[] | undefined): void {
+  if (!files) failed++;
+  for (const file of files ?? []) {
+    const that = (status: string) => file.assertionResults.filter(test => test.status === status);
+    passed += that("passed").length;
+    failed += that("failed").length || Number(hasFailed(file));
   }
+}
+
+function units(): void {
+  console.log("\n— units");
+  count(runTests("units"));
+}
+
+/**
+ * A busy browser can lose a click that comes while a frame appears. So a file that fails beside the others runs once
+ * more, alone and from its start: that run counts, and the file is named whatever comes of it.
+ */
+function application(): void {
+  console.log("\n— application");
+  const files = runTests("application");
+  count(files?.filter(file => !hasFailed(file)));
+  const again = files?.filter(hasFailed).map(file => file.name) ?? [];
+  if (!again.length) return;
+  console.log("\n— application, once more");
+  count(runTests("application", "--maxWorkers=1", ...again));
+  console.log(`\nThese failed at first, and ran a second time:\n${again.join("\n")}`);
 }

@@ -130,7 +130,10 @@ test("the recent files lead back to the earlier of two 3D projects", async () =>
   await app.window.keyboard.press("Control+s");
   await app.window.getByRole("dialog").getByText("Lưu", { exact: true }).click();
   await expect.poll(async () => (await active())?.filePath).toMatch(/\.tv3d$/);
-  await app.inNewTab("threed", () => app.page.evaluate(() => tavri.docTabs.open("threed")));
+  const second = await app.inNewTab("threed", () =>
+    app.page.evaluate(() => tavri.docTabs.open("threed")),
+  );
+  await second.getByText("Thêm một mô hình cho bài học").waitFor();
   await press("Telvo");
   await app.page.getByRole("button", { name: /\.tv3d/ }).click();
   await expect.poll(inSight).toEqual(["threed"]);

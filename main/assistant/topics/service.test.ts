@@ -1,7 +1,8 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { setImmediate } from "node:timers/promises";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ChatRequest } from "../../../bridge/records/chat.ts";
 import { type ScriptedServer, scriptedServer } from "../testing.ts";
 import type { TopicService } from "../topic-service.ts";
@@ -12,6 +13,20 @@ const minute = 60_000;
 const start = Date.UTC(2026, 8, 1, 8);
 
 /** A gateway whose answers the test sets, and what it was asked. */
+const pushes = vi.hoisted((): Promise<unknown>[] => []);
+vi.mock(import("./sync.ts"), async original => {
+  const sync = await original();
+  const createTopicSync: typeof sync.createTopicSync = (store, thread, now, push, ...rest) => {
+    const watched: typeof push = snapshot => {
+      const pushing = push(snapshot);
+      pushes.push(pushing);
+      return pushing;
+    };
+    return sync.createTopicSync(store, thread, now, watched, ...rest);
+  };
+  return { ...sync, createTopicSync };
+});
+
 let gateway: ScriptedServer;
 let replies: Record<string, object>;
 let folder: string;
@@ -189,15 +204,22 @@ test("two turns of one moment are both stored", async () => {
 });
 
 test("topics are pushed when due, kept for later when the gateway is away, and pulled", async () => {
+  /** Pushes run in the background, and what is due depends on how the last one has ended. */
+  const pushesEnd = async () => {
+    await Promise.allSettled(pushes.splice(0));
+    await setImmediate();
+  };
   await turn("một");
+  await pushesEnd();
   // The gateway was away: the next turn pushes at once.
   replies["POST /v1/pirro/chu-de"] = {};
   await turn("hai");
-  await expect.poll(() => pushed().at(-1).phien).toBe(3);
+  await pushesEnd();
   expect(pushed().at(-1)).toMatchObject({
     chu_de_id: "cd_goc",
     trang_thai: "dang_mo",
     giai_quyet: false,
+    phien: 3,
   });
   expect(
     pushed()
@@ -208,9 +230,11 @@ test("topics are pushed when due, kept for later when the gateway is away, and p
 
   const before = pushed().length;
   for (const text of ["ba", "bốn", "năm", "sáu"]) await turn(text);
+  await pushesEnd();
   expect(pushed()).toHaveLength(before);
   await turn("bảy");
-  await expect.poll(() => pushed()).toHaveLength(before + 1);
+  await pushesEnd();
+  expect(pushed()).toHaveLength(before + 1);
 
   const received = {
     id: "other",

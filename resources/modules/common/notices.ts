@@ -61,6 +61,6 @@ export function failed(text: string, failure: unknown): string {
 /** The same for an Office file that does not open, where a reader's complaint is put into the user's words too. */
 export function failedToRead(text: string, failure: unknown): string {
   const reason = errorMessage(failure);
-  const isDamaged = /is damaged|: malformed|(is|:) missing/.test(reason);
+  const isDamaged = /is damaged|not a zip|: malformed|(is|:) missing/.test(reason);
   return failed(text, isDamaged ? filled(texts.damaged, reason) : failure);
 }
