@@ -8,6 +8,7 @@ import { fileURLToPath } from "node:url";
 import { chromium, type Frame, type Page } from "playwright-core";
 import type { MainBridge } from "../bridge/main.ts";
 import type { DocumentKind } from "../bridge/records/documents.ts";
+import { steadyPointer } from "./steady-pointer.ts";
 
 declare const tavri: MainBridge;
 
@@ -102,6 +103,7 @@ async function attachTo(
   );
   // Without a listener the test tool would answer the platform's own dialogs.
   window.on("dialog", () => {});
+  steadyPointer(window);
   const frame = (name: string) =>
     eventually(`The page ${name}`, () =>
       window.frames().find(candidate => candidate.url().startsWith(`http://${name}-`)),

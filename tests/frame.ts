@@ -1,6 +1,5 @@
 /** Using what all document pages share: the menus, the forms of commands, and saving. */
 import type { Frame } from "playwright-core";
-import { until } from "./application.ts";
 
 /** By the label of each field: its text, the value of a choice, or `true` for a tick. */
 export type FormValues = Readonly<Record<string, string | true>>;
@@ -10,15 +9,8 @@ export const button = (page: Frame, name: string) =>
 
 /** Starts the first command of a menu that has these words in its name. */
 export async function choose(page: Frame, menu: string, command: string): Promise<void> {
-  const entries = page.getByRole("menu");
-  // Until it has drawn again, the browser gives a click to the window's dialog that has just closed.
-  const opened = async () => {
-    if (!(await entries.count()))
-      await button(page, menu).and(page.locator(".menu-bar-button, .cowork button")).click();
-    return entries.isVisible();
-  };
-  await until(opened, () => `The menu ${menu} did not open.`);
-  await entries.getByText(command).first().click();
+  await button(page, menu).and(page.locator(".menu-bar-button, .cowork button")).click();
+  await page.getByRole("menu").getByText(command).first().click();
   // The command starts when the menu has closed.
   await page.evaluate("new Promise(resolve => setTimeout(resolve))");
 }

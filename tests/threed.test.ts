@@ -53,12 +53,8 @@ test("a model that is none is refused, and the project stays", async () => {
 
 test("a click selects what it hits, which can be removed and brought back", async () => {
   const scene = page.getByLabel("Không gian 3D");
-  // Until it has drawn again, the browser gives a click to the window's dialog that has just closed.
-  const sourcesAfterClickBeside = async () => {
-    await scene.click({ position: { x: 5, y: 5 } });
-    return page.getByText("Nguồn và giấy phép").count();
-  };
-  await expect.poll(sourcesAfterClickBeside).toBe(0);
+  await scene.click({ position: { x: 5, y: 5 } });
+  await page.getByText("Nguồn và giấy phép").waitFor({ state: "detached" });
   await scene.click();
   await app.window.keyboard.press("Delete");
   await expect.poll(nodes).toHaveLength(2);

@@ -89,14 +89,7 @@ describe("Drive", () => {
     }
   }
   async function choose(name: string, entry: string) {
-    const position = { x: 60, y: 20 };
-    // Until it has drawn again, the browser gives the mouse to the window's dialog that has just closed.
-    const isReached = async () => {
-      await row(name).hover({ position });
-      return row(name).evaluate(element => element.matches(":hover"));
-    };
-    await until(isReached, () => `The mouse did not reach ${name}.`);
-    await row(name).click({ button: "right", position });
+    await row(name).click({ button: "right", position: { x: 60, y: 20 } });
     await app.page.getByRole("menuitem", { name: entry }).click();
   }
 
