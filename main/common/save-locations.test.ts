@@ -156,3 +156,12 @@ test("a Drive folder is listed, or the reason is told", async () => {
   const broken = drive({ duyet: () => Promise.reject(new TypeError("no")) });
   expect(await browseDriveFolder(broken)).toEqual({ ok: false, error: "TypeError: no" });
 });
+
+test("two saves at once get two names, and a name that was not written is free again", async () => {
+  const saving = new DisposableStack();
+  const take = () => uniquePath(documents, "b.md", saving);
+  const both = [join(documents, "b-2.md"), join(documents, "b.md")];
+  expect((await Promise.all([take(), take()])).sort()).toEqual(both);
+  saving.dispose();
+  expect(await uniquePath(documents, "b.md")).toBe(both[1]);
+});

@@ -62,13 +62,25 @@ export function safeFileName(name: unknown, extension: string): string | null {
   return name.toLowerCase().endsWith(`.${extension.toLowerCase()}`) ? name : null;
 }
 
-/** The first path in the folder under which nothing lies: "a.docx", "a-2.docx", "a-3.docx" and so on. */
-export async function uniquePath(folder: string, name: string): Promise<string> {
+/** The free paths that a save is about to write. */
+const promised = new Set<string>();
+
+/**
+ * The first path in the folder under which nothing lies: "a.docx", "a-2.docx", "a-3.docx" and so on. Nobody else is
+ * given it until `saving` is disposed of.
+ */
+export async function uniquePath(
+  folder: string,
+  name: string,
+  saving?: DisposableStack,
+): Promise<string> {
   const extension = extname(name);
   const stem = name.slice(0, name.length - extension.length);
   for (let n = 1; ; n++) {
     const path = join(folder, n === 1 ? name : `${stem}-${n}${extension}`);
-    if (!(await exists(path))) return path;
+    if ((await exists(path)) || promised.has(path)) continue;
+    if (saving) promised.add(saving.adopt(path, () => void promised.delete(path)));
+    return path;
   }
 }
 

@@ -22,17 +22,18 @@ export function chosenPlace({ dich }: MarkdownSaveRequest): SaveTarget | undefin
 export async function resolveMarkdownSaveTarget(
   page: Page,
   request: MarkdownSaveRequest,
+  saving: DisposableStack,
 ): Promise<string | "canceled" | undefined> {
   const place = chosenPlace(request);
   const { currentPath } = views.of(page);
   if (place) {
     const name = safeFileName(request.tenLuu, "md");
-    return name ? pathInPlace(place, name) : undefined;
+    return name ? pathInPlace(place, name, saving) : undefined;
   }
   if (request.mode !== "saveAs") {
     if (currentPath) return currentPath;
     const name = safeFileName(request.tenLuu, "md") ?? `${documentName(request.suggestedName)}.md`;
-    return uniquePath(await resolveDefaultSaveDir(), name);
+    return uniquePath(await resolveDefaultSaveDir(), name, saving);
   }
   const folder = await resolveDefaultSaveDir();
   const { filePath } = await showSaveDialogRemembered(dialogParent(page), {

@@ -56,7 +56,8 @@ async function save(
   if (previous) for (const source of sources) await bringPictureBack(previous, source);
   const added = previous ? await pendingAssetNames(previous) : [];
   const place = chosenPlace(request);
-  let target = await resolveMarkdownSaveTarget(page, request);
+  using saving = new DisposableStack();
+  let target = await resolveMarkdownSaveTarget(page, request, saving);
   if (target === "canceled") return { ok: true, canceled: true };
   if (!target) return { ok: false, error: "markdown: no save target" };
   const isChanged = target === previous && (await view.stamps.isFileChanged(target));

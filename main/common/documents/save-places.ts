@@ -17,11 +17,15 @@ export const badPlaceText = "Tên hoặc vị trí không hợp lệ";
  * A free path for a new file of this name. One that is on its way to Drive is staged in a folder of its own, where
  * it keeps its name and its companions meet no others.
  */
-export async function pathInPlace(place: SaveTarget, name: string): Promise<string> {
+export async function pathInPlace(
+  place: SaveTarget,
+  name: string,
+  saving?: DisposableStack,
+): Promise<string> {
   const folder =
     place.loai === "may" ? platform.app.folder(place.may) : join(stagingFolder(), randomUUID());
   await mkdir(folder, { recursive: true });
-  return uniquePath(folder, name);
+  return uniquePath(folder, name, saving);
 }
 
 /**
@@ -80,7 +84,8 @@ export async function saveToPlace(
   name: string,
   write: (path: string) => Promise<void>,
 ): Promise<string> {
-  const path = await pathInPlace(place, name);
+  using saving = new DisposableStack();
+  const path = await pathInPlace(place, name, saving);
   await write(path).catch(async error => {
     await removeStaged(path);
     throw error;

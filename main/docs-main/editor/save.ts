@@ -78,7 +78,9 @@ export async function saveNew(
 ): Promise<DocsSaveResult> {
   const bare = basename(join("/", String(name ?? "").replaceAll("\\", "/"))) || "Untitled.docx";
   const saved = await write(page, null, bytes, async (content, view) => {
-    const path = await writeAt(await uniquePath(await resolveDefaultSaveDir(), bare), content);
+    using saving = new DisposableStack();
+    const free = await uniquePath(await resolveDefaultSaveDir(), bare, saving);
+    const path = await writeAt(free, content);
     return offerToDrive(views.drive, view, path);
   });
   if (saved.ok) docsUntitledPaths.add(saved.path);

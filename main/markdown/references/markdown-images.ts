@@ -8,7 +8,7 @@ export interface ImageReference extends TextRange {
 }
 
 /** Links that need no counting of brackets: nearly all that people write. */
-const simpleLink = /!\[[^[\]\\]*\]\(([^\s()<>"'\\]+)\)/y;
+const simpleLink = /!\[[^[\]\\]*\]\(([^\s()<>"\\]+)\)/y;
 
 /** Image links such as `![alt](picture.png "title")`, and the definitions that `![alt][name]` refers to. */
 export function scanMarkdownImageLinks(text: string): ImageReference[] {

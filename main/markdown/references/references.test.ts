@@ -10,6 +10,7 @@ test.each([
   ["\\![a](x.png) ![a]() [a](x.png)", []],
   ["![a](x.png ![b](y.png)", ["y.png"]],
   ['![a](x ")" y.png) ![b](<)>.png)', ['x ")" y.png', ")"]],
+  ["![a](teacher's.png) ![b](b.png)", ["teacher's.png", "b.png"]],
   // References by name, as far as an image uses them.
   [
     "![a][Hình  1]\n![b]\n\n[hình 1]: <a b.png> 'c'\n[b]:\n  c.png\n[d]: d.md",

@@ -52,8 +52,9 @@ export async function writeToTarget(
 ): Promise<string> {
   if (typeof target === "string") return write(target).then(() => target);
   if (!target.isSilent) return saveToPlace(views.drive, target.place, target.name, write);
+  using saving = new DisposableStack();
   // When Drive does not take it, it stays where the user will find it.
-  const path = await uniquePath(await resolveDefaultSaveDir(), target.name);
+  const path = await uniquePath(await resolveDefaultSaveDir(), target.name, saving);
   await write(path);
   return offerToDrive(views.drive, view, path);
 }

@@ -131,7 +131,9 @@ async function saveToPlace(
 ): Promise<Written> {
   if (!name || !isSaveTarget(place)) return badDestination;
   if (place.loai === "drive") return saveToDrive(place, name, bytes);
-  return write(resolveWritableTarget(await pathInPlace(place, name), projectExtension), bytes);
+  using saving = new DisposableStack();
+  const path = await pathInPlace(place, name, saving);
+  return await write(resolveWritableTarget(path, projectExtension), bytes);
 }
 
 async function saveToDrive(

@@ -20,9 +20,9 @@ export function pastedPictures(data: DataTransfer): File[] {
   return isText ? [] : picturesIn(data);
 }
 
-/** A picture in Markdown. Its name may hold a parenthesis, which would end the link. */
+/** A picture in Markdown. Its name may hold a parenthesis or an apostrophe, which mean something in a bare link. */
 export function pictureLink(reference: string): string {
-  return /[()]/.test(reference) ? `![](<${reference}>)` : `![](${reference})`;
+  return /[()']/.test(reference) ? `![](<${reference}>)` : `![](${reference})`;
 }
 
 /** Puts a picture beside the document and gives the reference; null while the document has no place of its own. */
