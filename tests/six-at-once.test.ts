@@ -70,7 +70,7 @@ test("typing and saving reach the document in front alone", async () => {
   const { keyboard } = app.window;
   for (const document of open) {
     const { kind, page } = document;
-    await app.showTab(kind);
+    await turnTo(kind);
     await write(page, document, `của ${kind}`);
     await expect.poll(() => holding(`của ${kind}`)).toEqual([kind]);
   }
@@ -88,7 +88,7 @@ test("what is copied in the conversation is pasted into each", async () => {
   await question.fill(" đã chép");
   for (const keys of ["Control+a", "Control+x"]) await question.press(keys);
   for (const [i, document] of open.entries()) {
-    await app.showTab(document.kind);
+    await turnTo(document.kind);
     await write(document.page, document, { keys: "Control+v" });
     await expect.poll(() => holding("đã chép")).toEqual(firstKinds(i + 1));
   }

@@ -11,7 +11,10 @@ export async function openSlides(app: RunningApplication, path?: string) {
 
   /** A place of the slide, which is 1280 wide, on the screen. */
   async function at(x: number, y: number): Promise<[number, number]> {
-    const box = (await slide.locator(".sheet").boundingBox()) ?? { x: 0, y: 0, width: 0 };
+    const sheet = await slide.locator(".sheet").elementHandle();
+    // A notice that comes or goes moves the slide.
+    await sheet?.waitForElementState("stable");
+    const box = (await sheet?.boundingBox()) ?? { x: 0, y: 0, width: 0 };
     return [box.x + (x * box.width) / 1280, box.y + (y * box.width) / 1280];
   }
   return {
