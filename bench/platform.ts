@@ -19,11 +19,12 @@ const bare = new WebSocketServer({ port: 0, host: "127.0.0.1", maxPayload: 2 ** 
 bare.on("connection", socket => socket.on("message", data => socket.send(data)));
 await new Promise(resolve => bare.once("listening", resolve));
 
-const { page } = await browser.open("", { bridge: bridgeOf("echo") });
-await page.run(`new Promise(resolve => {
+const { page } = await browser.open("", { bridge: bridgeOf("echo"), sockets: true });
+await page.run(`new Promise((resolve, reject) => {
   bare = new WebSocket("ws://127.0.0.1:${(bare.address() as AddressInfo).port}");
   bare.binaryType = "arraybuffer";
   bare.onopen = () => resolve();
+  bare.onerror = () => reject(new Error("The bare socket did not open."));
   viaBare = value => new Promise(resolve => {
     bare.onmessage = ({ data }) => resolve(data);
     bare.send(value);

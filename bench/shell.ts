@@ -4,8 +4,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { promisify } from "node:util";
-import { Worker } from "node:worker_threads";
 import { fontFolders } from "../main/common/fonts/build-index.ts";
+import { inWorker } from "../main/common/worker.ts";
 import { scanDocumentFolder } from "../main/shell/files/folder-scan.ts";
 
 /** Finding the user's documents and fonts, beside the system's own tools doing the same. */
@@ -23,9 +23,12 @@ const scan = await ratio(
 report("500 documents among 50,000 files, against find", scan, 2, "×");
 report("longest pause of the main loop meanwhile", pauses.max / 1e6, 50, " ms");
 
-const worker = new URL("../main/common/fonts/index-worker.ts", import.meta.url);
+const inFontWorker = inWorker<typeof import("../main/common/fonts/index-worker.ts")>(
+  new URL("../main/common/fonts/index-worker.ts", import.meta.url),
+  { memoryMb: 1024, timeMs: 300_000 },
+);
 const fonts = await ratio(
-  () => new Promise(resolve => new Worker(worker).once("message", resolve)),
+  () => inFontWorker("readSystemFonts"),
   () =>
     run("fc-scan", ["-f", "%{family}\n", ...fontFolders()], { maxBuffer: 2 ** 26 }).catch(() => {}),
 );
