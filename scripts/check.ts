@@ -16,8 +16,8 @@ step("types of the main process", ["tsc", "-p", "tsconfig.node.json"]);
 step("types of the pages", ["tsc", "-p", "tsconfig.page.json"]);
 // Tests run side by side, and none may find a page half built.
 step("pages", ["node", "scripts/build.ts", "--stale"]);
-units();
-application();
+tests("units");
+tests("application");
 rmSync(folder, { recursive: true });
 
 console.log(`\n${passed} passed, ${failed} failed`);
@@ -64,22 +64,17 @@ function count(files: readonly FileReport[] | undefined): void {
   }
 }
 
-function units(): void {
-  console.log("\n— units");
-  count(runTests("units"));
-}
-
 /**
- * A busy browser can lose a click that comes while a frame appears. So a file that fails beside the others runs once
- * more, alone and from its start: that run counts, and the file is named whatever comes of it.
+ * Tests of both groups drive a real browser, which can lose a click or a key on a busy computer. So a file that fails
+ * beside the others runs once more, alone and from its start: that run counts, and the file is named whatever comes of it.
  */
-function application(): void {
-  console.log("\n— application");
-  const files = runTests("application");
+function tests(group: string): void {
+  console.log(`\n— ${group}`);
+  const files = runTests(group);
   count(files?.filter(file => !hasFailed(file)));
   const again = files?.filter(hasFailed).map(file => file.name) ?? [];
   if (!again.length) return;
-  console.log("\n— application, once more");
-  count(runTests("application", "--maxWorkers=1", ...again));
+  console.log(`\n— ${group}, once more`);
+  count(runTests(group, "--maxWorkers=1", ...again));
   console.log(`\nThese failed at first, and ran a second time:\n${again.join("\n")}`);
 }

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { FileDialog, OpenDialog, Window } from "../../index.ts";
 import { eventually } from "../testing/eventually.ts";
 import { type Person, type RealBrowser, realBrowser } from "../testing/real-browser.ts";
@@ -48,6 +48,7 @@ test("a message gives the button, and the keyboard back to the field it came fro
 
 test("a message is answered although the page that had the keyboard hangs", async () => {
   const view = browser.platform.pages.createView({});
+  onTestFinished(() => view.page.close());
   const loading = view.page.loadHtml("<title>hanging</title><input>");
   window.addView(view);
   view.setBounds({ x: 0, y: 200, width: 400, height: 200 });
@@ -57,9 +58,10 @@ test("a message is answered although the page that had the keyboard hangs", asyn
   const box = { kind: "warning", message: "Chờ?", buttons: ["Chờ", "Tải lại"] } as const;
   const answer = browser.platform.dialogs.message(window, box);
   await person.window.getByRole("alertdialog").waitFor();
-  await press("Tab", "Enter");
+  await press("Tab");
+  // The key is not let go: that would reach the hanging page, which has the keyboard back, and the tool would wait for it.
+  await person.keyboard.down("Enter");
   expect(await answer).toBe(1);
-  view.page.close();
 });
 
 test("messages come one after the other, each with the keyboard", async () => {
