@@ -139,7 +139,7 @@ declare module "../define.ts" {
       | { ok: true; path: string; phong: string; token: string; url?: string; port?: number }
       | { ok: false; error: string };
 
-    /** Builds one slide of a page specification on a canvas of 1280 × 720; the marker names it for landing. */
+    /** Builds one slide from the description of a page on a canvas of 1280 × 720; the marker names it for landing. */
     "slides:local-page-generate": (request: {
       specJson: string;
     }) => { ok: true; marker: string; imageFailures?: string[] } | { ok: false; error: string };
