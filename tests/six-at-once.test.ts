@@ -53,7 +53,13 @@ const holding = async (words: string) => {
 
 /** A click on its tab is all that a document needs to get the keyboard. */
 async function turnTo(kind: Kind["kind"]): Promise<void> {
+  // Straight from the 3D screen a document can lose the keyboard again while the screens change.
+  if (kind !== "threed" && (await app.page.getByRole("region", { name: "Zunda" }).count())) {
+    await app.page.getByRole("button", { name: "Telvo", exact: true }).click();
+    await wait(1000);
+  }
   await app.showTab(kind);
+  await wait(500);
   const page = await app.frame(kind);
   await expect.poll(() => page.evaluate("document.hasFocus()"), { message: kind }).toBe(true);
 }
