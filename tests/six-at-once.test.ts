@@ -80,6 +80,8 @@ test("typing and saving reach the document in front alone", async () => {
     await turnTo(kind);
     await write(page, document, `của ${kind}`);
     await expect.poll(() => holding(`của ${kind}`)).toEqual([kind]);
+    // A page that is still busy with the words may ask for the keyboard after its tab was left.
+    await wait(1000);
   }
   for (const [i, { kind }] of open.entries()) {
     await turnTo(kind);
