@@ -1,3 +1,4 @@
+import type { FailedReply } from "../../main/common/failures.ts";
 import type { VerticalMetrics } from "../../main/common/fonts/vertical-metrics.ts";
 import type { SaveTarget } from "./document-page.ts";
 
@@ -15,7 +16,7 @@ export interface OpenedDocx {
 export type DocsOpenResult = OpenedDocx | { needsPassword: true; path: string; name: string };
 
 /** Without an error the user has changed their mind. */
-export type DocsFailure = { ok: false; error?: string; reason?: "external-modified" };
+export type DocsFailure = Partial<FailedReply> & { ok: false; reason?: "external-modified" };
 
 /** `passwordIntentPending`: a change of the password came while the save ran, and waits for the next one. */
 export type DocsSaveResult =

@@ -1,3 +1,4 @@
+import type { FailedReply } from "../../main/common/failures.ts";
 import type { SaveTarget } from "./document-page.ts";
 
 /** What the Markdown page sends to save its document. */
@@ -14,13 +15,13 @@ export interface MarkdownSaveRequest {
 }
 
 export type MarkdownFileResult =
-  { ok: true; path: string } | { ok: true; canceled: true } | { ok: false; error: string };
+  { ok: true; path: string } | { ok: true; canceled: true } | FailedReply;
 
 /** `imageRewrites`: references that changed because the images went along to another folder. */
 export type MarkdownSaveResult =
   | { ok: true; path: string; imageRewrites?: { from: string; to: string }[] }
   | { ok: true; canceled: true }
-  | { ok: false; error: string };
+  | FailedReply;
 
 declare module "../define.ts" {
   interface Requests {

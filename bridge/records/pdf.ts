@@ -1,3 +1,4 @@
+import type { FailedReply } from "../../main/common/failures.ts";
 import type { SaveTarget } from "./document-page.ts";
 import type {
   PdfAnnotDelete,
@@ -10,7 +11,7 @@ import type {
 
 export type * from "./pdf-edits.ts";
 
-export type PdfReply<Done = unknown> = ({ ok: true } & Done) | { ok: false; error: string };
+export type PdfReply<Done = unknown> = ({ ok: true } & Done) | FailedReply;
 /** Of a request that may show a dialog. */
 export type PdfChoice<Done = unknown> = PdfReply<Done> | { ok: true; canceled: true };
 
@@ -117,8 +118,7 @@ export type ConvertMessage =
   | { type: "progress"; page: number; pages: number }
   | { type: "error"; message: string; code?: string }
   | ({ type: "result" } & Converted);
-export type ConvertResult =
-  ({ ok: true; savedPath: string } & Converted) | { ok: false; error: string; code?: string };
+export type ConvertResult = ({ ok: true; savedPath: string } & Converted) | FailedReply;
 
 type On<Fields = unknown> = { path: string } & Fields;
 type Named<Fields = unknown> = On<{ suggestedName?: string } & Fields>;

@@ -4,6 +4,8 @@
  *
  * No channel fails because the page has no deck or an edit is refused: it answers null, false or an empty value.
  */
+
+import type { FailedReply } from "../../main/common/failures.ts";
 import type { PrivateFontFace } from "../../main/deck/fonts/private-faces.ts";
 import type { SlideSize } from "../../main/deck/model/index.ts";
 import type { CanvasEditScript, EditOp, TxnResult } from "../../main/deck/ops/index.ts";
@@ -31,7 +33,8 @@ export interface HistoryState {
 }
 
 /** Without an error the user cancelled. */
-export type Outcome<Value = unknown> = ({ ok: true } & Value) | { ok: false; error?: string };
+export type Outcome<Value = unknown> =
+  ({ ok: true } & Value) | (Partial<FailedReply> & { ok: false });
 export type SlidesSaveReply = Outcome<{ path: string; slides: SlideRender[] }>;
 
 export interface TxnReply {

@@ -1,8 +1,9 @@
+import type { FailedReply } from "../../main/common/failures.ts";
 import type { CatalogItem, CatalogPage, CatalogQuery } from "../../main/threed/catalog/records.ts";
 import type { SaveTarget } from "./document-page.ts";
 
 /** What went well, or the host's fixed text of what did not. */
-export type ThreedReply<T> = ({ ok: true } & T) | { ok: false; error: string };
+export type ThreedReply<T> = ({ ok: true } & T) | FailedReply;
 /** The same for what the user can give up. */
 export type ThreedOutcome<T> = ThreedReply<T> | { ok: true; canceled: true };
 

@@ -6,7 +6,7 @@ import type { Page, Unsubscribe } from "../../platform/index.ts";
 // biome-ignore lint/suspicious/noExplicitAny: any function fits
 type Called<F> = F extends (...args: any[]) => any ? F : never;
 
-/** Answers a request channel of the catalogue. What the handler throws reaches the page word for word. */
+/** Answers a request channel of the catalogue. What the handler throws reaches the page word for word, with its `code`. */
 export function answer<C extends keyof Requests>(
   channel: C,
   handler: (

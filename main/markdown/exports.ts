@@ -4,6 +4,7 @@ import { platform } from "../../platform/current.ts";
 import type { FileFilter, Page } from "../../platform/index.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
 import { dialogParent } from "../common/documents/index.ts";
+import { failedReply } from "../common/failures.ts";
 import { printHtmlToPdf } from "../common/print/index.ts";
 import { showSaveDialogRemembered } from "../common/remembered-dialogs.ts";
 import { resolveDefaultSaveDir } from "../common/save-locations.ts";
@@ -76,7 +77,7 @@ async function result(work: () => Promise<string | undefined>): Promise<Markdown
     const path = await work();
     return path ? { ok: true, path } : { ok: true, canceled: true };
   } catch (error) {
-    return { ok: false, error: (error as Error).message };
+    return failedReply(error);
   }
 }
 

@@ -8,6 +8,7 @@ import {
   moveToDrive,
   offerToDrive,
 } from "../common/documents/index.ts";
+import { failedReply } from "../common/failures.ts";
 import { discardPendingAssets, pendingAssetNames, reconcileAssets } from "./assets/clean-up.ts";
 import { bringPictureBack } from "./assets/removed-pictures.ts";
 import { copyAssetsForSaveAs, discardCreatedAssets } from "./assets/save-as.ts";
@@ -41,7 +42,7 @@ export async function handleMarkdownSave(
   try {
     return await save(page, { ...request, imageSources });
   } catch (error) {
-    return { ok: false, error: (error as Error).message };
+    return failedReply(error);
   }
 }
 

@@ -3,8 +3,8 @@ import type { DocsFailure, DocsFileResult } from "../../../bridge/records/docs.t
 import type { Page } from "../../../platform/index.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { dialogParent } from "../../common/documents/index.ts";
+import { failedReply } from "../../common/failures.ts";
 import { isInsideFolder } from "../../common/inside-folder.ts";
-import { errorMessage } from "../../common/loose-values.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { inWorker } from "../../common/worker.ts";
@@ -43,7 +43,7 @@ export function printToBase64(
 ): Promise<{ ok: true; base64: string } | DocsFailure> {
   return printToPdf(page, width, height).then(
     pdf => ({ ok: true, base64: Buffer.from(pdf).toString("base64") }),
-    error => ({ ok: false, error: errorMessage(error) }),
+    failedReply,
   );
 }
 
@@ -88,7 +88,7 @@ async function writePdf(
     await views.reveal(path);
     return { ok: true, path };
   } catch (error) {
-    return { ok: false, error: errorMessage(error) };
+    return failedReply(error);
   }
 }
 

@@ -10,7 +10,7 @@ import {
   offerToDrive,
   saveToPlace,
 } from "../../common/documents/index.ts";
-import { errorMessage } from "../../common/loose-values.ts";
+import { failedReply } from "../../common/failures.ts";
 import { encryptOfficeFile } from "../../common/office-crypto/index.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import {
@@ -143,7 +143,7 @@ async function write(
     views.hooks?.saved(page, path);
     return { ok: true, path, passwordIntentPending };
   } catch (error) {
-    return { ok: false, error: errorMessage(error) };
+    return failedReply(error);
   }
 }
 

@@ -10,7 +10,8 @@ import type {
   OfficeFormat,
 } from "../../../bridge/records/pdf.ts";
 import type { Page } from "../../../platform/index.ts";
-import { errorMessage, stringOf } from "../../common/loose-values.ts";
+import { failedReply } from "../../common/failures.ts";
+import { stringOf } from "../../common/loose-values.ts";
 import { pdfiumWasmPath } from "../../common/pdfium.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { outputName, writeUnique } from "../new-files.ts";
@@ -52,8 +53,7 @@ export async function convertToOffice(
     return { ok: true, savedPath: targetPath, pages, imagePages, ocrPages, scannedDocument };
   } catch (error) {
     if (targetPath) await rm(targetPath, { force: true });
-    const { code } = error as { code?: string };
-    return { ok: false, error: errorMessage(error), ...(code ? { code } : {}) };
+    return failedReply(error);
   }
 }
 

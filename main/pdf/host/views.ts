@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { pdfBridge } from "../../../bridge/pdf.ts";
 import type { ChildView, Page } from "../../../platform/index.ts";
 import { DocumentViews } from "../../common/documents/index.ts";
-import { errorMessage } from "../../common/loose-values.ts";
+import { failedReply } from "../../common/failures.ts";
 import { inWorker } from "../../common/worker.ts";
 
 interface PdfView {
@@ -55,7 +55,7 @@ export async function reply<Done extends object>(handle: () => Promise<Done>) {
   try {
     return { ok: true as const, ...(await handle()) };
   } catch (error) {
-    return { ok: false as const, error: errorMessage(error) };
+    return failedReply(error);
   }
 }
 

@@ -4,8 +4,8 @@ import { resolve } from "node:path";
 import type { SlidesSaveReply } from "../../../bridge/records/slides.ts";
 import { inTurn } from "../../common/atomic-write.ts";
 import { badPlaceText, offerToDrive, saveToPlace } from "../../common/documents/index.ts";
+import { failedReply } from "../../common/failures.ts";
 import { isInsideFolder } from "../../common/inside-folder.ts";
-import { errorMessage } from "../../common/loose-values.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, resolveDefaultSaveDir, safeFileName } from "../../common/save-locations.ts";
 import { commitDeck, saveDeckFile } from "../../deck/writers/index.ts";
@@ -97,7 +97,7 @@ async function saveAndReply(session: SlidesSession, route: Route): Promise<Slide
   try {
     await save(session, route);
   } catch (error) {
-    return { ok: false, error: errorMessage(error) };
+    return failedReply(error);
   }
   return { ok: true, path: session.path, slides: await renderAllSlides(session) };
 }

@@ -5,6 +5,7 @@ import type { Outcome } from "../../../bridge/records/slides.ts";
 import { platform } from "../../../platform/current.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { dialogParent } from "../../common/documents/index.ts";
+import { failedReply } from "../../common/failures.ts";
 import {
   showOpenDialogRemembered,
   showSaveDialogRemembered,
@@ -81,5 +82,5 @@ export const exportChannels: ViewChannels = {
 };
 
 function outcomeOf<Value>(work: () => Promise<Outcome<Value>>): Promise<Outcome<Value>> {
-  return work().catch(error => ({ ok: false, error: String(error) }));
+  return work().catch(error => ({ ...failedReply(error), error: String(error) }));
 }

@@ -72,8 +72,9 @@ function showBridge(settings: BridgeSettings, codec: Codec): void {
     }
     const asked = waiting.get(to as number);
     waiting.delete(to as number);
-    if (kind === "reply") asked?.resolve(values[0]);
-    else asked?.reject(new Error(values[0] as string));
+    if (kind === "reply") return asked?.resolve(values[0]);
+    const [message, code] = values as [string, string?];
+    asked?.reject(Object.assign(new Error(message), code && { code }));
   });
   socket.onmessage = ({ data }) => take(typeof data === "string" ? data : new Uint8Array(data));
 

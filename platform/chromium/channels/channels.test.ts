@@ -27,7 +27,7 @@ beforeAll(async () => {
   browser = await realBrowser();
   const { channels } = browser.platform;
   channels.handle("fail", () => {
-    throw new Error("Không đọc được tệp “a.docx”.");
+    throw Object.assign(new Error("Không đọc được tệp “a.docx”."), { code: "EIO" });
   });
   channels.handle("secret", () => "not for this page");
   ({ page } = await browser.open("<title>one</title>", { bridge }));
@@ -82,15 +82,21 @@ test("members pack their arguments and fill in defaults", async () => {
 });
 
 test.each([
-  ["what a handler throws, word for word", "tavri.fail()", "Không đọc được tệp “a.docx”."],
+  [
+    "what a handler throws, word for word, and its code",
+    "tavri.fail()",
+    "Không đọc được tệp “a.docx”.",
+    "EIO",
+  ],
   ["that nothing answers", "tavri.nobody()", 'Nothing answers "nobody".'],
   [
     "that a value cannot travel",
     "tavri.echo(() => 1)",
     "A function cannot be sent through a channel.",
   ],
-])("a request tells %s", async (_name, call, message) => {
-  expect(await page.run(`${call}.catch(error => error.message)`)).toBe(message);
+])("a request tells %s", async (_name, call, message, code = "none") => {
+  const told = await page.run(`${call}.catch(({ message, code = "none" }) => [message, code])`);
+  expect(told).toEqual([message, code]);
 });
 
 test("one-way messages and events keep their order, and a listener can leave", async () => {

@@ -115,7 +115,9 @@ export class PageLink {
       }
       post(socket, ["reply", id, await this.#channels.ask(this.#page, channel, args)]);
     } catch (error) {
-      post(socket, ["error", id, error instanceof Error ? error.message : String(error)]);
+      const message = error instanceof Error ? error.message : String(error);
+      const { code } = Object(error);
+      post(socket, ["error", id, message, typeof code === "string" ? code : undefined]);
     }
   }
 }
