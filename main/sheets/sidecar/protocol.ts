@@ -15,6 +15,7 @@ import {
   MediaResult,
   RangeReadRequest,
   RangeReadResult,
+  Uncomputed,
   WorkbookOpenForm,
 } from "../../workbook/records/index.ts";
 
@@ -78,7 +79,13 @@ export type RecalcCellsRequest = z.infer<typeof RecalcCellsRequest>;
 /** The cells of the reads that hold something or were edited. */
 export const RecalcCellsResult = z.strictObject({
   cells: z.array(
-    z.strictObject({ ...namedCell, formatted: text, number: number.optional(), isFormula: flag }),
+    z.strictObject({
+      ...namedCell,
+      formatted: text,
+      number: number.optional(),
+      isFormula: flag,
+      uncomputed: Uncomputed.optional(),
+    }),
   ),
   cached: flag.optional(),
 });

@@ -211,6 +211,13 @@ export const RecalcRequest = z
   });
 export type RecalcRequest = z.infer<typeof RecalcRequest>;
 
+/**
+ * Why a cell shows an old result although what it rests on has changed: its formula, or one on which it rests, calls
+ * something that cannot be computed here, or stands in a circle.
+ */
+export const Uncomputed = z.enum(["unknown", "circle"]);
+export type Uncomputed = z.infer<typeof Uncomputed>;
+
 export const RecalcCell = z.strictObject({
   sheetId,
   row: natural,
@@ -218,6 +225,7 @@ export const RecalcCell = z.strictObject({
   formatted: text,
   number: number.optional(),
   isFormula: flag,
+  uncomputed: Uncomputed.optional(),
 });
 export type RecalcCell = z.infer<typeof RecalcCell>;
 

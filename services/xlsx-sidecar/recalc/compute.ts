@@ -164,14 +164,22 @@ function firstToFail(failed: readonly Formula[]): readonly Formula[] {
 
 function giveUp(draft: Draft, formula: Formula, error: string): void {
   if (draft.keptAt(formula.key) === undefined) draft.results.set(formula.key, error);
-  else for (const key of cellsOf(formula)) draft.results.delete(key);
+  else
+    for (const key of cellsOf(formula)) {
+      draft.results.delete(key);
+      draft.uncomputed.set(key, error === engineErrors.get("#CIRC!") ? "circle" : "unknown");
+    }
 }
 
 function accept(draft: Draft, formula: Formula, values: ReadonlyMap<Key, CellValue>): void {
+  const [doubtful] = formula.reads.flatMap(area => keysWithin(area, draft.uncomputed));
+  const uncomputed = doubtful === undefined ? undefined : draft.uncomputed.get(doubtful);
   const joinsTexts = /&|CONCAT|TEXTJOIN/.test(formula.text ?? "");
   for (const key of cellsOf(formula)) {
     const value = values.get(key) ?? null;
     if (draft.formulaAt(key) !== formula) continue;
+    if (uncomputed) draft.uncomputed.set(key, uncomputed);
+    else draft.uncomputed.delete(key);
     draft.results.set(key, joinsTexts && typeof value === "string" ? with15Digits(value) : value);
   }
 }

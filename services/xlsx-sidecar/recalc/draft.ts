@@ -1,6 +1,11 @@
 import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
-import type { ArraySize, CellValue, HiddenRows } from "../../../main/workbook/records/index.ts";
+import type {
+  ArraySize,
+  CellValue,
+  HiddenRows,
+  Uncomputed,
+} from "../../../main/workbook/records/index.ts";
 import { sizeOf } from "../../../main/workbook/references/ranges.ts";
 import type { Book } from "../book/book.ts";
 import { cellsOf, type Formula, Formulas, isSubtotal, largestArray } from "./formulas.ts";
@@ -27,6 +32,8 @@ export class Draft {
   readonly edits = new Map<Key, Edit>();
   /** The values of formulas that were computed, where they are not those of the file. */
   readonly results = new Map<Key, CellValue>();
+  /** The cells that show an old result, which could not be computed anew. */
+  readonly uncomputed = new Map<Key, Uncomputed>();
   readonly stale = new Set<Formula>();
   readonly #stored: Formulas;
   readonly #typed: Formulas;
@@ -46,6 +53,7 @@ export class Draft {
     const replaced = this.formulaAt(key);
     if (replaced?.key === key) this.stale.delete(replaced);
     this.results.delete(key);
+    this.uncomputed.delete(key);
     const fills = arraySize && arrayAt(key, arraySize);
     const formula = isFormulaInput(input) ? this.#typed.add(key, input, fills) : undefined;
     const typed = formula ? { value: kept ?? null } : readInput(input, this.book);

@@ -123,6 +123,7 @@ function describeCell(draft: Draft, key: Key, value: CellValue) {
     formatted: displayed(value, draft.formatAt(key), draft.book.date1904),
     number: typeof value === "number" ? value : undefined,
     isFormula: draft.formulaAt(key) !== undefined,
+    uncomputed: draft.uncomputed.get(key),
   };
 }
 

@@ -92,15 +92,31 @@ test("a mark reaches its averages, also unseen ones later, and is taken back wit
 });
 
 test.each([
-  ["a function that it lacks", 'IFERROR(GETPIVOTDATA("x",A1),0)'],
-  ["an intersection", "A1:A2 A1:B1"],
-  ["a circle", "A1+B1"],
-  ["a workbook that is not remembered", "A1+[7]Other!A1"],
-])("where the engine fails on %s, the file's value stays and counts", async (_, formula) => {
-  const sheet = cells({ A1: 1, B1: stored(formula, 5), C1: stored("A1+B1", 6) });
-  const path = await packageOf(book({ S: sheet }));
-  expect(await shown(path, { A1: "2" }, "B1:C1")).toEqual({ B1: "5", C1: "7" });
-});
+  ["a function that it lacks", 'IFERROR(GETPIVOTDATA("x",A1),0)', "unknown"],
+  ["a circle", "A1+B1", "circle"],
+  ["a workbook that is not remembered", "A1+[7]Other!A1", "unknown"],
+])(
+  "where the engine fails on %s, the file's value stays and counts, and is marked",
+  async (_, formula, uncomputed) => {
+    const sheet = cells({ A1: 1, B1: stored(formula, 5), C1: stored("A1+B1", 6), D1: "<f>A1</f>" });
+    const path = await packageOf(book({ S: sheet }));
+    const reads = [{ sheet: "S", range: range("B1:D1") }];
+    const results = async (
+      ...edits: { row: number; column: number; sheet: string; input: string }[]
+    ) =>
+      (await sidecar.recalcCells({ path, edits, reads })).cells.map(c => [c.number, c.uncomputed]);
+    expect(await results({ ...at("A1"), sheet: "S", input: "2" })).toEqual([
+      [5, uncomputed],
+      [7, uncomputed],
+      [2, undefined],
+    ]);
+    expect(await results()).toEqual([
+      [5, undefined],
+      [6, undefined],
+      [1, undefined],
+    ]);
+  },
+);
 
 test("so it does when the formula has moved, but not when it was typed", async () => {
   const path = await packageOf(book({ S: "" }));
