@@ -13,6 +13,7 @@ import {
 import type { EditorView } from "prosemirror-view";
 import { commonTexts, failed, notices } from "../../common/index.ts";
 import { pictureOfFile } from "../../common/office-picture.ts";
+import { withWholeFields } from "../model/fields.ts";
 import { changed } from "../model/properties.ts";
 import { inlineOf, nodes, rPrOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
@@ -123,7 +124,7 @@ function openSlice(blocks: readonly Node[]): Slice {
 
 /** What is selected, without the sections around it. Of a table that is selected in part come its paragraphs. */
 export function sliceOf({ $from, $to, from, to }: Selection): Slice {
-  if ($from.sameParent($to)) return $from.doc.slice(from, to);
+  if ($from.sameParent($to)) return withWholeFields($from.doc.slice(from, to));
   const blocks: Node[] = [];
   $from.doc.nodesBetween(from, to, (node, pos) => {
     const isWhole = pos >= from && pos + node.nodeSize <= to;
@@ -133,5 +134,5 @@ export function sliceOf({ $from, $to, from, to }: Selection): Slice {
     else return true;
     return false;
   });
-  return openSlice(blocks);
+  return withWholeFields(openSlice(blocks));
 }

@@ -17,6 +17,7 @@ import {
   type Transaction,
 } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
+import { outsideField } from "../model/fields.ts";
 import { changed } from "../model/properties.ts";
 import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import { withLooks } from "../model/table-look.ts";
@@ -34,6 +35,8 @@ const when =
     return Boolean(tr);
   };
 
+const PASSES = "passes markers";
+
 /** The caret passes what shows nothing before a key takes effect, so that no key seems to be lost on it. */
 const passMarkers =
   (direction: -1 | 1, extend = false): Command =>
@@ -43,7 +46,11 @@ const passMarkers =
     if (!(selection instanceof TextSelection) || (!selection.empty && !extend)) return false;
     while (beside()?.type === nodes.marker) $head = tr.doc.resolve($head.pos + direction);
     if ($head !== selection.$head)
-      dispatch?.(tr.setSelection(new TextSelection(extend ? selection.$anchor : $head, $head)));
+      dispatch?.(
+        tr
+          .setSelection(new TextSelection(extend ? selection.$anchor : $head, $head))
+          .setMeta(PASSES, true),
+      );
     return false;
   };
 
@@ -170,9 +177,26 @@ export function keysFor(looks: Looks): Plugin[] {
       "Mod-a": selectAll,
     }),
     gapCursor(),
+    besideFields,
     typing,
   ];
 }
+
+/** A click or a drag ends at the text it meets, which at a field's edge is the inner side. */
+const besideFields = new Plugin({
+  appendTransaction(transactions, _, { selection, tr }) {
+    const hasMoved = transactions.some(
+      ({ docChanged, selectionSet }) => docChanged || selectionSet,
+    );
+    if (!hasMoved || transactions.some(one => one.getMeta(PASSES))) return null;
+    if (!(selection instanceof TextSelection)) return null;
+    const { $anchor, $head, anchor, head } = selection;
+    const [from, to] = [outsideField($anchor), outsideField($head)];
+    return from === anchor && to === head
+      ? null
+      : tr.setSelection(TextSelection.create(tr.doc, from, to));
+  },
+});
 
 const typing = new Plugin({
   /** What is typed where no text is takes the look of the paragraph's mark, and beside a link not that of the link. */

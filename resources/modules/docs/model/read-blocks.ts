@@ -3,6 +3,7 @@ import { childXml, removeChildren } from "../../../../main/common/xml/patch.ts";
 import type { XmlSpan } from "../../../../main/common/xml/tags.ts";
 import { scanBody } from "../../../../main/docx/body/scan.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
+import { FieldReader } from "./fields.ts";
 import { InlineReader, SHOWS_NOTHING } from "./read-inline.ts";
 import { FILLER, nodes, type Wrapper } from "./schema.ts";
 import { withLooks } from "./table-look.ts";
@@ -27,6 +28,7 @@ export class BlockReader {
   readonly #xml: string;
   readonly #context: DocxReadContext;
   readonly #inline: InlineReader;
+  readonly #fields = new FieldReader();
 
   constructor(xml: string, context: DocxReadContext) {
     this.#xml = xml;
@@ -119,7 +121,8 @@ export class BlockReader {
     const { open, pPr: written, pieces } = this.#inline.paragraph(xml);
     const sectPr = written.includes("<w:sectPr") ? childXml(written, "w:sectPr") : undefined;
     const pPr = sectPr ? removeChildren(written, "w:sectPr") : written;
-    const node = nodes.paragraph.create({ ...placed, open, pPr }, this.#inline.content(pieces));
+    const content = this.#fields.read(this.#inline.content(pieces));
+    const node = nodes.paragraph.create({ ...placed, open, pPr }, content);
     this.paragraphs.set(at, { node, xml, sectPr });
     return node;
   }

@@ -7,6 +7,7 @@ import { mapSymbolText } from "../../../../main/docx/text/symbol-fonts.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
+import { canJoin } from "./fields.ts";
 import { marks, nodes, schema, type Wrapper } from "./schema.ts";
 import { opened, wrappedBy } from "./wrappers.ts";
 
@@ -47,8 +48,8 @@ export class InlineReader {
   }
 
   /**
-   * Markers that follow each other become one, so that no caret stands inside a field's instruction. It takes the
-   * look of the text beside it, which is what typing there continues.
+   * Markers that follow each other become one, unless they part two fields. Each takes the look of the text beside it,
+   * which is what typing there continues.
    */
   content(pieces: readonly Piece[]): Node[] {
     const all = pieces.flatMap(piece => piece.nodes);
@@ -62,8 +63,9 @@ export class InlineReader {
         continue;
       }
       const marker = node.mark(run?.addToSet(node.marks) ?? node.marks);
-      if (last?.type !== nodes.marker || !last.hasMarkup(last.type, last.attrs, marker.marks))
-        content.push(marker);
+      const isAlike =
+        last?.type === nodes.marker && last.hasMarkup(last.type, last.attrs, marker.marks);
+      if (!isAlike || !canJoin(last.attrs.xml, marker.attrs.xml)) content.push(marker);
       else
         content[content.length - 1] = nodes.marker.create(
           { xml: last.attrs.xml + node.attrs.xml },

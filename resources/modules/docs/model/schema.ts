@@ -72,7 +72,7 @@ export const schema = new Schema({
       },
     },
     /** Bookmarks, the edges of fields and whatever else shows nothing, with the runs that hold them. */
-    marker: { ...leaf, selectable: false, attrs: { xml: {} } },
+    marker: { ...leaf, selectable: false, attrs: { xml: {}, field: { default: null } } },
   },
   marks: {
     within: { inclusive: false, attrs: { path: {} } },

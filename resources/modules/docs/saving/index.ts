@@ -1,7 +1,9 @@
 /** A document as bytes again: the file that was opened, with only those parts patched that an edit has reached. */
 import type { Node } from "prosemirror-model";
+import { Transform } from "prosemirror-transform";
 import { type PackedText, packText } from "../../../../main/common/packed-text.ts";
 import { type Content, patchZip } from "../../../../main/common/zip-patch.ts";
+import { freeBrokenFields } from "../model/fields.ts";
 import type { Source } from "../model/source.ts";
 import { Additions } from "./additions.ts";
 import { mainPartOf } from "./blocks.ts";
@@ -12,7 +14,9 @@ const packed = new WeakMap<Source, PackedText>();
 
 export async function bytesOfDocument(doc: Node, source: Source): Promise<Uint8Array> {
   const additions = new Additions(source);
-  const strings = mended(mainPartOf(doc, source, additions), source.documentXml);
+  const written = new Transform(doc);
+  freeBrokenFields(written);
+  const strings = mended(mainPartOf(written.doc, source, additions), source.documentXml);
   if (!strings) return source.bytes;
   const parts = new Map<string, Content>(await additions.parts());
   return patchZip(source.bytes, parts.set(source.mainPath, await pack(strings, source)));

@@ -44,6 +44,8 @@ test.each<[what: string, before: string, first: string, last: string, edit: Edit
     deleteSelected, `${long}<w:p></w:p>${long}<w:p></w:p>`],
   ["a field that loses its beginning becomes text", p(say("a"), field("PAGE", say("12"))), "a", "1",
     deleteSelected, p(say("2"), "<w:r></w:r>")],
+  ["a date that somebody writes over becomes text", p(field("DATE", say("5/9"))), "5", "5", typing,
+    p("<w:r></w:r><w:r></w:r><w:r></w:r>", say("x/9"), "<w:r></w:r>")],
   ["deleting across cells keeps the cells", row(say("ab"), say("cd")), "b", "c",
     deleteSelected, row(say("a"), say("d"))],
   ["a copy repeats no bookmark", p(say("a"), opening, closing, say("b")), "a", "b",
