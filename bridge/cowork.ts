@@ -1,4 +1,4 @@
-import { packed, request } from "./define.ts";
+import { packed, request, send } from "./define.ts";
 import type {} from "./records/index.ts";
 
 /** The area `cowork` of a document page: invitations, and the way into its file's room. */
@@ -8,6 +8,7 @@ export const coworkMembers = {
   ticket: request("cowork:vao-phong"),
   history: request("cowork:lich-su"),
   fork: request("cowork:fork-nhanh"),
+  setInRoom: send("cowork:trang-thai"),
 };
 
 /** The area `editHistory` of a document page: the user's own edits of its file. */

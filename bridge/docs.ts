@@ -8,7 +8,7 @@ import type {} from "./records/index.ts";
 const members = {
   ...documentMembers("docs"),
   ...agentMembers,
-  cowork: { ...coworkMembers, setInRoom: send("cowork:trang-thai") },
+  cowork: coworkMembers,
   editHistory: editHistoryMembers,
   start: {
     pending: request("docs:consume-pending-open"),

@@ -8,7 +8,7 @@ export async function readGrantedFile(page: Page, path: unknown): Promise<string
     throw new Error("markdown: path not granted to this view");
   }
   const bytes = await readFile(path);
-  await views.of(page).stamps.record(path, bytes);
+  await views.of(page).guard.record(path, bytes);
   return decoded(bytes);
 }
 

@@ -61,9 +61,10 @@ async function save(
   let target = await resolveMarkdownSaveTarget(page, request, saving);
   if (target === "canceled") return { ok: true, canceled: true };
   if (!target) return { ok: false, error: "markdown: no save target" };
-  const isChanged = target === previous && (await view.stamps.isFileChanged(target));
-  if (isChanged && !(await confirmOverwrite(dialogParent(page))))
-    return { ok: true, canceled: true };
+  const isAllowed =
+    target !== previous ||
+    (await view.guard.mayWrite(target, () => confirmOverwrite(dialogParent(page))));
+  if (!isAllowed) return { ok: true, canceled: true };
 
   const moves = previous !== undefined && folderOf(previous) !== folderOf(target);
   const copy = moves ? await copyAssetsForSaveAs(previous, target, text, sources) : undefined;
@@ -81,7 +82,7 @@ async function save(
     target = await moveToDrive(views.drive, staged, place, to => bringPicturesAlong(staged, to));
   }
 
-  await view.stamps.record(target, bytes);
+  await view.guard.record(target, bytes);
   view.currentPath = target;
   view.grantedPaths.add(target);
   view.dirty = false;

@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from "vitest";
 import { platform, usePlatform } from "../../../platform/current.ts";
 import { memoryPlatform } from "../../../platform/memory/index.ts";
 import { writeFileAtomic } from "../atomic-write.ts";
-import { FileStamps, RecoveryCopies, saveToPlace } from "./index.ts";
+import { FileGuard, RecoveryCopies, saveToPlace } from "./index.ts";
 
 let file: string;
 beforeEach(() => {
@@ -22,10 +22,10 @@ test.each([
   ["removed", () => rmSync(file), false],
   ["changed, to the same size", () => writeFileSync(file, "two"), true],
 ])("a file that was %s", async (_what, change, isChanged) => {
-  const stamps = new FileStamps();
-  await stamps.record(file, Buffer.from("one"));
+  const guard = new FileGuard();
+  await guard.record(file, Buffer.from("one"));
   change();
-  expect(await stamps.isFileChanged(file)).toBe(isChanged);
+  expect(await guard.isChanged(file)).toBe(isChanged);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 /** What the hosts of all kinds of document share. */
-export { FileStamps } from "./file-stamps.ts";
+export { FileGuard } from "./file-guard.ts";
 export { documentText } from "./messages.ts";
 export { PageReply } from "./page-reply.ts";
 export { confirmOverwrite, confirmRestore, confirmUnsavedClose } from "./questions.ts";

@@ -7,7 +7,7 @@ import { answer, listen } from "../channels.ts";
 import type { ModulePage, ShellHooks } from "../document-module.ts";
 import type { DriveBridge } from "../drive-bridge.ts";
 import { browseDriveFolder, driveReady } from "../save-to-drive.ts";
-import { FileStamps } from "./file-stamps.ts";
+import { FileGuard } from "./file-guard.ts";
 import { PageReply } from "./page-reply.ts";
 
 /** What every host knows of a page. It lives and dies with the page. */
@@ -15,8 +15,10 @@ export interface DocumentView {
   readonly page: Page;
   /** The files that the page may touch: where it was opened, and wherever it was saved. */
   readonly grantedPaths: Set<string>;
-  /** What the page last read from its files, or wrote to them. */
-  readonly stamps: FileStamps;
+  /** Asked before the page's document is written to its own file, and told of all that it reads and writes. */
+  readonly guard: FileGuard;
+  /** Others work on the document too, and its file changes with each of their saves. */
+  isInRoom: boolean;
   /** The page has reported unsaved work. */
   dirty: boolean;
   /** Whether the page has saved before its tab closes. */
@@ -75,6 +77,10 @@ export class DocumentViews<State extends object = object> {
     listen(`${area}:save-waiting`, page => {
       setTimeout(() => this.find(page)?.drivePatience.abort(), drivePatienceMs);
     });
+    listen("cowork:trang-thai", (page, inRoom) => {
+      const view = this.find(page);
+      if (view) view.isInRoom = inRoom === true;
+    });
     listen(`${area}:close-save-result`, (page, saved) =>
       this.find(page)?.closeSave.settle(saved === true),
     );
@@ -96,12 +102,13 @@ export class DocumentViews<State extends object = object> {
       silent: false,
       gone: false,
     });
-    const common = { page, grantedPaths: new Set<string>(), stamps: new FileStamps(), closeSave };
+    const common = { page, grantedPaths: new Set<string>(), guard: new FileGuard(), closeSave };
     this.#views.set(page.id, {
       ...common,
       drivePatience: new AbortController(),
       bringForward: () => this.hooks?.bringForward?.(page),
       dirty: false,
+      isInRoom: false,
       ...state,
     });
     page.destroyed.once(() => this.#views.delete(page.id));

@@ -74,7 +74,4 @@ function registerDocsIpc(): void {
 
   listen("docs:close-check-result", takeCloseCheck);
   listen("docs:view-menu-state", takeViewMenuState);
-  listen("cowork:trang-thai", (page, inRoom) => {
-    views.of(page).isInRoom = inRoom === true;
-  });
 }

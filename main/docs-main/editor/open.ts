@@ -60,7 +60,7 @@ export async function openDocxForView(
   const data = password ? await decryptOfficeFile(file, password) : file;
   view.passwords.remember(path, password);
 
-  const hash = await view.stamps.record(path, file);
+  const hash = await view.guard.record(path, file);
   await backupOriginal(hash, file);
   const restored = await promptDocRecovery(page, path, data, password);
   addDocsRecent(path);

@@ -38,11 +38,11 @@ export function save(
   return inTurn(`docs save ${path}`, async () => {
     const view = liveView(page);
     if (!view?.grantedPaths.has(path)) return notOpened;
-    if (!view.isInRoom && (await view.stamps.isFileChanged(path))) {
-      const overwrite = silent !== true && (await confirmOverwrite(dialogParent(page)));
-      if (!overwrite) return { ok: false, reason: "external-modified" };
-      if (!liveView(page)) return notOpened;
-    }
+    const mayOverwrite = () =>
+      view.isInRoom || (silent !== true && confirmOverwrite(dialogParent(page)));
+    const leave = await view.guard.mayWrite(path, mayOverwrite).catch(failedReply);
+    if (leave !== true) return leave || { ok: false, reason: "external-modified" };
+    if (!liveView(page)) return notOpened;
     const saved = await write(page, path, bytes, content => writeAt(path, content));
     return saved.ok ? { ok: true, passwordIntentPending: saved.passwordIntentPending } : saved;
   });
@@ -77,6 +77,7 @@ export async function saveNew(
   bytes: Uint8Array,
 ): Promise<DocsSaveResult> {
   const bare = basename(join("/", String(name ?? "").replaceAll("\\", "/"))) || "Untitled.docx";
+  if (!safeFileName(bare, "docx")) return { ok: false, error: badPlaceText };
   const saved = await write(page, null, bytes, async (content, view) => {
     using saving = new DisposableStack();
     const free = await uniquePath(await resolveDefaultSaveDir(), bare, saving);
@@ -135,7 +136,7 @@ async function write(
     const content = await contentOf(bytes, plan.password);
     const path = await store(content, view);
     view.grantedPaths.add(path);
-    await view.stamps.record(path, content);
+    await view.guard.record(path, content);
     const passwordIntentPending = view.passwords.reconcile(plan, path);
     if (source === path) await recoveryCopies.discard(path);
     else if (source) docsUntitledPaths.delete(source);

@@ -21,7 +21,6 @@ interface DocsState {
   readonly passwords: DocumentPasswords;
   /** Where the user has chosen to export to: a later export may go there without a dialog. */
   readonly exportTargets: Set<string>;
-  isInRoom: boolean;
   darkCanvas: boolean;
   /** Its tab is closing with the user's agreement: it may write nothing any more. */
   isTornDown: boolean;
@@ -46,7 +45,6 @@ export function newDocsState(pending: Pending): DocsState {
     pending,
     passwords,
     exportTargets: new Set(),
-    isInRoom: false,
     darkCanvas: false,
     isTornDown: false,
   };

@@ -140,10 +140,13 @@ export async function existingAssetsDir(document: string): Promise<string | unde
   return found && folder;
 }
 
+/** Fails when the document's own folder is gone: made again, it would take the place of the one that the user has moved. */
 export async function ensureAssetsDir(document: string): Promise<string> {
   const existing = await existingAssetsDir(document);
   if (existing) return existing;
-  await mkdir(assetsDirOf(document), { recursive: true });
+  await mkdir(assetsDirOf(document)).catch(error => {
+    if (error.code !== "EEXIST") throw error;
+  });
   return (await existingAssetsDir(document)) ?? assetsDirOf(document);
 }
 

@@ -137,7 +137,9 @@ async function readSession(page: Page, path: string, fitWidthPx: number, reading
   const recovered = await promptSlidesRecovery(page, path, file);
   const opened = await (recovered ? openForeignDeck(recovered) : reading.opened);
   await waitForShapingReady();
-  return { ...newSession(page.id, path, opened, fitWidthPx), metaDirty: recovered !== undefined };
+  const session = newSession(page.id, path, opened, fitWidthPx);
+  await session.guard.record(path, file);
+  return Object.assign(session, { metaDirty: recovered !== undefined });
 }
 
 async function show(

@@ -3,13 +3,17 @@ import { randomUUID } from "node:crypto";
 import { resolve } from "node:path";
 import type { SlidesSaveReply } from "../../../bridge/records/slides.ts";
 import { inTurn } from "../../common/atomic-write.ts";
-import { badPlaceText, offerToDrive, saveToPlace } from "../../common/documents/index.ts";
+import {
+  badPlaceText,
+  confirmOverwrite,
+  offerToDrive,
+  saveToPlace,
+} from "../../common/documents/index.ts";
 import { failedReply } from "../../common/failures.ts";
 import { isInsideFolder } from "../../common/inside-folder.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, resolveDefaultSaveDir, safeFileName } from "../../common/save-locations.ts";
 import { commitDeck, saveDeckFile } from "../../deck/writers/index.ts";
-import { driveEntityOfPath } from "../../work/drive/index.ts";
 import { type DeckChannels, tell } from "../channels.ts";
 import { dialogParentWindow } from "../dialogs.ts";
 import { slidesMessage } from "../messages/index.ts";
@@ -20,13 +24,14 @@ import { discardCopies } from "./autosave.ts";
 import { uniqueDeckPath } from "./names.ts";
 import { addRecentDeck } from "./recent.ts";
 
-/** Gets the function that writes the deck, and gives the path where the deck is afterwards. */
-type Route = (write: (path: string) => Promise<string>) => Promise<string>;
+type Write = (path: string) => Promise<string>;
+/** Gets the function that writes the deck, and gives the path where it is afterwards; nothing when it stays unsaved. */
+type Route = (write: Write) => Promise<string | undefined>;
 
 export const saveChannels: DeckChannels = {
   "slides:save": session =>
     saveAndReply(session, async write => {
-      if (session.path) return write(session.path);
+      if (session.path) return writeInPlace(session, write);
       const local = await writeUnderTitle(slidesMessage("untitledDeck"), write);
       const [view] = sessionEditorViews(session);
       const path = view ? await offerToDrive(views.drive, view, local) : local;
@@ -57,16 +62,16 @@ export const saveChannels: DeckChannels = {
 };
 
 /**
- * Writes a deck with generated pages into the default folder: over its own file only when that lies there. A deck of
- * Drive stays unsaved instead: as a file of that folder it would leave Drive, and its room, for good. Never fails.
+ * Writes a deck with generated pages into the default folder, when it has no file or that lies there unchanged. Any
+ * other deck stays unsaved: as a file of that folder it would leave its own, and the tab would still name that. Never
+ * fails.
  */
 export async function persistGeneratedDeck(session: SlidesSession, title: string): Promise<void> {
-  // A first save may be taking it there.
-  if (await afterSaves(session, async () => driveEntityOfPath(session.path))) return;
   const route: Route = async write => {
-    const folder = resolve(await resolveDefaultSaveDir());
-    const liesThere = session.path && isInsideFolder(folder, session.path);
-    return liesThere ? write(session.path) : writeUnderTitle(title, write);
+    const { path, guard } = session;
+    if (!path) return writeUnderTitle(title, write);
+    const liesThere = isInsideFolder(resolve(await resolveDefaultSaveDir()), path);
+    return liesThere && (await guard.mayWrite(path, () => false)) ? write(path) : undefined;
   };
   await save(session, route).catch(error =>
     console.error(
@@ -86,8 +91,16 @@ export function afterSaves<T>(session: SlidesSession, work: () => Promise<T>): P
   );
 }
 
+async function writeInPlace(session: SlidesSession, write: Write): Promise<string | undefined> {
+  const { path, guard } = session;
+  const mayOverwrite = () =>
+    sessionEditorViews(session).some(({ isInRoom }) => isInRoom) ||
+    confirmOverwrite(dialogParentWindow(session));
+  return (await guard.mayWrite(path, mayOverwrite)) ? write(path) : undefined;
+}
+
 /** Two decks must not both find the same name free. */
-function writeUnderTitle(title: string, write: (path: string) => Promise<string>) {
+function writeUnderTitle(title: string, write: Write) {
   return inTurn("slides names", async () =>
     write(await uniqueDeckPath(await resolveDefaultSaveDir(), title)),
   );
@@ -95,15 +108,15 @@ function writeUnderTitle(title: string, write: (path: string) => Promise<string>
 
 async function saveAndReply(session: SlidesSession, route: Route): Promise<SlidesSaveReply> {
   try {
-    await save(session, route);
+    if (!(await save(session, route))) return { ok: false };
   } catch (error) {
     return failedReply(error);
   }
   return { ok: true, path: session.path, slides: await renderAllSlides(session) };
 }
 
-/** What is edited while the file is being written is not in it, and stays unsaved. */
-function save(session: SlidesSession, route: Route): Promise<void> {
+/** Whether the deck was written. What is edited meanwhile is not in the file, and stays unsaved. */
+function save(session: SlidesSession, route: Route): Promise<boolean> {
   return afterSaves(session, async () => {
     let written = session.changes;
     const path = await route(async target => {
@@ -111,6 +124,8 @@ function save(session: SlidesSession, route: Route): Promise<void> {
       await saveDeckFile(session.opened, target);
       return target;
     });
+    if (!path) return false;
+    await session.guard.recordContent(path);
     commitDeck(session.opened);
     session.metaDirty = session.changes !== written;
     if (path !== session.path) moveSession(session, path);
@@ -118,6 +133,7 @@ function save(session: SlidesSession, route: Route): Promise<void> {
     const [view] = sessionEditorViews(session);
     if (view) views.hooks?.saved(view.page, path);
     await discardCopies(session, written);
+    return true;
   });
 }
 

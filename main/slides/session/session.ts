@@ -1,4 +1,5 @@
 import type { AppliedOp } from "../../../bridge/records/slides.ts";
+import { FileGuard } from "../../common/documents/index.ts";
 import type { SlideModel } from "../../deck/model/index.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
 import { type DeckSnapshot, isSlideDirty } from "../../deck/writers/index.ts";
@@ -18,6 +19,7 @@ export interface SlidesSession {
   wcId: number;
   /** Empty while the deck is untitled. */
   path: string;
+  readonly guard: FileGuard;
   opened: OpenedDeck;
   /** How wide scenes are made. */
   fitWidthPx: number;
@@ -58,6 +60,7 @@ export function newSession(
   return {
     wcId,
     path,
+    guard: new FileGuard(),
     opened,
     fitWidthPx: widthOr(fitWidthPx, usualWidthPx),
     metaDirty: false,

@@ -7,6 +7,7 @@ import type { FileFilter, Page } from "../../../platform/index.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { confirmOverwrite, dialogParent, pathInPlace } from "../../common/documents/index.ts";
 import type { SaveTarget } from "../../common/drive-bridge.ts";
+import { failedReply } from "../../common/failures.ts";
 import { recordOf } from "../../common/loose-values.ts";
 import {
   showOpenDialogRemembered,
@@ -51,6 +52,8 @@ type Written = ThreedOutcome<{ path: string }>;
 
 const canceled = { ok: true, canceled: true } as const;
 const failure = (error: string) => ({ ok: false, error }) as const;
+/** The code tells the page why. */
+const notSaved = (error: unknown) => ({ ...failedReply(error), error: "Project save failed." });
 const unavailable = failure("Project file is unavailable.");
 const noArchive = failure("Invalid project archive bytes.");
 const badDestination = failure("Invalid save destination.");
@@ -87,7 +90,7 @@ export async function readProject(page: Page, request: unknown): Promise<ThreedR
 async function readArchive(page: Page, path: string): Promise<ThreedReply<ProjectFile>> {
   const bytes = await readFileBounded(path, MAX_PROJECT_BYTES);
   if (!isZipBytes(bytes)) return noArchive;
-  await views.find(page)?.stamps.recordStatus(path);
+  await views.find(page)?.guard.recordStatus(path);
   return { ok: true, path, bytes };
 }
 
@@ -111,10 +114,13 @@ function saveAsAsked(page: Page, request: z.infer<typeof saveRequest>): Promise<
 }
 
 async function saveInPlace(page: Page, path: string, bytes: Uint8Array): Promise<Written> {
-  if (resolveProjectFile(path) !== path) return badDestination;
-  const isChanged = await views.of(page).stamps.isFileChanged(path);
-  if (isChanged && !(await confirmOverwrite(dialogParent(page)))) return canceled;
-  return write(path, bytes);
+  const { guard } = views.of(page);
+  try {
+    if (!(await guard.mayWrite(path, () => confirmOverwrite(dialogParent(page))))) return canceled;
+  } catch (error) {
+    return notSaved(error);
+  }
+  return write(resolveWritableTarget(path, projectExtension), bytes);
 }
 
 async function saveByDialog(page: Page, suggested: unknown, bytes: Uint8Array): Promise<Written> {
@@ -158,10 +164,7 @@ function isDriveCopy(path: string): boolean {
 
 async function write(path: string | undefined, bytes: Uint8Array): Promise<Written> {
   if (!path) return badDestination;
-  return writeFileAtomic(path, bytes, privateWrite).then(
-    () => ({ ok: true, path }),
-    () => failure("Project save failed."),
-  );
+  return writeFileAtomic(path, bytes, privateWrite).then(() => ({ ok: true, path }), notSaved);
 }
 
 /** The page now shows what this file holds. */
@@ -175,7 +178,7 @@ function settleOn(page: Page, path: string): void {
 
 async function finishSave(page: Page, path: string): Promise<void> {
   const view = views.find(page);
-  await view?.stamps.recordStatus(path);
+  await view?.guard.recordStatus(path);
   if (view?.current !== path) page.send("3d-view:file-renamed", path);
   settleOn(page, path);
   views.hooks?.saved(page, path);

@@ -116,9 +116,11 @@ export const deckRoom = {
 export function relayOps(room: Cowork["room"]): () => void {
   if (visit) visit.room = room;
   deck.set({ isShared: true });
+  tavri.cowork.setInRoom(true);
   const stop = tavri.cowork.onOps(ops => send(stepOf(ops)));
   return () => {
     stop();
+    tavri.cowork.setInRoom(false);
     deck.set({ isShared: false });
   };
 }

@@ -1,0 +1,93 @@
+import { subtle } from "node:crypto";
+import { stat } from "node:fs/promises";
+import { dirname } from "node:path";
+import { sha256Of, withFileSource } from "../byte-source.ts";
+import { Failure } from "../failures.ts";
+
+/** A file as its user knows it. One that differs from all that stands here has been changed. */
+interface Stamp {
+  readonly mtimeMs?: number;
+  readonly size?: number;
+  /** SHA-256 of the bytes on the disk. */
+  readonly hash?: string;
+}
+
+/**
+ * Stands between open documents and their own files: a save there never destroys what the user has not seen, and
+ * never goes to another place than the one that the tab names. A save to a new path needs no leave.
+ */
+export class FileGuard {
+  readonly #stamps = new Map<string, Stamp>();
+
+  /** Notes that the user knows the file with these bytes, just read or written, and gives their hash. */
+  async record(path: string, bytes: Uint8Array): Promise<string> {
+    const [{ mtimeMs }, digest] = await Promise.all([
+      statusOf(path),
+      subtle.digest("SHA-256", bytes as Uint8Array<ArrayBuffer>),
+    ]);
+    const hash = Buffer.from(digest).toString("hex");
+    this.#stamps.set(path, { ...(mtimeMs && { mtimeMs, size: bytes.length }), hash });
+    return hash;
+  }
+
+  /** The same for whoever has only the hash of what was read. */
+  recordHash(path: string, hash: string): void {
+    this.#stamps.set(path, { hash });
+  }
+
+  /** The same for what the file holds now. One that cannot be read may hold anything: it counts as changed. */
+  async recordContent(path: string): Promise<void> {
+    const reading = withFileSource(path, async source => {
+      const { mtimeMs, size } = source;
+      return { mtimeMs, size, hash: await sha256Of(source) };
+    });
+    this.#stamps.set(path, await reading.catch(() => ({})));
+  }
+
+  /** Notes only the time and the size: for a file whose hashing would take longer than its saving. */
+  async recordStatus(path: string): Promise<void> {
+    this.#stamps.set(path, await statusOf(path));
+  }
+
+  /** The document is now in another file, as the user knows it. */
+  moved(path: string, target: string): void {
+    const stamp = this.#stamps.get(path);
+    if (stamp) this.#stamps.set(target, stamp);
+  }
+
+  /**
+   * Whether a document may be written to its own path now. A file that is gone is made again; `whenChanged` decides
+   * about one that another program has changed. Fails when the folder is gone: it may lie under another name, or on a
+   * stick that was taken out.
+   */
+  async mayWrite(path: string, whenChanged: () => boolean | Promise<boolean>): Promise<boolean> {
+    await requireFolder(dirname(path));
+    return !(await this.isChanged(path)) || whenChanged();
+  }
+
+  /** A file that is gone is not changed. One that cannot be compared is. */
+  async isChanged(path: string): Promise<boolean> {
+    const stamp = this.#stamps.get(path);
+    if (!stamp) return false;
+    try {
+      const { mtimeMs, size } = await stat(path);
+      if (mtimeMs === stamp.mtimeMs && size === stamp.size) return false;
+      return !stamp.hash || (await withFileSource(path, sha256Of)) !== stamp.hash;
+    } catch (error) {
+      return (error as NodeJS.ErrnoException).code !== "ENOENT";
+    }
+  }
+}
+
+/** Nothing for a file that cannot be examined. */
+async function statusOf(path: string): Promise<Pick<Stamp, "mtimeMs" | "size">> {
+  const status = await stat(path).catch(() => undefined);
+  return status ? { mtimeMs: status.mtimeMs, size: status.size } : {};
+}
+
+async function requireFolder(folder: string): Promise<void> {
+  await stat(folder).catch(cause => {
+    if (cause.code === "EACCES") throw cause;
+    throw new Failure("FOLDER_GONE", `The document's folder is gone: ${folder}`, { cause });
+  });
+}
