@@ -1,4 +1,4 @@
-import { constants, copyFile, unlink } from "node:fs/promises";
+import { constants, copyFile, mkdir, unlink } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { imageSourcesOf, rewriteLinks } from "../references/index.ts";
@@ -44,6 +44,7 @@ export async function copyAssetsForSaveAs(
     }
   }
   if (!images.size) return { text, imageSources, rewrites: [], created: [] };
+  await mkdir(dirname(target), { recursive: true });
   const folder = await ensureAssetsDir(target);
   const created: OwnedAsset[] = [];
   return withManifestLock(target, async () => {

@@ -191,7 +191,8 @@ test("a save leaves the deck clean, but not with an edit made meanwhile, nor aft
   await addText(tab, "b");
   await runAutosave();
   const saving = tab.ask("save");
-  await new Promise(setImmediate);
+  while (!readdirSync(dirname(tab.path)).some(name => name.endsWith(".tmp")))
+    await new Promise(setImmediate);
   await addText(tab, "late");
   expect(await saving).toMatchObject({ ok: true, path: tab.path });
   expect(await wordsSaved(tab.path)).toEqual([["a", "b"]]);

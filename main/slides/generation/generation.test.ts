@@ -114,10 +114,11 @@ test.each([
   ["insert_at", 2, { insertedIndex: 2 }, "a,a,new"],
   ["replace_at", 0, { replacedIndex: 0 }, "new,a"],
   ["replace", undefined, {}, "new"],
-] as const)("%s writes a file of its own and is one step", async (mode, index, reply, words) => {
+] as const)("%s is one step, and writes only a new deck", async (mode, index, reply, words) => {
   const tab = await host.open(deckOf(shape(2), shape(2)));
   const other = await host.open(tab.path);
-  const path = join(host.defaultFolder, "Bài.pptx");
+  const isNew = mode === "replace";
+  const path = isNew ? join(host.defaultFolder, "Bài.pptx") : tab.path;
   const landed = await tab.ask(
     "land-generated-pages",
     [await pageOf(tab, "new")],
@@ -129,8 +130,11 @@ test.each([
   expect(landed).toMatchObject({ path, ...reply });
   expect(
     [await wordsSaved(path), wordsShown(other), await wordsSaved(tab.path)].map(String),
-  ).toEqual([words, words, "a,a"]);
-  expect([await tab.ask("is-dirty"), host.told.at(-1)]).toEqual([false, `saved ${path}`]);
+  ).toEqual([isNew ? words : "a,a", words, "a,a"]);
+  expect([await tab.ask("is-dirty"), host.told.at(-1)]).toEqual([
+    !isNew,
+    `${isNew ? "saved" : "now"} ${path}`,
+  ]);
   await tab.ask("undo");
   expect(String(wordsShown(tab))).toBe("a,a");
 });
@@ -145,6 +149,27 @@ test("a deck of Drive keeps its place when pages land, and its next save takes t
   expect([String(await wordsSaved(tab.path)), host.told.at(-1)]).toEqual([
     "a,new",
     `saved ${tab.path}`,
+  ]);
+});
+
+test("a new deck gets one file for all pages, until another program changes it", async () => {
+  const tab = await host.open();
+  const land = async () => {
+    const pages = [await pageOf(tab, "new")];
+    await tab.ask("land-generated-pages", pages, fitWidthPx, "append", undefined, "Bài");
+    return tab.ask("is-dirty");
+  };
+  const path = join(host.defaultFolder, "Bài.pptx");
+  expect([await land(), await land(), String(await wordsSaved(path))]).toEqual([
+    false,
+    false,
+    ",new,new",
+  ]);
+  writeFileSync(path, "theirs");
+  expect([await land(), readFileSync(path, "utf8"), readdirSync(host.defaultFolder)]).toEqual([
+    true,
+    "theirs",
+    ["Bài.pptx"],
   ]);
 });
 
@@ -168,8 +193,6 @@ test("only pages of this run land, and what does land of several is kept", async
     fallbackReason,
     slides: { length: 3 },
   });
-  await land([real], "append");
-  expect(readdirSync(host.defaultFolder)).toHaveLength(1);
 });
 
 test("a page fits narrower slides, and stays unsaved when it cannot be written", async () => {
