@@ -1,18 +1,24 @@
 // Makes a fresh computer ready: the packages, a browser, and with `--tests` what the tests need besides. Runs on
 // whatever Node is installed, so it uses nothing that has to be installed first.
 import { spawnSync } from "node:child_process";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { findBrowser } from "./find-browser.mjs";
 
 process.chdir(fileURLToPath(new URL("..", import.meta.url)));
 
+// By its full path: a command shell takes no path with slashes on Windows, and parts one with blanks.
+const node = join(
+  "node_modules",
+  "node",
+  "bin",
+  process.platform === "win32" ? "node.exe" : "node",
+);
 const quietly = ["--no-audit", "--no-fund", "--loglevel=error"];
-const isFresh = !packagesAreThere();
-if (isFresh) {
+if (!packagesAreThere()) {
   console.log("Installing packages…");
-  run("npm", ["ci", ...quietly]);
+  npm(process.execPath, "ci");
 }
 
 const testPrograms = {
@@ -23,7 +29,7 @@ const testPrograms = {
 // What has to be there, the Debian package that brings it, and what to say where it cannot be installed.
 const needs = [
   {
-    met: () => succeeds("node_modules/.bin/node", ["--version"]),
+    met: () => spawnSync(node, ["--version"]).status === 0,
     debian: "libatomic1",
     say: "Node 26, which Tavri brings, does not run here: it needs the system library libatomic.",
   },
@@ -34,6 +40,8 @@ const needs = [
   },
 ];
 if (process.argv.includes("--tests")) {
+  if (process.platform !== "linux")
+    fail("The tests need Linux: they bring a keyring and a display of their own.");
   for (const [program, debian] of Object.entries(testPrograms)) {
     needs.push({
       met: () => onPath(program),
@@ -54,9 +62,11 @@ if (unmet.length) {
 }
 
 // npm leaves out the native parts of a package that wants a newer Node than its own: it looks again, on ours.
-if (isFresh && process.env.npm_execpath) {
-  const node = join("node_modules", ".bin", "node");
-  run(node, ["--no-deprecation", process.env.npm_execpath, "install", "--no-save", ...quietly]);
+// A set-up that was broken off before this goes on here the next time.
+const complete = join("node_modules", ".complete");
+if (!existsSync(complete)) {
+  npm(node, "install", "--no-save");
+  writeFileSync(complete, "");
 }
 
 /** Compares what is wanted with npm's own note of what it has installed: without packages for other systems. */
@@ -76,18 +86,20 @@ function onPath(name) {
   return (process.env.PATH ?? "").split(delimiter).some(folder => existsSync(join(folder, name)));
 }
 
-function succeeds(program, args) {
-  // Windows starts installed programs through command files.
-  return spawnSync(program, args, { shell: process.platform === "win32" }).status === 0;
+/** Runs the npm that has started this script, on the given Node. */
+function npm(program, ...args) {
+  const script = process.env.npm_execpath;
+  if (!script) fail("Start this through npm: npm start, or npm test.");
+  run(program, ["--no-deprecation", script, ...args, ...quietly]);
 }
 
 function run(program, args) {
-  const { status } = spawnSync(program, args, {
+  const { status, error } = spawnSync(program, args, {
     stdio: ["ignore", "ignore", "inherit"],
     env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
-    shell: process.platform === "win32",
   });
-  if (status !== 0) fail(`This did not work: ${program} ${args.join(" ")}`);
+  if (status !== 0)
+    fail(`This did not work: ${program} ${args.join(" ")}${error ? ` (${error.message})` : ""}`);
 }
 
 function fail(problem) {
