@@ -5,6 +5,7 @@ import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { mainWindowSize } from "../main/shell/window-size.ts";
 import type { ApplicationSettings } from "../platform/chromium/application.ts";
+import { pathOnDisk } from "../platform/chromium/system/path-on-disk.ts";
 import type { Application } from "../platform/index.ts";
 
 const { env, platform: system } = process;
@@ -83,7 +84,7 @@ function isFirst(app: Application): boolean {
 /** Names a file in full: an instance that was started in another folder may be the one that opens it. */
 function inFull(word: string): string {
   const path = resolve(env.INIT_CWD ?? process.cwd(), word);
-  return existsSync(path) ? path : word;
+  return existsSync(path) ? pathOnDisk(path) : word;
 }
 
 /** The system's place for the data of programs. */

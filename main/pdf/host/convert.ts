@@ -59,7 +59,7 @@ export async function convertToOffice(
 
 /** The worker's first message that is more than progress; the worker is ended then. Fails when it exits before. */
 export function runConvertWorker(file: string, request: ConvertRequest): Promise<Outcome> {
-  const worker = fork(file, { execArgv: ["--title=dunmo-pdf-convert"] });
+  const worker = fork(file, { execArgv: ["--title=dunmo-pdf-convert"], windowsHide: true });
   return new Promise<Outcome>((resolve, reject) => {
     worker.once("spawn", () => worker.send(request));
     worker.on("message", (message: ConvertMessage | null) => {

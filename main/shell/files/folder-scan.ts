@@ -52,7 +52,8 @@ async function listFolder(root: string, folder: string) {
   try {
     for await (const entry of await opendir(join(root, folder), { bufferSize: 1024 })) {
       const { name } = entry;
-      if (name.startsWith(".") || SCAN_SKIP_FOLDERS.has(name)) continue;
+      // An open document of Office lies beside a small file of its name, which holds only who has it open.
+      if (/^(\.|~\$)/.test(name) || SCAN_SKIP_FOLDERS.has(name)) continue;
       const kind = kindOfFile(name);
       if (entry.isDirectory()) folders.push(join(folder, name));
       else if (kind) documents.push({ name, folder, kind });

@@ -19,6 +19,11 @@ const commonFlags = [
   "--password-store=basic",
   "--use-mock-keychain",
   "--autoplay-policy=no-user-gesture-required",
+  // On Windows the browser would else start itself anew, without the pipe: as an ordinary user when an administrator
+  // starts it, and for a layer of compatibility. Edge would ask for an account.
+  "--do-not-de-elevate",
+  "--edge-skip-compat-layer-relaunch",
+  "--disable-features=msForceBrowserSignIn",
   // WebGL on computers without a usable graphics card. Only our own pages and the sites of the maker are shown.
   "--enable-unsafe-swiftshader",
 ];

@@ -103,13 +103,20 @@ export interface Listing {
   readonly entries: readonly FileEntry[];
 }
 
+export interface FoundPath {
+  readonly path: string;
+  readonly is: "file" | "folder" | "nothing";
+  /** Why no file can be made there, in the user's words. */
+  readonly problem?: string;
+}
+
 /** What the file dialog asks of the main process, and what it gets. */
 export interface Questions {
   list(folder: string): Listing;
   /** Path of the new folder. */
   makeFolder(parent: string, name: string): string;
   /** Where a name leads from a folder, and what stands there. */
-  find(folder: string, name: string): { path: string; is: "file" | "folder" | "nothing" };
+  find(folder: string, name: string): FoundPath;
 }
 
 /* ------------------------------------------------------------------------------------------- menus */

@@ -34,7 +34,7 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
     const problem = element("p", { className: "field-error file-problem", role: "alert" });
     const name = element("input", {
       className: "input",
-      value: choice.name,
+      value: saves ? choice.name : "",
       spellcheck: false,
       autocomplete: "off",
       "data-autofocus": saves ? "" : undefined,
@@ -56,7 +56,7 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
       selected(entries) {
         selected = entries;
         const file = entries.length === 1 && !entries[0]?.folder && entries[0];
-        if (saves && file) name.value = file.name;
+        if (file || !saves) name.value = file ? file.name : "";
         refresh();
       },
       opened(entry) {
@@ -145,9 +145,9 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
     }
 
     function refresh(): void {
-      const ready = saves
-        ? name.value.trim() !== ""
-        : choice.folders || (selected.length > 0 && !selected.every(entry => entry.folder));
+      const ready =
+        name.value.trim() !== "" ||
+        (!saves && (choice.folders || selected.some(entry => !entry.folder)));
       // A folder that is marked can always be entered.
       confirm.disabled = !ready && selected.length !== 1;
     }
@@ -167,6 +167,8 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
     async function accept(): Promise<void> {
       if (!listing) return;
       if (saves) return save(listing.path);
+      const typed = name.value.trim();
+      if (typed && typed !== selected[0]?.name) return openTyped(listing.path, typed);
       const files = selected.filter(entry => entry.folder === choice.folders);
       const [first] = selected;
       if (files.length) finish(files.map(entry => entry.path));
@@ -174,12 +176,22 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
       else if (first) await enter(first.path);
     }
 
+    /** Also a whole path: a share of the network stands in no list. */
+    async function openTyped(folder: string, typed: string): Promise<void> {
+      const { path, is } = await ask("find", folder, typed);
+      const fits = filters.some(({ extensions }) => matches(path, extensions));
+      if (is === "folder" && !choice.folders) await enter(path);
+      else if (is === (choice.folders ? "folder" : "file") && fits) finish([path]);
+      else problem.textContent = say("noFile", typed);
+    }
+
     async function save(folder: string): Promise<void> {
       const [only] = selected;
       if (only?.folder && document.activeElement === list.node) return enter(only.path);
       const typed = name.value.trim();
       const wanted = matches(typed, offered) ? typed : withExtension(typed, chosenType());
-      const { path, is } = await ask("find", folder, wanted);
+      const { path, is, problem: refusal } = await ask("find", folder, wanted);
+      if (refusal) throw new Error(refusal);
       if (is === "folder") {
         name.value = "";
         return enter(path);
@@ -247,13 +259,16 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
       element(
         "footer",
         { className: "dialog-actions file-foot" },
-        saves &&
+        element(
+          "label",
+          { className: "file-name-field" },
           element(
-            "label",
-            { className: "file-name-field" },
-            element("span", { className: "field-label" }, say("fileName")),
-            name,
+            "span",
+            { className: "field-label" },
+            say(choice.folders ? "folderName" : "fileName"),
           ),
+          name,
+        ),
         !choice.folders && filters.length > 1 && filter,
         element(
           "button",

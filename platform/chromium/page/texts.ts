@@ -28,6 +28,15 @@ const table = {
     "A file of this name is already in the folder. Replacing it overwrites its content.",
   ],
   replace: ["Thay thế", "Replace"],
+  noFile: ["Không có “{name}” ở đây.", "There is no “{name}” here."],
+  noFolder: [
+    "Không có thư mục “{name}”. Dấu / và \\ trong tên dẫn tới một thư mục khác.",
+    "There is no folder “{name}”. The signs / and \\ in a name lead to another folder.",
+  ],
+  badName: [
+    'Tên “{name}” không dùng được. Hãy bỏ các dấu / \\ : * ? " < > | và tránh những tên mà Windows giữ riêng, như CON.',
+    'The name “{name}” cannot be used. Leave out the signs / \\ : * ? " < > | and names that Windows keeps for itself, like CON.',
+  ],
   noAccess: ["Không mở được “{name}”.", "“{name}” cannot be opened."],
   home: ["Thư mục cá nhân", "Home"],
   desktop: ["Màn hình nền", "Desktop"],

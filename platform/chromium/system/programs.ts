@@ -7,6 +7,7 @@ export function run([program, ...args]: Command): Promise<string> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
       stdio: ["ignore", "pipe", "pipe"],
+      windowsHide: true,
       // Explorer wants its quotes inside the argument; file names there hold none.
       windowsVerbatimArguments: program === "explorer",
     });

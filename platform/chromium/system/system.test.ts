@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Core } from "../core.ts";
 import { eventually } from "../testing/eventually.ts";
 import { userFolders } from "../user-folders.ts";
+import { pathOnDisk } from "./path-on-disk.ts";
 import { ChromiumSystem } from "./system.ts";
 
 let folder: string;
@@ -64,4 +65,31 @@ test("the user's folders have the names that the desktop gives them", () => {
   writeFileSync(join(folder, "user-dirs.dirs"), '# x\nXDG_DOCUMENTS_DIR="$HOME/Tài liệu"\n');
   const { documents, downloads } = userFolders("/home/an", "linux");
   expect([documents, downloads]).toEqual(["/home/an/Tài liệu", "/home/an/Downloads"]);
+});
+
+test("folders that were moved on Windows are where its registry says", () => {
+  vi.stubEnv("USERPROFILE", "C:\\Users\\Hằng");
+  const hex = [...Buffer.from("%USERPROFILE%\\OneDrive\\Tài liệu\0", "utf16le")].map(byte =>
+    byte.toString(16).padStart(2, "0"),
+  );
+  const exported = [
+    "Windows Registry Editor Version 5.00\r\n",
+    '"Desktop"="D:\\\\Màn hình"',
+    `"Personal"=hex(2):${hex.slice(0, 20)},\\\r\n  ${hex.slice(20)}`,
+    "",
+  ].join("\r\n");
+  const { documents, desktop } = userFolders("C:\\Users\\Hằng", "win32", () => exported);
+  expect([documents, desktop]).toEqual(["C:\\Users\\Hằng\\OneDrive\\Tài liệu", "D:\\Màn hình"]);
+});
+
+test("a path has the capitals of the disk on Windows, and no other name", () => {
+  const real = (path: string) => {
+    if (path.startsWith("Z:")) return "\\\\server\\share";
+    if (/new/.test(path)) throw new Error("ENOENT");
+    return "C:/Tài liệu";
+  };
+  const found = ["c:/tài LIỆU", "c:/tài liệu/new.docx", "Z:/"].map(path =>
+    pathOnDisk(path, "win32", real),
+  );
+  expect(found).toEqual(["C:/Tài liệu", "C:/Tài liệu/new.docx", "Z:/"]);
 });

@@ -15,7 +15,13 @@ beforeAll(async () => {
   person = await browser.personAt(window);
   folder = join(browser.folder, "files");
   mkdirSync(join(folder, "Ảnh"), { recursive: true });
-  for (const name of ["Bài 2.docx", "Bài 10.docx", "Danh sách.xlsx", "Ảnh/bìa.png"]) {
+  for (const name of [
+    "~$Bài 2.docx",
+    "Bài 2.docx",
+    "Bài 10.docx",
+    "Danh sách.xlsx",
+    "Ảnh/bìa.png",
+  ]) {
     writeFileSync(join(folder, name), name);
   }
 });
@@ -94,7 +100,7 @@ test.each<[string, OpenDialog, string[], string[]]>([
     ["b", "Shift+ArrowDown", "Enter"],
     ["Bài 2.docx", "Bài 10.docx"],
   ],
-  ["a folder itself", { select: "folders" }, ["a", "Tab", "Tab", "Enter"], ["Ảnh"]],
+  ["a folder itself", { select: "folders" }, ["a", "Tab", "Tab", "Tab", "Enter"], ["Ảnh"]],
   ["nothing", {}, ["b", "Escape"], []],
 ])("the keyboard chooses %s", async (_name, dialog, keys, expected) => {
   expect(await open(dialog, ...keys)).toEqual(expected);
@@ -111,6 +117,17 @@ test("folders are entered and left by keys, and a double click opens too", async
   await press("Enter");
   await eventually(rows).toEqual(["bìa.png"]);
   await person.window.getByText("bìa.png").dblclick();
+  expect(await chosen).toEqual(["Ảnh/bìa.png"]);
+});
+
+test("a path can be typed, also of a file that no list shows", async () => {
+  const chosen = open({});
+  const name = person.window.getByLabel("Tên tệp");
+  await name.fill("không có.docx");
+  await name.press("Enter");
+  await person.window.getByText("Không có “không có.docx” ở đây.").waitFor();
+  await name.fill(join(folder, "Ảnh", "bìa.png"));
+  await name.press("Enter");
   expect(await chosen).toEqual(["Ảnh/bìa.png"]);
 });
 
@@ -146,6 +163,23 @@ test("saving adds the ending, makes folders, and asks before it replaces a file"
   await person.window.getByText("Thư mục này trống.").waitFor();
   await button("Lưu").click();
   expect(await placed).toEqual({ canceled: false, filePath: join(folder, "Lớp 5A", "mới.docx") });
+});
+
+test.each([
+  ["Ai dung?", "Tên “Ai dung?.docx” không dùng được."],
+  ["con", "Tên “con.docx” không dùng được."],
+  ["Tuần 1/9", "Không có thư mục “Tuần 1”."],
+])("a file cannot be saved as %s, and the dialog says why", async (typed, said) => {
+  const saved = browser.platform.dialogs.save(window, {
+    defaultPath: join(folder, typed),
+    filters: documents,
+  });
+  const name = person.window.getByLabel("Tên tệp");
+  await name.fill(typed);
+  await press("Enter");
+  await eventually(() => person.window.locator(".file-problem").textContent()).toContain(said);
+  await press("Escape");
+  expect(await saved).toEqual({ canceled: true });
 });
 
 test("a dialog whose window closes is cancelled", async () => {

@@ -1,8 +1,11 @@
 import type { Dirent } from "node:fs";
 import { mkdir, readdir, stat } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
+import { isFileName } from "../../../ui/file-names.ts";
 import type { FileEntry, Language, Listing, Questions } from "../page/contract.ts";
 import { text } from "../page/texts.ts";
+import { pathOnDisk } from "../system/path-on-disk.ts";
+import { isFolder } from "./places.ts";
 
 type Answers = {
   readonly [K in keyof Questions]: (
@@ -11,6 +14,9 @@ type Answers = {
 };
 
 const atOnce = 200;
+/** What systems and open programs keep beside the user's files. */
+const hidden =
+  /^(\.|~\$|\$recycle\.bin$|system volume information$|ntuser\.|desktop\.ini$|thumbs\.db$)/i;
 
 /** What the file dialog learns of the disk. */
 export function fileQuestions(language: () => Language): Answers {
@@ -19,7 +25,7 @@ export function fileQuestions(language: () => Language): Answers {
       const found = await readdir(folder, { withFileTypes: true }).catch(() => {
         throw new Error(text(language(), "noAccess", basename(folder) || folder));
       });
-      const visible = found.filter(({ name }) => !name.startsWith("."));
+      const visible = found.filter(({ name }) => !hidden.test(name));
       const entries: FileEntry[] = [];
       // In pieces: thousands of answers at once would hold up everything else.
       for (let done = 0; done < visible.length; done += atOnce) {
@@ -30,15 +36,24 @@ export function fileQuestions(language: () => Language): Answers {
     },
 
     async makeFolder(parent, name) {
-      const path = join(parent, basename(name));
+      if (!isFileName(name)) throw new Error(text(language(), "badName", name));
+      const path = join(parent, name);
       await mkdir(path);
       return path;
     },
 
     async find(folder, name) {
-      const path = resolve(folder, name);
+      const path = pathOnDisk(resolve(folder, name));
       const facts = await stat(path).catch(() => undefined);
-      return { path, is: !facts ? "nothing" : facts.isDirectory() ? "folder" : "file" };
+      if (facts?.isDirectory()) return { path, is: "folder" };
+      if (facts?.isFile()) return { path, is: "file" };
+      const [above, self] = [dirname(path), basename(path)];
+      const problem = !(await isFolder(above))
+        ? text(language(), "noFolder", basename(above))
+        : !isFileName(self)
+          ? text(language(), "badName", self)
+          : undefined;
+      return { path, is: "nothing", problem };
     },
   };
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { SaveFolderListing } from "../../../../bridge/records/document-page.ts";
+import { isFileName } from "../../../../ui/file-names.ts";
 import { Button, Dialog, Icon, type IconName, TextField } from "../../../../ui/index.ts";
-import { isFileName } from "../file-names.ts";
 import { host } from "../host.ts";
 import { texts } from "../texts.ts";
 import type { SaveWay } from "./saving.ts";
