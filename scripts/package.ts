@@ -9,7 +9,18 @@
  *       app/             the code of the main process, its packages, and a Node for its workers
  */
 import { execFileSync } from "node:child_process";
-import { constants, cpSync, existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
+import {
+  closeSync,
+  constants,
+  cpSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readSync,
+  rmSync,
+  writeFileSync,
+  writeSync,
+} from "node:fs";
 import { basename, join } from "node:path";
 import manifest from "../package.json" with { type: "json" };
 import lock from "../package-lock.json" with { type: "json" };
@@ -72,7 +83,18 @@ function makeProgram(output: string, app: string): string {
   writeFileSync(settings, JSON.stringify({ main, output, disableExperimentalSEAWarning: true }));
   execFileSync(process.execPath, [`--build-sea=${settings}`]);
   for (const file of [main, settings]) rmSync(file);
+  if (process.platform === "win32") makeWindowed(output);
   return output;
+}
+
+/** Node is a program for the console: Windows would open one beside Tavri, and closing it would end Tavri. */
+function makeWindowed(program: string): void {
+  const windowed = 2;
+  const file = openSync(program, "r+");
+  const header = Buffer.alloc(4);
+  readSync(file, header, 0, 4, 0x3c);
+  writeSync(file, Buffer.from([windowed, 0]), 0, 2, header.readUInt32LE() + 92);
+  closeSync(file);
 }
 
 if (import.meta.main) console.log(await layOutApplication(join(top, "dist", "Tavri")));

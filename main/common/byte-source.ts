@@ -1,5 +1,7 @@
 import { createHash } from "node:crypto";
-import { open } from "node:fs/promises";
+import { constants, copyFile, open, stat, unlink } from "node:fs/promises";
+import { inTurn } from "./atomic-write.ts";
+import { temporaryPathFor } from "./temporary-files.ts";
 
 /** Content that is read piece by piece. */
 export interface ByteSource {
@@ -17,8 +19,8 @@ export function bytesSource(bytes: Uint8Array): ByteSource {
 }
 
 /**
- * Lends a file as a source. A save that replaces the file meanwhile changes nothing for the reader: the opened
- * file keeps its content.
+ * Lends a file as a source, for a short look. Windows replaces no open file: a save meanwhile has to write over the
+ * content that is being read.
  */
 export async function withFileSource<T>(
   path: string,
@@ -40,6 +42,23 @@ export async function withFileSource<T>(
     });
   } finally {
     await file.close();
+  }
+}
+
+/** Lends the file as it is when its turn comes, for a long reading: later saves neither change it nor wait for it. */
+export async function withSnapshot<T>(
+  path: string,
+  work: (source: ByteSource & { readonly mtimeMs: number }) => Promise<T>,
+): Promise<T> {
+  const snapshot = temporaryPathFor(path);
+  try {
+    const { mtimeMs } = await inTurn(path, async () => {
+      await copyFile(path, snapshot, constants.COPYFILE_FICLONE);
+      return stat(path);
+    });
+    return await withFileSource(snapshot, source => work({ ...source, mtimeMs }));
+  } finally {
+    await unlink(snapshot).catch(() => {});
   }
 }
 

@@ -26,6 +26,7 @@ test("documents are found up to four folders down, hidden and foreign ones are n
     ".cache/a.md",
     "node_modules/a.md",
     ".draft.docx",
+    "~$plan.docx",
     "README",
     "photo.jpg",
     "folder.pdf/inside.pdf",

@@ -119,6 +119,16 @@ test("new documents share one folder on Drive, and a save makes a version", asyn
   expect(services.platform.system.toasts).toEqual([]);
 });
 
+test("a version holds what one save wrote, also when the next one writes over the same file", async () => {
+  const { path, entity } = await newDocument();
+  const size = 4 * 1024 ** 2;
+  writeFileSync(path, "a".repeat(size));
+  duringCall("upload_chunk", () => writeFileSync(path, "b".repeat(size)));
+  await saveBackToDrive(path);
+  const sent = await contentOf(await services.elsewhere("lan.nguyen"), entity);
+  expect([sent.length, new Set(sent)]).toEqual([size, new Set("a")]);
+});
+
 test("an upload that was accepted is never repeated", async () => {
   const { site } = services;
   site.disturb("korvo_drive.api.files.open", new Refusal(403, "Không được mở"));

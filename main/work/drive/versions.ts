@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
 import { inTurn } from "../../common/atomic-write.ts";
-import { type ByteSource, sha256Of, withFileSource } from "../../common/byte-source.ts";
+import { type ByteSource, sha256Of, withSnapshot } from "../../common/byte-source.ts";
 import {
   type CachedCopy,
   copyAt,
@@ -44,7 +44,7 @@ export async function saveOpenCopy(
   expectedModified: string | null,
 ): Promise<void> {
   await inCopyTurn(entity, () =>
-    withFileSource(path, async source => {
+    withSnapshot(path, async source => {
       const copy = await copyAt(path);
       const own = copy?.entity === entity ? copy : undefined;
       const saved = await saveAsVersion(
@@ -81,7 +81,7 @@ async function saveAsVersion(
  */
 export async function sendCopy(copy: CachedCopy, over?: string | null): Promise<CachedCopy> {
   const path = copyPath(copy.entity, copy.name);
-  return withFileSource(path, async source => {
+  return withSnapshot(path, async source => {
     const expected = over === undefined ? await baseOf(copy) : over;
     const sha256 = await sha256Of(source);
     // An answer that gets lost leaves a version on the site which looks like somebody else's.
