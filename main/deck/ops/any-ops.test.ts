@@ -8,12 +8,12 @@ import {
   edited,
   group,
   IMAGE_REL,
+  oldObject,
   picture,
   reopened,
   run,
   shape,
   table,
-  timing,
 } from "../testing/edited-deck.ts";
 import type { Picker } from "../testing/random-fields.ts";
 import { OP_MAKERS, randomOp } from "../testing/random-ops.ts";
@@ -30,23 +30,34 @@ function mixedDeck(): OpenedDeck {
     shape(2, { text, look: `<a:ln w="1"><a:noFill/><a:tailEnd type="arrow"/></a:ln>` }),
     picture(3),
     group(4, shape(5) + picture(6) + group(7, shape(8, { text: "" }))),
-    connector(9, `<a:stCxn id="2" idx="1"/>`),
+    connector(9, `<a:stCxn id="2" idx="1"/><a:endCxn id="5" idx="1"/>`),
     table(10, ["abc", "def"]),
     alternatives(shape(11)),
+    oldObject.xml(12),
   ];
   const deck = deckOf(
     [
-      slideXml(elements.join(""), { after: timing(2, 3, 4) }),
+      slideXml(elements.join("")),
       IMAGE_REL,
+      ...oldObject.rels,
       ["rId3", "hyperlink", "https://example.org/", "External"],
     ],
     [picture(2) + shape(3, { text: "" }) + table(4, ["ab", "cd"]), IMAGE_REL],
   );
+  oldObject.addParts(deck);
+  const appears = (sourceId: string, paragraph?: number) => {
+    const timing = { trigger: "onClick", durationMs: 0, delayMs: 0 };
+    return { sourceId, effect: "appear", ...timing, paragraph };
+  };
   const chart = { kind: "line", categories: ["a"], series: [{ name: "s", values: [1] }] };
   return edited(
     deck,
     { op: "addChart", ...chart, offset: { x: 0, y: 0, cx: 1000, cy: 1000 } },
     { op: "addSection", atSlideIndex: 1, name: "Second" },
+    {
+      op: "setAnimations",
+      items: [appears("e_2", 0), appears("e_2", 1), appears("e_3"), appears("e_4")],
+    },
   );
 }
 
@@ -91,6 +102,6 @@ test("any ops leave a sound package that reads back to what the model shows, and
     restoreDeckSnapshot(opened, snapshot);
     expect(stateOf(opened)).toEqual(atFirst);
   });
-  await fc.assert(property, { numRuns: 150, seed: 1 });
+  await fc.assert(property, { numRuns: 160, seed: 1 });
   expect(Object.keys(OP_MAKERS).filter(name => !applied.has(name))).toEqual([]);
 });

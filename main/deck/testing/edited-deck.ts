@@ -65,6 +65,38 @@ export function table(id: number, rows: readonly string[], properties = "<a:tblP
   );
 }
 
+/** An equation of an older program, whose picture hangs on the slide's legacy drawing; with what the slide needs for it. */
+export const oldObject = {
+  xml: (id: number) =>
+    `<p:graphicFrame><p:nvGraphicFramePr>${named(id)}<p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>` +
+    `${xfrm(0, 0, 1000, 1000, "", "p:xfrm")}<a:graphic><a:graphicData uri="${writers.NAMESPACES.ole}">` +
+    `<p:oleObj spid="_x0000_s1026" r:id="rId8" progId="Equation.3"><p:embed/></p:oleObj></a:graphicData></a:graphic></p:graphicFrame>`,
+  rels: [
+    ["rId8", "oleObject", "../embeddings/oleObject1.bin"],
+    ["rId9", "vmlDrawing", "../drawings/vmlDrawing1.vml"],
+  ] satisfies Rel[],
+  /** Gives a deck the parts that those relationships lead to. */
+  addParts({ archive }: OpenedDeck): void {
+    const add = (path: string, type: string, content: string) => {
+      writers.writePart(archive, path, content);
+      writers.ensureDefaultContentType(archive, path.replace(/.*\./, ""), type);
+    };
+    const drawing = "ppt/drawings/vmlDrawing1.vml";
+    add(
+      "ppt/embeddings/oleObject1.bin",
+      "application/vnd.openxmlformats-officedocument.oleObject",
+      "x",
+    );
+    add(
+      drawing,
+      "application/vnd.openxmlformats-officedocument.vmlDrawing",
+      `<xml><v:shape id="_x0000_s1026"><v:imagedata o:relid="rId1"/></v:shape></xml>`,
+    );
+    add("ppt/media/image7.wmf", "image/x-wmf", "x");
+    writers.ensurePartRelationship(archive, drawing, "image", "ppt/media/image7.wmf");
+  },
+};
+
 /** A p:timing in which each of some shapes appears at a click. */
 export function timing(...shapeIds: number[]): string {
   const par = (attributes: string, children: string) =>

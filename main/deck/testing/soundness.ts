@@ -1,8 +1,14 @@
 /** What must hold for a deck after any edits. */
-import { childXmls, ownAttribute } from "../../common/xml/patch.ts";
+import {
+  childXmls,
+  elementSpans,
+  elementXml,
+  ownAttribute,
+  sliceOf,
+} from "../../common/xml/patch.ts";
 import { tryParseXml } from "../../common/xml/tree.ts";
 import type { SlideElement, TextBody, TextRun } from "../model/index.ts";
-import type { OpenedDeck, PptxArchive } from "../reader/index.ts";
+import { type OpenedDeck, type PptxArchive, resolveRelTarget } from "../reader/index.ts";
 import { defined } from "../reader/values.ts";
 import { buildRelationshipGraph, CONTENT_TYPES_PATH, modelMarkerPaths } from "../writers/index.ts";
 
@@ -21,8 +27,50 @@ function partFaults(archive: PptxArchive, path: string, xml: string): string[] {
     ...found(xml, /\sspid="(\d+)"/g)
       .filter(id => !shapeIds.includes(id))
       .map(id => `animates no shape ${id}`),
+    ...found(shown, /<a:(?:st|end)Cxn\b[^>]*? id="(\d+)"/g)
+      .filter(id => !shapeIds.includes(id))
+      .map(id => `glues a line to no shape ${id}`),
     ...shapeIds.filter((id, i) => shapeIds.indexOf(id) < i).map(id => `has two shapes ${id}`),
+    ...animationFaults(shown),
+    ...previewFaults(archive, path, shown),
   ];
+}
+
+const allXmls = (xml: string, name: string) =>
+  elementSpans(xml, name).map(span => sliceOf(xml, span));
+
+/** Animations that play on less than an element, or on more paragraphs than it has. */
+function animationFaults(slide: string): string[] {
+  const inGroups = allXmls(slide, "p:grpSp").flatMap(group =>
+    found(group, /<p:cNvPr id="(\d+)"/g).slice(1),
+  );
+  const shapes = new Map(
+    allXmls(slide, "p:sp").map(shape => [ownAttribute(elementXml(shape, "p:cNvPr"), "id"), shape]),
+  );
+  return allXmls(slide, "p:spTgt").flatMap(target => {
+    const id = ownAttribute(target, "spid") ?? "";
+    const last = ownAttribute(elementXml(target, "p:pRg"), "end");
+    const count = childXmls(elementXml(shapes.get(id) ?? "", "p:txBody") ?? "", "a:p").length;
+    if (inGroups.includes(id)) return `animates shape ${id} inside a group`;
+    return last && Number(last) >= count ? `animates no paragraph ${last} of shape ${id}` : [];
+  });
+}
+
+/** Objects that show nothing: they neither hold their picture nor name one of the slide's legacy drawing. */
+function previewFaults(archive: PptxArchive, path: string, slide: string): string[] {
+  const drawings = archive
+    .readRels(path)
+    .values()
+    .filter(({ type }) => type.endsWith("/vmlDrawing"));
+  const drawn = drawings
+    .map(({ target }) => archive.readText(resolveRelTarget(path, target)) ?? "")
+    .toArray()
+    .join("");
+  return allXmls(slide, "p:oleObj")
+    .filter(object => !elementXml(object, "p:pic"))
+    .map(object => ownAttribute(object, "spid"))
+    .filter(id => !drawn.includes(`"${id}"`))
+    .map(id => `shows no picture ${id} of an object`);
 }
 
 /** What is wrong with a package: broken XML, references to nothing, parts without a type, media that nothing uses. */

@@ -9,6 +9,7 @@ export {
   type AnimationEffect,
   type AnimationEntry,
   type AnimationTrigger,
+  withUnseen,
 } from "./animation/entries.ts";
 export { readSlideAnimations } from "./animation/read-timing.ts";
 export { writeSlideAnimations } from "./animation/write-timing.ts";
@@ -72,7 +73,7 @@ export * from "./paint/picture.ts";
 export * from "./slide/background.ts";
 export * from "./slide/master-view.ts";
 export * from "./slide/properties.ts";
-export * from "./slide/prune-timing.ts";
+export * from "./slide/timing-targets.ts";
 export * from "./slide/transition.ts";
 export * from "./structure/add-slide.ts";
 export * from "./structure/remove-slide.ts";

@@ -12,6 +12,7 @@ export const NAMESPACES = {
   p14: "http://schemas.microsoft.com/office/powerpoint/2010/main",
   p159: "http://schemas.microsoft.com/office/powerpoint/2015/09/main",
   c: `${schemas}/drawingml/2006/chart`,
+  ole: `${schemas}/presentationml/2006/ole`,
   table: `${schemas}/drawingml/2006/table`,
   relationships: `${schemas}/package/2006/relationships`,
   contentTypes: `${schemas}/package/2006/content-types`,

@@ -185,6 +185,67 @@ test("a turned connector keeps its far end when it follows a shape", () => {
   });
 });
 
+test("a line keeps its place on an oval or a group that is moved, and its other end", () => {
+  const oval = shape(2).replace(`"rect"`, `"ellipse"`);
+  // From (250, 1000), on the oval, to (5000, 5000), on a turned shape.
+  const line = connector(4, `<a:stCxn id="2" idx="3"/><a:endCxn id="3" idx="1"/>`).replace(
+    xfrm(),
+    xfrm(250, 1000, 4750, 4000),
+  );
+  const turned = shape(3, {
+    at: xfrm(5000, 4500, 1000, 1000).replace("<a:xfrm", `$& rot="60000"`),
+  });
+  const moved = { x: 100, y: 200, cx: 2000, cy: 1000 };
+  const carried = { x: 600, y: 1200, cx: 4400, cy: 3800 };
+  for (const [slide, el] of [
+    [oval + turned + line, "e_2"],
+    [group(9, oval).replace(/<a:xfrm>.*?<\/a:xfrm>/, xfrm()) + turned + line, "e_9"],
+  ] as const) {
+    const opened = edited(deckOf(slide), {
+      op: "setTransform",
+      target: { slide: 0, el },
+      box: moved,
+    });
+    expect(elementOf(opened, 4).transform.offset).toEqual(carried);
+  }
+});
+
+test("lines move once with the shapes that they join, in any order", () => {
+  const oval = (id: number, x: number) =>
+    shape(id, { at: xfrm(x, 0) }).replace(`"rect"`, `"ellipse"`);
+  const line = connector(4, `<a:stCxn id="2" idx="6"/><a:endCxn id="3" idx="2"/>`);
+  const elements = { 2: [0, 1000], 4: [1000, 3000], 3: [4000, 1000] } as const;
+  const moves = Object.entries(elements).map(([id, [x, cx]]) => ({
+    op: "setTransform",
+    target: { slide: 0, el: `e_${id}` },
+    box: { x: x + 70, y: 0, cx, cy: id === "4" ? 0 : 1000 },
+  }));
+  for (const ops of [moves, moves.toReversed()]) {
+    const opened = deckOf(
+      oval(2, 0) + line.replace(xfrm(), xfrm(1000, 500, 3000, 0)) + oval(3, 4000),
+    );
+    const along = ops.map(op =>
+      op.target.el === "e_4" ? { ...op, box: { ...op.box, y: 500 } } : op,
+    );
+    expect(elementOf(edited(opened, ...along), 4).transform.offset).toMatchObject({
+      x: 1070,
+      cx: 3000,
+    });
+  }
+});
+
+test("lines let go of a shape that is deleted, also those in groups", async () => {
+  const glue = `<a:stCxn id="2" idx="0"/><a:endCxn id="5" idx="0"/>`;
+  const opened = deckOf(shape(2) + connector(3, glue) + group(4, shape(5) + connector(6, glue)));
+  edited(opened, { op: "deleteElement" });
+  expect(writtenXml(opened)).not.toContain("stCxn");
+  const kept = { end: { id: 5, idx: 0 } };
+  for (const deck of [opened, await reopened(opened)]) {
+    expect(elementOf<ShapeElement>(deck, 3).connection).toEqual(kept);
+    expect(elementOf<GroupElement>(deck, 4).children[1]).toMatchObject({ connection: kept });
+  }
+});
+
 test("a turned shape stays where it is when it is flipped", () => {
   const opened = edited(
     deckOf(shape(2)),

@@ -8,6 +8,7 @@ import {
 } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import {
+  alternatives,
   connector,
   deckOf,
   edited,
@@ -15,6 +16,7 @@ import {
   firstSlide,
   IMAGE_PATH,
   IMAGE_REL,
+  oldObject,
   picture,
   refusal,
   reopened,
@@ -251,7 +253,8 @@ test("a replaced picture loses its crop, its vector image and the parts of both"
 });
 
 test("copies share their pictures, and their connectors hold on to the copies", () => {
-  const opened = deckOf([picture(2) + connector(3, `<a:stCxn id="2" idx="0"/>`), IMAGE_REL]);
+  const glue = `<a:stCxn id="2" idx="0"/>`;
+  const opened = deckOf([picture(2) + connector(3, glue), IMAGE_REL], shape(2));
   edited(opened, paste(opened, 50));
   expect(elementOf(opened, 4)).toMatchObject({
     mediaRef: IMAGE_PATH,
@@ -259,6 +262,28 @@ test("copies share their pictures, and their connectors hold on to the copies", 
   });
   expect(elementOf(opened, 5)).toMatchObject({ connection: { start: { id: 4 } } });
   expect(opened.archive.readRels(firstSlide(opened).path).size).toBe(2);
+  const [, line] = paste(opened).items;
+  edited(opened, { op: "pasteElements", target: { slide: 1 }, items: [line], dx: 0, dy: 0 });
+  expect(opened.deck.slides[1]?.elements[1]).not.toHaveProperty("connection");
+});
+
+test.each([
+  ["in the slide's legacy drawing", ""],
+  ["in a fallback", picture(0, "rId2")],
+])("an embedded object keeps its picture on another slide: %s", (_, fallback) => {
+  const object = oldObject
+    .xml(2)
+    .replace(/<p:oleObj.*<\/p:oleObj>/, one =>
+      fallback ? alternatives(one, one.replace("</p:oleObj>", `${fallback}$&`)) : one,
+    );
+  const opened = deckOf([object, IMAGE_REL, ...oldObject.rels], "");
+  oldObject.addParts(opened);
+  edited(opened, { ...paste(opened), target: { slide: 1 } });
+  expect(opened.deck.slides[1]?.elements).toMatchObject([
+    { previewPicture: { mediaRef: fallback ? IMAGE_PATH : "ppt/media/image7.wmf" } },
+  ]);
+  expect(opened.archive.readText("ppt/slides/slide2.xml")).not.toContain("spid=");
+  expect(packageFaults(opened.archive)).toEqual([]);
 });
 
 test("in another deck a 3D model comes along, and a link to a slide that is not there goes", () => {

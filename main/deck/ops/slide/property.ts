@@ -7,11 +7,13 @@ import {
   appendComment,
   elementShapeId,
   findElementByRef,
+  readSlideAnimations,
   removeComment,
   setSlideAdvanceTime,
   setSlideHidden,
   setSlideTransition,
   TRANSITION_NAMES,
+  withUnseen,
   writeSlideAnimations,
   writeSpeakerNotes,
 } from "../../writers/index.ts";
@@ -92,7 +94,16 @@ export const propertyOps: OpGroup = {
     if (items.length > 0 && entries.length === 0)
       refuse(op, `no item names an element on slide ${index}.`);
     return () => {
-      writeSlideAnimations(slide, entries);
+      // Other programs animate the children of groups, which no list of a slide's elements shows.
+      const known = new Set([
+        ...entries.map(({ spid }) => spid),
+        ...slide.elements.map(elementShapeId),
+      ]);
+      const old = readSlideAnimations(slide);
+      writeSlideAnimations(
+        slide,
+        withUnseen(old, entries, ({ spid }) => known.has(spid)),
+      );
       return { after: { count: entries.length } };
     };
   },

@@ -232,6 +232,20 @@ test("animations name elements and the children of groups by their keys", () => 
   ]);
 });
 
+test("a new group plays what its members played, and a list that cannot show an effect leaves it", () => {
+  const opened = edited(
+    deckOf(shape(2) + shape(3) + shape(4) + group(5, shape(6))),
+    { op: "setAnimations", items: ["e_2", "e_6", "e_3"].map(fade) },
+    { op: "groupElements", els: ["e_2", "e_3"] },
+  );
+  const played = () => writers.readSlideAnimations(firstSlide(opened)).map(({ spid }) => spid);
+  expect(played()).toEqual([7, 6, 7]);
+  edited(opened, { op: "setAnimations", items: ["e_7", "e_7", "e_4"].map(fade) });
+  expect(played()).toEqual([7, 6, 7, 4]);
+  edited(opened, { op: "setAnimations", items: [] });
+  expect(played()).toEqual([6]);
+});
+
 test("notes keep their lines, also the breaks and empty paragraphs of other programs", () => {
   const { archive } = edited(
     deckOf(""),

@@ -7,13 +7,14 @@ import {
   edit,
   edited,
   elementOf,
+  firstSlide,
   group,
   refusal,
   run,
   shape,
   writtenXml,
 } from "../../testing/edited-deck.ts";
-import { setNormAutofit } from "../../writers/index.ts";
+import { readSlideAnimations, setNormAutofit } from "../../writers/index.ts";
 import type { EditOp } from "../index.ts";
 
 const p = (...content: string[]) => `<a:p>${content.join("")}</a:p>`;
@@ -145,6 +146,40 @@ test("a run behind one that line breaks cut in several finds its own look again"
     setText({ runs: [{ text: "b", srcRun: 1 }] }),
   );
   expect(writtenXml(opened)).toContain(p(run("b", themed)));
+});
+
+test("line breaks in a run cost a text nothing when it is formatted", () => {
+  const tabs = `<a:pPr><a:tabLst/></a:pPr>`;
+  const text = p(tabs, run("a", themed), "<a14:x/>") + p(run("c\nd", themed));
+  const opened = edited(
+    deckOf(shape(2, { text })),
+    { op: "findReplace", find: "a", replace: "a\nb" },
+    { op: "setFont", font: { italic: true } },
+  );
+  const slanted = themed.replace(`i="0"`, `i="1"`);
+  const lines = (one: string, other: string) => `${run(one, slanted)}<a:br/>${run(other, slanted)}`;
+  expect(writtenXml(opened)).toContain(p(tabs, lines("a", "b"), "<a14:x/>") + p(lines("c", "d")));
+});
+
+test("animations follow their paragraphs, and go with them", () => {
+  const words = (...texts: string[]) => texts.map(text => ({ runs: [{ text }] }));
+  const appears = (paragraph: number) => ({
+    ...{ sourceId: "e_2", effect: "appear", trigger: "onClick", durationMs: 0, delayMs: 0 },
+    paragraph,
+  });
+  const text = ["a", "b", "c"].map(one => p(run(one))).join("");
+  for (const [edits, played] of [
+    [words("b", "c"), [0, 1]],
+    [words("new", "a", "b", "c"), [1, 2, 3]],
+    [words("a", "b", "b2", "c", "d"), [0, 1, 3]],
+    [words("a", "changed", "c"), [0, 1, 2]],
+    [words("c", "a").map((one, i) => ({ ...one, srcPara: [2, 0][i] })), [1, 0]],
+    [[], [0]],
+  ] as const) {
+    const opened = deckOf(shape(2, { text }));
+    edited(opened, { op: "setAnimations", items: [0, 1, 2].map(appears) }, setText(...edits));
+    expect(readSlideAnimations(firstSlide(opened)).map(one => one.paragraph)).toEqual(played);
+  }
 });
 
 test("the first text of a shape stands in its middle", () => {

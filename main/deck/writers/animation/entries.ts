@@ -101,3 +101,21 @@ export function isSameEffect(a: AnimationEntry, b: AnimationEntry): boolean {
 export function isSameEntry(a: AnimationEntry, b: AnimationEntry | undefined): boolean {
   return a.trigger === b?.trigger && a.delayMs === b.delayMs && isSameEffect(a, b);
 }
+
+/**
+ * A list that was edited by someone who saw only some entries of the old one, with the others where they were: each
+ * behind the entry that it followed.
+ */
+export function withUnseen(
+  old: readonly AnimationEntry[],
+  edited: readonly AnimationEntry[],
+  isSeen: (entry: AnimationEntry) => boolean,
+): AnimationEntry[] {
+  const all = [...edited];
+  let place = 0;
+  for (const entry of old) {
+    if (!isSeen(entry)) all.splice(place++, 0, entry);
+    else place = all.findIndex(one => isSameEffect(one, entry)) + 1 || place;
+  }
+  return all;
+}

@@ -13,14 +13,13 @@ import { parseIntOr } from "../../reader/values.ts";
 import { appendRawElements, nextShapeId } from "../element/append.ts";
 import { editBranches } from "../element/branches.ts";
 import { randomGuid } from "../element/keys.ts";
-import { shapeIdsIn } from "../element/remove.ts";
 import { serializeElement } from "../element/serialize.ts";
-import { currentSlideText } from "../file/slide-xml.ts";
 import { pinOrphanedPlaceholders } from "../layout/change-layout.ts";
 import { SLIDE_NAMESPACES } from "../namespaces.ts";
 import { editPart } from "../package/parts.ts";
 import { referencedIds, rewriteReferences, withoutReferences } from "../package/references.ts";
 import { addPartRelationship, relativeTarget } from "../package/relationships.ts";
+import { withObjectPictures } from "./object-picture.ts";
 import {
   type ImportedPaths,
   importParts,
@@ -54,7 +53,11 @@ export function copyElementPayload(
   slide: SlideModel,
   element: SlideElement,
 ): ElementClipboardItem {
-  const xml = withOwnNamespaces(serializeElement(element), slide.bodyPrefix);
+  const { xml, rels: pictures } = withObjectPictures(
+    withOwnNamespaces(serializeElement(element), slide.bodyPrefix),
+    archive,
+    slide,
+  );
   const relsOf = (ids: readonly string[]) =>
     ids
       .flatMap(id => archive.readRels(slide.path).get(id) ?? [])
@@ -63,7 +66,7 @@ export function copyElementPayload(
   const drawings = named
     .filter(isDiagramData)
     .flatMap(({ target }) => drawingIdOf(archive.readText(target)) ?? []);
-  const rels = [...named, ...relsOf(drawings)];
+  const rels = [...named, ...relsOf(drawings), ...pictures];
   const tree = collectUsedParts(archive, xml, rels);
   return {
     xml,
@@ -174,7 +177,7 @@ function ensureRelationship(
   );
 }
 
-/** The elements with numbers and creation ids of their own. Connectors hold on to the copies of their shapes, and let go of shapes that are not there. */
+/** The elements with numbers and creation ids of their own. Connectors hold on to the copies of their shapes, and let go of shapes that did not come along. */
 function withNewIds(fragments: readonly string[], slide: SlideModel): string[] {
   const copies = new Map<string | undefined, number>();
   let next = nextShapeId(slide);
@@ -191,10 +194,9 @@ function withNewIds(fragments: readonly string[], slide: SlideModel): string[] {
       );
     });
   };
-  const present = shapeIdsIn(currentSlideText(slide));
   const reglue = (end: string) => {
-    const old = ownAttribute(end, "id") ?? "";
-    return copies.has(old) || present.has(old) ? withAttributes(end, { id: copies.get(old) }) : "";
+    const id = copies.get(ownAttribute(end, "id"));
+    return id === undefined ? "" : withAttributes(end, { id });
   };
   return fragments
     .map(renumber)

@@ -1,8 +1,9 @@
 import type { Deck, Paragraph, SlideElement, SlideModel } from "../../model/index.ts";
+import { copyOf } from "../../reader/values.ts";
 import { matchesElementRef } from "../element/keys.ts";
-import { isShape, patchElement } from "../element/place.ts";
-import { formatTableText } from "../table/cells.ts";
-import { patchBodyRuns, patchTextRuns } from "../text/patch-runs.ts";
+import { isShape } from "../element/place.ts";
+import { writeEditedRuns } from "../text/merged-xml.ts";
+import { formatText } from "../text/write-text.ts";
 
 export interface FindOptions {
   readonly matchCase?: boolean | undefined;
@@ -13,7 +14,7 @@ export interface FindOptions {
 }
 
 /** Replaces in a text, and tells whether it found anything. */
-type Replacer = (paragraphs: readonly Paragraph[] | undefined) => boolean;
+type Replacer = (paragraphs: readonly Paragraph[]) => boolean;
 
 /**
  * Replaces a text, taken literally, in shapes, table cells and the shapes directly inside groups. Fields are left
@@ -34,7 +35,7 @@ export function findReplaceInDeck(
   };
   const replaceIn: Replacer = paragraphs => {
     const before = count;
-    for (const run of paragraphs?.flatMap(({ runs }) => runs) ?? [])
+    for (const run of paragraphs.flatMap(({ runs }) => runs))
       if (run.field === undefined) run.text = run.text.replace(pattern, replaceMatch);
     return count > before;
   };
@@ -46,15 +47,13 @@ export function findReplaceInDeck(
 }
 
 function replaceInElement(slide: SlideModel, element: SlideElement, replaceIn: Replacer): void {
-  if (isShape(element) && replaceIn(element.text?.paragraphs)) element.dirty = true;
-  if (element.type === "table")
-    formatTableText({ slide, el: element }, paragraphs =>
-      replaceIn(paragraphs) ? body => patchBodyRuns(body, paragraphs) : undefined,
-    );
-  if (element.type !== "group") return;
-  for (const el of element.children.filter(isShape)) {
-    const { text } = el;
-    if (text && replaceIn(text.paragraphs))
-      patchElement({ slide, el, group: element }, xml => patchTextRuns(text, xml));
-  }
+  const places =
+    element.type === "group"
+      ? element.children.filter(isShape).map(el => ({ slide, el, group: element }))
+      : [{ slide, el: element }];
+  for (const place of places)
+    formatText(place, paragraphs => {
+      const old = copyOf(paragraphs);
+      return replaceIn(paragraphs) ? body => writeEditedRuns(body, old, paragraphs) : undefined;
+    });
 }

@@ -13,10 +13,11 @@ export function setElementTransform(
   const { slide, el, group } = place;
   const transform = { ...el.transform, ...change };
   if (group && !patchElement(place, xml => setTransformXml(transform, xml))) return false;
+  const from = el.transform;
   el.transform = transform;
   if (group) return true;
   el.dirtyTransform = true;
-  rerouteGluedConnectors(slide, el);
+  rerouteGluedConnectors(slide, { element: el, from, to: transform });
   return true;
 }
 

@@ -1,4 +1,11 @@
-import { childXml, childXmls, editChildren, xmlElement } from "../../../common/xml/patch.ts";
+import {
+  childXml,
+  childXmls,
+  editChildren,
+  elementXml,
+  ownAttribute,
+  xmlElement,
+} from "../../../common/xml/patch.ts";
 import { parseXml } from "../../../common/xml/tree.ts";
 import type {
   Box,
@@ -10,8 +17,10 @@ import type {
 import { type OpenedDeck, parseXfrm } from "../../reader/index.ts";
 import { materializeSlide } from "../file/slide-xml.ts";
 import { FILL_ELEMENTS } from "../paint/fill.ts";
+import { giveAnimationsToGroup } from "../slide/timing-targets.ts";
 import { appendRawElements, newNonVisualXml, nextShapeId } from "./append.ts";
 import { editBranches } from "./branches.ts";
+import { elementShapeId } from "./keys.ts";
 import { detachElement, sweepAfterRemoval } from "./remove.ts";
 import { serializeElement } from "./serialize.ts";
 import {
@@ -64,6 +73,9 @@ export function groupSlideElements(
   const children = elements.map(el => setTransformXml(el.transform, serializeElement(el)));
   const xml = groupXml(slide, elementsBoundingBox(elements), children.join(""));
   for (const element of elements) detachElement(slide, element);
+  const members = new Set(elements.map(one => `${elementShapeId(one)}`));
+  const id = ownAttribute(elementXml(xml, "p:cNvPr"), "id") ?? "";
+  slide.bodySuffix = giveAnimationsToGroup(slide.bodySuffix, members, id);
   return appendRawElements(opened, index, [xml])?.elementIds.at(-1);
 }
 

@@ -62,6 +62,13 @@ export function elementShapeId({ anchor }: SlideElement): number | null {
   return /^\d+$/.test(id) ? Number(id) : null;
 }
 
+/** The numbers of all elements in some XML. */
+export function shapeIdsIn(xml: string): Set<string> {
+  return new Set(
+    Array.from(xml.matchAll(/:cNvPr\s(?:[^>]*?\s)?id=["'](\d+)/g), ([, id]) => id as string),
+  );
+}
+
 /** The key from an element's number in the file. */
 export function cNvPrKey(element: SlideElement): string | null {
   const id = element.anchor.originalXml === "" ? element.nvId : elementShapeId(element);

@@ -56,6 +56,15 @@ export function addImagePart(
   return { rid: ensureSlideImageRel(archive, slide, mediaPath), mediaPath };
 }
 
+/** A picture that fills a box, with its p:cNvPr as given. */
+export function pictureXml(nonVisual: string, relationshipId: string, box: Box): string {
+  return (
+    `<p:pic><p:nvPicPr>${nonVisual}<p:cNvPicPr/><p:nvPr/></p:nvPicPr>` +
+    `<p:blipFill>${blipContentXml(relationshipId)}</p:blipFill>` +
+    `<p:spPr>${xfrmXml(uprightTransform(box))}${presetGeometryXml("rect")}</p:spPr></p:pic>`
+  );
+}
+
 /** Adds a picture in front of all else on a slide; null for a kind that cannot be added. */
 export function addPictureElement(
   opened: OpenedDeck,
@@ -66,10 +75,7 @@ export function addPictureElement(
   if (!image) return null;
   const id = nextShapeId(slide);
   const name = given ?? `Picture ${id}`;
-  const xml =
-    `<p:pic><p:nvPicPr>${newNonVisualXml(id, name, { descr })}<p:cNvPicPr/><p:nvPr/></p:nvPicPr>` +
-    `<p:blipFill>${blipContentXml(image.rid)}</p:blipFill>` +
-    `<p:spPr>${xfrmXml(uprightTransform(offset))}${presetGeometryXml("rect")}</p:spPr></p:pic>`;
+  const xml = pictureXml(newNonVisualXml(id, name, { descr }), image.rid, offset);
   const base = newElementBase(slide, newElementId("pic"), xml, offset);
   const picture = defined<PictureElement>({
     ...base,

@@ -2,7 +2,9 @@ import type { SlideElement, SlideModel } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import { currentSlideText } from "../file/slide-xml.ts";
 import { sweepAfterSlideRewrite } from "../package/sweep.ts";
-import { pruneTiming } from "../slide/prune-timing.ts";
+import { pruneTiming } from "../slide/timing-targets.ts";
+import { releaseConnectors } from "./connectors.ts";
+import { shapeIdsIn } from "./keys.ts";
 import { serializeElement } from "./serialize.ts";
 
 /** Takes an element out of its slide's list. What stood behind it and is not in the model, such as ink, stays. */
@@ -16,22 +18,18 @@ export function detachElement(slide: SlideModel, element: SlideElement): void {
   slide.structureDirty = true;
 }
 
-/** The numbers of all elements in some XML. */
-export function shapeIdsIn(xml: string): Set<string> {
-  return new Set(
-    Array.from(xml.matchAll(/:cNvPr\s(?:[^>]*?\s)?id=["'](\d+)/g), ([, id]) => id as string),
-  );
+/** Removes what points at the shapes of some XML that has left a slide: their animations, and the glue of connectors. */
+export function forgetShapes(slide: SlideModel, removedXml: string): void {
+  const gone = shapeIdsIn(removedXml).difference(shapeIdsIn(currentSlideText(slide)));
+  slide.bodySuffix = pruneTiming(slide.bodySuffix, gone);
+  releaseConnectors(slide, gone);
 }
 
-/** Removes what only some XML that has left a slide needed: its animations, relationships and parts. */
+/** Removes what only some XML that has left a slide needed: what points at it, its relationships and parts. */
 export function sweepAfterRemoval(opened: OpenedDeck, slide: SlideModel, removedXml: string): void {
-  const suffix = slide.bodySuffix;
-  if (suffix.includes("spid="))
-    slide.bodySuffix = pruneTiming(
-      suffix,
-      shapeIdsIn(removedXml).difference(shapeIdsIn(currentSlideText(slide))),
-    );
-  sweepAfterSlideRewrite(opened, slide, removedXml + suffix);
+  const { bodySuffix } = slide;
+  forgetShapes(slide, removedXml);
+  sweepAfterSlideRewrite(opened, slide, removedXml + bodySuffix);
 }
 
 /** Removes an element with all that only it needed; false when the slide has none with that id. */

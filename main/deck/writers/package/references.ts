@@ -8,8 +8,9 @@ import {
 } from "../../../common/xml/patch.ts";
 import { findElement, nextTag } from "../../../common/xml/tags.ts";
 import { type PptxArchive, relsPathOf } from "../../reader/index.ts";
-import { shapeIdsIn } from "../element/remove.ts";
-import { pruneTiming } from "../slide/prune-timing.ts";
+import { releaseGlue } from "../element/connectors.ts";
+import { shapeIdsIn } from "../element/keys.ts";
+import { pruneTiming } from "../slide/timing-targets.ts";
 import { editPart } from "./parts.ts";
 import {
   buildRelationshipGraph,
@@ -47,7 +48,8 @@ export function withoutReferences(xml: string, isGone: (id: string) => boolean):
     // A frame can do without its links and pictures, but not without its chart or diagram.
     namesGone(frame.replace(/<a:(hlink\w+|blip)\s[^<>]*>/g, "")) ? "" : frame,
   );
-  let result = pruneTiming(withoutFrames, shapeIdsIn(xml).difference(shapeIdsIn(withoutFrames)));
+  const goneShapes = shapeIdsIn(xml).difference(shapeIdsIn(withoutFrames));
+  let result = releaseGlue(pruneTiming(withoutFrames, goneShapes), goneShapes);
   for (const { 0: tag, index } of [...result.matchAll(referringTag)].reverse()) {
     const name = namesGone(tag) ? nextTag(tag)?.name : undefined;
     const span = name && findElement(result, name, index);

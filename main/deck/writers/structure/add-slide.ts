@@ -17,6 +17,7 @@ import { nextPartPath, nextSlideId, PRESENTATION_PATH, writePart } from "../pack
 import { retargetRelationship } from "../package/references.ts";
 import { ensurePartRelationship, targetPartOf } from "../package/relationships.ts";
 import { sweepAfterSlideRewrite } from "../package/sweep.ts";
+import { moveParagraphAnimations } from "../text/write-text.ts";
 import { readSections, writeSections } from "./sections.ts";
 import { readSlideIdList, refreshSlidePlaces, writeSlideIdList } from "./slide-list.ts";
 
@@ -83,6 +84,7 @@ export function duplicateSlideAt(
     if (!shape.text) continue;
     shape.text.paragraphs = [{ runs: [{ text: "" }] }];
     shape.dirty = true;
+    moveParagraphAnimations({ slide: copy, el: shape }, new Map([[0, 0]]));
   }
   sweepAfterSlideRewrite(opened, copy, xml);
   return copy;

@@ -63,6 +63,36 @@ const CJK_FONT_ALIASES = {
 
 const fontFamilyKey = (family = "") => lookup(CJK_FONT_ALIASES, family) ?? family.toLowerCase();
 
+const wordsOf = ({ runs }: Paragraph) => runs.map(({ text }) => text).join("");
+
+/**
+ * Where each old paragraph stands in a merged text; those that are gone are left out. What reads the same as before has
+ * stayed; only for the rest the origins tell.
+ */
+export function placesAfterMerge(
+  old: readonly Paragraph[],
+  { paragraphs, origins }: Pick<MergedText, "paragraphs" | "origins">,
+): Map<number, number> {
+  const [before, after] = [old.map(wordsOf), paragraphs.map(wordsOf)];
+  const places = new Map<number, number>();
+  const taken = new Set<number>();
+  const put = (from: number, to: number) => {
+    if (before[from] === undefined || places.has(from) || taken.has(to)) return;
+    places.set(from, to);
+    taken.add(to);
+  };
+  const shorter = Math.min(before.length, after.length);
+  for (let i = 0; i < shorter && before[i] === after[i]; i++) put(i, i);
+  for (let i = 1; i <= shorter && before.at(-i) === after.at(-i); i++)
+    put(before.length - i, after.length - i);
+  before.forEach((words, from) => {
+    const to = after.findIndex((other, place) => other === words && !taken.has(place));
+    if (to !== -1) put(from, to);
+  });
+  for (const [to, { paragraph }] of origins.entries()) put(paragraph, to);
+  return places;
+}
+
 export function mergeEditParagraphs(
   sources: readonly Paragraph[],
   edits: readonly EditParagraph[],

@@ -2,11 +2,26 @@
  * An edited text, written over the XML of the old one. Each paragraph and run starts from the properties of the one it
  * came from, so a new line costs a text none of its shadows, languages, tab stops or colours of the theme.
  */
-import { childSpans, childXml, childXmls } from "../../../common/xml/patch.ts";
+import {
+  childSpans,
+  childXml,
+  childXmls,
+  contentOf,
+  editChildren,
+  editSpans,
+  sliceOf,
+} from "../../../common/xml/patch.ts";
+import { decodeXml, type XmlSpan } from "../../../common/xml/tags.ts";
 import type { Paragraph, TextRun } from "../../model/index.ts";
 import type { MergedText } from "./merge.ts";
 import { patchBodyParagraphs } from "./patch-paragraphs.ts";
-import { endMarkOf, linesUp, patchBodyRuns, patchRunProps, RUN_ELEMENTS } from "./patch-runs.ts";
+import {
+  endMarkOf,
+  hasSameRuns,
+  patchParagraphRuns,
+  patchRunProps,
+  RUN_ELEMENTS,
+} from "./patch-runs.ts";
 import { paragraphXml, replaceParagraphs, runXml, withParagraphXmls } from "./text-xml.ts";
 
 /** The text body of some old paragraphs, holding what a merge made of them. */
@@ -17,19 +32,38 @@ export function writeMergedText(
 ): string {
   const stored = childXmls(body, "a:p");
   if (stored.length !== old.length) return replaceParagraphs(body, paragraphs);
-  if (inPlace && linesUp(body, paragraphs))
-    return patchBodyParagraphs(patchBodyRuns(body, paragraphs), paragraphs, flags);
   const written = origins.map(({ paragraph: from, runs }, i) => {
     const [paragraph, source] = [paragraphs[i] as Paragraph, stored[from]];
     if (source === undefined) return paragraphXml(paragraph);
-    const looks = storedLooks(source, old[from] as Paragraph);
+    if (inPlace && hasSameRuns(source, paragraph)) return patchParagraphRuns(source, paragraph);
+    const former = old[from] as Paragraph;
+    const places = storedRuns(source, former);
+    if (inPlace && paragraph.runs.every((_, r) => places[r]?.length))
+      return replaceRuns(source, places, storedLooks(source, former, places), paragraph);
+    const looks = storedLooks(source, former, places);
     const content = runsXml(
       paragraph,
       runs.map(run => looks[run]),
     );
     return `<a:p>${childXml(source, "a:pPr") ?? ""}${content}</a:p>`;
   });
-  return patchBodyParagraphs(withParagraphXmls(body, written), paragraphs, flags);
+  const edited = inPlace
+    ? editChildren(body, "a:p", (_, i) => written[i] as string)
+    : withParagraphXmls(body, written);
+  return patchBodyParagraphs(edited, paragraphs, flags);
+}
+
+/** The text body of some old paragraphs after an edit that left every run in its place. */
+export function writeEditedRuns(
+  body: string,
+  old: readonly Paragraph[],
+  paragraphs: Paragraph[],
+): string {
+  const origins = paragraphs.map(({ runs }, paragraph) => ({
+    paragraph,
+    runs: [...runs.keys()],
+  }));
+  return writeMergedText(body, old, { paragraphs, flags: {}, origins, inPlace: true });
 }
 
 /**
@@ -67,19 +101,45 @@ function placeOfLike<T>(one: T, place: number, others: readonly T[], formatOf: (
 const renamed = (properties: string, name: string) =>
   properties.replace(/(?<=<\/?)a:(rPr|endParaRPr)\b/g, name);
 
+/** Where the runs of a paragraph stand in its XML. One with line breaks was written as several. */
+function storedRuns(xml: string, { runs }: Paragraph): XmlSpan[][] {
+  const stored = childSpans(xml, RUN_ELEMENTS);
+  return runs.map(run => {
+    const text = childXml(stored[0] && sliceOf(xml, stored[0]), "a:t") ?? "";
+    // Other programs may leave a line feed in a text.
+    const isWhole = decodeXml(contentOf(text)) === run.text;
+    return stored.splice(0, isWhole ? 1 : childSpans(`<a:p>${runXml(run)}</a:p>`).length);
+  });
+}
+
 /** The a:rPr of each run of a paragraph, where it has one. */
-function storedLooks(xml: string, paragraph: Paragraph): (string | undefined)[] {
+function storedLooks(
+  xml: string,
+  paragraph: Paragraph,
+  places: readonly XmlSpan[][],
+): (string | undefined)[] {
   const end = endMarkOf(paragraph) && childXml(xml, "a:endParaRPr");
   if (end) return [renamed(end, "a:rPr")];
-  const stored = childXmls(xml, RUN_ELEMENTS);
-  return paragraph.runs.map(run => {
-    // A run with line breaks was written as several.
-    const pieces = stored.splice(0, childSpans(`<a:p>${runXml(run)}</a:p>`).length);
-    return childXml(
-      pieces.find(piece => !piece.startsWith("<a:br")),
-      "a:rPr",
+  return places.map(pieces => {
+    const piece = pieces.find(({ name }) => name !== "a:br");
+    return childXml(piece && sliceOf(xml, piece), "a:rPr");
+  });
+}
+
+/** A paragraph with its runs written anew, each in the look that it has, between all else that it holds. */
+function replaceRuns(
+  xml: string,
+  places: readonly XmlSpan[][],
+  looks: readonly (string | undefined)[],
+  { runs }: Paragraph,
+): string {
+  const written = places.flatMap((pieces, r) => {
+    const [run, look] = [runs[r], looks[r]];
+    return pieces.map((_, i) =>
+      run && i === 0 ? runXml(run, look && patchRunProps(look, run)) : "",
     );
   });
+  return editSpans(xml, places.flat(), (_, i) => written[i] as string);
 }
 
 function runsXml(paragraph: Paragraph, looks: readonly (string | undefined)[]): string {

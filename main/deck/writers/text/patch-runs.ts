@@ -53,13 +53,13 @@ export function patchTextRuns(text: TextBody, xml: string): string {
  * Writes the runs of a text body. Where the XML has the same runs, paragraph by paragraph, each is patched and keeps
  * all that the model does not know; otherwise the paragraphs are written anew.
  */
-export function patchBodyRuns(body: string, paragraphs: readonly Paragraph[]): string {
+function patchBodyRuns(body: string, paragraphs: readonly Paragraph[]): string {
   if (!linesUp(body, paragraphs)) return replaceParagraphs(body, paragraphs);
   return editChildren(body, "a:p", (xml, i) => patchParagraphRuns(xml, paragraphs[i] as Paragraph));
 }
 
 /** Whether a text body has the paragraphs of a model, each with the same runs, breaks and fields. */
-export function linesUp(body: string, paragraphs: readonly Paragraph[]): boolean {
+function linesUp(body: string, paragraphs: readonly Paragraph[]): boolean {
   const stored = childXmls(body, "a:p");
   return (
     stored.length === paragraphs.length &&
@@ -72,7 +72,8 @@ export function endMarkOf({ runs }: Paragraph): TextRun | undefined {
   return runs.length === 1 && runs[0]?.text === "" && !runs[0].field ? runs[0] : undefined;
 }
 
-function hasSameRuns(xml: string, paragraph: Paragraph): boolean {
+/** Whether a paragraph has the runs of a model, with the same breaks and fields. */
+export function hasSameRuns(xml: string, paragraph: Paragraph): boolean {
   const kindOf = (run: TextRun) => {
     if (isBreakRun(run)) return "a:br";
     if (run.field) return "a:fld";
@@ -83,7 +84,8 @@ function hasSameRuns(xml: string, paragraph: Paragraph): boolean {
   return names.join() === paragraph.runs.map(kindOf).join();
 }
 
-function patchParagraphRuns(xml: string, paragraph: Paragraph): string {
+/** A paragraph with `hasSameRuns`, each patched: it keeps all that the model does not know. */
+export function patchParagraphRuns(xml: string, paragraph: Paragraph): string {
   const patched = editChildren(xml, RUN_ELEMENTS, (stored, i) => {
     const run = paragraph.runs[i] as TextRun;
     return isBreakRun(run) ? patchBreakXml(stored, run) : patchRunXml(stored, run);

@@ -2,9 +2,11 @@
 import { childXml, editChildren } from "../../../common/xml/patch.ts";
 import type { ParagraphFormatDirty, ShapeElement } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
+import { elementShapeId } from "../element/keys.ts";
 import { allocateRunLinks } from "../element/links.ts";
 import { type ElementPlace, holdsShape, patchElement, storedXml } from "../element/place.ts";
 import { sweepAfterSlideRewrite } from "../package/sweep.ts";
+import { followParagraphs } from "../slide/timing-targets.ts";
 import { formatTableText, holdsTable, type TextFormatter } from "../table/cells.ts";
 import {
   applyFontPatchToParagraphs,
@@ -12,10 +14,9 @@ import {
   type ElementFontPatch,
   type ParagraphFormatPatch,
 } from "./format.ts";
-import { type EditParagraph, mergeEditParagraphs } from "./merge.ts";
-import { writeMergedText } from "./merged-xml.ts";
+import { type EditParagraph, mergeEditParagraphs, placesAfterMerge } from "./merge.ts";
+import { writeEditedRuns, writeMergedText } from "./merged-xml.ts";
 import { patchBodyParagraphs } from "./patch-paragraphs.ts";
-import { patchBodyRuns } from "./patch-runs.ts";
 import { emptyTextBody, rewriteTextBody } from "./text-xml.ts";
 
 /** The model does not read equations: writing it over a text with one would destroy the equation. */
@@ -49,14 +50,24 @@ export function setElementText(
       ? editChildren(xml, "p:txBody", body => writeMergedText(body, old, merged))
       : rewriteTextBody(text, xml);
   if (!patchElement(place, edit)) return undefined;
+  if (old) moveParagraphAnimations(place, placesAfterMerge(old, merged));
   el.text = text;
   if (!el.presetGeometry && !el.customGeometry) el.type = "text";
   sweepAfterSlideRewrite(opened, slide, before);
   return flags;
 }
 
+/** Lets the animations of a text's paragraphs follow them to where they stand now; those of others go. */
+export function moveParagraphAnimations(
+  { slide, el, group }: ElementPlace,
+  places: ReadonlyMap<number, number>,
+): void {
+  const id = group ? el.nvId : elementShapeId(el);
+  slide.bodySuffix = followParagraphs(slide.bodySuffix, `${id}`, places);
+}
+
 /** Formats the text of a shape, or of every cell of a table. */
-function formatText(place: ElementPlace, format: TextFormatter): boolean {
+export function formatText(place: ElementPlace, format: TextFormatter): boolean {
   if (holdsTable(place)) return formatTableText(place, format);
   const paragraphs = holdsShape(place) ? place.el.text?.paragraphs : undefined;
   const edit = paragraphs?.length ? format(paragraphs) : undefined;
@@ -67,7 +78,7 @@ function formatText(place: ElementPlace, format: TextFormatter): boolean {
 export function setElementFont(place: ElementPlace, patch: ElementFontPatch): boolean {
   return formatText(place, paragraphs => {
     applyFontPatchToParagraphs(paragraphs, patch);
-    return body => patchBodyRuns(body, paragraphs);
+    return body => writeEditedRuns(body, paragraphs, paragraphs);
   });
 }
 

@@ -1,7 +1,7 @@
 import type { ShapeElement, SlideElement, SlideModel, SlideSize } from "../../model/index.ts";
 import { elementShapeId } from "../element/keys.ts";
 import { isShape } from "../element/place.ts";
-import { detachElement } from "../element/remove.ts";
+import { detachElement, forgetShapes } from "../element/remove.ts";
 import { opaque } from "../paint/fill.ts";
 import { setBackgroundXml } from "../slide/background.ts";
 
@@ -73,6 +73,7 @@ export function absorbBackgroundRects(slide: SlideModel, size: SlideSize): boole
     const color = plainBackgroundColor(element, size);
     if (color === undefined || isAnimatedElement(slide, element)) break;
     detachElement(slide, element);
+    forgetShapes(slide, element.anchor.originalXml);
     slide.bodyPrefix = setBackgroundXml(slide.bodyPrefix, color);
     slide.background = { type: "solid", color };
     slide.bgOwn = true;
