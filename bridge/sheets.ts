@@ -18,6 +18,7 @@ export const hostMembers = {
     readPivot: request("workbook:read-pivot-definition"),
     recalc: request("workbook:recalc"),
     save: request("workbook:save"),
+    try: request("workbook:try"),
     autoRename: request("workbook:auto-rename"),
     onRenamed: event("workbook:renamed"),
     setPendingEdits: send("workbook:pending-edits"),

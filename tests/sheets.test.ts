@@ -209,15 +209,17 @@ test("subtotals follow a filter, whose criteria outlive a save; an array fills i
   await press("Escape");
 });
 
-test("a step that the file does not take is undone, and the user is told why", async () => {
+test("a step that the file does not take is undone, and the user is told why while she goes on", async () => {
   const extended =
     "<extLst><ext><x14:dataValidations><x14:dataValidation/></x14:dataValidations></ext></extLst>";
   await open(await written("Lạ.xlsx", { S: cells({ A1: 1 }) + extended }));
   await type("A1", "2");
-  await page.getByText("Chưa lưu", { exact: true }).waitFor();
   await choose(page, "Dữ liệu", "Giới hạn giá trị nhập");
   await page.getByRole("button", { name: "Áp dụng" }).click();
-  await page.getByText(/^Đã hoàn tác.*quy tắc/).waitFor();
-  await shows("A1", "2");
+  const notice = page.getByText(/^Đã hoàn tác “Giới hạn giá trị nhập”.*quy tắc/);
+  await notice.waitFor();
+  await type("A1", "3");
+  await shows("A1", "3");
+  expect(await notice.isVisible()).toBe(true);
   await save();
 });

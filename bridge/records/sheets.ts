@@ -6,6 +6,9 @@ export interface RecoveryReply {
   readonly refusal?: string;
 }
 
+/** Where "workbook:recalc" finds the workbook with its edits, or why no save would take them. */
+export type WorkingCopyReply = { readonly sessionId: string } | { readonly refusal: string };
+
 /** The offer of a recovery copy that is newer than its file, in the user's language. */
 export interface RecoveryPromptPayload {
   title: string;
@@ -84,6 +87,8 @@ declare module "../define.ts" {
 
     /** A save that succeeds ends the session: the reply holds the next one. */
     "workbook:save": (request: Records.WorkbookSaveRequest) => Records.WorkbookSaveReply;
+    /** Saves the edits into a private file, which serves recalculation until it is closed, or its workbook is. */
+    "workbook:try": (request: Records.WorkbookSaveRequest) => WorkingCopyReply;
     "workbook:write-recovery": (request: Records.WorkbookSaveRequest) => RecoveryReply;
     "workbook:save-edits-begin": (transfer: Records.SaveTransferBegin) => void;
     "workbook:save-edits-chunk": (chunk: Records.SaveTransferChunk) => void;

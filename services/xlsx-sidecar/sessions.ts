@@ -28,10 +28,10 @@ async function stampOf(path: string): Promise<string> {
   return `${size} ${mtimeMs} ${path}`;
 }
 
-async function load(path: string, shortDateFormat?: string): Promise<Session> {
+async function load(path: string, isShown: boolean, shortDateFormat?: string): Promise<Session> {
   const stamp = await stampOf(path);
   const book = await openBook(path, shortDateFormat);
-  return { stamp, book, recalculator: new Recalculator(book) };
+  return { stamp, book, recalculator: new Recalculator(book, isShown) };
 }
 
 function sessionOf(sessionId: string): Session {
@@ -47,7 +47,7 @@ function sheetOf({ book }: Session, sheetId: string) {
 }
 
 export async function open({ path, shortDateFormat }: ArgsOf<"open">) {
-  const session = await load(path, shortDateFormat);
+  const session = await load(path, true, shortDateFormat);
   const form = { sessionId: randomUUID(), name: basename(path), path };
   const described = await describeBook(session.book);
   sessions.set(form.sessionId, session);
@@ -95,7 +95,7 @@ export async function recalcCells({ path, ...request }: ArgsOf<"recalc_cells">) 
   const stamp = await stampOf(path);
   let session = [...sessions.values(), unopened].find(known => known?.stamp === stamp);
   if (!session) {
-    session = await load(path);
+    session = await load(path, false);
     unopened = session;
   }
   return { cells: await session.recalculator.recalculate(request) };

@@ -9,6 +9,7 @@ import { inTurnOf, sessionOf } from "../sessions/session.ts";
 import type { SheetsChannels, SheetsView } from "../views.ts";
 import { writeRecoveryCopy } from "./recovery.ts";
 import { saveWorkbook } from "./save.ts";
+import { writeWorkingCopy } from "./working-copy.ts";
 
 const Chunk = compiled(SaveTransferChunk);
 
@@ -16,6 +17,10 @@ export const saveChannels: SheetsChannels = {
   "workbook:save"(view, sent) {
     const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));
     return inTurnOf(request.sessionId, () => saveWorkbook(view, request));
+  },
+  async "workbook:try"(view, sent) {
+    const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));
+    return writeWorkingCopy(view, request);
   },
   async "workbook:write-recovery"(view, sent) {
     const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));

@@ -11,6 +11,7 @@ import {
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { WorkbookSaveRequest } from "../../workbook/records/index.ts";
+import { book, cells, range } from "../../workbook/testing/books.ts";
 import { sidecar } from "../sidecar/shared.ts";
 import { requestFor, startHost, type TestHost } from "../testing.ts";
 
@@ -212,4 +213,31 @@ test("edits that travel ahead feed one save", async () => {
   await expect(tab.save(5, { edits: [] })).rejects.toThrow(/^A save needs at least one edit\.$/);
   await tab.save(5, { editsTransferId, edits: [] });
   expect(await tab.values("A1")).toEqual([1]);
+});
+
+test("a working copy has its results anew, is refused as a save would be, and keeps out of the way", async () => {
+  const outdated = { A1: 7, B1: 9, C1: "<f>AVERAGE(A1:B1)</f><v>1</v>" };
+  const tab = await host.open(await host.file("old.xlsx", book({ Marks: cells(outdated) })));
+  const { sheets, sessionId } = tab.file;
+  const sheetId = sheets[0]?.id ?? "";
+  const attempt = (more: Partial<WorkbookSaveRequest>) =>
+    tab.ask("workbook:try", requestFor(tab.file, 5, more));
+  const copy = await attempt({
+    structuralOps: [{ kind: "insert-rows", sheetId, index: 0, count: 1 }],
+  });
+  const reads = [{ sheetId, range: range("C2") }];
+  const id = "sessionId" in copy ? copy.sessionId : "";
+  const recalc = (id: string) => tab.ask("workbook:recalc", { sessionId: id, edits: [], reads });
+  expect((await recalc(id)).cells).toMatchObject([{ number: 8 }]);
+
+  const twin = { kind: "add-sheet", sheetId: "twin", name: "Marks" } as const;
+  expect(await attempt({ sheetOps: [twin], sheetOrder: [sheetId, "twin"] })).toEqual({
+    refusal: "Two sheets would end up with the same name — aborted.",
+  });
+  expect(host.filesIn("temporary")).toHaveLength(2);
+  await tab.ask("workbook:close", id);
+  await expect(recalc(id)).rejects.toThrow("Unknown workbook session.");
+  await attempt({});
+  await tab.ask("workbook:close", sessionId);
+  expect(host.filesIn("temporary")).toEqual([]);
 });

@@ -12,7 +12,7 @@ import { extractEntry } from "../save/archive.ts";
 import { sidecar } from "../sidecar/shared.ts";
 import type { SheetsChannels, SheetsView } from "../views.ts";
 import { sheetsWorker } from "../worker/index.ts";
-import { openSnapshot, sessionOf } from "./session.ts";
+import { openSnapshot, sessionOf, type WorkingCopy } from "./session.ts";
 import { withWorkFolder } from "./temporary.ts";
 
 export const readChannels: SheetsChannels = {
@@ -49,12 +49,18 @@ async function read<Request extends { sessionId: string }, Reply>(
   }
 }
 
+/** The session of that id, or the working copy of one. */
+function computableOf(view: SheetsView, id: string): WorkingCopy {
+  const copies = view.sessions.values().map(({ workingCopies }) => workingCopies.get(id));
+  return copies.find(copy => copy) ?? sessionOf(view, id);
+}
+
 /** The page names sheets by their ids, the sidecar by their names. */
 async function recalculate(
   view: SheetsView,
   { sessionId, edits, reads, hidden }: RecalcRequest,
 ): Promise<RecalcResult> {
-  const { snapshotPath, sheetNames } = sessionOf(view, sessionId);
+  const { snapshotPath, sheetNames } = computableOf(view, sessionId);
   const named = <T extends { sheetId: string }>({ sheetId, ...rest }: T) => {
     const sheet = sheetNames.get(sheetId);
     if (sheet === undefined) throw new Error(`Unknown sheet for recalculation: ${sheetId}`);

@@ -26,6 +26,12 @@ export interface WorkbookOrigin {
   restoreTargetSha?: string;
 }
 
+/** A snapshot that holds the page's unsaved edits. Its sheets are called as a save would call them. */
+export interface WorkingCopy {
+  readonly snapshotPath: string;
+  readonly sheetNames: ReadonlyMap<string, string>;
+}
+
 export interface WorkbookSession extends WorkbookOrigin {
   readonly id: string;
   /** What the sidecar knows it by: `id`, until that program has ended. Never fails. */
@@ -37,6 +43,8 @@ export interface WorkbookSession extends WorkbookOrigin {
   /** By the sheets' ids. */
   readonly sheetNames: ReadonlyMap<string, string>;
   readonly automaticRecoveryDisabled: boolean;
+  /** By ids of their own, each until the page closes it. */
+  readonly workingCopies: Map<string, WorkingCopy>;
 }
 
 /** A larger sheet takes too long to be written again and again. */
@@ -95,6 +103,7 @@ export async function openWorkbookSession(
     sha256,
     sheetNames,
     automaticRecoveryDisabled,
+    workingCopies: new Map(),
   });
   if (view.page.isDestroyed()) await closeWorkbookSession(view, id);
   return {
@@ -111,11 +120,16 @@ export async function openWorkbookSession(
   };
 }
 
-/** Ends a session, if the view has it, after the saves that are under way. Never fails. */
+/** Ends a session, if the view has it, after the saves that are under way, or removes a working copy. Never fails. */
 export function closeWorkbookSession(view: SheetsView, sessionId: string): Promise<void> {
   return inTurnOf(sessionId, async () => {
     const session = view.sessions.get(sessionId);
-    if (session) await disposeWorkbookSession(view, session);
+    if (session) return disposeWorkbookSession(view, session);
+    for (const { workingCopies } of view.sessions.values()) {
+      const copy = workingCopies.get(sessionId);
+      workingCopies.delete(sessionId);
+      await removeQuietly(copy?.snapshotPath);
+    }
   });
 }
 
@@ -128,7 +142,9 @@ export async function disposeWorkbookSession(
   await sidecar()
     .close(await session.sidecarId)
     .catch(() => {});
-  await Promise.all([session.snapshotPath, session.importTempDir].map(removeQuietly));
+  const { snapshotPath, importTempDir, workingCopies } = session;
+  const copies = [...workingCopies.values()].map(copy => copy.snapshotPath);
+  await Promise.all([snapshotPath, importTempDir, ...copies].map(removeQuietly));
 }
 
 /** Removes the recovery copy that a session has written, or was opened from. */

@@ -16,9 +16,14 @@ const ownNames = {
   ".": /^tessora-(save|read)-\w{6}$/,
 };
 
+/** Where a private workbook may be written. */
+export async function newSnapshotPath(): Promise<string> {
+  return join(await privateTemporaryFolder(snapshots), `${randomUUID()}.xlsx`);
+}
+
 /** A private copy of a file, which nothing changes. */
 export async function makeSessionSnapshot(path: string): Promise<string> {
-  const snapshot = join(await privateTemporaryFolder(snapshots), `${randomUUID()}.xlsx`);
+  const snapshot = await newSnapshotPath();
   await copyFile(path, snapshot);
   return snapshot;
 }

@@ -9,7 +9,7 @@ export { type AgentDefinition, type AgentTool, agentTool } from "./agent/definit
 export { type Command, type CommandMenu, command, type Entry } from "./commands/command.ts";
 export { type Field, field } from "./commands/fields.ts";
 export { MenuEntries } from "./commands/menu-bar.tsx";
-export { startCommand } from "./commands/running.ts";
+export { commandAtWork, startCommand, TakenBack } from "./commands/running.ts";
 export { usualCommands } from "./commands/usual.ts";
 export { titleOf } from "./file-names.ts";
 export { DocumentFrame } from "./frame/frame.tsx";

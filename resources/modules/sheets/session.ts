@@ -1,10 +1,19 @@
 /** An open workbook and where the user is in it: what the grid, the commands and the agent work on. */
 import { rangesOverlap } from "../../../main/workbook/references/index.ts";
-import { commonTexts, failed, notices, textsOf } from "../common/index.ts";
+import {
+  commandAtWork,
+  commonTexts,
+  failed,
+  filled,
+  notices,
+  TakenBack,
+  textsOf,
+} from "../common/index.ts";
 import { announceChange } from "./changes.ts";
+import { inPlainWords } from "./file/refusals.ts";
 import { withRoomForNumbers } from "./grid/sizes.ts";
 import { requireArea } from "./workbook/areas.ts";
-import { type Calculated, calculate } from "./workbook/calculation.ts";
+import { calculate } from "./workbook/calculation.ts";
 import { loadCells, mergeAt } from "./workbook/cells.ts";
 import { loadFormulas } from "./workbook/formulas.ts";
 import {
@@ -25,17 +34,19 @@ import {
   startOf,
 } from "./workbook/ranges.ts";
 import { WorkbookStore } from "./workbook/store.ts";
+import { FileRefusal } from "./workbook/working-copy.ts";
 import { requireUnprotected } from "./workbook/writing.ts";
 
 const texts = textsOf({
-  behind: [
-    "Có quá nhiều ô thay đổi: công thức sẽ được tính lại khi bạn lưu.",
-    "Many cells have changed: the formulas are worked out again when you save.",
-  ],
   notCalculated: [
-    "Chưa tính lại được công thức: {reason}",
-    "The formulas were not worked out: {reason}",
+    "chưa tính lại được công thức: {reason}",
+    "the formulas were not worked out: {reason}",
   ],
+  takenBack: [
+    "Đã hoàn tác {step} vì không lưu được vào tệp này: {reason}",
+    "This file could not be saved with {step}, which was undone: {reason}",
+  ],
+  lastStep: ["bước vừa rồi", "the last step"],
 });
 
 export interface Selection {
@@ -76,7 +87,9 @@ export class Session {
   #sheetId?: string;
   #renamed?: { sessionId: string; name: string };
   readonly #selections = new Map<string, Selection>();
-  #calculating: Promise<Calculated> = Promise.resolve("done");
+  #calculating = Promise.resolve();
+  /** A step was taken back, and the notice of it stays while the user goes on. */
+  #hasTakenBack = false;
 
   constructor(book: Book) {
     this.store = new WorkbookStore(book);
@@ -159,17 +172,28 @@ export class Session {
     edit: (book: Book, sheet: Sheet) => Book | Promise<Book>,
     sheetId = this.sheet.id,
   ): Promise<void> {
-    const [shownId, { active, reach }] = [this.sheet.id, this.selection];
+    const [shownId, { active, reach }, command] = [this.sheet.id, this.selection, commandAtWork()];
     const showPlace = () => {
       this.showSheet(shownId);
       this.select(active, reach, { reveal: sizeOf(rangeBetween(active, reach)) < 1000 });
     };
-    await this.store.change(book => {
+    const change = (book: Book) => {
       const sheet = book.sheets.find(({ id }) => id === sheetId);
       return sheet ? edit(book, sheet) : book;
-    }, showPlace);
-    notices.clear("problem");
-    void this.calculated();
+    };
+    try {
+      await this.store.change(change, showPlace);
+    } catch (error) {
+      this.#hasTakenBack = error instanceof FileRefusal;
+      if (!(error instanceof FileRefusal)) throw error;
+      const step = command ? `“${command}”` : texts.lastStep;
+      throw new TakenBack(filled(texts.takenBack, step, inPlainWords(error.message)), {
+        cause: error,
+      });
+    } finally {
+      this.#keepCalculated();
+    }
+    if (!this.#hasTakenBack) notices.clear("problem");
   }
 
   /** A step that reads and writes only the cells of a range, by default the selected ones. */
@@ -210,31 +234,37 @@ export class Session {
 
   async travel(direction: "undo" | "redo"): Promise<void> {
     await this.store[direction]();
-    void this.calculated();
+    this.#keepCalculated();
   }
 
-  /** Ends when the formulas have their results, or when it is clear that they will not. */
-  calculated(): Promise<Calculated> {
-    this.#calculating = this.#calculating.then(async () => {
-      try {
-        const outcome = await calculate(this.store, () => ({
-          sheet: this.sheet,
-          range: this.sight,
-        }));
-        if (outcome === "behind") notices.note(texts.behind);
-        return outcome;
-      } catch (error) {
-        notices.problem(failed(texts.notCalculated, error));
-        return "behind";
-      }
-    });
-    return this.#calculating;
+  #keepCalculated(): void {
+    this.calculated().catch(({ message }: Error) =>
+      notices.problem(filled(commonTexts.notDone, message)),
+    );
+  }
+
+  /** Ends when the formulas have their results. Fails when those cannot be had. */
+  calculated(): Promise<void> {
+    const inSight = () => ({ sheet: this.sheet, range: this.sight });
+    const calculating = this.#calculating
+      .catch(() => {})
+      .then(() => calculate(this.store, inSight))
+      .catch(cause => {
+        const reason = cause instanceof FileRefusal ? inPlainWords(cause.message) : cause;
+        throw new Error(failed(texts.notCalculated, reason), { cause });
+      });
+    this.#calculating = calculating;
+    return calculating;
   }
 }
 
 /** For what the user does without a command: a failure is told to her. */
 export function tellFailure(work: Promise<unknown>): void {
-  work.catch(error => notices.problem(failed(commonTexts.notDone, error)));
+  work.catch(error =>
+    notices.problem(
+      error instanceof TakenBack ? error.message : failed(commonTexts.notDone, error),
+    ),
+  );
 }
 
 /** A selection takes in the merged areas that it touches. */

@@ -15,10 +15,6 @@ export const texts = textsOf({
     "Thay đổi vừa rồi không ghi được vào bản dự phòng. Hãy lưu ngay; nếu không lưu được, hãy hoàn tác.",
     "Your last change did not go into the recovery copy. Save now; if that fails, undo it.",
   ],
-  takenBack: [
-    "Đã hoàn tác bước vừa rồi vì không lưu được vào tệp này: {reason}",
-    "The last step was undone, as this file could not be saved with it: {reason}",
-  ],
   notSavable: [
     "Hãy hoàn tác một thay đổi gần đây, vì nó không lưu được vào tệp này: {reason}",
     "Please undo a recent change, as this file cannot be saved with it: {reason}",

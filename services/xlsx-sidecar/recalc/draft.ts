@@ -37,14 +37,18 @@ export class Draft {
   readonly stale = new Set<Formula>();
   readonly #stored: Formulas;
   readonly #typed: Formulas;
+  readonly #isOutdated: boolean;
   /** By sheet, where they are not those of the file. */
   #hidden: ReadonlyMap<number, HiddenRows> = new Map();
 
-  constructor(book: Book, stored: Formulas) {
+  /** `isOutdated`: the results of the file are only for want of better ones. */
+  constructor(book: Book, stored: Formulas, isOutdated = false) {
     this.book = book;
     this.scope = stored.scope;
     this.#stored = stored;
     this.#typed = new Formulas(stored.scope);
+    this.#isOutdated = isOutdated;
+    if (isOutdated) for (const formula of stored.byCell.values()) this.stale.add(formula);
   }
 
   type(key: Key, { input, kept, arraySize }: Input): void {
@@ -79,14 +83,16 @@ export class Draft {
     );
   }
 
-  /** Forgets an edit that has reached nothing else; false for any other. */
+  /** Forgets an edit. False where it has reached others, whose results in the file are to come back. */
   takeBack(key: Key): boolean {
     const isRead = [this.#stored, this.#typed].some(
       ({ readers }) => readers.around(key).length > 0,
     );
-    if (isRead || this.#stored.byCell.has(key)) return false;
+    if (!this.#isOutdated && (isRead || this.#stored.byCell.has(key))) return false;
     this.type(key, { input: "" });
-    return this.edits.delete(key);
+    this.edits.delete(key);
+    this.outdate([key]);
+    return true;
   }
 
   /** Marks the formulas in some cells as out of date, and all that those cells lead to. */
@@ -124,7 +130,9 @@ export class Draft {
   /** The result that a formula keeps where it cannot be computed; nothing for one that the user has typed. */
   keptAt(key: Key): CellValue | undefined {
     const edit = this.edits.get(key);
-    return edit ? edit.kept : (this.storedAt(key)?.value ?? null);
+    const stored = this.storedAt(key)?.value ?? null;
+    if (edit) return edit.kept;
+    return this.#isOutdated && stored === null ? undefined : stored;
   }
 
   formatAt(key: Key): string {

@@ -27,16 +27,20 @@ export class Recalculator {
   readonly #book: Book;
   readonly #isSmall: boolean;
   readonly #distrustsZero: boolean;
+  /** Its results are older than its cells, as in a copy that is written only to be computed. */
+  readonly #isOutdated: boolean;
   #formulas: Promise<Formulas> | undefined;
   #supplied: Promise<void> | undefined;
   #draft: Draft | undefined;
   readonly #inTurn = takingTurns();
 
-  constructor(book: Book) {
+  /** While a workbook is shown, its own results stand until an edit reaches them, even if it asks for new ones. */
+  constructor(book: Book, isShown: boolean) {
     this.#book = book;
     this.#isSmall = book.sheets.reduce((sum, { size }) => sum + size, 0) <= smallBook;
-    this.#distrustsZero =
-      this.#isSmall && on(firstChild(book.workbook, "calcPr"), "fullCalcOnLoad");
+    const asksForResults = on(firstChild(book.workbook, "calcPr"), "fullCalcOnLoad");
+    this.#distrustsZero = this.#isSmall && asksForResults;
+    this.#isOutdated = !isShown && asksForResults;
   }
 
   /** Does ahead what the first typed value would wait for. */
@@ -104,10 +108,11 @@ export class Recalculator {
 
   /** When an edit that reached other cells is taken back, all begins anew, so that they show the file's own values again. */
   async #draftWith(inputs: ReadonlyMap<Key, Input>): Promise<Draft> {
-    await this.#supplyAll();
+    if (!this.#isOutdated) await this.#supplyAll();
     const kept = this.#draft;
     const goesOn = kept?.edits.keys().every(key => inputs.has(key) || kept.takeBack(key));
-    const draft = kept && goesOn ? kept : new Draft(this.#book, await this.#readFormulas());
+    const draft =
+      kept && goesOn ? kept : new Draft(this.#book, await this.#readFormulas(), this.#isOutdated);
     for (const [key, input] of inputs) draft.type(key, input);
     this.#draft = draft;
     return draft;

@@ -4,6 +4,7 @@ import { failed } from "../notices.ts";
 import { texts } from "../texts.ts";
 import type { Command, Fields } from "./command.ts";
 import type { Field } from "./fields.ts";
+import { runCommand } from "./running.ts";
 
 export interface OpenForm {
   readonly command: Command;
@@ -23,7 +24,7 @@ export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: 
   const submit = async () => {
     setBusy(true);
     try {
-      await command.run(values);
+      await runCommand(command, values);
       onClose();
     } catch (error) {
       setProblem(failed(texts.notDone, error));

@@ -15,13 +15,34 @@ export function setCommandStage(next: CommandStage): void {
   stage = next;
 }
 
+let atWork: Command | undefined;
+
+/** The label of the command that works now, by which the user knows what she has asked for. */
+export const commandAtWork = () => atWork?.label;
+
+/** The document does not take what was done, whatever the values: it is as before. The message is for the user. */
+export class TakenBack extends Error {}
+
+/** Fails where other values may help, as in a form. */
+export async function runCommand(command: Command, values: Values): Promise<void> {
+  atWork = command;
+  try {
+    await command.run(values);
+  } catch (error) {
+    if (!(error instanceof TakenBack)) throw error;
+    notices.problem(error.message);
+  } finally {
+    if (atWork === command) atWork = undefined;
+  }
+}
+
 /** Runs a command that applies: with the given values, else after its form when it has one. Never fails. */
 export async function startCommand(command: Command, values?: Values): Promise<void> {
   if (command.when === false) return;
   try {
     stage?.focus();
     if (command.fields && !values) stage?.showForm(command, await command.fields());
-    else await command.run(values ?? {});
+    else await runCommand(command, values ?? {});
   } catch (error) {
     notices.problem(failed(texts.notDone, error));
   }

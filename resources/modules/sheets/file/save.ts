@@ -4,7 +4,6 @@ import type {
   WorkbookOpenResult,
   WorkbookSaveRequest,
 } from "../../../../main/workbook/records/index.ts";
-import { MAX_CHUNK_EDITS } from "../../../../main/workbook/records/save.ts";
 import { type SaveWay, titleOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
@@ -12,6 +11,7 @@ import { withoutResults } from "../workbook/calculation.ts";
 import type { Book } from "../workbook/model.ts";
 import { around, rangeBetween } from "../workbook/ranges.ts";
 import { editsOf } from "../workbook/request.ts";
+import { sendEdits } from "../workbook/sending.ts";
 import { bookOf } from "../workbook/sheets.ts";
 import { csvOf, exportCsv } from "./csv.ts";
 import { inPlainWords } from "./refusals.ts";
@@ -33,7 +33,7 @@ export function saveWorkbook(session: Session, way: SaveWay): Promise<boolean> {
     const request = await requestOf(session);
     const destination = await destinationOf(session, way);
     if (!destination) return false;
-    const reply = await send({ ...request, ...destination }, tavri.workbook.save).catch(
+    const reply = await sendEdits({ ...request, ...destination }, tavri.workbook.save).catch(
       (cause: Error) => {
         throw new Error(inPlainWords(cause.message), { cause });
       },
@@ -64,15 +64,18 @@ export async function writeRecoveryCopy(session: Session): Promise<RecoveryReply
   if (!takesRecoveryCopy(session.book)) return { ok: false };
   // Steps may undo each other, and leave a request without an edit.
   const request = { ...(await requestOf(session)), restoreWriteBack: true };
-  return send(request, tavri.recovery.write);
+  return sendEdits(request, tavri.recovery.write);
 }
 
 /** Results that could not be worked out are left out, rather than saved as they were before. */
 async function requestOf(session: Session): Promise<WorkbookSaveRequest> {
-  const outcome = await session.calculated();
+  const isCalculated = await session.calculated().then(
+    () => true,
+    () => false,
+  );
   const { book } = session;
   return {
-    ...editsOf(outcome === "done" ? book : withoutResults(book)),
+    ...editsOf(isCalculated ? book : withoutResults(book)),
     sessionId: book.file.sessionId,
     mode: "save",
   };
@@ -96,30 +99,6 @@ async function destinationOf(session: Session, way: SaveWay): Promise<Destinatio
   if (answer !== "csv") return answer === "xlsx" ? { mode: "save-as" } : undefined;
   keptAsCsv.add(session);
   return { ...inPlace, csvContent: await csvOf(session) };
-}
-
-/** Edits that are too many for one message travel ahead of their request. */
-async function send<Reply>(
-  request: WorkbookSaveRequest,
-  ask: (request: WorkbookSaveRequest) => Promise<Reply>,
-): Promise<Reply> {
-  const { sessionId, edits } = request;
-  if (edits.length <= MAX_CHUNK_EDITS) return ask(request);
-  const transfer = { sessionId, transferId: crypto.randomUUID() };
-  const size = MAX_CHUNK_EDITS / 10;
-  try {
-    await tavri.transfer.begin({ ...transfer, total: edits.length });
-    for (let seq = 0; seq * size < edits.length; seq++)
-      await tavri.transfer.chunk({
-        ...transfer,
-        seq,
-        edits: edits.slice(seq * size, (seq + 1) * size),
-      });
-    return await ask({ ...request, edits: [], editsTransferId: transfer.transferId });
-  } catch (error) {
-    await tavri.transfer.abort(transfer);
-    throw error;
-  }
 }
 
 /** The saved file takes the workbook's place once it can show the same cells, so that nothing flickers. */

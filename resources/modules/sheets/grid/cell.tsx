@@ -1,5 +1,6 @@
 import type { CSSProperties, ReactNode } from "react";
 import type { CellBorderMeta, RichTextRun } from "../../../../main/workbook/records/index.ts";
+import { classNames } from "../../../../ui/index.ts";
 import { isFilled, mergeAt } from "../workbook/cells.ts";
 import { formatValue, isError } from "../workbook/input.ts";
 import type { Look } from "../workbook/look.ts";
@@ -31,6 +32,7 @@ export function drawCell(props: CellProps): ReactNode {
   if (!text && !borders && !background && !bar && !icon) return null;
   // Most cells of a long sheet are a bare text: one element each, which is what scrolling pays for.
   const bare = !borders && !background && !bar && !icon ? bareText(props) : undefined;
+  const isResult = look.cell?.formula ?? look.cell?.computed;
   return (
     // biome-ignore lint/a11y/useSemanticElements: a table cannot draw only a part of itself
     // biome-ignore lint/a11y/useFocusableInteractive: one field takes the keyboard for all cells
@@ -38,7 +40,7 @@ export function drawCell(props: CellProps): ReactNode {
       key={place.column}
       role="gridcell"
       aria-colindex={place.column + 1}
-      className={bare ? "cell bare" : "cell"}
+      className={classNames("cell", bare && "bare", isResult && "result")}
       style={{ ...box, background, ...bare }}
     >
       {bar && <RuleBar {...bar} />}

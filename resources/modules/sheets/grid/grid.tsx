@@ -80,6 +80,7 @@ export function Grid({ session, field, menu }: GridProps) {
         tabIndex={-1}
         className="grid"
         aria-label={sheet.name}
+        aria-busy={!book.isCalculated}
         aria-rowcount={sheet.extent.rows}
         aria-colcount={sheet.extent.columns}
         onScroll={() => flushSync(measure)}

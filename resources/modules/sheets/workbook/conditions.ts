@@ -1,11 +1,12 @@
 /** The formulas of conditional formats, which the host works out in spare cells for what is drawn. */
 import type { RecalcEdit } from "../../../../main/workbook/records/index.ts";
 import { announceChange } from "../changes.ts";
-import { MOST_EDITS, recalculate, resultOf } from "./calculation.ts";
-import { CalculationInput } from "./calculation-input.ts";
+import { tavri } from "../tavri.ts";
+import { resultOf } from "./calculation.ts";
 import { mapCode } from "./formula-input.ts";
-import type { Book, CellPosition, Sheet } from "./model.ts";
+import { type Book, type CellPosition, hostIdOf, type Sheet } from "./model.ts";
 import { rangeAt } from "./ranges.ts";
+import { inputFor } from "./working-copy.ts";
 
 const FIRST_SPARE_COLUMN = 15_000;
 const MOST_AT_ONCE = 200;
@@ -52,10 +53,12 @@ export async function conditionsAnswered(): Promise<void> {
 async function askAll(): Promise<void> {
   while (open.size) {
     const [book, questions] = [latest, open.values().take(MOST_AT_ONCE).toArray()];
-    // A format that cannot be worked out is not shown.
-    const truths = await ask(book, questions).catch(() => []);
+    const truths = await ask(book, questions).catch(() => undefined);
+    // What a step has overtaken may fail, and is asked again.
+    if (!truths && latest !== book) continue;
     for (const [i, { key }] of questions.entries()) {
-      answers.set(key, { holds: truths[i] ?? false, book });
+      // A format that cannot be worked out is not shown.
+      answers.set(key, { holds: truths?.[i] ?? false, book });
       if (latest === book) open.delete(key);
     }
   }
@@ -65,19 +68,17 @@ async function askAll(): Promise<void> {
 }
 
 async function ask(book: Book, questions: readonly Question[]): Promise<boolean[]> {
-  const input = new CalculationInput(book);
+  const { sessionId, edits } = await inputFor(book);
   const probes = questions.map(
     ({ sheet, place, formula }, i): RecalcEdit => ({
-      sheetId: input.lodgingOf(sheet).sheetId,
+      sheetId: hostIdOf(sheet),
       row: place.row,
       column: FIRST_SPARE_COLUMN + i,
-      input: `=IF(${input.formulaFor(sheet, place, formula)},1,0)`,
+      input: `=IF(${formula},1,0)`,
     }),
   );
-  const edits = [...input.edits(), ...probes];
-  if (edits.length > MOST_EDITS) return [];
   const reads = probes.map(probe => ({ sheetId: probe.sheetId, range: rangeAt(probe, 1, 1) }));
-  const cells = await recalculate(book, edits, reads);
+  const { cells } = await tavri.workbook.recalc({ sessionId, edits: [...edits, ...probes], reads });
   return probes.map(({ column }) =>
     cells.some(cell => cell.column === column && resultOf(cell) === 1),
   );

@@ -6,6 +6,7 @@ import { carriedOver, differInCellsAlone, keepsFormats } from "./history.ts";
 import type { Book } from "./model.ts";
 import { editsBesideCells } from "./request.ts";
 import { refusal } from "./texts.ts";
+import { FileRefusal, haveSameResults, isToBeTried, trySaving } from "./working-copy.ts";
 
 const MOST_STEPS = 200;
 /** How long a save may spend on keeping the steps before it. */
@@ -38,7 +39,10 @@ export class WorkbookStore {
     return this.#future.length > 0;
   }
 
-  /** One step of undo. A step that could not be saved is refused now, while nothing else is lost with it. */
+  /**
+   * One step of undo. A step that could not be saved is taken back now, while nothing else is lost with it: then it
+   * fails, with a `FileRefusal` where it is the file that does not take it.
+   */
   change(edit: (book: Book) => Book | Promise<Book>, show?: ShowPlace): Promise<void> {
     return this.inTurn(async () => {
       const before = this.#book;
@@ -46,10 +50,26 @@ export class WorkbookStore {
       if (after === before) return;
       const obstacle = !differInCellsAlone(before, after) && obstacleToSaving(after);
       if (obstacle) throw refusal(obstacle);
+      const isCalculated = before.isCalculated && haveSameResults(before, after);
+      this.#show({ ...after, steps: before.steps + 1, isCalculated });
+      if (isToBeTried(before, after)) await this.#try(before);
       this.#past = [...this.#past.slice(1 - MOST_STEPS), { book: before, show }];
       this.#future = [];
-      this.#show({ ...after, steps: before.steps + 1, isCalculated: false });
     });
+  }
+
+  async #try(before: Book): Promise<void> {
+    const { sessionId, automaticRecoveryDisabled } = before.file;
+    // To write a vast sheet takes too long for her to wait. It is tried when it is computed.
+    if (!sessionId || automaticRecoveryDisabled) return;
+    try {
+      await trySaving(this.#book);
+    } catch (error) {
+      // Any other failure is no fault of the step.
+      if (!(error instanceof FileRefusal)) return;
+      this.#show(before);
+      throw error;
+    }
   }
 
   undo(): Promise<void> {
@@ -58,16 +78,6 @@ export class WorkbookStore {
 
   redo(): Promise<void> {
     return this.inTurn(() => this.#travel(this.#future, this.#past));
-  }
-
-  /** Undoes the last step if the workbooks before and after it pass a test, and tells whether it has. */
-  undoIf(test: (before: Book, after: Book) => boolean): Promise<boolean> {
-    return this.inTurn(() => {
-      const before = this.#past.at(-1)?.book;
-      if (!before || !test(before, this.#book)) return false;
-      this.#travel(this.#past, this.#future);
-      return true;
-    });
   }
 
   #travel(from: { book: Book; show?: ShowPlace }[], to: typeof from): void {

@@ -8,7 +8,6 @@ import {
 } from "../../../../main/workbook/records/index.ts";
 import { cellRef, parseCellRef } from "../../../../main/workbook/references/index.ts";
 import { withoutResults } from "./calculation.ts";
-import { CalculationInput } from "./calculation-input.ts";
 import { clearContents, valueAt, withCells } from "./cells.ts";
 import { splitTabbed } from "./delimited.ts";
 import { withFilter } from "./filter.ts";
@@ -33,6 +32,7 @@ import { rowsOfList, sortRows } from "./sorting.ts";
 import { WorkbookStore } from "./store.ts";
 import { shiftLines } from "./structure.ts";
 import { addTable } from "./tables.ts";
+import { FileRefusal, inputFor } from "./working-copy.ts";
 import { fillFrom, typeInto } from "./writing.ts";
 
 const host = vi.hoisted(() => {
@@ -119,12 +119,16 @@ const typed = (of: Book, ref: string, input: string, index = 0) =>
   withSheet(of, typeInto(of, of.sheets[index] as Sheet, at(ref), input));
 const saved = (of: Book) =>
   WorkbookSaveRequest.parse({ ...editsOf(of), sessionId: of.file.sessionId, mode: "save-as" });
-const calculated = (of: Book) =>
-  Object.fromEntries(
-    new CalculationInput(of)
-      .edits()
-      .map(edit => [`${edit.sheetId}!${cellRef(edit.row, edit.column)}`, edit.input]),
-  );
+/** What the host computes: the cells that are typed anew, in the file itself or in the last copy that was written. */
+async function computed(of: Book) {
+  const { sessionId, edits } = await inputFor(of);
+  return {
+    in: sessionId === of.file.sessionId ? "the file" : sessionId,
+    ...Object.fromEntries(
+      edits.map(edit => [`${edit.sheetId}!${cellRef(edit.row, edit.column)}`, edit.input]),
+    ),
+  };
+}
 
 test.each([
   ["7,5", { value: 7.5 }],
@@ -179,7 +183,7 @@ test("a new result in a sheet that nobody edited is stored, and one that is not 
   expect(saved(withoutResults(book)).formulaValues.map(({ value }) => value)).toEqual([null, null]);
 });
 
-test("an inserted row takes edits, formulas and names along, and is calculated before it is saved", () => {
+test("an inserted row takes edits, formulas and names along", () => {
   const before = typed(book, "B3", "8");
   const shifted = shiftLines(before, first(before), { kind: "insert-rows", index: 2, count: 1 });
   const after = typed(typed(shifted, "B3", "6"), "C1", "=MAX(Marks)");
@@ -188,16 +192,6 @@ test("an inserted row takes edits, formulas and names along, and is calculated b
       .edits.map(edit => cellRef(edit.row, edit.column))
       .sort(),
   ).toEqual(["B3", "B4", "C1"]);
-  expect(calculated(after)).toEqual({
-    ...{
-      "Diem!A3": "",
-      "Diem!B3": "6",
-      "Diem!A4": "'Bình",
-      "Diem!B4": "8",
-      "Diem!B5": "=SUM(B2:B4)",
-    },
-    ...{ "Diem!C1": "=MAX(Diem!$B$2:$B$4)", "Tong!A1": "=Diem!B5" },
-  });
 });
 
 test("a colour scale that ends at a cell's value follows that cell", () => {
@@ -208,11 +202,28 @@ test("a colour scale that ends at a cell's value follows that cell", () => {
   expect(first(shifted).own.rules?.[0]?.cfvos).toEqual([cfvos[0], { kind: "num", value: "$B$5" }]);
 });
 
-test("new and renamed sheets are calculated under the names that the file has", () => {
-  const added = addSheet(renameSheet(book, first(book), "Lớp 6A"), "Mới");
-  const after = typed(typed(added, "A1", "='Lớp 6A'!B2+B1", 2), "C1", "=Mới!A1");
-  expect(calculated(after)).toEqual({ "Diem!FAO1": "=Diem!B2+FAP1", "Diem!C1": "=Diem!FAO1" });
-  expect(saved(after).sheetOps.map(({ kind }) => kind)).toEqual([
+test("what cannot be told as typed cells is computed in a copy, and later cells on top of it", async () => {
+  const { workbook } = host as { workbook: Record<string, unknown> };
+  const [written, closed] = [[] as WorkbookSaveRequest[], [] as string[]];
+  workbook.try = async (request: WorkbookSaveRequest) => ({
+    sessionId: `copy ${written.push(WorkbookSaveRequest.parse(request))}`,
+  });
+  workbook.close = async (id: string) => void closed.push(id);
+
+  const marked = typed(book, "B2", "7,5");
+  expect(await computed(marked)).toEqual({ in: "the file", "Diem!B2": "7.5" });
+  const wider = changeLines(first(marked), { kind: "set-col-size", start: 0, end: 0, size: 20 });
+  expect(await computed(withSheet(marked, wider))).toMatchObject({ in: "the file" });
+
+  const row = { kind: "insert-rows", index: 2, count: 1 } as const;
+  const shifted = shiftLines(marked, first(marked), row);
+  expect(await computed(shifted)).toEqual({ in: "copy 1" });
+  expect(await computed(typed(shifted, "B3", "9"))).toEqual({ in: "copy 1", "Diem!B3": "9" });
+  const renamed = renameSheet(addSheet(shifted, "Mới"), first(shifted), "Lớp 6A");
+  expect(await computed(typed(renamed, "A1", "='Lớp 6A'!B2", 2))).toEqual({ in: "copy 2" });
+  expect(await computed(marked)).toMatchObject({ in: "the file" });
+  expect([written.length, closed]).toEqual([2, ["copy 1"]]);
+  expect(written[1]?.sheetOps.map(({ kind }) => kind)).toEqual([
     "rename-sheet",
     "add-sheet",
     "reorder-sheets",
@@ -266,10 +277,25 @@ test.each([
   await expect(step).rejects.toThrow(advice);
 });
 
-test("a formula is told the names of its file and sheet", () => {
+test("a step that the file refuses is taken back; cells and widths are not even tried", async () => {
+  const { workbook } = host as { workbook: Record<string, unknown> };
+  workbook.try = async () => ({ refusal: "no rules here" });
+  const store = new WorkbookStore(book);
+  await store.change(of => typed(of, "B2", "7,5"));
+  const widen = { kind: "set-col-size", start: 0, end: 0, size: 20 } as const;
+  await store.change(of => withSheet(of, changeLines(first(of), widen)));
+  const before = store.book;
+  const rule = store.change(of => withSheet(of, withLayout(first(of), { validations: [] })));
+  await expect(rule).rejects.toThrow(FileRefusal);
+  expect(store.book).toBe(before);
+  await store.undo();
+  expect(valueAt(first(store.book), at("B2"))).toBe(7.5);
+});
+
+test("a formula is told the names of its file and sheet", async () => {
   const filed = { ...book, file: { ...book.file, path: "/lớp/6A.xlsx" } };
-  const after = typed(renameSheet(filed, first(filed), "Kỳ 1"), "C1", '=LEN(CELL("filename";A1))');
-  expect(calculated(after)).toEqual({ "Diem!C1": '=LEN("/lớp/[6A.xlsx]Kỳ 1")' });
+  const after = typed(filed, "C1", '=LEN(CELL("filename";A1))');
+  expect(await computed(after)).toMatchObject({ "Diem!C1": '=LEN("/lớp/[6A.xlsx]Diem")' });
 });
 
 test("filling continues numbers and formulas; moving keeps formulas on their cells", () => {
@@ -314,19 +340,6 @@ test.each([1, 2])("running numbers close up when row %i is deleted", index => {
   const numbered = typed(typed(typed(book, "C2", "1"), "C3", "=C2+1"), "C4", "=C3+1");
   const after = shiftLines(numbered, first(numbered), { kind: "remove-rows", index, count: 1 });
   expect(["C2", "C3"].map(ref => inputAt(after, first(after), at(ref)))).toEqual(["1", "=C2+1"]);
-});
-
-test("a formula that has only moved brings its result, and names follow the names that they stand on", () => {
-  const half = { name: "Half", formula: "SUM(Marks)/2" };
-  const file = { ...book.file, definedNames: [...book.file.definedNames, half] };
-  const named = typed({ ...book, file, names: [...book.names, half] }, "C1", "=Half");
-  const after = shiftLines(named, first(named), { kind: "insert-rows", index: 2, count: 1 });
-  const edits = new CalculationInput(after).edits().filter(({ input }) => input.startsWith("="));
-  expect(edits.map(({ input, kept }) => [input, kept]).sort()).toEqual([
-    ["=(SUM(Diem!$B$2:$B$4)/2)", undefined],
-    ["=Diem!B5", 13],
-    ["=SUM(B2:B4)", 13],
-  ]);
 });
 
 const pupils = [

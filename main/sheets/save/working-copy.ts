@@ -1,0 +1,32 @@
+import { randomUUID } from "node:crypto";
+import type { WorkingCopyReply } from "../../../bridge/records/sheets.ts";
+import { Refusal } from "../../workbook/errors.ts";
+import type { WorkbookSaveRequest } from "../../workbook/records/index.ts";
+import { planSheets } from "../../workbook/sheets/plan.ts";
+import { inTurnOf, sessionOf } from "../sessions/session.ts";
+import { newSnapshotPath } from "../sessions/temporary.ts";
+import type { SheetsView } from "../views.ts";
+import { saveWorkbookArchive } from "./archive.ts";
+
+/** Saves a workbook with its unsaved edits into a private file. That also tells whether a save will take them. */
+export function writeWorkingCopy(
+  view: SheetsView,
+  request: WorkbookSaveRequest,
+): Promise<WorkingCopyReply> {
+  return inTurnOf(request.sessionId, async () => {
+    const session = sessionOf(view, request.sessionId);
+    const [id, snapshotPath] = [randomUUID(), await newSnapshotPath()];
+    try {
+      await saveWorkbookArchive(session, request, snapshotPath);
+    } catch (error) {
+      if (error instanceof Refusal) return { refusal: error.message };
+      throw error;
+    }
+    const sheets = [...planSheets(session.sheetNames, request.sheetOps)];
+    const sheetNames = new Map(
+      sheets.flatMap(([id, { name, removed }]) => (removed ? [] : [[id, name]])),
+    );
+    session.workingCopies.set(id, { snapshotPath, sheetNames });
+    return { sessionId: id };
+  });
+}
