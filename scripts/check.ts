@@ -26,7 +26,12 @@ process.exit(failed === 0 ? 0 : 1);
 function run(command: string[]): boolean {
   // Without any language the tests' browsers save no file under a name with accents.
   const env = { LANG: "C.UTF-8", ...process.env };
-  return spawnSync("npx", ["--no-install", ...command], { stdio: "inherit", env }).status === 0;
+  const { status, error } = spawnSync("npx", ["--no-install", ...command], {
+    stdio: "inherit",
+    env,
+  });
+  if (error) console.error(`${command[0]} could not be started: ${error.message}`);
+  return status === 0;
 }
 
 function step(name: string, command: string[]): void {
@@ -35,46 +40,14 @@ function step(name: string, command: string[]): void {
   else failed++;
 }
 
-interface FileReport {
-  readonly name: string;
-  readonly status: string;
-  readonly assertionResults: readonly { readonly status: string }[];
-}
-
-/** Runs tests and gives each file's report. A run that fails outside any file gives none. */
-function runTests(group: string, ...words: string[]): FileReport[] | undefined {
-  const report = join(mkdtempSync(join(folder, group)), "report.json");
-  const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${report}`];
-  const ok = run(["vitest", "run", "--project", group, ...reporters, ...words]);
-  if (!existsSync(report)) return undefined;
-  const files: FileReport[] = JSON.parse(readFileSync(report, "utf8")).testResults;
-  return ok || files.some(hasFailed) ? files : undefined;
-}
-
-function hasFailed(file: FileReport): boolean {
-  return file.status === "failed";
-}
-
-function count(files: readonly FileReport[] | undefined): void {
-  if (!files) failed++;
-  for (const file of files ?? []) {
-    const that = (status: string) => file.assertionResults.filter(test => test.status === status);
-    passed += that("passed").length;
-    failed += that("failed").length || Number(hasFailed(file));
-  }
-}
-
-/**
- * Tests of both groups drive a real browser, which can lose a click or a key on a busy computer. So a file that fails
- * beside the others runs once more, alone and from its start: that run counts, and the file is named whatever comes of it.
- */
+/** Runs one group of tests and counts each; a run that fails beside its tests, or without a report, is one failure. */
 function tests(group: string): void {
   console.log(`\n— ${group}`);
-  const files = runTests(group);
-  count(files?.filter(file => !hasFailed(file)));
-  const again = files?.filter(hasFailed).map(file => file.name) ?? [];
-  if (!again.length) return;
-  console.log(`\n— ${group}, once more`);
-  count(runTests(group, "--maxWorkers=1", ...again));
-  console.log(`\nThese failed at first, and ran a second time:\n${again.join("\n")}`);
+  const report = join(folder, `${group}.json`);
+  const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${report}`];
+  const ok = run(["vitest", "run", "--project", group, ...reporters]);
+  const counted = existsSync(report) ? JSON.parse(readFileSync(report, "utf8")) : {};
+  const { numPassedTests = 0, numFailedTests = 0 } = counted;
+  passed += numPassedTests;
+  failed += numFailedTests || Number(!ok);
 }

@@ -59,7 +59,7 @@ interface Running {
   readonly ready: Promise<unknown>;
   readonly ended: Promise<void>;
   readonly windows: Set<Session>;
-  /** The last window has closed: it takes no new one. */
+  /** It has been told to end: it takes no new window. */
   leaving: boolean;
 }
 
@@ -109,23 +109,25 @@ export class Browser {
   }
 
   /**
-   * A browser of an earlier run that is still ending takes the new window with it: then the next try counts.
+   * A browser that is ending takes the new window with it, be it one of an earlier run or one whose last window has
+   * just closed: then another is started.
    */
   async #open(address: string, place: WindowPlace): Promise<OpenedWindow> {
     for (let tries = 1; ; tries++) {
+      if (this.#running?.leaving) await this.#running.ended;
       const opening = this.#openOnce(address, place);
       const running = this.#running;
       try {
         return await opening;
       } catch (error) {
-        if (tries === mostTries || !running || running.leaving || this.#running) throw error;
+        const isEnding = running !== this.#running || running?.leaving;
+        if (tries === mostTries || !isEnding) throw error;
         await wait(tries * 100);
       }
     }
   }
 
   async #openOnce(address: string, place: WindowPlace): Promise<OpenedWindow> {
-    if (this.#running?.leaving) await this.#running.ended;
     const { headless, program, profile } = this.#settings;
     const appWindow = [
       `--app=${address}`,
@@ -141,19 +143,25 @@ export class Browser {
       ended.then(() => reject(new Error(`${program} ended before it showed a window.`)));
     });
     attached.catch(() => {});
-    await ready;
-    if (!first && headless) {
-      const { width, height } = place;
-      await root.send("Target.createTarget", { url: address, newWindow: true, width, height });
-    } else if (!first) {
-      // Started again, the program hands the window over to the browser that runs already, and ends.
-      spawn(program, [...flags(), `--user-data-dir=${profile}`, ...appWindow], {
-        stdio: "ignore",
-      }).on("error", () => {});
+    try {
+      await ready;
+      if (!first && headless) {
+        const { width, height } = place;
+        await root.send("Target.createTarget", { url: address, newWindow: true, width, height });
+      } else if (!first) {
+        // Started again, the program hands the window over to the browser that runs already, and ends.
+        const messenger = spawn(program, [...flags(), `--user-data-dir=${profile}`, ...appWindow], {
+          stdio: "ignore",
+        }).on("error", () => {});
+        // Without that browser it would become one itself, which nobody drives and which keeps the profile.
+        void ended.then(() => messenger.kill("SIGKILL"));
+      }
+      const [session, { targetId }] = await attached;
+      const { windowId } = await root.send("Browser.getWindowForTarget", { targetId });
+      return { session, targetId, windowId };
+    } finally {
+      this.#expected.delete(address);
     }
-    const [session, { targetId }] = await attached;
-    const { windowId } = await root.send("Browser.getWindowForTarget", { targetId });
-    return { session, targetId, windowId };
   }
 
   async arrange({ windowId }: OpenedWindow, bounds: WindowBounds): Promise<void> {
@@ -272,7 +280,7 @@ export class Browser {
     this.#running?.windows.add(session);
     session.detached.once(() => {
       this.#running?.windows.delete(session);
-      if (!this.#running?.windows.size) void this.close();
+      if (!this.#running?.windows.size && !this.#expected.size) void this.close();
     });
     expected(session, target);
   }
