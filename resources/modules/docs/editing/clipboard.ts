@@ -2,18 +2,11 @@
  * Copying and pasting. What was copied here comes back whole from the page's own memory; anything else comes as
  * words and plain looks, since the XML of another file means nothing in this one.
  */
-import { type DOMSerializer, Fragment, type Node, Slice } from "prosemirror-model";
-import {
-  NodeSelection,
-  Plugin,
-  type Selection,
-  TextSelection,
-  type Transaction,
-} from "prosemirror-state";
+import type { DOMSerializer, Slice } from "prosemirror-model";
+import { NodeSelection, Plugin, TextSelection, type Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { commonTexts, failed, notices } from "../../common/index.ts";
 import { pictureOfFile } from "../../common/office-picture.ts";
-import { withWholeFields } from "../model/fields.ts";
 import { changed } from "../model/properties.ts";
 import { inlineOf, nodes, rPrOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
@@ -22,6 +15,8 @@ import { deleteSelected } from "./deleting.ts";
 import { marksAt } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
 import { insertInline, pictureNode, roomAt } from "./insert.ts";
+import { plainTextOf } from "./plain-text.ts";
+import { openSlice, putSlice, sliceOf } from "./slices.ts";
 
 export function clipboardFor(source: Source, elements: DOMSerializer): Plugin {
   let copied: { token: string; slice: Slice } | undefined;
@@ -30,7 +25,7 @@ export function clipboardFor(source: Source, elements: DOMSerializer): Plugin {
     const { selection } = view.state;
     if (selection.empty || !event.clipboardData) return true;
     event.preventDefault();
-    const [token, slice] = [crypto.randomUUID(), sliceOf(selection)];
+    const [token, slice] = [crypto.randomUUID(), sliceOf(selection, source)];
     copied = { token, slice };
     const image =
       selection instanceof NodeSelection &&
@@ -39,10 +34,7 @@ export function clipboardFor(source: Source, elements: DOMSerializer): Plugin {
     holder.dataset.copy = token;
     elements.serializeFragment(slice.content, {}, holder);
     event.clipboardData.setData("text/html", holder.outerHTML);
-    event.clipboardData.setData(
-      "text/plain",
-      slice.content.textBetween(0, slice.content.size, "\n"),
-    );
+    event.clipboardData.setData("text/plain", plainTextOf(slice.content));
     // Other programs take a picture only as a picture.
     if (image)
       void tavri.images.copy(
@@ -61,8 +53,7 @@ export function clipboardFor(source: Source, elements: DOMSerializer): Plugin {
   async function take(view: EditorView, data: DataTransfer, asText: boolean): Promise<void> {
     const [html, text] = [asText ? "" : data.getData("text/html"), data.getData("text/plain")];
     const files = [...data.files].filter(({ type }) => type.startsWith("image/"));
-    const put = (slice: Slice) =>
-      view.dispatch(deleteSelected(view.state.tr).replaceSelection(slice).scrollIntoView());
+    const put = (slice: Slice) => view.dispatch(putSlice(view.state.tr, slice));
     if (copied && html.includes(copied.token)) return put(copied.slice);
     const { doc, selection } = view.state;
     const set = marksAt(view.state);
@@ -112,27 +103,3 @@ export function clipboardFor(source: Source, elements: DOMSerializer): Plugin {
 
 const caretAt = (tr: Transaction, pos: number) =>
   tr.setSelection(TextSelection.near(tr.doc.resolve(pos)));
-
-/** The first and the last paragraph join the text that they are put into. */
-function openSlice(blocks: readonly Node[]): Slice {
-  return new Slice(
-    Fragment.from(blocks),
-    blocks[0]?.isTextblock ? 1 : 0,
-    blocks.at(-1)?.isTextblock ? 1 : 0,
-  );
-}
-
-/** What is selected, without the sections around it. Of a table that is selected in part come its paragraphs. */
-export function sliceOf({ $from, $to, from, to }: Selection): Slice {
-  if ($from.sameParent($to)) return withWholeFields($from.doc.slice(from, to));
-  const blocks: Node[] = [];
-  $from.doc.nodesBetween(from, to, (node, pos) => {
-    const isWhole = pos >= from && pos + node.nodeSize <= to;
-    if (node.isTextblock)
-      blocks.push(node.cut(Math.max(0, from - pos - 1), Math.min(node.content.size, to - pos - 1)));
-    else if (isWhole && node.type.isInGroup("block")) blocks.push(node);
-    else return true;
-    return false;
-  });
-  return withWholeFields(openSlice(blocks));
-}

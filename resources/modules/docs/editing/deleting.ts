@@ -1,6 +1,7 @@
-import type { Node } from "prosemirror-model";
+import type { Node, ResolvedPos } from "prosemirror-model";
 import { Selection, type Transaction } from "prosemirror-state";
 import { nodes } from "../model/schema.ts";
+import type { Range } from "./format.ts";
 
 type Stretch = readonly [from: number, to: number];
 
@@ -14,12 +15,35 @@ export function crossesCells({ $from, $to }: Selection): boolean {
   });
 }
 
+/** A selection from inside a table to inside a table or text, with the tables of which it has the whole text. */
+export function wholeRange(selection: Selection): Range {
+  const { $from, $to } = selection;
+  if (!crossesCells(selection)) return { from: $from.pos, to: $to.pos };
+  const shared = $from.sharedDepth($to.pos);
+  const tableAround = ($end: ResolvedPos) => {
+    for (let depth = 1; depth < $end.depth; depth++) {
+      if ($end.node(depth).type !== nodes.table || shared > depth + 1) continue;
+      const [first, last] = [$end.start(depth), $end.end(depth)].map((edge, side) =>
+        Selection.findFrom($end.doc.resolve(edge), side ? -1 : 1, true),
+      );
+      if (first && last && first.from >= $from.pos && last.to <= $to.pos)
+        return { from: $end.before(depth), to: $end.after(depth) };
+    }
+    return undefined;
+  };
+  return {
+    from: tableAround($from)?.from ?? $from.pos,
+    to: tableAround($to)?.to ?? $to.pos,
+  };
+}
+
 /** Deletes what is selected. A table that is selected in part keeps its rows and cells, and loses only their text. */
 export function deleteSelected(tr: Transaction): Transaction {
   const { selection, doc } = tr;
   if (selection.empty) return tr;
   if (!crossesCells(selection)) return tr.deleteSelection();
-  for (const [from, to] of stretchesIn(doc, 0, selection.from, selection.to).reverse()) {
+  const range = wholeRange(selection);
+  for (const [from, to] of stretchesIn(doc, 0, range.from, range.to).reverse()) {
     const start = Selection.findFrom(doc.resolve(from), 1, true)?.from ?? from;
     const end = Selection.findFrom(doc.resolve(to), -1, true)?.to ?? to;
     const inner =
@@ -28,7 +52,7 @@ export function deleteSelected(tr: Transaction): Transaction {
     if (inner) tr.delete(start, end);
     else if (start < end && from < to) tr.delete(from, to);
   }
-  return tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(selection.from, -1))));
+  return tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(range.from, -1))));
 }
 
 /** The stretches of a range in a node that pass no border of a cell. */

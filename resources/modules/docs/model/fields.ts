@@ -21,6 +21,8 @@ const PARTS = /<w:(fldChar|instrText)\b[^>]*?(?:\/>|>.*?<\/w:\1>)/gs;
 const KEEPS_TEXT =
   /^\s*(?:HYPERLINK|TOC|TOA|INDEX|BIBLIOGRAPHY|CITATION|FORM\w+|ADDIN|EMBED|LINK|INCLUDE\w+|SHAPE|QUOTE)\b/i;
 
+export const isComputed = (code: string): boolean => !KEEPS_TEXT.test(code);
+
 /** How the fields in some markers stand: the ends of earlier ones, and for each that is still open whether its text has begun. */
 function balanceOf(xml: string): { ends: number; open: boolean[] } {
   const open: boolean[] = [];
@@ -42,7 +44,7 @@ export function canJoin(xml: string, next: string): boolean {
 }
 
 /** What is shown, with a sign for each object, since a reader's own text would take its place too. */
-const textOf = (leaf: Node): string =>
+export const shownTextOf = (leaf: Node): string =>
   leaf.text ?? (leaf.type === nodes.object ? "\ufffc" : leaf.attrs.text) ?? "";
 
 /** Tells the edges of fields which belong together. It has to meet all paragraphs of a text in their order. */
@@ -69,8 +71,8 @@ export class FieldReader {
       const [begin] = begins;
       if (!begin || !isSingle) return node;
       begin.edge.id = ++this.#last;
-      if (begin.among === content && !KEEPS_TEXT.test(begin.code))
-        begin.edge.shown = content.slice(begin.at, at).map(textOf).join("");
+      if (begin.among === content && isComputed(begin.code))
+        begin.edge.shown = content.slice(begin.at, at).map(shownTextOf).join("");
       return withEdge(node, { id: begin.edge.id, begins: false });
     });
   }
@@ -128,7 +130,10 @@ export function freeBrokenFields(tr: Transform): void {
       broken.push(...inner.flatMap(({ parts }) => parts));
       const { shown } = field?.edge ?? {};
       const first = field?.parts[0] ?? pos;
-      if (!field || (shown !== undefined && tr.doc.textBetween(first, pos, "\n", textOf) !== shown))
+      if (
+        !field ||
+        (shown !== undefined && tr.doc.textBetween(first, pos, "\n", shownTextOf) !== shown)
+      )
         broken.push(...(field?.parts ?? []), pos);
     }
   });

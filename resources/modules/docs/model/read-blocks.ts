@@ -3,6 +3,7 @@ import { childXml, removeChildren } from "../../../../main/common/xml/patch.ts";
 import type { XmlSpan } from "../../../../main/common/xml/tags.ts";
 import { scanBody } from "../../../../main/docx/body/scan.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
+import { noteShown } from "./controls.ts";
 import { FieldReader } from "./fields.ts";
 import { InlineReader, SHOWS_NOTHING } from "./read-inline.ts";
 import { FILLER, nodes, type Wrapper } from "./schema.ts";
@@ -74,10 +75,11 @@ export class BlockReader {
     const first = inner[0];
     if (first) {
       const from = this.reached;
-      const wrapper = { id: span.start, open: this.#upTo(first.start), close: "" };
+      const wrapper: Wrapper = { id: span.start, open: this.#upTo(first.start), close: "" };
       const found = inner.flatMap(child => this.#read(child, holds, [...within, wrapper]));
       if (found.length > 0) wrapper.close = this.#upTo(span.end);
       else this.reached = from;
+      noteShown(wrapper, found);
       return found;
     }
     if (holds === "blocks" ? !isBlock(span) : span.name !== holds) return [];

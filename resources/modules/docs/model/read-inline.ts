@@ -7,6 +7,7 @@ import { mapSymbolText } from "../../../../main/docx/text/symbol-fonts.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
+import { noteShown } from "./controls.ts";
 import { canJoin } from "./fields.ts";
 import { marks, nodes, schema, type Wrapper } from "./schema.ts";
 import { opened, wrappedBy } from "./wrappers.ts";
@@ -86,8 +87,12 @@ export class InlineReader {
     if (first && last) {
       const [open, close] = [text.slice(span.start, first.start), text.slice(last.end, span.end)];
       const href = span.name === "w:hyperlink" && { href: this.#target(open) };
-      const wrapper = { id: span.start, open, close, ...href };
+      const wrapper: Wrapper = { id: span.start, open, close, ...href };
       const pieces = inner.flatMap(child => this.#pieces(text, child, [...path, wrapper]));
+      noteShown(
+        wrapper,
+        pieces.flatMap(piece => piece.nodes),
+      );
       if (pieces.some(piece => piece.nodes.length > 0)) return pieces;
     }
     const node = BARE_OBJECTS.test(span.name)

@@ -12,6 +12,8 @@ export interface Wrapper {
   close: string;
   /** Of a link, unchecked. */
   readonly href?: string;
+  /** The text that it was read with, of one that readers may fill in themselves. */
+  shown?: string;
 }
 
 /** What a new object needs in other parts of the package. */
@@ -19,6 +21,8 @@ export interface Brought {
   /** A data URL. */
   readonly picture?: string;
   readonly comment?: { readonly text: string; readonly author: string; readonly date: string };
+  /** The XML of a note, under any number. */
+  readonly note?: string;
 }
 
 /** `at`: its place in the file that was opened. `lead`: the white space and bookmarks before it. */

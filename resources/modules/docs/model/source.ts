@@ -1,7 +1,9 @@
 import type { Node } from "prosemirror-model";
+import { childXmls, nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
 import { openZipInPage } from "../../../../main/common/zip-in-page.ts";
 import { findBody } from "../../../../main/docx/body/scan.ts";
 import { type OpenDocx, openDocx, type Rasteriser } from "../../../../main/docx/index.ts";
+import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";
 import { isMetafileMime, isTiffMime } from "../../../../main/metafile/formats.ts";
 import { BlockReader, type Original } from "./read-blocks.ts";
@@ -12,6 +14,8 @@ export interface Source extends OpenDocx {
   readonly bytes: Uint8Array;
   /** By `at`. */
   readonly paragraphs: ReadonlyMap<number, Original>;
+  /** The XML of each note, by "footnote:" or "endnote:" and its id. */
+  readonly notes: ReadonlyMap<string, string>;
   /** The main part before the first block, between the last one and the last section's properties, and after them. */
   readonly around: { head: string; lead: string; sectPr: string; tail: string };
 }
@@ -32,7 +36,8 @@ export async function readSource(
   const start = findBody(xml);
   const reader = new BlockReader(xml, context);
   const around = { head: xml.slice(0, start), lead: "", sectPr: "", tail: "" };
-  const source = { ...opened, bytes, paragraphs: reader.paragraphs, around };
+  const notes = await notesOf(context);
+  const source = { ...opened, bytes, paragraphs: reader.paragraphs, notes, around };
   const blocks: Node[] = [];
   const body = reader.body(start);
   let unshown = showFirst;
@@ -48,6 +53,16 @@ export async function readSource(
   }
   Object.assign(around, step.value);
   return { source, doc: documentOf(blocks, reader, around.sectPr) };
+}
+
+async function notesOf({ zip, rels }: OpenDocx["context"]): Promise<Map<string, string>> {
+  const notes = new Map<string, string>();
+  for (const [id, { type }] of rels) {
+    const xml = /\/(?:foot|end)notes$/.test(type) && (await zip.text(relPartPath(rels, id) ?? ""));
+    for (const note of xml ? childXmls(xml, ["w:footnote", "w:endnote"]) : [])
+      notes.set(`${nameOf(note).slice(2)}:${ownAttribute(note, "w:id")}`, note);
+  }
+  return notes;
 }
 
 async function openWithPictures(bytes: Uint8Array): Promise<OpenDocx> {

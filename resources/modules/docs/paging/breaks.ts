@@ -174,7 +174,8 @@ export class Breaker {
       const at = pos + 1 + offset;
       const key = child.type === nodes.object && noteKeyOf(child.attrs.xml);
       if (key) {
-        const note = this.#margins.note(key, this.#page(cursor).section);
+        const number = this.#view.nodeDOM(at)?.textContent ?? "";
+        const note = this.#margins.note(key, number, this.#page(cursor).section);
         from = this.#lines(
           block,
           box,

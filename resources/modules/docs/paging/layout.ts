@@ -5,6 +5,7 @@ import { placeFree } from "../showing/anchors.ts";
 import { TWIPS_PER_PX } from "../showing/css.ts";
 import { make, ruler } from "../showing/dom.ts";
 import type { Looks } from "../showing/looks.ts";
+import { numberNotes } from "../showing/objects.ts";
 import { sectionOf } from "../showing/section.ts";
 import { setTabs } from "../showing/tabs.ts";
 import { Breaker, type Gap } from "./breaks.ts";
@@ -157,6 +158,7 @@ export class Layout {
         Decoration.node(from, to, attrs, { key: JSON.stringify(attrs) }),
       ),
     );
+    numberNotes(view.dom);
     setTabs(view.dom, this.paper, usualTab);
     for (const gap of gapsIn(view)) gap.hidden = true;
     const { gaps, pages } = new Breaker(view, this.margins, ruler(this.paper));

@@ -1,6 +1,10 @@
 import { childXmls, nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
 import { resolveFields } from "../../../../main/docx/headers/fields.ts";
-import type { DocxSection } from "../../../../main/docx/index.ts";
+import {
+  type DocxSection,
+  pageCountMarker,
+  pageNumberMarker,
+} from "../../../../main/docx/index.ts";
 import { readDocxRelationships, relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { integerOf } from "../../../../main/docx/xml/values.ts";
@@ -41,7 +45,7 @@ export class Margins {
   }
 
   async #read(id: string): Promise<void> {
-    const { zip, rels, noteNumbers } = this.looks.source.context;
+    const { zip, rels } = this.looks.source.context;
     const path = relPartPath(rels, id) ?? "";
     const xml = (await zip.text(path)) ?? "";
     const context = {
@@ -55,9 +59,7 @@ export class Margins {
       const key = `${nameOf(note).slice(2)}:${ownAttribute(note, "w:id")}`;
       this.#parts.set(
         key,
-        await shown(
-          note.replace(/<w:(?:foot|end)noteRef\s*\/>/, `<w:t>${noteNumbers?.get(key) ?? ""}</w:t>`),
-        ),
+        await shown(note.replace(/<w:(?:foot|end)noteRef\s*\/>/, `<w:t>${pageNumberMarker}</w:t>`)),
       );
     }
   }
@@ -78,13 +80,18 @@ export class Margins {
     );
   }
 
-  /** By "footnote:" or "endnote:" and its id. */
-  note(key: string, section: DocxSection): Margin | undefined {
+  /** By "footnote:" or "endnote:" and its id, under the number that it has in the text. */
+  note(key: string, number: string, section: DocxSection): Margin | undefined {
     const content = this.#parts.get(key);
     return (
       content &&
-      this.#layOut(key, section, () =>
-        make("div", "note", { width: across(section).width }, content.cloneNode(true)),
+      this.#layOut(`${key} ${number}`, section, () =>
+        make(
+          "div",
+          "note",
+          { width: across(section).width },
+          numbered(content.cloneNode(true), number),
+        ),
       )
     );
   }
@@ -118,4 +125,15 @@ export function across({ pageWidth, marginLeft, marginRight }: DocxSection) {
     "--margin-left": px(marginLeft),
     width: px(pageWidth - marginLeft - marginRight),
   };
+}
+
+/** Writes the numbers into a part that has marks for them. */
+export function numbered(part: Node, label: string, count = 0): Node {
+  const walker = document.createTreeWalker(part, NodeFilter.SHOW_TEXT);
+  for (let text = walker.nextNode(); text; text = walker.nextNode())
+    text.nodeValue =
+      text.nodeValue
+        ?.replaceAll(pageNumberMarker, label)
+        .replaceAll(pageCountMarker, String(count)) ?? "";
+  return part;
 }

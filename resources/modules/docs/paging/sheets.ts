@@ -1,7 +1,6 @@
-import { pageCountMarker, pageNumberMarker } from "../../../../main/docx/index.ts";
 import { colourCss, px } from "../showing/css.ts";
 import { make } from "../showing/dom.ts";
-import { across, type Margin } from "./margins.ts";
+import { across, type Margin, numbered } from "./margins.ts";
 import type { Page } from "./pages.ts";
 
 /** What each sheet was drawn from. */
@@ -100,14 +99,4 @@ function lineOf(
     width: `${width}px`,
     "border-top": line || "none",
   });
-}
-
-function numbered(part: Node, label: string, count: number): Node {
-  const walker = document.createTreeWalker(part, NodeFilter.SHOW_TEXT);
-  for (let text = walker.nextNode(); text; text = walker.nextNode())
-    text.nodeValue =
-      text.nodeValue
-        ?.replaceAll(pageNumberMarker, label)
-        .replaceAll(pageCountMarker, String(count)) ?? "";
-  return part;
 }

@@ -9,22 +9,30 @@ import {
   xmlElement,
 } from "../../../../main/common/xml/patch.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
-import { declared, mainType, relationsXml, xmlHead } from "../../../../main/docx/new/parts.ts";
+import {
+  declared,
+  footnotesXml,
+  mainType,
+  relationsXml,
+  xmlHead,
+} from "../../../../main/docx/new/parts.ts";
 import { namespaces } from "../../../../main/docx/package/namespaces.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { isNewList, listXml } from "../model/lists.ts";
 import { type Brought, pathOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
+import { notedIn, renumbered, withNotes } from "./notes.ts";
 
 const CONTENT_TYPES = "[Content_Types].xml";
 
-/** What the changed paragraphs of one save need in the other parts: links, pictures, comments and lists. */
+/** What the changed paragraphs of one save need in the other parts: links, pictures, comments, notes and lists. */
 export class Additions {
   readonly #source: Source;
   readonly #links = new Map<string, string>();
   readonly #pictures = new Map<string, string>();
   readonly #comments = new Map<string, NonNullable<Brought["comment"]>>();
+  readonly #notes = { footnote: new Map<string, string>(), endnote: new Map<string, string>() };
   readonly #lists = new Set<string>();
   readonly #made = new Set<string>();
   readonly #parts: Map<string, string | Uint8Array<ArrayBuffer>>;
@@ -36,7 +44,7 @@ export class Additions {
 
   /** The file may have some of it already: another editor of the same document may have saved it. */
   notice(paragraph: Node): void {
-    const { context, comments } = this.#source;
+    const { context, comments, notes } = this.#source;
     const numId = attributeIn(paragraph.attrs.pPr, "w:numId", "w:val") ?? "";
     if (isNewList(numId) && !context.numbering.has(numId)) this.#lists.add(numId);
     for (const { marks, attrs } of paragraph.children) {
@@ -44,14 +52,33 @@ export class Additions {
         const id = href && ownAttribute(open, "r:id");
         if (id && !context.rels.has(id)) this.#links.set(id, href);
       }
-      const { picture, comment }: Brought = attrs.brings ?? {};
+      const { picture, comment, note }: Brought = attrs.brings ?? {};
       const id =
-        (picture
-          ? attributeIn(attrs.xml, "a:blip", "r:embed")
-          : comment && ownAttribute(attrs.xml, "w:id")) ?? "";
+        (picture ? attributeIn(attrs.xml, "a:blip", "r:embed") : ownAttribute(attrs.xml, "w:id")) ??
+        "";
       if (picture && /^\w+$/.test(id) && !context.rels.has(id)) this.#pictures.set(id, picture);
       if (comment && !comments.some(known => known.id === id)) this.#comments.set(id, comment);
+      const kind = note && /^<w:(footnote|endnote)R/.exec(attrs.xml)?.[1];
+      if (kind && !notes.has(`${kind}:${id}`)) this.#notes[kind as "footnote"].set(id, note);
     }
+  }
+
+  /** Brings the notes in the order of that main part, and gives it back with their numbers. */
+  async settleNotes(mainPart: readonly string[]): Promise<readonly string[]> {
+    let strings = mainPart;
+    for (const [kind, added] of Object.entries(this.#notes)) {
+      if (added.size === 0 && !this.#source.notes.keys().some(key => key.startsWith(kind)))
+        continue;
+      const before = notedIn([this.#source.documentXml], kind);
+      const wanted = notedIn(strings, kind);
+      if (String(wanted) === String(before)) continue;
+      await this.#edit(await this.#partFor(`${kind as "footnote"}s`), xml => {
+        const settled = withNotes(xml, wanted, before, added);
+        strings = renumbered(strings, kind, settled.numbers);
+        return settled.xml;
+      });
+    }
+    return strings;
   }
 
   /** The parts that change or are new, by their paths. */
@@ -114,13 +141,16 @@ export class Additions {
   }
 
   /** The path of the document's part of a kind, which is made when there is none. */
-  async #partFor(kind: "comments" | "numbering"): Promise<string> {
+  async #partFor(kind: "comments" | "numbering" | "footnotes" | "endnotes"): Promise<string> {
     const { rels } = this.#source.context;
     const [id] = [...rels].find(([, { type }]) => type.endsWith(`/${kind}`)) ?? [];
     const path = relPartPath(rels, id) ?? `${this.#folder}${kind}.xml`;
     if (this.#made.has(path)) return path;
     this.#made.add(path);
-    await this.#edit(path, xml => xml, `${xmlHead}<w:${kind} ${declared("w")}/>`);
+    const empty = kind.endsWith("notes")
+      ? footnotesXml([]).replaceAll("footnote", kind.slice(0, -1))
+      : `${xmlHead}<w:${kind} ${declared("w")}/>`;
+    await this.#edit(path, xml => xml, empty);
     if (id) return path;
     await this.#declare(path, `${mainType}.${kind}+xml`);
     await this.#relate(`rId${kind}`, kind, `${kind}.xml`);

@@ -3,11 +3,13 @@ import type { Node } from "prosemirror-model";
 import { Transform } from "prosemirror-transform";
 import { type PackedText, packText } from "../../../../main/common/packed-text.ts";
 import { type Content, patchZip } from "../../../../main/common/zip-patch.ts";
+import { freeChangedControls } from "../model/controls.ts";
 import { freeBrokenFields } from "../model/fields.ts";
 import type { Source } from "../model/source.ts";
 import { Additions } from "./additions.ts";
 import { mainPartOf } from "./blocks.ts";
 import { mended } from "./pairs.ts";
+import { settleReferences } from "./references.ts";
 
 /** The main part as it was packed last. */
 const packed = new WeakMap<Source, PackedText>();
@@ -16,10 +18,13 @@ export async function bytesOfDocument(doc: Node, source: Source): Promise<Uint8A
   const additions = new Additions(source);
   const written = new Transform(doc);
   freeBrokenFields(written);
+  freeChangedControls(written, source);
+  settleReferences(written, source);
   const strings = mended(mainPartOf(written.doc, source, additions), source.documentXml);
   if (!strings) return source.bytes;
+  const mainPart = await additions.settleNotes(strings);
   const parts = new Map<string, Content>(await additions.parts());
-  return patchZip(source.bytes, parts.set(source.mainPath, await pack(strings, source)));
+  return patchZip(source.bytes, parts.set(source.mainPath, await pack(mainPart, source)));
 }
 
 /** Leaves the first save as little to pack as any later one. */

@@ -51,18 +51,20 @@ export class Objects {
         make("rt", "", "", plainTextOfXml(elementBlock(xml, "w:rt"))),
       );
     if (name === "w:commentReference") return this.#comment(ownAttribute(xml, "w:id"), brings);
-    if (name.endsWith("noteReference"))
-      return make(
-        "span",
-        "note-mark",
-        "",
-        String(this.#context.noteNumbers?.get(noteKeyOf(xml) ?? "") ?? "*"),
-      );
+    if (name.endsWith("noteReference")) return this.#noteMark(noteKeyOf(xml) ?? "", brings);
     const { outer, frame } = framed(xml, this.#context !== this.#looks.source.context);
     void this.#drawing(xml, brings).then(content => {
       frame.replaceChildren(...content.map(child => child.cloneNode(true)));
     });
     return outer;
+  }
+
+  /** Its place in the text gives it another number. One whose note is missing has none. */
+  #noteMark(key: string, brings: Brought | null | undefined): HTMLElement {
+    const number = this.#context.noteNumbers?.get(key);
+    const mark = make("span", "note-mark", "", String(number ?? "*"));
+    if (number || brings?.note) mark.dataset.kind = key.split(":")[0];
+    return mark;
   }
 
   /** One after the other, with a turn for the user between them. */
@@ -106,6 +108,16 @@ export async function shownBlocks(
   const shown = elementsFor(looks, objects).serializeFragment(blocks);
   await objects.settled();
   return shown;
+}
+
+/** Numbers the references to notes in the order of the text: footnotes and endnotes each count on their own. */
+export function numberNotes(text: Element): void {
+  const counts: Record<string, number> = {};
+  for (const mark of text.querySelectorAll<HTMLElement>(".note-mark[data-kind]")) {
+    const kind = mark.dataset.kind ?? "";
+    counts[kind] = (counts[kind] ?? 0) + 1;
+    if (mark.textContent !== String(counts[kind])) mark.textContent = String(counts[kind]);
+  }
 }
 
 const nextTurn = () => new Promise(resolve => setTimeout(resolve));

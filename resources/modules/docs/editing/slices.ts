@@ -1,0 +1,85 @@
+/** Pieces of a document on their way to another place. */
+import { Fragment, type Node, Slice } from "prosemirror-model";
+import type { Selection, Transaction } from "prosemirror-state";
+import { withWholeFields } from "../model/fields.ts";
+import { nodes } from "../model/schema.ts";
+import type { Source } from "../model/source.ts";
+import { withLooks } from "../model/table-look.ts";
+import { deleteSelected, wholeRange } from "./deleting.ts";
+
+/** The first and the last paragraph join the text that they are put into. */
+export function openSlice(blocks: readonly Node[]): Slice {
+  return new Slice(
+    Fragment.from(blocks),
+    blocks[0]?.isTextblock ? 1 : 0,
+    blocks.at(-1)?.isTextblock ? 1 : 0,
+  );
+}
+
+/** What is selected, without the sections around it. Of a table that is selected in part come those rows. */
+export function sliceOf(selection: Selection, { context }: Source): Slice {
+  const { $from, $to } = selection;
+  if ($from.sameParent($to)) return withWholeFields($from.doc.slice($from.pos, $to.pos));
+  const { from, to } = wholeRange(selection);
+
+  /** The selected parts of a node's blocks; `start` is where its content begins. */
+  function blocksIn(parent: Node, start: number): Node[] {
+    const blocks: Node[] = [];
+    parent.forEach((node, offset) => {
+      const [pos, end] = [start + offset, start + offset + node.nodeSize];
+      if (end <= from || pos >= to) return;
+      if (node.isTextblock)
+        blocks.push(
+          node.cut(Math.max(0, from - pos - 1), Math.min(node.content.size, to - pos - 1)),
+        );
+      else if (node.type === nodes.section) blocks.push(...blocksIn(node, pos + 1));
+      else blocks.push(pos >= from && end <= to ? node : rowsIn(node, pos + 1));
+    });
+    return blocks;
+  }
+
+  function rowsIn(table: Node, start: number): Node {
+    const rows: Node[] = [];
+    table.forEach((row, offset) => {
+      const cells: Node[] = [];
+      let selected = 0;
+      row.forEach((cell, inner) => {
+        const inside = start + offset + inner + 2;
+        const isSelected = inside <= to && inside + cell.content.size >= from;
+        const blocks = isSelected ? blocksIn(cell, inside) : [];
+        cells.push(cell.copy(Fragment.from(blocks.length > 0 ? blocks : nodes.paragraph.create())));
+        if (isSelected) selected++;
+      });
+      if (selected > 0) rows.push(row.copy(Fragment.from(cells)));
+    });
+    return withLooks(table.copy(Fragment.from(rows)), context);
+  }
+
+  let depth = $from.sharedDepth($to.pos);
+  while ([nodes.table, nodes.row].includes($from.node(depth).type)) depth--;
+  return withWholeFields(openSlice(blocksIn($from.node(depth), $from.start(depth))));
+}
+
+/** Puts a slice in the place of what is selected. */
+export function putSlice(tr: Transaction, slice: Slice): Transaction {
+  deleteSelected(tr);
+  return tr.replaceSelection(asCopy(slice, tr.doc)).scrollIntoView();
+}
+
+/** Blocks that still stand in a document keep what the file says of that one place; their copies do not repeat it. */
+function asCopy(slice: Slice, doc: Node): Slice {
+  const taken = new Set<number>();
+  doc.descendants(({ attrs, isTextblock }) => {
+    if (attrs.at !== null) taken.add(attrs.at);
+    return !isTextblock;
+  });
+  const copied = (content: Fragment): Fragment =>
+    Fragment.from(
+      content.content.map(node => {
+        if (node.isInline) return node;
+        const attrs = taken.has(node.attrs.at) ? { ...node.attrs, at: null, lead: "" } : node.attrs;
+        return node.type.create(attrs, copied(node.content), node.marks);
+      }),
+    );
+  return new Slice(copied(slice.content), slice.openStart, slice.openEnd);
+}

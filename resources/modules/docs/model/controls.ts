@@ -1,0 +1,80 @@
+/**
+ * Elements around text that readers may fill in themselves: a content control that is bound to data or shows a hint,
+ * and a simple field. Once somebody has written there, the text has to stand on its own.
+ */
+import { Fragment, type Node } from "prosemirror-model";
+import type { Transform } from "prosemirror-transform";
+import { hasTag, withoutElements } from "../../../../main/docx/xml/raw.ts";
+import { isComputed, shownTextOf } from "./fields.ts";
+import { changed } from "./properties.ts";
+import { marks, pathOf, rPrOf, type Wrapper } from "./schema.ts";
+import type { Source } from "./source.ts";
+
+const FILLED = "w:dataBinding|w15:dataBinding|w:showingPlcHdr";
+
+/** Notes in a new wrapper what it shows, if a reader may show something else. */
+export function noteShown(wrapper: Wrapper, content: readonly Node[]): void {
+  const code = /^<w:fldSimple\s[^>]*?w:instr="([^"]*)/.exec(wrapper.open)?.[1];
+  if (code === undefined ? hasTag(wrapper.open, FILLED) : isComputed(code))
+    wrapper.shown = textOf(Fragment.from(content));
+}
+
+const textOf = (content: Fragment) => content.textBetween(0, content.size, "\n", shownTextOf);
+
+interface Stretch {
+  readonly wrapper: Wrapper;
+  readonly from: number;
+  to: number;
+}
+
+/** The neighbours that share a wrapper, at all depths; only of such as have noted what they show. */
+function stretchesIn(parent: Node, start: number): Stretch[] {
+  const found: Stretch[] = [];
+  let open: Stretch[] = [];
+  parent.forEach((node, offset) => {
+    const path: readonly Wrapper[] = node.isInline ? pathOf(node.marks) : (node.attrs.within ?? []);
+    const [from, to] = [start + offset, start + offset + node.nodeSize];
+    const shared = path.findIndex((wrapper, at) => wrapper.id !== open[at]?.wrapper.id);
+    const kept = open.slice(0, shared < 0 ? path.length : shared);
+    for (const stretch of kept) stretch.to = to;
+    open = [...kept, ...path.slice(kept.length).map(wrapper => ({ wrapper, from, to }))];
+    found.push(...open.slice(kept.length));
+    if (!node.isInline && !node.isLeaf) found.push(...stretchesIn(node, from + 1));
+  });
+  return found.filter(({ wrapper }) => wrapper.shown !== undefined);
+}
+
+/** Frees the text that is no longer what its wrapper was read with. */
+export function freeChangedControls(tr: Transform, { context }: Source): void {
+  const isHint = (rPr: string) =>
+    context.styles.get(/<w:rStyle w:val="([^"]*)"/.exec(rPr)?.[1] ?? "")?.name?.toLowerCase() ===
+    "placeholder text";
+  for (const { wrapper, from, to } of stretchesIn(tr.doc, 0)) {
+    if (textOf(tr.doc.slice(from, to).content) === wrapper.shown) continue;
+    const isField = wrapper.open.startsWith("<w:fldSimple");
+    const freed = { ...wrapper, open: withoutElements(wrapper.open, FILLED), shown: undefined };
+    const without = (path: readonly Wrapper[]) =>
+      path.flatMap(one => (one.id !== wrapper.id ? one : isField ? [] : freed));
+    tr.doc.nodesBetween(from, to, (node, pos) => {
+      const end = pos + node.nodeSize;
+      if (!node.isInline) {
+        if (pos >= from && end <= to && node.attrs.within?.length > 0)
+          tr.setNodeAttribute(pos, "within", without(node.attrs.within));
+        return;
+      }
+      const path = without(pathOf(node.marks));
+      if (path.length > 0) tr.addMark(pos, end, marks.within.create({ path }));
+      else tr.removeMark(pos, end, marks.within);
+      const run = marks.run.isInSet(node.marks);
+      if (run && wrapper.open.includes("showingPlcHdr") && isHint(rPrOf(node.marks)))
+        tr.addMark(
+          pos,
+          end,
+          marks.run.create({
+            ...run.attrs,
+            rPr: changed("w:rPr", run.attrs.rPr, { "w:rStyle": null }),
+          }),
+        );
+    });
+  }
+}
