@@ -1,3 +1,4 @@
+import type { FailedReply } from "../../main/common/failures.ts";
 import type { RoomHistory } from "./cowork-room.ts";
 
 /** What a page needs to join a room: at `url` when there is one, else on 127.0.0.1 at `port`. */
@@ -8,7 +9,7 @@ export interface RoomTicket {
   url?: string;
 }
 
-export type CoworkResult = { ok: true } | { ok: false; error: string };
+export type CoworkResult = { ok: true } | FailedReply;
 type HistoryResult = { ok: true; version: number } | { ok: false };
 
 declare module "../define.ts" {

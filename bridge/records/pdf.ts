@@ -21,10 +21,15 @@ export interface PdfSaveRequest extends PdfEdits {
   targetPath?: string;
 }
 
-/** An edit that was not applied: a text edit by its old text, any other by its place in its list. */
-export interface PdfEditSkip {
-  pageIndex: number;
+/** Why an edit cannot be applied. The page says it in the user's words, by its code. */
+export interface PdfObstacle {
   reason: string;
+  code?: string;
+}
+
+/** An edit that was not applied: a text edit by its old text, any other by its place in its list. */
+export interface PdfEditSkip extends PdfObstacle {
+  pageIndex: number;
   oldText?: string;
   editIndex?: number;
 }
@@ -38,7 +43,7 @@ export interface PdfSkips {
 export type PdfSaveResult = PdfChoice<Partial<PdfSkips>>;
 
 export type TextEditCheck =
-  | { reason: string }
+  | PdfObstacle
   | {
       reason: null;
       bounds: PdfRect;

@@ -1,13 +1,15 @@
 import type * as Records from "../../main/workbook/records/index.ts";
 
-/** With a `refusal`, no save would take the edits either. */
+/** With a `refusal`, no save would take the edits either. The user reads the words for its `code`. */
 export interface RecoveryReply {
   readonly ok: boolean;
   readonly refusal?: string;
+  readonly code?: string;
 }
 
 /** Where "workbook:recalc" finds the workbook with its edits, or why no save would take them. */
-export type WorkingCopyReply = { readonly sessionId: string } | { readonly refusal: string };
+export type WorkingCopyReply =
+  { readonly sessionId: string } | { readonly refusal: string; readonly code: string };
 
 /** The offer of a recovery copy that is newer than its file, in the user's language. */
 export interface RecoveryPromptPayload {

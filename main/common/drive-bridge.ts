@@ -1,3 +1,5 @@
+import type { FailedReply } from "./failures.ts";
+
 /** Drive as the document modules use it. Implemented by the work services. */
 export interface DriveBridge {
   /** Whether the signed-in account reaches its Drive site. May fail, which counts as no. */
@@ -14,9 +16,7 @@ export interface DriveBridge {
     dacBiet?: "tai-lieu";
     /** Aborted when the file is not wanted on Drive any more: what arrives all the same goes to its trash. */
     signal?: AbortSignal;
-  }): Promise<
-    { ok: true; path: string; entity: string; fileModified?: string } | { ok: false; error: string }
-  >;
+  }): Promise<{ ok: true; path: string; entity: string; fileModified?: string } | FailedReply>;
   /** From now on saves of this local copy go to Drive as new versions. */
   dangKyMo(path: string, entity: string, fileModified: string | undefined): void;
 }

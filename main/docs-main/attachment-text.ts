@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import { basename } from "node:path";
 import type { AttachmentTextSlice } from "../../bridge/records/documents.ts";
+import { worded } from "../common/failures.ts";
 import { errorMessage } from "../common/loose-values.ts";
 import { clamp } from "../common/values.ts";
 import { attachmentText } from "./attachment-messages.ts";
@@ -35,10 +36,10 @@ async function readAttachmentText(path: string): Promise<string> {
   const stamp = `${mtimeMs}:${size}`;
   const kept = texts.get(path);
   if (kept?.stamp === stamp) return kept.text;
-  if (size > largestFile) throw new Error(attachmentText("errFileTooLarge"));
+  if (size > largestFile) throw worded(attachmentText("errFileTooLarge"));
   const result = await extractFileText(path);
   if (!result.ok) throw new Error(result.error || attachmentText("errParseFailed"));
-  if (result.kind === "image") throw new Error(attachmentText("errImageNoText"));
+  if (result.kind === "image") throw worded(attachmentText("errImageNoText"));
   texts.set(path, { stamp, text: result.text });
   const [oldest = ""] = texts.keys();
   if (texts.size > keptTexts) texts.delete(oldest);

@@ -1,10 +1,12 @@
 /** Where pictures for a sheet come from: a file of this computer, or the screen. */
+
 import { readFile, stat } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import { z } from "zod";
 import type { LocalImageResult } from "../../bridge/records/sheets.ts";
 import { platform } from "../../platform/current.ts";
 import type { ScreenSource } from "../../platform/index.ts";
+import { worded } from "../common/failures.ts";
 import { pictureTypes, sniffImageExtension } from "../common/picture-types.ts";
 import { clamp, lookup } from "../common/values.ts";
 import { filledTextUpTo } from "../workbook/records/fields.ts";
@@ -52,14 +54,13 @@ export const pictureChannels: SheetsChannels = {
 
 async function readLocalImage(typed: string): Promise<LocalImageResult> {
   const path = typed.startsWith("~/") ? join(platform.app.folder("home"), typed.slice(2)) : typed;
-  if (!isAbsolute(path)) throw new Error(sheetsText("errImgAbsPath"));
+  if (!isAbsolute(path)) throw worded(sheetsText("errImgAbsPath"));
   const status = await stat(path).catch(() => undefined);
-  if (!status?.isFile()) throw new Error(sheetsText("errImgNotFound", { path: typed }));
-  if (status.size > largestPicture) throw new Error(sheetsText("errImgTooLarge20"));
+  if (!status?.isFile()) throw worded(sheetsText("errImgNotFound", { path: typed }));
+  if (status.size > largestPicture) throw worded(sheetsText("errImgTooLarge20"));
   const bytes = await readFile(path);
   const mediaType = lookup(mediaTypes, sniffImageExtension(bytes));
-  if (!mediaType || bytes.length < leastBytes[mediaType])
-    throw new Error(sheetsText("errImgBadType"));
+  if (!mediaType || bytes.length < leastBytes[mediaType]) throw worded(sheetsText("errImgBadType"));
   return { mediaType, base64: bytes.toString("base64") };
 }
 

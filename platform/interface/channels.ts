@@ -6,7 +6,7 @@ import type { Page } from "./pages.ts";
  * they were sent. A page whose kind does not declare a channel is refused before any handler runs.
  */
 export interface Channels {
-  /** One handler per channel: a second one throws. A thrown error reaches the page with its message word for word, and its `code`. */
+  /** One handler per channel: a second one throws. A thrown error reaches the page word for word, with its `code` and `about`. */
   handle(channel: string, handler: (sender: Page, ...args: never[]) => unknown): void;
   /** Silent when there is none. */
   removeHandler(channel: string): void;

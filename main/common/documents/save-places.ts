@@ -1,9 +1,11 @@
 /** Saving to a place that the user chose in a page: a usual folder of this computer, or a folder on Drive. */
+
 import { randomUUID } from "node:crypto";
 import { mkdir, readFile, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import type { DriveBridge, SaveTarget } from "../drive-bridge.ts";
+import { errorOf, Failure } from "../failures.ts";
 import { uniquePath } from "../save-locations.ts";
 import { saveToDriveOrLocal } from "../save-to-drive.ts";
 import type { DocumentView } from "./views.ts";
@@ -39,14 +41,14 @@ export async function moveToDrive(
   bringAlong?: (copy: string) => Promise<void>,
 ): Promise<string> {
   try {
-    if (!drive) throw new Error("Drive chưa sẵn");
+    if (!drive) throw new Failure("DRIVE_AWAY", "Drive chưa sẵn");
     const saved = await drive.luuBytes({
       ten: basename(staged),
       bytes: await readFile(staged),
       chaId: thuMucId,
       ...(dacBiet ? { dacBiet } : {}),
     });
-    if (!saved.ok) throw new Error(saved.error);
+    if (!saved.ok) throw errorOf(saved);
     await bringAlong?.(saved.path);
     drive.dangKyMo(saved.path, saved.entity, saved.fileModified);
     return saved.path;

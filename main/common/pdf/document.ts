@@ -8,12 +8,14 @@ import {
   PDFRef,
   PDFStream,
 } from "@cantoo/pdf-lib";
+import { Failure } from "../failures.ts";
+import { errorMessage } from "../loose-values.ts";
 import { dictAt } from "./lookup.ts";
 
 /** The writer cannot keep a file's encryption, and must not take it away. */
-export class ProtectedPdfError extends Error {
+export class ProtectedPdfError extends Failure {
   constructor() {
-    super("pdf: the file is protected and cannot be changed");
+    super("PDF_PROTECTED", "pdf: the file is protected and cannot be changed");
   }
 }
 
@@ -24,10 +26,12 @@ export async function loadPdf(bytes: Uint8Array): Promise<PDFDocument> {
     ignoreEncryption: true,
     parseSpeed: Number.POSITIVE_INFINITY,
     preserveXFA: true,
+  }).catch(cause => {
+    throw new Failure("DAMAGED", errorMessage(cause), { cause });
   });
   if (document.context.trailerInfo.Encrypt) throw new ProtectedPdfError();
   if (!(document.catalog instanceof PDFDict) || !dictAt(document.catalog, "Pages")) {
-    throw new Error("pdf: the file is damaged: its pages cannot be found");
+    throw new Failure("DAMAGED", "pdf: the file is damaged: its pages cannot be found");
   }
   return document;
 }

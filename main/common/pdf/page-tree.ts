@@ -7,6 +7,7 @@ import {
   PDFPageTree,
   PDFRef,
 } from "@cantoo/pdf-lib";
+import { Failure } from "../failures.ts";
 import { arrayAt, entriesAt, nameOf } from "./lookup.ts";
 import { forgetPages } from "./removed-pages.ts";
 
@@ -22,7 +23,7 @@ export function pagesOf(document: PDFDocument): PDFPage[] {
   const visit = (entry: PDFObject | undefined, parent?: PDFDict) => {
     const node = context.lookup(entry);
     if (!(node instanceof PDFDict) || seen.has(node)) {
-      throw new Error("pdf: the file is damaged: its list of pages is broken");
+      throw new Failure("DAMAGED", "pdf: the file is damaged: its list of pages is broken");
     }
     seen.add(node);
     for (const key of inheritable) {

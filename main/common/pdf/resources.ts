@@ -9,12 +9,14 @@ import {
   PDFRawStream,
   PDFStream,
 } from "@cantoo/pdf-lib";
+import { Failure } from "../failures.ts";
 import { dictAt, nameOf } from "./lookup.ts";
 
 /** A stream's bytes without its filters. Throws for one that does not decode. */
 export function decodedStream(stream: PDFStream): Buffer {
   if (stream instanceof PDFContentStream) return Buffer.from(stream.getUnencodedContents());
-  if (!(stream instanceof PDFRawStream)) throw new Error("pdf: a stream cannot be read");
+  if (!(stream instanceof PDFRawStream))
+    throw new Failure("DAMAGED", "pdf: a stream cannot be read");
   return Buffer.from(decodePDFRawStream(stream).decode());
 }
 

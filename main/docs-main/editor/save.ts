@@ -96,7 +96,7 @@ export async function saveTo(
   current?: string | null,
 ): Promise<DocsSaveResult> {
   if (!safeFileName(name, "docx") || !isSaveTarget(place))
-    return { ok: false, error: badPlaceText };
+    return { ok: false, error: badPlaceText, code: "BAD_PLACE" };
   return write(page, current, bytes, content =>
     saveToPlace(views.drive, place, name, path => writeFileAtomic(path, content)),
   );

@@ -30,8 +30,8 @@ export async function withDocument<T>(
   try {
     document = engine.FPDF_LoadMemDocument(buffer, bytes.length, password);
     if (document) return await use(document);
-    const why = engine.FPDF_GetLastError() === FPDF_ERR_PASSWORD ? { code: "password" } : {};
-    throw Object.assign(new Error("PDFium could not load the document"), why);
+    const code = engine.FPDF_GetLastError() === FPDF_ERR_PASSWORD ? "password" : "DAMAGED";
+    throw Object.assign(new Error("PDFium could not load the document"), { code });
   } catch (error) {
     isAlive = !isEngineDeath(error);
     throw error;

@@ -1,5 +1,6 @@
 /** The two ways in which edits go through a document, page by page: to be applied, and to be looked for afterwards. */
-import { errorMessage } from "../../common/loose-values.ts";
+import type { PdfObstacle } from "../../../bridge/records/pdf.ts";
+import { Failure, failedReply } from "../../common/failures.ts";
 import { hasPage, type OpenPage, saveDoc, withDocument, withPage } from "./documents.ts";
 import { engine, isEngineDeath } from "./pdfium.ts";
 import { drawWholePage } from "./pixels.ts";
@@ -17,13 +18,13 @@ export interface PagePass<Edit> extends OpenPage {
   readonly edits: readonly Edit[];
   /** Applies an edit. What `work` throws becomes the reason why it is skipped. */
   attempt(edit: Edit, work: () => unknown): Promise<void>;
-  skip(edit: Edit, reason: string): void;
+  skip(edit: Edit, why: PdfObstacle): void;
 }
 
 export interface Passed<Edit> {
   /** The very input when nothing was applied. */
   readonly bytes: Uint8Array;
-  readonly skipped: { readonly edit: Edit; readonly reason: string }[];
+  readonly skipped: { readonly edit: Edit; readonly why: PdfObstacle }[];
 }
 
 export function byPage<T extends OnPage>(edits: readonly T[]): Map<number, T[]> {
@@ -43,7 +44,8 @@ export function passOver<Edit>(
       onApplied?.();
     } catch (error) {
       if (isEngineDeath(error)) throw error;
-      skip(edit, errorMessage(error));
+      const { error: reason, code } = failedReply(error);
+      skip(edit, { reason, ...(code && { code }) });
     }
   };
   return { ...open, edits, attempt, skip };
@@ -56,7 +58,7 @@ export async function pagePass<Edit extends OnPage>(
   applyTo: (pass: PagePass<Edit>) => Promise<void>,
 ): Promise<Passed<Edit>> {
   const skipped: Passed<Edit>["skipped"] = [];
-  const skip = (edit: Edit, reason: string) => void skipped.push({ edit, reason });
+  const skip = (edit: Edit, why: PdfObstacle) => void skipped.push({ edit, why });
   const looks: (OnPage & { look: Uint8Array })[] = [];
 
   const editPage = async (open: OpenPage, pageIndex: number, edits: Edit[]) => {
@@ -73,7 +75,8 @@ export async function pagePass<Edit extends OnPage>(
 
   const bytes = await withDocument(input, async document => {
     for (const [index, edits] of byPage(all)) {
-      if (!hasPage(document, index)) for (const edit of edits) skip(edit, "page does not exist");
+      if (!hasPage(document, index))
+        for (const edit of edits) skip(edit, { reason: "page does not exist" });
       else if (!(await withPage(document, index, open => editPage(open, index, edits)))) {
         throw new Error(`could not load page ${index + 1}`);
       }
@@ -126,16 +129,18 @@ export function refuseIssues(issues: readonly PdfVerifyIssue[]): void {
   const [first] = issues;
   if (!first) return;
   const pages = [...new Set(issues.map(issue => issue.pageIndex + 1))].sort((a, b) => a - b);
-  throw new Error(
+  throw new Failure(
+    "PAGES_WOULD_CHANGE",
     `save-verify-failed pages=${pages.join(",")}: ${first.reason}; the file was not written`,
+    { about: pages.join(", ") },
   );
 }
 
 /** Skips as the page is told of them: by their places in the list that it sent. */
 export function skipsByIndex<Edit extends OnPage>(all: readonly Edit[], { skipped }: Passed<Edit>) {
-  return skipped.map(({ edit, reason }) => ({
+  return skipped.map(({ edit, why }) => ({
     editIndex: all.indexOf(edit),
     pageIndex: edit.pageIndex,
-    reason,
+    ...why,
   }));
 }

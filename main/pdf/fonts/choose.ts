@@ -1,5 +1,7 @@
 /** Which programme draws an edit's text, and how it gets into the document. */
+
 import type { PdfTextEdit } from "../../../bridge/records/pdf.ts";
+import { Failure } from "../../common/failures.ts";
 import { bytesAt, engine, readNumbers, readText, withMemory } from "../engine/pdfium.ts";
 import { rewriteCffCharset } from "./cff.ts";
 import { coversText } from "./coverage.ts";
@@ -33,7 +35,8 @@ export async function fontForEdit(
   if (kindred) return kindred;
 
   const fallback = await fallbackFontFor(text);
-  if (!fallback) throw new Error("the replacement contains characters no available font can draw");
+  if (!fallback)
+    throw new Failure("NO_FONT", "the replacement contains characters no available font can draw");
   const subset = await subsetFont(fallback, text);
   try {
     return rewriteCffCharset(subset);

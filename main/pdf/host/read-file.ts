@@ -2,6 +2,7 @@ import { stat } from "node:fs/promises";
 import type { Page } from "../../../platform/index.ts";
 import { withFileSource } from "../../common/byte-source.ts";
 import { confirmOverwrite, dialogParent } from "../../common/documents/index.ts";
+import { Failure } from "../../common/failures.ts";
 import { granted, views } from "./views.ts";
 
 const versionOf = ({ size, mtimeMs }: { size: number; mtimeMs: number }) => `${size} ${mtimeMs}`;
@@ -17,7 +18,7 @@ export function readGrantedFile(
     const view = views.of(page);
     if (offset === 0) view.version = versionOf(source);
     else if (view.version !== versionOf(source))
-      throw new Error("pdf: the file changed while it was read");
+      throw new Failure("CHANGED_WHILE_READ", "pdf: the file changed while it was read");
     const bytes = new Uint8Array(Math.max(0, Math.min(length, source.size - offset)));
     await source.read(bytes, offset);
     return bytes;

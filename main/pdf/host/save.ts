@@ -10,6 +10,7 @@ import {
   pathInPlace,
   saveToPlace,
 } from "../../common/documents/index.ts";
+import { Failure } from "../../common/failures.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, safeFileName } from "../../common/save-locations.ts";
 import { pdfFilters } from "./messages.ts";
@@ -39,7 +40,7 @@ export function handleSave(page: Page, request: PdfSaveRequest): Promise<PdfSave
 export function grantPlace(page: Page, name: unknown, place: unknown) {
   return reply(async () => {
     const fileName = safeFileName(name, "pdf");
-    if (!fileName || !isSaveTarget(place)) throw new Error(badPlaceText);
+    if (!fileName || !isSaveTarget(place)) throw new Failure("BAD_PLACE", badPlaceText);
     const path = await pathInPlace(place, fileName);
     return grantTarget(page, { path, isNew: true, isStaged: place.loai === "drive" });
   });
@@ -70,7 +71,7 @@ export function sendToDrive(page: Page, local: unknown, name: unknown, place: un
   return reply(async () => {
     const fileName = safeFileName(name, "pdf");
     if (typeof local !== "string" || !fileName || !isSaveTarget(place) || place.loai !== "drive") {
-      throw new Error(badPlaceText);
+      throw new Failure("BAD_PLACE", badPlaceText);
     }
     const path =
       basename(granted(page, local)) === fileName

@@ -1,4 +1,5 @@
 import type { PdfEditSkip, PdfImageEdit, PdfRect } from "../../../bridge/records/pdf.ts";
+import { Failure } from "../../common/failures.ts";
 import type { OpenPage } from "../engine/documents.ts";
 import {
   deleteObject,
@@ -38,7 +39,8 @@ async function apply({ document, page }: OpenPage, edit: PdfImageEdit): Promise<
     return putOnLayer(page, obj, edit.layer);
   }
   const found = findImageAt(page, edit.oldRect);
-  if (!found) throw new Error("the image could not be located on the page");
+  if (!found)
+    throw new Failure("PICTURE_NOT_LOCATED", "the image could not be located on the page");
   if (edit.kind === "deleteImage") return deleteObject(page, found.obj);
   if (edit.kind === "replaceImage") showPixels(found.obj, await decodePicture(edit.image), page);
   if (edit.layer) {

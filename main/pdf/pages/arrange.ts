@@ -1,4 +1,5 @@
 /** The page tools that take pages out of a document, or put others in. */
+import { Failure } from "../../common/failures.ts";
 import {
   copyPages,
   createPdf,
@@ -47,7 +48,7 @@ export function insertBlankPdfPage(document: PDFDocument, after: number): void {
   rearrange(document, pages => {
     const place = placeAfter(after, pages);
     const model = pages[Math.max(0, place - 1)];
-    if (!model) throw new Error("pdf: the file has no pages");
+    if (!model) throw new Failure("DAMAGED", "pdf: the file has no pages");
     const blank = PDFPage.create(document);
     blank.setMediaBox(0, 0, model.getWidth(), model.getHeight());
     blank.setRotation(model.getRotation());

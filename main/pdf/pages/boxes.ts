@@ -1,5 +1,7 @@
 /** The page tools that change how much of a page shows, and how large. */
+
 import type { PageFractions } from "../../../bridge/records/pdf.ts";
+import { Failure } from "../../common/failures.ts";
 import {
   nameOf,
   numbersAt,
@@ -46,7 +48,7 @@ export function cropPdfPages(
 ): void {
   const [l, t] = [clamp(rect.l, 0, 1), clamp(rect.t, 0, 1)];
   const [r, b] = [clamp(rect.r, l, 1), clamp(rect.b, t, 1)];
-  if (!(r > l && b > t)) throw new Error("cropPages: empty crop rect");
+  if (!(r > l && b > t)) throw new Failure("NOTHING_LEFT", "cropPages: empty crop rect");
   for (const [index, page] of pagesOf(document).entries()) {
     if (indices.includes(index)) page.setCropBox(...splitGridCell(page, { l, t, r, b }));
   }

@@ -1,4 +1,5 @@
 import type { NUpOptions, PdfRect } from "../../../bridge/records/pdf.ts";
+import { Failure } from "../../common/failures.ts";
 import {
   contentOf,
   dictAt,
@@ -31,7 +32,7 @@ export async function mergePagesNUp(
 ): Promise<PDFDocument> {
   const { perSheet, direction, separator } = options;
   const pages = pagesOf(source);
-  if (!pages[0]) throw new Error("pdf: the file has no pages");
+  if (!pages[0]) throw new Failure("DAMAGED", "pdf: the file has no pages");
   const [, , across, up] = boxOf(pages[0], "MediaBox");
   const [width, height] = perSheet === 2 ? [up, across] : [across, up];
   const { cols, rows } = nUpGrid(perSheet);

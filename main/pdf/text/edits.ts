@@ -36,10 +36,10 @@ export async function applyTextEdits(
   const passed = await pagePass(bytes, edits, pass => editPage(pass, fonts));
   return {
     bytes: await fonts.mend(passed.bytes),
-    skipped: passed.skipped.map(({ edit: { pageIndex, oldText }, reason }) => ({
+    skipped: passed.skipped.map(({ edit: { pageIndex, oldText }, why }) => ({
       pageIndex,
       oldText,
-      reason,
+      ...why,
     })),
   };
 }
@@ -66,9 +66,9 @@ async function editPage(pass: PagePass<PdfTextEdit>, fonts: EditFonts): Promise<
   const located: { edit: PdfTextEdit; found: Found }[] = [];
   for (const edit of pass.edits) {
     const found = locate(objects, edit);
-    if ("reason" in found) pass.skip(edit, found.reason);
+    if ("reason" in found) pass.skip(edit, found);
     else if (found.matches.some(object => claimed.has(object))) {
-      pass.skip(edit, "overlaps another pending text edit");
+      pass.skip(edit, { reason: "overlaps another pending text edit", code: "TEXT_OVERLAPS" });
     } else {
       for (const object of found.matches) claimed.add(object);
       located.push({
@@ -110,7 +110,7 @@ function objectsNear(page: number, textPage: number, edits: readonly PdfTextEdit
 function locate(objects: PageTextObject[], edit: PdfTextEdit): TextEditMatch<PageTextObject> {
   const found = locateTextEdit(objects, edit);
   if ("reason" in found || found.whole || !edit.translate) return found;
-  return { reason: "the text block cannot be moved as one unit" };
+  return { reason: "the text block cannot be moved as one unit", code: "TEXT_NOT_MOVABLE" };
 }
 
 async function apply(

@@ -1,5 +1,5 @@
 /** Finds the text objects that hold what the page has read with its own reader. */
-import type { PdfTextEdit } from "../../../bridge/records/pdf.ts";
+import type { PdfObstacle, PdfTextEdit } from "../../../bridge/records/pdf.ts";
 import { coverShare, grown, insideShare, overlapArea } from "../geometry.ts";
 import { findUnits, foldMap, isBlank, norm } from "./fold.ts";
 import {
@@ -19,7 +19,7 @@ export interface Located<T> {
   /** False when they hold more than the old text. */
   readonly whole: boolean;
 }
-export type TextEditMatch<T> = Located<T> | { readonly reason: string };
+export type TextEditMatch<T> = Located<T> | PdfObstacle;
 
 export function locateTextEdit<T extends PlacedText>(
   objects: readonly T[],
@@ -29,7 +29,10 @@ export function locateTextEdit<T extends PlacedText>(
   return (
     searchInside(objects, edit) ??
     searchCovering(objects, edit) ??
-    searchNearRect(objects, edit) ?? { reason: "the edited text could not be located on the page" }
+    searchNearRect(objects, edit) ?? {
+      reason: "the edited text could not be located on the page",
+      code: "TEXT_NOT_LOCATED",
+    }
   );
 }
 

@@ -3,7 +3,6 @@ import { createReadStream } from "node:fs";
 import { mkdtemp } from "node:fs/promises";
 import { join } from "node:path";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
-import { Refusal } from "../../workbook/errors.ts";
 import type { WorkbookSaveRequest } from "../../workbook/records/index.ts";
 import { type WorkbookSession, workbookShortDatePattern } from "../sessions/session.ts";
 import { withWorkFolder } from "../sessions/temporary.ts";
@@ -25,7 +24,6 @@ export function saveWorkbookArchive(
       name => extractEntry(sourcePath, name, folder),
       (name, needle) => entryContains(sourcePath, name, needle),
     );
-    if ("refusal" in plan) throw new Refusal(plan.refusal);
     const { touchedEntries, ...changes } = plan;
     const targetPath = join(folder, "output.xlsx");
     const { beforeEntries, afterEntries } = await sidecar().saveArchive({

@@ -1,5 +1,5 @@
 import type { RecoveryReply } from "../../../bridge/records/sheets.ts";
-import { Refusal } from "../../workbook/errors.ts";
+import { isRefusal } from "../../workbook/errors.ts";
 import type { WorkbookSaveRequest } from "../../workbook/records/index.ts";
 import { inTurnOf, recoveryCopies, type WorkbookSession } from "../sessions/session.ts";
 import type { SheetsView } from "../views.ts";
@@ -18,7 +18,9 @@ export function writeRecoveryCopy(
       return { ok: true };
     } catch (error) {
       console.warn("[sheets] recovery copy failed:", error);
-      return error instanceof Refusal ? { ok: false, refusal: error.message } : { ok: false };
+      return isRefusal(error)
+        ? { ok: false, refusal: error.message, code: error.code }
+        : { ok: false };
     }
   });
 }

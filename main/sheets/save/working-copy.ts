@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import type { WorkingCopyReply } from "../../../bridge/records/sheets.ts";
-import { Refusal } from "../../workbook/errors.ts";
+import { isRefusal } from "../../workbook/errors.ts";
 import type { WorkbookSaveRequest } from "../../workbook/records/index.ts";
 import { planSheets } from "../../workbook/sheets/plan.ts";
 import { inTurnOf, sessionOf } from "../sessions/session.ts";
@@ -19,7 +19,7 @@ export function writeWorkingCopy(
     try {
       await saveWorkbookArchive(session, request, snapshotPath);
     } catch (error) {
-      if (error instanceof Refusal) return { refusal: error.message };
+      if (isRefusal(error)) return { refusal: error.message, code: error.code };
       throw error;
     }
     const sheets = [...planSheets(session.sheetNames, request.sheetOps)];

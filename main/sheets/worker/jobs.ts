@@ -1,6 +1,5 @@
 /** What runs in the host's worker. Large texts come and go as files. */
 import { readFile, writeFile } from "node:fs/promises";
-import { Refusal } from "../../workbook/errors.ts";
 import {
   applyWorkbookEdits,
   parsePivotDefinition,
@@ -26,23 +25,18 @@ interface WorkbookSaveJob {
 
 export function wake(): void {}
 
-/** What the sidecar has to change in a package for it to hold the edits, or why it cannot hold them. */
+/** What the sidecar has to change in a package for it to hold the edits. */
 export async function planSave(
   { entries, edits, sheetNames, shortDatePattern, folder }: WorkbookSaveJob,
   extract: Extract,
   scan: Scan,
-): Promise<(ArchiveChanges & { touchedEntries: string[] }) | { refusal: string }> {
+): Promise<ArchiveChanges & { touchedEntries: string[] }> {
   setShortDatePattern(shortDatePattern);
   const plan = await applyWorkbookEdits(
     createArchiveSourceReader(entries, extract, scan),
     edits,
     sheetNames,
-  ).catch(error => {
-    // Of an error only the message would leave the worker.
-    if (error instanceof Refusal) return error;
-    throw error;
-  });
-  if (plan instanceof Refusal) return { refusal: plan.message };
+  );
   return {
     replacements: await writeEntryContentFiles(folder, "replace", plan.replaced),
     additions: [

@@ -1,3 +1,4 @@
+import { Refusal } from "../../workbook/errors.ts";
 import type { ArchiveSourceReader } from "../../workbook/index.ts";
 import type { ArchiveEntry } from "../sidecar/protocol.ts";
 import { readPartFile } from "./part-files.ts";
@@ -21,10 +22,11 @@ export function createArchiveSourceReader(
 
   async function load(path: string): Promise<string> {
     const size = sizes.get(path);
-    if (size === undefined) throw new Error(`Workbook is missing ${path}.`);
+    if (size === undefined) throw new Refusal(`Workbook is missing ${path}.`, "BROKEN_PART");
     if (size > MAX_PATCHABLE_ENTRY_BYTES)
-      throw new Error(
+      throw new Refusal(
         `${path} is ${size} bytes uncompressed — too large to edit. Entries above 500MB can be preserved but not patched.`,
+        "TOO_LARGE",
       );
     const file = await extract(path);
     if (!file) throw new Error(`Sidecar did not extract ${path}.`);

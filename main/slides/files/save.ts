@@ -54,7 +54,7 @@ export const saveChannels: DeckChannels = {
 
   "slides:save-toi"(session, name, destination) {
     if (!safeFileName(name, "pptx") || !isSaveTarget(destination))
-      return { ok: false, error: badPlaceText };
+      return { ok: false, error: badPlaceText, code: "BAD_PLACE" };
     return saveAndReply(session, write =>
       saveToPlace(views.drive, destination, name, async path => void (await write(path))),
     );

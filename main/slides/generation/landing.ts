@@ -1,5 +1,7 @@
 /** Generated pages become slides of a deck, in one step of undo, and the deck is written at once. */
+
 import type { LandedPages } from "../../../bridge/records/slides.ts";
+import { worded } from "../../common/failures.ts";
 import { errorMessage, stringOf } from "../../common/loose-values.ts";
 import { openDeck } from "../../deck/reader/index.ts";
 import {
@@ -62,7 +64,7 @@ function land(view: SlidesView, markers: string[], mode: string, index = -1): Pr
 }
 
 async function append({ session }: SlidesView, markers: string[]): Promise<Landing> {
-  if (!session) throw new Error(slidesMessage("errNoDeckAppend"));
+  if (!session) throw worded(slidesMessage("errNoDeckAppend"));
   const ops = [];
   let reason: string | undefined;
   for (const marker of markers) {
@@ -79,7 +81,7 @@ async function append({ session }: SlidesView, markers: string[]): Promise<Landi
       : undefined;
   reason ??= result?.failures?.[0]?.error;
   if (!result?.applied)
-    throw new Error(
+    throw worded(
       slidesMessage("errAppendFailed", { reason: reason ?? slidesMessage("errUnknown") }),
     );
   const fallbackReason = reason && slidesMessage("errPartialAppend", { reason });
@@ -93,11 +95,11 @@ async function landOne(
   at: number,
 ): Promise<Landing> {
   const { replace, field, noDeck, needsOne, failed } = singleLandings[mode];
-  if (!session) throw new Error(slidesMessage(noDeck));
+  if (!session) throw worded(slidesMessage(noDeck));
   const max = session.opened.deck.slides.length - (replace ? 1 : 0);
   if (!Number.isInteger(at) || at < 0 || at > max)
-    throw new Error(slidesMessage("errIndexRange", { max }));
-  if (markers.length !== 1) throw new Error(slidesMessage(needsOne));
+    throw worded(slidesMessage("errIndexRange", { max }));
+  if (markers.length !== 1) throw worded(slidesMessage(needsOne));
   const ops = [{ op: "insertSlidePptx", source: await slideOf(markers[0], session), at, replace }];
   const { applied, failures } = applyAsStep(session, { ops, source: "generate" });
   if (!applied) throw new Error(failures?.[0]?.error ?? slidesMessage(failed));
@@ -110,7 +112,7 @@ async function slideOf(marker: unknown, { opened }: SlidesSession): Promise<Slid
   const page = await openDeck(bytes);
   const isResized = resizeDeck(page, opened.deck.size.cx, opened.deck.size.cy);
   const slide = await extractFirstSlidePayload(isResized ? await serializeDeck(page) : bytes);
-  if (!slide) throw new Error(slidesMessage("errMergeFailed"));
+  if (!slide) throw worded(slidesMessage("errMergeFailed"));
   return slide;
 }
 

@@ -1,6 +1,8 @@
 /** The host's share of co-work: the way into a deck's room, and the ops that its page takes there. */
+
 import type { AppliedOp } from "../../../bridge/records/slides.ts";
 import { roomIdForPath } from "../../common/cowork-log.ts";
+import { failedReply, worded } from "../../common/failures.ts";
 import { isRecord } from "../../common/loose-values.ts";
 import type { SlideElement } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
@@ -15,16 +17,16 @@ import type { SlidesSession } from "./session.ts";
 export const coworkChannels: ViewChannels = {
   async "slides:cowork-xin-phien"({ session }) {
     const path = session?.path;
-    if (!path) return { ok: false, error: "Tệp chưa lưu" };
+    if (!path) return failedReply(worded("Tệp chưa lưu"));
     const entity = driveEntityOfPath(path);
     if (entity) {
       const room = await gatewayRoom(entity);
       return room
         ? { ok: true, path, ...room }
-        : { ok: false, error: "Chưa kết nối máy chủ co-work" };
+        : failedReply(worded("Chưa kết nối máy chủ co-work"));
     }
     const server = await localCoworkServer();
-    if (!server) return { ok: false, error: "Bật Oskel trước khi mời" };
+    if (!server) return failedReply(worded("Bật Oskel trước khi mời"));
     const phong = roomIdForPath(path);
     return { ok: true, path, phong, token: server.tokenChoPhong(phong), port: server.port };
   },

@@ -2,10 +2,12 @@
  * Several people in one document. A file of Drive has its room on the gateway; any other, and any while the gateway
  * is away, has one on this computer. The page speaks with the room itself.
  */
+
 import type { CoworkResult, RoomTicket } from "../../../bridge/records/cowork.ts";
 import { answer } from "../../common/channels.ts";
 import { roomIdForPath } from "../../common/cowork-log.ts";
-import { errorMessage, stringOf } from "../../common/loose-values.ts";
+import { failedReply, worded } from "../../common/failures.ts";
+import { stringOf } from "../../common/loose-values.ts";
 import { driveEntityOfPath } from "../drive/index.ts";
 import { gatewayHistory, gatewayRoom, isGatewayRoom } from "./gateway.ts";
 import { invite } from "./invite.ts";
@@ -24,14 +26,14 @@ export function registerCoworkIpc(): void {
   answer("cowork:fork-nhanh", async (_, room, branch, version, document) => {
     const server = await localCoworkServer();
     if (!server || !stringOf(room) || typeof branch !== "string" || typeof version !== "number") {
-      return { ok: false, error: "tham số sai" } as const;
+      return failedReply(worded("tham số sai"));
     }
     return resultOf(server.forkNhanh(room, branch, version, document));
   });
 }
 
 async function ticketFor(path: string): Promise<RoomTicket> {
-  if (!path) throw new Error("Tệp chưa lưu");
+  if (!path) throw worded("Tệp chưa lưu");
   const entity = driveEntityOfPath(path);
   const shared = entity && (await gatewayRoom(entity));
   if (shared) return { port: 0, ...shared };
@@ -41,8 +43,5 @@ async function ticketFor(path: string): Promise<RoomTicket> {
 }
 
 function resultOf(work: Promise<void>): Promise<CoworkResult> {
-  return work.then(
-    () => ({ ok: true }),
-    error => ({ ok: false, error: errorMessage(error) }),
-  );
+  return work.then(() => ({ ok: true }), failedReply);
 }

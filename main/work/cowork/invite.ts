@@ -1,5 +1,6 @@
 import { basename } from "node:path";
 import { accountUrl } from "../../common/brand.ts";
+import { worded } from "../../common/failures.ts";
 import { httpRequest } from "../../common/http.ts";
 import { errorMessage, isRecord, stringOf } from "../../common/loose-values.ts";
 import { authHeaders, readSession } from "../../common/session.ts";
@@ -41,5 +42,5 @@ async function driveUserNamed(name: string): Promise<string> {
 }
 
 function fail(message: string): never {
-  throw new Error(message);
+  throw worded(message);
 }

@@ -4,6 +4,7 @@ import { dirname } from "node:path";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { bytesSource, sha256Of } from "../../common/byte-source.ts";
 import type { DriveBridge } from "../../common/drive-bridge.ts";
+import { failedReply } from "../../common/failures.ts";
 import { isRecord } from "../../common/loose-values.ts";
 import { browseDrive } from "./browse.ts";
 import { copyPath, rememberInStep } from "./cached-copies.ts";
@@ -29,7 +30,7 @@ export function createDriveBridge(): DriveBridge {
       try {
         return { ok: true, ...(await saveNewFile(file)) };
       } catch (error) {
-        return { ok: false, error: (error as Error).message };
+        return failedReply(error);
       }
     },
     dangKyMo: (path, entity) => {

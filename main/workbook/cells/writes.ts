@@ -1,5 +1,6 @@
 import { constants } from "node:buffer";
 import { childXml, ownAttribute } from "../../common/xml/patch.ts";
+import { Refusal } from "../errors.ts";
 import type { BulkConstantFill, CellEdit } from "../records/cell-edits.ts";
 import type { FormulaValue } from "../records/save.ts";
 import type { CellRange } from "../records/shared.ts";
@@ -49,7 +50,7 @@ export function writeCells(xml: string, writes: CellWrites, resolveStyle: StyleR
   const filled = writes.fills.filter(fill => fill.value !== null);
   // Trying would take minutes to find that no text can hold them.
   if (filled.reduce((sum, fill) => sum + leastLengthOf(fill), 0) > constants.MAX_STRING_LENGTH)
-    throw new Error(tooLargeMessage);
+    throw new Refusal(tooLargeMessage, "TOO_LARGE");
   const sheet = splitWorksheet(xml);
   let written = writeRows(sheet, writes, resolveStyle);
   // Other cells lived on formulas that are overwritten now. That is rare, so it is worth a second try.

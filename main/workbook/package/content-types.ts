@@ -5,6 +5,7 @@ import {
   ownAttribute,
   xmlElement,
 } from "../../common/xml/patch.ts";
+import { Refusal } from "../errors.ts";
 import { isWholePart } from "./elements.ts";
 import type { PackageOverlay } from "./overlay.ts";
 
@@ -36,7 +37,8 @@ function addContentType(
   type: string,
 ): Promise<void> {
   return overlay.edit(contentTypesPath, xml => {
-    if (!isWholePart(xml, "Types")) throw new Error(`${contentTypesPath} is malformed.`);
+    if (!isWholePart(xml, "Types"))
+      throw new Refusal(`${contentTypesPath} is malformed.`, "BROKEN_PART");
     const listed = childXmls(xml, name).some(
       entry => ownAttribute(entry, key)?.toLowerCase() === value.toLowerCase(),
     );

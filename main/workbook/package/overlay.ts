@@ -1,3 +1,4 @@
+import { Refusal } from "../errors.ts";
 import { inStrictNamespaces, isStrict, withoutRootPrefix } from "./namespaces.ts";
 
 /** The package that a save starts from. It is only ever read. */
@@ -59,7 +60,7 @@ export class PackageOverlay {
   }
 
   async readText(path: string): Promise<string> {
-    if (!this.has(path)) throw new Error(`Workbook is missing ${path}.`);
+    if (!this.has(path)) throw new Refusal(`Workbook is missing ${path}.`, "BROKEN_PART");
     return this.#texts.get(path) ?? withoutRootPrefix(await this.#source.readText(path));
   }
 

@@ -6,6 +6,7 @@ import {
   ownAttribute,
   xmlElement,
 } from "../../common/xml/patch.ts";
+import { Refusal } from "../errors.ts";
 import { addDefaultContentType } from "./content-types.ts";
 import { highestNumber, isWholePart } from "./elements.ts";
 import { namespaces, partXml } from "./namespaces.ts";
@@ -106,7 +107,7 @@ export async function addRelationships(
     );
   const xml = await overlay.readText(relsPath);
   if (!isWholePart(xml, "Relationships"))
-    throw new Error(`${relsPath} is not a relationships part.`);
+    throw new Refusal(`${relsPath} is not a relationships part.`, "BROKEN_PART");
   const first = highestNumber(xml, /\sId=["']rId(\d+)["']/g) + 1;
   const ids = destinations.map((_, i) => `rId${first + i}`);
   const entries = destinations.map((to, i) => {

@@ -28,7 +28,7 @@ export async function addPivot(
       );
   const workbook = await overlay.readText(workbookPath);
   if (!isWholePart(workbook, "workbook"))
-    throw new PivotAdditionError(`${workbookPath} is malformed.`);
+    throw new PivotAdditionError(`${workbookPath} is malformed.`, "BROKEN_PART");
 
   const rows = await readSourceRows(overlay, layout);
   const cache = await addPart(overlay, workbookPath, "pivotCacheDefinition", "");

@@ -64,6 +64,7 @@ export function shiftFormulaReferences(
     if (shifted !== null) return shifted;
     throw new StructureEditError(
       `A formula references the deleted range (${reference}) — deletion aborted.`,
+      "CELLS_IN_USE",
     );
   });
 }

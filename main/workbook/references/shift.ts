@@ -38,7 +38,10 @@ function swapOf(block: Span, before: number): { first: Span; second: Span } {
     return { first: { start: before, end: block.start - 1 }, second: block };
   if (before > block.end + 1)
     return { first: block, second: { start: block.end + 1, end: before - 1 } };
-  throw new StructureEditError("A row move has a target inside the moved block — aborted.");
+  throw new StructureEditError(
+    "A row move has a target inside the moved block — aborted.",
+    "ACROSS_MOVED_ROWS",
+  );
 }
 
 /** The rows or the columns of a range. */
@@ -87,6 +90,7 @@ export function shiftSpan(start: number, end: number, shift: AxisShift): Span | 
     if (start <= shift.swap.first.start && end >= shift.swap.second.end) return { start, end };
     throw new StructureEditError(
       "A range partially overlaps the moved rows — the move cannot be saved.",
+      "ACROSS_MOVED_ROWS",
     );
   }
   const { deleted } = shift;

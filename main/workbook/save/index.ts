@@ -1,4 +1,5 @@
 import { tooLargeMessage } from "../cells/writes.ts";
+import { Refusal } from "../errors.ts";
 import { type ArchiveSourceReader, PackageOverlay, type SavePlan } from "../package/overlay.ts";
 import type { WorkbookEdits } from "../records/save.ts";
 import { SaveSheets } from "../sheets/index.ts";
@@ -33,7 +34,7 @@ export async function applyWorkbookEdits(
     return await overlay.toPlan();
   } catch (error) {
     const outgrown = error instanceof RangeError && error.message === "Invalid string length";
-    throw outgrown ? new Error(tooLargeMessage, { cause: error }) : error;
+    throw outgrown ? new Refusal(tooLargeMessage, "TOO_LARGE", { cause: error }) : error;
   }
 }
 

@@ -37,7 +37,7 @@ export function applyDefinedNames(
   { names, preserveNames }: DefinedNamesState,
 ): string {
   if (!childXml(workbookXml, "sheets"))
-    throw new DefinedNameError("workbook.xml has no sheets element.");
+    throw new DefinedNameError("workbook.xml has no sheets element.", "BROKEN_PART");
   const stored = definedNamesOf(workbookXml);
   const kept = stored.filter(
     xml =>

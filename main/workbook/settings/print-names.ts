@@ -14,7 +14,8 @@ export function applyPrintNames(
 ): string {
   if (printArea === undefined && printTitles === undefined) return workbookXml;
   const index = readSheetList(workbookXml).findIndex(({ name }) => name === sheetName);
-  if (index === -1) throw new PageSetupError(`Sheet "${sheetName}" was not found in the workbook.`);
+  if (index === -1)
+    throw new PageSetupError(`Sheet "${sheetName}" was not found in the workbook.`, "BROKEN_PART");
   let names = definedNamesOf(workbookXml);
   const set = (name: string, cells: string | null) => {
     names = names.filter(

@@ -40,7 +40,7 @@ export function applyProtectedRanges(frame: string, ranges: ProtectedRangeState[
 
 export function applyWorkbookProtection(workbookXml: string, lockStructure: boolean): string {
   if (!childXml(workbookXml, "sheets"))
-    throw new ProtectionError("Workbook has no sheets element.");
+    throw new ProtectionError("Workbook has no sheets element.", "BROKEN_PART");
   return changeChild(workbookXml, "workbookProtection", workbookOrder, old => {
     if (lockStructure)
       return isOn(old, "lockStructure") ? old : withAttributes(old, { lockStructure: 1 });

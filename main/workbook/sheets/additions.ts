@@ -36,9 +36,13 @@ export async function duplicateSheet(
   if (!(await overlay.canPatch(path)))
     throw new SheetPlanError(
       `${path} is too large to load — duplicating "${name}" cannot be saved.`,
+      "TOO_LARGE",
     );
   const refuse = (why: string) =>
-    new SheetPlanError(`Sheet "${name}" ${why} — duplicating it is not supported yet.`);
+    new SheetPlanError(
+      `Sheet "${name}" ${why} — duplicating it is not supported yet.`,
+      "SHEET_NOT_COPIED",
+    );
   if (
     definedNamesOf(await overlay.readText(workbookPath)).some(
       xml => numberAttribute(xml, "localSheetId", -1) === index,

@@ -90,7 +90,7 @@ export class SaveSheets {
     const ordered = order.map(id => this.#planned(id)).filter(sheet => !sheet.removed);
     const count = this.#entries.length - gone.length + this.#added.size;
     if (ordered.length !== count || new Set(ordered).size !== count)
-      throw new SheetPlanError("The sheet order does not match the final sheet set.");
+      throw new SheetPlanError("The sheet order does not match the final sheet set.", "NOT_STORED");
     await this.#overlay.edit(workbookPath, xml => {
       const firstId = highestNumber(xml, /\ssheetId=["'](\d+)/g) + 1;
       const listed = rewriteSheetList(

@@ -45,7 +45,11 @@ export async function removeSheets(
     .join("");
   for (const sheet of sheets) {
     const user = await findUser({ overlay, leaving, names }, sheet);
-    if (user) throw new SheetPlanError(`${user} "${sheet.name}" — deleting it is not allowed.`);
+    if (user)
+      throw new SheetPlanError(
+        `${user} "${sheet.name}" — deleting it is not allowed.`,
+        "SHEET_IN_USE",
+      );
   }
   await removeParts(overlay, leaving);
   await removeRelationships(
@@ -66,6 +70,7 @@ async function collectDeletableParts(
       kind === "pivotTable" ? "a pivot table" : `a part this build cannot delete safely (${type})`;
     throw new SheetPlanError(
       `Sheet "${sheet.name}" carries ${what} — deleting it is not supported yet.`,
+      "SHEET_IN_USE",
     );
   });
 }

@@ -27,6 +27,7 @@ export async function renameSheetReferences(
       if (await overlay.containsText(path, storedForms(name)))
         throw new SheetPlanError(
           `${path} references "${name}" but is too large to rewrite — renaming this sheet cannot be saved.`,
+          "TOO_LARGE",
         );
   }
   const byLowerName = new Map<string | undefined, string>(

@@ -7,7 +7,7 @@ import {
   replaceContent,
   withAttributes,
 } from "../../common/xml/patch.ts";
-import { SheetPlanError } from "../errors.ts";
+import { Refusal, SheetPlanError } from "../errors.ts";
 import { numberAttribute, unlessEmpty } from "../package/elements.ts";
 import { type RelationshipEntry, relationshipIdOf } from "../package/relationships.ts";
 
@@ -57,9 +57,10 @@ export function findSheet(
 ): StoredSheet {
   const index = entries.findIndex(entry => entry.name === name);
   const entry = entries[index];
-  if (!entry) throw new Error(`Sheet "${name}" was not found in workbook.xml.`);
+  if (!entry) throw new Refusal(`Sheet "${name}" was not found in workbook.xml.`, "BROKEN_PART");
   const path = relationships.find(({ id }) => id === entry.relationshipId)?.path;
-  if (!path) throw new Error(`Relationship ${entry.relationshipId} was not found.`);
+  if (!path)
+    throw new Refusal(`Relationship ${entry.relationshipId} was not found.`, "BROKEN_PART");
   return { ...entry, index, path };
 }
 
@@ -81,7 +82,8 @@ export function rewriteSheetList(workbookXml: string, sheets: readonly FinalShee
   const firstVisible = entries.findIndex(
     entry => !/hidden/i.test(ownAttribute(entry, "state") ?? ""),
   );
-  if (firstVisible === -1) throw new SheetPlanError("A workbook needs at least one visible sheet.");
+  if (firstVisible === -1)
+    throw new SheetPlanError("A workbook needs at least one visible sheet.", "LAST_SHEET");
   const newIndex = (xml: string, attribute: string) =>
     sheets.findIndex(({ oldIndex }) => oldIndex === numberAttribute(xml, attribute));
   const followSheet = (definedName: string) => {

@@ -75,6 +75,7 @@ export async function shiftOtherParts(
     else if (await overlay.containsText(path, storedForms(sheet.name)))
       throw new StructureEditError(
         `${path} references "${sheet.name}" but is too large to rewrite — this structural change cannot be saved.`,
+        "TOO_LARGE",
       );
   }
   const ownTables = await relatedParts(overlay, sheet.path, "table");

@@ -23,7 +23,11 @@ interface TableExtent extends CellRange {
 
 function readTableExtent(xml: string): TableExtent {
   const range = parseRangeRef(ownAttribute(xml, "ref") ?? "");
-  if (!range) throw new StructureEditError("An Excel table part has no readable ref — aborted.");
+  if (!range)
+    throw new StructureEditError(
+      "An Excel table part has no readable ref — aborted.",
+      "BROKEN_PART",
+    );
   return {
     ...range,
     name: ownAttribute(xml, "name") ?? "Table",
@@ -38,12 +42,15 @@ export function shiftTablePart(xml: string, op: StructuralOp): string {
   const table = readTableExtent(xml);
   if ("range" in op) {
     if (op.kind === "merge-cells" && rangesOverlap(op.range, table))
-      throw new StructureEditError(`Merging cells over table "${table.name}" is not supported.`);
+      throw new StructureEditError(
+        `Merging cells over table "${table.name}" is not supported.`,
+        "TORN_TABLE",
+      );
     return xml;
   }
   const shift = describeShift(op);
   const refusal = tableRefusal(table, shift);
-  if (refusal) throw new StructureEditError(refusal);
+  if (refusal) throw new StructureEditError(refusal, "TORN_TABLE");
   return shiftRef(shiftFilters(xml, shift), shift);
 }
 

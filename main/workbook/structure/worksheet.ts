@@ -66,7 +66,10 @@ function isBent(
 
 const formulaWithRange = /<f\s[^>]*\bref=["']([^"']*)[^>]*>/g;
 const lostAnchor = () =>
-  new StructureEditError("Deletion would remove a shared formula anchor — aborted.");
+  new StructureEditError(
+    "Deletion would remove a shared formula anchor — aborted.",
+    "SHARED_FORMULA",
+  );
 
 /** The new index of a row or cell. Content is never pushed off the sheet, nor a formula taken from cells that stay. */
 function placeOf(xml: string, index: number, shift: AxisShift): number | null {
@@ -75,6 +78,7 @@ function placeOf(xml: string, index: number, shift: AxisShift): number | null {
   if (!shift.deleted && /<(?:v|f|is)[\s/>]/.test(xml))
     throw new StructureEditError(
       "Inserting here would push cells with content off the edge of the sheet — aborted.",
+      "OFF_THE_SHEET",
     );
   if (xml.matchAll(formulaWithRange).some(([, ref = ""]) => shiftPlainReference(ref, shift)))
     throw lostAnchor();
@@ -127,6 +131,7 @@ function shiftFormulaRanges(rows: string, shift: AxisShift): string {
     if (range && shift.swap && !movesWhole(spanOf(range, "row"), shift))
       throw new StructureEditError(
         "A shared formula anchor overlaps the moved rows — the move cannot be saved.",
+        "ACROSS_MOVED_ROWS",
       );
     const moved = (name: string) => {
       const old = ownAttribute(tag, name);

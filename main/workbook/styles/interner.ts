@@ -6,6 +6,7 @@ import {
   withAttributes,
   xmlElement,
 } from "../../common/xml/patch.ts";
+import { Refusal } from "../errors.ts";
 import { changeChild, highestNumber, numberAttribute, onlyIfOn } from "../package/elements.ts";
 import type { StyleDelta } from "../records/cell-edits.ts";
 import {
@@ -91,8 +92,9 @@ export class StyleSheetInterner {
 
   constructor(source: string) {
     if (["fonts", "fills", "cellXfs"].some(name => childXml(source, name) === undefined))
-      throw new Error(
+      throw new Refusal(
         "The workbook stylesheet is missing fonts, fills, or cellXfs — style edits cannot be saved.",
+        "NO_STYLES",
       );
     this.#source = source;
     this.#lists = {
@@ -104,8 +106,9 @@ export class StyleSheetInterner {
       dxfs: new Section(source, "dxfs"),
     };
     if (this.#lists.fonts.entries.length === 0 || this.#lists.cellXfs.entries.length === 0)
-      throw new Error(
+      throw new Refusal(
         "The workbook stylesheet has no base font or cell format — style edits cannot be saved.",
+        "NO_STYLES",
       );
     this.#lastFormatId = Math.max(
       lastBuiltinFormatId,

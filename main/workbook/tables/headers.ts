@@ -6,6 +6,7 @@ import {
   withAttributes,
 } from "../../common/xml/patch.ts";
 import type { CellWrites } from "../cells/writes.ts";
+import { Refusal } from "../errors.ts";
 import { numberAttribute } from "../package/elements.ts";
 import { type PackageOverlay, workbookPath } from "../package/overlay.ts";
 import { usualPaths } from "../package/parts.ts";
@@ -134,8 +135,9 @@ export async function renameColumnReferences(
     if (await overlay.canPatch(path))
       await overlay.edit(path, xml => (xml.includes("[") ? editFormulas(xml, rename) : xml));
     else if (await overlay.containsText(path, [`${table}[`]))
-      throw new Error(
+      throw new Refusal(
         `${path} uses table "${table}" but is too large to rewrite — renaming its columns cannot be saved.`,
+        "TOO_LARGE",
       );
   }
 }

@@ -8,6 +8,7 @@ import {
   withAttributes,
 } from "../../common/xml/patch.ts";
 import { findTag } from "../../common/xml/tags.ts";
+import { Refusal } from "../errors.ts";
 import { changeChild, isWholePart } from "../package/elements.ts";
 
 // Nearly all of a worksheet's text is its rows. The rest, its frame, is small enough to be searched and
@@ -67,13 +68,14 @@ function sheetDataOf(xml: string): { start: number; end: number } {
   const tag = findTag(xml, "sheetData");
   if (tag?.kind === "empty") return tag;
   const close = xml.lastIndexOf("</sheetData>");
-  if (!tag || close === -1) throw new Error("Worksheet has no sheetData element.");
+  if (!tag || close === -1) throw new Refusal("Worksheet has no sheetData element.", "BROKEN_PART");
   return { start: tag.start, end: close + "</sheetData>".length };
 }
 
 export function splitWorksheet(xml: string): Worksheet {
   const rows = contentOf(sliceOf(xml, sheetDataOf(xml)));
-  if (!isWholePart(xml, "worksheet")) throw new Error("Worksheet has no closing element.");
+  if (!isWholePart(xml, "worksheet"))
+    throw new Refusal("Worksheet has no closing element.", "BROKEN_PART");
   return { frame: rows === "" ? xml : withRows(xml, ""), rows };
 }
 

@@ -5,6 +5,7 @@ import {
   replaceContent,
   withAttributes,
 } from "../../common/xml/patch.ts";
+import { Refusal } from "../errors.ts";
 import { cellRef, columnIndex } from "../references/a1.ts";
 import type { Span } from "../references/shift.ts";
 import { setsSomething } from "./frame.ts";
@@ -43,7 +44,7 @@ function* scan(
     const tagEnd = text.indexOf(">", end);
     const empty = text.charCodeAt(tagEnd - 1) === slash;
     const last = empty ? tagEnd : findEndTag(text, close, tagEnd);
-    if (last === -1) throw new Error("Worksheet has no closing element.");
+    if (last === -1) throw new Refusal("Worksheet has no closing element.", "BROKEN_PART");
     end = last + (empty ? 1 : close.length);
     yield { start, end, index, numbered: !!written };
   }

@@ -73,8 +73,8 @@ function showBridge(settings: BridgeSettings, codec: Codec): void {
     const asked = waiting.get(to as number);
     waiting.delete(to as number);
     if (kind === "reply") return asked?.resolve(values[0]);
-    const [message, code] = values as [string, string?];
-    asked?.reject(Object.assign(new Error(message), code && { code }));
+    const [message, code, about] = values as string[];
+    asked?.reject(Object.assign(new Error(message), { code, about }));
   });
   socket.onmessage = ({ data }) => take(typeof data === "string" ? data : new Uint8Array(data));
 

@@ -116,8 +116,9 @@ export class PageLink {
       post(socket, ["reply", id, await this.#channels.ask(this.#page, channel, args)]);
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
-      const { code } = Object(error);
-      post(socket, ["error", id, message, typeof code === "string" ? code : undefined]);
+      const { code, about } = Object(error);
+      const known = [code, about].map(value => (typeof value === "string" ? value : undefined));
+      post(socket, ["error", id, message, ...known]);
     }
   }
 }

@@ -1,5 +1,5 @@
 import { useEffect, useReducer, useState } from "react";
-import { failed, saveRequestFor, say, titleOf, useSaving } from "../common/index.ts";
+import { errorOf, failed, saveRequestFor, say, titleOf, useSaving } from "../common/index.ts";
 import { type Camera, newDocument } from "./project/document.ts";
 import { Project } from "./project/project.ts";
 import { accepted, tavri } from "./tavri.ts";
@@ -68,9 +68,8 @@ export function useProject(camera: () => Camera | undefined) {
   async function open(): Promise<void> {
     const file = await tavri.project.open();
     // Without a project there is no frame that would show a failure.
-    if (!file.ok && opened.unreadable)
-      return setOpened(unreadableAt(opened.path, new Error(file.error)));
-    if (!file.ok) throw new Error(file.error);
+    if (!file.ok && opened.unreadable) return setOpened(unreadableAt(opened.path, errorOf(file)));
+    if (!file.ok) throw errorOf(file);
     if ("path" in file) setOpened(await openedFrom(file.path, async () => file.bytes));
   }
 

@@ -5,12 +5,14 @@
  */
 
 export { baseName } from "../../../main/common/base-name.ts";
+export { errorOf, type FailedReply, worded } from "../../../main/common/failures.ts";
 export { type AgentDefinition, type AgentTool, agentTool } from "./agent/definition.ts";
 export { type Command, type CommandMenu, command, type Entry } from "./commands/command.ts";
 export { type Field, field } from "./commands/fields.ts";
 export { MenuEntries } from "./commands/menu-bar.tsx";
 export { commandAtWork, startCommand, TakenBack } from "./commands/running.ts";
 export { usualCommands } from "./commands/usual.ts";
+export { reasonOf } from "./failures.ts";
 export { titleOf } from "./file-names.ts";
 export { DocumentFrame } from "./frame/frame.tsx";
 export { type SaveWay, type Saving, saveRequestFor, useSaving } from "./frame/saving.ts";

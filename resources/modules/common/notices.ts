@@ -1,8 +1,7 @@
 /** The one line under a document's bar, where the page tells what went wrong, what is done, or what is under way. */
-import { errorMessage } from "../../../main/common/loose-values.ts";
+import { reasonOf, words } from "./failures.ts";
 import { filled } from "./language.ts";
 import { Store, useStore } from "./store.ts";
-import { texts } from "./texts.ts";
 
 export interface PageNotice {
   readonly kind: "problem" | "note" | "work";
@@ -39,28 +38,12 @@ export function useNotice(): PageNotice | undefined {
   return useStore(line).notice;
 }
 
-const reasons: Readonly<Record<string, string>> = {
-  ENOENT: texts.gone,
-  ENOSPC: texts.diskFull,
-  EDQUOT: texts.diskFull,
-  EACCES: texts.noRights,
-  EPERM: texts.noRights,
-  EROFS: texts.noRights,
-};
-
-/** A text about a failure with its reason filled in: the frequent ones of the system in the user's words. */
+/** A text about a failure with its reason filled in. */
 export function failed(text: string, failure: unknown): string {
-  const reason = errorMessage(failure);
-  const plain = reason.replace(
-    /(E[A-Z]+): [^,]*, \w+(?: '[^']*')?(?: -> '[^']*')?/,
-    (whole, code: string) => reasons[code] ?? whole,
-  );
-  return filled(text, plain);
+  return filled(text, reasonOf(failure));
 }
 
-/** The same for an Office file that does not open, where a reader's complaint is put into the user's words too. */
+/** The same for a file that does not open: a reader that fails for no known reason was given a bad file. */
 export function failedToRead(text: string, failure: unknown): string {
-  const reason = errorMessage(failure);
-  const isDamaged = /is damaged|not a zip|: malformed|(is|:) missing/.test(reason);
-  return failed(text, isDamaged ? filled(texts.damaged, reason) : failure);
+  return filled(text, reasonOf(failure, words.DAMAGED));
 }

@@ -13,22 +13,6 @@ export const texts = textsOf({
   exported: ["Đã xuất: {path}", "Exported: {path}"],
   notSaved: ["Chưa lưu được: {reason}", "Not saved: {reason}"],
   notExported: ["Chưa xuất được: {reason}", "Not exported: {reason}"],
-  diskFull: [
-    "ổ đĩa đã đầy. Hãy dọn bớt tệp, hoặc lưu vào nơi khác.",
-    "the disk is full. Remove some files, or save to another place.",
-  ],
-  damaged: [
-    "tệp bị hỏng hoặc không đúng loại. Tệp vẫn được giữ nguyên. ({reason})",
-    "it is damaged, or of another kind. The file is left as it is. ({reason})",
-  ],
-  gone: [
-    "tệp hoặc thư mục này không còn ở chỗ cũ.",
-    "this file or folder is no longer where it was.",
-  ],
-  noRights: [
-    "bạn không có quyền ghi ở đây. Hãy lưu vào nơi khác.",
-    "you may not write here. Save to another place.",
-  ],
   undo: ["Hoàn tác", "Undo"],
   redo: ["Làm lại", "Redo"],
   zoomIn: ["Phóng to", "Zoom In"],

@@ -9,10 +9,7 @@ export const texts = textsOf({
     "Không mở được tệp này. Tệp có thể đã bị chuyển đi, hoặc là tệp .doc kiểu cũ.",
     "This file cannot be opened. It may have been moved, or be an old .doc file.",
   ],
-  notRead: [
-    "Không mở được tài liệu này: tệp bị hỏng hoặc không phải tệp Word. Tệp vẫn được giữ nguyên. ({reason})",
-    "This document cannot be opened: it is damaged, or no Word file. The file is left as it is. ({reason})",
-  ],
+  notRead: ["Không mở được tài liệu này: {reason}", "This document cannot be opened: {reason}"],
   protected: [
     "Tác giả đã khoá tài liệu này: bạn chỉ có thể đọc.",
     "Its author has locked this document: you can only read it.",

@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import { linkRewrites, rewriteLinks } from "../../../main/markdown/references/index.ts";
-import { filled, type Saving, saveRequestFor, useSaving } from "../common/index.ts";
+import { errorOf, failed, type Saving, saveRequestFor, useSaving } from "../common/index.ts";
 import { type FileForm, fromFile, nameFrom, newFileForm, toFile } from "./file-form.ts";
 import { historyOf } from "./history.ts";
 import { tellThatPicturesStay } from "./pictures.ts";
@@ -60,7 +60,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
         text: toFile(sent, stored.current.form),
         suggestedName: nameFrom(sent),
       });
-      if (!answer.ok) throw new Error(answer.error);
+      if (!answer.ok) throw errorOf(answer);
       if (!("path" in answer)) return false;
       const changes = new Map(answer.imageRewrites?.map(({ from, to }) => [from, to]));
       stored.current = {
@@ -89,11 +89,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
         read();
         field.current?.focus();
       })
-      .catch(({ message }: Error) =>
-        setUnreadable(
-          message.includes("not UTF-8") ? texts.notText : filled(texts.notRead, message),
-        ),
-      );
+      .catch(error => setUnreadable(failed(texts.notRead, error)));
   }, [field, read]);
 
   return { path, text, isUntitled, state, unreadable, saving, edited };

@@ -1,7 +1,7 @@
 import type { MarkdownFileResult } from "../../../bridge/records/markdown.ts";
 import { base64Of } from "../../../main/common/base64.ts";
 import { imageSourcesOf } from "../../../main/markdown/references/index.ts";
-import { language } from "../common/index.ts";
+import { language, worded } from "../common/index.ts";
 import type { Picture } from "../common/office-picture.ts";
 import { pictureFor } from "./docx/pictures.ts";
 import type { DocxRequest } from "./docx/worker.ts";
@@ -43,7 +43,7 @@ export async function exportWord(
 function makeDocx(request: DocxRequest): Promise<Uint8Array> {
   const worker = new Worker(new URL("./docx/worker.ts", import.meta.url), { type: "module" });
   return new Promise<Uint8Array>((resolve, reject) => {
-    worker.onerror = event => reject(new Error(event.message || texts.previewFailed));
+    worker.onerror = () => reject(worded(texts.previewFailed));
     worker.onmessage = ({ data }) => resolve(data);
     worker.postMessage(request);
   }).finally(() => worker.terminate());

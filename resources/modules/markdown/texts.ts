@@ -30,10 +30,6 @@ export const texts = textsOf({
   pictureFailed: ["Không thêm được ảnh: {reason}", "The picture was not added: {reason}"],
   noPicture: ["Không thấy ảnh trên máy này", "Picture not found on this computer"],
   previewFailed: ["Không dựng được bản xem.", "The preview could not be made."],
-  notText: [
-    "Tệp này không phải văn bản UTF-8. Tavri không mở nó, để lần lưu sau không làm hỏng nội dung.",
-    "This file is not UTF-8 text. Tavri does not open it, so that the next save cannot damage it.",
-  ],
   notRead: ["Không đọc được tệp này: {reason}", "This file cannot be read: {reason}"],
   agentReads: ["Đọc ghi chú", "Reading the note"],
   agentEdits: ["Sửa ghi chú", "Editing the note"],

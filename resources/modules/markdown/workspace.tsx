@@ -1,5 +1,6 @@
 import { type ClipboardEvent, type DragEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { failedReply } from "../../../main/common/failures.ts";
 import { Empty, Segments } from "../../../ui/index.ts";
 import { commonTexts, DocumentFrame, failed, filled, notices, titleOf } from "../common/index.ts";
 import { noteAgent } from "./agent.ts";
@@ -66,8 +67,8 @@ export function Workspace() {
     const about = { name: path ? titleOf(path) : texts.untitled, folder };
     const answer = await notices
       .during(commonTexts.exporting, () => work(field.current?.value ?? "", about))
-      .catch((error: Error) => ({ ok: false as const, error: error.message }));
-    if (!answer.ok) notices.problem(failed(commonTexts.notExported, answer.error));
+      .catch(failedReply);
+    if (!answer.ok) notices.problem(failed(commonTexts.notExported, answer));
     else if (!("path" in answer)) return;
     else if (answer.picturesLeftOut) {
       notices.problem(filled(texts.picturesLeftOut, answer.picturesLeftOut, answer.path));

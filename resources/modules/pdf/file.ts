@@ -1,13 +1,20 @@
 /** The file behind the page: read, saved, and read again after every write. */
 import type { PdfChoice, PdfSkips } from "../../../bridge/records/pdf.ts";
-import { errorMessage } from "../../../main/common/loose-values.ts";
-import { failed, filled, notices, type SaveWay } from "../common/index.ts";
+import {
+  errorOf,
+  failed,
+  failedToRead,
+  filled,
+  notices,
+  reasonOf,
+  type SaveWay,
+} from "../common/index.ts";
 import { type Edits, noEdits, set, state } from "./editor.ts";
 import { requestOf } from "./edits/request.ts";
 import { finishTyping } from "./edits/text.ts";
 import type { PdfSource } from "./reader/index.ts";
 import { tavri } from "./tavri.ts";
-import { explained, texts } from "./texts.ts";
+import { texts } from "./texts.ts";
 
 /** Shows the file that the tab was opened with. */
 export async function openFile(password?: string): Promise<void> {
@@ -39,7 +46,7 @@ async function readAgain(path: string): Promise<void> {
     });
   } catch (error) {
     const wantsPassword = (error as Error).name === "PasswordException";
-    const text = failed(texts.notRead, explained(errorMessage(error)));
+    const text = failedToRead(texts.notRead, error);
     set({ ...fresh, reader: undefined, edits: noEdits(0), obstacle: { wantsPassword, text } });
   }
   old?.close();
@@ -51,14 +58,14 @@ async function sourceOf(path: string): Promise<PdfSource> {
     read: (offset, length) => tavri.document.read(path, { offset, length }),
     onFailure(error) {
       // Our own write has replaced the file, which is read again in a moment.
-      if (!state.isBusy) notices.problem(failed(texts.notRead, explained(errorMessage(error))));
+      if (!state.isBusy) notices.problem(failed(texts.notRead, error));
     },
   };
 }
 
-/** What a request has done; undefined when the user changed their mind. Throws its failure in the user's words. */
+/** What a request has done; undefined when the user changed their mind. Throws its failure. */
 export function outcomeOf<Done>(reply: PdfChoice<Done>): Done | undefined {
-  if (!reply.ok) throw new Error(explained(reply.error));
+  if (!reply.ok) throw errorOf(reply);
   return "canceled" in reply ? undefined : reply;
 }
 
@@ -104,7 +111,7 @@ export async function save(way: SaveWay): Promise<boolean> {
         texts.skipped,
         skipped.length,
         edits.order.indexOf(first.pageIndex) + 1,
-        explained(first.reason),
+        reasonOf(first),
       ),
     );
   return isWritten && !first;

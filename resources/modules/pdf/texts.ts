@@ -1,4 +1,4 @@
-import { filled, textsOf } from "../common/language.ts";
+import { textsOf } from "../common/language.ts";
 
 export const texts = textsOf({
   editMenu: ["Sửa", "Edit"],
@@ -176,49 +176,4 @@ export const texts = textsOf({
     "Saved, but {count} of the changes could not be applied. Page {n}: {reason}",
   ],
   textNotChanged: ["Không sửa được chữ này: {reason}", "This text cannot be changed: {reason}"],
-  noFont: [
-    "máy này không có phông nào viết được những ký tự đó.",
-    "no font on this computer has those characters.",
-  ],
-  notMovable: ["không dời riêng đoạn chữ này được.", "this text cannot be moved by itself."],
-  notLocated: [
-    "nó nằm trong một hình, hoặc tệp ghi nó theo cách không sửa được.",
-    "it is part of a drawing, or stored in a way that cannot be changed.",
-  ],
-  overlapping: [
-    "nó dính liền với một đoạn khác vừa sửa. Hãy sửa lại lần nữa.",
-    "it is joined to another text that was changed. Change it once more.",
-  ],
-  refusedProtected: [
-    "tệp được bảo vệ nên không thay đổi hay sao trang được.",
-    "the file is protected: it cannot be changed, nor its pages copied.",
-  ],
-  damaged: ["tệp bị hỏng hoặc không phải PDF.", "the file is damaged, or no PDF."],
-  notVerified: [
-    "trang {n} sẽ không giữ được đúng như đang thấy, nên tệp vẫn nguyên như cũ. Hãy hoàn tác việc sửa chữ hoặc ảnh ở trang đó.",
-    "page {n} would not stay as it looks, so the file is as it was. Undo the changes to its text or pictures.",
-  ],
-  changedMeanwhile: [
-    "một chương trình khác vừa sửa nó. Hãy đóng rồi mở lại.",
-    "another program has changed it. Close it and open it again.",
-  ],
-  emptyCrop: ["xén như vậy thì không còn gì.", "that would leave nothing of the page."],
 });
-
-const reasons: readonly [RegExp, string][] = [
-  [/^save-verify-failed pages=([\d,]+)/, texts.notVerified],
-  [/text could not be located/, texts.notLocated],
-  [/cannot be moved as one unit/, texts.notMovable],
-  [/^overlaps another/, texts.overlapping],
-  [/no available font/, texts.noFont],
-  [/is protected/, texts.refusedProtected],
-  [/could not load the document|is damaged|Invalid PDF|PDF file is empty/, texts.damaged],
-  [/changed while it was read/, texts.changedMeanwhile],
-  [/empty crop rect/, texts.emptyCrop],
-];
-
-/** A reason that the host or the reader gives, in the user's words where it is a frequent one. */
-export function explained(reason: string): string {
-  const [pattern, text] = reasons.find(([pattern]) => pattern.test(reason)) ?? [];
-  return text ? filled(text, pattern?.exec(reason)?.[1] ?? "") : reason;
-}

@@ -6,11 +6,12 @@ import {
   failed,
   filled,
   notices,
+  reasonOf,
   TakenBack,
   textsOf,
+  worded,
 } from "../common/index.ts";
 import { announceChange } from "./changes.ts";
-import { inPlainWords } from "./file/refusals.ts";
 import { withRoomForNumbers } from "./grid/sizes.ts";
 import { requireArea } from "./workbook/areas.ts";
 import { calculate } from "./workbook/calculation.ts";
@@ -187,7 +188,7 @@ export class Session {
       this.#hasTakenBack = error instanceof FileRefusal;
       if (!(error instanceof FileRefusal)) throw error;
       const step = command ? `“${command}”` : texts.lastStep;
-      throw new TakenBack(filled(texts.takenBack, step, inPlainWords(error.message)), {
+      throw new TakenBack(filled(texts.takenBack, step, reasonOf(error)), {
         cause: error,
       });
     } finally {
@@ -238,9 +239,7 @@ export class Session {
   }
 
   #keepCalculated(): void {
-    this.calculated().catch(({ message }: Error) =>
-      notices.problem(filled(commonTexts.notDone, message)),
-    );
+    this.calculated().catch(error => notices.problem(failed(commonTexts.notDone, error)));
   }
 
   /** Ends when the formulas have their results. Fails when those cannot be had. */
@@ -249,9 +248,8 @@ export class Session {
     const calculating = this.#calculating
       .catch(() => {})
       .then(() => calculate(this.store, inSight))
-      .catch(cause => {
-        const reason = cause instanceof FileRefusal ? inPlainWords(cause.message) : cause;
-        throw new Error(failed(texts.notCalculated, reason), { cause });
+      .catch(error => {
+        throw worded(failed(texts.notCalculated, error));
       });
     this.#calculating = calculating;
     return calculating;

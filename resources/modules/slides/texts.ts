@@ -34,8 +34,8 @@ export const texts = textsOf({
     "This computer lacks {families}. Get it under Design › Download a font.",
   ],
   fontNotDownloaded: [
-    "không tải được phông này. Hãy thử lại sau. ({reason})",
-    "this font could not be downloaded. Try again later. ({reason})",
+    "không tải được phông này. Hãy kiểm tra mạng rồi thử lại.",
+    "this font could not be downloaded. Check the network, then try again.",
   ],
   slides: ["Các trang", "Slides"],
   slideNumber: ["Trang {n}", "Slide {n}"],

@@ -1,3 +1,4 @@
+import type { FailureCode } from "../../../common/failures.ts";
 import { isRecord } from "../../../common/loose-values.ts";
 import {
   conflictInfo,
@@ -10,11 +11,14 @@ import {
 export class DriveError extends Error {
   override readonly name: string = "DriveError";
   readonly status: number;
+  /** Drive's own words are for the user. */
+  readonly code: FailureCode;
   readonly payload: Readonly<Record<string, unknown>>;
 
   constructor(message: string, status: number, payload: Readonly<Record<string, unknown>> = {}) {
     super(message);
     this.status = status;
+    this.code = status === 0 ? "DRIVE_AWAY" : "WORDED";
     this.payload = payload;
   }
 }

@@ -1,5 +1,5 @@
 import { Group, Mesh } from "three";
-import { say } from "../../common/index.ts";
+import { say, worded } from "../../common/index.ts";
 import type { Stage } from "./stage.ts";
 
 /** What can be seen on a stage, as the bytes of each format of export. */
@@ -19,7 +19,7 @@ export const exporters = {
         seen.add(Object.assign(new Mesh(part.geometry), { matrixWorld: part.matrixWorld }));
     });
     if (!seen.children.length) {
-      throw new Error(say("Không có bề mặt nào đang hiện.", "No surface is showing."));
+      throw worded(say("Không có bề mặt nào đang hiện.", "No surface is showing."));
     }
     return new Uint8Array(new STLExporter().parse(seen, { binary: true }).buffer);
   },

@@ -1,4 +1,5 @@
 /** From the files of a model to something that can be drawn. */
+
 import {
   Box3,
   type BufferGeometry,
@@ -14,7 +15,7 @@ import {
   PointsMaterial,
   Vector3,
 } from "three";
-import { say } from "../../common/index.ts";
+import { Failure } from "../../../../main/common/failures.ts";
 
 /** The files of one model, by their paths from its folder. */
 export type ModelFiles = (path: string) => Uint8Array | undefined;
@@ -86,11 +87,7 @@ export async function loadModel(
     object.position.sub(middle);
     return { object, middle, size };
   } catch (cause) {
-    const problem = say(
-      "Mô hình bị hỏng hoặc không có gì để hiển thị.",
-      "The model is damaged, or has nothing to show.",
-    );
-    throw new Error(problem, { cause });
+    throw new Failure("MODEL_DAMAGED", "The model cannot be shown.", { cause });
   } finally {
     for (const address of addresses) URL.revokeObjectURL(address);
   }

@@ -1,5 +1,5 @@
 import type { DocAgentAsk } from "../../../../bridge/records/chat.ts";
-import { errorMessage } from "../../../../main/common/loose-values.ts";
+import { reasonOf } from "../failures.ts";
 import { attachmentTools, questionOf } from "./attachments.ts";
 import type { AgentDefinition } from "./definition.ts";
 import { DocumentChat } from "./document-chat.ts";
@@ -30,7 +30,7 @@ export class Agent {
     const turn = new Turn(requestId, this.#definition);
     this.#turn = turn;
     tell(requestId, "status", { text: texts.thinking });
-    const failure = await this.#answer(ask, turn).catch(errorMessage);
+    const failure = await this.#answer(ask, turn).catch(reasonOf);
     await this.#keep(ask, turn);
     if (this.#turn === turn) this.#turn = undefined;
 

@@ -1,7 +1,9 @@
 /** The files that come with a question: pictures as they are, of all others the beginning of their text. */
+
 import { z } from "zod";
 import type { AiChatMessage, AiImage } from "../../../../bridge/records/ai.ts";
 import type { DocAgentAsk } from "../../../../bridge/records/chat.ts";
+import { errorOf } from "../../../../main/common/failures.ts";
 import { type AgentTool, agentTool } from "./definition.ts";
 import { host } from "./host.ts";
 import { texts } from "./texts.ts";
@@ -42,13 +44,13 @@ export function attachmentTools(files: readonly Attachment[]): AgentTool[] {
 async function contentOf(file: Attachment): Promise<string | AiImage> {
   if (!/\.(png|jpe?g|gif|webp)$/i.test(file.path)) return sliceOf(file, 0);
   const picture = await host.attachments.readImage(file.path);
-  if (!picture.ok) throw new Error(picture.error);
+  if (!picture.ok) throw errorOf(picture);
   return { mime: picture.mime, base64: picture.base64 };
 }
 
 async function sliceOf({ path }: Attachment, offset: number): Promise<string> {
   const slice = await host.attachments.read(path, offset, SLICE_CHARS);
-  if (!slice.ok) throw new Error(slice.error);
+  if (!slice.ok) throw errorOf(slice);
   const end = slice.offset + slice.text.length;
   if (end >= slice.totalChars) return slice.text;
   return `${slice.text}\n[Up to character ${end} of ${slice.totalChars}. read_attachment reads on.]`;

@@ -1,4 +1,5 @@
 import type { AiStreamPiece, AiStreamRequest, AiToolCall } from "../../../../bridge/records/ai.ts";
+import { worded } from "../../../../main/common/failures.ts";
 import { filled } from "../language.ts";
 import { host } from "./host.ts";
 import { texts } from "./texts.ts";
@@ -29,7 +30,7 @@ export async function askModel(
     } else if (chunk.type === "reasoning") reply.reasoning += chunk.text;
     else if (chunk.type === "tool-call") reply.toolCalls.push(chunk.toolCall);
     else if (chunk.type === "done") ended.resolve({ ...reply, stopReason: chunk.stopReason });
-    else if (chunk.type === "error") ended.reject(new Error(explained(chunk)));
+    else if (chunk.type === "error") ended.reject(worded(explained(chunk)));
   });
   const cancel = () => {
     void host.ai.cancel(requestId);

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { errorOf } from "../../../../main/common/failures.ts";
 import { agentTool } from "./definition.ts";
 import { host } from "./host.ts";
 import { texts } from "./texts.ts";
@@ -24,6 +25,6 @@ export const searchTools = [
 ];
 
 function found<Result extends { error?: string }>(result: Result): Result {
-  if (result.error) throw new Error(result.error);
+  if (result.error) throw errorOf(result);
   return result;
 }

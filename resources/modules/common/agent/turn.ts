@@ -1,6 +1,7 @@
 import type { AiChatMessage, AiToolCall, AiToolResult } from "../../../../bridge/records/ai.ts";
 import type { ChatEventData, ChatEventKind } from "../../../../bridge/records/chat.ts";
 import type { ChatToolRecord } from "../../../../bridge/records/projects.ts";
+import { worded } from "../../../../main/common/failures.ts";
 import { filled, language } from "../language.ts";
 import type { AgentDefinition, AgentTool } from "./definition.ts";
 import { host } from "./host.ts";
@@ -72,7 +73,7 @@ export class Turn {
       }
       messages.push({ role: "assistant", ...reply }, { role: "tool", results });
     }
-    throw new Error(texts.tooManyRounds);
+    throw worded(texts.tooManyRounds);
   }
 
   async #use(tools: readonly AgentTool[], call: AiToolCall): Promise<AiToolResult> {
@@ -90,7 +91,7 @@ export class Turn {
 
   #conclude(stopReason: string | undefined): void {
     if (stopReason === "max_tokens") this.#say(texts.cutShort, true);
-    if (!this.answer.text && !this.answer.tools.length) throw new Error(texts.noAnswer);
+    if (!this.answer.text && !this.answer.tools.length) throw worded(texts.noAnswer);
   }
 
   #say(piece: string, beginsParagraph: boolean): void {

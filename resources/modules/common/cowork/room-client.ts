@@ -5,6 +5,7 @@ import type {
   RoomInit,
   RoomServerMessage,
 } from "../../../../bridge/records/cowork-room.ts";
+import { worded } from "../../../../main/common/failures.ts";
 import type { RoomClientMessage } from "../../../../main/work/cowork/room/protocol.ts";
 import { CALL_EVERY_MS, type Person, Presence } from "./presence.ts";
 import type { SharedWork } from "./shared-work.ts";
@@ -121,7 +122,7 @@ export class RoomClient {
         if (this.#presence.hear(message.ten, message.selection)) this.select(this.#selection);
         return this.#become(this.#state);
       case "loi":
-        if (!message.msg.startsWith("version lạc")) throw new Error(message.msg);
+        if (!message.msg.startsWith("version lạc")) throw worded(message.msg);
         this.#version = 0;
         return this.#enter();
     }

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import type { coworkMembers } from "../../../../bridge/cowork.ts";
 import type { BridgeObject } from "../../../../bridge/define.ts";
 import type { RoomTicket } from "../../../../bridge/records/cowork.ts";
+import { errorOf, worded } from "../../../../main/common/failures.ts";
 import { failed, notices } from "../notices.ts";
 import type { Person } from "./presence.ts";
 import { RoomClient, RoomFailure, type RoomState } from "./room-client.ts";
@@ -55,7 +56,7 @@ export function useCowork(options: CoworkOptions): Cowork {
         setSeen({ state, people });
       },
       failed(error) {
-        const reason = error instanceof RoomFailure ? texts[error.message] : error;
+        const reason = error instanceof RoomFailure ? worded(texts[error.message]) : error;
         notices.problem(failed(texts.ended, reason));
       },
     });
@@ -76,7 +77,7 @@ export function useCowork(options: CoworkOptions): Cowork {
 
   async function invite(guest: string): Promise<void> {
     const answer = await host.cowork.invite(path ?? "", guest);
-    if (!answer.ok) throw new Error(answer.error);
+    if (!answer.ok) throw errorOf(answer);
     join();
   }
   return { ...seen, room: room.current, hasFile: path !== null, join, invite };

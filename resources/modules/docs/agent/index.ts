@@ -1,7 +1,7 @@
 import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { z } from "zod";
-import { type AgentDefinition, agentTool } from "../../common/index.ts";
+import { type AgentDefinition, agentTool, errorOf } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
 import { findAll, replaceRanges } from "../editing/find.ts";
 import {
@@ -256,7 +256,7 @@ export function documentAgent(editor: Editor): AgentDefinition {
       }),
       async run(request) {
         const answer = await tavri.document.create(request);
-        if (!answer.ok) throw new Error(answer.error);
+        if (!answer.ok) throw errorOf(answer);
         return answer.path ? `Written to ${answer.path}` : "It is open in a new tab.";
       },
     }),

@@ -6,6 +6,7 @@ import {
   field,
   notices,
   startCommand,
+  worded,
 } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
 import { exportPdf, print } from "../file/printing.ts";
@@ -35,7 +36,7 @@ export function fileCommands(stage: Stage) {
         const paths = (await tavri.document.recent())
           .filter(path => path !== file.path)
           .slice(0, MOST_RECENT);
-        if (!paths[0]) throw new Error(texts.noRecent);
+        if (!paths[0]) throw worded(texts.noRecent);
         return {
           path: field.choice(
             texts.document,
@@ -64,7 +65,7 @@ export function fileCommands(stage: Stage) {
         again: field.password(texts.passwordAgain),
       }),
       async run({ password, again }) {
-        if (password !== again) throw new Error(texts.passwordsDiffer);
+        if (password !== again) throw worded(texts.passwordsDiffer);
         await file.setPassword(password);
         if (await saving.save()) notices.note(password ? texts.passwordSet : texts.passwordRemoved);
       },
@@ -164,7 +165,7 @@ function pageSetup(editor: Editor): Command {
           toCm(height) - values.top - values.bottom,
         ) < LEAST_TEXT_CM
       )
-        throw new Error(texts.noRoom);
+        throw worded(texts.noRoom);
       const given = values.all ? values : touched(values, valuesOf());
       if (Object.keys(given).length === 0) return;
       const changes = {

@@ -4,7 +4,7 @@ import { ommlToLatex } from "../../../../main/docx/equations/latex.ts";
 import { LatexError } from "../../../../main/docx/new/equation.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";
-import { type Command, command, field, filled } from "../../common/index.ts";
+import { type Command, command, field, filled, worded } from "../../common/index.ts";
 import { pictureOfFile } from "../../common/office-picture.ts";
 import type { Editor } from "../editing/editor.ts";
 import {
@@ -66,7 +66,7 @@ async function insertPicture(editor: Editor): Promise<void> {
   const file = await tavri.images.pick();
   if (!file) return;
   const picture = await pictureOfFile(bytesOf(file.base64), file.mime).catch(() => undefined);
-  if (!picture) throw new Error(filled(texts.badPicture, file.name));
+  if (!picture) throw worded(filled(texts.badPicture, file.name));
   editor.change(tr =>
     insertInline(tr, pictureNode(picture, roomAt(tr.doc, tr.selection.from, editor.source))),
   );
@@ -82,8 +82,7 @@ function addressOf(typed: string): string {
     : /^[^\s/:@]+@[^\s/]+$/.test(text)
       ? `mailto:${text}`
       : `https://${text}`;
-  if (!URL.canParse(address) || /\s/.test(text.split("/")[0] ?? ""))
-    throw new Error(texts.badAddress);
+  if (!URL.canParse(address) || /\s/.test(text.split("/")[0] ?? "")) throw worded(texts.badAddress);
   return new URL(address).href;
 }
 
@@ -151,7 +150,7 @@ function equationCommand(editor: Editor): Command {
         );
       } catch (error) {
         throw error instanceof LatexError
-          ? new Error(error.message ? filled(texts.badLatex, error.message) : texts.latexEndsEarly)
+          ? worded(error.message ? filled(texts.badLatex, error.message) : texts.latexEndsEarly)
           : error;
       }
     },

@@ -2,6 +2,7 @@ import { collab, receiveTransaction, sendableSteps } from "prosemirror-collab";
 import type { Node } from "prosemirror-model";
 import { Step } from "prosemirror-transform";
 import type { RoomStart, SharedWork } from "../../common/cowork/index.ts";
+import { worded } from "../../common/index.ts";
 import type { DocumentFile } from "../file/document-file.ts";
 import { pathOf, schema } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
@@ -34,9 +35,9 @@ export function sharedDocument(file: DocumentFile): SharedWork {
         : after(schema.nodeFromJSON(base), stepsOf(log.flatMap(({ steps }) => steps)));
     confirmed.check();
     const differs = !confirmed.eq(own);
-    if (differs && !isFirst && file.isDirty()) throw new Error(texts.saveBeforeJoining);
+    if (differs && !isFirst && file.isDirty()) throw worded(texts.saveBeforeJoining);
     if (differs && !isFirst && !canSave(confirmed, editor.source))
-      throw new Error(texts.reopenBeforeJoining);
+      throw worded(texts.reopenBeforeJoining);
     // The plugin of an earlier visit would keep its version.
     editor.restart(own);
     editor.restart(confirmed, collab({ version, clientID: OWN }));

@@ -15,6 +15,7 @@ import {
 } from "prosemirror-view";
 import { readDocumentProtection } from "../../../../main/docx/parts/settings.ts";
 import { attributesIn } from "../../../../main/docx/xml/raw.ts";
+import { worded } from "../../common/index.ts";
 import type { Source } from "../model/source.ts";
 import { decorationHolder, Layout } from "../paging/layout.ts";
 import { elementsFor, isWebAddress } from "../showing/elements.ts";
@@ -126,8 +127,7 @@ export class Editor {
 
   /** Makes a change as one step of undo, and shows the caret unless told not to. */
   change(edit: (tr: Transaction) => unknown, showCaret = true): void {
-    if (!this.view.editable)
-      throw new Error(this.isProtected ? texts.protected : texts.stillReading);
+    if (!this.view.editable) throw worded(this.isProtected ? texts.protected : texts.stillReading);
     const tr = closeHistory(this.view.state.tr);
     edit(tr);
     this.view.dispatch(showCaret ? tr.scrollIntoView() : tr);

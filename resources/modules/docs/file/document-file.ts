@@ -1,6 +1,6 @@
 import type { Node } from "prosemirror-model";
 import type { DocsSaveResult, OpenedDocx } from "../../../../bridge/records/docs.ts";
-import { notices, type SaveWay, titleOf } from "../../common/index.ts";
+import { errorOf, notices, type SaveWay, titleOf, worded } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
 import { bytesOfDocument, prepareSaving } from "../saving/index.ts";
 import { tavri } from "../tavri.ts";
@@ -74,7 +74,7 @@ export class DocumentFile {
     if (this.isLoading) return false;
     const { doc, source } = this.editor;
     const answer = await this.#send(way, await bytesOfDocument(doc, source));
-    if (!answer.ok && answer.error) throw new Error(answer.error);
+    if (!answer.ok && answer.error) throw errorOf(answer);
     if (!answer.ok) return false;
     this.path = answer.path;
     this.#saved = doc;
@@ -100,7 +100,7 @@ export class DocumentFile {
   /** The next save applies it; the empty one removes the password. */
   async setPassword(password: string): Promise<void> {
     const { ok } = await tavri.password.set(this.path, password || null);
-    if (!ok) throw new Error(texts.passwordRefused);
+    if (!ok) throw worded(texts.passwordRefused);
     this.hasPassword = password !== "";
     this.#isPasswordPending = true;
   }

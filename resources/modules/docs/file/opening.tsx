@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { DocsOpenResult } from "../../../../bridge/records/docs.ts";
 import { newDocx } from "../../../../main/docx/new/index.ts";
 import { Button, Empty, Spinner, TextField } from "../../../../ui/index.ts";
-import { failed, filled } from "../../common/index.ts";
+import { failedToRead, filled } from "../../common/index.ts";
 import { Editor } from "../editing/editor.ts";
 import { blocksOfHtml } from "../editing/html.ts";
 import { roomAt } from "../editing/insert.ts";
@@ -74,7 +74,7 @@ async function fill(file: DocumentFile, content: { title: string; html: string }
 export function Opening() {
   const [shown, setShown] = useState<Shown>();
   const [steps] = useState(() => {
-    const fail = (error: unknown) => setShown({ problem: failed(texts.notRead, error) });
+    const fail = (error: unknown) => setShown({ problem: failedToRead(texts.notRead, error) });
     return { fail, open: (result: DocsOpenResult) => void load(result, setShown).catch(fail) };
   });
   useEffect(() => void start(setShown).catch(steps.fail), [steps]);
@@ -121,7 +121,7 @@ function PasswordForm({
     setProblem(
       answer.reason === "wrong-password"
         ? texts.wrongPassword
-        : filled(texts.notRead, answer.error),
+        : failedToRead(texts.notRead, answer),
     );
   }
   return (

@@ -1,4 +1,4 @@
-import { commonTexts, failed, filled, notices } from "../../common/index.ts";
+import { commonTexts, errorOf, failed, filled, notices } from "../../common/index.ts";
 import type { Page } from "../paging/pages.ts";
 import { runsOfPaper, whilePrintable } from "../paging/print.ts";
 import { tavri } from "../tavri.ts";
@@ -6,14 +6,15 @@ import type { DocumentFile } from "./document-file.ts";
 
 export async function print({ editor }: DocumentFile): Promise<void> {
   await editor.settled();
-  const { error } = await whilePrintable(editor.layout, editor.layout.pages, tavri.printing.print);
-  if (error) throw new Error(error);
+  const { layout } = editor;
+  const answer = await whilePrintable(layout, layout.pages, tavri.printing.print);
+  if (answer.error) throw errorOf(answer);
 }
 
 export async function exportPdf(file: DocumentFile): Promise<void> {
   const answer = await notices.during(commonTexts.exporting, () => writePdf(file));
   if (answer.ok) notices.note(filled(commonTexts.exported, answer.path));
-  else if (answer.error) notices.problem(failed(commonTexts.notExported, answer.error));
+  else if (answer.error) notices.problem(failed(commonTexts.notExported, answer));
 }
 
 /** A PDF is printed on paper of one size, so a document with several is printed in parts and joined. */

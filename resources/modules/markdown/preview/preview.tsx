@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
+import { worded } from "../../common/index.ts";
 import { texts } from "../texts.ts";
 import type { PreviewReply, PreviewRequest } from "./worker.ts";
 
@@ -77,7 +78,7 @@ export function renderHtml(text: string, folder: string | undefined): Promise<st
   const worker = startWorker();
   const pieces: string[] = [];
   return new Promise<string>((resolve, reject) => {
-    worker.onerror = () => reject(new Error(texts.previewFailed));
+    worker.onerror = () => reject(worded(texts.previewFailed));
     worker.onmessage = ({ data }: MessageEvent<PreviewReply>) => {
       // A new worker only ever adds at the end.
       for (const html of data.fresh) pieces.push(html);

@@ -10,6 +10,7 @@ import {
   notices,
   type Saving,
   titleOf,
+  worded,
 } from "../../common/index.ts";
 import { canEdit, isDirty, state } from "../editor.ts";
 import { outcomeOf, rewriting } from "../file.ts";
@@ -33,12 +34,12 @@ const named = (ending: string) => filled(ending, titleOf(state.path ?? ""));
 
 function pagesOf(text: string): number[] {
   const pages = pagesIn(text, count());
-  if (!pages) throw new Error(filled(texts.badPages, count()));
+  if (!pages) throw worded(filled(texts.badPages, count()));
   return pages;
 }
 
 async function savedPath(saving: Saving): Promise<string> {
-  if (isDirty() && !(await saving.save())) throw new Error(texts.saveFirst);
+  if (isDirty() && !(await saving.save())) throw worded(texts.saveFirst);
   return state.path ?? "";
 }
 
@@ -221,7 +222,7 @@ export function exportTools(saving: Saving): Entry[] {
         const lines = await notices.during(texts.working, async () =>
           tavri.text.recognise(await pngOf(state.current, 200)),
         );
-        if (!lines?.length) throw new Error(lines ? texts.nothingRecognised : texts.noRecogniser);
+        if (!lines?.length) throw worded(lines ? texts.nothingRecognised : texts.noRecogniser);
         return {
           text: field.lines(texts.recognised, lines.map(line => line.text).join("\n"), {
             hint: texts.copyHint,

@@ -1,10 +1,12 @@
 /** Changing the text of the file, and adding new text. */
+
 import type { PdfPoint, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
+import { errorOf, Failure } from "../../../../main/common/failures.ts";
 import { failed, notices } from "../../common/index.ts";
 import { put, set, state } from "../editor.ts";
 import { rectOf, type TextLine } from "../reader/lines.ts";
 import { tavri } from "../tavri.ts";
-import { explained, texts } from "../texts.ts";
+import { texts } from "../texts.ts";
 import type { Text } from "./items.ts";
 
 /** A line of the file as an item that has not been changed yet. */
@@ -56,14 +58,15 @@ export async function checked(item: Text): Promise<Text> {
     !(await tavri.text.canDraw(item.text, item.font, item.bold, item.italic)) &&
     item.text !== old?.text
   ) {
-    throw new Error(texts.noFont);
+    throw new Failure("NO_FONT", "No font has these characters.");
   }
   if (!old) return item;
   const edit = textEditOf(item, old);
-  if (edit.origin && old.angle && edit.newText) throw new Error(texts.notMovable);
+  if (edit.origin && old.angle && edit.newText)
+    throw new Failure("TEXT_NOT_MOVABLE", "A turned text cannot be moved and changed at once.");
   const asked: PdfTextEdit = edit.origin ? { ...edit, translate: [1, 1] } : edit;
   const [check] = await tavri.text.check({ path: state.path ?? "", edits: [asked] });
-  if (check?.reason !== null) throw new Error(explained(check?.reason ?? ""));
+  if (!check || check.reason !== null) throw errorOf({ ...check, error: check?.reason ?? "" });
   const color = check.baseColor ?? old.color;
   return { ...item, color: edit.newColor ?? color, old: { ...old, color } };
 }

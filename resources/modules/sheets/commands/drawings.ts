@@ -1,4 +1,4 @@
-import { type Command, command, field, startCommand, textsOf } from "../../common/index.ts";
+import { type Command, command, field, startCommand, textsOf, worded } from "../../common/index.ts";
 import { addPicture, addVisual } from "../drawings/edits.ts";
 import { type Session, tellFailure } from "../session.ts";
 import { tavri } from "../tavri.ts";
@@ -30,7 +30,7 @@ export function drawingCommands(session: Session): Command[] {
     const picked = await tavri.attachments.pick();
     for (const { path } of picked?.accepted ?? [])
       await addPicture(session, await tavri.images.readLocal({ path }));
-    if (picked?.rejected[0]) throw new Error(picked.rejected[0]);
+    if (picked?.rejected[0]) throw worded(picked.rejected[0]);
   };
   return [
     { label: texts.picture, run: pickPicture },
@@ -66,7 +66,7 @@ export function drawingCommands(session: Session): Command[] {
 async function chooseScreen(session: Session): Promise<void> {
   const { sources } = await tavri.images.screens();
   const [first, second] = sources;
-  if (!first) throw new Error(texts.denied);
+  if (!first) throw worded(texts.denied);
   if (!second) return captureScreen(session, first.id);
   const choices = sources.map(({ id, name }) => ({ value: id, label: name }));
   await startCommand(

@@ -1,7 +1,6 @@
-import { filled, notices } from "../../common/index.ts";
+import { filled, notices, reasonOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { texts } from "../texts.ts";
-import { inPlainWords } from "./refusals.ts";
 import { takesRecoveryCopy, writeRecoveryCopy } from "./save.ts";
 
 const LOOK_MS = 1000;
@@ -19,7 +18,7 @@ export function keepRecoveryCopy(session: Session): () => void {
     // A copy that a save or undo has overtaken is no loss.
     const isMissed = () => session.book.file === book.file && session.book.steps > 0;
     if (!reply?.ok && (await session.store.inTurn(isMissed))) {
-      const reason = reply?.refusal && inPlainWords(reply.refusal);
+      const reason = reply?.refusal && reasonOf(reply);
       notices.problem(reason ? filled(texts.notSavable, reason) : texts.noRecovery);
     }
     isWriting = false;

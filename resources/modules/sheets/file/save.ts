@@ -14,7 +14,6 @@ import { editsOf } from "../workbook/request.ts";
 import { sendEdits } from "../workbook/sending.ts";
 import { bookOf } from "../workbook/sheets.ts";
 import { csvOf, exportCsv } from "./csv.ts";
-import { inPlainWords } from "./refusals.ts";
 
 type Destination = Pick<
   WorkbookSaveRequest,
@@ -33,11 +32,7 @@ export function saveWorkbook(session: Session, way: SaveWay): Promise<boolean> {
     const request = await requestOf(session);
     const destination = await destinationOf(session, way);
     if (!destination) return false;
-    const reply = await sendEdits({ ...request, ...destination }, tavri.workbook.save).catch(
-      (cause: Error) => {
-        throw new Error(inPlainWords(cause.message), { cause });
-      },
-    );
+    const reply = await sendEdits({ ...request, ...destination }, tavri.workbook.save);
     if (!reply.canceled) await goOnWith(session, reply.file);
     else if (reply.csvSaveAsPath) await exportCsv(session, reply.csvSaveAsPath);
     return !reply.canceled;

@@ -1,3 +1,4 @@
+import { worded } from "../../common/index.ts";
 import { filled, textsOf } from "../../common/language.ts";
 
 const reasons = textsOf({
@@ -105,5 +106,5 @@ const reasons = textsOf({
 
 /** Why an edit is not made, in words that go on from "That did not work:". */
 export function refusal(reason: keyof typeof reasons, ...values: (string | number)[]): Error {
-  return new Error(filled(reasons[reason], ...values).trim());
+  return worded(filled(reasons[reason], ...values).trim());
 }

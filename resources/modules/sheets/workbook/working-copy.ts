@@ -14,8 +14,14 @@ import { refusal } from "./texts.ts";
 /** What the host takes in one request, but for some that are asked beside it. */
 const MOST_EDITS = 9000;
 
-/** No save would take the workbook. The message is the host's. */
-export class FileRefusal extends Error {}
+/** No save would take the workbook. The user reads the words for its code. */
+export class FileRefusal extends Error {
+  readonly code: string;
+  constructor({ refusal, code }: { refusal: string; code: string }) {
+    super(refusal);
+    this.code = code;
+  }
+}
 
 /** A file that the host computes, and the workbook that it holds; none for the user's own file. */
 interface Computable {
@@ -70,7 +76,7 @@ async function writeCopy(book: Book): Promise<Computable> {
     },
     tavri.workbook.try,
   );
-  if ("refusal" in reply) throw new FileRefusal(reply.refusal);
+  if ("refusal" in reply) throw new FileRefusal(reply);
   return { ...reply, book, shape: shapeOf(book) };
 }
 

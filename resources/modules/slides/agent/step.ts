@@ -1,3 +1,4 @@
+import { worded } from "../../common/index.ts";
 import { change, type Reply } from "../deck/changes.ts";
 import { asOneStep, leaveMasterView } from "../deck/edit.ts";
 import { nodesIn } from "../deck/nodes.ts";
@@ -12,7 +13,7 @@ export async function agentStep(
 ): Promise<void> {
   if (deck.now.masters) await leaveMasterView();
   const beforeAgent = await asOneStep(async () => {
-    if (!(await change(slideIndex, ask))) throw new Error(refusal);
+    if (!(await change(slideIndex, ask))) throw worded(refusal);
   });
   deck.set({ beforeAgent: beforeAgent ?? undefined });
 }

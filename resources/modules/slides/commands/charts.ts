@@ -6,6 +6,7 @@ import {
   filled,
   say,
   textsOf,
+  worded,
 } from "../../common/index.ts";
 import { tryEdit } from "../deck/edit.ts";
 import { tavri } from "../tavri.ts";
@@ -58,11 +59,11 @@ const dataField = (text: string) =>
 function dataOf(text: string): ChartData {
   const data = chartDataOf(text);
   if ("notNumber" in data)
-    throw new Error(
+    throw worded(
       filled(say("“{cell}” không phải là số.", "“{cell}” is no number."), data.notNumber),
     );
   if (data.categories.length && data.series.length) return data;
-  throw new Error(
+  throw worded(
     say(
       "cần một dòng tên và ít nhất một dòng số.",
       "a line of names and a line of numbers are needed.",
@@ -95,7 +96,7 @@ export function chartEntries({ top, slideIndex }: Context): Entry[] {
       when,
       async fields() {
         const chart = await tavri.charts.data(slideIndex, top?.sourceId ?? "");
-        if (!chart) throw new Error(texts.refused);
+        if (!chart) throw worded(texts.refused);
         return {
           data: dataField(chartText(chart)),
           switchRowCol: field.check(say("Đổi hàng thành cột", "Switch rows and columns")),

@@ -1,7 +1,16 @@
 /** What all slides have in common: background, theme, size, masters and fonts. */
 
 import { EMU_PER_CM } from "../../../../main/common/units.ts";
-import { command, type Entry, field, filled, notices, say, textsOf } from "../../common/index.ts";
+import {
+  command,
+  type Entry,
+  field,
+  filled,
+  notices,
+  say,
+  textsOf,
+  worded,
+} from "../../common/index.ts";
 import { edit, enterMasterView, leaveMasterView, tryEdit } from "../deck/edit.ts";
 import { deck, fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -144,9 +153,7 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
           .map(({ family }) => family);
         const [first = families[0]] = await tavri.fonts.missing();
         if (!first)
-          throw new Error(
-            say("hiện không có phông nào để tải.", "no font is offered for download."),
-          );
+          throw worded(say("hiện không có phông nào để tải.", "no font is offered for download."));
         return {
           family: field.choice(
             say("Phông chữ", "Font"),
@@ -157,7 +164,7 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
       },
       async run({ family }) {
         const outcome = await tavri.fonts.download(family);
-        if (!outcome.ok) throw new Error(filled(texts.fontNotDownloaded, outcome.error ?? ""));
+        if (!outcome.ok) throw worded(texts.fontNotDownloaded);
         offerFonts([family]);
       },
     }),

@@ -11,6 +11,7 @@ import {
   say,
   textsOf,
   usualCommands,
+  worded,
 } from "../../common/index.ts";
 import { endDraft } from "../deck/draft.ts";
 import { edit, editEach, goTo, select, targetNow, tryEdit } from "../deck/edit.ts";
@@ -135,7 +136,7 @@ export function editMenu(c: Context): Entry[] {
       async fields() {
         if (await tavri.clipboard.hasSlide())
           return { mode: field.choice(say("Cách dán", "Way"), "source", pasteModes) };
-        throw new Error(say("hãy chép một trang trước.", "copy a slide first."));
+        throw worded(say("hãy chép một trang trước.", "copy a slide first."));
       },
       // Taking the last paste back would not reach the others in a room.
       run: ({ mode }) =>
@@ -203,7 +204,7 @@ async function copy(): Promise<void> {
   const isCopied = target.sourceId
     ? await tavri.clipboard.copyElements(target)
     : await tavri.clipboard.copySlide(target.slideIndex, scene && (await slidePng(scene)));
-  if (!isCopied) throw new Error(say("phần này không chép được.", "this cannot be copied."));
+  if (!isCopied) throw worded(say("phần này không chép được.", "this cannot be copied."));
 }
 
 async function paste(): Promise<unknown> {
@@ -231,7 +232,7 @@ const pasteSlide = (mode: SlidePasteMode) =>
 let sought = "";
 
 const notFound = (text: string) =>
-  new Error(filled(say("không thấy “{text}”.", "“{text}” was not found."), text));
+  worded(filled(say("không thấy “{text}”.", "“{text}” was not found."), text));
 
 /** Selects the next element that holds a text, going round the deck. */
 async function findNext(text: string): Promise<void> {

@@ -5,11 +5,13 @@ import {
   command,
   commonTexts,
   type Entry,
+  errorOf,
   field,
   filled,
   notices,
   say,
   textsOf,
+  worded,
 } from "../../common/index.ts";
 import { inTurn } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
@@ -55,7 +57,7 @@ export function fileMenu({
       when,
       async fields() {
         const paths = (await tavri.deck.recent()).filter(other => other !== path);
-        if (!paths[0]) throw new Error(say("chưa có tệp nào khác.", "there is no other yet."));
+        if (!paths[0]) throw worded(say("chưa có tệp nào khác.", "there is no other yet."));
         const choices = paths.map(value => ({ value, label: baseName(value) }));
         return { file: field.choice(say("Tệp", "File"), paths[0], choices) };
       },
@@ -118,7 +120,7 @@ async function drawn({ withHidden }: { withHidden: boolean }) {
   // The pictures of a deck that has just opened may still be on their way.
   const slides = await inTurn(() => deck.now.slides);
   const shown = [...slides.entries()].filter(([, scene]) => withHidden || !scene.hidden);
-  if (!shown[0]) throw new Error(say("mọi trang đều đang ẩn.", "all slides are hidden."));
+  if (!shown[0]) throw worded(say("mọi trang đều đang ẩn.", "all slides are hidden."));
   const pngsBase64: string[] = [];
   for (const [, scene] of shown) {
     const progress = say("Đang vẽ trang {n} / {count}…", "Drawing slide {n} of {count}…");
@@ -130,6 +132,6 @@ async function drawn({ withHidden }: { withHidden: boolean }) {
 
 /** False when the user cancelled; a failure is thrown. */
 export function succeeded(outcome: Outcome): boolean {
-  if (!outcome.ok && outcome.error) throw new Error(outcome.error);
+  if (!outcome.ok && outcome.error) throw errorOf(outcome);
   return outcome.ok;
 }

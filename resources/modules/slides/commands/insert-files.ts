@@ -3,7 +3,7 @@
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
 import { clamp } from "../../../../main/common/values.ts";
 import type { Point } from "../../../../main/deck/render/scene/index.ts";
-import { filled } from "../../common/index.ts";
+import { filled, worded } from "../../common/index.ts";
 import { asOneStep, edit } from "../deck/edit.ts";
 import { deck, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -39,7 +39,7 @@ export async function insertFiles(files: readonly File[], at: Point): Promise<vo
 async function insertFile(file: File, centre: Point): Promise<void> {
   const [kind] = file.type.split("/");
   if (kind === "image") return addPicture(await dataOf(file), centre);
-  if (kind !== "video" && kind !== "audio") throw new Error(filled(texts.noMedia, file.name));
+  if (kind !== "video" && kind !== "audio") throw worded(filled(texts.noMedia, file.name));
   const data = await dataOf(file);
   await edit(target => tavri.media.addBytes({ ...target, ...data, kind }));
 }
@@ -63,7 +63,7 @@ async function sizeOf({ base64, ext }: FileData): Promise<{ width: number; heigh
   try {
     return await createImageBitmap(new Blob([bytesOf(base64)]));
   } catch {
-    if (DECODED_HERE.includes(ext)) throw new Error(texts.damagedPicture);
+    if (DECODED_HERE.includes(ext)) throw worded(texts.damagedPicture);
     return { width: 4, height: 3 };
   }
 }

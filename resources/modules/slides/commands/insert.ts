@@ -8,6 +8,7 @@ import {
   notices,
   say,
   textsOf,
+  worded,
 } from "../../common/index.ts";
 import { asOneStep, edit, targetNow, tryEdit } from "../deck/edit.ts";
 import { fitWidthPx } from "../deck/state.ts";
@@ -123,7 +124,7 @@ export function insertMenu(c: Context): Entry[] {
       run({ layout, lines }) {
         const items = lines.split("\n").filter(line => line.trim());
         if (items.length > MOST_DIAGRAM_ITEMS)
-          throw new Error(say("sơ đồ có nhiều nhất 8 mục.", "a diagram has at most 8 items."));
+          throw worded(say("sơ đồ có nhiều nhất 8 mục.", "a diagram has at most 8 items."));
         return addContent(0.75, layout === "process" ? 0.25 : 0.55, place =>
           tavri.elements.addSmartArt({ ...place, layout, items }),
         );

@@ -11,6 +11,7 @@ import {
   pickPictureFile,
   say,
   textsOf,
+  worded,
 } from "../../common/index.ts";
 import { toOutside } from "../canvas/geometry.ts";
 import { edit, editEach, tryEdit } from "../deck/edit.ts";
@@ -247,7 +248,7 @@ export function pictureEntries({ top }: Context): Entry[] {
       }),
       run({ l, t, r, b }) {
         if (l + r >= 100 || t + b >= 100)
-          throw new Error(say("cắt như vậy thì không còn ảnh.", "nothing would be left."));
+          throw worded(say("cắt như vậy thì không còn ảnh.", "nothing would be left."));
         const srcRect = { l: l / 100, t: t / 100, r: r / 100, b: b / 100 };
         return edit(target =>
           tavri.pictures.crop({

@@ -1,7 +1,15 @@
 /** Starting the show, and what moves in it. */
 import type { AnimationItem } from "../../../../bridge/records/slides-structure.ts";
 import type { TransitionName } from "../../../../main/deck/writers/index.ts";
-import { type Command, command, type Entry, field, say, textsOf } from "../../common/index.ts";
+import {
+  type Command,
+  command,
+  type Entry,
+  field,
+  say,
+  textsOf,
+  worded,
+} from "../../common/index.ts";
 import { asOneStep, edit, targetNow } from "../deck/edit.ts";
 import { isShape } from "../deck/nodes.ts";
 import { startShow } from "../show/presenting.ts";
@@ -109,7 +117,7 @@ export function showMenu(c: Context): Entry[] {
       async fields() {
         const items = await tavri.slides.getAnimations(slideIndex);
         if (!items.length)
-          throw new Error(say("trang này chưa có hiệu ứng nào.", "this slide has no animations."));
+          throw worded(say("trang này chưa có hiệu ứng nào.", "this slide has no animations."));
         const hint = say("Ghi 0 để bỏ hiệu ứng.", "0 removes an animation.");
         const lines = items.map(({ targetName, effect, paragraph }, i) => {
           const label = `${targetName}${paragraph === undefined ? "" : ` ¶${paragraph + 1}`} · ${effects[effect]}`;

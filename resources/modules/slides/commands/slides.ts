@@ -1,5 +1,13 @@
 /** The slides of the deck, and the sections in which they stand. */
-import { type Command, command, type Entry, field, say, textsOf } from "../../common/index.ts";
+import {
+  type Command,
+  command,
+  type Entry,
+  field,
+  say,
+  textsOf,
+  worded,
+} from "../../common/index.ts";
 import { asOneStep, edit, goTo, select, tryEdit } from "../deck/edit.ts";
 import { nodesIn } from "../deck/nodes.ts";
 import { deck, fitWidthPx, sceneOf } from "../deck/state.ts";
@@ -79,7 +87,7 @@ export function newSlide({ isOpen, masters }: Context): Command {
 
 export async function deleteSlide(): Promise<void> {
   if (deck.now.slides.length === 1)
-    throw new Error(say("bài cần có ít nhất một trang.", "a presentation needs one slide."));
+    throw worded(say("bài cần có ít nhất một trang.", "a presentation needs one slide."));
   await edit(({ slideIndex }) => tavri.slides.delete(slideIndex));
 }
 

@@ -1,6 +1,14 @@
 import type { TableStyleRequest } from "../../../../bridge/records/slides-edits.ts";
 import type { TableCellNode } from "../../../../main/deck/render/scene/index.ts";
-import { type Command, command, type Entry, field, say, textsOf } from "../../common/index.ts";
+import {
+  type Command,
+  command,
+  type Entry,
+  field,
+  say,
+  textsOf,
+  worded,
+} from "../../common/index.ts";
 import { asOneStep, edit, tryEdit } from "../deck/edit.ts";
 import { cellOf } from "../deck/nodes.ts";
 import { tavri } from "../tavri.ts";
@@ -55,7 +63,7 @@ export function tableMenu({ top, selection, scene }: Context): Entry[] {
       label,
       when: when && !(isLast && kind.startsWith("delete")),
       run() {
-        if (table?.cells.some(isMerged)) throw new Error(refusals.structure);
+        if (table?.cells.some(isMerged)) throw worded(refusals.structure);
         return edit(target =>
           tavri.tables.structure({ ...target, kind, before, index: isRow ? row : col }),
         );
@@ -67,7 +75,7 @@ export function tableMenu({ top, selection, scene }: Context): Entry[] {
     when,
     async run() {
       if (!(await tryEdit(target => tavri.tables.merge({ ...target, kind }))))
-        throw new Error(refusals.merge);
+        throw worded(refusals.merge);
     },
   });
   const restyle = (style: Partial<TableStyleRequest>) =>

@@ -3,7 +3,7 @@ import type { RoomTicket } from "../../../../bridge/records/cowork.ts";
 import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
 import type { Cowork, RoomStart, SharedWork } from "../../common/cowork/index.ts";
 import { jsonBytes, MAX_CONTENT_BYTES } from "../../common/cowork/room-client.ts";
-import { filled, notices, textsOf } from "../../common/index.ts";
+import { errorOf, filled, notices, textsOf, worded } from "../../common/index.ts";
 import { change, inTurn } from "../deck/changes.ts";
 import { sendDraft } from "../deck/draft.ts";
 import { deck } from "../deck/state.ts";
@@ -47,8 +47,8 @@ class SharedDeck implements SharedWork {
     }
     this.#history = [...(Array.isArray(base) ? base : []), ...log.flatMap(({ steps }) => steps)];
     const lacking = stepsAfter(this.#history, own);
-    if (!lacking) throw new Error(texts.otherCopy);
-    if (!(await apply(lacking))) throw new Error(texts.otherCopy);
+    if (!lacking) throw worded(texts.otherCopy);
+    if (!(await apply(lacking))) throw worded(texts.otherCopy);
   }
 
   async receive({ steps, nguoi = "" }: RoomCommit, isOwn: boolean): Promise<void> {
@@ -106,8 +106,8 @@ export const deckRoom = {
   },
   async ticket(): Promise<RoomTicket> {
     const session = await tavri.cowork.session();
-    if (!session.ok) throw new Error(session.error);
-    if (!session.url) throw new Error(texts.notOnDrive);
+    if (!session.ok) throw errorOf(session);
+    if (!session.url) throw worded(texts.notOnDrive);
     return { ...session, port: 0 };
   },
 };

@@ -1,5 +1,6 @@
 /** Asking the host for a change, one after the other, and showing what it answers. */
 
+import { Failure, worded } from "../../../../main/common/failures.ts";
 import { takingTurns } from "../../../../main/common/taking-turns.ts";
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { filled } from "../../common/index.ts";
@@ -54,7 +55,8 @@ function take(reply: Exclude<Reply, boolean | null>, slideIndex: number): void {
 
 function takeRecord(reply: RecordReply, slideIndex: number): void {
   const { slide, slides, index, error, ext } = reply;
-  if (error) throw new Error(ext === undefined ? error : filled(texts.unsupportedPicture, ext));
+  if (ext !== undefined) throw worded(filled(texts.unsupportedPicture, ext));
+  if (error) throw new Failure("EDIT_REFUSED", error);
   if (slides) showSlides(slides);
   if (index !== undefined) showScenes({ slideIndex: index, selection: nothing });
   if (slide) showScene(slide, slideIndex);

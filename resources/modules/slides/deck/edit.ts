@@ -1,5 +1,5 @@
 /** What commands do with the place where the user is. */
-import { notices } from "../../common/index.ts";
+import { notices, worded } from "../../common/index.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { change, inTurn, type Reply } from "./changes.ts";
@@ -27,7 +27,7 @@ export async function tryEdit(ask: Ask): Promise<boolean> {
 
 /** An edit whose refusal is a failure. */
 export async function edit(ask: Ask): Promise<void> {
-  if (!(await tryEdit(ask))) throw new Error(texts.refused);
+  if (!(await tryEdit(ask))) throw worded(texts.refused);
 }
 
 /** Several edits as one step of undo. Gives the id by which the deck before them can be restored. */
@@ -53,7 +53,7 @@ export async function editEach(ask: Ask): Promise<void> {
       if (await tryEdit(all => ask({ ...all, sourceId: all.sourceIds[i] ?? "" }))) count++;
     }
   });
-  if (!count) throw new Error(texts.refused);
+  if (!count) throw worded(texts.refused);
 }
 
 export function select(selection: Selection): void {
@@ -80,7 +80,7 @@ export async function goTo(index: number): Promise<void> {
 export async function enterMasterView(): Promise<void> {
   await endDraft();
   const entered = await tavri.master.enter(fitWidthPx);
-  if (!entered) throw new Error(texts.refused);
+  if (!entered) throw worded(texts.refused);
   showScenes({ masters: entered.items, masterIndex: 0, selection: nothing });
   await goTo(0);
 }

@@ -1,6 +1,6 @@
 /** The deck and its file: opening, following what happens to it elsewhere, and saving. */
 import type { OpenDeckResult, SlidesSaveReply } from "../../../../bridge/records/slides.ts";
-import { filled, notices, type SaveWay, titleOf } from "../../common/index.ts";
+import { errorOf, filled, notices, type SaveWay, titleOf } from "../../common/index.ts";
 import { loadFonts } from "../drawing/fonts.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
@@ -49,7 +49,7 @@ export function deckTitle(): string {
 export async function writeDeck(way: SaveWay): Promise<boolean> {
   await sendDraft();
   const reply = await askToSave(way);
-  if (!reply.ok && reply.error) throw new Error(reply.error);
+  if (!reply.ok && reply.error) throw errorOf(reply);
   if (!reply.ok) return false;
   hasMadeUpName = await tavri.deck.isUntitled(reply.path);
   // Not its scenes: edits went on during the save, and their answers are newer.

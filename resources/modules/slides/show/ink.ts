@@ -1,4 +1,5 @@
 /** What the speaker draws, on the screen and, if it is kept, on the slide. */
+import { worded } from "../../common/index.ts";
 import { rectAround } from "../canvas/geometry.ts";
 import { change } from "../deck/changes.ts";
 import { asOneStep } from "../deck/edit.ts";
@@ -37,7 +38,7 @@ export function keepInk(strokes: ReadonlyMap<number, Ink["strokes"]>): Promise<u
         heightPx: Math.ceil(box.hPx * SHARPNESS),
       });
       const ask = () => tavri.pictures.addInk({ slideIndex, fitWidthPx, ...box, base64, payload });
-      if (!(await change(slideIndex, ask))) throw new Error(texts.refused);
+      if (!(await change(slideIndex, ask))) throw worded(texts.refused);
     }
   });
 }

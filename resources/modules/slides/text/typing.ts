@@ -8,7 +8,7 @@ import { EditorView } from "prosemirror-view";
 import { flushSync } from "react-dom";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { TableCellNode, TableNode } from "../../../../main/deck/render/scene/index.ts";
-import { notices } from "../../common/index.ts";
+import { notices, worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
 import { change, inTurn } from "../deck/changes.ts";
 import { Draft, endDraft } from "../deck/draft.ts";
@@ -211,7 +211,7 @@ export class TypingSession {
     const place = this.#place;
     if (await change(place.slideIndex, () => this.#write(place, doc))) return;
     this.#draft.end();
-    throw new Error(texts.textRefused);
+    throw worded(texts.textRefused);
   }
 
   async #write(place: TextPlace, doc: Node) {
