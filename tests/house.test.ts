@@ -48,6 +48,13 @@ test.each(rules)("%s imports only from below", (room, below) => {
   expect(strays).toEqual([]);
 });
 
+test("a page throws what its user reads as `worded`: any other message stays in the logs", () => {
+  const strays = globSync("resources/modules/**/*.{ts,tsx}", { cwd: top }).filter(file =>
+    /new Error\(\s*(say\(|filled\(|\w*[tT]exts[.[])/.test(readFileSync(join(top, file), "utf8")),
+  );
+  expect(strays).toEqual([]);
+});
+
 test("the start loads no library of a document module, and no format", () => {
   const script = `
     const loaded = [];

@@ -491,5 +491,5 @@ test("of many pages only those in sight are drawn; a protected file is only read
   expect(await button(page, "Tô sáng").isDisabled()).toBe(true);
 
   await openFile(write("Hỏng.pdf", "no PDF at all"));
-  await page.getByText("tệp bị hỏng hoặc không phải PDF").waitFor();
+  await page.getByText("tệp bị hỏng hoặc không đúng loại").waitFor();
 });

@@ -47,7 +47,7 @@ test("a model that is none is refused, and the project stays", async () => {
   writeFileSync(join(folder, "Hỏng.glb"), "glTF");
   await choose(page, "Thêm", "Mô hình từ máy…");
   await pickFile("Hỏng.glb");
-  await page.getByRole("alert").getByText("The GLB model is invalid.").waitFor();
+  await page.getByRole("alert").getByText("mô hình bị hỏng").waitFor();
   expect(await nodes()).toHaveLength(3);
 });
 

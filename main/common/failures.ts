@@ -78,7 +78,7 @@ type ThreedCode =
   | "MODEL_TOO_LARGE"
   /** `about`: the file that the model refers to. */
   | "MODEL_PART_MISSING"
-  | "CATALOG_OFFLINE"
+  | "CATALOG_AWAY"
   | "CATALOG_SIGNED_OUT"
   | "CATALOG_ITEM_GONE"
   | "DOWNLOAD_RUNNING"

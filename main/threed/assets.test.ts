@@ -139,14 +139,17 @@ test("the catalogue is asked in the user's name, which never travels in the clea
   expect(await clientOf(false).item({ itemId: "2" })).toEqual({
     ok: false,
     error: "Catalog item is unavailable.",
+    code: "CATALOG_ITEM_GONE",
   });
   expect(await clientOf(false).item({ itemId: "../1" })).toEqual({
     ok: false,
     error: "Invalid catalog request.",
+    code: "CATALOG_AWAY",
   });
   expect(await clientOf(true).list({})).toEqual({
     ok: false,
     error: "Catalog authentication is unavailable.",
+    code: "CATALOG_SIGNED_OUT",
   });
 });
 
@@ -160,7 +163,11 @@ test("a download goes on where a cut connection left it, and is not made twice",
   const staged = await cache.stagingPathFor(sha256);
   await expect.poll(() => statSync(staged).size).toBe(100_000);
   cut();
-  expect(await first).toEqual({ ok: false, error: "Asset download was interrupted." });
+  expect(await first).toEqual({
+    ok: false,
+    error: "Asset download was interrupted.",
+    code: "DOWNLOAD_FAILED",
+  });
   for (const _ of "12")
     expect(await download()).toEqual({ ok: true, sha256, verifiedAssetId: sha256 });
   expect(sent).toEqual([300_000, 200_000]);
@@ -170,7 +177,11 @@ test("a download with one wrong byte is tried once more, then refused", async ()
   const spoil = (response: ServerResponse, bytes: Buffer) =>
     response.end(Buffer.from(bytes).fill(0, 7, 8));
   const { sent, download } = await catalogue(spoil, spoil);
-  expect(await download()).toEqual({ ok: false, error: "Asset integrity verification failed." });
+  expect(await download()).toEqual({
+    ok: false,
+    error: "Asset integrity verification failed.",
+    code: "DOWNLOAD_FAILED",
+  });
   expect(sent).toHaveLength(2);
   expect(readdirSync(root, { recursive: true }).filter(name => name.includes(sha256))).toEqual([]);
 });
@@ -214,7 +225,7 @@ test("an organ comes from beside the application, else once from a host that is 
   const heart = () => organs.ensure({ organId: "heart-male" });
 
   redirectFixedAddresses({ atlas: { host: atlas.host } });
-  expect(await heart()).toEqual({ ok: false, error: "Download failed." });
+  expect(await heart()).toEqual({ ok: false, error: "Download failed.", code: "DOWNLOAD_FAILED" });
   redirectFixedAddresses({ atlas });
   expect(await Promise.all([heart(), heart()])).toMatchObject([
     { cached: false },

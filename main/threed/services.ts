@@ -53,7 +53,7 @@ function makeServices() {
       const entry = await cache.get(hash).catch(() => null);
       return entry
         ? { ok: true, url: cachedAssetUrl(hash) }
-        : { ok: false, error: "Verified asset is unavailable." };
+        : { ok: false, error: "Verified asset is unavailable.", code: "DOWNLOAD_FAILED" };
     },
   };
 }

@@ -156,7 +156,11 @@ test("a peer with the same file follows by the relayed ops alone, and does not s
 
 test("a deck has a room once it has a file and this computer a server", async () => {
   const tab = await host.open();
-  expect(await tab.ask("cowork-xin-phien")).toEqual({ ok: false, error: "Tệp chưa lưu" });
+  expect(await tab.ask("cowork-xin-phien")).toEqual({
+    ok: false,
+    error: "Tệp chưa lưu",
+    code: "WORDED",
+  });
   await tab.ask("save");
   expect(await tab.ask("cowork-xin-phien")).toEqual({
     ok: false,

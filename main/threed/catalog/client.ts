@@ -1,6 +1,7 @@
 import type { IncomingMessage } from "node:http";
 import { z } from "zod";
 import type { ThreedReply } from "../../../bridge/records/threed.ts";
+import { Failure, type FailureCode, failedReply } from "../../common/failures.ts";
 import { tryParseJson } from "../../common/loose-values.ts";
 import { isSuccess, type RawRequest, readBody } from "../../common/raw-request.ts";
 import {
@@ -13,21 +14,22 @@ import {
 } from "./records.ts";
 import type { Model3dTransport } from "./transport.ts";
 
-const publicMessages = {
-  INVALID_PATH: "Invalid catalog request.",
-  INVALID_REQUEST: "Invalid catalog request.",
-  OFFLINE: "Catalog is offline.",
-  AUTH: "Catalog authentication is unavailable.",
-  NOT_FOUND: "Catalog item is unavailable.",
-  SERVER: "Catalog server is unavailable.",
-  INVALID_RESPONSE: "Invalid catalog response.",
-} as const;
+const refusals = {
+  INVALID_PATH: ["Invalid catalog request.", "CATALOG_AWAY"],
+  INVALID_REQUEST: ["Invalid catalog request.", "CATALOG_AWAY"],
+  OFFLINE: ["Catalog is offline.", "CATALOG_AWAY"],
+  AUTH: ["Catalog authentication is unavailable.", "CATALOG_SIGNED_OUT"],
+  NOT_FOUND: ["Catalog item is unavailable.", "CATALOG_ITEM_GONE"],
+  SERVER: ["Catalog server is unavailable.", "CATALOG_AWAY"],
+  INVALID_RESPONSE: ["Invalid catalog response.", "CATALOG_AWAY"],
+} as const satisfies Record<string, readonly [message: string, FailureCode]>;
 
 /** Its message is fit for the page. */
-export class CatalogClientError extends Error {
+export class CatalogClientError extends Failure {
   override readonly name = "CatalogClientError";
-  constructor(code: keyof typeof publicMessages) {
-    super(publicMessages[code]);
+  constructor(why: keyof typeof refusals) {
+    const [message, code] = refusals[why];
+    super(code, message);
   }
 }
 
@@ -94,9 +96,9 @@ function checkCatalogPath(path: string): void {
   if (!isRoute || path.length > 512) throw new CatalogClientError("INVALID_PATH");
 }
 
-function checked<T>(schema: z.ZodType<T>, value: unknown, code: keyof typeof publicMessages): T {
+function checked<T>(schema: z.ZodType<T>, value: unknown, why: keyof typeof refusals): T {
   const { success, data } = schema.safeParse(value);
-  if (!success) throw new CatalogClientError(code);
+  if (!success) throw new CatalogClientError(why);
   return data;
 }
 
@@ -104,9 +106,8 @@ async function reply<T>(work: () => Promise<T>): Promise<ThreedReply<T>> {
   try {
     return { ok: true, ...(await work()) };
   } catch (error) {
-    return {
-      ok: false,
-      error: error instanceof CatalogClientError ? error.message : publicMessages.OFFLINE,
-    };
+    return failedReply(
+      error instanceof CatalogClientError ? error : new CatalogClientError("OFFLINE"),
+    );
   }
 }

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { ThreedOutcome } from "../../../bridge/records/threed.ts";
 import type { Page } from "../../../platform/index.ts";
+import { type FailureCode, failedReply } from "../../common/failures.ts";
 import { type VerifiedAssetCache, VerifiedCacheError } from "../cache/index.ts";
 import { type CatalogClient, CatalogClientError } from "./client.ts";
 import { type CatalogAsset, decimalId } from "./records.ts";
@@ -16,8 +17,9 @@ const downloadRequest = z.strictObject({
 });
 const progressIntervalMs = 100;
 const canceled = { ok: true, canceled: true } as const;
-const failure = (error: string) => ({ ok: false, error }) as const;
-const busy = failure("Asset download is already in progress.");
+const failure = (error: string, code: FailureCode = "DOWNLOAD_FAILED") =>
+  ({ ok: false, error, code }) as const;
+const busy = failure("Asset download is already in progress.", "DOWNLOAD_RUNNING");
 
 /** Brings the catalogue's assets into the cache. A page only names them: all that is trusted comes from the catalogue. */
 export class CatalogAssetDownloader {
@@ -46,15 +48,14 @@ export class CatalogAssetDownloader {
     try {
       const item = await this.#catalog.getValidatedItem(data.itemId, signal);
       const asset = item.assets.find(({ id }) => id === data.assetId);
-      if (!asset) return failure("Catalog asset is unavailable.");
+      if (!asset) return failure("Catalog asset is unavailable.", "CATALOG_ITEM_GONE");
       const progress = progressEmitter(page, data.requestId, asset.byteSize);
       const result = await this.#fetch(asset, signal, progress);
       return signal.aborted ? canceled : result;
     } catch (error) {
       const isKnown = error instanceof InvalidDownloadError || error instanceof CatalogClientError;
-      return signal.aborted
-        ? canceled
-        : failure(isKnown ? error.message : "Asset download was interrupted.");
+      if (signal.aborted) return canceled;
+      return isKnown ? failedReply(error) : failure("Asset download was interrupted.");
     } finally {
       stopWatching();
       this.#active.delete(key);

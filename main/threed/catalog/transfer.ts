@@ -1,13 +1,14 @@
 import { createWriteStream } from "node:fs";
 import type { IncomingMessage } from "node:http";
 import { pipeline } from "node:stream/promises";
+import { Failure } from "../../common/failures.ts";
 import { regularFile, remove } from "../cache/folders.ts";
 import type { CatalogClient } from "./client.ts";
 import type { CatalogAsset } from "./records.ts";
 
-export class InvalidDownloadError extends Error {
+export class InvalidDownloadError extends Failure {
   constructor() {
-    super("Invalid asset download response.");
+    super("DOWNLOAD_FAILED", "Invalid asset download response.");
   }
 }
 

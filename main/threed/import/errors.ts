@@ -1,27 +1,30 @@
-const messages = {
-  INVALID_BUNDLE: "The model bundle is invalid.",
-  INVALID_GLB: "The GLB model is invalid.",
-  INVALID_GLTF: "The glTF model is invalid.",
-  INVALID_OBJ: "The OBJ model is invalid.",
-  INVALID_STL: "The STL model is invalid.",
-  INVALID_PLY: "The PLY model is invalid.",
-  UNSAFE_URI: "The model contains an unsafe resource reference.",
-  TOO_MANY_VERTICES: "The model exceeds the vertex limit.",
-  TOO_MANY_FILES: "Model bundle contains too many files.",
-  BUNDLE_TOO_LARGE: "Model bundle exceeds the size limit.",
-  NO_SIDECAR: "Model sidecar is unavailable.",
-} as const;
+import { Failure, type FailureCode } from "../../common/failures.ts";
 
-export type ImportCode = keyof typeof messages;
+const refusals = {
+  INVALID_BUNDLE: ["The model bundle is invalid.", "MODEL_UNSAFE"],
+  INVALID_GLB: ["The GLB model is invalid.", "MODEL_DAMAGED"],
+  INVALID_GLTF: ["The glTF model is invalid.", "MODEL_DAMAGED"],
+  INVALID_OBJ: ["The OBJ model is invalid.", "MODEL_DAMAGED"],
+  INVALID_STL: ["The STL model is invalid.", "MODEL_DAMAGED"],
+  INVALID_PLY: ["The PLY model is invalid.", "MODEL_DAMAGED"],
+  UNSAFE_URI: ["The model contains an unsafe resource reference.", "MODEL_UNSAFE"],
+  TOO_MANY_VERTICES: ["The model exceeds the vertex limit.", "MODEL_TOO_LARGE"],
+  TOO_MANY_FILES: ["Model bundle contains too many files.", "MODEL_TOO_LARGE"],
+  BUNDLE_TOO_LARGE: ["Model bundle exceeds the size limit.", "MODEL_TOO_LARGE"],
+  NO_SIDECAR: ["Model sidecar is unavailable.", "MODEL_PART_MISSING"],
+} as const satisfies Record<string, readonly [message: string, FailureCode]>;
+
+export type ImportCode = keyof typeof refusals;
 
 /** Its message is the page's answer. */
-export class ModelImportError extends Error {
+export class ModelImportError extends Failure {
   override readonly name = "ModelImportError";
-  constructor(code: ImportCode) {
-    super(messages[code]);
+  constructor(why: ImportCode, about?: string) {
+    const [message, code] = refusals[why];
+    super(code, message, { about });
   }
 }
 
-export function demand(condition: unknown, code: ImportCode): asserts condition {
-  if (!condition) throw new ModelImportError(code);
+export function demand(condition: unknown, why: ImportCode): asserts condition {
+  if (!condition) throw new ModelImportError(why);
 }

@@ -73,6 +73,6 @@ async function openSidecar(folder: string, path: string): Promise<FileHandle> {
     return file;
   } catch {
     await file?.close();
-    throw new ModelImportError("NO_SIDECAR");
+    throw new ModelImportError("NO_SIDECAR", path);
   }
 }

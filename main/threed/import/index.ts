@@ -4,6 +4,7 @@ import { z } from "zod";
 import type { ImportedModel, ModelFormat, ThreedOutcome } from "../../../bridge/records/threed.ts";
 import type { Page } from "../../../platform/index.ts";
 import { dialogParent } from "../../common/documents/index.ts";
+import { type FailureCode, failedReply } from "../../common/failures.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { inWorker } from "../../common/worker.ts";
 import { readOpenFile, resolveProjectFile } from "../project/paths.ts";
@@ -21,8 +22,13 @@ const run = inWorker<typeof import("./examine.ts")>(new URL("./examine.ts", impo
   timeMs: 120_000,
 });
 
-const failure = (error: string) => ({ ok: false, error }) as const;
-const importFailed = failure("Model import failed.");
+/** The code tells the page why. */
+const importFailed = (cause: unknown) => ({
+  ...failedReply(cause),
+  error: "Model import failed.",
+});
+const failure = (error: string, code?: FailureCode) =>
+  ({ ok: false, error, ...(code && { code }) }) as const;
 
 /** Lets the user choose a model on this computer, and gives it checked, with the files that belong to it. */
 export async function importLocalModel(
@@ -34,14 +40,14 @@ export async function importLocalModel(
   const extensions = [...new Set(data.formats ?? IMPORT_MODEL_FORMATS)];
   const dialog = await showOpenDialogRemembered(dialogParent(page), {
     filters: [{ name: "3D Model", extensions }],
-  }).catch(() => undefined);
-  if (!dialog) return importFailed;
+  }).catch(importFailed);
+  if ("error" in dialog) return dialog;
   const [chosen] = dialog.filePaths;
   if (!chosen) return { ok: true, canceled: true };
   const format = extensions.find(offered => `.${offered}` === extname(chosen).toLowerCase());
-  if (!format) return failure("Unsupported model format.");
+  if (!format) return failure("Unsupported model format.", "MODEL_DAMAGED");
   const entry = resolveProjectFile(chosen, `.${format}`);
-  return entry ? readModel(entry, format) : failure("Model file is unavailable.");
+  return entry ? readModel(entry, format) : failure("Model file is unavailable.", "FILE_GONE");
 }
 
 /** The bytes are read a second time here: on their way from the worker they would hold the main loop. */
@@ -56,8 +62,7 @@ export async function readModel(
     const name = basename(entry);
     return { ok: true, name, format, entryPoint: name, files, totalBytes, vertexCount };
   } catch (error) {
-    const { name, message } = error as Error;
-    return name === "ModelImportError" ? failure(message) : importFailed;
+    return (error as Error).name === "ModelImportError" ? failedReply(error) : importFailed(error);
   }
 }
 

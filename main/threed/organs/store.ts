@@ -121,7 +121,7 @@ export class ReferenceOrganStore {
       const { message: error, totalBytes } =
         cause instanceof DownloadError ? cause : new DownloadError("Download failed.");
       this.#emit({ organId, state: "error", loadedBytes: 0, totalBytes, error });
-      return { ok: false, error };
+      return { ok: false, error, code: "DOWNLOAD_FAILED" };
     }
   }
 

@@ -1,9 +1,11 @@
 /** Which paths and names the 3D module accepts, and how it reads and writes them. */
+
 import { lstatSync, realpathSync } from "node:fs";
 import { type FileHandle, open } from "node:fs/promises";
 import { basename, dirname, extname, isAbsolute, join, normalize } from "node:path";
 import type { AtomicWriteOptions } from "../../common/atomic-write.ts";
 import { attempt } from "../../common/attempt.ts";
+import { Failure } from "../../common/failures.ts";
 import { isInsideFolder } from "../../common/inside-folder.ts";
 import { safeFileName } from "../../common/save-locations.ts";
 
@@ -68,10 +70,10 @@ export async function readFileBounded(path: string, limit: number): Promise<Buff
 
 export async function readOpenFile(file: FileHandle, limit: number): Promise<Buffer> {
   const before = await file.stat();
-  if (!before.isFile() || before.size > limit) throw new RangeError("File too large");
+  if (!before.isFile() || before.size > limit) throw new Failure("TOO_HEAVY", "File too large");
   const bytes = await file.readFile();
   const after = await file.stat();
   if (bytes.length !== before.size || after.size !== before.size)
-    throw new Error("File changed while reading");
+    throw new Failure("CHANGED_WHILE_READ", "File changed while reading");
   return bytes;
 }

@@ -7,7 +7,7 @@ import type { FileFilter, Page } from "../../../platform/index.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { confirmOverwrite, dialogParent, pathInPlace } from "../../common/documents/index.ts";
 import type { SaveTarget } from "../../common/drive-bridge.ts";
-import { failedReply } from "../../common/failures.ts";
+import { type FailureCode, failedReply } from "../../common/failures.ts";
 import { recordOf } from "../../common/loose-values.ts";
 import {
   showOpenDialogRemembered,
@@ -51,12 +51,14 @@ type ProjectFile = { path: string; bytes: Uint8Array };
 type Written = ThreedOutcome<{ path: string }>;
 
 const canceled = { ok: true, canceled: true } as const;
-const failure = (error: string) => ({ ok: false, error }) as const;
+const failure = (error: string, code?: FailureCode) =>
+  ({ ok: false, error, ...(code && { code }) }) as const;
 /** The code tells the page why. */
-const notSaved = (error: unknown) => ({ ...failedReply(error), error: "Project save failed." });
-const unavailable = failure("Project file is unavailable.");
-const noArchive = failure("Invalid project archive bytes.");
-const badDestination = failure("Invalid save destination.");
+const because = (error: string) => (cause: unknown) => ({ ...failedReply(cause), error });
+const notSaved = because("Project save failed.");
+const unavailable = failure("Project file is unavailable.", "FILE_GONE");
+const noArchive = failure("Invalid project archive bytes.", "DAMAGED");
+const badDestination = failure("Invalid save destination.", "BAD_PLACE");
 
 /** Lets the user choose a project, which takes the place of the page's own once that may go. */
 export async function openProject(page: Page): Promise<ThreedOutcome<ProjectFile>> {
@@ -72,8 +74,8 @@ export async function openProject(page: Page): Promise<ThreedOutcome<ProjectFile
     settleOn(page, read.path);
     views.hooks?.fileChanged(page, read.path);
     return read;
-  } catch {
-    return failure("Project file could not be opened.");
+  } catch (error) {
+    return because("Project file could not be opened.")(error);
   }
 }
 
@@ -83,7 +85,7 @@ export async function readProject(page: Page, request: unknown): Promise<ThreedR
   const path = readRequest.safeParse(request).data?.path ?? "";
   if (!view.grantedPaths.has(path)) return failure("Project path is not granted to this view.");
   return resolveProjectFile(path) === path
-    ? readArchive(page, path).catch(() => unavailable)
+    ? readArchive(page, path).catch(because(unavailable.error))
     : unavailable;
 }
 
@@ -148,12 +150,12 @@ async function saveToDrive(
   bytes: Uint8Array,
 ): Promise<Written> {
   const { drive } = views;
-  if (!drive) return failure("Drive is unavailable.");
+  if (!drive) return failure("Drive is unavailable.", "DRIVE_AWAY");
   const saved = await drive
     .luuBytes({ ten, bytes, chaId: thuMucId, ...(dacBiet && { dacBiet }) })
     .catch(() => undefined);
   const path = saved?.ok ? resolveProjectFile(saved.path) : undefined;
-  if (!saved?.ok || !path || !isDriveCopy(path)) return failure("Drive save failed.");
+  if (!saved?.ok || !path || !isDriveCopy(path)) return failure("Drive save failed.", "DRIVE_AWAY");
   drive.dangKyMo(path, saved.entity, saved.fileModified);
   return { ok: true, path };
 }
@@ -196,11 +198,11 @@ export async function exportProject(page: Page, given: unknown): Promise<Written
     const chosen = await askForPath(page, name, filter);
     if (!chosen) return canceled;
     const path = resolveWritableTarget(chosen, `.${format}`);
-    if (!path) return failure("Invalid export destination.");
+    if (!path) return failure("Invalid export destination.", "BAD_PLACE");
     await writeFileAtomic(path, bytes, privateWrite);
     return { ok: true, path };
-  } catch {
-    return failure("Project export failed.");
+  } catch (error) {
+    return because("Project export failed.")(error);
   }
 }
 

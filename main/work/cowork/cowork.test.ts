@@ -40,7 +40,7 @@ drive.dangKyMo(path, entity, saved.fileModified);
 
 test("files of this computer get rooms of one server, with their history and branches", async () => {
   const fork = (room: string) => ask("fork-nhanh", room, "nhap", 1, "doc");
-  expect(await fork("p")).toEqual({ ok: false, error: "tham số sai" });
+  expect(await fork("p")).toMatchObject({ ok: false, error: "tham số sai" });
   await expect(ask("vao-phong", "")).rejects.toThrow("Tệp chưa lưu");
   const [{ port, phong, token }, other] = await Promise.all([
     ask<RoomTicket>("vao-phong", "/a.md"),
@@ -64,7 +64,7 @@ test.each([
   ["/a.md", "minh.tran", expect.stringContaining("Tệp này chưa lưu trên Drive")],
   [path, "Ai", 'Không có ai tên "ai" trong Tavri'],
 ])("an invitation is refused (%#)", async (duongDan, email, error) => {
-  expect(await ask("moi", { duongDan, email })).toEqual({ ok: false, error });
+  expect(await ask("moi", { duongDan, email })).toEqual({ ok: false, error, code: "WORDED" });
 });
 
 test("a colleague who is invited to a file of Drive edits it in the gateway's room", async () => {

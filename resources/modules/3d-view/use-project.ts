@@ -1,5 +1,5 @@
 import { useEffect, useReducer, useState } from "react";
-import { errorOf, failed, saveRequestFor, say, titleOf, useSaving } from "../common/index.ts";
+import { errorOf, failedToRead, saveRequestFor, say, titleOf, useSaving } from "../common/index.ts";
 import { type Camera, newDocument } from "./project/document.ts";
 import { Project } from "./project/project.ts";
 import { accepted, tavri } from "./tavri.ts";
@@ -86,5 +86,5 @@ async function openedFrom(path: string, read: () => Promise<Uint8Array>): Promis
 
 function unreadableAt(path: string | null, error: unknown): Opened {
   const text = say("Không mở được dự án này: {reason}", "This project cannot be opened: {reason}");
-  return { project: blank(), path, unreadable: failed(text, error) };
+  return { project: blank(), path, unreadable: failedToRead(text, error) };
 }

@@ -212,9 +212,9 @@ export const words = textsOf<Exclude<FailureCode, "WORDED"> | SystemCode>({
     "thiếu tệp “{about}” đi kèm mô hình. Hãy chép nó vào đúng chỗ bên cạnh mô hình rồi thêm lại.",
     "the file “{about}” that belongs to the model is missing. Put it back beside the model, then add it again.",
   ],
-  CATALOG_OFFLINE: [
-    "chưa nối được với thư viện. Hãy kiểm tra mạng rồi thử lại.",
-    "the library cannot be reached. Check the network, then try again.",
+  CATALOG_AWAY: [
+    "thư viện chưa trả lời. Hãy kiểm tra mạng rồi thử lại sau.",
+    "the library does not answer. Check the network, then try again later.",
   ],
   CATALOG_SIGNED_OUT: [
     "thư viện cần bạn đăng nhập. Hãy đăng nhập lại rồi thử lại.",

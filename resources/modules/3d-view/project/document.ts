@@ -1,3 +1,4 @@
+import { Failure, type FailureCode } from "../../../../main/common/failures.ts";
 import {
   PROJECT_FORMAT,
   PROJECT_SCHEMA_VERSION,
@@ -78,9 +79,9 @@ export function shortened(text: string): string {
 }
 
 /** Fails with the first thing that the validator finds. */
-export function checked(value: unknown): Document {
+export function checked(value: unknown, code: FailureCode = "EDIT_REFUSED"): Document {
   const [issue] = projectDocument.safeParse(value).error?.issues ?? [];
-  if (issue) throw new Error(`${issue.message} (${issue.path.join(".")})`);
+  if (issue) throw new Failure(code, `${issue.message} (${issue.path.join(".")})`);
   return value as Document;
 }
 

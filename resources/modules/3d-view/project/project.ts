@@ -43,7 +43,10 @@ export class Project {
     };
     const { [documentEntry]: text, ...files } = unzipSync(archive, { filter });
     if (!text) throw new Error("Invalid project archive bytes.");
-    return new Project(checked(JSON.parse(strFromU8(text))), new Map(Object.entries(files)));
+    return new Project(
+      checked(JSON.parse(strFromU8(text)), "DAMAGED"),
+      new Map(Object.entries(files)),
+    );
   }
 
   get document(): Document {

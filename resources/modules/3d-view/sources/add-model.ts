@@ -1,5 +1,7 @@
 /** The three ways by which a model comes into a project, each with what is known of its origin and licence. */
+
 import type { ImportedModel } from "../../../../bridge/records/threed.ts";
+import { Failure } from "../../../../main/common/failures.ts";
 import type { CatalogAsset, CatalogItem } from "../../../../main/threed/catalog/records.ts";
 import type { ReferenceOrgan } from "../../../../main/threed/organs/table.ts";
 import type {
@@ -155,6 +157,6 @@ async function bytesAt(
   signal: AbortSignal | null = null,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const response = await fetch(address, { signal });
-  if (!response.ok) throw new Error("Verified asset is unavailable.");
+  if (!response.ok) throw new Failure("DOWNLOAD_FAILED", "Verified asset is unavailable.");
   return new Uint8Array(await response.arrayBuffer());
 }

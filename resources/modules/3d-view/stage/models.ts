@@ -1,3 +1,4 @@
+import { Failure } from "../../../../main/common/failures.ts";
 import type { ThreedProjectAsset } from "../../../../main/threed/project/document.ts";
 import { type LoadedModel, loadModel } from "./load-model.ts";
 
@@ -12,7 +13,7 @@ export async function modelOf(
   files: Files,
 ): Promise<LoadedModel> {
   const entry = files.get(projectPath);
-  if (!entry) throw new Error("Model file is unavailable.");
+  if (!entry) throw new Failure("MODEL_DAMAGED", "Model file is unavailable.");
   const folder = projectPath.replace(/[^/]*$/, "");
   const beside = (path: string) => files.get(folder + path) ?? files.get(folder + unescaped(path));
   const model = loaded.get(entry) ?? loadModel(format, entry, beside);
