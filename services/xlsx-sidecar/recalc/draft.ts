@@ -1,4 +1,3 @@
-import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
 import type {
   ArraySize,
@@ -6,12 +5,21 @@ import type {
   HiddenRows,
   Uncomputed,
 } from "../../../main/workbook/records/index.ts";
-import { sizeOf } from "../../../main/workbook/references/ranges.ts";
+import { lastRow } from "../../../main/workbook/references/a1.ts";
+import { heightOf, sizeOf, widthOf } from "../../../main/workbook/references/ranges.ts";
 import type { Book } from "../book/book.ts";
-import { cellsOf, type Formula, Formulas, isSubtotal, largestArray } from "./formulas.ts";
+import {
+  cellsOf,
+  type Formula,
+  Formulas,
+  followsClock,
+  isSubtotal,
+  largestArray,
+} from "./formulas.ts";
 import { isFormulaInput, readInput, type TypedValue } from "./input.ts";
 import { type Area, areaOfCell, holds, type Key, keyOf, keysOf, placeOf } from "./places.ts";
 import type { Scope } from "./scope.ts";
+import { Grid, type Scalar, scalarOf } from "./values.ts";
 
 /** What stands in a cell now. With `kept` it is a formula of the file that has moved there, and this was its result. */
 export interface Input {
@@ -26,7 +34,6 @@ interface Edit extends Input, TypedValue {
 
 /** A workbook with what was typed into it. It knows which formulas are out of date, and computes none. */
 export class Draft {
-  readonly id = randomUUID();
   readonly book: Book;
   readonly scope: Scope;
   readonly edits = new Map<Key, Edit>();
@@ -38,6 +45,11 @@ export class Draft {
   readonly #stored: Formulas;
   readonly #typed: Formulas;
   readonly #isOutdated: boolean;
+  /** The values of the columns that were read, by the key of their first cell. */
+  readonly #columns = new Map<Key, Scalar[]>();
+  #minute = 0;
+  /** The last column that was typed into, on any sheet. */
+  #lastTyped = 0;
   /** By sheet, where they are not those of the file. */
   #hidden: ReadonlyMap<number, HiddenRows> = new Map();
 
@@ -62,6 +74,8 @@ export class Draft {
     const formula = isFormulaInput(input) ? this.#typed.add(key, input, fills) : undefined;
     const typed = formula ? { value: kept ?? null } : readInput(input, this.book);
     this.edits.set(key, { input, kept, formula, ...typed });
+    this.#lastTyped = Math.max(this.#lastTyped, (fills ?? areaOfCell(key)).endColumn);
+    this.#show(key, typed.value);
     this.outdate([key]);
   }
 
@@ -69,18 +83,28 @@ export class Draft {
   hide(hidden: ReadonlyMap<number, HiddenRows>): void {
     if (isDeepStrictEqual(hidden, this.#hidden)) return;
     this.#hidden = hidden;
-    const all = [...this.#stored.byCell.values(), ...this.#typed.byCell.values()];
-    this.outdate(all.filter(isSubtotal).map(({ key }) => key));
+    this.#outdateAll(isSubtotal);
   }
 
-  hiddenIn(sheet: number): HiddenRows {
-    const settings = this.book.sheets[sheet]?.cells.rowSettings;
-    return (
-      this.#hidden.get(sheet) ?? {
-        rows: [...(settings?.values() ?? [])].flatMap(({ row, hidden }) => (hidden ? row : [])),
-        filtered: !!this.scope.filtered[sheet],
-      }
-    );
+  /** What asks for the day or the time is out of date a minute later, also since the file was saved. */
+  passTime(): void {
+    const minute = Math.floor(Date.now() / 60_000);
+    if (minute === this.#minute) return;
+    this.#minute = minute;
+    this.#outdateAll(followsClock);
+  }
+
+  #outdateAll(test: (formula: Formula) => boolean): void {
+    const all = [...this.#stored.byCell.values(), ...this.#typed.byCell.values()];
+    this.outdate(all.filter(test).map(({ key }) => key));
+  }
+
+  hiddenIn(sheet: number): { rows: ReadonlySet<number>; filtered: boolean } {
+    const known = this.#hidden.get(sheet);
+    if (known) return { rows: new Set(known.rows), filtered: known.filtered };
+    const settings = this.book.sheets[sheet]?.cells.rowSettings.values() ?? [];
+    const rows = [...settings].flatMap(({ row, hidden }) => (hidden ? row : []));
+    return { rows: new Set(rows), filtered: !!this.scope.filtered[sheet] };
   }
 
   /** Forgets an edit. False where it has reached others, whose results in the file are to come back. */
@@ -91,6 +115,7 @@ export class Draft {
     if (!this.#isOutdated && (isRead || this.#stored.byCell.has(key))) return false;
     this.type(key, { input: "" });
     this.edits.delete(key);
+    this.#show(key, this.storedAt(key)?.value ?? null);
     this.outdate([key]);
     return true;
   }
@@ -138,6 +163,40 @@ export class Draft {
   formatAt(key: Key): string {
     const own = this.book.styles[this.storedAt(key)?.styleIndex ?? 0]?.numberFormat;
     return own ?? this.edits.get(key)?.format ?? "General";
+  }
+
+  /** Gives a cell the result of its formula, or what the file has for it. */
+  settle(key: Key, result?: CellValue): void {
+    if (result === undefined) this.results.delete(key);
+    else this.results.set(key, result);
+    this.#show(key, result ?? this.keptAt(key) ?? null);
+  }
+
+  #show(key: Key, value: CellValue): void {
+    const { sheet, row, column } = placeOf(key);
+    const values = this.#columns.get(keyOf(sheet, 0, column));
+    if (values) values[row] = scalarOf(value);
+  }
+
+  /** The values of an area, which stay up to date. */
+  grid(area: Area): Grid {
+    const { sheet, startColumn, startRow } = area;
+    const inUse = Math.max(this.book.sheets[sheet]?.cells.lastColumn ?? 0, this.#lastTyped);
+    const last = Math.min(area.endColumn, inUse);
+    const columns = Array.from({ length: Math.max(0, last - startColumn + 1) }, (_, i) =>
+      this.#columns.getOrInsertComputed(keyOf(sheet, 0, startColumn + i), first =>
+        this.#readColumn(first),
+      ),
+    );
+    return new Grid(columns, heightOf(area), widthOf(area), startRow);
+  }
+
+  #readColumn(first: Key): Scalar[] {
+    const column: Scalar[] = [];
+    const values = new Map<Key, CellValue>();
+    this.collect({ ...areaOfCell(first), endRow: lastRow }, values);
+    for (const [key, value] of values) column[placeOf(key).row] = scalarOf(value);
+    return column;
   }
 
   /** Adds the cells of an area that hold something, or once did, to a map. */

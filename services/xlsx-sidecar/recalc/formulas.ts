@@ -2,8 +2,9 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { sizeOf } from "../../../main/workbook/references/ranges.ts";
 import type { Book } from "../book/book.ts";
 import { rangeOf } from "../package/xml.ts";
-import { type Area, holds, type Key, keyOf, keysOf } from "./places.ts";
-import { prepare } from "./prepare.ts";
+import type { Expression } from "./calls.ts";
+import { compile } from "./expression.ts";
+import { type Area, holds, type Key, keyOf, keysOf, wholeSheet } from "./places.ts";
 import { AreaIndex } from "./readers.ts";
 import type { Scope } from "./scope.ts";
 
@@ -11,19 +12,29 @@ export interface Formula {
   readonly key: Key;
   /** The cells that an array formula fills. */
   readonly fills: Area | undefined;
-  /** In the engine's terms; absent when it cannot compute it. */
-  readonly text: string | undefined;
-  readonly functions: readonly string[];
-  readonly reads: Area[];
+  /** Absent when it cannot be computed here. */
+  readonly evaluate: Expression | undefined;
+  readonly functions: ReadonlySet<string>;
+  /** The ranges that it names. */
+  readonly reads: readonly Area[];
 }
 
 export const cellsOf = ({ key, fills }: Formula) => (fills ? keysOf(fills) : [key]);
 
-export const isSubtotal = (formula: Formula | undefined) => formula?.functions.includes("SUBTOTAL");
+const calls = (...names: string[]) => {
+  const wanted = new Set(names);
+  return (formula: Formula | undefined) => !!formula && !formula.functions.isDisjointFrom(wanted);
+};
+
+/** Its result depends on which rows are hidden. */
+export const isSubtotal = calls("AGGREGATE", "SUBTOTAL");
+
+/** Its result is another one each day, though nothing is edited. */
+export const followsClock = calls("NOW", "TODAY");
 
 export const largestArray = 100_000;
 
-/** How many formulas are prepared before others get their turn. */
+/** How many formulas are read before others get their turn. */
 const atOnce = 250;
 
 /** Formulas, to be found by their cells and by the cells that they read. */
@@ -37,11 +48,24 @@ export class Formulas {
   }
 
   add(key: Key, source: string, fills?: Area): Formula {
-    const { text, areas, functions } = prepare(source, key, fills !== undefined, this.scope);
-    const formula: Formula = { key, fills, text, functions, reads: [] };
-    for (const area of areas) formula.reads.push(this.readers.add(area, formula));
+    const areas = new Set<Area>();
+    const read = (area: Area) => {
+      const filed = this.readers.file(area);
+      areas.add(filed);
+      return filed;
+    };
+    const compiled = compile(source, key, fills !== undefined, this.scope, read);
+    const formula: Formula = { key, fills, reads: [...areas], ...compiled };
+    for (const area of this.#reach(formula)) this.readers.file(area).readers.push(formula);
     for (const cell of cellsOf(formula)) this.byCell.set(cell, formula);
     return formula;
+  }
+
+  /** Where a formula works out its own ranges, it may read any cell of their sheets. */
+  #reach({ functions, reads }: Formula): readonly Area[] {
+    if (functions.has("INDIRECT")) return this.scope.sheetNames.map((_, i) => wholeSheet(i));
+    const worksOut = functions.has("OFFSET") || functions.has(":");
+    return worksOut ? [...new Set(reads.map(({ sheet }) => sheet))].map(wholeSheet) : reads;
   }
 }
 

@@ -1,7 +1,4 @@
-/**
- * Recalculation. The engine computes all that it holds each time, so it is given only the formulas that the edits
- * reach and somebody looks at, with what they read.
- */
+/** Recalculation. Only the formulas that the edits reach and somebody looks at are computed. */
 import { format, isDateFormat } from "numfmt";
 import { takingTurns } from "../../../main/common/taking-turns.ts";
 import { firstChild } from "../../../main/common/xml/tree.ts";
@@ -13,7 +10,7 @@ import type { CellData, CellValue } from "../../../main/workbook/records/index.t
 import { daysTo1904 } from "../../../main/workbook/worksheet/serial-dates.ts";
 import type { Book } from "../book/book.ts";
 import { on } from "../package/xml.ts";
-import { compute, rehearse } from "./compute.ts";
+import { compute } from "./compute.ts";
 import { Draft, type Input } from "./draft.ts";
 import { type Formulas, readFormulas } from "./formulas.ts";
 import { type Key, keyOf, placeOf, wholeSheet } from "./places.ts";
@@ -46,9 +43,8 @@ export class Recalculator {
   /** Does ahead what the first typed value would wait for. */
   async warmUp(): Promise<void> {
     if (!this.#isSmall || this.#formulas) return;
-    const { byCell } = await this.#readFormulas();
     await this.#inTurn(async () => {
-      if (!this.#draft) await rehearse(await this.#draftWith(new Map()), [...byCell.values()]);
+      this.#draft ??= await this.#draftWith(new Map());
     });
   }
 
@@ -113,6 +109,7 @@ export class Recalculator {
     const goesOn = kept?.edits.keys().every(key => inputs.has(key) || kept.takeBack(key));
     const draft =
       kept && goesOn ? kept : new Draft(this.#book, await this.#readFormulas(), this.#isOutdated);
+    draft.passTime();
     for (const [key, input] of inputs) draft.type(key, input);
     this.#draft = draft;
     return draft;

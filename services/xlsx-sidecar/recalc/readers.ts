@@ -15,11 +15,10 @@ export class AreaIndex<Reader> {
   /** By the bands' height as a power of two, then by band. */
   readonly #bands = new Map<number, Map<Key, ReadArea<Reader>[]>>();
 
-  add(area: Area, reader: Reader): ReadArea<Reader> {
+  /** The one object for an area, to which readers can be added. */
+  file(area: Area): ReadArea<Reader> {
     const name = `${area.sheet} ${area.startRow} ${area.endRow} ${area.startColumn} ${area.endColumn}`;
-    const filed = this.#areas.getOrInsertComputed(name, () => this.#file({ ...area, readers: [] }));
-    filed.readers.push(reader);
-    return filed;
+    return this.#areas.getOrInsertComputed(name, () => this.#place({ ...area, readers: [] }));
   }
 
   around(key: Key): ReadArea<Reader>[] {
@@ -31,7 +30,7 @@ export class AreaIndex<Reader> {
     return found;
   }
 
-  #file(area: ReadArea<Reader>): ReadArea<Reader> {
+  #place(area: ReadArea<Reader>): ReadArea<Reader> {
     const power = Math.ceil(Math.log2(heightOf(area)));
     const bands = this.#bands.getOrInsertComputed(power, () => new Map());
     for (let band = area.startRow >> power; band <= area.endRow >> power; band++)

@@ -176,6 +176,14 @@ test("subtotals follow the rows that are hidden since the file was saved", async
   }
 });
 
+test("the day is that of today, though nothing was edited since the file was saved", async () => {
+  const sheet = cells({ A1: stored("TODAY()", 42000), B1: stored('TEXT(A1,"dd/mm/yyyy")', 0) });
+  const today = () => new Date().toLocaleDateString("en-GB");
+  const before = today();
+  const { B1 } = await shown(await packageOf(book({ S: sheet })), {}, "B1");
+  expect([before, today()]).toContain(B1);
+});
+
 test("dates count from 1904 where the workbook does, and are typed day first where the computer does", async () => {
   const { path } = await opened(book({ S: "" }, {}, '<workbookPr date1904="1"/>'));
   const inputs = { A1: "5/9/2024", B1: "=MONTH(A1)&YEAR(A1)", C1: "=A1-DATE(2024,9,1)" };
@@ -188,10 +196,10 @@ test("a long chain of references to later cells does not overflow the engine", a
   expect(await shown(path, { A5001: "7" }, "A1")).toEqual({ A1: "5007" });
 });
 
-test("after a formula has spoilt the engine, the next one is computed", async () => {
+test("a formula with too many brackets spoils no other", async () => {
   const deep = `=${"(".repeat(15_000)}1${")".repeat(15_000)}`;
-  await expect(shown(await classFile, { C3: deep }, "C3")).rejects.toThrow("too deeply nested");
-  expect(await shown(await classFile, { C3: "=A2+1" }, "C3")).toEqual({ C3: "9" });
+  const results = await shown(await classFile, { C3: deep, C4: "=A2+1" }, "C3:C4");
+  expect(results).toEqual({ C3: "#NAME?", C4: "9" });
 });
 
 test("what is shown after some inputs does not depend on the requests before", async () => {

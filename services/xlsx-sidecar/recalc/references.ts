@@ -1,26 +1,23 @@
-/** What the references of a formula stand for: the engine knows only plain ranges of its own sheets. */
-import { parseA1Ref, parseStructRef, type RangeA1, type Token } from "@borgar/fx/xlsx";
-import type { CellValue } from "../../../main/workbook/records/index.ts";
+/** What the references of a formula stand for. */
+import { parseA1Ref, parseStructRef, type RangeA1 } from "@borgar/fx/xlsx";
 import { lastColumn, lastRow } from "../../../main/workbook/references/a1.ts";
 import { translateFormula } from "../../../main/workbook/references/formula.ts";
-import { sizeOf, widthOf } from "../../../main/workbook/references/ranges.ts";
+import { heightOf, widthOf } from "../../../main/workbook/references/ranges.ts";
 import { typedFormula } from "../../../main/workbook/references/stored-formula.ts";
-import { isError } from "./job.ts";
-import { type Area, holds, type Key, keyOf, keysOf, placeOf } from "./places.ts";
+import { type Area, holds, type Key, keyOf, placeOf } from "./places.ts";
 import type { LinkedSheet, Scope } from "./scope.ts";
+import { errors, type Grid, gridFrom, type Scalar, scalarOf } from "./values.ts";
 
 /** Areas, of which there are several for a reference across sheets; the formula of a name; or a constant. */
 export type Meaning =
   | { readonly areas: readonly Area[] }
   | { readonly formula: string }
-  | { readonly constant: string };
-
-const largestLinkedRange = 20_000;
+  | { readonly constant: Scalar | Grid };
 
 /** Nothing when the reference cannot be followed. */
-export function resolve({ type, value }: Token, at: Key, scope: Scope): Meaning | undefined {
-  if (type === "structured") return resolveTable(parseStructRef(value), at, scope);
-  const parsed = parseA1Ref(value);
+export function resolve(reference: string, at: Key, scope: Scope): Meaning | undefined {
+  if (reference.endsWith("]")) return resolveTable(parseStructRef(reference), at, scope);
+  const parsed = parseA1Ref(reference);
   if (!parsed) return undefined;
   const { sheet, row, column } = placeOf(at);
   const sheetName = parsed.sheetName?.toUpperCase();
@@ -87,7 +84,8 @@ function resolveTable(
     name => table.columns?.findIndex(own => columnKey(own) === columnKey(name)) ?? -1,
   );
   if (columns.includes(-1)) return undefined;
-  if (rows.length === 0) return { constant: named.includes("this row") ? "#VALUE!" : "#REF!" };
+  if (rows.length === 0)
+    return { constant: named.includes("this row") ? errors.value : errors.reference };
   const across = columns.length > 0 ? columns.map(i => startColumn + i) : [startColumn, endColumn];
   const range = {
     top: Math.min(...rows),
@@ -99,22 +97,10 @@ function resolveTable(
 }
 
 /** The cells of another workbook as this one remembers them. */
-function linkedValues({ values, extent }: LinkedSheet, asked: Area): Meaning | undefined {
-  if (sizeOf(asked) === 1)
-    return { constant: literal(values.get(keyOf(0, asked.startRow, asked.startColumn)) ?? 0) };
-  const area = {
-    ...asked,
-    endRow: Math.max(asked.startRow, Math.min(asked.endRow, extent.endRow)),
-    endColumn: asked.endColumn === lastColumn ? extent.endColumn : asked.endColumn,
-  };
-  if (sizeOf(area) > largestLinkedRange) return undefined;
-  const cells = keysOf(area).map(
-    (key, i) => (i === 0 ? "" : i % widthOf(area) ? "," : ";") + literal(values.get(key) ?? ""),
-  );
-  return { constant: `{${cells.join("")}}` };
-}
-
-function literal(value: CellValue): string {
-  if (typeof value !== "string" || isError(value)) return String(value).toUpperCase();
-  return `"${value.replaceAll('"', '""')}"`;
+function linkedValues({ values, extent }: LinkedSheet, asked: Area): Meaning {
+  const valueAt = (row: number, column: number) =>
+    scalarOf(values.get(keyOf(0, asked.startRow + row, asked.startColumn + column)) ?? null);
+  const height = Math.min(heightOf(asked), Math.max(1, extent.endRow - asked.startRow + 1));
+  const width = Math.min(widthOf(asked), Math.max(1, extent.endColumn - asked.startColumn + 1));
+  return { constant: gridFrom(height, width, valueAt) };
 }

@@ -1,0 +1,163 @@
+/** The functions that look only at the cells that meet a condition. */
+import { lastColumn, lastRow } from "../../../../main/workbook/references/a1.ts";
+import { type Definition, define, type Surroundings } from "../calls.ts";
+import { compareTexts, isSameText, readNumber, textOf } from "../conversions.ts";
+import { errors, Grid, type Reference, type Scalar, scalarOf } from "../values.ts";
+import { numbersIn, sum } from "./numbers.ts";
+import { average, greatest, least } from "./statistics.ts";
+
+type Test = (value: Scalar) => boolean;
+
+const wildcards = /[*?~]/;
+
+/** Whether a text matches a pattern, in which "?" stands for one character, "*" for any, and "~" takes that away. */
+export function patternOf(pattern: string): RegExp {
+  const source = pattern.replace(/~([*?~])|[*?]|[^*?~]+|~/g, (part, escaped?: string) => {
+    if (part === "*") return ".*";
+    return part === "?" ? "." : RegExp.escape(escaped ?? part);
+  });
+  return new RegExp(`^${source}$`, "isu");
+}
+
+export function textTest(text: string): (value: string) => boolean {
+  if (!wildcards.test(text)) return value => isSameText(value, text);
+  const pattern = patternOf(text);
+  return value => pattern.test(value);
+}
+
+const operator = /^(<>|<=|>=|[<>=])?(.*)$/s;
+
+/** A condition as COUNTIF takes it: a value, or a text such as ">=6,5" or "<>P". */
+export function conditionOf(condition: Scalar): Test {
+  if (typeof condition !== "string") return equalTo(condition ?? 0);
+  const [, sign = "", text = ""] = operator.exec(condition) ?? [];
+  if (text === "") return withoutText(sign);
+  const isTruth = /^(?:true|false)$/i.test(text);
+  const value = isTruth ? text.toUpperCase() === "TRUE" : (readNumber(text) ?? scalarOf(text));
+  const isEqual = equalTo(value);
+  if (sign === "" || sign === "=") return isEqual;
+  if (sign === "<>") return cell => !isEqual(cell);
+  const passes = (order: number) =>
+    sign === "<" ? order < 0 : sign === ">" ? order > 0 : sign === "<=" ? order <= 0 : order >= 0;
+  if (typeof value === "number") return cell => typeof cell === "number" && passes(cell - value);
+  if (typeof value !== "string") return () => false;
+  return cell => typeof cell === "string" && passes(compareTexts(cell, value));
+}
+
+function withoutText(sign: string): Test {
+  if (sign === "") return cell => cell === null || cell === "";
+  if (sign === "=") return cell => cell === null;
+  return sign === "<>" ? cell => cell !== null : () => false;
+}
+
+/** A number counts also where it was typed as a text. */
+function equalTo(value: Scalar): Test {
+  if (typeof value === "number")
+    return cell => cell === value || (typeof cell === "string" && readNumber(cell) === value);
+  if (typeof value !== "string") return cell => cell === value;
+  const isAlike = textTest(value);
+  return cell => typeof cell === "string" && isAlike(cell);
+}
+
+type Pair = [Grid, Scalar];
+
+/** Goes to each place at which all conditions are met, and tells how many cells meet them beyond all that is in use. */
+function forMatches(pairs: readonly Pair[], visit: (row: number, column: number) => void): number {
+  const [{ height, width }] = pairs[0] as Pair;
+  if (pairs.some(([grid]) => grid.height !== height || grid.width !== width)) throw errors.value;
+  const tests = pairs.map(([grid, condition]) => [grid, conditionOf(condition)] as const);
+  const rows = Math.max(...pairs.map(([grid]) => grid.filled));
+  const columns = Math.max(...pairs.map(([grid]) => grid.reach));
+  for (let row = 0; row < rows; row++)
+    for (let column = 0; column < columns; column++)
+      if (tests.every(([grid, test]) => test(grid.at(row, column)))) visit(row, column);
+  return tests.every(([, test]) => test(null)) ? height * width - rows * columns : 0;
+}
+
+function countOf(pairs: readonly Pair[]): number {
+  let count = 0;
+  const others = forMatches(pairs, () => count++);
+  return count + others;
+}
+
+function matching(values: Grid, pairs: readonly Pair[]): Grid {
+  const [{ height, width }] = pairs[0] as Pair;
+  if (values.height !== height || values.width !== width) throw errors.value;
+  const found: Scalar[] = [];
+  forMatches(pairs, (row, column) => found.push(values.at(row, column)));
+  return new Grid([found], found.length);
+}
+
+/** The range of the values is as large as that of the condition, whatever it says. */
+function besides(
+  around: Surroundings,
+  { height, width }: Grid,
+  values?: Reference,
+): Grid | undefined {
+  if (!values) return undefined;
+  const { sheet, startRow, startColumn } = values.area;
+  const endRow = Math.min(startRow + height - 1, lastRow);
+  const endColumn = Math.min(startColumn + width - 1, lastColumn);
+  return around.read({ sheet, startRow, startColumn, endRow, endColumn });
+}
+
+/** The values of a column of a list with headings, in the rows that meet one line of a table of conditions. */
+function entriesOf(list: Grid, field: Scalar, conditions: Grid): Scalar[] {
+  const headings = list.row(0).map(textOf);
+  const named = (name: string) => headings.findIndex(heading => isSameText(heading, name));
+  const column = typeof field === "number" ? field - 1 : named(textOf(field));
+  if (field && !(column in headings)) throw errors.value;
+  const columns = conditions.row(0).map(heading => named(textOf(heading)));
+  const lines = conditions.rows().slice(1);
+  const tests = lines.map(line =>
+    line.flatMap((condition, i) => {
+      const place = columns[i] as number;
+      return condition === null || place < 0 ? [] : [[place, beginning(condition)] as const];
+    }),
+  );
+  const rows = list.rows().slice(1);
+  const meets = (row: Scalar[]) =>
+    tests.some(line => line.every(([place, test]) => test(row[place] ?? null)));
+  return rows.filter(meets).map(row => (field ? (row[column] ?? null) : 0));
+}
+
+/** In such a table a text means all that begin with it. */
+const beginning = (condition: Scalar) =>
+  conditionOf(
+    typeof condition === "string" &&
+      !/^[<>=]/.test(condition) &&
+      readNumber(condition) === undefined
+      ? `${condition}*`
+      : condition,
+  );
+
+const overList = (summarize: (values: Grid) => Scalar) =>
+  define("gvg", (list, field, conditions) => {
+    const values = entriesOf(list, field, conditions);
+    return summarize(new Grid([values], values.length));
+  });
+
+export const criteria: Readonly<Record<string, Definition>> = {
+  COUNTIF: define("ge", (cells, condition) => countOf([[cells, condition]])),
+  COUNTIFS: define("*ge", countOf),
+  SUMIF: define("@ge?r", (around, cells, condition, values) =>
+    sum(numbersIn([matching(besides(around, cells, values) ?? cells, [[cells, condition]])])),
+  ),
+  SUMIFS: define("g*ge", (values, pairs) => sum(numbersIn([matching(values, pairs)]))),
+  AVERAGEIF: define("@ge?r", (around, cells, condition, values) =>
+    average(numbersIn([matching(besides(around, cells, values) ?? cells, [[cells, condition]])])),
+  ),
+  AVERAGEIFS: define("g*ge", (values, pairs) => average(numbersIn([matching(values, pairs)]))),
+  MAXIFS: define("g*ge", (values, pairs) => greatest(numbersIn([matching(values, pairs)]))),
+  MINIFS: define("g*ge", (values, pairs) => least(numbersIn([matching(values, pairs)]))),
+  DSUM: overList(values => sum(numbersIn([values]))),
+  DAVERAGE: overList(values => average(numbersIn([values]))),
+  DCOUNT: overList(values => numbersIn([values]).length),
+  DCOUNTA: overList(values => [...values].filter(value => value !== null).length),
+  DMAX: overList(values => greatest(numbersIn([values]))),
+  DMIN: overList(values => least(numbersIn([values]))),
+  DGET: overList(values => {
+    if (values.filled !== 1) throw values.filled === 0 ? errors.value : errors.number;
+    return values.at(0, 0);
+  }),
+};

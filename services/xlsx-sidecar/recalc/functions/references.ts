@@ -1,0 +1,141 @@
+/** The functions that ask where cells stand, or work out which are meant. */
+import { columnLetters, lastColumn, lastRow } from "../../../../main/workbook/references/a1.ts";
+import { sheetPrefix } from "../../../../main/workbook/references/formula.ts";
+import { heightOf, widthOf } from "../../../../main/workbook/references/ranges.ts";
+import { type Definition, define, gridOf, type Surroundings } from "../calls.ts";
+import { numberOf } from "../conversions.ts";
+import { type Area, areaOfCell, keyOf } from "../places.ts";
+import { Uncomputable } from "../uncomputable.ts";
+import { errors, type Grid, gridFrom, Reference, type Scalar, type Value } from "../values.ts";
+
+function checked(area: Area): Reference {
+  const isOnSheet =
+    area.startRow >= 0 &&
+    area.startColumn >= 0 &&
+    area.endRow <= lastRow &&
+    area.endColumn <= lastColumn;
+  if (!isOnSheet || area.startRow > area.endRow || area.startColumn > area.endColumn)
+    throw errors.reference;
+  return new Reference([area]);
+}
+
+/** A part of a range or an array; 0 stands for all its rows or columns. */
+function part(
+  around: Surroundings,
+  source: Value,
+  first: number,
+  second?: number,
+  number = 1,
+): Value {
+  const area = source instanceof Reference ? source.areas[number - 1] : undefined;
+  if (source instanceof Reference && !area) throw errors.reference;
+  const grid = area ? undefined : gridOf(source, around);
+  const [height, width] = area
+    ? [heightOf(area), widthOf(area)]
+    : [(grid as Grid).height, (grid as Grid).width];
+  // One number is the place in a single row.
+  const isAlong = second === undefined && height === 1;
+  const [row, column] = (isAlong ? [1, first] : [first, second ?? 0]).map(Math.trunc) as [
+    number,
+    number,
+  ];
+  if (row < 0 || column < 0) throw errors.value;
+  if (row > height || column > width) throw errors.reference;
+  const [top, rows] = row === 0 ? [0, height] : [row - 1, 1];
+  const [left, columns] = column === 0 ? [0, width] : [column - 1, 1];
+  if (!area) return gridFrom(rows, columns, (y, x) => (grid as Grid).at(top + y, left + x));
+  const [startRow, startColumn] = [area.startRow + top, area.startColumn + left];
+  return new Reference([
+    {
+      sheet: area.sheet,
+      startRow,
+      startColumn,
+      endRow: startRow + rows - 1,
+      endColumn: startColumn + columns - 1,
+    },
+  ]);
+}
+
+function shifted(
+  { area }: Reference,
+  down: number,
+  right: number,
+  height?: Scalar,
+  width?: Scalar,
+) {
+  const rows = Math.trunc(numberOf(height ?? heightOf(area)));
+  const columns = Math.trunc(numberOf(width ?? widthOf(area)));
+  if (rows === 0 || columns === 0) throw errors.reference;
+  const top = area.startRow + Math.trunc(down) + Math.min(0, rows + 1);
+  const left = area.startColumn + Math.trunc(right) + Math.min(0, columns + 1);
+  return checked({
+    sheet: area.sheet,
+    startRow: top,
+    startColumn: left,
+    endRow: top + Math.abs(rows) - 1,
+    endColumn: left + Math.abs(columns) - 1,
+  });
+}
+
+function indirect(around: Surroundings, text: string, isA1 = true): Reference {
+  if (!isA1) throw new Uncomputable("unknown");
+  const reference = around.refer(text);
+  if (!reference) throw errors.reference;
+  return reference;
+}
+
+function address(row: number, column: number, kind = 1, isA1 = true, sheet?: string): string {
+  if (!isA1) throw new Uncomputable("unknown");
+  if (row < 1 || column < 1 || row > lastRow + 1 || column > lastColumn + 1) throw errors.value;
+  const [fixesRow, fixesColumn] = [kind === 1 || kind === 2, kind === 1 || kind === 3];
+  const cell = `${fixesColumn ? "$" : ""}${columnLetters(Math.trunc(column) - 1)}${fixesRow ? "$" : ""}${Math.trunc(row)}`;
+  return sheet === undefined ? cell : `${sheetPrefix(sheet)}!${cell}`;
+}
+
+/** What CELL tells of the first cell of a range. */
+function about(around: Surroundings, asked: string, reference?: Reference): Scalar {
+  const { sheet, startRow, startColumn } = reference?.area ?? areaOfCell(around.at);
+  switch (asked.toLowerCase()) {
+    case "row":
+      return startRow + 1;
+    case "col":
+      return startColumn + 1;
+    case "address":
+      return address(startRow + 1, startColumn + 1);
+    case "contents":
+      return around.read(areaOfCell(keyOf(sheet, startRow, startColumn))).at(0, 0);
+    default:
+      throw new Uncomputable("unknown");
+  }
+}
+
+const here = (around: Surroundings, reference?: Reference) =>
+  reference?.area ?? areaOfCell(around.at);
+
+export const references: Readonly<Record<string, Definition>> = {
+  INDEX: define("@wn?nn", part),
+  OFFSET: define("rnn?vv", shifted),
+  INDIRECT: define("@t?b", indirect),
+  ADDRESS: define("nn?nbt", address),
+  CELL: define("@t?r", about),
+  ROW: define("@?r", (around, reference) => {
+    const area = here(around, reference);
+    return gridFrom(heightOf(area), 1, row => area.startRow + row + 1);
+  }),
+  COLUMN: define("@?r", (around, reference) => {
+    const area = here(around, reference);
+    return gridFrom(1, widthOf(area), (_, column) => area.startColumn + column + 1);
+  }),
+  ROWS: define("g", ({ height }) => height),
+  COLUMNS: define("g", ({ width }) => width),
+  AREAS: define("r", ({ areas }) => areas.length),
+  SHEET: define("@?r", (around, reference) => here(around, reference).sheet + 1),
+  SHEETS: define(
+    "@?r",
+    ({ sheetNames }, reference) => reference?.areas.length ?? sheetNames.length,
+  ),
+  ISREF: define("w", value => value instanceof Reference),
+  ISFORMULA: define("@r", (around, { area }) =>
+    around.hasFormula(keyOf(area.sheet, area.startRow, area.startColumn)),
+  ),
+};
