@@ -149,6 +149,13 @@ describe("measuring", () => {
     });
   });
 
+  test("takes letters together with their marks", () => {
+    const text = "Đường Vị Thuỷ";
+    expect(metrics.measure(text.normalize("NFD"), style("Calibri"))).toBe(
+      metrics.measure(text, style("Calibri")),
+    );
+  });
+
   test.each([
     ["a字", "Calibri", "Carlito"],
     ["abc", "Nowhere", "Nowhere"],

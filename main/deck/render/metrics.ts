@@ -72,7 +72,10 @@ function estimatedEms(character: string): number {
   return "mwMW".includes(character) ? 0.82 : 0.52;
 }
 
-/** Measures with a face; estimates a whole text of which the face lacks a character. */
+/**
+ * Measures with a face; estimates a whole text of which the face lacks a character. Letters count with their marks, as
+ * they are drawn: many fonts have "ề", and not what it can be composed of.
+ */
 export class FontFileMetrics implements FontMetricsProvider {
   readonly #faceOf: (style: FontStyle) => MetricsFace | undefined;
   readonly #fallback = new FallbackMetrics();
@@ -93,7 +96,8 @@ export class FontFileMetrics implements FontMetricsProvider {
 
   measure(text: string, style: FontStyle): number {
     const face = this.#faceOf(style);
-    return (face && advanceIn(face, text, style)) ?? this.#fallback.measure(text, style);
+    const composed = text.normalize("NFC");
+    return (face && advanceIn(face, composed, style)) ?? this.#fallback.measure(composed, style);
   }
 }
 

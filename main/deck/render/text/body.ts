@@ -3,7 +3,7 @@ import type { TextBody } from "../../model/index.ts";
 import { cosDeg, largest, sinDeg } from "../numbers.ts";
 import { type LineRun, type TextLayout, TURNED_ASCENT } from "../scene/index.ts";
 import { emuToPx } from "../units.ts";
-import { hasVisibleText } from "./bullets.ts";
+import { hasVisibleText } from "./characters.ts";
 import { anchorOffset, innerBox, type TextFrame } from "./frame.ts";
 import { flowColumns, layoutParagraphs, moveLine, type PlacedLines } from "./paragraphs.ts";
 import { layoutStackedVertical } from "./stacked.ts";

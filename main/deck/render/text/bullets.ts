@@ -1,7 +1,8 @@
 import type { Paragraph } from "../../model/index.ts";
 import type { FontStyle } from "../metrics.ts";
 import type { LineRun } from "../scene/index.ts";
-import { autoNumberText } from "./numbering.ts";
+import { hasVisibleText } from "./characters.ts";
+import { paragraphNumbers } from "./numbering.ts";
 import { DEFAULT_TEXT_COLOR, drawnFamily, runFontStyle, type TextPass } from "./pieces.ts";
 import { pictographBulletChar } from "./symbols.ts";
 
@@ -11,23 +12,16 @@ export interface Bullet {
   style: FontStyle;
 }
 
-export const hasVisibleText = ({ runs }: { runs: readonly { text: string }[] }): boolean =>
-  runs.some(({ text }) => /\S/.test(text));
-
-/** The bullet of each paragraph. Numbers count on until a paragraph is not numbered; empty ones have none. */
+/** The bullet or number of each paragraph; empty ones have none. */
 export function paragraphBullets(
   paragraphs: readonly Paragraph[],
   pass: TextPass,
 ): (Bullet | undefined)[] {
-  let count = 0;
-  return paragraphs.map(paragraph => {
+  const numbers = paragraphNumbers(paragraphs);
+  return paragraphs.map((paragraph, i) => {
     const { bullet } = paragraph;
-    if (bullet?.type !== "number") count = 0;
     if (!bullet || bullet.type === "none" || !hasVisibleText(paragraph)) return undefined;
-    if (bullet.type === "number") {
-      count = count ? count + 1 : (bullet.startAt ?? 1);
-      return measuredBullet(autoNumberText(count, bullet.numType), paragraph, pass);
-    }
+    if (numbers[i] !== undefined) return measuredBullet(numbers[i], paragraph, pass);
     const character = bullet.char || "•";
     const pictograph = pictographBulletChar(bullet.font, character);
     return measuredBullet(pictograph ?? character, paragraph, pass, pictograph && bullet.font);

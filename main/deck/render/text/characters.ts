@@ -46,3 +46,9 @@ const NO_LINE_END_CHARS = new Set("([{$（［｛＄〈《「『【〔〝｢£¥�
 export const cannotStartLine = ({ text }: { text: string }): boolean =>
   NO_LINE_START_CHARS.has(text);
 export const cannotEndLine = ({ text }: { text: string }): boolean => NO_LINE_END_CHARS.has(text);
+
+export const hasVisibleText = ({
+  runs,
+}: {
+  readonly runs: readonly { readonly text: string }[];
+}): boolean => runs.some(({ text }) => /\S/.test(text));

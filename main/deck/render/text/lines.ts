@@ -62,7 +62,7 @@ export function breakParagraphLines(
       continue;
     }
     const needed = pieceWidth(piece, metrics);
-    if (line.length && !piece.isSpace && used + needed > room()) {
+    while (line.length && !piece.isSpace && used + needed > room()) {
       const end = allowedEnd(line, piece);
       finish(line.slice(0, end), line.slice(end));
     }
@@ -81,12 +81,12 @@ export function breakParagraphLines(
   return lines;
 }
 
-/** How many pieces stay on a full line, so that no closing mark begins the next and no opening one ends it. */
+/** How many pieces stay on a full line, so that no word is torn, no closing mark begins the next and no opening one ends it. */
 function allowedEnd(line: readonly TextPiece[], overflowing: TextPiece): number {
   let end = line.length;
   for (; end > 1; end--) {
-    const last = line[end - 1] as TextPiece;
-    if (last.isSpace || !(cannotStartLine(line[end] ?? overflowing) || cannotEndLine(last))) break;
+    const [last, next] = [line[end - 1] as TextPiece, line[end] ?? overflowing];
+    if (last.isSpace || !(next.continues || cannotStartLine(next) || cannotEndLine(last))) break;
   }
   return end;
 }

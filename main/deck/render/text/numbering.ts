@@ -1,4 +1,32 @@
 import { romanNumeral } from "../../../common/roman-numeral.ts";
+import type { Paragraph } from "../../model/index.ts";
+import { hasVisibleText } from "./characters.ts";
+
+interface NumberedText extends Pick<Paragraph, "level" | "bullet"> {
+  readonly runs: readonly { readonly text: string }[];
+}
+
+/**
+ * The number of each numbered paragraph. Every level counts for itself, until a paragraph of its own level or of a
+ * shallower one is not numbered alike. An empty paragraph has the number that its text will get, and does not count.
+ */
+export function paragraphNumbers(paragraphs: readonly NumberedText[]): (string | undefined)[] {
+  const lists = new Map<number, { scheme: string; count: number }>();
+  return paragraphs.map(paragraph => {
+    const { level = 0, bullet } = paragraph;
+    for (const deeper of lists.keys()) if (deeper > level) lists.delete(deeper);
+    if (bullet?.type !== "number") {
+      lists.delete(level);
+      return undefined;
+    }
+    const { numType, startAt = 1 } = bullet;
+    const scheme = `${numType} ${startAt}`;
+    const list = lists.get(level);
+    const count = list?.scheme === scheme ? list.count + 1 : startAt;
+    if (hasVisibleText(paragraph)) lists.set(level, { scheme, count });
+    return autoNumberText(count, numType);
+  });
+}
 
 /** The number before a paragraph, as a scheme such as "alphaLcParenR" writes it. */
 export function autoNumberText(n: number, scheme = "arabicPeriod"): string {

@@ -43,6 +43,8 @@ export interface TextPiece {
   /** One space or tab. */
   isSpace?: true;
   isBreak?: true;
+  /** It goes on with the word before it, which looks the same and belongs to another run. */
+  continues?: true;
   /** Odd in text that runs from right to left. */
   level?: number;
   logicalOrder?: number;
@@ -65,11 +67,28 @@ export function runFontStyle(run: TextRun | undefined, { scale, fontScale }: Tex
 
 /** The pieces in reading order. None spans two runs. */
 export function makePieces(paragraph: Paragraph, pass: TextPass): TextPiece[] {
-  return paragraph.runs.flatMap((run, index) => {
+  const all: TextPiece[] = [];
+  for (const [index, run] of paragraph.runs.entries()) {
     const format = runFormat(run, index, pass);
     const symbols = isSymbolFont(format.style.fontFamily);
-    return cut(symbols ? mapSymbolText(run.text) : applyCaps(run.text, run.cap), format);
-  });
+    const pieces = cut(symbols ? mapSymbolText(run.text) : applyCaps(run.text, run.cap), format);
+    const [first, last] = [pieces[0], all.at(-1)];
+    if (first && last && isOneWord(last, first)) first.continues = true;
+    all.push(...pieces);
+  }
+  return all;
+}
+
+/** Programs cut words into runs that differ only in what nobody sees, such as their language. */
+function isOneWord(last: TextPiece, next: TextPiece): boolean {
+  const isWord = ({ text, isSpace, isBreak }: TextPiece) => !isSpace && !isBreak && !isCjk(text);
+  const look = ({ format }: TextPiece) => JSON.stringify({ ...format.drawn, srcRunIdx: 0 });
+  return (
+    isWord(last) &&
+    isWord(next) &&
+    splitWords(last.text + next.text).length === 1 &&
+    look(last) === look(next)
+  );
 }
 
 function cut(text: string, format: RunFormat): TextPiece[] {

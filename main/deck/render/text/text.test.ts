@@ -41,6 +41,14 @@ describe("breaking lines", () => {
     expect(texts(layOut(body([text]), width))).toEqual(expected);
   });
 
+  test.each([
+    ["not in a word whose runs look the same", {}, ["aa", "bbbcdd"]],
+    ["at a change of look", { bold: true }, ["aa b", "bbcdd"]],
+  ])("%s", (_, second, expected) => {
+    const runs = [run("aa b"), run("bb", second), run("cdd", second)];
+    expect(texts(layOut(body([{ runs }]), 70))).toEqual(expected);
+  });
+
   test("without wrapping only line breaks end lines", () => {
     expect(texts(layOut(body(["aaaa bbbb\nc"], { wrap: false }), 20))).toEqual(["aaaa bbbb", "c"]);
   });
@@ -186,6 +194,28 @@ describe("numbers", () => {
       "c",
       "3.d",
     ]);
+  });
+
+  test.each([
+    ["a dash one level deeper", "0# 1- 0#", "1. - 2."],
+    ["letters one level deeper, which begin anew", "0# 1a 1a 0# 1a", "1. a) b) 2. a)"],
+    ["two levels", "0# 1# 2# 1# 0#", "1. 1. 1. 2. 2."],
+    ["another scheme", "0# 0a 0#", "1. a) 1."],
+    ["plain text of its own level", "0# 0- 0#", "1. - 1."],
+    ["plain text of a shallower level", "1# 0- 1#", "1. - 1."],
+  ])("count level by level past %s", (_, list, marks) => {
+    const bullets = {
+      "#": { type: "number" },
+      a: { type: "number", numType: "alphaLcParenR" },
+      "-": { type: "char", char: "-" },
+    } as const;
+    const items = list
+      .split(" ")
+      .map(([level, mark]) =>
+        paragraph("x", { level: Number(level), bullet: bullets[mark as keyof typeof bullets] }),
+      );
+    const shown = texts(layOut(body(items), 1000)).map(text => text.slice(0, -1));
+    expect(shown.join(" ")).toBe(marks);
   });
 
   test.each([

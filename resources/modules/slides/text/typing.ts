@@ -19,6 +19,7 @@ import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { catchKeys } from "./catch-keys.ts";
 import { newLine, newParagraph, runAt, withFormat, withLines, withLook } from "./formatting.ts";
+import { withNumbers } from "./numbers.ts";
 import { documentOf, editsOf, type Origins } from "./paragraphs.ts";
 import { readText, type TextPlace, textPlaceNow, writeText } from "./place.ts";
 import type { Format } from "./schema.ts";
@@ -90,6 +91,7 @@ export class TypingSession {
         "aria-label": texts.text,
         spellcheck: "false",
       },
+      decorations: ({ doc }) => withNumbers(doc),
       dispatchTransaction: tr => this.#dispatch(tr),
       // Pasted text looks like the text around it.
       handlePaste(view, { clipboardData }) {
