@@ -34,7 +34,7 @@ test.each<[Type, Partial<ChartAddition>, RegExp]>([
   [
     "line",
     { gridlines: true, valueAxis: { min: 0.5 } },
-    /spPr\( ln\(.*4472C4.*symbol=none.*ED7D31.*min=0.5 \) delete=0 axPos=l majorGridlines.*legendPos=b/,
+    /spPr\( ln\(.*4472C4.*symbol=none.*smooth=0 \).*ED7D31.*smooth=0 \).*min=0.5 \) delete=0 axPos=l majorGridlines.*legendPos=b/,
   ],
   [
     "pie",
@@ -61,7 +61,7 @@ test.each<[Type, Edit[], RegExp]>([
     [outside, { chartType: "line" }],
     /lineChart\( grouping=standard varyColors=0 ser.* dLbls\( showLegendKey.* marker=1 axId=100000001/,
   ],
-  ["column", [{ chartType: "line" }], /spPr\( ln\( solidFill\( srgbClr=4472C4/],
+  ["column", [{ chartType: "line" }], /spPr\( ln\( solidFill\( srgbClr=4472C4.* smooth=0 \)/],
   ["line", [{ chartType: "area" }], /spPr\( solidFill\( srgbClr=4472C4/],
   ["column", [{ chartType: "pie" }], /^(?!.*spPr).*pieChart\( varyColors=1/s],
   [
@@ -121,7 +121,7 @@ test.each<[Type, Edit[], RegExp]>([
   [
     "line",
     [{ seriesSet: [{ name: "n", values: [1] }] }],
-    /varyColors=0 ser\( idx=0 order=0 tx\( v\(n \) \) val\( numLit\( ptCount=1 pt\( v\(1 \) \) \) \) \) axId/,
+    /varyColors=0 ser\( idx=0 order=0 tx\( v\(n \) \) val\( numLit\( ptCount=1 pt\( v\(1 \) \) \) \) smooth=0 \) axId/,
   ],
   [
     "scatter",

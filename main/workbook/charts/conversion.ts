@@ -17,7 +17,7 @@ import {
   roundPlots,
   setChild,
 } from "./parts.ts";
-import { axisXml, group, leaf } from "./pieces.ts";
+import { axisXml, group, leaf, smoothXml } from "./pieces.ts";
 
 type ChartType = NonNullable<ChartPartEdit["chartType"]>;
 
@@ -110,7 +110,10 @@ function stripSeriesForConversion(xml: string, type: ChartType): string {
     "dLblPos",
   ];
   foreign.push(...(isRound(type) ? ["trendline", "errBars"] : ["leaderLines"]));
-  return foreign.reduce((rest, name) => editElements(rest, `c:${name}`, () => ""), xml);
+  const rest = foreign.reduce((rest, name) => editElements(rest, `c:${name}`, () => ""), xml);
+  return type === "line"
+    ? editElements(rest, "c:ser", series => setChild(series, "series", "smooth", smoothXml()))
+    : rest;
 }
 
 function newAxes(sideways: boolean): string {

@@ -12,6 +12,7 @@ import {
   lineXml,
   seriesDataXml,
   seriesNameXml,
+  smoothXml,
   titleXml,
 } from "./pieces.ts";
 
@@ -172,6 +173,7 @@ function seriesXml(series: ChartSeriesAddition, position: number, type: PlotType
     markers[type] && group("marker", leaf("symbol", markers[type])),
     dataPointsXml(series, round),
     seriesDataXml(series, type === "scatter"),
+    (type === "line" || type === "scatter") && smoothXml(),
   );
 }
 

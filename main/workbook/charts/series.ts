@@ -1,6 +1,7 @@
 import {
   childSpans,
   childXml,
+  childXmls,
   contentOf,
   editChildren,
   editElements,
@@ -33,6 +34,7 @@ import {
   numberData,
   seriesDataXml,
   seriesNameXml,
+  smoothXml,
   textData,
 } from "./pieces.ts";
 
@@ -48,6 +50,7 @@ export function replaceChartSeries(xml: string, entries: readonly SeriesSetEntry
     requireSeries(plot);
     const scatter = nameOf(plot) === "c:scatterChart";
     const paint = scatter || /line|radar/.test(nameOf(plot)) ? lineXml : fillXml;
+    const isCurve = childXmls(plot, "c:ser").map(one => childValue(one, "smooth") === "1");
     const series = entries.map((entry, i) =>
       group(
         "ser",
@@ -56,7 +59,7 @@ export function replaceChartSeries(xml: string, entries: readonly SeriesSetEntry
         seriesNameXml(entry.name),
         entry.color && group("spPr", paint(entry.color)),
         seriesDataXml(entry, scatter),
-        scatter && leaf("smooth", 0),
+        /line|scatter/.test(nameOf(plot)) && smoothXml(isCurve[i]),
       ),
     );
     return editChildren(plot, "c:ser", (_, i) => (i === 0 ? series.join("") : ""));

@@ -92,10 +92,33 @@ test("rows and columns change places with the colours of their points; series ta
   ]);
 });
 
-test("the editor of a scatter chart sends back the x values it was shown", () => {
+test.each<[what: string, kind: string, old: string | RegExp, now: string, drawn: unknown[]]>([
+  ["shares of lines", "line", `"standard"`, `"percentStacked"`, ["percentStacked", "", "", ""]],
+  ["stacked areas", "area", `"standard"`, `"stacked"`, ["stacked", "", "", ""]],
+  ["a curve", "line", `smooth val="0"`, `smooth val="1"`, ["standard", "smooth", "", ""]],
+  [
+    "two lines over columns",
+    "comboBarLine",
+    /(<c:ser><c:idx val="1"\/>.*?<\/c:ser>)(.*?)(?=<c:ser>)/s,
+    "$2$1",
+    ["clustered", "bar", "line right", "line right"],
+  ],
+])("a new title leaves %s", async (_, kind, old, now, drawn) => {
+  const series = ["A", "B", "C"].map(name => ({ name, values: [1, 2, 3] }));
+  const opened = edited(deckOf(""), { op: "addChart", kind, offset, ...data, series });
+  editPart(opened.archive, "ppt/charts/chart1.xml", xml => xml.replace(old, now));
+  const read = edited(await reopened(opened), { op: "setChart", patch: { title: "New" } });
+  const look = chartOf(read).series.map(({ plotKind, secondaryAxis, smooth }) =>
+    [plotKind, secondaryAxis && "right", smooth && "smooth"].filter(Boolean).join(" "),
+  );
+  expect([chartOf(read).grouping, ...look]).toEqual(drawn);
+});
+
+test("the editor of a scatter chart sends back the x values and the gaps it was shown", () => {
   const opened = withChart("scatter");
   const { categories, series } = readChartData(firstSlide(opened), elementOf(opened).id) ?? {};
   expect(categories).toEqual(["1", "2", "2.5"]);
+  expect(series?.[0]?.values).toEqual([1, null, 3]);
   expect(
     chartOf(edited(opened, { op: "setChart", patch: { categories, series } })).series[1]?.xValues,
   ).toEqual([1, 2, 2.5]);

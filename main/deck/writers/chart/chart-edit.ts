@@ -15,7 +15,8 @@ export interface ChartEditData {
   kind: ChartModel["kind"];
   title: string;
   categories: string[];
-  series: { name: string; values: number[] }[];
+  /** A value that is missing is null. */
+  series: { name: string; values: (number | null)[] }[];
   seriesColors: (Color | undefined)[];
   pointColors: (Color[] | undefined)[];
 }
@@ -29,10 +30,7 @@ export function readChartData(slide: SlideModel, elementId: string): ChartEditDa
     kind,
     title,
     categories: categoriesOf(element.chart),
-    series: series.map(({ name = "", values }) => ({
-      name,
-      values: values.map(value => value ?? 0),
-    })),
+    series: series.map(({ name = "", values }) => ({ name, values: values.slice() })),
     seriesColors: series.map(({ color }) => color),
     pointColors: series.map(({ pointColors }) => pointColors?.slice()),
   };
@@ -51,10 +49,15 @@ function categoriesOf({ categories, series }: ChartModel): string[] {
 /** The kind by which the writer draws a chart like this one. */
 function editChartKind({ kind, series, grouping, pseudo3D, holePct }: ChartModel): string {
   if (kind === "pie") return holePct ? "doughnut" : pseudo3D ? "pie3D" : "pie";
+  if (series.some(({ plotKind }) => plotKind)) return "comboBarLine";
   if (kind !== "bar") return kind;
-  if (series.some(({ plotKind }) => plotKind === "line")) return "comboBarLine";
   if (grouping === "percentStacked") return "barPercentStacked";
   return grouping === "stacked" ? "barStacked" : pseudo3D ? "bar3D" : "bar";
+}
+
+/** Whether the writer can draw a chart like this one: neither stocks, nor areas together with others. */
+function isWritable({ series }: ChartModel): boolean {
+  return !series.some(({ fromStock, plotKind }) => fromStock || plotKind === "area");
 }
 
 /** The chart that a model becomes by an edit; nothing when the writer cannot draw it without losing its data. */
@@ -62,7 +65,8 @@ export function editedChartSpec(model: ChartModel, edit: ChartEdit): ChartSpec |
   if (
     model.kind === "funnel" ||
     model.kind === "sunburst" ||
-    model.series.some(one => one.bubbleSizes)
+    model.series.some(one => one.bubbleSizes) ||
+    !(edit.kind || isWritable(model))
   )
     return undefined;
   const data = edit.switchRowCol ? transposed(editedData(model, edit)) : editedData(model, edit);
@@ -72,8 +76,9 @@ export function editedChartSpec(model: ChartModel, edit: ChartEdit): ChartSpec |
   const keepsLook = !edit.switchRowCol && family(kind) === family(editChartKind(model));
   return {
     ...data,
-    series: keepsLook ? withUnfilled(data.series, model) : data.series,
+    series: keepsLook ? withOldLook(data.series, model) : data.series,
     kind,
+    grouping: keepsLook && kind === editChartKind(model) ? model.grouping : undefined,
     barDir: edit.barDir ?? (edit.kind === undefined ? model.barDir : undefined),
     title: edit.title ?? model.title,
     legendPos: edit.legendPos ?? (model.legendPos === "tr" ? "r" : model.legendPos) ?? "none",
@@ -88,15 +93,17 @@ export function editedChartSpec(model: ChartModel, edit: ChartEdit): ChartSpec |
 
 const family = (kind: string) => (/^bar|^comboBarLine$/.test(kind) ? "bar" : kind);
 
-/** Marks the series that the model does not fill. A series is known by its name, a renamed one by its place. */
-function withUnfilled(series: readonly ChartSpecSeries[], model: ChartModel): ChartSpecSeries[] {
+/** The series drawn as the model draws them. A series is known by its name, a renamed one by its place. */
+function withOldLook(series: readonly ChartSpecSeries[], model: ChartModel): ChartSpecSeries[] {
   return series.map((one, k) => {
     const inPlace = model.series[k];
     const isNamed = ({ name = "" }: { name?: string }) => name === one.name;
     const named = inPlace && isNamed(inPlace) ? inPlace : model.series.find(isNamed);
     const isRenamed = !series.some(({ name }) => name === (inPlace?.name ?? ""));
     const old = named ?? (isRenamed ? inPlace : undefined);
-    return { ...one, unfilled: old?.color === UNSEEN_SERIES };
+    const { plotKind, secondaryAxis, smooth, color } = old ?? {};
+    const plot = plotKind && plotKind !== "area" ? { kind: plotKind, secondaryAxis } : undefined;
+    return { ...one, unfilled: color === UNSEEN_SERIES, smooth, plot };
   });
 }
 

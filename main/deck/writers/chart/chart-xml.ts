@@ -1,7 +1,7 @@
 import { xmlElement } from "../../../common/xml/patch.ts";
 import { escapeXmlText } from "../../../common/xml/tags.ts";
 import { NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
-import type { ChartSpec } from "./chart-spec.ts";
+import { type ChartSpec, plotsOfCombination } from "./chart-spec.ts";
 import { seriesXmls, valuesXml } from "./series-xml.ts";
 
 const [categoryAxis, valueAxis, thirdAxis, secondaryAxis] = [
@@ -97,9 +97,7 @@ function plotXml(spec: ChartSpec): string {
     );
   const bars = (grouping: string, overlap?: number) =>
     group("c:barChart", { barDir, grouping }, { gapWidth, overlap }) + mainAxesXml(spec, { lying });
-  const columns = (series: string[]) =>
-    group("c:barChart", { barDir: "col", grouping: "clustered" }, { gapWidth }, { series });
-  const standard = { grouping: "standard" };
+  const { grouping = "standard" } = spec;
 
   switch (spec.kind) {
     case "bar":
@@ -109,9 +107,9 @@ function plotXml(spec: ChartSpec): string {
     case "barPercentStacked":
       return bars("percentStacked", 100);
     case "line":
-      return group("c:lineChart", standard, { marker: 1 }) + mainAxesXml(spec);
+      return group("c:lineChart", { grouping }, { marker: 1 }) + mainAxesXml(spec);
     case "area":
-      return group("c:areaChart", standard, {}) + mainAxesXml(spec);
+      return group("c:areaChart", { grouping }, {}) + mainAxesXml(spec);
     case "radar":
       return group("c:radarChart", { radarStyle: "standard" }, {}) + mainAxesXml(spec);
     case "pie":
@@ -137,15 +135,27 @@ function plotXml(spec: ChartSpec): string {
         axisXml("c:serAx", thirdAxis, "b", valueAxis)
       );
   }
-  if (spec.kind !== "comboBarLine" || all.length < 2) return columns(all) + mainAxesXml(spec);
+  const plots = plotsOfCombination(spec);
+  const [mainKind = "bar"] = ["bar", "line"].filter(kind => plots.some(plot => plot.kind === kind));
+  const combined = (kind: "bar" | "line", onRight: boolean) => {
+    const series = all.filter(
+      (_, k) => plots[k]?.kind === kind && Boolean(plots[k].secondaryAxis) === onRight,
+    );
+    const own = { axes: onRight ? [thirdAxis, secondaryAxis] : undefined, series };
+    const stacking = kind === mainKind ? spec.grouping : undefined;
+    if (series.length === 0) return "";
+    if (kind === "line")
+      return group("c:lineChart", { grouping: stacking ?? "standard" }, { marker: 1 }, own);
+    const overlap = /stacked/i.test(stacking ?? "") ? 100 : undefined;
+    const columns = { barDir: "col", grouping: stacking ?? "clustered" };
+    return group("c:barChart", columns, { gapWidth, overlap }, own);
+  };
+  const onLeft = combined("bar", false) + combined("line", false);
+  const onRight = combined("bar", true) + combined("line", true);
+  if (!onRight) return onLeft + mainAxesXml(spec);
   return (
-    columns(all.slice(0, -1)) +
-    group(
-      "c:lineChart",
-      standard,
-      { marker: 1 },
-      { axes: [thirdAxis, secondaryAxis], series: all.slice(-1) },
-    ) +
+    onLeft +
+    onRight +
     mainAxesXml(spec) +
     axisXml("c:valAx", secondaryAxis, "r", thirdAxis, { crosses: "max" }) +
     axisXml("c:catAx", thirdAxis, "b", secondaryAxis, { deleted: true })

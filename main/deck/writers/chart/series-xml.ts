@@ -3,7 +3,7 @@ import { escapeXmlText } from "../../../common/xml/tags.ts";
 import type { Color } from "../../model/index.ts";
 import { numberOf } from "../../reader/chart/data.ts";
 import { fillXml, opaque } from "../paint/fill.ts";
-import type { ChartSpec, ChartSpecSeries } from "./chart-spec.ts";
+import { type ChartSpec, type ChartSpecSeries, plotsOfCombination } from "./chart-spec.ts";
 
 /** Chart elements that only hold a value, in the order given; those without one are left out. */
 export function valuesXml(values: Readonly<Record<string, string | number | undefined>>): string {
@@ -53,27 +53,28 @@ export function seriesXmls(spec: ChartSpec): string[] {
     ? `<c:cat>${strRefXml(categories, rows("A"))}</c:cat>`
     : "";
   const places = categories.map((text, i) => numberOf(text) ?? i + 1);
-  return series.map(({ name, values, xValues = places, unfilled }, k) => {
+  const plots = plotsOfCombination(spec);
+  return series.map(({ name, values, xValues = places, unfilled, smooth }, k) => {
     const column = seriesColumnLetter(k);
     // The colour of a line is that of its outline: a fill would not show.
-    const isLine =
-      kind === "comboBarLine"
-        ? k > 0 && k === series.length - 1
-        : kind === "line" || kind === "radar";
+    const isCurve = kind === "line" || plots[k]?.kind === "line";
+    const isLine = isCurve || kind === "radar";
     const isUnseen = unfilled && !isLine;
     const head =
       valuesXml({ idx: k, order: k }) +
       (name && `<c:tx>${strRefXml([name], `Sheet1!$${column}$1`)}</c:tx>`) +
       (isUnseen ? noPaint : paintXml(seriesColors[k % seriesColors.length], isLine));
+    // Without a word on it, other programs draw a curve.
+    const curve = valuesXml({ smooth: Number(smooth ?? false) });
     const numbers = numRefXml(values.slice(0, categories.length), rows(column));
     if (kind === "scatter") {
       const xs = `<c:xVal>${numRefXml(xValues, rows("A"))}</c:xVal>`;
-      return `<c:ser>${head}${xs}<c:yVal>${numbers}</c:yVal>${valuesXml({ smooth: 0 })}</c:ser>`;
+      return `<c:ser>${head}${xs}<c:yVal>${numbers}</c:yVal>${curve}</c:ser>`;
     }
     const points = (pointColors?.[k] ?? []).map((color, idx) =>
       color ? `<c:dPt>${valuesXml({ idx, bubble3D: 0 })}${paintXml(color)}</c:dPt>` : "",
     );
     const own = points.join("") + (isUnseen ? noDataLabels : "");
-    return `<c:ser>${head}${own}${labels}<c:val>${numbers}</c:val></c:ser>`;
+    return `<c:ser>${head}${own}${labels}<c:val>${numbers}</c:val>${isCurve ? curve : ""}</c:ser>`;
   });
 }
