@@ -17,6 +17,7 @@ import {
   type Transaction,
 } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
+import { freeChangedControls, isInHint } from "../model/controls.ts";
 import { outsideField } from "../model/fields.ts";
 import { changed } from "../model/properties.ts";
 import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
@@ -178,6 +179,7 @@ export function keysFor(looks: Looks): Plugin[] {
     }),
     gapCursor(),
     besideFields,
+    overHints(looks),
     typing,
   ];
 }
@@ -197,6 +199,20 @@ const besideFields = new Plugin({
       : tr.setSelection(TextSelection.create(tr.doc, from, to));
   },
 });
+
+/** The hint in a content control looks and counts as text once somebody has written there. */
+const overHints = ({ source }: Looks) =>
+  new Plugin({
+    appendTransaction(transactions, _, { selection: { $from }, tr }) {
+      // To redraw the line would end what an input method is composing in it.
+      const hasTyped =
+        transactions.some(({ docChanged }) => docChanged) &&
+        !transactions.some(one => one.getMeta("composition"));
+      if (!hasTyped || !isInHint($from)) return null;
+      freeChangedControls(tr, source);
+      return tr.docChanged ? tr : null;
+    },
+  });
 
 const typing = new Plugin({
   /** What is typed where no text is takes the look of the paragraph's mark, and beside a link not that of the link. */

@@ -2,7 +2,7 @@
  * Elements around text that readers may fill in themselves: a content control that is bound to data or shows a hint,
  * and a simple field. Once somebody has written there, the text has to stand on its own.
  */
-import { Fragment, type Node } from "prosemirror-model";
+import { Fragment, type Node, type ResolvedPos } from "prosemirror-model";
 import type { Transform } from "prosemirror-transform";
 import { hasTag, withoutElements } from "../../../../main/docx/xml/raw.ts";
 import { isComputed, shownTextOf } from "./fields.ts";
@@ -44,9 +44,20 @@ function stretchesIn(parent: Node, start: number): Stretch[] {
   return found.filter(({ wrapper }) => wrapper.shown !== undefined);
 }
 
+const isHint = ({ shown, open }: Wrapper) => shown !== undefined && hasTag(open, "w:showingPlcHdr");
+
+/** Whether what stands before a place is, or was, the hint of a content control. */
+export function isInHint($pos: ResolvedPos): boolean {
+  const around = Array.from(
+    { length: $pos.depth },
+    (_, depth): readonly Wrapper[] => $pos.node(depth + 1).attrs.within ?? [],
+  );
+  return [...around.flat(), ...pathOf($pos.nodeBefore?.marks ?? [])].some(isHint);
+}
+
 /** Frees the text that is no longer what its wrapper was read with. */
 export function freeChangedControls(tr: Transform, { context }: Source): void {
-  const isHint = (rPr: string) =>
+  const looksLikeHint = (rPr: string) =>
     context.styles.get(/<w:rStyle w:val="([^"]*)"/.exec(rPr)?.[1] ?? "")?.name?.toLowerCase() ===
     "placeholder text";
   for (const { wrapper, from, to } of stretchesIn(tr.doc, 0)) {
@@ -66,7 +77,7 @@ export function freeChangedControls(tr: Transform, { context }: Source): void {
       if (path.length > 0) tr.addMark(pos, end, marks.within.create({ path }));
       else tr.removeMark(pos, end, marks.within);
       const run = marks.run.isInSet(node.marks);
-      if (run && wrapper.open.includes("showingPlcHdr") && isHint(rPrOf(node.marks)))
+      if (run && isHint(wrapper) && looksLikeHint(rPrOf(node.marks)))
         tr.addMark(
           pos,
           end,
