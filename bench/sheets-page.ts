@@ -4,10 +4,11 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Frame } from "playwright-core";
 import { startApplication } from "../tests/application.ts";
+import { choose } from "../tests/frame.ts";
 import { markBook } from "./common/mark-book.ts";
 import { report } from "./common/measure.ts";
 
-/** What a teacher waits for in the running application: the average of a typed mark, and the frames of scrolling. */
+/** What a teacher waits for in the running application: results after a typed mark or a new row, and frames of scrolling. */
 
 const folder = await mkdtemp(join(tmpdir(), "sheets-page-bench-"));
 const app = await startApplication({ folder: join(folder, "profile") });
@@ -51,6 +52,29 @@ async function typeMarks(page: Frame): Promise<void> {
   report("the median of 15 marks", times.sort((a, b) => a - b)[7] ?? 0, 100, " ms");
 }
 
+/** Run by the page: from the last click until all results show again. */
+const untilResults = `window.measured = new Promise(resolve => {
+  const grid = document.querySelector('[role="grid"]');
+  let start;
+  addEventListener("click", event => (start = event.timeStamp), true);
+  const look = () => grid.ariaBusy === "false" && resolve(performance.now() - start);
+  new MutationObserver(look).observe(grid, { attributeFilter: ["aria-busy"] });
+}); 0`;
+
+async function insertRows(page: Frame): Promise<void> {
+  const times: number[] = [];
+  for (let row = 0; row < 5; row++) {
+    await sleep(1500);
+    await page.getByLabel("Địa chỉ ô").fill("B4");
+    await app.window.keyboard.press("Enter");
+    await page.evaluate(untilResults);
+    await choose(page, "Hàng và cột", "Chèn hàng phía trên");
+    times.push(await page.evaluate<number>("measured"));
+  }
+  const median = times.sort((a, b) => a - b)[2] ?? 0;
+  report("a row inserted among 3,600 formulas, until all results show", median, 1500, " ms");
+}
+
 /** Run by the page: the lengths of 200 frames, each some pixels further down, from the shortest to the longest. */
 const frameLengths = (pixels: number) => `(async () => {
   const grid = document.querySelector('[role="grid"]');
@@ -70,6 +94,7 @@ try {
   const marks = await open(await markBook(folder, 5_000, 10));
   await app.page.getByText("5000").first().click();
   await typeMarks(marks.page);
+  await insertRows((await open(await markBook(folder, 1_200, 12, 3))).page);
   const { page, ms } = await open(await markBook(folder, 50_000, 20));
   report("opening 1,000,000 cells, until the first ones show", ms, 1500, " ms");
   for (const [how, pixels] of [

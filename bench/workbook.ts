@@ -55,8 +55,10 @@ async function saveFile(edits: WorkbookEdits): Promise<void> {
   await writeFile(output, await pack(await save(parts, edits)));
 }
 
-/** The least that looks at all of a text: finding its tags. */
-async function onePass(text = ""): Promise<void> {
+/** The least that changes a text and looks at all of it: joining its pieces anew, and finding its tags. */
+async function onePass(before = ""): Promise<void> {
+  const middle = before.length >> 1;
+  const text = `${before.slice(0, middle)} ${before.slice(middle)}`;
   for (let at = text.indexOf("<"); at !== -1; ) at = text.indexOf("<", at + 1);
 }
 
@@ -95,8 +97,8 @@ async function oneCell(): Promise<void> {
   const large = marks(160_000, 20);
   const edits = { edits: [write("C160000", 1)] };
   await compare(
-    "the last row's cell in a sheet of 100 MB, against one pass",
-    2,
+    "the last row's cell in a sheet of 100 MB, against joining and passing over it",
+    1.5,
     () => plan(large, edits),
     () => onePass(large[sheet1]),
     5,

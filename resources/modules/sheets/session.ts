@@ -1,5 +1,6 @@
 /** An open workbook and where the user is in it: what the grid, the commands and the agent work on. */
-import { rangesOverlap } from "../../../main/workbook/references/index.ts";
+import type { RecalcCell } from "../../../main/workbook/records/index.ts";
+import { cellRef, rangesOverlap, sheetPrefix } from "../../../main/workbook/references/index.ts";
 import {
   commandAtWork,
   commonTexts,
@@ -13,14 +14,16 @@ import {
 } from "../common/index.ts";
 import { announceChange } from "./changes.ts";
 import { withRoomForNumbers } from "./grid/sizes.ts";
+import { texts as pageTexts } from "./texts.ts";
 import { requireArea } from "./workbook/areas.ts";
-import { calculate } from "./workbook/calculation.ts";
+import { calculate, followsClock } from "./workbook/calculation.ts";
 import { loadCells, mergeAt } from "./workbook/cells.ts";
 import { loadFormulas } from "./workbook/formulas.ts";
 import {
   type Book,
   type CellPosition,
   type CellRange,
+  hostIdOf,
   layoutOf,
   type Sheet,
   withSheet,
@@ -89,6 +92,7 @@ export class Session {
   #renamed?: { sessionId: string; name: string };
   readonly #selections = new Map<string, Selection>();
   #calculating = Promise.resolve();
+  #hasToldOfOldResults = false;
   /** A step was taken back, and the notice of it stays while the user goes on. */
   #hasTakenBack = false;
 
@@ -238,16 +242,38 @@ export class Session {
     this.#keepCalculated();
   }
 
+  /** To be called whenever a file has been opened: what tells the day in it is of the day when it was saved. */
+  async bringUpToDate(): Promise<void> {
+    const { file } = this.book;
+    await loadFormulas(this.book);
+    const { book } = this;
+    if (book.file !== file || !book.isCalculated || !followsClock(book)) return;
+    this.store.settle(book, { ...book, isCalculated: false });
+    this.#keepCalculated();
+  }
+
+  #tellOfOldResult({ sheetId, row, column, uncomputed }: RecalcCell): void {
+    if (this.#hasToldOfOldResults || !uncomputed) return;
+    this.#hasToldOfOldResults = true;
+    const name = this.book.sheets.find(sheet => hostIdOf(sheet) === sheetId)?.name ?? "";
+    const cell = `${sheetPrefix(name)}!${cellRef(row, column)}`;
+    notices.note(`${filled(pageTexts[uncomputed], cell)} ${pageTexts.marked}`);
+  }
+
   #keepCalculated(): void {
     this.calculated().catch(error => notices.problem(failed(commonTexts.notDone, error)));
   }
 
   /** Ends when the formulas have their results. Fails when those cannot be had. */
   calculated(): Promise<void> {
-    const inSight = () => ({ sheet: this.sheet, range: this.sight });
     const calculating = this.#calculating
       .catch(() => {})
-      .then(() => calculate(this.store, inSight))
+      .then(() =>
+        calculate(this.store, {
+          inSight: () => ({ sheet: this.sheet, range: this.sight }),
+          onUncomputed: cell => this.#tellOfOldResult(cell),
+        }),
+      )
       .catch(error => {
         throw worded(failed(texts.notCalculated, error));
       });

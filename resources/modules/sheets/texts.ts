@@ -19,6 +19,18 @@ export const texts = textsOf({
     "Hãy hoàn tác một thay đổi gần đây, vì nó không lưu được vào tệp này: {reason}",
     "Please undo a recent change, as this file cannot be saved with it: {reason}",
   ],
+  unknown: [
+    "{cell} giữ kết quả cũ, vì có công thức không tính được ở đây.",
+    "{cell} keeps its old result, as a formula cannot be worked out here.",
+  ],
+  circle: [
+    "{cell} giữ kết quả cũ, vì có công thức tham chiếu vòng tới chính nó.",
+    "{cell} keeps its old result, as a formula leads back to itself.",
+  ],
+  marked: [
+    "Những ô như vậy được gạch dưới bằng chấm đỏ.",
+    "Such cells are underlined with red dots.",
+  ],
   open: ["Mở bảng tính…", "Open a workbook…"],
   cellContent: ["Nội dung ô", "Cell content"],
   address: ["Địa chỉ ô", "Cell address"],

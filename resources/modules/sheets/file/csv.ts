@@ -1,8 +1,10 @@
 import { isDateFormat } from "numfmt";
+import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { commonTexts, filled, notices, titleOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
-import { cellAt, formulaCells, occupiedRange } from "../workbook/cells.ts";
+import { texts } from "../texts.ts";
+import { cellAt, formulaCells, occupiedRange, ownCells } from "../workbook/cells.ts";
 import { joinDelimited } from "../workbook/delimited.ts";
 import { formatValue } from "../workbook/input.ts";
 import type { Book, Cell } from "../workbook/model.ts";
@@ -11,7 +13,8 @@ import { styleOf } from "../workbook/styles.ts";
 
 /** The shown sheet as CSV text. */
 export async function csvOf(session: Session): Promise<string> {
-  await Promise.all([session.sheet.file.loadAll(), session.calculated()]);
+  await session.sheet.file.loadAll();
+  await session.calculated();
   const { book, sheet } = session;
   const { endRow, endColumn } = occupiedRange(sheet, cell => cell.value !== null);
   const columns = numbers(0, endColumn);
@@ -47,6 +50,10 @@ export async function exportCsv(
     ...(targetPath && { targetPath }),
   });
   if (reply.canceled) return reply.saveAsXlsxInstead ? "workbook" : "canceled";
-  notices.note(filled(commonTexts.exported, reply.path));
+  const exported = filled(commonTexts.exported, reply.path);
+  const [[place, { uncomputed = undefined } = {}] = []] = ownCells(sheet, c => !!c.uncomputed);
+  if (place && uncomputed)
+    notices.problem(`${exported}. ${filled(texts[uncomputed], cellRef(place.row, place.column))}`);
+  else notices.note(exported);
   return "done";
 }

@@ -24,7 +24,8 @@ const pageStyles =
 
 export async function exportPdf(session: Session): Promise<void> {
   const reply = await notices.during(commonTexts.exporting, async () => {
-    await Promise.all([session.sheet.file.loadAll(), session.calculated(), loadScene()]);
+    await Promise.all([session.sheet.file.loadAll(), loadScene()]);
+    await session.calculated();
     const { book, sheet } = session;
     const { pages, ...paper } = paginate(book, sheet);
     if (pages.reduce((sum, page) => sum + sizeOf(page.range), 0) > MOST_CELLS)

@@ -22,6 +22,11 @@ export function useWorkbookFile(session: Session): { path: string | null; saving
   useEffect(() => tavri.workbook.setPendingEdits(count), [count]);
   useEffect(() => tavri.workbook.onRenamed(name => session.takeFileName(name)), [session]);
   useEffect(() => keepRecoveryCopy(session), [session]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a save opens another file
+  useEffect(() => {
+    // Whatever needs the formulas asks again, and tells of a failure then.
+    session.bringUpToDate().catch(() => {});
+  }, [session, file]);
   useEffect(() => {
     const close = () => void (file.sessionId && tavri.workbook.close(file.sessionId));
     addEventListener("pagehide", close);

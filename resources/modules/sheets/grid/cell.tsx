@@ -1,6 +1,9 @@
 import type { CSSProperties, ReactNode } from "react";
 import type { CellBorderMeta, RichTextRun } from "../../../../main/workbook/records/index.ts";
+import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { classNames } from "../../../../ui/index.ts";
+import { filled } from "../../common/language.ts";
+import { texts } from "../texts.ts";
 import { isFilled, mergeAt } from "../workbook/cells.ts";
 import { formatValue, isError } from "../workbook/input.ts";
 import type { Look } from "../workbook/look.ts";
@@ -32,7 +35,7 @@ export function drawCell(props: CellProps): ReactNode {
   if (!text && !borders && !background && !bar && !icon) return null;
   // Most cells of a long sheet are a bare text: one element each, which is what scrolling pays for.
   const bare = !borders && !background && !bar && !icon ? bareText(props) : undefined;
-  const isResult = look.cell?.formula ?? look.cell?.computed;
+  const { formula, computed, uncomputed } = look.cell ?? {};
   return (
     // biome-ignore lint/a11y/useSemanticElements: a table cannot draw only a part of itself
     // biome-ignore lint/a11y/useFocusableInteractive: one field takes the keyboard for all cells
@@ -40,7 +43,9 @@ export function drawCell(props: CellProps): ReactNode {
       key={place.column}
       role="gridcell"
       aria-colindex={place.column + 1}
-      className={classNames("cell", bare && "bare", isResult && "result")}
+      className={classNames("cell", bare && "bare", (formula ?? computed) && "result")}
+      data-uncomputed={uncomputed}
+      title={uncomputed && filled(texts[uncomputed], cellRef(place.row, place.column))}
       style={{ ...box, background, ...bare }}
     >
       {bar && <RuleBar {...bar} />}

@@ -123,14 +123,18 @@ export function Grid({ session, field, menu }: GridProps) {
 function useScroller(sheetId: string) {
   const element = useRef<HTMLDivElement>(null);
   const [size, setSize] = useState({ clientWidth: 0, clientHeight: 0 });
-  const [places, setPlaces] = useState<Record<string, Pick<Scroller, "scrollTop" | "scrollLeft">>>(
-    {},
-  );
-  const { scrollTop = 0, scrollLeft = 0 } = places[sheetId] ?? {};
+  const [places, setPlaces] = useState<
+    Record<string, Pick<Scroller, "scrollTop" | "scrollLeft" | "jumps">>
+  >({});
+  const { scrollTop = 0, scrollLeft = 0, jumps = false } = places[sheetId] ?? {};
   const measure = () => {
     const now = element.current;
-    if (now && (now.scrollTop !== scrollTop || now.scrollLeft !== scrollLeft))
-      setPlaces({ ...places, [sheetId]: { scrollTop: now.scrollTop, scrollLeft: now.scrollLeft } });
+    if (!now || (now.scrollTop === scrollTop && now.scrollLeft === scrollLeft)) return;
+    const jumps =
+      2 * Math.abs(now.scrollTop - scrollTop) > now.clientHeight ||
+      2 * Math.abs(now.scrollLeft - scrollLeft) > now.clientWidth;
+    const { scrollTop: top, scrollLeft: left } = now;
+    setPlaces({ ...places, [sheetId]: { scrollTop: top, scrollLeft: left, jumps } });
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another sheet moves the window
   useLayoutEffect(() => void element.current?.scrollTo(scrollLeft, scrollTop), [sheetId]);
@@ -142,7 +146,7 @@ function useScroller(sheetId: string) {
     observer.observe(grid);
     return () => observer.disconnect();
   }, []);
-  return { element, scroller: { ...size, scrollTop, scrollLeft }, measure };
+  return { element, scroller: { ...size, scrollTop, scrollLeft, jumps }, measure };
 }
 
 /** Reads what is in sight, then the rest of the sheet. */

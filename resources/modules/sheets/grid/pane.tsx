@@ -23,13 +23,18 @@ interface PaneProps {
   outline?: Box;
 }
 
-/** What is drawn of an axis: a little more than is in sight, in steps, so that most scrolling draws nothing. */
+/**
+ * What is drawn of an axis: a little more than is in sight, in steps, so that most scrolling draws nothing. A jump has
+ * enough to draw, and is likely to be followed by another.
+ */
 function drawnOf(
   { axis, frozen, first, last }: Extent,
   stays: boolean,
+  jumps: boolean | undefined,
   step: number,
 ): [number, number] {
   if (stays) return [0, frozen - 1];
+  if (jumps) return [Math.max(frozen, first), Math.min(axis.last, last)];
   return [
     Math.max(frozen, (Math.floor(first / step) - 1) * step),
     Math.min(axis.last, (Math.ceil(last / step) + 1) * step),
@@ -37,12 +42,13 @@ function drawnOf(
 }
 
 /** A quarter of the grid: the cells that scroll, those frozen above or beside them, or the corner. */
-export function Pane({ session, viewport: { rows, columns }, atTop, atLeft, outline }: PaneProps) {
+export function Pane({ session, viewport, atTop, atLeft, outline }: PaneProps) {
+  const { rows, columns, jumps } = viewport;
   const { book, sheet, selection } = session;
   const layout = layoutOf(sheet);
   const [[startRow, endRow], [startColumn, endColumn]] = [
-    drawnOf(rows, atTop, 4),
-    drawnOf(columns, atLeft, 2),
+    drawnOf(rows, atTop, jumps, 4),
+    drawnOf(columns, atLeft, jumps, 2),
   ];
   const range = { startRow, endRow, startColumn, endColumn };
   const origin = {

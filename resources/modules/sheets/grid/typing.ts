@@ -39,11 +39,12 @@ export function commitDraft(session: Session, where: "cell" | "selection" = "cel
   const { draft } = session;
   if (!draft) return;
   leaveDraft(session);
-  const { book, sheet, selection } = session;
+  const { sheet, selection } = session;
   const { active } = selection;
-  if (where === "cell" && draft.text === inputAt(book, sheet, active)) return;
   const typing = session.changeCells(
     (sheet, range, book) => {
+      // Only now is it known what the steps before have left there.
+      if (where === "cell" && draft.text === inputAt(book, sheet, active)) return sheet;
       const typed = typeInto(book, sheet, active, draft.text);
       if (where === "cell") return typed;
       return putBlock(book, typed, blockOf(typed, rangeBetween(active)), range, "filled");

@@ -26,12 +26,16 @@ export interface Extent {
 export interface Viewport {
   readonly rows: Extent;
   readonly columns: Extent;
+  readonly jumps?: boolean;
 }
 
 export type Scroller = Pick<
   HTMLElement,
   "scrollTop" | "scrollLeft" | "clientWidth" | "clientHeight"
->;
+> & {
+  /** Most of what is in sight was not a moment ago. */
+  readonly jumps?: boolean;
+};
 
 export function viewportOf(sheet: Sheet, geometry: Geometry, scroller: Scroller): Viewport {
   const { showHeadings, frozenRows = 0, frozenColumns = 0 } = layoutOf(sheet).setup;
@@ -45,6 +49,7 @@ export function viewportOf(sheet: Sheet, geometry: Geometry, scroller: Scroller)
   const headingWidth = showHeadings ? Math.max(40, 12 + 8 * String(rows.last + 1).length) : 0;
   return {
     rows,
+    jumps: scroller.jumps,
     columns: extentOf(
       geometry.columns,
       headingWidth,

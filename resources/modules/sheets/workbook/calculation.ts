@@ -21,21 +21,25 @@ const MOST_READS = 200;
 const CELLS_PER_REQUEST = 2000;
 const LARGEST_ARRAY = 10_000;
 
+export interface Onlooker {
+  inSight(): Area;
+  /** Called with cells that keep an old result. */
+  onUncomputed(cell: RecalcCell): void;
+}
+
 /**
  * Ends when the store's workbook holds the results of all its formulas, those in sight first. Begins anew when the
  * workbook changes meanwhile. Fails when the results cannot be had.
  */
-export async function calculate(
-  store: WorkbookStore,
-  inSight: () => Area | undefined,
-): Promise<void> {
-  while (!store.book.isCalculated) await calculateOnce(store, inSight());
+export async function calculate(store: WorkbookStore, onlooker: Onlooker): Promise<void> {
+  while (!store.book.isCalculated) await calculateOnce(store, onlooker);
 }
 
-async function calculateOnce(store: WorkbookStore, sight?: Area): Promise<void> {
+async function calculateOnce(store: WorkbookStore, onlooker: Onlooker): Promise<void> {
   let { book } = store;
+  const sight = onlooker.inSight();
   const isSeen = (sheet: Sheet, place: CellPosition) =>
-    sheet.id === sight?.sheet.id && contains(sight.range, place);
+    sheet.id === sight.sheet.id && contains(sight.range, place);
   try {
     await loadFormulas(book);
     const formulas = await Promise.all(book.sheets.map(computedPlaces));
@@ -55,6 +59,8 @@ async function calculateOnce(store: WorkbookStore, sight?: Area): Promise<void> 
       const next = { ...withResults(book, cells), isCalculated: i === requests.length - 1 };
       if (!store.settle(book, next)) return;
       book = next;
+      const old = cells.find(cell => cell.uncomputed);
+      if (old) onlooker.onUncomputed(old);
     }
   } catch (error) {
     // What a step has overtaken may fail: its copy is gone.
@@ -108,15 +114,23 @@ function withResults(book: Book, results: readonly RecalcCell[]): Book {
   const sheets = book.sheets.map(sheet => {
     const changes = results.flatMap((result): PlacedCell[] => {
       const cell = result.sheetId === hostIdOf(sheet) ? cellAt(sheet, result) : undefined;
-      const value = resultOf(result);
       const isComputed = cell && (cell.formula || (result.isFormula && !cell.written));
-      const stays = !isComputed || value === (cell.value ?? "");
-      return stays ? [] : [[result, { ...cell, value, computed: true }]];
+      if (!isComputed) return [];
+      const [value, { uncomputed }] = [resultOf(result), result];
+      if (value !== (cell.value ?? ""))
+        return [[result, { ...cell, value, uncomputed, computed: true }]];
+      return uncomputed === cell.uncomputed ? [] : [[result, { ...cell, uncomputed }]];
     });
     return withCells(sheet, changes);
   });
   return { ...book, sheets };
 }
+
+/** Whether results change with the day, without an edit. */
+export const followsClock = ({ names, sheets }: Book) =>
+  [...names, ...sheets.flatMap(sheet => formulaCells(sheet).map(([, cell]) => cell))].some(
+    ({ formula = "" }) => /\b(?:TODAY|NOW)\(/i.test(formula),
+  );
 
 /** A workbook whose formulas have no results, which has whoever opens its file work them out. */
 export function withoutResults(book: Book): Book {

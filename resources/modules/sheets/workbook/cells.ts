@@ -102,8 +102,8 @@ export function mapCells(
 
 /** A cell with other content, in the same format. */
 export function holding(cell: Cell, { value, formula, rich }: Content): Cell {
-  const anew = { written: true, computed: undefined, arraySize: undefined } as const;
-  return { ...cell, value, formula, rich, ...anew };
+  const { computed, uncomputed, arraySize, ...rest } = cell;
+  return { ...rest, value, formula, rich, written: true };
 }
 
 /** Clearing and filling pass over the rows that a filter hides. */

@@ -28,6 +28,8 @@ export interface Cell extends Content, Formatted {
   readonly written?: true;
   /** The result differs from the one in the file. */
   readonly computed?: true;
+  /** Why the result is an old one, although what it rests on has changed. */
+  readonly uncomputed?: Records.Uncomputed;
   /** The format starts from the workbook's default. */
   readonly reset?: true;
   /** Its formula is the file's array formula, which no edit can write elsewhere. */
