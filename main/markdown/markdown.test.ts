@@ -185,6 +185,20 @@ test("saving elsewhere: by dialog, to a folder, or not at all", async () => {
   });
 });
 
+test("a save elsewhere that fails leaves no copies of the pictures there", async () => {
+  const view = open();
+  await save(view, "");
+  const text = `![](${await paste(view)})`;
+  // A folder of that name is in the way.
+  const other = join(documents, "khác");
+  mkdirSync(join(other, "b.md"), { recursive: true });
+  platform.dialogs.choices.push(join(other, "b.md"));
+  expect(await save(view, text, { mode: "saveAs" })).toMatchObject({ ok: false });
+  expect(
+    readdirSync(other, { recursive: true }).filter(name => /\.png$/.test(String(name))),
+  ).toEqual([]);
+});
+
 test("a file that another program has changed is written over only when the user says so", async () => {
   const view = open();
   const { path } = await save(view, "một");

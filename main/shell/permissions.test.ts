@@ -31,6 +31,7 @@ test.each([
   ["main", "", "media", camera, false],
   ["other", "persist:tavri-site:a", "media", screen, true],
   ["main", "", "geolocation", undefined, true],
+  ["other", "", "geolocation", undefined, false],
   ["main", "persist:tavri-site:a", "geolocation", undefined, false],
   ["meeting", "persist:parlo", "geolocation", undefined, false],
   ["main", "", "usb", undefined, false],

@@ -1,14 +1,17 @@
 import { expect, test } from "vitest";
 import { manifestsMatch, verifySavedEntries } from "./verify.ts";
 
-/** A letter is an entry; in capitals it is packed differently. */
+/** A letter is an entry; in capitals it is packed differently, with an accent it holds something else as long. */
 const listing = (letters: string) =>
-  [...letters].map(letter => ({
-    name: letter.toLowerCase(),
-    crc32: 1,
-    compressedSize: letter.charCodeAt(0),
-    uncompressedSize: 1,
-  }));
+  [...letters].map(letter => {
+    const [plain = "", accent] = letter.normalize("NFD");
+    return {
+      name: plain.toLowerCase(),
+      crc32: accent ? 2 : 1,
+      compressedSize: plain.charCodeAt(0),
+      uncompressedSize: 1,
+    };
+  });
 
 const changes = {
   replacements: [{ name: "b", contentPath: "" }],
@@ -20,6 +23,7 @@ test.each([
   ["abc", "abcd", "should have removed c but did not"],
   ["abc", "bd", "would drop a"],
   ["abc", "Abd", "would unexpectedly modify a"],
+  ["abc", "ábd", "would unexpectedly modify a"],
   ["abcd", "aBd", "should have created d but it already existed"],
   ["abc", "aB", "should have created d but did not"],
   ["abc", "aBde", "would unexpectedly create e"],
@@ -30,6 +34,8 @@ test.each([
 });
 
 test("listings match in any order, but only entry for entry", () => {
-  const matches = ["ba", "aB", "a"].map(other => manifestsMatch(listing("ab"), listing(other)));
-  expect(matches).toEqual([true, false, false]);
+  const matches = ["ba", "aB", "áb", "a"].map(other =>
+    manifestsMatch(listing("ab"), listing(other)),
+  );
+  expect(matches).toEqual([true, false, false, false]);
 });

@@ -91,9 +91,8 @@ export async function save(way: SaveWay): Promise<boolean> {
   const isWritten = await rewriting(async () => {
     const targetPath = await targetOf(way, path);
     if (!targetPath) return undefined;
-    skips = outcomeOf(
-      await tavri.document.save({ ...(await requestOf(edits, reader, path)), path, targetPath }),
-    );
+    const request = await requestOf(edits, reader, () => tavri.document.fills(path));
+    skips = outcomeOf(await tavri.document.save({ ...request, path, targetPath }));
     if (!skips) return undefined;
     if (way.to === "same") return named(path, edits);
     if (way.to === "dialog" || way.place.loai !== "drive") return targetPath;

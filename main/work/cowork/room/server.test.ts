@@ -1,10 +1,12 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { WebSocketServer } from "ws";
 import { scriptedServer } from "../../../assistant/testing.ts";
 import { connect, Editor, type Member } from "../testing.ts";
 import type { CoworkServerOptions } from "./options.ts";
@@ -166,6 +168,18 @@ test("a room's token opens no other room", async () => {
     { msg: "token sai" },
     { msg: "chưa vào phòng" },
   ]);
+});
+
+test("who a host program has admitted to one room enters no other, whatever the token", async () => {
+  const own = new WebSocketServer({ host: "127.0.0.1", port: 0 });
+  onTestFinished(() => void own.close());
+  await once(own, "listening");
+  server.ganKenh(own, { layPhong: () => "p" });
+  const member = await connect(address((own.address() as AddressInfo).port));
+  for (const phong of ["q", "p"])
+    member.say({ t: "vao", phong, tu: 0, token: server.tokenChoPhong(phong) });
+  await member.next("init");
+  expect(member.inbox[0]).toEqual({ t: "loi", msg: "token sai" });
 });
 
 test("a turn stays its owner's for the time of grace, and then goes to who waits", async () => {

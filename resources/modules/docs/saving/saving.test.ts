@@ -1,10 +1,11 @@
 import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { expect, test } from "vitest";
 import { readZip } from "../../../../main/common/zip.ts";
-import { field, p, say, smallDocx, tbl, tc, tr, w } from "../../../../main/docx/testing.ts";
+import { field, p, pPr, say, smallDocx, tbl, tc, tr, w } from "../../../../main/docx/testing.ts";
 import { deleteSelected } from "../editing/deleting.ts";
 import { findAll } from "../editing/find.ts";
 import { formatRuns, typeChanges } from "../editing/format.ts";
+import { pictureNode, roomAt } from "../editing/insert.ts";
 import { readSource } from "../model/source.ts";
 import { bytesOfDocument } from "./index.ts";
 
@@ -28,6 +29,7 @@ const [opening, closing] = [w("bookmarkStart", 'id="1" name="a"'), w("bookmarkEn
 const control = (xml: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${xml}</w:sdtContent></w:sdt>`;
 const unknown = '\n<w:altChunk r:id="other"/>\n';
 const long = p(say("và ")).repeat(100);
+const brk = pPr("<w:sectPr/>");
 const row = (...cells: string[]) => tbl(tr(...cells.map(cell => tc(p(cell)))));
 
 // biome-ignore format: a table
@@ -51,8 +53,30 @@ test.each<[what: string, before: string, first: string, last: string, edit: Edit
   ["a copy repeats no bookmark", p(say("a"), opening, closing, say("b")), "a", "b",
     change => change.insert(change.selection.to, change.selection.$from.parent.content),
     p(say("a"), opening, closing, say("b"), say("a"), say("b"))],
+  ["a section ends where it did", p(brk, say("một")) + p(), "một", "một", typing, p(brk, say("x")) + p()],
+  ["a cell ends with a paragraph", tbl(tr(tc(row("a"), p(say("b"))))), "b", "b",
+    change => change.delete(change.selection.$from.before(), change.selection.$from.after()),
+    tbl(tr(tc(row("a"), "<w:p/>")))],
 ])("%s", async (_, before, first, last, edit, after) => {
   expect(await saved(before, first, last, edit)).toBe(after);
+});
+
+test("a new picture is a part that the package declares", async () => {
+  const { doc, source } = await readSource(
+    await smallDocx(p(say("a")), { "[Content_Types].xml": "<Types></Types>" }),
+  );
+  const bytes = new TextEncoder().encode("picture");
+  const node = pictureNode({ bytes, format: "jpeg", width: 1, height: 1 }, roomAt(doc, 2, source));
+  const { tr } = EditorState.create({ doc });
+  const parts = await readZip(await bytesOfDocument(tr.insert(2, node).doc, source));
+  const text = (path = "") => new TextDecoder().decode(parts.get(path));
+  const [, id] = /r:embed="(\w+)"/.exec(text("word/document.xml")) ?? [];
+  const [, target] =
+    new RegExp(`Id="${id}"[^>]* Target="([^"]*)"`).exec(text("word/_rels/document.xml.rels")) ?? [];
+  expect(text(`word/${target}`)).toBe("picture");
+  expect(text("[Content_Types].xml")).toContain(
+    `<Override PartName="/word/${target}" ContentType="image/jpeg"/>`,
+  );
 });
 
 test("without an edit the file is its own bytes", async () => {

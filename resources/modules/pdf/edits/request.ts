@@ -3,16 +3,23 @@ import type {
   PdfEdits,
   PdfImageEdit,
   PdfStamp,
+  StaticFormFill,
 } from "../../../../bridge/records/pdf.ts";
 import type { Edits } from "../editor.ts";
 import type { Reader } from "../reader/index.ts";
-import { tavri } from "../tavri.ts";
 import type { Item, Picture } from "./items.ts";
 import { turnedPng } from "./pictures.ts";
 import { textEditOf } from "./text.ts";
 
-/** The edits as the host takes them. It passes over the fields that are the page's own. */
-export async function requestOf(edits: Edits, reader: Reader, path: string): Promise<PdfEdits> {
+/**
+ * The edits as the host takes them. It passes over the fields that are the page's own. `storedFills` is asked only
+ * when an edit touches what was written on a form without fields.
+ */
+export async function requestOf(
+  edits: Edits,
+  reader: Pick<Reader, "count" | "page">,
+  storedFills: () => Promise<readonly StaticFormFill[]>,
+): Promise<PdfEdits> {
   const { order, turns, values, metadata } = edits;
   const kept = new Set(order);
   const all = <Is extends Item["is"]>(is: Is) =>
@@ -53,7 +60,9 @@ export async function requestOf(edits: Edits, reader: Reader, path: string): Pro
     rotations: Object.entries(turns).map(([index, delta]) => ({ pageIndex: Number(index), delta })),
     metadata,
     ...(isRearranged && { deletedPages, pageOrder: [...order] }),
-    ...(touchesFills && { staticFormFills: await fillsAfter(picturesAs("content"), path) }),
+    ...(touchesFills && {
+      staticFormFills: fillsAfter(picturesAs("content"), await storedFills()),
+    }),
   };
 }
 
@@ -73,8 +82,7 @@ function imageEditOf({
   return image ? { kind: "replaceImage", ...fitted, image } : { kind: "transformImage", ...fitted };
 }
 
-async function fillsAfter(pictures: readonly Picture[], path: string) {
-  const stored = await tavri.document.fills(path);
+function fillsAfter(pictures: readonly Picture[], stored: readonly StaticFormFill[]) {
   const untouched = stored.filter(({ id }) => !pictures.some(({ fill }) => fill?.id === id));
   const changed = pictures.flatMap(({ fill, pageIndex, rect, isDeleted }) =>
     fill && !isDeleted ? { ...fill, pageIndex, rect } : [],
