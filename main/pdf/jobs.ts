@@ -79,24 +79,28 @@ export async function staticFormFills(path: string) {
   return readStaticFormFills(await open(path));
 }
 
-export function insertPages(path: string, other: string, after: number) {
-  return inPlace(path, async document => insertPdfPages(document, await open(other), after));
+export function insertPages(source: string, path: string, other: string, after: number) {
+  return inPlace(source, path, async document =>
+    insertPdfPages(document, await open(other), after),
+  );
 }
 
-export function insertBlankPage(path: string, after: number) {
-  return inPlace(path, document => insertBlankPdfPage(document, after));
+export function insertBlankPage(source: string, path: string, after: number) {
+  return inPlace(source, path, document => insertBlankPdfPage(document, after));
 }
 
-export function replacePages(path: string, other: string, pages: number[]) {
-  return inPlace(path, async document => replacePdfPages(document, await open(other), pages));
+export function replacePages(source: string, path: string, other: string, pages: number[]) {
+  return inPlace(source, path, async document =>
+    replacePdfPages(document, await open(other), pages),
+  );
 }
 
-export function resizePages(path: string, width: number, height: number) {
-  return inPlace(path, document => resizePdfPages(document, width, height));
+export function resizePages(source: string, path: string, width: number, height: number) {
+  return inPlace(source, path, document => resizePdfPages(document, width, height));
 }
 
-export function cropPages(path: string, pages: number[], rect: PageFractions) {
-  return inPlace(path, document => cropPdfPages(document, pages, rect));
+export function cropPages(source: string, path: string, pages: number[], rect: PageFractions) {
+  return inPlace(source, path, document => cropPdfPages(document, pages, rect));
 }
 
 export async function extractPages(path: string, pages: number[], to: Output) {
@@ -133,8 +137,13 @@ async function open(path: string): Promise<PDFDocument> {
   return openObjects(await readFile(path));
 }
 
-async function inPlace<T>(path: string, change: (document: PDFDocument) => T): Promise<Awaited<T>> {
-  const document = await open(path);
+/** Writes a changed copy of the source over the file at the path. */
+async function inPlace<T>(
+  source: string,
+  path: string,
+  change: (document: PDFDocument) => T,
+): Promise<Awaited<T>> {
+  const document = await open(source);
   const outcome = await change(document);
   await writeFileAtomic(path, await savePdf(document));
   return outcome;

@@ -15,6 +15,7 @@ import { stringOf } from "../../common/loose-values.ts";
 import { pdfiumWasmPath } from "../../common/pdfium.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { outputName, writeUnique } from "../new-files.ts";
+import { withSnapshot } from "./snapshots.ts";
 import { isGranted, notGranted, views } from "./views.ts";
 
 type Outcome = Exclude<ConvertMessage, { type: "progress" }>;
@@ -40,13 +41,10 @@ export async function convertToOffice(
     const name = outputName(stringOf(suggestedName).replace(/\.pdf$/i, "") || "converted", format);
     // An empty file keeps the name while the worker runs.
     targetPath = await writeUnique(await resolveDefaultSaveDir(), name, new Uint8Array());
-    const outcome = await runConvertWorker(convertWorkerPath, {
-      pdfPath: path,
-      format,
-      targetPath,
-      wasmPath: pdfiumWasmPath(),
-      ...(password ? { password } : {}),
-    });
+    const into = { format, targetPath, ...(password && { password }) };
+    const outcome = await withSnapshot(page, path, pdfPath =>
+      runConvertWorker(convertWorkerPath, { pdfPath, wasmPath: pdfiumWasmPath(), ...into }),
+    );
     if (outcome.type === "error") throw Object.assign(new Error(outcome.message), outcome);
     const { pages, imagePages, ocrPages, scannedDocument } = outcome;
     await views.reveal(targetPath);

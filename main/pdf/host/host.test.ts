@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { ConvertRequest, SavedSignature } from "../../../bridge/records/pdf.ts";
@@ -50,19 +50,21 @@ function write(
   writeFileSync(join(folder, name), content, { mode: 0o755 });
   return join(folder, name);
 }
-function open(bytes: Uint8Array): void {
+async function open(bytes: Uint8Array): Promise<void> {
   path = write("a.pdf", bytes);
   view = pdfModule.createView(path) as MemoryView;
+  await ask("read-file", path);
 }
 const ask = <T = Reply>(channel: string, ...args: unknown[]) =>
   platform.channels.ask<T>(view.page, `pdf:${channel}`, ...args);
 const tool = (channel: string, request: object = {}) => ask(channel, { path, ...request });
+const snapshots = () => join(platform.app.folder("userData"), "pdf-snapshots");
 const textsIn = async (file: string) => (await textsOf(readFileSync(file))).join(" ");
 const boxesIn = async (file: string) =>
   pagesOf(await loadPdf(readFileSync(file))).map(page => Object.values(page.getCropBox()).join());
 
 test("a page reaches only its own file", async () => {
-  open(await pdfOf(["a"]));
+  await open(await pdfOf(["a"]));
   const foreign = write("foreign.pdf", await pdfOf(["b"]));
   for (const channel of ["read-file", "list-page-images", "list-static-form-fills"]) {
     await expect(ask(channel, foreign)).rejects.toThrow(notGranted);
@@ -78,7 +80,7 @@ test("a page reaches only its own file", async () => {
 });
 
 test("a save under a new name replaces nothing, and one to Drive tells of the copy alone", async () => {
-  open(await pdfOf(["a"]));
+  await open(await pdfOf(["a"]));
   const taken = (await ask("cap-duong-luu", "b.pdf", { loai: "may", may: "desktop" })).path;
   writeFileSync(taken, "somebody was faster");
   expect((await tool("save", { ...noEdits, targetPath: taken })).error).toContain("EEXIST");
@@ -108,23 +110,40 @@ test("a save under a new name replaces nothing, and one to Drive tells of the co
   ]);
 });
 
-test("bad edits, and edits of a file that has changed or is protected, leave it alone", async () => {
+test("bad edits, and edits of a protected file, leave it alone", async () => {
   const locked = await protectedPdf(await pdfOf(["a", "b"]), "");
-  open(await pdfOf(["a", "b"]));
-  await ask("read-file", path);
+  await open(locked);
   expect(
     (await tool("save", { ...noEdits, rotations: [{ pageIndex: 0, delta: Number.NaN }] })).error,
   ).toContain("invalid edits");
-  writeFileSync(path, locked);
-  platform.dialogs.presses.push(1, 0, 0);
-  const deleting = { ...noEdits, deletedPages: [0] };
-  expect(await tool("save", deleting)).toEqual({ ok: true, canceled: true });
-  expect((await tool("save", deleting)).error).toContain("protected");
+  expect((await tool("save", { ...noEdits, deletedPages: [0] })).error).toContain("protected");
   expect((await tool("extract-pages", { pages: [0] })).error).toContain("protected");
   expect(told).toEqual([]);
   const { path: targetPath } = await ask("cap-duong-luu", "b.pdf", { loai: "may", may: "desktop" });
   await tool("save", { ...noEdits, targetPath });
   for (const file of [path, targetPath]) expect(readFileSync(file).equals(locked)).toBe(true);
+});
+
+test("edits and tools work on the pages that the page has read, whatever has become of the file", async () => {
+  await open(await pdfOf(["a", "b", "c"]));
+  const theirs = await pdfOf(["c", "a", "b"]);
+  writeFileSync(path, theirs);
+  platform.dialogs.presses.push(1, 0, 0);
+  const deleting = { ...noEdits, deletedPages: [1] };
+  expect(await tool("save", deleting)).toEqual({ ok: true, canceled: true });
+  expect(readFileSync(path).equals(theirs)).toBe(true);
+  expect(await textsIn((await tool("extract-pages", { pages: [1] })).savedPath)).toBe("b");
+  expect([await tool("save", deleting), await textsIn(path)]).toEqual([{ ok: true }, "a c"]);
+
+  writeFileSync(path, theirs);
+  platform.dialogs.choices.push(write("x.pdf", await pdfOf(["x"])));
+  expect(await tool("replace-pages", { pages: [1] })).toMatchObject({ ok: true });
+  expect(await textsIn(path)).toBe("a x");
+  rmSync(path);
+  await tool("save", noEdits);
+  expect(await textsIn(path)).toBe("a x");
+  view.page.close();
+  await expect.poll(() => readdirSync(snapshots())).toEqual([]);
 });
 
 test.each([
@@ -134,7 +153,7 @@ test.each([
   ["a", undefined],
   [" ./? ", undefined],
 ])("a blank PDF with the title %j becomes %s, once", async (title, name) => {
-  open(await pdfOf(["a"]));
+  await open(await pdfOf(["a"]));
   write("taken.pdf", "other");
   pdfModule.onUntitledFile?.(path);
   const reply = await ask<{ name?: string; path?: string }>("auto-rename", path, title);
@@ -144,7 +163,7 @@ test.each([
 });
 
 test("two tools at once both have their effect", async () => {
-  open(await pdfOf(["a", "b", "c"]));
+  await open(await pdfOf(["a", "b", "c"]));
   platform.dialogs.choices.push(write("x.pdf", await pdfOf(["x", "y"])));
   const replies = await Promise.all([
     tool("insert-blank-page", { afterPageIndex: 999 }),
@@ -156,7 +175,7 @@ test("two tools at once both have their effect", async () => {
 });
 
 test("copied pages bring their own fields, and nothing of the pages that they link to", async () => {
-  open(
+  await open(
     await pdfOf(["public", "secret"], ([first, second = first], document) => {
       const { context } = document;
       first.node.addAnnot(
@@ -196,7 +215,7 @@ test("copied pages bring their own fields, and nothing of the pages that they li
 });
 
 test("parts in a folder replace no file", async () => {
-  open(await pdfOf(["a", "b", "c"]));
+  await open(await pdfOf(["a", "b", "c"]));
   const folder = dirname(write("r_-1.pdf", "mine", join(dirname(path), "out")));
   platform.dialogs.choices.push(undefined, folder);
   expect(await tool("split-pdf")).toEqual({ ok: true, canceled: true });
@@ -223,14 +242,14 @@ test.each<[string, object, string[] | string]>([
   ["merge-pages", { perSheet: 2 }, ["0,0,600,400"]],
   ["merge-pages", { perSheet: 17 }, "pdf: pages-per-sheet must be 2-16"],
 ])("%s %j measures a turned page as it shows", async (channel, request, outcome) => {
-  open(await pdfOf(["a"], ([page]) => page.setRotation(degrees(90))));
+  await open(await pdfOf(["a"], ([page]) => page.setRotation(degrees(90))));
   const { error, savedPath = path } = await tool(channel, request);
   expect(error ?? (await boxesIn(savedPath))).toEqual(outcome);
 });
 
 test("on a sheet the second page stands below the first, with what its form says", async () => {
   const red = { x: 100, y: 100, width: 200, height: 200, backgroundColor: rgb(1, 0, 0) };
-  open(
+  await open(
     await pdfOf(
       ["", ""],
       ([, second], document) =>
@@ -247,7 +266,7 @@ test("on a sheet the second page stands below the first, with what its form says
 });
 
 test("the ten latest signatures are kept, each once, and a damaged file is set aside", async () => {
-  open(await pdfOf([""]));
+  await open(await pdfOf([""]));
   const store = write("pdf-signatures.json", "{oops", platform.app.folder("userData"));
   const add = (width: number) =>
     ask<SavedSignature[]>("add-signature", {
@@ -270,7 +289,7 @@ test.each([
 ])(
   "a protected PDF with a scanned page becomes %s with its password",
   async (format, part, content, imagePages) => {
-    open(
+    await open(
       await protectedPdf(
         await pdfOf(["Name", ""], ([page]) => page.drawText("8.5", { x: 200, y: 500 })),
         "mở",

@@ -10,7 +10,9 @@ import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import type { Output } from "../jobs.ts";
 import { outputName, unfitForNames, writeUnique } from "../new-files.ts";
 import { pdfFilters, pdfMessage } from "./messages.ts";
-import { mayRewrite, noteSaved } from "./read-file.ts";
+import { noteSaved } from "./read-file.ts";
+import { mayRewrite } from "./save.ts";
+import { withSnapshot } from "./snapshots.ts";
 import { canceled, granted, reply, views, work } from "./views.ts";
 
 const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
@@ -27,16 +29,17 @@ function registerInPlaceTools(): void {
       const path = granted(page, request?.path);
       const [other] = await pick(page, "dlgInsert", { filters: pdfFilters() });
       if (!other) return canceled;
-      return rewrite(page, path, async () => ({
-        insertedCount: await work("insertPages", path, other, numberOr(request.afterPageIndex, -1)),
+      const after = numberOr(request.afterPageIndex, -1);
+      return rewrite(page, path, async known => ({
+        insertedCount: await work("insertPages", known, path, other, after),
       }));
     }),
   );
   answer("pdf:insert-blank-page", (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path);
-      return rewrite(page, path, () =>
-        work("insertBlankPage", path, numberOr(request.afterPageIndex, -1)),
+      return rewrite(page, path, known =>
+        work("insertBlankPage", known, path, numberOr(request.afterPageIndex, -1)),
       );
     }),
   );
@@ -45,7 +48,7 @@ function registerInPlaceTools(): void {
       const path = granted(page, request?.path, isFilled(request?.pages));
       const [other] = await pick(page, "dlgReplace", { filters: pdfFilters() });
       if (!other) return canceled;
-      return rewrite(page, path, () => work("replacePages", path, other, request.pages));
+      return rewrite(page, path, known => work("replacePages", known, path, other, request.pages));
     }),
   );
   answer("pdf:set-page-size", (page, request) =>
@@ -55,13 +58,15 @@ function registerInPlaceTools(): void {
       if (![width, height].every(side => Number.isFinite(side) && side > 0)) {
         throw new Error("pdf: invalid page size");
       }
-      return rewrite(page, path, () => work("resizePages", path, width, height));
+      return rewrite(page, path, known => work("resizePages", known, path, width, height));
     }),
   );
   answer("pdf:crop-pages", (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path, isFilled(request?.pages) && !!request.rect);
-      return rewrite(page, path, () => work("cropPages", path, request.pages, request.rect));
+      return rewrite(page, path, known =>
+        work("cropPages", known, path, request.pages, request.rect),
+      );
     }),
   );
 }
@@ -70,8 +75,9 @@ function registerNewFileTools(): void {
   answer("pdf:extract-pages", (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path, Array.isArray(request?.pages));
+      const output = await outputFor(request, "pages");
       return shown(
-        await work("extractPages", path, request.pages, await outputFor(request, "pages")),
+        await withSnapshot(page, path, known => work("extractPages", known, request.pages, output)),
       );
     }),
   );
@@ -80,7 +86,10 @@ function registerNewFileTools(): void {
       const path = granted(page, request?.path);
       const others = await pick(page, "dlgMerge", { filters: pdfFilters(), multiple: true });
       if (!others.length) return canceled;
-      const merged = await work("appendPdfs", path, others, await outputFor(request, "merged"));
+      const output = await outputFor(request, "merged");
+      const merged = await withSnapshot(page, path, known =>
+        work("appendPdfs", known, others, output),
+      );
       return { ...merged, ...(await shown(merged.savedPath)) };
     }),
   );
@@ -91,8 +100,9 @@ function registerNewFileTools(): void {
       if (!Number.isInteger(perSheet) || perSheet < 2 || perSheet > 16) {
         throw new Error("pdf: pages-per-sheet must be 2-16");
       }
+      const output = await outputFor(request, "merged-pages");
       return shown(
-        await work("mergePages", path, request, await outputFor(request, "merged-pages")),
+        await withSnapshot(page, path, known => work("mergePages", known, request, output)),
       );
     }),
   );
@@ -101,7 +111,9 @@ function registerNewFileTools(): void {
       const path = granted(page, request?.path);
       if (![2, 4, 9].includes(request.perPage)) throw new Error("pdf: unsupported split grid");
       const output = await outputFor(request, "split-pages");
-      return shown(await work("splitPages", path, request.perPage, output));
+      return shown(
+        await withSnapshot(page, path, known => work("splitPages", known, request.perPage, output)),
+      );
     }),
   );
 }
@@ -111,7 +123,9 @@ function registerFolderTools(): void {
     reply(async () => {
       const path = granted(page, request?.path);
       return intoFolder(page, "dlgSplit", stringOf(request.baseName) || "split", output =>
-        work("splitPdf", path, numberOr(request.chunkSize, 1), output),
+        withSnapshot(page, path, known =>
+          work("splitPdf", known, numberOr(request.chunkSize, 1), output),
+        ),
       );
     }),
   );
@@ -149,11 +163,11 @@ async function pick(page: Page, title: Title, dialog: OpenDialog): Promise<strin
 }
 
 /** The file's turn lasts from reading it to writing it: of two tools, the second sees what the first has done. */
-function rewrite<Done>(page: Page, path: string, job: () => Promise<Done>) {
+function rewrite<Done>(page: Page, path: string, job: (known: string) => Promise<Done>) {
   return inTurn(path, async () => {
     if (!(await mayRewrite(page, path))) return canceled;
-    const done = await job();
-    noteSaved(page, path);
+    const done = await withSnapshot(page, path, job);
+    await noteSaved(page, path);
     return Object.assign({}, done);
   });
 }

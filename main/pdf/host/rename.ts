@@ -24,7 +24,9 @@ export async function autoRename(page: Page, path: unknown, title: unknown) {
   const view = views.of(page);
   view.grantedPaths.clear();
   view.grantedPaths.add(moved);
-  Object.assign(view, { currentPath: moved, saveTarget: undefined, version: undefined });
+  Object.assign(view, { currentPath: moved, saveTarget: undefined });
+  if (view.snapshot?.path === path) view.snapshot = { ...view.snapshot, path: moved };
+  await view.guard.recordStatus(moved);
   try {
     views.hooks?.fileChanged(page, moved);
   } catch (error) {

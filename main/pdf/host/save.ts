@@ -5,6 +5,7 @@ import type { Page } from "../../../platform/index.ts";
 import { inTurn } from "../../common/atomic-write.ts";
 import {
   badPlaceText,
+  confirmOverwrite,
   dialogParent,
   moveToDrive,
   pathInPlace,
@@ -14,8 +15,9 @@ import { Failure } from "../../common/failures.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, safeFileName } from "../../common/save-locations.ts";
 import { pdfFilters } from "./messages.ts";
-import { mayRewrite, noteSaved } from "./read-file.ts";
+import { noteSaved } from "./read-file.ts";
 import { pdfUntitledPaths } from "./rename.ts";
+import { withSnapshot } from "./snapshots.ts";
 import { canceled, granted, reply, views, work } from "./views.ts";
 
 export function handleSave(page: Page, request: PdfSaveRequest): Promise<PdfSaveResult> {
@@ -27,13 +29,19 @@ export function handleSave(page: Page, request: PdfSaveRequest): Promise<PdfSave
       throw new Error("pdf: target path not granted to this view");
     }
     return inTurn(target, async () => {
-      if (!(await mayRewrite(page, source))) return canceled;
-      const skips = await work("savePdfWithEdits", source, target, request, other?.isNew ?? false);
+      if (!other && !(await mayRewrite(page, source))) return canceled;
+      const skips = await withSnapshot(page, source, known =>
+        work("savePdfWithEdits", known, target, request, other?.isNew ?? false),
+      );
       if (other) other.isNew = false;
-      if (!other?.isStaged) noteSaved(page, target);
+      if (!other?.isStaged) await noteSaved(page, target);
       return skips;
     });
   });
+}
+
+export function mayRewrite(page: Page, path: string): Promise<boolean> {
+  return views.of(page).guard.mayWrite(path, () => confirmOverwrite(dialogParent(page)));
 }
 
 /** A free path in a usual folder, or on the way to Drive. Nothing is written yet. */
@@ -79,7 +87,7 @@ export function sendToDrive(page: Page, local: unknown, name: unknown, place: un
         : await saveToPlace(views.drive, place, fileName, staged => copyFile(local, staged));
     views.find(page)?.grantedPaths.add(path);
     pdfUntitledPaths.delete(local);
-    noteSaved(page, path);
+    await noteSaved(page, path);
     return { path };
   });
 }

@@ -5,13 +5,24 @@ import { DocumentViews } from "../../common/documents/index.ts";
 import { failedReply } from "../../common/failures.ts";
 import { inWorker } from "../../common/worker.ts";
 
+/** What the page knows of its file. */
+export interface Snapshot {
+  /** Where the page's file lies. */
+  readonly path: string;
+  /** Its private copy. */
+  readonly file: string;
+  /** The work that reads the copy. */
+  readonly uses: Set<Promise<unknown>>;
+}
+
 interface PdfView {
   /** The file that the page shows. */
   currentPath?: string;
   /** The one other path that it may save to. A new one was free when it was granted, and replaces nothing. */
   saveTarget?: { readonly path: string; isNew: boolean; readonly isStaged: boolean };
-  /** The size and time of the file that its edits were made on. */
-  version?: string;
+  snapshot?: Snapshot | undefined;
+  /** The copy that the page reads piece by piece. After a save its reader still asks for pieces of the old one. */
+  reading?: string;
 }
 
 export const views = new DocumentViews<PdfView>({
