@@ -5,7 +5,7 @@ import { filledText, filledTextUpTo, flag, textUpTo } from "../../workbook/recor
 import { MAX_CSV_CONTENT_CHARS } from "../../workbook/records/index.ts";
 import { askForPath, chooseWay } from "../dialogs.ts";
 import { sheetsText } from "../messages/index.ts";
-import { digestIfAny } from "../sessions/digests.ts";
+import { requireOwnFile } from "../save/own-file.ts";
 import { type SheetsChannels, type SheetsView, views } from "../views.ts";
 
 const CsvExportRequest = z.strictObject({
@@ -38,14 +38,13 @@ export const csvChannels: SheetsChannels = {
 /** In UTF-8, with the mark by which other programs tell that. Over the view's own CSV file it counts as a save. */
 export async function writeCsv(view: SheetsView, path: string, content: string): Promise<void> {
   await writeFileAtomic(path, `\ufeff${content}`);
-  for (const session of sessionsOfCsv(view, path)) {
-    session.csvSourceSha = (await digestIfAny(path)) ?? session.csvSourceSha;
-    views.hooks?.saved(view.page, path);
-  }
+  if (!isOwnCsv(view, path)) return;
+  await view.guard.recordContent(path);
+  views.hooks?.saved(view.page, path);
 }
 
-function sessionsOfCsv(view: SheetsView, path: string) {
-  return [...view.sessions.values()].filter(({ csvSourcePath }) => csvSourcePath === path);
+function isOwnCsv({ sessions }: SheetsView, path: string): boolean {
+  return sessions.values().some(({ csvSourcePath }) => csvSourcePath === path);
 }
 
 function warnOfFormulas({ page }: SheetsView) {
@@ -61,11 +60,11 @@ async function exportTarget(
   view: SheetsView,
   { targetPath, fileName, activeSheetName: name }: z.infer<typeof CsvExportRequest>,
 ): Promise<string | undefined> {
-  if (
-    targetPath &&
-    (view.grantedPaths.delete(targetPath) || sessionsOfCsv(view, targetPath).length)
-  )
+  if (targetPath && view.grantedPaths.delete(targetPath)) return targetPath;
+  if (targetPath && isOwnCsv(view, targetPath)) {
+    await requireOwnFile(view, targetPath);
     return targetPath;
+  }
   const notice = sheetsText("csvActiveSheetOnlyNotice", { name });
   return askForPath(view.page, {
     defaultPath: fileName,

@@ -4,7 +4,6 @@ import type {
   WorkbookSaveRequest,
 } from "../../workbook/records/index.ts";
 import { writeCsv } from "../csv/export.ts";
-import { digestIfAny, requireUnchanged } from "../sessions/digests.ts";
 import {
   discardRecoveryOf,
   disposeWorkbookSession,
@@ -16,6 +15,7 @@ import {
 import { removeQuietly } from "../sessions/temporary.ts";
 import { type SheetsView, untitledWorkbooks, views } from "../views.ts";
 import { saveWorkbookArchive } from "./archive.ts";
+import { requireOwnFile } from "./own-file.ts";
 import { chooseTarget, writeToTarget } from "./target.ts";
 
 /**
@@ -30,7 +30,7 @@ export async function saveWorkbook(
   const choice = await chooseTarget(view, session, request);
   if (choice.canceled) return choice;
   const csvPath = request.mode === "save" ? session.csvSourcePath : undefined;
-  if (csvPath) await requireUnchanged(csvPath, session.csvSourceSha);
+  if (csvPath) await requireOwnFile(view, csvPath);
 
   let touchedEntries: string[] = [];
   const path = await writeToTarget(view, choice.target, async target => {
@@ -56,11 +56,10 @@ async function reopenCsv(
   session: WorkbookSession,
   path: string,
 ): Promise<WorkbookOpenResult> {
-  const { csvSourcePath, csvSourceSha, importTempDir } = session;
+  const { csvSourcePath, importTempDir } = session;
   const file = await openWorkbookSession(view, {
     path,
     csvSourcePath,
-    csvSourceSha,
     importTempDir,
   });
   session.importTempDir = undefined;
@@ -70,9 +69,7 @@ async function reopenCsv(
 /** A session that has to go on must not take its own save for another program's change. */
 async function carryOn(view: SheetsView, session: WorkbookSession, written: string): Promise<void> {
   if (written !== (session.restoreTarget ?? session.path)) return;
-  const digest = await digestIfAny(written);
-  if (session.restoreTarget) session.restoreTargetSha = digest;
-  else session.sha256 = digest ?? session.sha256;
+  await view.guard.recordContent(written);
   if (!session.importTempDir) views.hooks?.saved(view.page, written);
 }
 

@@ -4,10 +4,10 @@ import { resolveDefaultSaveDir, safeFileName, uniquePath } from "../../common/sa
 import type { SaveDestination, WorkbookSaveRequest } from "../../workbook/records/index.ts";
 import { askForPath, hasExtension } from "../dialogs.ts";
 import { sheetsText } from "../messages/index.ts";
-import { requireUnchanged } from "../sessions/digests.ts";
 import { asXlsx } from "../sessions/prepare.ts";
 import type { WorkbookSession } from "../sessions/session.ts";
 import { type SheetsView, views } from "../views.ts";
+import { requireOwnFile } from "./own-file.ts";
 
 /** A file, or a new one of that name in a place. */
 export type Target =
@@ -40,7 +40,7 @@ export async function chooseTarget(
     return { canceled: true, csvSaveAsPath: target };
   }
   const target = restoreTarget ?? path;
-  await requireUnchanged(target, restoreTarget ? session.restoreTargetSha : session.sha256);
+  await requireOwnFile(view, target);
   return { canceled: false, target };
 }
 

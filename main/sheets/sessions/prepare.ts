@@ -9,7 +9,6 @@ import { sheetsText } from "../messages/index.ts";
 import { sidecar } from "../sidecar/shared.ts";
 import type { SheetsView } from "../views.ts";
 import { sheetsWorker } from "../worker/index.ts";
-import { digestIfAny } from "./digests.ts";
 import { recoveryCopies, type WorkbookOrigin } from "./session.ts";
 import { makeImportFolder, removeQuietly } from "./temporary.ts";
 
@@ -24,11 +23,11 @@ export const asXlsx = (path: string) => path.replace(/\.[^.]*$/, ".xlsx");
 /** Imports a CSV or XLS file, and offers a workbook's recovery copy when that is newer than the file. */
 export async function prepareOpenPath(view: SheetsView, path: string): Promise<WorkbookOrigin> {
   if (hasExtension(path, "csv")) {
-    const csvSourceSha = await digestIfAny(path);
+    await view.guard.recordContent(path);
     const imported = await importAs(path, target =>
       sheetsWorker("importCsv", path, target, currentLanguage()),
     );
-    return { ...imported, csvSourcePath: path, csvSourceSha };
+    return { ...imported, csvSourcePath: path };
   }
   if (hasExtension(path, "xls")) {
     const imported = await importAs(path, targetPath =>
@@ -41,7 +40,8 @@ export async function prepareOpenPath(view: SheetsView, path: string): Promise<W
   const choice = await offerRecovery(view, path, copy);
   if (choice === "discard") await recoveryCopies.discard(path);
   if (choice !== "restore") return { path };
-  return { path: copy, restoreTarget: path, restoreTargetSha: await digestIfAny(path) };
+  await view.guard.recordContent(path);
+  return { path: copy, restoreTarget: path };
 }
 
 async function importAs(

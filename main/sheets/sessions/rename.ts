@@ -19,6 +19,7 @@ export const renameChannels: SheetsChannels = {
       if (!path) return { renamed: false };
       untitledWorkbooks.delete(session.path);
       session.path = path;
+      await view.guard.recordContent(path);
       const name = basename(path);
       view.page.send("workbook:renamed", name);
       views.hooks?.fileChanged(view.page, path);

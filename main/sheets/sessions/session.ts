@@ -2,16 +2,16 @@
 import { basename } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import { inTurn } from "../../common/atomic-write.ts";
+import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { RecoveryCopies } from "../../common/documents/index.ts";
 import { currentLanguage } from "../../common/translator.ts";
 import type { WorkbookOpenResult } from "../../workbook/records/index.ts";
 import { detectShortDatePattern } from "../../workbook/styles/short-date.ts";
 import { sidecar } from "../sidecar/shared.ts";
 import { type SheetsView, untitledWorkbooks } from "../views.ts";
-import { fileSha256 } from "./digests.ts";
 import { makeSessionSnapshot, removeQuietly } from "./temporary.ts";
 
-/** Where a workbook comes from. A digest is absent when its file could not be read. */
+/** Where a workbook comes from. */
 export interface WorkbookOrigin {
   /** The package that is read, and by default written: the user's file, a recovery copy, or an import. */
   path: string;
@@ -20,10 +20,8 @@ export interface WorkbookOrigin {
   /** Of an XLS file: where it is proposed to be saved. */
   suggestSaveAs?: string;
   csvSourcePath?: string;
-  csvSourceSha?: string;
   /** Of a recovery copy: the file that it belongs to. */
   restoreTarget?: string;
-  restoreTargetSha?: string;
 }
 
 /** A snapshot that holds the page's unsaved edits. Its sheets are called as a save would call them. */
@@ -38,8 +36,6 @@ export interface WorkbookSession extends WorkbookOrigin {
   sidecarId: Promise<string>;
   /** What every read and every save starts from, whatever becomes of the file. */
   readonly snapshotPath: string;
-  /** Of the file at `path`, as it was last read or written here. */
-  sha256: string;
   /** By the sheets' ids. */
   readonly sheetNames: ReadonlyMap<string, string>;
   readonly automaticRecoveryDisabled: boolean;
@@ -83,7 +79,7 @@ export async function openWorkbookSession(
   const { path, restoreTarget, csvSourcePath } = origin;
   const snapshotPath = await makeSessionSnapshot(path);
   const opening = openSnapshot(snapshotPath);
-  const [form, sha256] = await Promise.all([opening, fileSha256(snapshotPath)]).catch(
+  const [form, sha256] = await Promise.all([opening, withFileSource(snapshotPath, sha256Of)]).catch(
     async error => {
       await opening.then(({ sessionId }) => sidecar().close(sessionId)).catch(() => {});
       await removeQuietly(snapshotPath);
@@ -93,6 +89,7 @@ export async function openWorkbookSession(
   const automaticRecoveryDisabled = form.sheets.some(
     ({ sourceXmlBytes = 0 }) => sourceXmlBytes > MAX_RECOVERY_SHEET_XML_BYTES,
   );
+  view.guard.recordHash(path, sha256);
   const id = form.sessionId;
   const sheetNames = new Map(form.sheets.map(sheet => [sheet.id, sheet.name]));
   view.sessions.set(id, {
@@ -100,7 +97,6 @@ export async function openWorkbookSession(
     id,
     sidecarId: Promise.resolve(id),
     snapshotPath,
-    sha256,
     sheetNames,
     automaticRecoveryDisabled,
     workingCopies: new Map(),
