@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { platform } from "../../platform/current.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
+import { askForPath } from "../common/documents/index.ts";
 import { filledTextUpTo, number } from "../workbook/records/fields.ts";
-import { askForPath } from "./dialogs.ts";
 import type { SheetsChannels } from "./views.ts";
 
 const side = number.positive().max(100);

@@ -1,4 +1,5 @@
 /** What the hosts of all kinds of document share. */
+export { askForPath, hasExtension } from "./ask-for-path.ts";
 export { FileGuard } from "./file-guard.ts";
 export { documentText } from "./messages.ts";
 export { PageReply } from "./page-reply.ts";

@@ -122,10 +122,10 @@ test("new paths: a first save, a place, a dialog", async () => {
   const page = view();
   const first = (await ask(page, "save-new", "../../a.docx", docx("1"))).path;
   expect([first, await ask(page, "is-untitled", first)]).toEqual([join(folder, "a-2.docx"), true]);
+  const notAllowed = "Tên hoặc vị trí không hợp lệ";
+  expect((await ask(page, "save-new", "evil.bat", docx("1"))).error).toBe(notAllowed);
   const desktop = { loai: "may", may: "desktop" };
-  expect((await ask(page, "save-toi", "../b.docx", docx("2"), desktop)).error).toBe(
-    "Tên hoặc vị trí không hợp lệ",
-  );
+  expect((await ask(page, "save-toi", "../b.docx", docx("2"), desktop)).error).toBe(notAllowed);
   expect((await ask(page, "save-toi", "b.docx", docx("2"), desktop, first)).path).toBe(
     join(platform.app.folder("desktop"), "b.docx"),
   );

@@ -1,9 +1,10 @@
 /** The page makes the CSV text; the host warns of what it loses, chooses the file and writes it. */
 import { z } from "zod";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
+import { askForPath } from "../../common/documents/index.ts";
 import { filledText, filledTextUpTo, flag, textUpTo } from "../../workbook/records/fields.ts";
 import { MAX_CSV_CONTENT_CHARS } from "../../workbook/records/index.ts";
-import { askForPath, chooseWay } from "../dialogs.ts";
+import { chooseWay } from "../dialogs.ts";
 import { sheetsText } from "../messages/index.ts";
 import { requireOwnFile } from "../save/own-file.ts";
 import { type SheetsChannels, type SheetsView, views } from "../views.ts";

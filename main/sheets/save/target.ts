@@ -1,8 +1,12 @@
 /** Where a save goes. */
-import { offerToDrive, saveToPlace } from "../../common/documents/index.ts";
+import {
+  askForPath,
+  hasExtension,
+  offerToDrive,
+  saveToPlace,
+} from "../../common/documents/index.ts";
 import { resolveDefaultSaveDir, safeFileName, uniquePath } from "../../common/save-locations.ts";
 import type { SaveDestination, WorkbookSaveRequest } from "../../workbook/records/index.ts";
-import { askForPath, hasExtension } from "../dialogs.ts";
 import { sheetsText } from "../messages/index.ts";
 import { asXlsx } from "../sessions/prepare.ts";
 import type { WorkbookSession } from "../sessions/session.ts";

@@ -2,9 +2,8 @@
 import { stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { RecoveryPromptPayload } from "../../../bridge/records/sheets.ts";
-import { documentText, PageReply } from "../../common/documents/index.ts";
+import { documentText, hasExtension, PageReply } from "../../common/documents/index.ts";
 import { currentLanguage } from "../../common/translator.ts";
-import { hasExtension } from "../dialogs.ts";
 import { sheetsText } from "../messages/index.ts";
 import { sidecar } from "../sidecar/shared.ts";
 import type { SheetsView } from "../views.ts";

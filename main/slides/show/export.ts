@@ -1,16 +1,13 @@
 /** The pictures that a page made of its slides, as files, as a PDF, or on paper. */
 import { access } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { Outcome } from "../../../bridge/records/slides.ts";
 import { platform } from "../../../platform/current.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
-import { dialogParent } from "../../common/documents/index.ts";
+import { askForPath, dialogParent, hasExtension } from "../../common/documents/index.ts";
 import { failedReply } from "../../common/failures.ts";
-import {
-  showOpenDialogRemembered,
-  showSaveDialogRemembered,
-} from "../../common/remembered-dialogs.ts";
-import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { sniffImageExtension } from "../../common/picture-types.ts";
+import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
 import type { ViewChannels } from "../channels.ts";
 import { slidesMessage } from "../messages/index.ts";
 import { buildPrintHtml, paperOf } from "./print-page.ts";
@@ -38,7 +35,9 @@ export const exportChannels: ViewChannels = {
       const paths: string[] = [];
       for (const png of pngsBase64) {
         const path = join(dir, `${baseName}-${String(paths.length + 1).padStart(digits, "0")}.png`);
-        await writeFileAtomic(path, Buffer.from(png, "base64"), { flush: false });
+        const picture = Buffer.from(png, "base64");
+        if (sniffImageExtension(picture) !== "png") throw new Error("A slide's picture is no PNG");
+        await writeFileAtomic(path, picture, { flush: false });
         paths.push(path);
       }
       return { ok: true, paths };
@@ -46,16 +45,14 @@ export const exportChannels: ViewChannels = {
 
   async "slides:pick-export-pdf-path"({ page }, defaultPath) {
     const filters = [{ name: "PDF", extensions: ["pdf"] }];
-    const { filePath } = await showSaveDialogRemembered(
-      dialogParent(page),
-      { title: slidesMessage("dlgExportPdf"), defaultPath, filters },
-      await resolveDefaultSaveDir(),
-    );
-    return filePath ?? null;
+    const title = slidesMessage("dlgExportPdf");
+    return (await askForPath(page, { title, defaultPath, filters })) ?? null;
   },
 
   "slides:export-pdf": (_, { pngsBase64, widthPx, heightPx, filePath }) =>
     outcomeOf(async () => {
+      if (!hasExtension(filePath, "pdf"))
+        throw new Error(`"${basename(filePath)}" is not the name of a PDF`);
       const slides = { pngsBase64, widthPx, heightPx };
       const options = { paper: paperOf(slides), margins: noMargins, backgrounds: true };
       const pdf = await platform.pages.printHidden({ html: buildPrintHtml(slides) }, options);

@@ -1,4 +1,4 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { MemoryPage, type MemoryWindow } from "../../../platform/memory/index.ts";
@@ -15,7 +15,7 @@ const second = { x: 1920, y: 0, width: 1280, height: 720 };
 const connectDisplay = () =>
   host.platform.screens.others.push({ id: 2, bounds: second, workArea: second, scaleFactor: 1 });
 const pictures = (count: number) => ({
-  pngsBase64: Array(count).fill("QQ=="),
+  pngsBase64: Array(count).fill(btoa("\x89PNG")),
   widthPx: 1280,
   heightPx: 720,
 });
@@ -120,6 +120,19 @@ test("pictures are numbered into the chosen folder, and nowhere else", async () 
   });
   await save(100, "b");
   expect(readdirSync(dir)).toContain("b-001.png");
+});
+
+test("an export writes pictures and PDFs alone, under names that say so", async () => {
+  const tab = host.tab();
+  const filePath = host.file(".bashrc", "mine");
+  const script = { pngsBase64: [btoa("#!/bin/sh")], dir: dirname(filePath), baseName: "a" };
+  expect([
+    await tab.ask("export-pdf", { ...pictures(1), filePath }),
+    await tab.ask("export-images", script),
+  ]).toMatchObject([{ ok: false }, { ok: false }]);
+  expect([readFileSync(filePath, "utf8"), readdirSync(script.dir)]).toEqual(["mine", [".bashrc"]]);
+  host.platform.dialogs.choices.push(join(script.dir, "a"));
+  expect(await tab.ask("pick-export-pdf-path", "a.pdf")).toBe(join(script.dir, "a.pdf"));
 });
 
 test.each([
