@@ -118,8 +118,20 @@ test.each([
   await app.window.getByText(notice).waitFor();
   await app.screenshot(`slides-${name}`);
   await press("Đã hiểu");
+  await (await shown()).getByText("Không mở được tệp này").waitFor();
   await closeOnlyTab(app);
 });
+
+test.each(["slides", "markdown", "threed"] as const)(
+  "%s: a file that is gone is not taken for a blank document",
+  async kind => {
+    await app.page.evaluate(kind => tavri.docTabs.open(kind, "/mất/bài.pptx"), kind);
+    const page = await showOnlyTab(app, kind);
+    await page.getByText(/^Không (mở|đọc) được/).waitFor();
+    await app.screenshot(`gone-${kind}`);
+    await closeOnlyTab(app);
+  },
+);
 
 test("a hostile deck is refused, and the application goes on", async () => {
   const path = join(folder, "Độc.pptx");

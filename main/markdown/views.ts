@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { markdownBridge } from "../../bridge/markdown.ts";
 import type { ChildView, Page } from "../../platform/index.ts";
-import { DocumentViews } from "../common/documents/index.ts";
+import { DocumentViews, madeFor } from "../common/documents/index.ts";
 
 /** The pages that show notes. A new note has no `currentPath` until its first save. */
 export const views = new DocumentViews<{ currentPath?: string }>({
@@ -11,9 +11,9 @@ export const views = new DocumentViews<{ currentPath?: string }>({
   linkProtocols: ["http:", "https:", "mailto:"],
 });
 
-/** Shows a document, or a blank one, in a page of its own. */
+/** Shows a document, or a blank one, in a page of its own. One whose file is gone gets no path. */
 export function createMarkdownView(path: string | undefined): ChildView {
-  if (path === undefined || !existsSync(path)) return views.create({});
+  if (path === undefined || !existsSync(path)) return views.create({}, madeFor(path));
   const view = views.create({ currentPath: path });
   views.of(view.page).grantedPaths.add(path);
   return view;

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { resolve } from "node:path";
 import { slidesBridge } from "../../bridge/slides.ts";
 import type { ChildView } from "../../platform/index.ts";
-import { type DocumentView, DocumentViews } from "../common/documents/index.ts";
+import { type DocumentView, DocumentViews, madeFor } from "../common/documents/index.ts";
 import type { SlidesSession } from "./session/session.ts";
 
 interface ViewState {
@@ -35,7 +35,7 @@ export const untitledDeckPaths = new Set<string>();
 export function createSlidesTabView(path: string | undefined): ChildView {
   const session = path === undefined ? undefined : sessionOfPath(path);
   const file = path !== undefined && existsSync(path) ? { pendingPath: path } : {};
-  return views.create(session ? { session } : file, { mode: "tab" });
+  return views.create(session ? { session } : file, { mode: "tab", ...madeFor(path) });
 }
 
 /** The session in which a file is open in any view but the one given. */

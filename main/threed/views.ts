@@ -1,6 +1,6 @@
 import { threedBridge } from "../../bridge/threed.ts";
 import type { ChildView, Unsubscribe } from "../../platform/index.ts";
-import { DocumentViews } from "../common/documents/index.ts";
+import { DocumentViews, madeFor } from "../common/documents/index.ts";
 import { resolveProjectFile } from "./project/paths.ts";
 
 interface ThreedState {
@@ -18,10 +18,10 @@ export const views = new DocumentViews<ThreedState>({
   browseFailure: "Drive browse is unavailable.",
 });
 
-/** Shows a project in a page of its own; a path that leads to none gives a new project. */
+/** Shows a project, or a new one, in a page of its own. One whose file is gone gets no path. */
 export function createThreedView(path: string | undefined): ChildView {
   const current = resolveProjectFile(path);
-  const view = views.create(current ? { current } : {});
+  const view = views.create(current ? { current } : {}, madeFor(path));
   if (current) views.of(view.page).grantedPaths.add(current);
   return view;
 }

@@ -12,4 +12,4 @@ export {
   pathInPlace,
   saveToPlace,
 } from "./save-places.ts";
-export { type DocumentView, DocumentViews, dialogParent } from "./views.ts";
+export { type DocumentView, DocumentViews, dialogParent, madeFor } from "./views.ts";

@@ -48,6 +48,11 @@ const closeSaveLimitMs = 120_000;
 /** A save that is asked for twice must not cost the document its place on Drive. */
 const drivePatienceMs = 1500;
 
+/** For the address of a page: whether it was made for a file, which may be gone or refused when the page asks for it. */
+export function madeFor(path: string | undefined): Readonly<Record<string, string>> {
+  return path === undefined ? {} : { for: "file" };
+}
+
 /** The pages of one document module, each with what all hosts keep of it and with the host's own `State`. */
 export class DocumentViews<State extends object = object> {
   readonly #settings: HostSettings;

@@ -77,7 +77,7 @@ export async function saveNew(
   bytes: Uint8Array,
 ): Promise<DocsSaveResult> {
   const bare = basename(join("/", String(name ?? "").replaceAll("\\", "/"))) || "Untitled.docx";
-  if (!safeFileName(bare, "docx")) return { ok: false, error: badPlaceText };
+  if (!safeFileName(bare, "docx")) return { ok: false, error: badPlaceText, code: "BAD_PLACE" };
   const saved = await write(page, null, bytes, async (content, view) => {
     using saving = new DisposableStack();
     const free = await uniquePath(await resolveDefaultSaveDir(), bare, saving);

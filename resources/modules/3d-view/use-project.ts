@@ -1,5 +1,14 @@
 import { useEffect, useReducer, useState } from "react";
-import { errorOf, failedToRead, saveRequestFor, say, titleOf, useSaving } from "../common/index.ts";
+import { Failure } from "../../../main/common/failures.ts";
+import {
+  errorOf,
+  failedToRead,
+  isForFile,
+  saveRequestFor,
+  say,
+  titleOf,
+  useSaving,
+} from "../common/index.ts";
 import { type Camera, newDocument } from "./project/document.ts";
 import { Project } from "./project/project.ts";
 import { accepted, tavri } from "./tavri.ts";
@@ -32,6 +41,10 @@ export function useProject(camera: () => Camera | undefined) {
 
   useEffect(() => {
     void tavri.project.pending().then(async path => {
+      if (path === null && isForFile)
+        return setOpened(
+          unreadableAt(path, new Failure("FILE_GONE", "This project's file is gone.")),
+        );
       setOpened(
         path === null
           ? { project: blank(), path }

@@ -1,6 +1,14 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from "react";
+import { Failure } from "../../../main/common/failures.ts";
 import { linkRewrites, rewriteLinks } from "../../../main/markdown/references/index.ts";
-import { errorOf, failed, type Saving, saveRequestFor, useSaving } from "../common/index.ts";
+import {
+  errorOf,
+  failed,
+  isForFile,
+  type Saving,
+  saveRequestFor,
+  useSaving,
+} from "../common/index.ts";
 import { type FileForm, fromFile, nameFrom, newFileForm, toFile } from "./file-form.ts";
 import { historyOf } from "./history.ts";
 import { tellThatPicturesStay } from "./pictures.ts";
@@ -97,6 +105,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
 
 async function load(): Promise<{ path: string | null; text: string; form: FileForm }> {
   const path = await tavri.document.pending();
+  if (path === null && isForFile) throw new Failure("FILE_GONE", "This note's file is gone.");
   if (path === null) return { path, text: "", form: newFileForm };
   return { path, ...fromFile(await tavri.document.read(path)) };
 }

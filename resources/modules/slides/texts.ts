@@ -4,6 +4,10 @@ import { textsOf } from "../common/language.ts";
 export const texts = textsOf({
   untitled: ["Trình chiếu mới", "New presentation"],
   notRead: ["Không mở được tệp này: {reason}", "This file cannot be opened: {reason}"],
+  noDeck: [
+    "tệp không còn ở chỗ cũ, hoặc là tệp .ppt kiểu cũ hay có mật khẩu.",
+    "it is no longer where it was, or is an old .ppt file or one with a password.",
+  ],
   noSlides: [
     "Tệp này chưa có trang nào. Thêm trang bằng Trang › Trang mới.",
     "This presentation has no slides. Add one with Slide › New slide.",

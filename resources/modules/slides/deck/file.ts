@@ -1,6 +1,7 @@
 /** The deck and its file: opening, following what happens to it elsewhere, and saving. */
 import type { OpenDeckResult, SlidesSaveReply } from "../../../../bridge/records/slides.ts";
-import { errorOf, filled, notices, type SaveWay, titleOf } from "../../common/index.ts";
+import { worded } from "../../../../main/common/failures.ts";
+import { errorOf, filled, isForFile, notices, type SaveWay, titleOf } from "../../common/index.ts";
 import { loadFonts } from "../drawing/fonts.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
@@ -21,6 +22,7 @@ export async function openDeck(): Promise<void> {
     void refresh();
   });
   const opened = await tavri.deck.pending(fitWidthPx, { picturesLater: true });
+  if (!opened && isForFile) throw worded(texts.noDeck);
   await showDeck(opened ?? (await tavri.deck.newBlank(fitWidthPx)));
 }
 
