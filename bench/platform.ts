@@ -8,6 +8,7 @@ import { fileURLToPath } from "node:url";
 import { WebSocketServer } from "ws";
 import { bridgeOf, realBrowser } from "../platform/chromium/testing/real-browser.ts";
 import { buildPages } from "../scripts/build.ts";
+import { bundleProcess } from "../scripts/bundle.ts";
 import { report, shortest } from "./common/measure.ts";
 
 /** How long pages wait for the main process, beside a bare WebSocket, and how long a user waits for the page. */
@@ -53,6 +54,7 @@ for (const socket of bare.clients) socket.terminate();
 await browser.end();
 
 const folders: string[] = [];
+await bundleProcess({ stale: true });
 await buildPages({ only: ["main", "shell"], stale: true });
 const start = await shortest(
   () => startOf("application"),
@@ -61,7 +63,7 @@ const start = await shortest(
 report(
   "the main page after a start, more than an empty page",
   start.ours - start.plain,
-  500,
+  400,
   " ms",
 );
 // The browsers that lost their application are gone by then.

@@ -1,13 +1,16 @@
 /**
- * Builds the pages into `dist/`. Names given on the command line build only those; `--stale` leaves out pages
- * that are newer than everything they are made from.
+ * Builds the code of the main process and the pages into `dist/`. Names given on the command line build only those
+ * pages; `--stale` leaves out what is newer than everything it is made from.
  */
-import { existsSync, globSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { bundleProcess } from "./bundle.ts";
+import { isFresh } from "./fresh.ts";
 import { pages } from "./pages.ts";
 
 const top = fileURLToPath(new URL("..", import.meta.url));
+/** What pages are made of besides their own folders. */
+const shared = ["ui", "bridge", "renderer", "main", "resources/modules/common"];
 /** The first that knows light-dark(), which the colours are written with. */
 const oldestChrome = 123;
 
@@ -15,7 +18,9 @@ const oldestChrome = 123;
 export async function buildPages(options: { only?: readonly string[]; stale?: boolean } = {}) {
   const { only = [], stale = false } = options;
   const due = pages.filter(
-    ({ name, root }) => (!only.length || only.includes(name)) && !(stale && isFresh(name, root)),
+    ({ name, root }) =>
+      (!only.length || only.includes(name)) &&
+      !(stale && isFresh(join(top, "dist", name, "index.html"), [root, ...shared])),
   );
   if (!due.length) return;
   const [{ build, defaultClientConditions }, { default: react }] = await Promise.all([
@@ -49,21 +54,10 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
   if (mode === undefined) delete env.NODE_ENV;
 }
 
-function isFresh(name: string, root: string): boolean {
-  const built = join(top, "dist", name, "index.html");
-  if (!existsSync(built)) return false;
-  const shared = "ui,bridge,renderer,main,resources/modules/common";
-  const sources = ["package-lock.json", `{${root},${shared}}/**/*.*`];
-  const newest = Math.max(
-    ...globSync(sources, { cwd: top }).map(file => statSync(join(top, file)).mtimeMs),
-  );
-  return statSync(built).mtimeMs > newest;
-}
-
 if (import.meta.main) {
   const words = process.argv.slice(2);
-  await buildPages({
-    only: words.filter(word => !word.startsWith("--")),
-    stale: words.includes("--stale"),
-  });
+  const only = words.filter(word => !word.startsWith("--"));
+  const stale = words.includes("--stale");
+  if (!only.length) await bundleProcess({ stale });
+  await buildPages({ only, stale });
 }

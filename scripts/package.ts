@@ -21,28 +21,28 @@ import {
   writeFileSync,
   writeSync,
 } from "node:fs";
-import { basename, join } from "node:path";
+import { join } from "node:path";
 import manifest from "../package.json" with { type: "json" };
 import lock from "../package-lock.json" with { type: "json" };
 import { buildPages } from "./build.ts";
+import { bundleProcess } from "./bundle.ts";
 import { top } from "./desktop.ts";
 import { pages } from "./pages.ts";
 
 const suffix = process.platform === "win32" ? ".exe" : "";
 const code = [
   "package.json",
-  "bridge",
-  "main",
-  "platform",
-  "resources",
-  "scripts",
-  "services/xlsx-sidecar",
+  "resources/font-catalog.json",
+  "resources/fonts",
+  "resources/templates",
+  "dist/process",
   "dist/main",
   "dist/shell",
 ];
 
 /** Replaces what the folder holds, and gives the path of the program. */
 export async function layOutApplication(folder: string): Promise<string> {
+  await bundleProcess({ stale: true });
   await buildPages({ stale: true });
   rmSync(folder, { recursive: true, force: true });
   const resources = join(folder, "resources");
@@ -68,13 +68,13 @@ function packagesAtWork(): string[] {
 }
 
 function copy(from: string, to: string): void {
-  const filter = (path: string) => !/\.test\.tsx?$|\.map$/.test(basename(path));
+  const filter = (path: string) => !/\.test\.tsx?$|node_modules.*\.map$/.test(path);
   cpSync(from, to, { recursive: true, mode: constants.COPYFILE_FICLONE, filter });
 }
 
 /** A Node whose one script starts the application beside it. Only a script on the disk may import others. */
 function makeProgram(output: string, app: string): string {
-  writeFileSync(join(app, "start.cjs"), `import("./scripts/start-installed.ts");\n`);
+  writeFileSync(join(app, "start.cjs"), `import("./dist/process/scripts.start-installed.js");\n`);
   const [main, settings] = [`${output}.cjs`, `${output}.json`];
   writeFileSync(
     main,

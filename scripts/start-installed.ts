@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { openDesktop, tellOfMissingWindow, top } from "./desktop.ts";
 
 enableCompileCache();
+process.setSourceMapsEnabled(true);
 const installedProgram = process.execPath;
 // That program starts nothing but Tavri: workers need a plain Node.
 process.execPath = join(top, process.platform === "win32" ? "node.exe" : "node");

@@ -3,35 +3,11 @@
  * others. `--dev` serves the pages with their changes live.
  */
 import { enableCompileCache } from "node:module";
-import { join } from "node:path";
 import { buildPages } from "./build.ts";
-import { giveUp, openDesktop, tellOfMissingWindow, top } from "./desktop.ts";
-import { startServices } from "./local-services.ts";
+import { bundled, bundleProcess } from "./bundle.ts";
 
 enableCompileCache();
-const words = process.argv.slice(2);
-
-// The browser opens it at once, while everything else still loads.
-await buildPages({ only: ["shell"], stale: true });
-const app = await openDesktop({
-  resources: join(top, "resources"),
-  words: words.filter(word => word !== "--dev"),
-});
-const [, , { load, run }] = await Promise.all([
-  startServices(join(app.folder("userData"), "services"), () => app.quit()).catch(error =>
-    giveUp(error.message),
-  ),
-  preparePages(),
-  import("../main/start.ts"),
-]);
-if (load()) await run();
-tellOfMissingWindow();
-
-async function preparePages(): Promise<void> {
-  if (words.includes("--dev")) {
-    const { servePages } = await import("./serve-pages.ts");
-    Object.assign(process.env, await servePages());
-  } else {
-    await buildPages({ stale: true });
-  }
-}
+process.setSourceMapsEnabled(true);
+// The browser opens the shell's page at once, while everything else still loads.
+await Promise.all([bundleProcess({ stale: true }), buildPages({ only: ["shell"], stale: true })]);
+await import(bundled("scripts/from-sources.ts"));

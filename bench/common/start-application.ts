@@ -6,6 +6,7 @@ import { enableCompileCache } from "node:module";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { mainWindowSize } from "../../main/shell/window-size.ts";
+import { bundled } from "../../scripts/bundle.ts";
 
 enableCompileCache();
 const [what, userData = ""] = process.argv.slice(2);
@@ -20,24 +21,19 @@ if (what === "empty page") {
   const { session } = await browser.openWindow(address, mainWindowSize);
   await untilUsable(script => session.run<boolean>(script));
 } else {
-  const { chromiumPlatform } = await import("../../platform/chromium/index.ts");
-  const { usePlatform } = await import("../../platform/current.ts");
-  const platform = chromiumPlatform({
-    name: "Tavri",
-    version: "1.0.0",
-    argv: ["tavri"],
-    folders: { application: top, main: join(top, "main"), resources: top, userData },
-    browser: program,
-    headless: true,
-    firstWindow: mainWindowSize,
-  });
-  usePlatform(platform);
-  platform.app.takeSingleInstance();
-  // The browser starts now, beside the loading of everything else.
-  await platform.app.ready;
-  const { load, run } = await import("../../main/start.ts");
+  Object.assign(process.env, { TAVRI_HEADLESS: "1", TAVRI_USER_DATA: userData });
+  const { openDesktop }: typeof import("../../scripts/desktop.ts") = await import(
+    bundled("scripts/desktop.ts")
+  );
+  await openDesktop({ resources: join(top, "resources"), words: [] });
+  const { load, run }: typeof import("../../main/start.ts") = await import(
+    bundled("main/start.ts")
+  );
   load();
   await run();
+  const { platform }: typeof import("../../platform/current.ts") = await import(
+    bundled("platform/current.ts")
+  );
   const page = platform.windows.all()[0]?.page;
   if (!page) throw new Error("There is no main window.");
   await new Promise(resolve => page.loadStarted.once(() => resolve(undefined)));

@@ -13,6 +13,7 @@ import {
 const [address = "", memoryMb] = process.argv.slice(2);
 
 enableCompileCache();
+process.setSourceMapsEnabled(true);
 new Worker(new URL("./watch.ts", import.meta.url), { workerData: Number(memoryMb) }).unref();
 // A terminal tells these to all its processes, and the application may want to save before it ends.
 for (const signal of ["SIGINT", "SIGHUP"]) process.on(signal, () => {});

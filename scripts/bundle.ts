@@ -1,0 +1,97 @@
+/**
+ * Bundles the code of the main process, and of the workers it starts, into `dist/process`. Node resolves and links
+ * modules one by one, which costs more than running them.
+ */
+import { readdirSync, rmSync, statSync } from "node:fs";
+import { dirname, join, relative, sep } from "node:path";
+import { fileURLToPath, pathToFileURL } from "node:url";
+import type { Plugin } from "vite";
+import { isFresh } from "./fresh.ts";
+
+const top = fileURLToPath(new URL("..", import.meta.url));
+const folder = join(top, "dist", "process");
+
+/** In code, not in a comment: the address of a module that a worker runs, or the module's own. */
+const ownPlace =
+  /(?<!^ *\*.*)(?:new URL\(\s*"([^"]+\.ts)",\s*import\.meta\.url,?\s*\)|import\.meta\.url)/gm;
+
+/** What is started by name. Workers are found where the code names them. */
+const entries = [
+  "scripts/from-sources.ts",
+  "scripts/start-installed.ts",
+  "scripts/desktop.ts",
+  "main/start.ts",
+  "platform/current.ts",
+];
+const sources = [
+  "main",
+  "platform",
+  "bridge",
+  "scripts",
+  "services",
+  "resources/modules/pdf/convert",
+];
+
+/** The address of a source's module once it is bundled. */
+export function bundled(source: string): string {
+  return pathToFileURL(join(folder, nameOf(source))).href;
+}
+
+export async function bundleProcess({ stale = false } = {}): Promise<void> {
+  if (stale && isFresh(join(folder, nameOf("main/start.ts")), sources)) return;
+  const { build } = await import("vite");
+  await build({
+    configFile: false,
+    root: top,
+    plugins: [sourcePlaces()],
+    ssr: { noExternal: ["zod"] },
+    build: {
+      ssr: true,
+      outDir: folder,
+      // A Tavri that is running loads some of its chunks late: they stay for a day.
+      emptyOutDir: false,
+      target: "es2024",
+      minify: false,
+      sourcemap: true,
+      rolldownOptions: {
+        input: entries.map(entry => join(top, entry)),
+        // What loads late for the sake of one caller may be there already for another.
+        checks: { ineffectiveDynamicImport: false },
+        output: {
+          entryFileNames: chunk => nameOf(relative(top, chunk.facadeModuleId ?? chunk.name)),
+          chunkFileNames: "[name]-[hash].js",
+        },
+      },
+    },
+    logLevel: "warn",
+  });
+  for (const name of readdirSync(folder)) {
+    const path = join(folder, name);
+    if (statSync(path).mtimeMs < Date.now() - 24 * 3600 * 1000) rmSync(path);
+  }
+}
+
+function nameOf(source: string): string {
+  return source.replaceAll(sep, "/").replaceAll("/", ".").replace(/\.ts$/, ".js");
+}
+
+/** Code that asks for its own place still gets that of its source, and a worker's source becomes an entry. */
+function sourcePlaces(): Plugin {
+  return {
+    name: "source-places",
+    transform(code, id) {
+      if (!id.startsWith(top) || id.includes("node_modules")) return undefined;
+      const placed = code.replace(ownPlace, (_, worker?: string) => {
+        const source = relative(top, worker ? join(dirname(id), worker) : id);
+        if (!worker) return `new URL("../../${source.replaceAll(sep, "/")}", import.meta.url).href`;
+        const fileName = nameOf(source);
+        this.emitFile({ type: "chunk", id: join(top, source), fileName });
+        return `new URL("./${fileName}", import.meta.url)`;
+      });
+      // Every line stays where it was.
+      return placed === code ? undefined : { code: placed, map: null };
+    },
+  };
+}
+
+if (import.meta.main) await bundleProcess();
