@@ -86,6 +86,7 @@ export * from "./table/merge.ts";
 export * from "./table/new-table.ts";
 export * from "./table/presets.ts";
 export * from "./table/style.ts";
+export * from "./table/styles-part.ts";
 // Text.
 export * from "./text/body-props.ts";
 export * from "./text/format.ts";

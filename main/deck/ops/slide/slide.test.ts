@@ -79,8 +79,13 @@ test("a built-in layout is offered, made once, and fitted to the slide", () => {
   for (const _ of [1, 2])
     expect(writers.ensureBuiltinLayout(archive, size, "titleSlide")).toBe(layout(2));
   expect(writers.listLayouts(archive)[1]).toEqual({ ...offer, path: layout(2) });
-  expect(archive.readText("ppt/slideMasters/slideMaster1.xml")).toContain(`id="2147483650"`);
+  const master = "ppt/slideMasters/slideMaster1.xml";
+  expect(archive.readText(master)).toContain(`id="2147483650"`);
   expect(packageFaults(archive)).toEqual([]);
+
+  // Some programs delete a layout from the list alone.
+  writers.editPart(archive, master, xml => xml.replace(/<p:sldLayoutId id="2147483650".*?\/>/, ""));
+  expect(writers.listLayouts(archive).map(({ path }) => path)).toEqual([layout(1)]);
 });
 
 test("a deleted slide leaves no link, show entry, notes or picture behind, and other links follow their slides", async () => {
@@ -244,6 +249,18 @@ test("a new group plays what its members played, and a list that cannot show an 
   expect(played()).toEqual([7, 6, 7, 4]);
   edited(opened, { op: "setAnimations", items: [] });
   expect(played()).toEqual([6]);
+});
+
+test("a strict document gets its new comments beside the old ones", () => {
+  const comment = { op: "addComment", author: "A", text: "b" };
+  const opened = edited(deckOf(""), comment);
+  writers.editPart(opened.archive, "ppt/slides/_rels/slide1.xml.rels", xml =>
+    xml
+      .replaceAll("schemas.openxmlformats.org/office", "purl.oclc.org/ooxml/office")
+      .replaceAll("/2006/", "/"),
+  );
+  expect(commentsOf(edited(opened, comment))).toEqual([["A1 b", "A2 b"]]);
+  expect(partsIn(opened, "comments")).toHaveLength(1);
 });
 
 test("notes keep their lines, also the breaks and empty paragraphs of other programs", () => {

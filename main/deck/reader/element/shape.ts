@@ -49,12 +49,13 @@ export function readShape(
   const { cx, cy } = transform.offset;
   const preset = firstChild(props, "a:prstGeom");
   const customGeometry = customGeometryToPaths(firstChild(props, "a:custGeom"), cx, cy);
+  const isPlain = !preset || (txBox && preset.attributes.prst === "rect");
   const text = readShapeText(shape, ph, ctx);
   const themed = lineFromStyleRef(shape, ctx);
   const overlay = readFill(firstChild(props, "a:effectLst", "a:fillOverlay"), ctx);
   return defined<ShapeElement>({
     id: newElementId("sp"),
-    type: text && !preset && !customGeometry ? "text" : "shape",
+    type: text && !customGeometry && isPlain ? "text" : "shape",
     anchor,
     transform,
     placeholder: ph && (ph.type ?? "body"),

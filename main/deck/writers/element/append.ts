@@ -9,6 +9,7 @@ import {
 import type { OpenedDeck } from "../../reader/index.ts";
 import { currentSlideText, materializeSlide } from "../file/slide-xml.ts";
 import { largestNumber } from "../package/parts.ts";
+import { ensureTableStyles } from "../table/styles-part.ts";
 import { creationIdExtList } from "./keys.ts";
 import { uprightTransform } from "./transform.ts";
 
@@ -51,6 +52,7 @@ export function appendRawElements(
 ): { slide: SlideModel; elementIds: string[] } | null {
   const before = opened.deck.slides[slideIndex];
   if (!before || fragments.length === 0) return null;
+  if (fragments.some(xml => xml.includes("<a:tbl>"))) ensureTableStyles(opened.archive);
   const count = before.elements.length;
   for (const xml of fragments) {
     const base = newElementBase(before, newElementId("pt"), xml, { x: 0, y: 0, cx: 0, cy: 0 });

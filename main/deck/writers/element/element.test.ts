@@ -86,9 +86,10 @@ test("new elements read back as their models show them", async () => {
   const read = await reopened(opened);
   expect(packageFaults(read.archive)).toEqual([]);
   expect(shownDeck(read)).toMatchObject(shownDeck(opened));
+  expect(read.archive.has("ppt/tableStyles.xml")).toBe(true);
   expect(firstSlide(read).elements).toMatchObject([
     { name: "Table 2", colWidths: [33, 33, 33], rowHeights: [25, 25] },
-    { name: "TextBox 3" },
+    { name: "TextBox 3", type: "text", txBox: true, presetGeometry: "rect" },
     { name: "Shape 4" },
     { name: "Straight Connector 5" },
     { name: "Picture 6", descr: `"a"` },

@@ -92,6 +92,8 @@ function newShape(slide: SlideModel, spec: ShapeSpec): ShapeElement {
   const { kind, offset, fillColor, stroke, bodyPr = {} } = spec;
   const { wrap = "square", insetsEmu: insets, anchor } = bodyPr;
   const isTextBox = kind === "textbox";
+  // Other programs show no fill and no outline of a text box without a geometry.
+  const presetGeometry = isTextBox ? "rect" : kind;
   const id = nextShapeId(slide);
   const name = `${isTextBox ? "TextBox" : "Shape"} ${id}`;
   const paragraphs = spec.paragraphs?.length
@@ -99,7 +101,7 @@ function newShape(slide: SlideModel, spec: ShapeSpec): ShapeElement {
     : [{ runs: [{ text: "" }] }];
   const properties = [
     xfrmXml(uprightTransform(offset)),
-    !isTextBox && presetGeometryXml(kind),
+    presetGeometryXml(presetGeometry),
     fillColor && fillXml(fillColor),
     stroke && xmlElement("a:ln", { w: stroke.widthEmu }, fillXml(opaque(stroke.color))),
   ];
@@ -121,7 +123,7 @@ function newShape(slide: SlideModel, spec: ShapeSpec): ShapeElement {
     type: isTextBox ? "text" : "shape",
     name,
     txBox: flag(isTextBox),
-    presetGeometry: isTextBox ? undefined : kind,
+    presetGeometry,
     fill: fillColor ? modelFillOf(fillColor) : undefined,
     stroke: stroke && solidStroke(stroke),
     text: defined({

@@ -6,6 +6,7 @@ import { type PptxArchive, parsePlaceholders, parseXfrm } from "../../reader/ind
 import { placeholderTransform } from "../../reader/text/placeholders.ts";
 import { lookup } from "../../reader/values.ts";
 import { uprightTransform, xfrmXml } from "../element/transform.ts";
+import { targetPartOf } from "../package/relationships.ts";
 import { cSldNameOr, partNumber } from "../slide/master-view.ts";
 
 /** A placeholder of a layout, and where it stands in EMU. */
@@ -45,9 +46,22 @@ export function isLayoutPart(archive: PptxArchive, path: string): boolean {
   );
 }
 
-/** The paths of all layouts, in the order of the package. */
+/** The paths of all layouts, in the order of the package. One that was deleted may still be there, but no master lists it. */
 export function layoutPathsOf(archive: PptxArchive): string[] {
-  return [...archive.entries.keys()].filter(path => isLayoutPart(archive, path));
+  const all = [...archive.entries.keys()].filter(path => isLayoutPart(archive, path));
+  const listed = new Set(all.flatMap(path => listedLayouts(archive, path)));
+  return listed.size > 0 ? all.filter(path => listed.has(path)) : all;
+}
+
+/** The layouts that the master of a layout lists. */
+function listedLayouts(archive: PptxArchive, layoutPath: string): string[] {
+  const master = archive.firstTarget(layoutPath, "slideMaster") ?? "";
+  const list = firstChild(archive.readTree(master), "p:sldLayoutIdLst");
+  const rels = archive.readRels(master);
+  return childrenNamed(list, "p:sldLayoutId").flatMap(({ attributes }) => {
+    const rel = rels.get(attributes["r:id"] ?? "");
+    return (rel && targetPartOf(master, rel)) ?? [];
+  });
 }
 
 /** The placeholders that a new slide takes from a layout. One without a place of its own stands where the master's does. */

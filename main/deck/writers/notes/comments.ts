@@ -19,7 +19,7 @@ import { nextPartPath, PRESENTATION_PATH, writePart } from "../package/parts.ts"
 import { isSharedPart, retargetRelationship } from "../package/references.ts";
 import {
   ensurePartRelationship,
-  relationshipType,
+  isStandardRelationship,
   targetPartOf,
 } from "../package/relationships.ts";
 import { removeRelationshipsAndSweep } from "../package/sweep.ts";
@@ -40,7 +40,7 @@ const AUTHORS_PATH = "ppt/commentAuthors.xml";
 const emptyList = (root: string) => XML_DECLARATION + xmlElement(root, { "xmlns:p": NAMESPACES.p });
 const numberIn = (xml: string | undefined, name: string) => parseIntOr(ownAttribute(xml, name), 0);
 
-/** Newer programs keep threads under a relationship of the same last name: those are not these comments. */
+/** Newer programs keep threads beside these comments. */
 function commentsRelOf(
   archive: PptxArchive,
   slidePath: string,
@@ -48,7 +48,7 @@ function commentsRelOf(
   const rel = archive
     .readRels(slidePath)
     .values()
-    .find(({ type }) => type === relationshipType("comments"));
+    .find(one => isStandardRelationship(one, "comments"));
   return rel && { id: rel.id, path: targetPartOf(slidePath, rel) ?? "" };
 }
 

@@ -23,6 +23,14 @@ export function relationshipType(kind: string): string {
   return `${NAMESPACES.r}/${kind}`;
 }
 
+/** Strict documents name the standard kinds by another address. */
+const STRICT_RELATIONSHIPS = "http://purl.oclc.org/ooxml/officeDocument/relationships";
+
+/** Whether a relationship is of a standard kind: newer programs have others with the same last name. */
+export function isStandardRelationship({ type }: Pick<RelEntry, "type">, kind: string): boolean {
+  return type === relationshipType(kind) || type === `${STRICT_RELATIONSHIPS}/${kind}`;
+}
+
 /** How one part names another: "../media/image1.png" from a slide. */
 export function relativeTarget(sourcePath: string, targetPath: string): string {
   return posix.relative(posix.dirname(`/${sourcePath}`), `/${targetPath}`);

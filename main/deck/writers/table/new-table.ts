@@ -5,6 +5,7 @@ import { newNonVisualXml } from "../element/append.ts";
 import { uprightTransform, xfrmXml } from "../element/transform.ts";
 import { type InsertedElement, insertElement } from "../insert/insert-element.ts";
 import { NAMESPACES } from "../namespaces.ts";
+import { DEFAULT_TABLE_STYLE_ID } from "./styles-part.ts";
 
 export interface TableFrameSpec {
   readonly rows: number;
@@ -12,7 +13,6 @@ export interface TableFrameSpec {
   readonly offset: Box;
 }
 
-export const DEFAULT_TABLE_STYLE_ID = "{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}";
 export const BLANK_CELL_BODY = "<a:txBody><a:bodyPr/><a:lstStyle/><a:p/></a:txBody>";
 
 function newTableFrameXml(id: number, spec: TableFrameSpec): string {

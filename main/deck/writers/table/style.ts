@@ -1,6 +1,5 @@
 import { EMU_PER_POINT } from "../../../common/units.ts";
 import {
-  appendContent,
   type ChildOrder,
   editOrAddChild,
   putChild,
@@ -9,14 +8,8 @@ import {
   xmlElement,
 } from "../../../common/xml/patch.ts";
 import type { Color } from "../../model/index.ts";
-import type { PptxArchive } from "../../reader/index.ts";
-import { NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
-import { ensureOverrideContentType, presentationContentType } from "../package/content-types.ts";
-import { PRESENTATION_PATH, writePart } from "../package/parts.ts";
-import { ensurePartRelationship } from "../package/relationships.ts";
 import { FILL_ELEMENTS, fillXml } from "../paint/fill.ts";
 import { CELL_ORDER, editCells } from "./cells.ts";
-import { DEFAULT_TABLE_STYLE_ID } from "./new-table.ts";
 
 /** What is left out stays as it is. */
 export interface TableStyleEdit {
@@ -34,11 +27,6 @@ export interface TableStyleEdit {
   /** The cells that are meant; by default all. */
   readonly cells?: readonly { readonly row: number; readonly col: number }[];
 }
-
-const TABLE_STYLES_PATH = "ppt/tableStyles.xml";
-const EMPTY_TABLE_STYLE_LIST =
-  XML_DECLARATION +
-  xmlElement("a:tblStyleLst", { "xmlns:a": NAMESPACES.a, def: DEFAULT_TABLE_STYLE_ID });
 
 const TABLE_ORDER = ["a:tblPr", "a:tblGrid", "a:tr"];
 const EDGES = ["a:lnL", "a:lnR", "a:lnT", "a:lnB"];
@@ -86,18 +74,4 @@ function editCellProps(properties: string, edit: TableStyleEdit): string {
   for (const edge of EDGES)
     xml = putChild(xml, xmlElement(edge, { w }, fillXml(paint)), CELL_PROPERTY_ORDER);
   return xml;
-}
-
-/** Adds the definition of a table style to the deck, unless it has one with that id. */
-export function upsertTableStylePart(
-  archive: PptxArchive,
-  styleId: string,
-  definition: string,
-): void {
-  const stored = archive.readText(TABLE_STYLES_PATH);
-  const list = stored?.includes("<a:tblStyleLst") ? stored : EMPTY_TABLE_STYLE_LIST;
-  if (list.includes(`styleId="${styleId}"`)) return;
-  writePart(archive, TABLE_STYLES_PATH, appendContent(list, definition));
-  ensureOverrideContentType(archive, TABLE_STYLES_PATH, presentationContentType("tableStyles"));
-  ensurePartRelationship(archive, PRESENTATION_PATH, "tableStyles", TABLE_STYLES_PATH);
 }
