@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { utils, write } from "@e965/xlsx";
+import { CFB, utils, write } from "@e965/xlsx";
 import { expect, test } from "vitest";
 import { book, cells, range } from "../../../main/workbook/testing/books.ts";
 import { fileOf, newFolder, opened, packageOf, sidecar } from "../testing.ts";
@@ -22,6 +22,51 @@ test("an old workbook keeps its values, number formats and merges", async () => 
   expect(cells.map(cell => cell.value)).toEqual(["Nguyễn", "007", 8.25]);
   expect(styles[cells[2]?.styleIndex ?? 0]?.numberFormat).toBe("0.0");
   expect(merges).toEqual([range("A2:B2")]);
+});
+
+const record = (type: number, ...content: number[]) =>
+  Buffer.from([type & 255, type >> 8, content.length & 255, content.length >> 8, ...content]);
+const word = (number: number) => [number & 255, number >> 8];
+const text = (value: string) => [...word(value.length), 0, ...Buffer.from(value)];
+const numberType = 0x203;
+
+/** An XLS whose first cell is a formula that reads A2 of the sheet "S" of another workbook. */
+function linkedWorkbook(): Buffer {
+  const sheet = utils.aoa_to_sheet([[1948], [5]]);
+  const container = CFB.read(
+    write(utils.book_new(sheet, "S"), { type: "buffer", bookType: "xls" }),
+    {
+      type: "buffer",
+    },
+  );
+  const entry = CFB.find(container, "/Workbook");
+  const stream = Buffer.from(entry.content);
+  const links = Buffer.concat([
+    record(0x1ae, ...word(1), ...text("\x01other.xls"), ...text("S")),
+    record(0x17, ...word(1), ...word(0), ...word(0), ...word(0)),
+  ]);
+  const records: Buffer[] = [];
+  for (let at = 0; at < stream.length; at += 4 + stream.readUInt16LE(at + 2)) {
+    const own = stream.subarray(at, at + 4 + stream.readUInt16LE(at + 2));
+    const type = own.readUInt16LE(0);
+    // Where the sheet begins.
+    if (type === 0x85) own.writeUInt32LE(own.readUInt32LE(4) + links.length, 4);
+    const isFirstCell = type === numberType && own.readUInt32LE(4) === 0;
+    const reference = [0x3a, ...word(0), ...word(1), ...word(0)];
+    const formula = [...own.subarray(4), 0, 0, 0, 0, 0, 0, ...word(reference.length), ...reference];
+    records.push(isFirstCell ? record(6, ...formula) : own);
+  }
+  const endOfBook = records.findIndex(own => own.readUInt16LE(0) === 10);
+  records.splice(endOfBook, 0, links);
+  entry.content = Buffer.concat(records);
+  entry.size = entry.content.length;
+  return CFB.write(container, { type: "buffer" });
+}
+
+test("a formula keeps its value where it may read another workbook, and its own gives something else", async () => {
+  const { cells } = await (await converted(linkedWorkbook())).read("A1:A2");
+  expect(cells).toMatchObject([{ value: 1948 }, { value: 5 }]);
+  expect(cells[0]).not.toHaveProperty("formula");
 });
 
 test("a new workbook under the old extension is taken as it is, and a text is refused", async () => {

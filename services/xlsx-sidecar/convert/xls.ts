@@ -1,10 +1,21 @@
 /** An old binary workbook as XLSX: values, formulas, number formats, merges and widths. Fonts, fills and borders are lost. */
 import { readFile, writeFile } from "node:fs/promises";
-import { type CellObject, read, set_cptable, type WorkBook, write } from "@e965/xlsx";
+import {
+  type CellObject,
+  read,
+  set_cptable,
+  utils,
+  type WorkBook,
+  type WorkSheet,
+  write,
+} from "@e965/xlsx";
 import * as codePages from "@e965/xlsx/dist/cpexcel.full.mjs";
 import { errorMessage } from "../../../main/common/loose-values.ts";
+import { cellRef } from "../../../main/workbook/references/a1.ts";
 import { compoundFileSignature } from "../package/package.ts";
+import { wrongFormulas } from "../recalc/reproduced.ts";
 import { formulaMender } from "./formulas.ts";
+import { readsOthers } from "./links.ts";
 
 // The worker shares the sidecar's standard output, which carries answers and nothing else.
 console.log = console.error;
@@ -13,11 +24,34 @@ set_cptable(codePages);
 export async function convertXls(path: string, targetPath: string): Promise<void> {
   const bytes = await readFile(path);
   // Many programs give a new workbook the old extension.
-  const isPackage = bytes.toString("latin1", 0, 4) === "PK\x03\x04";
-  await writeFile(targetPath, isPackage ? bytes : converted(bytes));
+  if (bytes.toString("latin1", 0, 4) === "PK\x03\x04") return writeFile(targetPath, bytes);
+  const workbook = readWorkbook(bytes);
+  await writeFile(targetPath, packed(workbook));
+  if (!readsOthers(bytes)) return;
+  dropFormulas(workbook, await wrongFormulas(targetPath));
+  await writeFile(targetPath, packed(workbook));
 }
 
-function converted(bytes: Buffer): Buffer {
+const packed = (workbook: WorkBook): Buffer =>
+  write(workbook, { type: "buffer", bookType: "xlsx", bookSST: true, compression: true });
+
+/** Keeps only the values of some formulas, where these may mean another workbook. */
+function dropFormulas(workbook: WorkBook, places: Awaited<ReturnType<typeof wrongFormulas>>): void {
+  const names = workbook.Workbook?.Names?.map(({ Name }) => RegExp.escape(Name)) ?? [];
+  const mayBeForeign = new RegExp(["!", ...names].join("|"), "i");
+  for (const { sheet, row, column } of places) {
+    const cells = workbook.Sheets[workbook.SheetNames[sheet] ?? ""];
+    const cell: CellObject | undefined = cells?.[cellRef(row, column)];
+    if (cell?.f && mayBeForeign.test(cell.f)) withoutFormula(cell);
+  }
+}
+
+function withoutFormula(cell: CellObject): void {
+  delete cell.f;
+  delete cell.F;
+}
+
+function readWorkbook(bytes: Buffer): WorkBook {
   // The library would take anything else for a text with commas.
   const isBareStream = bytes[0] === 0x09 && [0, 2, 4, 8].includes(bytes[1] ?? -1);
   if (!isBareStream && !bytes.subarray(0, 8).equals(compoundFileSignature))
@@ -25,12 +59,22 @@ function converted(bytes: Buffer): Buffer {
   try {
     const workbook = read(bytes, { cellNF: true, cellStyles: true, cellText: false });
     mend(workbook);
-    return write(workbook, { type: "buffer", bookType: "xlsx", bookSST: true, compression: true });
+    return workbook;
   } catch (cause) {
     if (/password|encrypt/i.test(errorMessage(cause)))
       throw new Error("The workbook is protected with a password.");
     throw new Error("The XLS workbook is damaged, or of a kind that cannot be read.");
   }
+}
+
+/** Not every program says how far the cells of a sheet reach, and only so far are they written. */
+function extentOf(sheet: WorkSheet): string {
+  const end = { r: 0, c: 0 };
+  for (const address of Object.keys(sheet).filter(key => !key.startsWith("!"))) {
+    const { r, c } = utils.decode_cell(address);
+    [end.r, end.c] = [Math.max(end.r, r), Math.max(end.c, c)];
+  }
+  return utils.encode_range({ s: { r: 0, c: 0 }, e: end });
 }
 
 /** Takes out what the library reads, but would write in a form that no program opens. */
@@ -39,10 +83,13 @@ function mend(workbook: WorkBook): void {
   for (const sheet of Object.values(workbook.Sheets)) {
     for (const column of sheet["!cols"] ?? []) delete column?.level;
     for (const [address, cell] of Object.entries<CellObject>(sheet)) {
-      if (address.startsWith("!") || !cell.f) continue;
+      if (address.startsWith("!")) continue;
+      if (String(cell.v).includes("\0")) throw new Error("The library misread a text.");
+      if (!cell.f) continue;
       cell.f = mendFormula(cell.f);
-      if (!cell.f) delete cell.F;
+      if (!cell.f) withoutFormula(cell);
     }
+    sheet["!ref"] ??= extentOf(sheet);
   }
   if (workbook.Workbook?.Names)
     workbook.Workbook.Names = workbook.Workbook.Names.flatMap(name => {
