@@ -61,13 +61,21 @@ function equalTo(value: Scalar): Test {
 
 type Pair = [Grid, Scalar];
 
-/** Goes to each place at which all conditions are met, and tells how many cells meet them beyond all that is in use. */
-function forMatches(pairs: readonly Pair[], visit: (row: number, column: number) => void): number {
-  const [{ height, width }] = pairs[0] as Pair;
-  if (pairs.some(([grid]) => grid.height !== height || grid.width !== width)) throw errors.value;
+/**
+ * Goes to each place at which all conditions are met and something may stand, also in other cells of the same shape.
+ * Tells how many empty places meet them beyond those.
+ */
+function forMatches(
+  pairs: readonly Pair[],
+  others: readonly Grid[],
+  visit: (row: number, column: number) => void,
+): number {
+  const grids = [...pairs.map(([grid]) => grid), ...others];
+  const [{ height, width }] = grids as [Grid, ...Grid[]];
+  if (grids.some(grid => grid.height !== height || grid.width !== width)) throw errors.value;
   const tests = pairs.map(([grid, condition]) => [grid, conditionOf(condition)] as const);
-  const rows = Math.max(...pairs.map(([grid]) => grid.filled));
-  const columns = Math.max(...pairs.map(([grid]) => grid.reach));
+  const rows = Math.max(...grids.map(grid => grid.filled));
+  const columns = Math.max(...grids.map(grid => grid.reach));
   for (let row = 0; row < rows; row++)
     for (let column = 0; column < columns; column++)
       if (tests.every(([grid, test]) => test(grid.at(row, column)))) visit(row, column);
@@ -76,15 +84,13 @@ function forMatches(pairs: readonly Pair[], visit: (row: number, column: number)
 
 function countOf(pairs: readonly Pair[]): number {
   let count = 0;
-  const others = forMatches(pairs, () => count++);
-  return count + others;
+  const empty = forMatches(pairs, [], () => count++);
+  return count + empty;
 }
 
 function matching(values: Grid, pairs: readonly Pair[]): Grid {
-  const [{ height, width }] = pairs[0] as Pair;
-  if (values.height !== height || values.width !== width) throw errors.value;
   const found: Scalar[] = [];
-  forMatches(pairs, (row, column) => found.push(values.at(row, column)));
+  forMatches(pairs, [values], (row, column) => found.push(values.at(row, column)));
   return new Grid([found], found.length);
 }
 

@@ -2,6 +2,7 @@ import { dayLength, serialEpoch } from "../../../../main/workbook/worksheet/seri
 import { type Definition, define } from "../calls.ts";
 import { readNumber } from "../conversions.ts";
 import { errors, type Grid } from "../values.ts";
+import { compute } from "./library.ts";
 import { numbersIn } from "./numbers.ts";
 
 /** The calendar has a 29 February 1900, so the days before it count one less. */
@@ -161,6 +162,12 @@ export const dates: Readonly<Record<string, Definition>> = {
   DAY: define("d", day => partsOf(day).date),
   DAYS: define("dd", (end, start) => Math.floor(end) - Math.floor(start)),
   DATEDIF: define("ddt", between),
+  DAYS360: define("dd?b", (start, end, isEuropean = false) =>
+    compute("DAYS360", [start, end, isEuropean]),
+  ),
+  YEARFRAC: define("dd?n", (start, end, basis = 0) =>
+    compute("YEARFRAC", [Math.min(start, end), Math.max(start, end), basis]),
+  ),
   NETWORKDAYS: define("dd?g", workdays),
   WEEKDAY: define("d?n", weekday),
   WEEKNUM: define("d?n", weekNumber),

@@ -71,6 +71,7 @@ const cases: [formula: string, result: string | number | true][] = [
   // Empty cells differ from P, and are neither 0 nor a text.
   ['COUNTIF(G1:G6,"<>P")&COUNTIFS(G1:G6,"<>P",E1:E6,"Nam")', "53"],
   ['SUMIF(G1:G6,"<>x",D1:D6)', 19.68],
+  ['SUMIF(K1:K6,"<>9",D1:D6)', 33.68],
   ['COUNTIF(G1:G6,"<>")&COUNTIF(G1:G6,"")&COUNTIF(H4:H5,"=")', "510"],
   ['COUNTIF(G:G,"<>P")', 1048575],
   ["COUNTBLANK(G:G)", 1048571],

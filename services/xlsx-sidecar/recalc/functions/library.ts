@@ -54,7 +54,8 @@ export function libraryFunction(name: string): Definition | undefined {
     : define("*v", values => compute(name, values));
 }
 
-function compute(name: string, values: readonly (Scalar | Grid)[]): Scalar | Grid {
+/** Asks the library for what a function gives. */
+export function compute(name: string, values: readonly (Scalar | Grid)[]): Scalar | Grid {
   try {
     return callIn(ready(), name, values);
   } catch (error) {

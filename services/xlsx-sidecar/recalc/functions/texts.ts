@@ -76,7 +76,9 @@ function limited(text: string): string {
 }
 
 const textsIn = (values: readonly (Scalar | Grid)[]) =>
-  values.flatMap(value => (value instanceof Grid ? [...value].map(textOf) : textOf(value)));
+  values.flatMap(value =>
+    value instanceof Grid ? value.rows().flat().map(textOf) : textOf(value),
+  );
 
 const capitalized = (text: string) =>
   text.replace(
