@@ -196,31 +196,33 @@ export function singleOf(value: Value, around: Surroundings): Scalar {
   return intersection(value, around);
 }
 
-type Runner = (values: readonly Prepared[], around: Surroundings) => Value;
+/** `args` is only room for what the function is given, to be used again. */
+type Runner = (values: readonly Prepared[], around: Surroundings, args?: unknown[]) => Value;
 
 function runnerOf({ takes, run, givesDay }: Definition, places: readonly string[]): Runner {
   const [first = "", group = ""] = takes.replace("?", "").split("*");
-  const fixed = first.replaceAll("@", "").length;
+  const fixed = group ? first.replaceAll("@", "").length : places.length;
   const wantsAround = takes.startsWith("@");
-  return (values, around) => {
-    const args: unknown[] = wantsAround ? [around] : [];
-    for (let i = 0; i < places.length && i < (group ? fixed : places.length); i++)
-      args.push(converted(places[i] as string, values[i] as Prepared, around));
-    if (group) {
-      const list: unknown[] = [];
-      for (let i = fixed; i < places.length; i += group.length) {
-        const taken = Array.from(group, (kind, j) =>
-          converted(kind, values[i + j] as Prepared, around),
-        );
-        list.push(taken.length === 1 ? taken[0] : taken);
-      }
-      args.push(list);
-    }
+  return (values, around, args = []) => {
+    let count = 0;
+    if (wantsAround) args[count++] = around;
+    for (let i = 0; i < fixed; i++)
+      args[count++] = converted(places[i] as string, values[i] as Prepared, around);
+    if (group) args[count] = groupsOf(group, values.slice(fixed), around);
     const result = run(...(args as never[]));
     if (typeof result !== "number") return result;
     if (!Number.isFinite(result)) throw errors.number;
     return givesDay && around.date1904 ? result - daysTo1904 : result;
   };
+}
+
+/** The arguments that come again and again; where several belong together, each time as a list. */
+function groupsOf(kinds: string, values: readonly Prepared[], around: Surroundings): unknown[] {
+  const all = values.map((value, i) => converted(kinds[i % kinds.length] as string, value, around));
+  if (kinds.length === 1) return all;
+  return Array.from({ length: all.length / kinds.length }, (_, i) =>
+    all.slice(i * kinds.length, (i + 1) * kinds.length),
+  );
 }
 
 function converted(kind: string, value: Prepared, around: Surroundings): unknown {
@@ -248,15 +250,16 @@ function forEach(
   run: Runner,
   around: Surroundings,
 ): Grid {
-  const grids = values.filter((value, i): value is Grid => !!spreads[i] && value instanceof Grid);
-  const rows = Math.max(...grids.map(grid => grid.extent));
-  const width = Math.max(...grids.map(grid => grid.width));
+  const grids = values.flatMap((grid, place) =>
+    spreads[place] && grid instanceof Grid ? { place, grid } : [],
+  );
+  const rows = Math.max(...grids.map(({ grid }) => grid.extent));
+  const width = Math.max(...grids.map(({ grid }) => grid.width));
+  const [own, args] = [[...values], [] as unknown[]];
   return gridFrom(rows, width, (row, column) => {
+    for (const { place, grid } of grids) own[place] = elementOf(grid, row, column);
     try {
-      const own = values.map((value, i) =>
-        spreads[i] && value instanceof Grid ? elementOf(value, row, column) : value,
-      );
-      return singleOf(run(own, around), around);
+      return singleOf(run(own, around, args), around);
     } catch (error) {
       if (error instanceof Failure) return error;
       throw error;

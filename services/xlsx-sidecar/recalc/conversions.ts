@@ -62,8 +62,17 @@ function withPoint(digits: string): string {
 
 const collator = new Intl.Collator("vi", { sensitivity: "accent" });
 
+/** A list is searched for each of its texts, so their small letters are kept. */
+const smallLetters = new Map<string, string>();
+const mostKept = 100_000;
+
+function inSmallLetters(text: string): string {
+  if (smallLetters.size > mostKept) smallLetters.clear();
+  return smallLetters.getOrInsertComputed(text, () => text.toLowerCase());
+}
+
 export const isSameText = (a: string, b: string) =>
-  a === b || (a.length === b.length && a.toLowerCase() === b.toLowerCase());
+  a === b || (a.length === b.length && inSmallLetters(a) === inSmallLetters(b));
 
 /** Below 0 where the first comes before the second. Texts are in the order of the Vietnamese alphabet. */
 export function compareTexts(a: string, b: string): number {

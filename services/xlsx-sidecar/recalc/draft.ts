@@ -17,7 +17,7 @@ import {
   largestArray,
 } from "./formulas.ts";
 import { isFormulaInput, readInput, type TypedValue } from "./input.ts";
-import { type Area, areaOfCell, holds, type Key, keyOf, keysOf, placeOf } from "./places.ts";
+import { type Area, areaOfCell, holds, type Key, keyOf, placeOf } from "./places.ts";
 import type { Scope } from "./scope.ts";
 import { Grid, type Scalar, scalarOf } from "./values.ts";
 
@@ -217,7 +217,15 @@ function arrayAt(key: Key, { rows, columns }: ArraySize): Area {
 
 /** The keys of a map that lie in an area, found by going through whichever is smaller. */
 export function keysWithin(area: Area, map: ReadonlyMap<Key, unknown>): Key[] {
-  return sizeOf(area) < map.size
-    ? keysOf(area).filter(key => map.has(key))
-    : [...map.keys()].filter(key => holds(area, key));
+  const found: Key[] = [];
+  if (map.size <= sizeOf(area)) {
+    for (const key of map.keys()) if (holds(area, key)) found.push(key);
+    return found;
+  }
+  for (let row = area.startRow; row <= area.endRow; row++)
+    for (let column = area.startColumn; column <= area.endColumn; column++) {
+      const key = keyOf(area.sheet, row, column);
+      if (map.has(key)) found.push(key);
+    }
+  return found;
 }

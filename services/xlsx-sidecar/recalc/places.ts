@@ -41,12 +41,11 @@ export function keysOf({ sheet, startRow, endRow, startColumn, endColumn }: Area
 }
 
 export function holds(area: Area, key: Key): boolean {
-  const { sheet, row, column } = placeOf(key);
+  const column = key % columns;
   return (
-    sheet === area.sheet &&
-    row >= area.startRow &&
-    row <= area.endRow &&
     column >= area.startColumn &&
-    column <= area.endColumn
+    column <= area.endColumn &&
+    key >= keyOf(area.sheet, area.startRow, 0) &&
+    key < keyOf(area.sheet, area.endRow + 1, 0)
   );
 }

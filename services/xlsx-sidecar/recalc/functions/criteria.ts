@@ -76,9 +76,12 @@ function forMatches(
   const tests = pairs.map(([grid, condition]) => [grid, conditionOf(condition)] as const);
   const rows = Math.max(...grids.map(grid => grid.filled));
   const columns = Math.max(...grids.map(grid => grid.reach));
+  const isMet = (row: number, column: number) => {
+    for (const [grid, test] of tests) if (!test(grid.at(row, column))) return false;
+    return true;
+  };
   for (let row = 0; row < rows; row++)
-    for (let column = 0; column < columns; column++)
-      if (tests.every(([grid, test]) => test(grid.at(row, column)))) visit(row, column);
+    for (let column = 0; column < columns; column++) if (isMet(row, column)) visit(row, column);
   return tests.every(([, test]) => test(null)) ? height * width - rows * columns : 0;
 }
 
