@@ -62,11 +62,7 @@ declare module "../define.ts" {
       password: string,
     ) =>
       | { ok: true; result: DocsOpenResult }
-      | {
-          ok: false;
-          reason: "wrong-password" | "unsupported" | "damaged" | "error";
-          error: string;
-        };
+      | (FailedReply & { reason: "wrong-password" | "unsupported" | "damaged" | "error" });
     "docs:recent": () => string[];
     "docs:is-untitled": (path: string) => boolean;
 

@@ -14,7 +14,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { inTurn, writeFileAtomic } from "./atomic-write.ts";
+import { inTurn, withRealCode, writeFileAtomic } from "./atomic-write.ts";
 import { JsonRecord } from "./json-file.ts";
 import { temporaryPathFor } from "./temporary-files.ts";
 
@@ -49,6 +49,15 @@ test("a protected file is refused", async () => {
   writeFileSync(file, "old", { mode: 0o444 });
   await expect(writeFileAtomic(file, "new")).rejects.toMatchObject({ code: "EACCES" });
   expect(readFileSync(file, "utf8")).toBe("old");
+});
+
+test.each([
+  ["win32", "EPERM", "EBUSY"],
+  ["win32", "ENOSPC", "ENOSPC"],
+  ["linux", "EPERM", "EPERM"],
+] as const)("a rename that %s refuses with %s fails with %s", (system, code, real) => {
+  const refused = Object.assign(new Error("rename"), { code });
+  expect(withRealCode(refused, system)).toMatchObject({ code: real, message: "rename" });
 });
 
 test("what is written of a private file is private from its first byte on", async () => {

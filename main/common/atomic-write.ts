@@ -22,6 +22,7 @@ import {
 import { tmpdir } from "node:os";
 import { dirname, resolve } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import { Failure } from "./failures.ts";
 import { removeLeftovers, temporaryPathFor } from "./temporary-files.ts";
 
 /** What a file can be written from: at once, or piece by piece while it arrives. */
@@ -118,12 +119,23 @@ export async function moveInto(
       }
       if (!refused || whenRefused === "fail") {
         await unlink(temporary).catch(() => {});
-        throw error;
+        throw withRealCode(error as NodeJS.ErrnoException);
       }
       break;
     }
   }
   await overwrite(target, temporary);
+}
+
+/**
+ * Windows lets no open file be replaced, and says so in the words for missing rights, of which there are enough: the
+ * new file lies in the same folder.
+ */
+export function withRealCode<E extends NodeJS.ErrnoException>(
+  error: E,
+  system: NodeJS.Platform = process.platform,
+): E {
+  return system === "win32" && isRefusal(error) ? Object.assign(error, { code: "EBUSY" }) : error;
 }
 
 /** Writes over the target itself. The temporary file goes when the target is whole: untouched, or written. */
@@ -135,9 +147,8 @@ async function overwrite(target: string, temporary: string): Promise<void> {
   try {
     await fill(file, createReadStream(temporary), {});
   } catch (error) {
-    throw new Error(`${(error as Error).message}. The new content was kept in ${temporary}`, {
-      cause: error,
-    });
+    const message = `${(error as Error).message}. The new content was kept in ${temporary}`;
+    throw new Failure("HALF_WRITTEN", message, { cause: error, about: temporary });
   }
   await unlink(temporary).catch(() => {});
 }

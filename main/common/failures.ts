@@ -20,6 +20,9 @@ type DocumentCode =
   | "DAMAGED"
   | "NOT_TEXT"
   | "WANTS_PASSWORD"
+  /** Only the program that wrote the workbook can turn it into one that Tavri reads. */
+  | "WANTS_XLSX"
+  | "NO_DATA"
   /** Working on it takes more memory or time than it may. */
   | "TOO_HEAVY"
   | "BAD_PLACE"

@@ -1,3 +1,5 @@
+import { Failure } from "./failures.ts";
+
 /** What the directory at the end of a zip archive says of one entry. */
 export interface DirectoryRecord {
   readonly name: Uint8Array;
@@ -26,7 +28,7 @@ export function* directoryRecords(bytes: Uint8Array): Generator<DirectoryRecord>
   let { count, at } = findDirectory(view);
   for (; count > 0; count--) {
     if (at + recordSize > bytes.length || word(at) !== signatures.record)
-      throw new Error("The directory of the archive is damaged.");
+      throw new Failure("DAMAGED", "The directory of the archive is damaged.");
     const nameEnd = at + recordSize + short(at + 28);
     const extraEnd = Math.min(nameEnd + short(at + 30), bytes.length);
     const extraFields = [];
@@ -63,5 +65,5 @@ function findDirectory(view: DataView): { count: number; at: number } {
     const longEnd = long(end - 12);
     if (longEnd + 56 <= end) return { count: long(longEnd + 32), at: long(longEnd + 48) };
   }
-  throw new Error("This is not a zip archive, or its end is missing.");
+  throw new Failure("DAMAGED", "This is not a zip archive, or its end is missing.");
 }

@@ -1,6 +1,7 @@
 import { Inflate } from "fflate";
 import type { OpenArchive } from "./archive.ts";
 import { crc32 } from "./crc32.ts";
+import { Failure } from "./failures.ts";
 import { type DirectoryRecord, directoryRecords } from "./zip-directory.ts";
 
 const stored = 0;
@@ -21,9 +22,12 @@ export const openZipInPage: OpenArchive = async bytes =>
 
 function unpack(archive: Uint8Array, record: DirectoryRecord, name: string): Uint8Array {
   const { encrypted, method, offset, packedSize, size, crc } = record;
-  if (encrypted) throw new Error(`"${name}" in the archive is encrypted.`);
+  if (encrypted) throw new Failure("DAMAGED", `"${name}" in the archive is encrypted.`);
   if (method !== stored && method !== deflated)
-    throw new Error(`"${name}" in the archive uses an unknown compression (${method}).`);
+    throw new Failure(
+      "DAMAGED",
+      `"${name}" in the archive uses an unknown compression (${method}).`,
+    );
   try {
     const header = new DataView(archive.buffer, archive.byteOffset + offset, 30);
     const start = offset + 30 + header.getUint16(26, true) + header.getUint16(28, true);
@@ -32,7 +36,7 @@ function unpack(archive: Uint8Array, record: DirectoryRecord, name: string): Uin
     if (content.length !== size || crc32(content) !== crc) throw new Error("The sum is wrong.");
     return content;
   } catch (error) {
-    throw new Error(`"${name}" in the archive is damaged.`, { cause: error });
+    throw new Failure("DAMAGED", `"${name}" in the archive is damaged.`, { cause: error });
   }
 }
 

@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { crc32, createInflateRaw, inflateRaw, inflateRawSync } from "node:zlib";
 import type { ArchiveEntry, OpenArchive } from "./archive.ts";
+import { Failure } from "./failures.ts";
 import { errorMessage } from "./loose-values.ts";
 import { type PackedEntry, type ZipFile, zipStream } from "./zip-stream.ts";
 
@@ -13,10 +14,10 @@ export interface ZipLimits {
 }
 
 /** An archive beyond a limit; `limit` names which one, so that a caller can say it in its own words. */
-export class ZipLimitError extends Error {
+export class ZipLimitError extends Failure {
   readonly limit: keyof ZipLimits;
   constructor(limit: keyof ZipLimits, message: string) {
-    super(message);
+    super("TOO_HEAVY", message);
     this.limit = limit;
   }
 }
@@ -74,9 +75,8 @@ export const openZip: OpenArchive = async bytes => {
     for await (const { path, size, pack } of listEntries(bytes))
       entries.push({ name: path, size, read: async () => unpack(await pack()) });
   } catch (cause) {
-    throw new Error(`This is not a zip archive, or it is damaged (${errorMessage(cause)})`, {
-      cause,
-    });
+    const message = `This is not a zip archive, or it is damaged (${errorMessage(cause)})`;
+    throw new Failure("DAMAGED", message, { cause });
   }
   return entries;
 };
@@ -104,10 +104,10 @@ export async function* unpackStream(entry: PackedEntry): AsyncGenerator<Buffer> 
       yield piece;
     }
   } catch (cause) {
-    throw new Error(`"${path}" in the archive is damaged.`, { cause });
+    throw new Failure("DAMAGED", `"${path}" in the archive is damaged.`, { cause });
   }
   if (seen.size !== size || seen.crc !== crc)
-    throw new Error(`"${path}" in the archive is damaged.`);
+    throw new Failure("DAMAGED", `"${path}" in the archive is damaged.`);
 }
 
 async function readDirectory(bytes: Uint8Array, limits: ZipLimits): Promise<PackedEntry[]> {
@@ -135,7 +135,8 @@ async function* listEntries(bytes: Uint8Array) {
     const { fileName: path, uncompressedSize: size, compressedSize: packedSize } = entry;
     if (path.endsWith("/")) continue;
     const pack = async (): Promise<PackedEntry> => {
-      if (entry.isEncrypted()) throw new Error(`"${path}" in the archive is encrypted.`);
+      if (entry.isEncrypted())
+        throw new Failure("DAMAGED", `"${path}" in the archive is encrypted.`);
       const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true });
       const data = archive.subarray(fileDataStart, fileDataStart + packedSize);
       return { path, method: entry.compressionMethod, data, size, crc: entry.crc32 };
@@ -157,9 +158,12 @@ function upToEndRecord(archive: Buffer): Buffer {
 async function unpack({ path, method, data, size, crc }: PackedEntry): Promise<Uint8Array> {
   const content = method === deflated ? await inflate(path, data, size) : data;
   if (method !== deflated && method !== stored)
-    throw new Error(`"${path}" in the archive uses an unknown compression (${method}).`);
+    throw new Failure(
+      "DAMAGED",
+      `"${path}" in the archive uses an unknown compression (${method}).`,
+    );
   if (content.length !== size || crc32(content) !== crc)
-    throw new Error(`"${path}" in the archive is damaged.`);
+    throw new Failure("DAMAGED", `"${path}" in the archive is damaged.`);
   return content;
 }
 
@@ -171,7 +175,7 @@ async function inflate(path: string, data: Uint8Array, size: number): Promise<Ui
       ? inflateRawSync(data, options)
       : await inflateElsewhere(data, options);
   } catch (error) {
-    throw new Error(`"${path}" in the archive is damaged.`, { cause: error });
+    throw new Failure("DAMAGED", `"${path}" in the archive is damaged.`, { cause: error });
   }
 }
 

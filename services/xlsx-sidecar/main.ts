@@ -2,7 +2,8 @@
  * The xlsx sidecar: reads, recalculates, converts and writes workbooks for the application, in a process of its
  * own. What it is asked and what it answers stands in `main/sheets/sidecar/protocol.ts`.
  */
-import { errorMessage, recordOf, stringOf, tryParseJson } from "../../main/common/loose-values.ts";
+import { failedReply } from "../../main/common/failures.ts";
+import { recordOf, stringOf, tryParseJson } from "../../main/common/loose-values.ts";
 import { onLines } from "../../main/sheets/sidecar/lines.ts";
 import { SIDECAR_PROTOCOL_VERSION } from "../../main/sheets/sidecar/protocol.ts";
 import { runCommand } from "./commands.ts";
@@ -15,7 +16,8 @@ async function answer(line: string): Promise<string> {
     const result = await runCommand(stringOf(command), args);
     return JSON.stringify({ ...envelope, ok: true, result });
   } catch (error) {
-    return JSON.stringify({ ...envelope, ok: false, error: { message: errorMessage(error) } });
+    const { error: message, code } = failedReply(error);
+    return JSON.stringify({ ...envelope, ok: false, error: { message, code } });
   }
 }
 

@@ -65,7 +65,7 @@ export class FileGuard {
     return !(await this.isChanged(path)) || whenChanged();
   }
 
-  /** A file that is gone is not changed. One that cannot be compared is. */
+  /** A file that is gone is not changed. One that cannot be compared is, but fails while another program locks it. */
   async isChanged(path: string): Promise<boolean> {
     const stamp = this.#stamps.get(path);
     if (!stamp) return false;
@@ -74,7 +74,9 @@ export class FileGuard {
       if (mtimeMs === stamp.mtimeMs && size === stamp.size) return false;
       return !stamp.hash || (await withFileSource(path, sha256Of)) !== stamp.hash;
     } catch (error) {
-      return (error as NodeJS.ErrnoException).code !== "ENOENT";
+      const { code } = error as NodeJS.ErrnoException;
+      if (code === "EBUSY") throw error;
+      return code !== "ENOENT";
     }
   }
 }

@@ -1,3 +1,5 @@
+import type { FailureCode } from "../failures.ts";
+
 /** What one call may cost. */
 export interface WorkerLimits {
   /** All that the worker holds: objects, bytes and the memory of WebAssembly. */
@@ -15,6 +17,7 @@ const failures = {
 export class WorkerError extends Error {
   override readonly name = "WorkerError";
   readonly reason: keyof typeof failures;
+  readonly code = "TOO_HEAVY" satisfies FailureCode;
   constructor(reason: keyof typeof failures) {
     super(failures[reason]);
     this.reason = reason;

@@ -1,4 +1,6 @@
 /** Several times what the largest real decks hold, and far less than fills the memory. */
+import { Failure } from "../../common/failures.ts";
+
 const mostNodes = 3_000_000;
 /** Enough for charts that take whole columns of a sheet. */
 export const mostPointsInAll = 32 * 1_048_576;
@@ -8,7 +10,11 @@ const longestReading = 40_000;
 const slash = 47;
 
 /** The deck asks for more than any real one. */
-export class DeckTooLargeError extends Error {}
+export class DeckTooLargeError extends Failure {
+  constructor(message: string) {
+    super("TOO_HEAVY", message);
+  }
+}
 
 /**
  * What one reading of a deck may use up. A few bytes of a file can claim millions of points, unpack to millions of

@@ -6,7 +6,7 @@ import type { DocsOpenResult } from "../../../bridge/records/docs.ts";
 import { platform } from "../../../platform/current.ts";
 import type { Page } from "../../../platform/index.ts";
 import { confirmRestore, dialogParent } from "../../common/documents/index.ts";
-import { errorMessage } from "../../common/loose-values.ts";
+import { Failure, failedReply } from "../../common/failures.ts";
 import {
   type DecryptReason,
   decryptOfficeFile,
@@ -31,16 +31,18 @@ export async function openDecrypt(
   path: string,
   password: string,
 ): Promise<ReturnType<Requests["docs:open-decrypt"]>> {
-  const failure = (error: string, reason?: DecryptReason) =>
-    ({ ok: false, reason: reason ?? "error", error }) as const;
+  const failure = (error: unknown, reason?: DecryptReason) => ({
+    ...failedReply(error),
+    reason: reason ?? ("error" as const),
+  });
   if (typeof path !== "string" || typeof password !== "string" || !password)
     return failure("invalid arguments");
   try {
     const result = await openDocxForView(page, path, password);
-    return result ? { ok: true, result } : failure("file not found");
+    return result ? { ok: true, result } : failure(new Failure("FILE_GONE", "file not found"));
   } catch (error) {
     const { name, reason } = error as Error & { reason?: DecryptReason };
-    return failure(errorMessage(error), name === "OfficeDecryptError" ? reason : undefined);
+    return failure(error, name === "OfficeDecryptError" ? reason : undefined);
   }
 }
 

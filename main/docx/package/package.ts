@@ -1,4 +1,5 @@
 import type { ArchiveEntry, OpenArchive } from "../../common/archive.ts";
+import { Failure } from "../../common/failures.ts";
 import { directoryRecords } from "../../common/zip-directory.ts";
 import { needsNamespaceNormalisation } from "./namespaces.ts";
 import { rewriteToTransitional } from "./transitional.ts";
@@ -87,15 +88,20 @@ function blankUnicodePathFields(bytes: Uint8Array): Uint8Array {
 
 function checkPackageLimits(entries: readonly ArchiveEntry[]): void {
   if (entries.length > limits.parts)
-    throw new Error(`docx rejected: ${entries.length} parts exceeds the ${limits.parts} limit`);
+    throw new Failure(
+      "TOO_HEAVY",
+      `docx rejected: ${entries.length} parts exceeds the ${limits.parts} limit`,
+    );
   const large = entries.find(({ size }) => size > limits.partSize);
   if (large)
-    throw new Error(
+    throw new Failure(
+      "TOO_HEAVY",
       `docx rejected: part ${large.name} declares ${large.size} uncompressed bytes (limit ${limits.partSize})`,
     );
   const total = entries.reduce((sum, { size }) => sum + size, 0);
   if (total > limits.totalSize)
-    throw new Error(
+    throw new Failure(
+      "TOO_HEAVY",
       `docx rejected: total uncompressed size ${total} exceeds the ${limits.totalSize} limit`,
     );
 }

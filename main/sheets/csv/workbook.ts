@@ -1,4 +1,5 @@
 /** The smallest package that is a workbook: one sheet of plain values. */
+import { Failure } from "../../common/failures.ts";
 import { writeZip } from "../../common/zip.ts";
 import { namespaces, partXml } from "../../workbook/package/namespaces.ts";
 import { columnLetters, lastColumn, lastRow } from "../../workbook/references/a1.ts";
@@ -26,7 +27,7 @@ const frame = {
 
 export async function csvToWorkbook(text: string): Promise<Uint8Array> {
   const rows = parseCsv(text);
-  if (!rows.length) throw new Error("The CSV file has no data rows.");
+  if (!rows.length) throw new Failure("NO_DATA", "The CSV file has no data rows.");
   return buildSingleSheetWorkbook(rows);
 }
 
@@ -42,7 +43,7 @@ function worksheetOf(rows: Rows): Buffer {
   const widest = rows.reduce((most, row) => Math.max(most, row.findLastIndex(Boolean)), 0);
   // What does not fit would be missing from the file after its next save.
   if (rows.length > lastRow + 1 || widest > lastColumn)
-    throw new Error("The CSV file has more rows or columns than a sheet can hold.");
+    throw new Failure("TOO_HEAVY", "The CSV file has more rows or columns than a sheet can hold.");
   const letters = Array.from({ length: widest + 1 }, (_, column) => columnLetters(column));
   const dimension = `<dimension ref="A1:${letters[widest]}${Math.max(rows.length, 1)}"/>`;
   return Buffer.concat([

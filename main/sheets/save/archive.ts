@@ -3,6 +3,7 @@ import { createReadStream } from "node:fs";
 import { mkdtemp } from "node:fs/promises";
 import { join } from "node:path";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
+import { Failure } from "../../common/failures.ts";
 import type { WorkbookSaveRequest } from "../../workbook/records/index.ts";
 import { type WorkbookSession, workbookShortDatePattern } from "../sessions/session.ts";
 import { withWorkFolder } from "../sessions/temporary.ts";
@@ -32,7 +33,7 @@ export function saveWorkbookArchive(
       ...changes,
     });
     if (!manifestsMatch(entries, beforeEntries))
-      throw new Error("The workbook changed on disk while saving — aborted.");
+      throw new Failure("CHANGED_ON_DISK", "The workbook changed on disk while saving — aborted.");
     verifySavedEntries(changes, beforeEntries, afterEntries);
     await writeFileAtomic(target, piecesOf(targetPath), { whenRefused: "fail", retryAfter: [] });
     return touchedEntries;

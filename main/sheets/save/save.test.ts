@@ -233,6 +233,7 @@ test("a working copy has its results anew, is refused as a save would be, and ke
   const twin = { kind: "add-sheet", sheetId: "twin", name: "Marks" } as const;
   expect(await attempt({ sheetOps: [twin], sheetOrder: [sheetId, "twin"] })).toEqual({
     refusal: "Two sheets would end up with the same name — aborted.",
+    code: "BAD_NAME",
   });
   expect(host.filesIn("temporary")).toHaveLength(2);
   await tab.ask("workbook:close", id);

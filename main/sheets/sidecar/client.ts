@@ -1,6 +1,7 @@
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import type { Socket } from "node:net";
+import { errorOf } from "../../common/failures.ts";
 import { recordOf, stringOf, tryParseJson } from "../../common/loose-values.ts";
 import { onLines } from "./lines.ts";
 import {
@@ -169,8 +170,11 @@ export class XlsxSidecarClient {
     } else if (ok) {
       this.#take(requestId)?.resolve(result);
     } else {
-      const message = stringOf(recordOf(error).message) || "XLSX sidecar request failed.";
-      this.#take(requestId)?.reject(new Error(message));
+      const { message, code } = recordOf(error);
+      const known = stringOf(code) ? { code: stringOf(code) } : {};
+      this.#take(requestId)?.reject(
+        errorOf({ error: stringOf(message) || "XLSX sidecar request failed.", ...known }),
+      );
     }
   }
 

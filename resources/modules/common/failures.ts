@@ -63,6 +63,11 @@ export const words = textsOf<Exclude<FailureCode, "WORDED"> | SystemCode>({
     "it is not UTF-8 text. Tavri does not open it, so that the next save cannot damage it.",
   ],
   WANTS_PASSWORD: wantsPassword,
+  WANTS_XLSX: [
+    "nó có mật khẩu, hoặc là loại tệp Excel mà Tavri chưa đọc được. Hãy mở nó bằng Excel, bỏ mật khẩu rồi lưu thành .xlsx.",
+    "it has a password, or is a kind of Excel file that Tavri does not read. Open it in Excel, remove the password, and save it as .xlsx.",
+  ],
+  NO_DATA: ["tệp không có dữ liệu.", "the file holds no data."],
   TOO_HEAVY: [
     "tệp quá lớn, hoặc bị hỏng. Tệp vẫn được giữ nguyên.",
     "it is too large, or damaged. The file is left as it is.",

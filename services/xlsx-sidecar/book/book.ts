@@ -1,3 +1,4 @@
+import { Failure } from "../../../main/common/failures.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { firstChild, textContent, type XmlElement } from "../../../main/common/xml/tree.ts";
 import { parseTheme, type Theme } from "../../../main/deck/reader/theme/theme.ts";
@@ -71,7 +72,8 @@ export async function openBook(path: string, shortDateFormat?: string): Promise<
 
 async function readWorkbookPart(parts: Package) {
   const [path = "xl/workbook.xml"] = partsOfKind(await parts.relationships(""), "officeDocument");
-  if (path.endsWith(".bin")) throw new Error("Binary workbooks (XLSB) cannot be opened.");
+  if (path.endsWith(".bin"))
+    throw new Failure("WANTS_XLSX", "Binary workbooks (XLSB) cannot be opened.");
   try {
     const workbook = parsePart(await parts.text(path));
     return { workbook, relationships: await parts.relationships(path) };

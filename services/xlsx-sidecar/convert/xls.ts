@@ -1,4 +1,5 @@
 /** An old binary workbook as XLSX: values, formulas, number formats, merges and widths. Fonts, fills and borders are lost. */
+
 import { readFile, writeFile } from "node:fs/promises";
 import {
   type CellObject,
@@ -10,6 +11,7 @@ import {
   write,
 } from "@e965/xlsx";
 import * as codePages from "@e965/xlsx/dist/cpexcel.full.mjs";
+import { Failure } from "../../../main/common/failures.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { cellRef } from "../../../main/workbook/references/a1.ts";
 import { compoundFileSignature } from "../package/package.ts";
@@ -62,7 +64,7 @@ function readWorkbook(bytes: Buffer): WorkBook {
     return workbook;
   } catch (cause) {
     if (/password|encrypt/i.test(errorMessage(cause)))
-      throw new Error("The workbook is protected with a password.");
+      throw new Failure("WANTS_XLSX", "The workbook is protected with a password.");
     throw new Error("The XLS workbook is damaged, or of a kind that cannot be read.");
   }
 }

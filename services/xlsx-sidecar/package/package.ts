@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { posix } from "node:path";
+import { Failure } from "../../../main/common/failures.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { childrenNamed, type XmlElement } from "../../../main/common/xml/tree.ts";
 import { packedEntries, unpackStream } from "../../../main/common/zip.ts";
@@ -17,7 +18,8 @@ const largestPart = 128 * 1024 ** 2;
 export async function readArchive(path: string): Promise<Map<string, PackedEntry>> {
   const bytes = await readFile(path);
   if (bytes.subarray(0, 8).equals(compoundFileSignature))
-    throw new Error(
+    throw new Failure(
+      "WANTS_XLSX",
       "The workbook is protected with a password, or is an XLS file under another name.",
     );
   try {
@@ -72,7 +74,8 @@ export class Package {
   async bytes(path: string): Promise<Buffer> {
     const entry = this.entry(path);
     if (!entry) throw new Error(`Workbook is missing ${path}.`);
-    if (entry.size > largestPart) throw new Error(`${path} is too large to be read.`);
+    if (entry.size > largestPart)
+      throw new Failure("TOO_HEAVY", `${path} is too large to be read.`);
     return Buffer.concat(await Array.fromAsync(unpackStream(entry)));
   }
 

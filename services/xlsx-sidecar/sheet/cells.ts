@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { Failure } from "../../../main/common/failures.ts";
 import type { PackedEntry } from "../../../main/common/zip-stream.ts";
 import type { CellData, CellRange, RowMeta } from "../../../main/workbook/records/index.ts";
 import { piecesOf } from "../package/pieces.ts";
@@ -84,7 +85,8 @@ export class SheetCells {
   }
 
   #add(cell: CellData): void {
-    if (++this.#count > mostCells) throw new Error(`A sheet has more than ${mostCells} cells.`);
+    if (++this.#count > mostCells)
+      throw new Failure("TOO_HEAVY", `A sheet has more than ${mostCells} cells.`);
     const cells = this.#rows[cell.row];
     if (!cells) this.#rows[cell.row] = [cell];
     else if ((cells.at(-1) as CellData).column < cell.column) cells.push(cell);
