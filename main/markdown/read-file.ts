@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "../../platform/index.ts";
+import { Failure } from "../common/failures.ts";
 import { views } from "./views.ts";
 
 /** The text of a file that the page was opened with or has saved. */
@@ -20,6 +21,6 @@ function decoded(bytes: Uint8Array): string {
   try {
     return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes);
   } catch {
-    throw new Error("markdown: the file is not UTF-8 text");
+    throw new Failure("NOT_TEXT", "markdown: the file is not UTF-8 text");
   }
 }
