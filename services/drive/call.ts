@@ -41,14 +41,14 @@ export function texts(call: Call, name: string): string[] {
 
 export type Right = "read" | "write" | "share";
 
-/** What a user may do with an entity: all in one's own teams, else what was shared, folders included. */
+/** What a user may do with an entity: all in one's own teams, else what was shared or has a link, folders included. */
 export function accessTo(site: Site, user: User, entity: Entity): Record<Right, boolean> {
   if (user.teams.includes(entity.team)) return { read: true, write: true, share: true };
   const share = entity.shares.find(entry => entry.to === user.id || user.teams.includes(entry.to));
   if (share) return { read: true, write: share.write, share: share.share };
   const parent = entity.parent === null ? undefined : site.entity(entity.parent);
-  if (parent) return accessTo(site, user, parent);
-  return { read: entity.link, write: false, share: false };
+  const inherited = parent && accessTo(site, user, parent);
+  return { write: false, share: false, ...inherited, read: inherited?.read || entity.link };
 }
 
 /** The entity that an argument names, when the user has the right to it. */

@@ -16,6 +16,7 @@ import {
   type MemoryPlatform,
   memoryPlatform,
 } from "../../../platform/memory/index.ts";
+import { blackPicture } from "../../../platform/memory/pictures.ts";
 import { decryptOfficeFile } from "../../common/office-crypto/index.ts";
 import { setLanguage } from "../../common/translator.ts";
 import { docsModule } from "./index.ts";
@@ -94,6 +95,14 @@ test("a profile that takes no files keeps no document from being opened and save
   mkdirSync(join(platform.app.folder("userData"), "recent.json"), { recursive: true });
   writeFileSync(join(platform.app.folder("userData"), "originals"), "");
   expect(await ask(await opened(), "save", path, docx("two"))).toMatchObject({ ok: true });
+});
+
+test("a document that the user picks may be saved; picking none opens nothing", async () => {
+  const page = view();
+  platform.dialogs.choices.push(undefined, path);
+  expect(await ask(page, "open")).toBeNull();
+  expect(textOf((await ask(page, "open")).data)).toBe("one");
+  expect(await ask(page, "save", path, docx("two"))).toMatchObject({ ok: true });
 });
 
 test("an old binary file gets its notice", async () => {
@@ -223,6 +232,53 @@ test("a PDF goes where the user has said, on the document's paper, and nowhere e
   expect(await ask(page, "save-merged-pdf", path, ["AAAA"], pdf)).toMatchObject({ ok: false });
   expect([readFileSync(pdf), told]).toEqual([before, [`open ${pdf}`]]);
   expect(await ask(view(), "export-pdf", path, 1, 1, pdf)).toEqual(refused);
+});
+
+test.each([
+  [{ ok: true }, { ok: true }],
+  [{ ok: false, reason: "Print job canceled" }, { ok: false }],
+  [
+    { ok: false, reason: "no printer" },
+    { ok: false, error: "no printer" },
+  ],
+] as const)("a print that ends with %o is told as %o", async (outcome, told) => {
+  const page = view();
+  page.printOutcome = outcome;
+  expect(await ask(page, "print")).toEqual(told);
+});
+
+// biome-ignore format: a case a line
+test.each([
+  [{ imageWidthPx: 20.4, imageHeightPx: 10 }, 'width="20" height="10" data-image-meta="{&quot;imageWidthPx&quot;'],
+  [{ imageWidthPx: '1" onload="' }, 'width="4" height="2" data-image-meta="'],
+  [{ long: "a".repeat(2048) }, 'width="4" height="2">'],
+])("a picture with %o is copied for other programs too", async (metadata, written) => {
+  const png = Buffer.from(await blackPicture(4, 2).png()).toString("base64");
+  const copy = (url: string) =>
+    ask(view(), "copy-image-to-clipboard", url, JSON.stringify(metadata));
+  expect([await copy("https://a.example/a.png"), await copy("data:image/png;base64,AA")]).toEqual([
+    false,
+    false,
+  ]);
+  expect(await copy(`data:image/png;base64,${png}`)).toBe(true);
+  expect(await platform.clipboard.formats()).toEqual(["image/png", "text/html"]);
+  const html = await platform.clipboard.readFormat("text/html");
+  expect(Buffer.from(html ?? []).toString()).toContain(
+    `<img src="data:image/png;base64,${png}" ${written}`,
+  );
+});
+
+test("without a main window the documents are windows, which come forward by their ids", async () => {
+  const [first, second] = [1, 2].map(() => platform.windows.create({ title: "Dunmo Docs" }));
+  first?.minimize();
+  const windows = (name: string, ...args: unknown[]) =>
+    platform.channels.ask<{ id: string; focused: boolean }[]>(view(), `win:${name}`, ...args);
+  await windows("focus", String(first?.id));
+  expect(await windows("list")).toEqual([
+    { id: String(first?.id), title: "Dunmo Docs", focused: true },
+    { id: String(second?.id), title: "Dunmo Docs", focused: false },
+  ]);
+  expect(first?.isMinimized()).toBe(false);
 });
 
 test("what the assistant writes becomes a file, or without a main window a window of its own", async () => {

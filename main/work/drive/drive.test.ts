@@ -449,6 +449,18 @@ test("the edit lock lasts as long as the document is open, also from the recent 
   await expect.poll(() => open().then(() => "opened")).toBe("opened");
 });
 
+test("a link lets everybody read the file until it is taken back", async () => {
+  const { entity } = await newDocument();
+  const stranger = await services.elsewhere();
+  const link = (mucId: string, bat: boolean) => ask("drive:link", { mucId, bat });
+  await expect(contentOf(stranger, entity)).rejects.toThrow();
+  expect(await link(entity, true)).toEqual({ ok: true });
+  expect(await contentOf(stranger, entity)).toBe("một");
+  expect(await link(entity, false)).toEqual({ ok: true });
+  await expect(contentOf(stranger, entity)).rejects.toThrow();
+  expect(await link("unknown", true)).toEqual({ ok: false });
+});
+
 test("a session that the site has forgotten is renewed once, for all calls that notice", async () => {
   await list();
   await services.cutNetwork();
@@ -537,6 +549,7 @@ test("signed out, Drive says so", async () => {
     lyDo: "chua-dang-nhap",
     thongDiep: message,
   });
+  expect(await ask("ve-drive:xin")).toEqual({ status: "error", code: "chua-dang-nhap", message });
   await expect(list()).rejects.toThrow(message);
   expect(await createDriveBridge().san()).toEqual({ san: false });
   expect(existsSync(join(services.platform.app.folder("userData"), "drive-cache"))).toBe(false);
