@@ -95,8 +95,6 @@ export function Workspace({
           document.execCommand(name);
         else if (!document.querySelector("dialog[open]"))
           void startCommand(commandsOf(latest.current)[name], path ? { path } : undefined);
-        // Redo may follow undo sooner than the keys would learn that there is something to redo.
-        redraw();
       }),
     [],
   );

@@ -11,7 +11,7 @@ export interface Command<Form = Values> {
   readonly icon?: IconName;
   /** Like "Ctrl+Shift+S" or "Delete"; Ctrl stands for Command on macOS. The first of several is the one shown. */
   readonly keys?: string | readonly string[];
-  /** False while it does not apply. */
+  /** False while it does not apply: a getter where that can change before the page is drawn anew. */
   readonly when?: boolean;
   /** For what is switched on and off. */
   readonly checked?: boolean;

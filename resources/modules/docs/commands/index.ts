@@ -30,13 +30,17 @@ export function commandsOf(stage: Stage): Commands {
     ...formatCommands(stage.file.editor),
     undo: {
       ...usualCommands.undo,
-      when: undoDepth(view.state) > 0,
+      get when() {
+        return undoDepth(view.state) > 0;
+      },
       run: () => undo(view.state, view.dispatch),
     },
     redo: {
       ...usualCommands.redo,
       keys: ["Ctrl+Shift+Z", "Ctrl+Y"],
-      when: redoDepth(view.state) > 0,
+      get when() {
+        return redoDepth(view.state) > 0;
+      },
       run: () => redo(view.state, view.dispatch),
     },
     find: { label: texts.find, icon: "search", keys: "Ctrl+F", run: stage.find },
