@@ -26,7 +26,6 @@ export const markdownModule: DocumentModule = {
   },
   onUntitledFile: markUntitled,
   // Who goes to a note goes on writing.
-  onActivated: page => page?.focus(),
 };
 
 function registerMarkdownIpc(): void {

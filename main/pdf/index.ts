@@ -30,7 +30,6 @@ export const pdfModule: DocumentModule = {
   setDriveBridge(bridge) {
     views.drive = bridge;
   },
-  onActivated: page => page?.focus(),
   onUntitledFile: path => pdfUntitledPaths.add(path),
 };
 

@@ -33,5 +33,4 @@ export const sheetsModule: DocumentModule = {
   },
   save: page => views.save(page),
   onUntitledFile: path => void untitledWorkbooks.add(path),
-  onActivated: page => page?.focus(),
 };

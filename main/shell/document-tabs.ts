@@ -3,9 +3,13 @@ import type { Page } from "../../platform/index.ts";
 
 /** The documents of one main window, each in a tab with a child view of its own. */
 export interface DocumentTabs {
-  /** A path that is open already activates its tab. Gives the tab's id, or null for a kind without a module. */
-  open(kind: DocumentKind, path?: string): string | null;
+  /**
+   * Turns to a document in a new tab, or in the one that has its path. `keyboardStays`: the user has not asked for it,
+   * and may be typing elsewhere. Gives the tab's id, or null for a kind without a module.
+   */
+  open(kind: DocumentKind, path?: string, options?: { keyboardStays?: boolean }): string | null;
   list(): DocTabInfo[];
+  /** Turns to a document, which gets the keyboard as soon as it shows. */
   activate(id: string): void;
   /** Asks the document's module first. */
   close(id: string): Promise<boolean>;

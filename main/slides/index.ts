@@ -33,8 +33,5 @@ export const slidesModule: DocumentModule = {
   },
   save: page => views.save(page),
   onUntitledFile: path => void untitledDeckPaths.add(path),
-  onActivated(page) {
-    makeRoomFor(page);
-    page?.focus();
-  },
+  onActivated: makeRoomFor,
 };

@@ -22,7 +22,6 @@ export const threedModule: DocumentModule = {
   setDriveBridge(bridge) {
     views.drive = bridge;
   },
-  onActivated: page => page?.focus(),
 };
 
 function registerThreedIpc(): void {

@@ -5,5 +5,5 @@ export { FileIcon, FolderIcon } from "./file-icon.tsx";
 export { newFileKinds } from "./kinds.ts";
 export { openZundaTab } from "./open-zunda-tab.ts";
 export { clockText, libraryDateLabel } from "./times.ts";
-export { useDocTabs, visibleDocTabs } from "./use-doc-tabs.ts";
+export { turnToTab, useDocTabs, visibleDocTabs } from "./use-doc-tabs.ts";
 export { ZundaPane } from "./zunda-pane.tsx";

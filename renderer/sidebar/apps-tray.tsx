@@ -10,7 +10,7 @@ import { activePaneApp, trayClickMode } from "./active-pane-app.ts";
 const openers: Record<string, (dispatch: AppStore["dispatch"], lang: Language) => void> = {
   telvo(dispatch) {
     dispatch({ type: "route", route: { name: "telvo" } });
-    void leaveZundaTab();
+    void turnToDocuments();
   },
   zunda(dispatch) {
     dispatch({ type: "route", route: { name: "zunda" } });
@@ -22,11 +22,11 @@ const openers: Record<string, (dispatch: AppStore["dispatch"], lang: Language) =
   parlo: (_, lang) => void tavri()?.parlo.mo(lang),
 };
 
-/** The documents home cannot show a 3D view: its own tab takes that one's place. */
-async function leaveZundaTab() {
+/** The document in front gets the keyboard. A 3D view has no place there: the home tab takes its own. */
+async function turnToDocuments() {
   const docTabs = tavri()?.docTabs;
   const active = (await docTabs?.list())?.find(tab => tab.active);
-  if (active?.kind === "threed") await docTabs?.activate("home");
+  if (active) await docTabs?.activate(active.kind === "threed" ? "home" : active.id);
 }
 
 /** The apps the user has chosen, and the way to choose them. */

@@ -1,8 +1,9 @@
 import { useEffect, useRef } from "react";
+import { flushSync } from "react-dom";
 import type { DocTabInfo } from "../../bridge/records/index.ts";
 import { Icon } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
-import { FileIcon, useDocTabs, visibleDocTabs } from "../documents/index.ts";
+import { FileIcon, turnToTab, useDocTabs, visibleDocTabs } from "../documents/index.ts";
 import { fillPlaceholder, useI18n } from "../i18n/index.ts";
 import { useAppStore } from "../store/index.ts";
 
@@ -41,8 +42,9 @@ function OpenFile({ tab }: { tab: DocTabInfo }) {
         aria-current={active ? "page" : undefined}
         title={dead ? fillPlaceholder(t(deadTexts[dead]), "{ten}", title) : (filePath ?? title)}
         onClick={() => {
-          dispatch({ type: "route", route: { name: "telvo" } });
-          void tavri()?.docTabs.activate(id);
+          // The screen that is left gives up its place first, or the document would show there and be hidden again.
+          flushSync(() => dispatch({ type: "route", route: { name: "telvo" } }));
+          turnToTab(id);
         }}
       >
         <FileIcon ten={title} kind={kind} />

@@ -30,10 +30,7 @@ export const docsModule: DocumentModule = {
   onBlankTab(page) {
     views.of(page).pending.blank = true;
   },
-  onActivated(page) {
-    setCurrentDocsPage(page);
-    page?.focus();
-  },
+  onActivated: setCurrentDocsPage,
   onClosed: teardownDocsView,
 };
 

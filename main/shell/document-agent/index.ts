@@ -7,7 +7,7 @@ import { baseName } from "../../common/base-name.ts";
 import { answer, listen } from "../../common/channels.ts";
 import { moduleFor } from "../../modules.ts";
 import { shell } from "../state.ts";
-import { bringForward, tabOf } from "../tabs/index.ts";
+import { tabOf, turnTo } from "../tabs/index.ts";
 import {
   armAgentAnswerTimer,
   notifyAgentWaiters,
@@ -53,7 +53,7 @@ export function registerDocumentAgent(): void {
   answer("doctabs:navigate", (_, target) => {
     const page = shell.tabs?.activeDoc()?.page;
     if (!page || !isPlace(target)) return false;
-    bringForward(page);
+    turnTo(page);
     return page.send("dunmo:agent-navigate", target);
   });
 

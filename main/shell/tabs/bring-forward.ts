@@ -7,6 +7,13 @@ export function tabOf(page: Page): DocTabInfo | undefined {
   return shell.tabs?.list().find(({ id }) => shell.tabs?.pageOf(id) === page);
 }
 
+/** For a user who asks for a document: it gets the keyboard too. */
+export function turnTo(page: Page): void {
+  const tab = tabOf(page);
+  if (tab) shell.tabs?.activate(tab.id);
+  bringForward(page);
+}
+
 /** Activates a page's tab and brings up its screen: an active tab alone may lie behind the chat or a work app. */
 export function bringForward(page: Page): void {
   const tab = tabOf(page);

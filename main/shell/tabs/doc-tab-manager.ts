@@ -48,6 +48,8 @@ export class DocTabManager implements DocumentTabs {
   #lastNumber = 0;
   #host: HostRect | undefined;
   #viewportWidth = 0;
+  /** What the active document gets of the keyboard: a hidden one has to wait for it. */
+  #keyboard: "due" | "given" | "none" = "none";
 
   constructor(window: Window, hooks: TabHooks) {
     this.#window = window;
@@ -64,10 +66,11 @@ export class DocTabManager implements DocumentTabs {
     });
   }
 
-  open(kind: DocumentKind, path?: string): string | null {
+  open(kind: DocumentKind, path?: string, { keyboardStays = false } = {}): string | null {
+    const keyboard = keyboardStays ? "none" : "due";
     const open = path && this.#tabs.find(tab => tab.filePath === path);
     if (open) {
-      this.activate(open.id);
+      this.#activate(open.id, keyboard);
       return open.id;
     }
     const module = moduleFor(kind);
@@ -79,7 +82,7 @@ export class DocTabManager implements DocumentTabs {
     this.#show(tab);
     if (path) addRecentFile(kind, path);
     else if (!view.page.isDestroyed()) module.onBlankTab?.(view.page);
-    this.activate(id);
+    this.#activate(id, keyboard);
     return id;
   }
 
@@ -105,8 +108,12 @@ export class DocTabManager implements DocumentTabs {
   }
 
   activate(id: string): void {
-    if (id !== HOME_TAB_ID && !this.#find(id)) return;
+    if (id === HOME_TAB_ID || this.#find(id)) this.#activate(id, "due");
+  }
+
+  #activate(id: string, keyboard: "due" | "none"): void {
     this.#activeId = id;
+    this.#keyboard = keyboard;
     this.#applyVisibility();
     this.#layOut();
     this.#tellModules();
@@ -149,13 +156,12 @@ export class DocTabManager implements DocumentTabs {
   }
 
   setHost(rect: HostRect | null, viewportWidth = 0): void {
-    const wasHidden = !this.#host;
+    // The user comes back to the document.
+    if (!this.#host && this.#keyboard === "given") this.#keyboard = "due";
     this.#host = rect && rect.width > 0 && rect.height > 0 ? rect : undefined;
     this.#viewportWidth = viewportWidth;
     this.#applyVisibility();
     this.#layOut();
-    // A hidden page cannot take the keyboard: the user comes back to it only now.
-    if (wasHidden && this.#host) this.#tellModules();
   }
 
   anView(hide: boolean, reason?: string): void {
@@ -233,6 +239,9 @@ export class DocTabManager implements DocumentTabs {
   #applyVisibility(): void {
     const shown = this.#hideReasons.size === 0 && this.#host !== undefined;
     for (const { id, view } of this.#tabs) view.setVisible(shown && id === this.#activeId);
+    if (!shown || this.#keyboard !== "due") return;
+    this.#keyboard = "given";
+    this.#find(this.#activeId)?.view.page.focus();
   }
 
   #layOut(): void {

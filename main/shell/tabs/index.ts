@@ -10,7 +10,7 @@ import { openBlank, openFromTemplate, openNamed } from "./new-documents.ts";
 import { openDocument, sidecarMissing } from "./open-document.ts";
 import { pickDocuments } from "./pick-documents.ts";
 
-export { bringForward, tabOf } from "./bring-forward.ts";
+export { bringForward, tabOf, turnTo } from "./bring-forward.ts";
 export { DocTabManager } from "./doc-tab-manager.ts";
 export { createOfficeFileForAssistant } from "./new-documents.ts";
 export { openPathInTab } from "./open-document.ts";

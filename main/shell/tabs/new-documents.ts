@@ -70,7 +70,7 @@ export async function createOfficeFileForAssistant(
   try {
     const withFile = kind === "sheets" && !sidecarMissing();
     const path = withFile ? await createUntitledWorkbook(ten) : undefined;
-    const tabId = openDocument(kind, path);
+    const tabId = shell.tabs.open(kind, path, { keyboardStays: true });
     if (!tabId) return { ok: false, loi: "Không mở được tab tài liệu." };
     return { ok: true, kind, duongDan: path ?? "", tabId };
   } catch (error) {

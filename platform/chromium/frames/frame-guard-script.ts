@@ -79,19 +79,6 @@ export function guardFrame(): void {
     return !working.test(keys) && !(formatting.test(keys) && isEditable(event.target));
   }
 
-  // A hidden page whose script takes the keyboard loses it at once. Nothing typed meanwhile may reach it.
-  for (const name of ["keydown", "beforeinput", "paste"]) {
-    window.addEventListener(
-      name,
-      (event: Happening) => {
-        if (!window.unseen || !event.isTrusted) return;
-        event.preventDefault();
-        event.stopImmediatePropagation();
-      },
-      true,
-    );
-  }
-
   let stopped: Happening;
   window.addEventListener(
     "keydown",
@@ -156,14 +143,6 @@ export function guardFrame(): void {
     report({ is: "opening", address: String(detail) }),
   );
 
-  // A menu or dialog of the window takes the keyboard; then it goes back to the very same field.
-  let field: Happening;
-  window.addEventListener("focusin", ({ target }: Happening) => {
-    field = target;
-  });
-  window.addEventListener("tavri:focus", () => {
-    if (field?.isConnected) field.focus({ preventScroll: true });
-  });
   window.addEventListener("focus", () => report({ is: "focused" }));
   window.addEventListener("blur", () => report({ is: "blurred" }));
   if (window.document.hasFocus()) report({ is: "focused" });

@@ -1,14 +1,9 @@
-import type { PageSettings } from "../../index.ts";
 import type { Session } from "../browser/devtools.ts";
 import { type FrameReport, guardFrame, refuseWindows } from "./frame-guard-script.ts";
+import { keepToOwnFields } from "./own-fields-script.ts";
 
 /** The context in which the guard runs. A page's scripts see nothing of it. */
 const world = "tavri";
-
-export interface GuardedPage {
-  readonly settings: PageSettings;
-  readonly shown: boolean;
-}
 
 /** The key combinations that belong to the menu in a kind of page, as `combination` writes them. */
 type MenuKeys = (kind: string | undefined) => readonly string[];
@@ -19,11 +14,11 @@ type MenuKeys = (kind: string | undefined) => readonly string[];
  */
 export class FrameGuards {
   #keysIn: MenuKeys = () => [];
-  #frames = new Map<Session, { readonly page?: GuardedPage; factsScript?: Promise<object> }>();
+  #frames = new Map<Session, { readonly kind?: string; keysScript?: Promise<object> }>();
 
-  /** The window's own frame has no page. */
-  add(session: Session, hear: (report: FrameReport) => void, page?: GuardedPage): void {
-    this.#frames.set(session, { page });
+  /** A page without a bridge, and the window's own frame, have no kind. */
+  add(session: Session, hear: (report: FrameReport) => void, kind?: string): void {
+    this.#frames.set(session, { kind });
     session.detached.once(() => void this.#frames.delete(session));
     session.events.on(({ method, params }) => {
       if (method === "Runtime.bindingCalled" && params.name === "tavriGuard") {
@@ -38,24 +33,25 @@ export class FrameGuards {
       worldName: world,
       runImmediately: true,
     });
-    session.tell("Page.addScriptToEvaluateOnNewDocument", { source: `(${refuseWindows})();` });
-    this.update(session);
+    session.tell("Page.addScriptToEvaluateOnNewDocument", {
+      source: `(${refuseWindows})(); (${keepToOwnFields})();`,
+    });
+    this.#tellKeys(session);
   }
 
   useKeys(keysIn: MenuKeys): void {
     this.#keysIn = keysIn;
-    for (const session of this.#frames.keys()) this.update(session);
+    for (const session of this.#frames.keys()) this.#tellKeys(session);
   }
 
-  /** Tells a frame's guard that its page has been hidden or shown. */
-  update(session: Session): void {
+  #tellKeys(session: Session): void {
     const frame = this.#frames.get(session);
     if (!frame) return;
-    const { page, factsScript: last } = frame;
-    const keys = JSON.stringify(this.#keysIn(page?.settings.bridge?.kind));
-    frame.factsScript = session
+    const { kind, keysScript: last } = frame;
+    const keys = JSON.stringify(this.#keysIn(kind));
+    frame.keysScript = session
       .send("Page.addScriptToEvaluateOnNewDocument", {
-        source: `globalThis.menuKeys = new Set(${keys}); globalThis.unseen = ${page?.shown === false};`,
+        source: `globalThis.menuKeys = new Set(${keys});`,
         worldName: world,
         runImmediately: true,
       })

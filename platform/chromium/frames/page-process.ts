@@ -1,10 +1,10 @@
+import type { PageSettings } from "../../index.ts";
 import { framesAndWorkers, type Session } from "../browser/devtools.ts";
 import { type Decision, interceptRequests, type PausedRequest } from "../browser/requests.ts";
 import { bridgeScript } from "../channels/bridge-script.ts";
 import type { Core } from "../core.ts";
 import type { PageSite } from "../sites/page-site.ts";
 import { schemePath } from "../sites/schemes.ts";
-import type { GuardedPage } from "./frame-guard.ts";
 import type { FrameReport } from "./frame-guard-script.ts";
 import { askedFiles } from "./page-files.ts";
 import { fontSourcesScript } from "./page-snapshot.ts";
@@ -12,7 +12,7 @@ import { fontSourcesScript } from "./page-snapshot.ts";
 export interface PageProcess {
   readonly session: Session;
   readonly frameId: string;
-  readonly owner: GuardedPage;
+  readonly settings: PageSettings;
   readonly site: PageSite;
   hear(report: FrameReport): void;
   /** False: the page may not embed the site. */
@@ -21,13 +21,13 @@ export interface PageProcess {
 
 /** Makes a page's new process ready, which waits before its first script, and lets it go on. */
 export function prepareProcess(core: Core, page: PageProcess): void {
-  const { session, frameId, site } = page;
-  const { settings } = page.owner;
+  const { session, frameId, site, settings } = page;
+  const kind = settings.bridge?.kind;
   const { guards, schemes } = core;
-  guards.add(session, report => page.hear(report), page.owner);
+  guards.add(session, report => page.hear(report), kind);
   // Sites that the page embeds have processes of their own too.
   session.attached.on(({ session: inner, target }) => {
-    if (target.type === "iframe") guards.add(inner, report => page.hear(report), page.owner);
+    if (target.type === "iframe") guards.add(inner, report => page.hear(report), kind);
     inner.tell("Runtime.runIfWaitingForDebugger");
   });
   session.tell("Target.setAutoAttach", framesAndWorkers);

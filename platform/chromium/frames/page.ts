@@ -63,6 +63,8 @@ export class ChromiumPage implements Page {
   readonly responsive = new Emitter();
 
   readonly settings: PageSettings;
+  /** False while its view is hidden. */
+  shown = true;
 
   #core: Core;
   #site: PageSite;
@@ -72,7 +74,6 @@ export class ChromiumPage implements Page {
   #placed = Promise.withResolvers<Place>();
   #session: Session | undefined;
   #failed = false;
-  #shown = true;
   #printing = false;
   #destroyed = false;
 
@@ -122,16 +123,6 @@ export class ChromiumPage implements Page {
     return this.#allowed;
   }
 
-  /** False while its view is hidden. */
-  get shown(): boolean {
-    return this.#shown;
-  }
-  set shown(shown: boolean) {
-    if (shown === this.#shown) return;
-    this.#shown = shown;
-    if (this.#session) this.#core.guards.update(this.#session);
-  }
-
   /** The window has made a frame for the page: it loads from now on. */
   place(place: Place): void {
     this.#placed.resolve(place);
@@ -149,7 +140,7 @@ export class ChromiumPage implements Page {
     prepareProcess(this.#core, {
       session,
       frameId,
-      owner: this,
+      settings: this.settings,
       site: this.#site,
       hear: report => void this.#hearFrame(report),
       mayEmbed: (address, partition) => !refused(this.embedding, { address, partition }),
@@ -285,15 +276,11 @@ export class ChromiumPage implements Page {
   }
 
   focus(): void {
-    this.takeFocus().catch(() => {});
-  }
-
-  /** Resolves when the page has the keyboard again, in the field that had it. */
-  async takeFocus(): Promise<void> {
-    const { shell } = await this.#placed.promise;
-    if (!this.shown) return;
-    await shell.run(shellCall("focusFrame", this.id));
-    await this.#session?.run('window.dispatchEvent(new Event("tavri:focus"))');
+    this.#placed.promise.then(
+      // A hidden page would take the keys out of sight.
+      ({ window }) => this.shown && window.tell("focusFrame", this.id),
+      () => {},
+    );
   }
 
   edit(command: EditCommand): void {

@@ -1,5 +1,6 @@
 import type { Rectangle } from "../../index.ts";
 import type { FrameLook } from "./contract.ts";
+import { giveKeyboard, takeKeyboardFrom } from "./keyboard.ts";
 
 /** A link in a page must never replace the window, and no page opens windows of its own. */
 const sandbox = [
@@ -12,12 +13,6 @@ const sandbox = [
 ].join(" ");
 
 const all = new Map<number, HTMLIFrameElement>();
-
-/** A page that goes away leaves the keyboard to the one that fills the window; else no key would reach any. */
-function takeKeyboardFrom(id: number): void {
-  if (document.activeElement === all.get(id))
-    document.querySelector<HTMLElement>(".page-filling")?.focus();
-}
 
 /** The pages of this window, each in a frame. A frame that moves within the document loads anew: none does. */
 export const frames = {
@@ -32,10 +27,11 @@ export const frames = {
     all.set(id, frame);
     if (look.background) frames.paintFrame(id, look.background);
     document.body.append(frame);
+    if (look.fills) giveKeyboard(frame);
     return frame;
   },
   removeFrame(id: number): void {
-    takeKeyboardFrom(id);
+    takeKeyboardFrom(all.get(id));
     all.get(id)?.remove();
     all.delete(id);
   },
@@ -49,7 +45,7 @@ export const frames = {
   },
   /** A frame that is taken out of the layout slows down: hidden ones are only transparent. */
   showFrame(id: number, visible: boolean): void {
-    if (!visible) takeKeyboardFrom(id);
+    if (!visible) takeKeyboardFrom(all.get(id));
     all.get(id)?.toggleAttribute("inert", !visible);
   },
   paintFrame(id: number, background: string): void {
@@ -59,7 +55,7 @@ export const frames = {
     if (frame) frame.style.backgroundColor = colour;
   },
   focusFrame(id: number): void {
-    all.get(id)?.focus();
+    giveKeyboard(all.get(id));
   },
   allowFrame(id: number, features: string): void {
     const frame = all.get(id);

@@ -1,13 +1,14 @@
 import type { DrawnMenu, MenuLine } from "./contract.ts";
 import { element } from "./dom.ts";
 import { frames } from "./frames.ts";
+import { borrowKeyboard } from "./keyboard.ts";
 
 const edge = 4;
 
 /** Shows a menu above the pages until a line is chosen or the user turns away. Numbers go through all lines. */
 export function chooseFromMenu({ at, lines }: DrawnMenu): Promise<number | undefined> {
   return new Promise(resolve => {
-    const before = document.activeElement as HTMLElement | null;
+    const giveBack = borrowKeyboard();
     const open: HTMLElement[] = [];
     // Takes every press outside the menu, also above the pages' frames.
     const shade = element("div", { className: "menu-shade" });
@@ -18,7 +19,7 @@ export function chooseFromMenu({ at, lines }: DrawnMenu): Promise<number | undef
     function finish(chosen?: number): void {
       shade.remove();
       for (const menu of open) menu.remove();
-      before?.focus();
+      giveBack();
       resolve(chosen);
     }
 

@@ -1,4 +1,5 @@
 import { element } from "./dom.ts";
+import { borrowKeyboard } from "./keyboard.ts";
 
 /**
  * Shows a dialog above all pages until `finish` is called, and gives its value. Escape finishes with the value
@@ -10,11 +11,11 @@ export function showModal<T>(
 ): Promise<T> {
   return new Promise(resolve => {
     const dialog = element("dialog", { className: "dialog" });
-    const letGo = holdKeyboard(dialog);
+    const giveBack = borrowKeyboard();
     const finish = (value: T) => {
-      letGo();
       dialog.close();
       dialog.remove();
+      giveBack();
       resolve(value);
     };
     dialog.append(...build(finish, dialog));
@@ -26,19 +27,4 @@ export function showModal<T>(
     dialog.showModal();
     dialog.querySelector<HTMLElement>("[data-autofocus]")?.focus();
   });
-}
-
-/** A page behind a dialog can still take the keyboard, as a document does once it has loaded: it is taken back. */
-function holdKeyboard(dialog: HTMLDialogElement): () => void {
-  let field: HTMLElement = dialog;
-  dialog.addEventListener("focusin", ({ target }) => {
-    if (target instanceof HTMLElement) field = target;
-  });
-  // Only afterwards does it show whether a page has the keyboard, or another window.
-  const takeBack = () =>
-    setTimeout(() => {
-      if (document.activeElement instanceof HTMLIFrameElement) field.focus();
-    });
-  addEventListener("blur", takeBack);
-  return () => removeEventListener("blur", takeBack);
 }

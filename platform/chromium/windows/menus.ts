@@ -95,7 +95,7 @@ export class ChromiumMenus implements Menus {
   /** Shows a menu in the window and carries out what the user chooses. */
   async show(menu: readonly MenuItem[], window: ChromiumWindow, at: MenuPlace): Promise<void> {
     const lines = menu.filter(isShown).map(item => this.#line(item));
-    const chosen = await window.ask("chooseFromMenu", { at, lines }).catch(() => undefined);
+    const chosen = await window.call("chooseFromMenu", { at, lines }).catch(() => undefined);
     const item = chosen === undefined ? undefined : itemsOf(menu, isShown)[chosen];
     if (item) this.#carryOut(item, window);
   }

@@ -1,5 +1,4 @@
 import { readFile } from "node:fs/promises";
-import { setTimeout as wait } from "node:timers/promises";
 import type { ChildView, Rectangle, Window, WindowSettings } from "../../index.ts";
 import { Emitter, type Refusable, refused } from "../../signal.ts";
 import type { OpenedWindow, WindowPlace } from "../browser/browser.ts";
@@ -27,7 +26,6 @@ export function openAhead(core: Core, size: { readonly width: number; readonly h
   core.browser.openAhead(windowAddress(core, lastId + 1), size);
 }
 
-const longestFocusMs = 1000;
 let lastId = 0;
 
 type Answer<K extends keyof Shell> = Promise<Awaited<ReturnType<Shell[K]>>>;
@@ -56,8 +54,6 @@ export class ChromiumWindow implements Window {
   #wanted: boolean;
   /** The context of the scripts of the window's own page. */
   #ownContext: number | undefined;
-  /** The page that had the keyboard last and may have it. */
-  #typedIn: ChromiumPage | undefined;
   #dialogInTurn = takingTurns();
 
   constructor(core: Core, settings: WindowSettings) {
@@ -178,11 +174,7 @@ export class ChromiumWindow implements Window {
     else if (report.is === "menu") {
       const { x, y } = report;
       void menus.show(contextMenu(report), this, { x, y, frame: page?.id });
-    } else if (report.is === "focused" && page && !page.shown) {
-      // A script of a hidden page has taken the keyboard.
-      (this.#typedIn?.shown ? this.#typedIn : this.page).focus();
     } else {
-      if (report.is === "focused" && page) this.#typedIn = page;
       const had = focus?.window === this && focus.page === page;
       if (report.is === "focused") this.#core.focus = { window: this, page };
       else if (had) this.#core.focus = undefined;
@@ -191,16 +183,9 @@ export class ChromiumWindow implements Window {
     }
   }
 
-  #pageWithFocus(): ChromiumPage | undefined {
-    const { focus } = this.#core;
-    return focus?.window === this ? focus.page : undefined;
-  }
-
   /** An editing command for whatever has the keyboard. */
   edit(command: EditCommand): void {
-    const page = this.#pageWithFocus();
-    if (page) page.edit(command);
-    else this.#opened.then(({ session }) => edit(session, command)).catch(() => {});
+    this.#opened.then(({ session }) => edit(session, command)).catch(() => {});
   }
 
   /* ----------------------------------------------------------------------------- life and title */
@@ -320,26 +305,15 @@ export class ChromiumWindow implements Window {
     }
   }
 
-  /**
-   * What the user answers to the window's own page, which has the keyboard meanwhile. Rejects when the window
-   * closes first.
-   */
-  async ask<K extends keyof Shell>(name: K, ...args: Parameters<Shell[K]>): Answer<K> {
-    const [focused, typedIn] = [this.#pageWithFocus(), this.#typedIn];
-    const answer = await this.call(name, ...args);
-    // A page that has asked for the keyboard meanwhile gets it now.
-    const page = this.#typedIn === typedIn ? focused : this.#typedIn;
-    // A page that hangs never takes it, and the question may be about just that.
-    await Promise.race([page?.takeFocus().catch(() => {}), wait(longestFocusMs)]);
-    return answer;
-  }
-
-  /** Like `ask`, once the dialogs before it have been answered. */
+  /** Like `call`, once the dialogs before it have been answered. */
   showDialog<K extends keyof Shell>(name: K, ...args: Parameters<Shell[K]>): Answer<K> {
-    return this.#dialogInTurn(() => this.ask(name, ...args));
+    return this.#dialogInTurn(() => this.call(name, ...args));
   }
 
-  /** What the window's own page answers, which may do all that it could after a click. */
+  /**
+   * What the window's own page answers, which may do all that it could after a click. Rejects when the window closes
+   * first.
+   */
   async call<K extends keyof Shell>(name: K, ...args: Parameters<Shell[K]>): Answer<K> {
     const { session } = await this.#opened;
     return session.run<Awaited<Answer<K>>>(shellCall(name, ...args), { userGesture: true });
