@@ -5,36 +5,59 @@
 import type { DOMSerializer, Slice } from "prosemirror-model";
 import { NodeSelection, Plugin, TextSelection, type Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
-import { commonTexts, failed, notices } from "../../common/index.ts";
+import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
+import { commonTexts, failed, filled, notices } from "../../common/index.ts";
 import { pictureOfFile } from "../../common/office-picture.ts";
 import { changed } from "../model/properties.ts";
 import { inlineOf, nodes, rPrOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
+import type { Looks } from "../showing/looks.ts";
+import type { Objects } from "../showing/objects.ts";
 import { tavri } from "../tavri.ts";
+import { texts } from "../texts.ts";
 import { deleteSelected } from "./deleting.ts";
 import { marksAt } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
 import { insertInline, pictureNode, roomAt } from "./insert.ts";
+import { type PictureUrls, packed, pictureIdsIn, unpacked } from "./parcel.ts";
 import { plainTextOf } from "./plain-text.ts";
 import { openSlice, putSlice, sliceOf } from "./slices.ts";
 
-export function clipboardFor(source: Source, elements: DOMSerializer): Plugin {
+/** The attribute of the copied HTML that only this page reads. */
+const PARCEL = "data-document";
+
+export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Objects): Plugin {
+  const { source } = looks;
   let copied: { token: string; slice: Slice } | undefined;
+  /** What waited for drawings, to be put on the clipboard by the copy event that it asks for. */
+  let waiting: Readonly<Record<string, string>> | undefined;
 
   function copy(view: EditorView, event: ClipboardEvent): boolean {
     const { selection } = view.state;
-    if (selection.empty || !event.clipboardData) return true;
+    const { clipboardData } = event;
+    if (!clipboardData || (selection.empty && !waiting)) return true;
     event.preventDefault();
+    const put = (data: Readonly<Record<string, string>>) => {
+      for (const [type, text] of Object.entries(data)) clipboardData.setData(type, text);
+    };
+    if (waiting) {
+      put(waiting);
+      return true;
+    }
     const [token, slice] = [crypto.randomUUID(), sliceOf(selection, source)];
     copied = { token, slice };
-    const image =
-      selection instanceof NodeSelection &&
-      (view.nodeDOM(selection.from) as Element).querySelector("img");
+    const pPr: string = selection.$from.parent.attrs.pPr ?? "";
     const holder = document.createElement("div");
     holder.dataset.copy = token;
     elements.serializeFragment(slice.content, {}, holder);
-    event.clipboardData.setData("text/html", holder.outerHTML);
-    event.clipboardData.setData("text/plain", plainTextOf(slice.content));
+    const data = (pictures: PictureUrls) => {
+      holder.setAttribute(PARCEL, packed(slice, pPr, looks, pictures));
+      return { "text/html": holder.outerHTML, "text/plain": plainTextOf(slice.content) };
+    };
+    put(data(new Map()));
+    const image =
+      selection instanceof NodeSelection &&
+      (view.nodeDOM(selection.from) as Element).querySelector("img");
     // Other programs take a picture only as a picture.
     if (image)
       void tavri.images.copy(
@@ -45,6 +68,17 @@ export function clipboardFor(source: Source, elements: DOMSerializer): Plugin {
           imageHeightPx: image.offsetHeight,
         }),
       );
+    else if (holder.querySelector(".frame"))
+      void picturesOf(slice, source)
+        .then(async pictures => {
+          await objects.settled();
+          if (copied?.token !== token) return;
+          waiting = data(pictures);
+          document.execCommand("copy");
+        })
+        .finally(() => {
+          waiting = undefined;
+        });
     if (event.type === "cut" && view.editable)
       view.dispatch(deleteSelected(view.state.tr).scrollIntoView());
     return true;
@@ -55,6 +89,14 @@ export function clipboardFor(source: Source, elements: DOMSerializer): Plugin {
     const files = [...data.files].filter(({ type }) => type.startsWith("image/"));
     const put = (slice: Slice) => view.dispatch(putSlice(view.state.tr, slice));
     if (copied && html.includes(copied.token)) return put(copied.slice);
+    const parcel =
+      html && new DOMParser().parseFromString(html, "text/html").querySelector(`[${PARCEL}]`);
+    if (parcel) {
+      const { slice, lost } = unpacked(parcel.getAttribute(PARCEL) ?? "", source);
+      put(slice);
+      if (lost > 0) notices.note(filled(texts.notPasted, lost));
+      return;
+    }
     const { doc, selection } = view.state;
     const set = marksAt(view.state);
     const room = roomAt(doc, selection.from, source);
@@ -99,6 +141,23 @@ export function clipboardFor(source: Source, elements: DOMSerializer): Plugin {
       },
     },
   });
+}
+
+/** The pictures of a slice in formats that every document takes. */
+async function picturesOf(slice: Slice, { context }: Source): Promise<PictureUrls> {
+  const pictures = new Map<string, string>();
+  const ids = new Set<string>();
+  slice.content.descendants(({ attrs }) => {
+    for (const id of pictureIdsIn(attrs.xml ?? "")) ids.add(id);
+  });
+  for (const id of ids) {
+    const url = await context.pictures.loadImageByRel(context.rels, id);
+    const [, type = "", base64 = ""] = /^data:([^;]*);base64,(.*)$/s.exec(url ?? "") ?? [];
+    // Whoever pastes it is told of one that is missing.
+    const picture = base64 && (await pictureOfFile(bytesOf(base64), type).catch(() => undefined));
+    if (picture) pictures.set(id, `data:image/${picture.format};base64,${base64Of(picture.bytes)}`);
+  }
+  return pictures;
 }
 
 const caretAt = (tr: Transaction, pos: number) =>

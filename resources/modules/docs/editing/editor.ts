@@ -52,7 +52,7 @@ export class Editor {
     this.#plugins = [
       history(),
       ...keysFor(this.looks),
-      clipboardFor(source, elements),
+      clipboardFor(this.looks, elements, this.#objects),
       ...this.layout.plugins,
       this.#found.plugin,
     ];

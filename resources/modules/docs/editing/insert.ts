@@ -62,9 +62,12 @@ export function pictureNode(
   );
   const [x = 0, y = 0] = [width, height].map(size => Math.round(size * scale * EMU_PER_PX));
   const number = newId();
-  const brings: Brought = { picture: `data:image/${format};base64,${base64Of(bytes)}` };
+  const id = `rId${number}`;
+  const brings: Brought = {
+    pictures: { [id]: `data:image/${format};base64,${base64Of(bytes)}` },
+  };
   return nodes.object.create({
-    xml: pictureXml({ id: `rId${number}`, number, alt, x, y }),
+    xml: pictureXml({ id, number, alt, x, y }),
     brings,
   });
 }

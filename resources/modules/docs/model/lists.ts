@@ -14,15 +14,22 @@ export const isNewList = (numId: string): boolean => /^\d{9,10}$/.test(numId);
 
 export const newListKind = (numId: string): ListKind => (Number(numId) % 2 ? "bullet" : "ordered");
 
-/** The two elements that define a new list. */
-export function listXml(numId: string): { abstract: string; num: string } {
+/** The two elements that define a list. */
+export interface ListXml {
+  readonly abstract: string;
+  readonly num: string;
+}
+
+export function listXml(numId: string): ListXml {
   return {
     abstract: abstractListXml(Number(numId), newListKind(numId)),
     num: `<w:num w:numId="${numId}"><w:abstractNumId w:val="${numId}"/></w:num>`,
   };
 }
 
-export function newListDefinition(numId: string): NumberingDef | undefined {
-  const { abstract, num } = listXml(numId);
+export function newListDefinition(
+  numId: string,
+  { abstract, num } = listXml(numId),
+): NumberingDef | undefined {
   return readNumbering(`<w:numbering>${abstract}${num}</w:numbering>`).defs.get(numId);
 }

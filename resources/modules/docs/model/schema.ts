@@ -18,8 +18,8 @@ export interface Wrapper {
 
 /** What a new object needs in other parts of the package. */
 export interface Brought {
-  /** A data URL. */
-  readonly picture?: string;
+  /** By relationship, as data URLs of PNG, JPEG or GIF files. */
+  readonly pictures?: Readonly<Record<string, string>>;
   readonly comment?: { readonly text: string; readonly author: string; readonly date: string };
   /** The XML of a note, under any number. */
   readonly note?: string;
@@ -43,7 +43,13 @@ export const schema = new Schema({
     paragraph: {
       group: "block",
       content: "inline*",
-      attrs: { ...placed, open: { default: "<w:p>" }, pPr: { default: "" } },
+      attrs: {
+        ...placed,
+        open: { default: "<w:p>" },
+        pPr: { default: "" },
+        /** The definition of a list that has come from another document. */
+        list: { default: null },
+      },
       whitespace: "pre",
       defining: true,
     },

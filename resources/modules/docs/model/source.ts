@@ -14,6 +14,8 @@ export interface Source extends OpenDocx {
   readonly bytes: Uint8Array;
   /** By `at`. */
   readonly paragraphs: ReadonlyMap<number, Original>;
+  readonly stylesXml: string;
+  readonly numberingXml: string;
   /** The XML of each note, by "footnote:" or "endnote:" and its id. */
   readonly notes: ReadonlyMap<string, string>;
   /** The main part before the first block, between the last one and the last section's properties, and after them. */
@@ -36,8 +38,15 @@ export async function readSource(
   const start = findBody(xml);
   const reader = new BlockReader(xml, context);
   const around = { head: xml.slice(0, start), lead: "", sectPr: "", tail: "" };
-  const notes = await notesOf(context);
-  const source = { ...opened, bytes, paragraphs: reader.paragraphs, notes, around };
+  const source = {
+    ...opened,
+    bytes,
+    paragraphs: reader.paragraphs,
+    stylesXml: (await context.zip.text("word/styles.xml")) ?? "",
+    numberingXml: (await context.zip.text("word/numbering.xml")) ?? "",
+    notes: await notesOf(context),
+    around,
+  };
   const blocks: Node[] = [];
   const body = reader.body(start);
   let unshown = showFirst;

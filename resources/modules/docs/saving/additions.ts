@@ -19,7 +19,7 @@ import {
 import { namespaces } from "../../../../main/docx/package/namespaces.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
-import { isNewList, listXml } from "../model/lists.ts";
+import { isNewList, type ListXml, listXml } from "../model/lists.ts";
 import { type Brought, pathOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { notedIn, renumbered, withNotes } from "./notes.ts";
@@ -33,7 +33,7 @@ export class Additions {
   readonly #pictures = new Map<string, string>();
   readonly #comments = new Map<string, NonNullable<Brought["comment"]>>();
   readonly #notes = { footnote: new Map<string, string>(), endnote: new Map<string, string>() };
-  readonly #lists = new Set<string>();
+  readonly #lists = new Map<string, ListXml>();
   readonly #made = new Set<string>();
   readonly #parts: Map<string, string | Uint8Array<ArrayBuffer>>;
 
@@ -46,17 +46,17 @@ export class Additions {
   notice(paragraph: Node): void {
     const { context, comments, notes } = this.#source;
     const numId = attributeIn(paragraph.attrs.pPr, "w:numId", "w:val") ?? "";
-    if (isNewList(numId) && !context.numbering.has(numId)) this.#lists.add(numId);
+    if (isNewList(numId) && !context.numbering.has(numId))
+      this.#lists.set(numId, paragraph.attrs.list ?? this.#lists.get(numId) ?? listXml(numId));
     for (const { marks, attrs } of paragraph.children) {
       for (const { open, href } of pathOf(marks)) {
         const id = href && ownAttribute(open, "r:id");
         if (id && !context.rels.has(id)) this.#links.set(id, href);
       }
-      const { picture, comment, note }: Brought = attrs.brings ?? {};
-      const id =
-        (picture ? attributeIn(attrs.xml, "a:blip", "r:embed") : ownAttribute(attrs.xml, "w:id")) ??
-        "";
-      if (picture && /^\w+$/.test(id) && !context.rels.has(id)) this.#pictures.set(id, picture);
+      const { pictures = {}, comment, note }: Brought = attrs.brings ?? {};
+      for (const [id, url] of Object.entries(pictures))
+        if (/^\w+$/.test(id) && !context.rels.has(id)) this.#pictures.set(id, url);
+      const id = attrs.brings ? (ownAttribute(attrs.xml, "w:id") ?? "") : "";
       if (comment && !comments.some(known => known.id === id)) this.#comments.set(id, comment);
       const kind = note && /^<w:(footnote|endnote)R/.exec(attrs.xml)?.[1];
       if (kind && !notes.has(`${kind}:${id}`)) this.#notes[kind as "footnote"].set(id, note);
@@ -98,8 +98,8 @@ export class Additions {
       );
       await this.#edit(await this.#partFor("comments"), xml => appendContent(xml, comment));
     }
-    for (const numId of this.#lists)
-      await this.#edit(await this.#partFor("numbering"), xml => withList(xml, numId));
+    for (const list of this.#lists.values())
+      await this.#edit(await this.#partFor("numbering"), xml => withList(xml, list));
     return this.#parts;
   }
 
@@ -159,8 +159,7 @@ export class Additions {
 }
 
 /** All abstract definitions stand before all lists. */
-function withList(xml: string, numId: string): string {
-  const { abstract, num } = listXml(numId);
+function withList(xml: string, { abstract, num }: ListXml): string {
   const before = (text: string, names: readonly string[], child: string) => {
     const [next] = childSpans(text, names);
     return next

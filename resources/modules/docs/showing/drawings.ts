@@ -4,7 +4,6 @@ import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import { nameOf } from "../../../../main/common/xml/patch.ts";
 import { classifyParagraph } from "../../../../main/docx/body/classify-paragraph.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
-import { readPicturePlacement } from "../../../../main/docx/drawings/placement.ts";
 import type {
   AnchoredBox,
   BlockContent,
@@ -34,14 +33,9 @@ export interface Drawer {
   blocks(xml: string): Promise<Node>;
 }
 
-export async function drawingOf(
-  xml: string,
-  brought: string | undefined,
-  drawer: Drawer,
-): Promise<Element[]> {
+export async function drawingOf(xml: string, drawer: Drawer): Promise<Element[]> {
   const { context } = drawer;
   const alt = attributeIn(xml, "wp:docPr", "descr") ?? "";
-  if (brought) return pictureOf({ ...readPicturePlacement(xml), imageDataUrl: brought }, alt);
   if (isVmlShape(xml)) {
     await context.pictures.addMediaForXml(context.rels, xml, context.mediaByRid);
     return shapesOf(vmlBoxes(parseXml(xml), context), drawer);

@@ -31,7 +31,8 @@ export function elementsFor(looks: Looks, objects: Objects): DOMSerializer {
       return ["section", { style }, 0];
     },
     // No `p`: printing parses the page anew, and would end one at the first block of a text box in it.
-    paragraph({ attrs: { pPr } }) {
+    paragraph({ attrs: { pPr, list } }) {
+      if (list) looks.learn(list);
       const { css: style, level, format } = looks.paragraph(pPr);
       const stops = format.tabStops?.length ? JSON.stringify(format.tabStops) : null;
       return [

@@ -1,3 +1,4 @@
+import { ownAttribute } from "../../../../main/common/xml/patch.ts";
 import type {
   DocxParagraphFormat,
   DocxStyleDisplay,
@@ -18,7 +19,7 @@ import {
   valOf,
 } from "../../../../main/docx/xml/nodes.ts";
 import { defined, integerOf } from "../../../../main/docx/xml/values.ts";
-import { isNewList, newListDefinition, newListKind } from "../model/lists.ts";
+import { isNewList, type ListXml, newListDefinition, newListKind } from "../model/lists.ts";
 import type { Source } from "../model/source.ts";
 import { borderCss, colourCss, css, type Declarations, fontCss, px, spacingCss } from "./css.ts";
 
@@ -80,6 +81,13 @@ export class Looks {
       this.#paragraphs.get(pPr) ?? this.#readParagraph(pPr ? tryParseXml(pPr) : undefined);
     this.#paragraphs.set(pPr, look);
     return look;
+  }
+
+  /** A list from another document; to be told before a paragraph that is in it. */
+  learn(list: ListXml): void {
+    const numId = ownAttribute(list.num, "w:numId") ?? "";
+    const definition = this.lists.has(numId) ? undefined : newListDefinition(numId, list);
+    if (definition) this.lists.set(numId, definition);
   }
 
   /** All that holds for a run in a paragraph. */

@@ -74,8 +74,8 @@ export class Objects {
     const drawing = this.#last
       .then(nextTurn)
       .then(() =>
-        drawingOf(xml, brings?.picture, {
-          context: this.#context,
+        drawingOf(xml, {
+          context: withPictures(this.#context, brings?.pictures),
           rootCss: this.#looks.rootCss,
           blocks: text => shownBlocks(text, this.#looks, this.#context),
         }),
@@ -108,6 +108,21 @@ export async function shownBlocks(
   const shown = elementsFor(looks, objects).serializeFragment(blocks);
   await objects.settled();
   return shown;
+}
+
+/** The pictures that a new object brings along, as if the file had them. */
+function withPictures(context: DocxReadContext, pictures: Brought["pictures"]): DocxReadContext {
+  if (!pictures) return context;
+  const brought = Object.entries(pictures);
+  const relationship = (target: string) => ({ type: "image", target, targetMode: "External" });
+  return {
+    ...context,
+    rels: new Map([
+      ...context.rels,
+      ...brought.map(([id, url]) => [id, relationship(url)] as const),
+    ]),
+    mediaByRid: new Map([...context.mediaByRid, ...brought]),
+  };
 }
 
 /** Numbers the references to notes in the order of the text: footnotes and endnotes each count on their own. */
