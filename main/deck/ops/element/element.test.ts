@@ -18,6 +18,7 @@ import {
   writtenXml,
   xfrm,
 } from "../../testing/edited-deck.ts";
+import { slideXml } from "../../testing/small-deck.ts";
 import { editPart, getShapeLink, listRunLinks, listShapeLinks } from "../../writers/index.ts";
 import type { EditOp } from "../index.ts";
 
@@ -338,4 +339,23 @@ test("an element's link replaces its own old one, and leaves those of words and 
     [{ runIndex: 0, target: word }],
   ]);
   expect([...opened.archive.readRels("ppt/slides/slide1.xml").keys()]).toEqual(["rId1", "rId5"]);
+});
+
+test("a button that jumps leads to the slide that the show has there, past hidden ones", () => {
+  const jumps = ["first", "previous", "next", "last"];
+  const buttons = jumps.map((jump, i) =>
+    shape(i + 2).replace(
+      /(<p:cNvPr .*?)\/>/,
+      `$1><a:hlinkClick r:id="" action="ppaction://hlinkshowjump?jump=${jump}slide"/></p:cNvPr>`,
+    ),
+  );
+  const hidden = slideXml("", { attributes: ` show="0"` });
+  const opened = deckOf(buttons.join(""), hidden, buttons.join(""), "", buttons.join(""));
+  const targets = (slide: number) =>
+    listShapeLinks(opened, slide).map(({ target }) => "slideIndex" in target && target.slideIndex);
+  expect([0, 2, 4].map(targets)).toEqual([
+    [0, 0, 2, 4],
+    [0, 0, 3, 4],
+    [0, 3, 4],
+  ]);
 });

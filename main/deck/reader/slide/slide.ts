@@ -1,3 +1,4 @@
+import { attributeOf, findTag } from "../../../common/xml/tags.ts";
 import type { ElementAnchor, SlideModel } from "../../model/index.ts";
 import { DeckTooLargeError, ReadingBudget } from "../budget.ts";
 import type { SlideReadContext } from "../context.ts";
@@ -5,7 +6,7 @@ import { readSlideElement } from "../element/slide-element.ts";
 import { malformedPart, type PptxArchive, type SlideChain } from "../package/archive.ts";
 import { relsPathOf } from "../package/part-paths.ts";
 import { splitSpTree } from "../package/shape-tree.ts";
-import { defined, flag } from "../values.ts";
+import { defined, flag, isFalse } from "../values.ts";
 import { hasBackground, resolveBackground } from "./background.ts";
 import { collectDecorations, hidesMasterShapes } from "./decorations.ts";
 import { inheritedContext } from "./inherited-context.ts";
@@ -76,4 +77,10 @@ function keepText(slide: SlideModel, text: string): void {
   const before = slide.elements.at(-1)?.anchor;
   if (before) before.gapAfter = (before.gapAfter ?? "") + text;
   else slide.bodyPrefix += text;
+}
+
+/** Whether a slide is left out of the show. */
+export function isSlideHidden({ bodyPrefix }: Pick<SlideModel, "bodyPrefix">): boolean {
+  const root = findTag(bodyPrefix, "p:sld");
+  return root !== undefined && isFalse(attributeOf(bodyPrefix, root, "show"));
 }

@@ -1,6 +1,6 @@
 import { defined, flag } from "../../../common/values.ts";
-import { attributeOf, findTag } from "../../../common/xml/tags.ts";
 import type { SlideModel, SlideSize } from "../../model/index.ts";
+import { isSlideHidden } from "../../reader/index.ts";
 import { isFullSlideElement } from "../../writers/theme/absorb-background.ts";
 import { FallbackMetrics, type FontMetricsProvider } from "../metrics.ts";
 import { type MediaResolver, renderFill } from "../paint.ts";
@@ -44,12 +44,6 @@ export function renderSlide(
     bgOwn: slide.bgOwn,
     bgGraphicsHidden: slide.masterSpHidden,
     nodes,
-    hidden: flag(isHidden(slide)),
+    hidden: flag(isSlideHidden(slide)),
   });
-}
-
-function isHidden({ bodyPrefix }: SlideModel): boolean {
-  const root = findTag(bodyPrefix, "p:sld");
-  const show = root && attributeOf(bodyPrefix, root, "show");
-  return show === "0" || show === "false";
 }

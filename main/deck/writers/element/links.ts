@@ -7,8 +7,9 @@ import {
   putChild,
   sliceOf,
 } from "../../../common/xml/patch.ts";
-import type { Paragraph, SlideElement, SlideModel } from "../../model/index.ts";
-import { type OpenedDeck, resolveRelTarget } from "../../reader/index.ts";
+import type { Deck, Paragraph, SlideElement, SlideModel } from "../../model/index.ts";
+import { isSlideHidden, type OpenedDeck, resolveRelTarget } from "../../reader/index.ts";
+import { lookup } from "../../reader/values.ts";
 import { addPartRelationship, relationshipType, relativeTarget } from "../package/relationships.ts";
 import { sweepAfterSlideRewrite } from "../package/sweep.ts";
 import { hyperlinkClickXml, type LinkFields } from "../text/text-xml.ts";
@@ -106,10 +107,31 @@ export function setShapeLink(
   return written;
 }
 
-function targetOf({ archive, deck }: OpenedDeck, { path }: SlideModel, id = ""): LinkTarget | null {
+/** Where a link leads that names no slide but a way through the show; nothing when no slide lies that way. */
+function jumpTargetOf({ slides }: Deck, slide: SlideModel, action: string): LinkTarget | null {
+  const at = slides.indexOf(slide);
+  const shown = slides.flatMap((one, index) => (one === slide || !isSlideHidden(one) ? index : []));
+  const targets: Readonly<Record<string, number | undefined>> = {
+    firstslide: shown[0],
+    lastslide: shown.at(-1),
+    // Before the first slide a click leads nowhere, and not on.
+    previousslide: shown[Math.max(shown.indexOf(at) - 1, 0)],
+    nextslide: shown[shown.indexOf(at) + 1],
+  };
+  const slideIndex = lookup(targets, /^ppaction:\/\/hlinkshowjump\?jump=(\w+)$/.exec(action)?.[1]);
+  return slideIndex === undefined ? null : { kind: "slide", slideIndex };
+}
+
+function targetOf(
+  { archive, deck }: OpenedDeck,
+  slide: SlideModel,
+  { hyperlinkRId: id = "", hyperlinkAction: action = "" }: LinkFields,
+): LinkTarget | null {
+  const { path } = slide;
   const rel = archive.readRels(path).get(id);
-  if (rel?.type.endsWith("/hyperlink")) return { kind: "url", url: rel.target };
-  if (!rel?.type.endsWith("/slide")) return null;
+  if (!rel) return jumpTargetOf(deck, slide, action);
+  if (rel.type.endsWith("/hyperlink")) return { kind: "url", url: rel.target };
+  if (!rel.type.endsWith("/slide")) return null;
   const slideIndex = deck.slides.findIndex(
     slide => slide.path === resolveRelTarget(path, rel.target),
   );
@@ -122,7 +144,11 @@ function shapeLinkOf(
   element: SlideElement,
   xml: string,
 ): LinkTarget | null {
-  return targetOf(opened, slide, ownAttribute(firstLinkIn(linkScope(element, xml)), "r:id"));
+  const link = firstLinkIn(linkScope(element, xml));
+  return targetOf(opened, slide, {
+    hyperlinkRId: ownAttribute(link, "r:id"),
+    hyperlinkAction: ownAttribute(link, "action"),
+  });
 }
 
 /** Where a click on an element leads: by its own link, else by that of its first linked word. */
@@ -174,8 +200,8 @@ export function listRunLinks(opened: OpenedDeck, slideIndex: number): RunLink[] 
     .filter(isShape);
   return shapes.flatMap(({ id: elementId, text }) =>
     (text?.paragraphs ?? []).flatMap(({ runs }, paraIndex) =>
-      runs.flatMap(({ hyperlinkRId }, runIndex) => {
-        const target = targetOf(opened, slide, hyperlinkRId);
+      runs.flatMap((run, runIndex) => {
+        const target = targetOf(opened, slide, run);
         return target ? { elementId, paraIndex, runIndex, target } : [];
       }),
     ),
