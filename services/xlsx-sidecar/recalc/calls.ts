@@ -31,7 +31,9 @@ export interface Surroundings {
   arrayAt(key: Key): Area | undefined;
   hasFormula(key: Key): boolean;
   isSubtotal(key: Key): boolean;
-  /** Whether a row is hidden, and whether a filter does it. */
+  /** What takes long calls this now and then, and is broken off when it takes too long. */
+  checkTime(): void;
+  /** The hidden rows, and whether a filter hides them. */
   hidingOf(sheet: number): { readonly rows: ReadonlySet<number>; readonly filtered: boolean };
 }
 
@@ -257,6 +259,7 @@ function forEach(
   const width = Math.max(...grids.map(({ grid }) => grid.width));
   const [own, args] = [[...values], [] as unknown[]];
   return gridFrom(rows, width, (row, column) => {
+    if (row % 64 === 0) around.checkTime();
     for (const { place, grid } of grids) own[place] = elementOf(grid, row, column);
     try {
       return singleOf(run(own, around, args), around);

@@ -10,8 +10,10 @@ import { resolve } from "./references.ts";
 import { Uncomputable } from "./uncomputable.ts";
 import { cellValueOf, errors, Grid, Reference, type Scalar, type Value } from "./values.ts";
 
-/** How long others wait for their turn. */
+/** How long others wait for their turn while formulas are computed. */
 const patienceMs = 15;
+/** The longest that one formula may take, during which nobody has a turn. */
+const longestMs = 5000;
 const timeLimitMs = 25_000;
 
 /**
@@ -23,6 +25,7 @@ export async function compute(draft: Draft, wanted: readonly Area[]): Promise<vo
   const start = performance.now();
   let lastPause = start;
   for (const formula of inOrderOfDependence(draft, wanted)) {
+    evaluation.deadline = performance.now() + longestMs;
     evaluation.finish(formula);
     const now = performance.now();
     if (now - start > timeLimitMs) throw new Error("The formulas are too many to be recalculated.");
@@ -77,6 +80,7 @@ class Circle extends Uncomputable {
 /** Works formulas out one by one, and first those that they turn out to read. */
 class Evaluation implements Surroundings {
   at: Key = 0;
+  deadline = 0;
   readonly date1904: boolean;
   readonly now = dateToSerial(new Date()) ?? 0;
   readonly sheetNames: readonly string[];
@@ -115,6 +119,10 @@ class Evaluation implements Surroundings {
       for (const key of cellsOf(formula)) this.#stale.delete(key);
       [this.at, this.#doubt] = [at, doubt];
     }
+  }
+
+  checkTime(): void {
+    if (performance.now() > this.deadline) throw new Uncomputable("unknown");
   }
 
   read(area: Area): Grid {

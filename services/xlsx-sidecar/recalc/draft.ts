@@ -152,12 +152,10 @@ export class Draft {
     return this.book.sheets[sheet]?.cells.at(row, column);
   }
 
-  /** The result that a formula keeps where it cannot be computed; nothing for one that the user has typed. */
+  /** The result that a formula keeps where it cannot be computed; nothing for one that never had any. */
   keptAt(key: Key): CellValue | undefined {
     const edit = this.edits.get(key);
-    const stored = this.storedAt(key)?.value ?? null;
-    if (edit) return edit.kept;
-    return this.#isOutdated && stored === null ? undefined : stored;
+    return edit ? edit.kept : (this.storedAt(key)?.value ?? undefined);
   }
 
   formatAt(key: Key): string {

@@ -126,8 +126,13 @@ export const references: Readonly<Record<string, Definition>> = {
     const area = here(around, reference);
     return gridFrom(1, widthOf(area), (_, column) => area.startColumn + column + 1);
   }),
-  ROWS: define("g", ({ height }) => height),
-  COLUMNS: define("g", ({ width }) => width),
+  // A cell may ask for the size of a range in which it stands.
+  ROWS: define("@w", (around, value) =>
+    value instanceof Reference ? heightOf(value.area) : gridOf(value, around).height,
+  ),
+  COLUMNS: define("@w", (around, value) =>
+    value instanceof Reference ? widthOf(value.area) : gridOf(value, around).width,
+  ),
   AREAS: define("r", ({ areas }) => areas.length),
   SHEET: define("@?r", (around, reference) => here(around, reference).sheet + 1),
   SHEETS: define(
