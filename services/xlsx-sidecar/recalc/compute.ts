@@ -2,11 +2,12 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { dateToSerial } from "numfmt";
 import type { CellValue, Uncomputed } from "../../../main/workbook/records/index.ts";
-import { elementOf, type Surroundings, singleOf } from "./calls.ts";
+import type { Surroundings } from "./definition.ts";
 import { type Draft, keysWithin } from "./draft.ts";
 import { cellsOf, type Formula, isSubtotal } from "./formulas.ts";
 import { type Area, type Key, placeOf } from "./places.ts";
 import { resolve } from "./references.ts";
+import { elementOf, singleOf } from "./taking.ts";
 import { Uncomputable } from "./uncomputable.ts";
 import { cellValueOf, errors, Grid, Reference, type Scalar, type Value } from "./values.ts";
 

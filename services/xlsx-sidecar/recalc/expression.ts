@@ -10,7 +10,8 @@ import {
 } from "@borgar/fx/xlsx";
 import { lastColumn, lastRow } from "../../../main/workbook/references/a1.ts";
 import { heightOf, widthOf } from "../../../main/workbook/references/ranges.ts";
-import { callOf, type Definition, type Expression, kindsOf, takesOneCell } from "./calls.ts";
+import { callOf, kindsOf, takesOneCell } from "./calls.ts";
+import type { Definition, Expression } from "./definition.ts";
 import { functionNamed } from "./functions/index.ts";
 import { binary, unary } from "./functions/operators.ts";
 import type { Area, Key } from "./places.ts";

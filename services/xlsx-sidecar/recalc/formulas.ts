@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { sizeOf } from "../../../main/workbook/references/ranges.ts";
 import type { Book } from "../book/book.ts";
 import { rangeOf } from "../package/xml.ts";
-import type { Expression } from "./calls.ts";
+import type { Expression } from "./definition.ts";
 import { compile } from "./expression.ts";
 import { type Area, holds, type Key, keyOf, keysOf, wholeSheet } from "./places.ts";
 import { AreaIndex } from "./readers.ts";

@@ -18,7 +18,6 @@ export const failure = (code: string): Failure =>
   failures.getOrInsertComputed(code, () => new Failure(code));
 
 export const errors = {
-  circle: failure("#REF!"),
   division: failure("#DIV/0!"),
   missing: failure("#N/A"),
   name: failure("#NAME?"),

@@ -1,6 +1,8 @@
 /** The functions that make arrays, and those that call a function of the formula's own. */
-import { type Definition, define, gridOf, type Surroundings, singleOf } from "../calls.ts";
+
 import { compare, truthOf } from "../conversions.ts";
+import { type Definition, define, type Surroundings } from "../definition.ts";
+import { gridOf, singleOf } from "../taking.ts";
 import {
   errors,
   failure,

@@ -1,7 +1,7 @@
 /** The functions that look only at the cells that meet a condition. */
 import { lastColumn, lastRow } from "../../../../main/workbook/references/a1.ts";
-import { type Definition, define, type Surroundings } from "../calls.ts";
 import { compareTexts, isSameText, readNumber, textOf } from "../conversions.ts";
+import { type Definition, define, type Surroundings } from "../definition.ts";
 import { errors, Grid, type Reference, type Scalar, scalarOf } from "../values.ts";
 import { numbersIn, sum } from "./numbers.ts";
 import { average, greatest, least } from "./statistics.ts";

@@ -1,6 +1,6 @@
 import { dayLength, serialEpoch } from "../../../../main/workbook/worksheet/serial-dates.ts";
-import { type Definition, define } from "../calls.ts";
 import { readNumber } from "../conversions.ts";
+import { type Definition, define } from "../definition.ts";
 import { errors, type Grid } from "../values.ts";
 import { compute } from "./library.ts";
 import { numbersIn } from "./numbers.ts";

@@ -1,5 +1,5 @@
 import { lookup } from "../../../../main/common/values.ts";
-import type { Definition } from "../calls.ts";
+import type { Definition } from "../definition.ts";
 import { arrays } from "./arrays.ts";
 import { criteria } from "./criteria.ts";
 import { dates } from "./dates.ts";

@@ -1,5 +1,5 @@
-import { type Definition, define } from "../calls.ts";
 import { numberOf } from "../conversions.ts";
+import { type Definition, define } from "../definition.ts";
 import { errors, Failure, Grid, type Scalar } from "../values.ts";
 import { whole } from "./rounding.ts";
 

@@ -2,7 +2,7 @@
 import { readFileSync } from "node:fs";
 import { initSync, Model } from "@ironcalc/wasm";
 import { cellRef } from "../../../../main/workbook/references/a1.ts";
-import { type Definition, define } from "../calls.ts";
+import { type Definition, define } from "../definition.ts";
 import { keysOf, placeOf } from "../places.ts";
 import { Uncomputable } from "../uncomputable.ts";
 import { Failure, Grid, gridFrom, type Scalar, scalarOf } from "../values.ts";

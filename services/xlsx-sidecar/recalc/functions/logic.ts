@@ -1,5 +1,6 @@
-import { type Definition, define, elementOf, gridOf, type Surroundings } from "../calls.ts";
 import { compare, numberOf, truthOf } from "../conversions.ts";
+import { type Definition, define, type Surroundings } from "../definition.ts";
+import { elementOf, gridOf } from "../taking.ts";
 import { errors, Failure, Grid, gridFrom, isScalar, type Scalar, type Value } from "../values.ts";
 
 type Choice = () => Value;

@@ -1,6 +1,8 @@
 /** The functions that search a list. Only values of the kind that is looked for are looked at: no text is near a number. */
-import { type Definition, define, gridOf, type Surroundings } from "../calls.ts";
+
 import { compareTexts, isSameText } from "../conversions.ts";
+import { type Definition, define, type Surroundings } from "../definition.ts";
+import { gridOf } from "../taking.ts";
 import { errors, Failure, type Grid, gridFrom, type Scalar, type Value } from "../values.ts";
 import { textTest } from "./criteria.ts";
 

@@ -1,7 +1,8 @@
 import { around } from "../../../../main/workbook/references/ranges.ts";
-import { type Definition, define, singleOf } from "../calls.ts";
 import { compare } from "../conversions.ts";
+import { type Definition, define } from "../definition.ts";
 import { type Area, keyOf } from "../places.ts";
+import { singleOf } from "../taking.ts";
 import { errors, Reference } from "../values.ts";
 
 /** What is left of a difference in its last binary digits is nothing. */

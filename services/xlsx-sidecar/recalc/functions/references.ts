@@ -2,9 +2,10 @@
 import { columnLetters, lastColumn, lastRow } from "../../../../main/workbook/references/a1.ts";
 import { sheetPrefix } from "../../../../main/workbook/references/formula.ts";
 import { heightOf, widthOf } from "../../../../main/workbook/references/ranges.ts";
-import { type Definition, define, gridOf, type Surroundings } from "../calls.ts";
 import { numberOf } from "../conversions.ts";
+import { type Definition, define, type Surroundings } from "../definition.ts";
 import { type Area, areaOfCell, keyOf } from "../places.ts";
+import { gridOf } from "../taking.ts";
 import { Uncomputable } from "../uncomputable.ts";
 import { errors, type Grid, gridFrom, Reference, type Scalar, type Value } from "../values.ts";
 

@@ -1,5 +1,5 @@
-import { type Definition, define } from "../calls.ts";
 import { exactly } from "../conversions.ts";
+import { type Definition, define } from "../definition.ts";
 import { errors } from "../values.ts";
 
 /** Rounds at a place behind the decimal mark, as the number reads in decimal digits: 1.005 becomes 1.01. */

@@ -1,6 +1,7 @@
-import { type Definition, define, gridOf, type Surroundings, singleOf } from "../calls.ts";
 import { numberOf } from "../conversions.ts";
+import { type Definition, define, type Surroundings } from "../definition.ts";
 import { keyOf } from "../places.ts";
+import { gridOf, singleOf } from "../taking.ts";
 import { errors, Failure, Grid, Reference, type Scalar, type Value } from "../values.ts";
 import { forNumbers, numbersIn, sum } from "./numbers.ts";
 

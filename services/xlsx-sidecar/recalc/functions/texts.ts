@@ -1,7 +1,7 @@
 import { format, isDateFormat } from "numfmt";
 import { daysTo1904 } from "../../../../main/workbook/worksheet/serial-dates.ts";
-import { type Definition, define, type Surroundings } from "../calls.ts";
 import { numberOf, readNumber, textOf } from "../conversions.ts";
+import { type Definition, define, type Surroundings } from "../definition.ts";
 import { Uncomputable } from "../uncomputable.ts";
 import { errors, Grid, type Scalar } from "../values.ts";
 import { patternOf } from "./criteria.ts";
