@@ -10,18 +10,18 @@ type Test = (value: Scalar) => boolean;
 
 const wildcards = /[*?~]/;
 
-/** Whether a text matches a pattern, in which "?" stands for one character, "*" for any, and "~" takes that away. */
-export function patternOf(pattern: string): RegExp {
-  const source = pattern.replace(/~([*?~])|[*?]|[^*?~]+|~/g, (part, escaped?: string) => {
+/** Finds a text in which "?" stands for one character and "*" for any, unless "~" stands before them. */
+export function patternOf(text: string, isWhole: boolean): RegExp {
+  const source = text.replace(/~([*?~])|[*?]|[^*?~]+|~/g, (part, escaped?: string) => {
     if (part === "*") return ".*";
     return part === "?" ? "." : RegExp.escape(escaped ?? part);
   });
-  return new RegExp(`^${source}$`, "isu");
+  return new RegExp(isWhole ? `^${source}$` : source, "isu");
 }
 
 export function textTest(text: string): (value: string) => boolean {
   if (!wildcards.test(text)) return value => isSameText(value, text);
-  const pattern = patternOf(text);
+  const pattern = patternOf(text, true);
   return value => pattern.test(value);
 }
 

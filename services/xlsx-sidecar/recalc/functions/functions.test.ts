@@ -90,6 +90,7 @@ const cases: [formula: string, result: string | number | true][] = [
   ['COUNTIF(A1:A6,"<="&A5)', 1],
   ["INDEX(SORT(A1:A6),1)", "Đỗ Ân"],
   ['PROPER("ĐỖ THỊ ÁNH")&"|"&TRIM(A4)&"|"&SEARCH("đức",A3)', "Đỗ Thị Ánh|Phạm Thị Hà|4"],
+  ['SEARCH("a","xax",3)', "#VALUE!"],
   ['TRIM(RIGHT(SUBSTITUTE(A2," ",REPT(" ",50)),50))', "Ánh"],
   ['TEXTJOIN(", ",TRUE,G1:G6)', "x, X, P, K, Đ"],
   // Dates

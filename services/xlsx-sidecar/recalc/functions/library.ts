@@ -3,7 +3,6 @@ import { readFileSync } from "node:fs";
 import { initSync, Model } from "@ironcalc/wasm";
 import { cellRef } from "../../../../main/workbook/references/a1.ts";
 import { type Definition, define } from "../definition.ts";
-import { keysOf, placeOf } from "../places.ts";
 import { Uncomputable } from "../uncomputable.ts";
 import { Failure, Grid, gridFrom, type Scalar, scalarOf } from "../values.ts";
 
@@ -97,17 +96,11 @@ function callIn(model: Model, name: string, values: readonly (Scalar | Grid)[]):
   const isArray = typeof structure === "object" && "DynamicAnchor" in structure;
   const [width, height] = isArray ? structure.DynamicAnchor : [1, 1];
   // The library tells no number in full but as part of a text.
-  for (const key of keysOf({
-    sheet: 0,
-    startRow: 0,
-    startColumn: 0,
-    endRow: height - 1,
-    endColumn: width - 1,
-  })) {
-    const { row, column } = placeOf(key);
-    const text = `=CONCAT(IFERROR(N(Sheet1!${cellRef(row, column)}),0)," ")`;
-    model.setUserInput(2, row + 1, column + 1, text);
-  }
+  for (let row = 0; row < height; row++)
+    for (let column = 0; column < width; column++) {
+      const text = `=CONCAT(IFERROR(N(Sheet1!${cellRef(row, column)}),0)," ")`;
+      model.setUserInput(2, row + 1, column + 1, text);
+    }
   model.evaluate();
   const result = gridFrom(height, width, (row, column) => resultAt(model, row + 1, column + 1));
   model.rangeClearContents(0, 1, 1, 1, 1);

@@ -28,33 +28,38 @@ function part(
   second?: number,
   number = 1,
 ): Value {
-  const area = source instanceof Reference ? source.areas[number - 1] : undefined;
-  if (source instanceof Reference && !area) throw errors.reference;
-  const grid = area ? undefined : gridOf(source, around);
-  const [height, width] = area
-    ? [heightOf(area), widthOf(area)]
-    : [(grid as Grid).height, (grid as Grid).width];
+  const isReference = source instanceof Reference;
+  const whole = isReference ? source.areas[number - 1] : extentOf(gridOf(source, around));
+  if (!whole) throw errors.reference;
   // One number is the place in a single row.
-  const isAlong = second === undefined && height === 1;
-  const [row, column] = (isAlong ? [1, first] : [first, second ?? 0]).map(Math.trunc) as [
-    number,
-    number,
-  ];
-  if (row < 0 || column < 0) throw errors.value;
-  if (row > height || column > width) throw errors.reference;
-  const [top, rows] = row === 0 ? [0, height] : [row - 1, 1];
-  const [left, columns] = column === 0 ? [0, width] : [column - 1, 1];
-  if (!area) return gridFrom(rows, columns, (y, x) => (grid as Grid).at(top + y, left + x));
-  const [startRow, startColumn] = [area.startRow + top, area.startColumn + left];
-  return new Reference([
-    {
-      sheet: area.sheet,
-      startRow,
-      startColumn,
-      endRow: startRow + rows - 1,
-      endColumn: startColumn + columns - 1,
-    },
-  ]);
+  const isAlong = second === undefined && heightOf(whole) === 1;
+  const [startRow, endRow] = span(isAlong ? 1 : first, whole.startRow, whole.endRow);
+  const [startColumn, endColumn] = span(
+    isAlong ? first : (second ?? 0),
+    whole.startColumn,
+    whole.endColumn,
+  );
+  const area = { sheet: whole.sheet, startRow, endRow, startColumn, endColumn };
+  if (isReference) return new Reference([area]);
+  const grid = gridOf(source, around);
+  return gridFrom(heightOf(area), widthOf(area), (row, column) =>
+    grid.at(startRow + row, startColumn + column),
+  );
+}
+
+const extentOf = ({ height, width }: Grid): Area => ({
+  sheet: 0,
+  startRow: 0,
+  startColumn: 0,
+  endRow: height - 1,
+  endColumn: width - 1,
+});
+
+function span(index: number, start: number, end: number): [number, number] {
+  const place = start + Math.trunc(index) - 1;
+  if (index < 0) throw errors.value;
+  if (place > end) throw errors.reference;
+  return index < 1 ? [start, end] : [place, place];
 }
 
 function shifted(

@@ -48,8 +48,8 @@ function found(place: number): number {
 
 function search(wanted: string, text: string, start = 1): number {
   if (start < 1 || start > text.length + 1) throw errors.value;
-  const pattern = new RegExp(patternOf(wanted).source.slice(1, -1), "isu");
-  return found(start - 1 + text.slice(start - 1).search(pattern)) || found(-1);
+  const place = text.slice(start - 1).search(patternOf(wanted, false));
+  return found(place < 0 ? place : place + Math.trunc(start) - 1);
 }
 
 function startingAt(place: number): number {
@@ -108,7 +108,8 @@ export const texts: Readonly<Record<string, Definition>> = {
     number < 0 ? `($${withDecimals(-number, digits)})` : `$${withDecimals(number, digits)}`,
   ),
   VALUE: define("v", value => numberOf(typeof value === "boolean" ? textOf(value) : value)),
-  NUMBERVALUE: define("t?tt", (text, decimal = ",", group = ".") => {
+  NUMBERVALUE: define("t?tt", (text, decimal, group = "") => {
+    if (decimal === undefined) return numberOf(text || 0);
     const plain = text.replace(/\s/g, "").replaceAll(group, "").replace(decimal, ".");
     return plain === ""
       ? 0
@@ -126,7 +127,9 @@ export const texts: Readonly<Record<string, Definition>> = {
   ),
   LEFT: define("t?n", (text, count = 1) => text.slice(0, counted(count))),
   RIGHT: define("t?n", (text, count = 1) => text.slice(Math.max(0, text.length - counted(count)))),
-  MID: define("tnn", (text, place, count) => text.substr(startingAt(place), counted(count))),
+  MID: define("tnn", (text, place, count) =>
+    text.slice(startingAt(place), startingAt(place) + counted(count)),
+  ),
   LEN: define("t", text => text.length),
   LOWER: define("t", text => text.toLowerCase()),
   UPPER: define("t", text => text.toUpperCase()),
