@@ -9,6 +9,8 @@ import { refusal } from "./texts.ts";
 import { FileRefusal, haveSameResults, isToBeTried, trySaving } from "./working-copy.ts";
 
 const MOST_STEPS = 200;
+/** Such a workbook is written within a second. */
+const MOST_TRIED_BYTES = 8 * 1024 ** 2;
 /** How long a save may spend on keeping the steps before it. */
 const CARRYING_MS = 200;
 
@@ -59,9 +61,10 @@ export class WorkbookStore {
   }
 
   async #try(before: Book): Promise<void> {
-    const { sessionId, automaticRecoveryDisabled } = before.file;
-    // To write a vast sheet takes too long for her to wait. It is tried when it is computed.
-    if (!sessionId || automaticRecoveryDisabled) return;
+    const { sessionId, sheets } = before.file;
+    const size = sheets.reduce((sum, { sourceXmlBytes = 0 }) => sum + sourceXmlBytes, 0);
+    // To write more takes too long for her to wait. It is tried when it is computed, or copied for a recovery.
+    if (!sessionId || size > MOST_TRIED_BYTES) return;
     try {
       await trySaving(this.#book);
     } catch (error) {
