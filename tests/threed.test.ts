@@ -43,11 +43,15 @@ test("models come from the disk, the catalogue and the atlas", async () => {
   expect(await nodes()).toEqual(["Vòng", "Kim tự tháp (mẫu)", "Tim"]);
 });
 
-test("a model that is none is refused, and the project stays", async () => {
-  writeFileSync(join(folder, "Hỏng.glb"), "glTF");
+test.each([
+  ["Hỏng.glb", "glTF", "mô hình bị hỏng"],
+  ["Ghế.obj", `mtllib ghe.mtl\n${objOf(ring())}`, "thiếu tệp “ghe.mtl”"],
+])("%s is refused with what can be done, and the project stays", async (name, content, reason) => {
+  writeFileSync(join(folder, name), content);
   await choose(page, "Thêm", "Mô hình từ máy…");
-  await pickFile("Hỏng.glb");
-  await page.getByRole("alert").getByText("mô hình bị hỏng").waitFor();
+  await pickFile(name);
+  await page.getByRole("alert").getByText(reason).waitFor();
+  await app.screenshot(`threed-${name}`);
   expect(await nodes()).toHaveLength(3);
 });
 

@@ -5,7 +5,7 @@
  */
 import { errorMessage } from "./loose-values.ts";
 
-export type FailureCode = DocumentCode | WorkbookCode | DeckCode | PdfCode | ThreedCode;
+export type FailureCode = DocumentCode | WorkbookCode | PdfCode | ThreedCode;
 
 type DocumentCode =
   /** The message is in the user's own words already. */
@@ -25,6 +25,8 @@ type DocumentCode =
   | "NO_DATA"
   /** Working on it takes more memory or time than it may. */
   | "TOO_HEAVY"
+  /** The document does not take an edit; the message says why. */
+  | "EDIT_REFUSED"
   | "BAD_PLACE"
   | "DRIVE_AWAY";
 
@@ -57,9 +59,6 @@ type WorkbookCode =
   /** Two edits that only two saves can store. */
   | "SAVE_BETWEEN"
   | "NOT_STORED";
-
-/** An op of a slide failed; the message names it. */
-type DeckCode = "EDIT_REFUSED";
 
 type PdfCode =
   /** Converting it needs the password. */

@@ -182,6 +182,7 @@ test("saving elsewhere: by dialog, to a folder, or not at all", async () => {
   expect(await save(view, text, { ...place, tenLuu: "../b.md" })).toEqual({
     ok: false,
     error: "markdown: no save target",
+    code: "BAD_PLACE",
   });
 });
 

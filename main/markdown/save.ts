@@ -60,7 +60,7 @@ async function save(
   using saving = new DisposableStack();
   let target = await resolveMarkdownSaveTarget(page, request, saving);
   if (target === "canceled") return { ok: true, canceled: true };
-  if (!target) return { ok: false, error: "markdown: no save target" };
+  if (!target) return { ok: false, error: "markdown: no save target", code: "BAD_PLACE" };
   const isAllowed =
     target !== previous ||
     (await view.guard.mayWrite(target, () => confirmOverwrite(dialogParent(page))));
