@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { mathmlToOmml } from "../new/mathml.ts";
+import { parseXml } from "../xml/nodes.ts";
 import { buildEquationBlock } from "./index.ts";
 
 const m = (name: string, ...content: string[]) => `<m:${name}>${content.join("")}</m:${name}>`;
@@ -40,4 +42,16 @@ test("two equations have MathML and no LaTeX", () => {
     `<math display="block">${one}</math><math display="block">${two}</math>`,
     undefined,
   ]);
+});
+
+// biome-ignore format: a table
+test.each([
+  ["<mrow><msup><mi>x</mi><mn>2</mn></msup><mo>-</mo><mn>4</mn></mrow>", "{x}^{2}-4"],
+  ["<mfrac><mn>19</mn><mn>4</mn></mfrac>", "\\frac{19}{4}"],
+  ["<semantics><msqrt><mn>16</mn></msqrt><annotation>no</annotation></semantics>", "\\sqrt{16}"],
+  ["<mover><mi>x</mi><mo>^</mo></mover>", "\\hat{x}"],
+  ["<mml:mi>sin</mml:mi><mml:mo>&#x2061;</mml:mo><mml:mi>x</mml:mi>", "\\sin x"],
+  ["<mo>(</mo><mtable><mtr><mtd><mn>1</mn></mtd><mtd><mn>2</mn></mtd></mtr></mtable><mo>)</mo>", "\\begin{pmatrix} 1 & 2 \\end{pmatrix}"],
+])("the web page's equation %s", (mathml, latex) => {
+  expect(display(mathmlToOmml(parseXml(`<math>${mathml}</math>`)))?.latex).toBe(latex);
 });

@@ -18,7 +18,7 @@ import {
   setLink,
 } from "../editing/insert.ts";
 import { breakPage } from "../editing/keys.ts";
-import { isWebAddress } from "../showing/elements.ts";
+import { isWebAddress } from "../model/schema.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 

@@ -94,8 +94,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     if (parcel) {
       const { slice, lost } = unpacked(parcel.getAttribute(PARCEL) ?? "", source);
       put(slice);
-      if (lost > 0) notices.note(filled(texts.notPasted, lost));
-      return;
+      return tellOf(lost);
     }
     const { doc, selection } = view.state;
     const set = marksAt(view.state);
@@ -110,12 +109,19 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       }
       return;
     }
-    const formatted = html ? await blocksOfHtml(html, { source, room, pPr, rPr: rPrOf(set) }) : [];
+    let missing = 0;
+    const miss = () => {
+      missing++;
+    };
+    const formatted = html
+      ? await blocksOfHtml(html, { source, room, pPr, rPr: rPrOf(set), miss })
+      : [];
     const lines = text
       ? text.split(/\r\n?|\n/).map(line => nodes.paragraph.create({ pPr }, inlineOf(line, set)))
       : [];
     const blocks = formatted.length > 0 ? formatted : lines;
     if (blocks.length > 0) put(openSlice(blocks));
+    tellOf(missing);
   }
 
   const taken = (view: EditorView, data: DataTransfer | null, asText = false) => {
@@ -141,6 +147,10 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       },
     },
   });
+}
+
+function tellOf(missing: number): void {
+  if (missing > 0) notices.note(filled(texts.notPasted, missing));
 }
 
 /** The pictures of a slice in formats that every document takes. */

@@ -16,9 +16,10 @@ import {
 import { readDocumentProtection } from "../../../../main/docx/parts/settings.ts";
 import { attributesIn } from "../../../../main/docx/xml/raw.ts";
 import { worded } from "../../common/index.ts";
+import { isWebAddress } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { decorationHolder, Layout } from "../paging/layout.ts";
-import { elementsFor, isWebAddress } from "../showing/elements.ts";
+import { elementsFor } from "../showing/elements.ts";
 import { Looks } from "../showing/looks.ts";
 import { Objects } from "../showing/objects.ts";
 import { texts } from "../texts.ts";

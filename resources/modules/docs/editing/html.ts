@@ -1,16 +1,19 @@
 /** HTML, from the clipboard or from the assistant, as blocks. Only its words and their plain looks come along. */
 import type { Mark, Node } from "prosemirror-model";
 import { bytesOf } from "../../../../main/common/base64.ts";
+import { mathmlToOmml } from "../../../../main/docx/new/mathml.ts";
+import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { type Picture, pictureOfFile } from "../../common/office-picture.ts";
 import { newListId } from "../model/lists.ts";
 import { type Changes, changed } from "../model/properties.ts";
-import { inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
+import { inlineOf, isWebAddress, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
-import { isWebAddress } from "../showing/elements.ts";
 import { linkLook, listChanges, type Type, typeChanges } from "./format.ts";
 import {
   equationNode,
   linkWrapper,
+  type NewCell,
+  ommlNode,
   pageBreakNode,
   pictureNode,
   type roomAt,
@@ -24,6 +27,8 @@ export interface Surroundings {
   readonly room: ReturnType<typeof roomAt>;
   readonly pPr: string;
   readonly rPr: string;
+  /** Called for each picture that does not come along. */
+  readonly miss?: () => void;
 }
 
 /** What the elements around a piece of HTML have said of it. */
@@ -49,10 +54,13 @@ const typeOfTag: Readonly<Record<string, Type>> = {
 
 export async function blocksOfHtml(
   html: string,
-  { source, room, pPr, rPr }: Surroundings,
+  { source, room, pPr, rPr, miss }: Surroundings,
 ): Promise<Node[]> {
   const { body } = new DOMParser().parseFromString(html, "text/html");
   const pictures = await picturesIn(body);
+  // A picture of one pixel only tells its server that somebody reads.
+  for (const image of body.querySelectorAll("img:not([width='1'], [width='0'])"))
+    if (!pictures.has(image)) miss?.();
 
   function blocksIn(parent: Element, around: Inherited): Node[] {
     const blocks: Node[] = [];
@@ -70,7 +78,10 @@ export async function blocksOfHtml(
           (line.length === 0 || /[ \n]$/.test(line.at(-1)?.text ?? line.at(-1)?.attrs.text ?? ""));
         line.push(...inlineOf(isAfterSpace ? text.replace(/^ /, "") : text, at.set));
       }
+      if (node instanceof MathMLElement) line.push(...equationIn(node, at.set));
       if (!(node instanceof HTMLElement) || UNSEEN.test(node.tagName)) return;
+      // Web pages show an equation by other means beside the one that they mean.
+      if (node.ariaHidden === "true" && node.parentElement?.querySelector("math")) return;
       const inside = inheritedIn(node, at, source);
       const isBlock = BLOCKS.test(node.tagName) || node instanceof HTMLTableElement;
       const leaf = leafOf(node, inside, pictures);
@@ -86,28 +97,34 @@ export async function blocksOfHtml(
   }
 
   function tableOf(table: HTMLTableElement, at: Inherited): Node[] {
-    /** For each column, how many more rows a cell from above takes. */
-    const taken: number[] = [];
+    /** By its first column: a cell from above, and how many more rows it takes. */
+    const above = new Map<number, { span: number; rows: number }>();
     const rows = [...table.rows]
       .filter(row => row.cells.length > 0)
       .map(row => {
-        const cells: { blocks: Node[]; span?: number }[] = [];
+        const cells: NewCell[] = [];
         let column = 0;
-        for (const cell of [...row.cells].slice(0, MOST_COLUMNS)) {
-          for (; (taken[column] ?? 0) > 0; column++) {
-            taken[column] = (taken[column] ?? 0) - 1;
-            cells.push({ blocks: [] });
+        const passMerged = () => {
+          for (let cell = above.get(column); cell?.rows; cell = above.get(column)) {
+            cell.rows--;
+            cells.push({ blocks: [], span: cell.span, merges: "continue" });
+            column += cell.span;
           }
+        };
+        for (const cell of [...row.cells].slice(0, MOST_COLUMNS)) {
+          passMerged();
           const span = Math.min(cell.colSpan, MOST_COLUMNS);
-          for (const end = column + span; column < end; column++) taken[column] = cell.rowSpan - 1;
           const inside = {
             pPr: "",
             set: at.set,
             room: { ...at.room, width: at.room.width / row.cells.length },
           };
-          cells.push({ blocks: blocksIn(cell, inheritedIn(cell, inside, source)), span });
+          const merges = cell.rowSpan > 1 ? "restart" : undefined;
+          cells.push({ blocks: blocksIn(cell, inheritedIn(cell, inside, source)), span, merges });
+          above.set(column, { span, rows: cell.rowSpan - 1 });
+          column += span;
         }
-        for (; column < taken.length; column++) taken[column] = (taken[column] ?? 0) - 1;
+        passMerged();
         return cells;
       });
     return rows.length > 0 ? [tableNode(rows, at.room.width, source)] : [];
@@ -120,6 +137,19 @@ export async function blocksOfHtml(
       ? [nodes.paragraph.create(), block]
       : block,
   );
+}
+
+/** An equation as its author wrote it, where the page tells that and it can be read, or else as it is shown. */
+function equationIn(math: Element, set: readonly Mark[]): Node[] {
+  const latex = math.querySelector("annotation[encoding='application/x-tex']")?.textContent;
+  try {
+    if (latex) return [equationNode(latex).mark(set)];
+  } catch {
+    // What it shows can still be read.
+  }
+  const element = tryParseXml(new XMLSerializer().serializeToString(math));
+  const omml = element && mathmlToOmml(element);
+  return omml ? [ommlNode(omml).mark(set)] : inlineOf(math.textContent ?? "", set);
 }
 
 /** Only pictures that stand in the HTML itself: nothing is fetched. */
@@ -195,6 +225,9 @@ function inheritedIn(element: HTMLElement, around: Inherited, source: Source): I
       ...typeOfTag[tagName],
       ...(isLight ? { bold: undefined } : style.fontWeight && { bold: true }),
       ...(style.fontStyle === "italic" && { italic: true }),
+      ...(/^su(?:b|per)$/.test(style.verticalAlign) && {
+        height: style.verticalAlign === "sub" ? "subscript" : "superscript",
+      }),
       ...(/underline/.test(style.textDecoration + style.getPropertyValue("--underline")) && {
         underline: true,
       }),

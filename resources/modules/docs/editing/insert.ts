@@ -72,8 +72,11 @@ export function pictureNode(
   });
 }
 
-export function equationNode(latex: string, standsAlone = false): Node {
-  const content = latexToOmml(latex);
+export const equationNode = (latex: string, standsAlone = false): Node =>
+  ommlNode(latexToOmml(latex), standsAlone);
+
+/** An equation with that content. */
+export function ommlNode(content: string, standsAlone = false): Node {
   const declared = { "xmlns:m": namespaces.m };
   const xml = standsAlone
     ? xmlElement("m:oMathPara", declared, xmlElement("m:oMath", {}, content))
@@ -84,6 +87,8 @@ export function equationNode(latex: string, standsAlone = false): Node {
 export interface NewCell {
   readonly blocks: readonly Node[];
   readonly span?: number;
+  /** Over several rows: the first cell, and those below it. */
+  readonly merges?: "restart" | "continue" | undefined;
 }
 
 /** A table with lines, as wide as it is told, in columns of one width. */
@@ -100,8 +105,10 @@ export function tableNode(
   const margins =
     '<w:tblCellMar><w:left w:w="108" w:type="dxa"/><w:right w:w="108" w:type="dxa"/></w:tblCellMar>';
   const open = `<w:tbl><w:tblPr><w:tblW w:w="${column * count}" w:type="dxa"/><w:tblBorders>${borders}</w:tblBorders>${margins}</w:tblPr><w:tblGrid>${`<w:gridCol w:w="${column}"/>`.repeat(count)}</w:tblGrid>`;
-  const cellOf = ({ blocks, span = 1 }: NewCell) => {
-    const merged = span > 1 ? `<w:gridSpan w:val="${span}"/>` : "";
+  const cellOf = ({ blocks, span = 1, merges }: NewCell) => {
+    const merged =
+      (span > 1 ? `<w:gridSpan w:val="${span}"/>` : "") +
+      (merges ? xmlElement("w:vMerge", { "w:val": merges }) : "");
     return nodes.cell.createAndFill(
       { open: `<w:tc><w:tcPr><w:tcW w:w="${column * span}" w:type="dxa"/>${merged}</w:tcPr>` },
       blocks,

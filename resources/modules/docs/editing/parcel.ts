@@ -18,6 +18,7 @@ import { changed } from "../model/properties.ts";
 import {
   type Brought,
   inlineOf,
+  isWebAddress,
   linkOf,
   marks,
   newId,
@@ -28,7 +29,6 @@ import {
 } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { withLooks } from "../model/table-look.ts";
-import { isWebAddress } from "../showing/elements.ts";
 import type { Looks } from "../showing/looks.ts";
 import { listChanges } from "./format.ts";
 import { linkWrapper, pageBreakNode } from "./insert.ts";

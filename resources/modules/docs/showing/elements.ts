@@ -3,7 +3,7 @@ import { type DOMOutputSpec, DOMSerializer, type Mark, type Node } from "prosemi
 import { ownAttribute } from "../../../../main/common/xml/patch.ts";
 import { hasPageBreak } from "../../../../main/docx/xml/raw.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
-import { pathOf } from "../model/schema.ts";
+import { isWebAddress, pathOf } from "../model/schema.ts";
 import type { Look } from "../model/table-look.ts";
 import { texts } from "../texts.ts";
 import { css, px } from "./css.ts";
@@ -99,8 +99,6 @@ export function elementsFor(looks: Looks, objects: Objects): DOMSerializer {
   };
   return new DOMSerializer(nodes, marks);
 }
-
-export const isWebAddress = (href: string) => /^(?:https?:\/\/|mailto:)/i.test(href);
 
 function signOf(xml: string, text: string): DOMOutputSpec {
   if (text === "\n" || text === "\v") return ["br"];

@@ -1,0 +1,74 @@
+import { EditorState } from "prosemirror-state";
+import { expect, test } from "vitest";
+import { readZip } from "../../../../main/common/zip.ts";
+import { newDocx } from "../../../../main/docx/new/index.ts";
+import {
+  field,
+  p,
+  pPr,
+  rPr,
+  say,
+  smallDocx,
+  val,
+  w,
+  within,
+} from "../../../../main/docx/testing.ts";
+import { readSource } from "../model/source.ts";
+import { bytesOfDocument } from "../saving/index.ts";
+import { Looks } from "../showing/looks.ts";
+import { packed, unpacked } from "./parcel.ts";
+import { putSlice } from "./slices.ts";
+
+const png = "data:image/png;base64,UE5H";
+const drawn = (blip: string) =>
+  `<w:r><w:drawing><wp:inline><a:graphic><pic:pic><pic:blipFill>${blip}</pic:blipFill></pic:pic></a:graphic></wp:inline></w:drawing></w:r>`;
+
+/** The parts of a new document into which everything in a body has been copied; `forge` changes it on the way. */
+async function pasted(body: string, forge = (json: string) => json) {
+  const from = await readSource(
+    await smallDocx(
+      body,
+      {
+        "word/styles.xml": `<w:styles>${w("style", 'type="paragraph" styleId="Lớn"', rPr(val("sz", 40)))}</w:styles>`,
+        "word/numbering.xml": `<w:numbering>${w("abstractNum", 'abstractNumId="3"', w("lvl", 'ilvl="0"', val("numFmt", "decimal"), val("lvlText", "Câu %1.")))}${w("num", 'numId="7"', val("abstractNumId", 3))}</w:numbering>`,
+        "word/footnotes.xml": `<w:footnotes>${w("footnote", 'id="2"', p(say("chú thích")))}</w:footnotes>`,
+      },
+      ["notes", "footnotes", "footnotes.xml"],
+    ),
+  );
+  const to = await readSource(newDocx());
+  const all = from.doc.slice(1, from.doc.content.size - 1);
+  const json = forge(packed(all, "", new Looks(from.source), new Map([["png", png]])));
+  const { slice, lost } = unpacked(json, to.source);
+  const { doc } = putSlice(EditorState.create({ doc: to.doc }).tr, slice);
+  const parts = await readZip(await bytesOfDocument(doc, to.source));
+  return { lost, textOf: (name: string) => new TextDecoder().decode(parts.get(`word/${name}`)) };
+}
+
+// biome-ignore format: a table
+test.each<[what: string, body: string, part: string, wanted: string]>([
+  ["a formula", p("<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>"), "document.xml", "<m:r><m:t>x</m:t></m:r></m:oMath>"],
+  ["an index", p(say("2", val("vertAlign", "subscript"))), "document.xml", val("vertAlign", "subscript")],
+  ["the size of a style", p(pPr(val("pStyle", "Lớn")), say("to")), "document.xml", val("sz", 40)],
+  ["a tab stop", p(pPr(within("tabs")(w("tab", 'val="left" pos="2551"'))), say("a")), "document.xml", '<w:tab w:val="left" w:pos="2551"/>'],
+  ["the text of a list's numbers", p(pPr(within("numPr")(val("numId", 7))), say("a")), "numbering.xml", "Câu %1."],
+  ["a footnote", p(w("r", "", w("footnoteReference", 'id="2"'))), "footnotes.xml", "chú thích"],
+  ["a picture", p(drawn('<a:blip r:embed="png"/>')), "_rels/document.xml.rels", "media/rId"],
+  ["the text of a field", p(field("DATE", say("5/9"))), "document.xml", ">5/9<"],
+])("%s comes along into another document", async (_, body, part, wanted) => {
+  const { lost, textOf } = await pasted(body);
+  expect(textOf(part).replaceAll("\n", "")).toContain(wanted);
+  expect(lost).toBe(0);
+});
+
+test("what needs another part of its file is counted, and nothing forged gets into the document", async () => {
+  const chart = p(drawn('<a:blip r:embed="unknown"/>'));
+  expect((await pasted(chart + p(say("a")))).lost).toBe(1);
+  const forged = await pasted(p(say("CHỖ", val("color", "FF0000"))), json =>
+    json
+      .replace("FF0000", 'FF0000\\"/></w:rPr><w:instrText>DDEAUTO</w:instrText><w:rPr><w:b w:x=\\"')
+      .replace('"open":"<w:p>"', '"open":"<w:altChunk r:id=\\"x\\"/><w:p>"'),
+  );
+  expect(forged.textOf("document.xml")).toContain(">CHỖ<");
+  expect(forged.textOf("document.xml")).not.toMatch(/DDEAUTO|altChunk/);
+});
