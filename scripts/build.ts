@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { bundleProcess } from "./bundle.ts";
 import { isFresh } from "./fresh.ts";
+import { bundleNotices } from "./notices.ts";
 import { pages } from "./pages.ts";
 
 const top = fileURLToPath(new URL("..", import.meta.url));
@@ -42,6 +43,7 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
       build: {
         outDir: join(top, "dist", name),
         emptyOutDir: true,
+        license: { fileName: bundleNotices },
         target: "es2024",
         // Pages are read from this computer's disk.
         chunkSizeWarningLimit: 2000,

@@ -7,6 +7,7 @@ import { dirname, join, relative, sep } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import type { Plugin } from "vite";
 import { isFresh } from "./fresh.ts";
+import { bundleNotices } from "./notices.ts";
 
 const top = fileURLToPath(new URL("..", import.meta.url));
 const folder = join(top, "dist", "process");
@@ -50,6 +51,7 @@ export async function bundleProcess({ stale = false } = {}): Promise<void> {
       outDir: folder,
       // A Tavri that is running loads some of its chunks late: they stay for a day.
       emptyOutDir: false,
+      license: { fileName: bundleNotices },
       target: "es2024",
       minify: false,
       sourcemap: true,

@@ -2,6 +2,7 @@
  * Lays the application out as it is installed, for this computer's system, in `dist/Tavri`:
  *
  *     Tavri              the program
+ *     NOTICES.txt        the licences of what others have written
  *     resources/
  *       ban.json         its version
  *       templates/
@@ -27,6 +28,7 @@ import lock from "../package-lock.json" with { type: "json" };
 import { buildPages } from "./build.ts";
 import { bundleProcess } from "./bundle.ts";
 import { top } from "./desktop.ts";
+import { noticesOf } from "./notices.ts";
 import { pages } from "./pages.ts";
 
 const suffix = process.platform === "win32" ? ".exe" : "";
@@ -49,7 +51,9 @@ export async function layOutApplication(folder: string): Promise<string> {
   const app = join(resources, "app");
   mkdirSync(app, { recursive: true });
 
-  for (const path of [...code, ...packagesAtWork()]) copy(join(top, path), join(app, path));
+  const packages = packagesAtWork();
+  for (const path of [...code, ...packages]) copy(join(top, path), join(app, path));
+  writeFileSync(join(folder, "NOTICES.txt"), noticesOf(top, packages));
   copy(process.execPath, join(app, `node${suffix}`));
   copy(join(top, "resources", "templates"), join(resources, "templates"));
   for (const { name } of pages.filter(page => page.name.startsWith("modules/"))) {
