@@ -1,7 +1,7 @@
 /** What the assistant remembers of looks: beside a deck its style, and in the per-user folder named templates. */
 import { existsSync } from "node:fs";
 import { readdir } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import { readJsonOrNull, writeJsonAtomic } from "../../common/json-file.ts";
 import { errorMessage, recordOf, stringOf } from "../../common/loose-values.ts";
@@ -20,7 +20,8 @@ function cleanNameOf(name: unknown): string {
 
 export const sidecarChannels: DeckChannels = {
   async "ai:save-sidecar"({ path }, style) {
-    if (!path.endsWith(".pptx")) return { ok: false };
+    // A folder that is gone is not made again: the next save would take it for the deck's.
+    if (!path.endsWith(".pptx") || !existsSync(dirname(path))) return { ok: false };
     return writeJsonAtomic(path.replace(/\.pptx$/, ".styleskill.json"), style).then(
       () => ({ ok: true }),
       () => ({ ok: false }),
