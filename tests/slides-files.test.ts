@@ -122,10 +122,10 @@ test.each([
   await closeOnlyTab(app);
 });
 
-test.each(["slides", "markdown", "threed"] as const)(
+test.each(["slides", "markdown"] as const)(
   "%s: a file that is gone is not taken for a blank document",
   async kind => {
-    await app.page.evaluate(kind => tavri.docTabs.open(kind, "/mất/bài.pptx"), kind);
+    await app.page.evaluate(kind => tavri.docTabs.open(kind, "/mất/bài"), kind);
     const page = await showOnlyTab(app, kind);
     await page.getByText(/^Không (mở|đọc) được/).waitFor();
     await app.screenshot(`gone-${kind}`);

@@ -109,3 +109,8 @@ test("the scene is exported, saved when its tab closes, and opens again", async 
   await expect.poll(nodes).toEqual(["Vòng", "Kim tự tháp (mẫu)", "Tim"]);
   expect(await page.getByRole("alert").count()).toBe(0);
 });
+
+test("a project whose file is gone is not taken for a new one", async () => {
+  page = await app.openDocument("threed", join(folder, "mất.tv3d"));
+  await page.getByText("Không mở được dự án này").waitFor();
+});
