@@ -47,7 +47,9 @@ function animationFaults(slide: string): string[] {
   const shapes = new Map(
     allXmls(slide, "p:sp").map(shape => [ownAttribute(elementXml(shape, "p:cNvPr"), "id"), shape]),
   );
-  return allXmls(slide, "p:spTgt").flatMap(target => {
+  // The controls of films and sounds work inside groups.
+  const effects = slide.replace(/<p:(cMediaNode|cmd)\b.*?<\/p:\1>/gs, "");
+  return allXmls(effects, "p:spTgt").flatMap(target => {
     const id = ownAttribute(target, "spid") ?? "";
     const last = ownAttribute(elementXml(target, "p:pRg"), "end");
     const count = childXmls(elementXml(shapes.get(id) ?? "", "p:txBody") ?? "", "a:p").length;

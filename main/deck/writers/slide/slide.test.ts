@@ -4,6 +4,7 @@ import { alternatives, timing } from "../../testing/edited-deck.ts";
 import { schoolPackage } from "../../testing/school-deck.ts";
 import {
   advanceTimeOf,
+  giveAnimationsToGroup,
   listMastersAndLayouts,
   loadMasterOrLayoutView,
   pruneTiming,
@@ -49,6 +50,16 @@ test.each([
   [alternatives(timing(2)), ""],
 ])("the animations of a shape that is gone go with it: %#", (before, after) => {
   expect(pruneTiming(suffix(before), new Set(["2"]))).toBe(suffix(after));
+});
+
+test("a new group plays the animations of its members, but a film in it keeps its controls", () => {
+  const film = `<p:cMediaNode><p:tgtEl><p:spTgt spid="3"/></p:tgtEl></p:cMediaNode>`;
+  const given = giveAnimationsToGroup(
+    suffix(timing(2, 3, 4).replace("</p:tnLst>", `${film}$&`)),
+    new Set(["2", "3"]),
+    "7",
+  );
+  expect(Array.from(given.matchAll(/ spid="(\d)"/g), ([, id]) => id).join("")).toBe("77434");
 });
 
 test("a layout is listed after its master, and shown with the master's places and shapes", () => {

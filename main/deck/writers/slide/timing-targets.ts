@@ -90,39 +90,40 @@ export function followParagraphs(
   return pruneTiming(splice(suffix, span, moved), new Set([NOTHING]));
 }
 
+/** Edits what the effects of a timing play on. The controls of films and sounds are none: they work inside groups. */
+function editEffectTargets(timing: string, edit: (target: string) => string): string {
+  const controls = ["p:cMediaNode", "p:cmd"].flatMap(name => elementSpans(timing, name));
+  return editSpans(timing, elementSpans(timing, "p:spTgt"), (target, _, { start, end }) =>
+    controls.some(one => one.start < start && end < one.end) ? target : edit(target),
+  );
+}
+
 /** A slide's `bodySuffix` in which a new group plays the animations of its members; of a text's paragraphs, the first one's. */
 export function giveAnimationsToGroup(
   suffix: string,
   members: ReadonlySet<string>,
   groupId: string,
 ): string {
-  const span = findSlideBlock(suffix, "p:timing");
-  if (!span || shapeIdsNamedIn(sliceOf(suffix, span)).isDisjointFrom(members)) return suffix;
+  const isMember = (xml: string | undefined) => members.has(ownAttribute(xml, "spid") ?? "");
   const firsts = new Map<string, number>();
-  for (const target of elementSpans(suffix, "p:spTgt").map(one => sliceOf(suffix, one))) {
+  for (const target of elementSpans(suffix, "p:spTgt").map(span => sliceOf(suffix, span))) {
     const id = ownAttribute(target, "spid") ?? "";
-    const [first] = paragraphsOf(target) ?? [];
-    if (members.has(id) && first !== undefined)
-      firsts.set(id, Math.min(first, firsts.get(id) ?? first));
+    const [first = Number.POSITIVE_INFINITY] = paragraphsOf(target) ?? [];
+    if (isMember(target)) firsts.set(id, Math.min(first, firsts.get(id) ?? first));
   }
   let result = suffix;
   for (const [id, first] of firsts)
     result = followParagraphs(result, id, new Map([[first, first]]));
-  const block = findSlideBlock(result, "p:timing");
-  if (!block) return result;
+  const span = findSlideBlock(result, "p:timing");
+  if (!span || firsts.size === 0) return suffix;
   // An effect names its build, which only single shapes have.
-  const unbuilt = editElements(sliceOf(result, block), "p:bldLst", list =>
-    editList(list, build => (members.has(ownAttribute(build, "spid") ?? "") ? "" : build)),
-  ).replace(/<p:cTn\b[^<>]*\sgrpId=[^<>]*>/g, (tag, at: number, timing: string) => {
-    const target = elementXml(timing.slice(at), "p:spTgt");
-    return members.has(ownAttribute(target, "spid") ?? "")
-      ? withAttributes(tag, { grpId: null })
-      : tag;
-  });
-  const given = editElements(unbuilt, "p:spTgt", target =>
-    members.has(ownAttribute(target, "spid") ?? "")
-      ? xmlElement("p:spTgt", { spid: groupId })
-      : target,
+  const unbuilt = editElements(sliceOf(result, span), "p:bldLst", list =>
+    editList(list, build => (isMember(build) ? "" : build)),
+  ).replace(/<p:cTn\b[^<>]*\sgrpId=[^<>]*>/g, (tag, at: number, timing: string) =>
+    isMember(elementXml(timing.slice(at), "p:spTgt")) ? withAttributes(tag, { grpId: null }) : tag,
   );
-  return splice(result, block, given);
+  const given = editEffectTargets(unbuilt, target =>
+    isMember(target) ? xmlElement("p:spTgt", { spid: groupId }) : target,
+  );
+  return splice(result, span, given);
 }
