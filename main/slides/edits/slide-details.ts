@@ -88,9 +88,11 @@ export const slideDetailChannels: DeckChannels = {
   },
 
   "slides:get-animations": about([], slide =>
-    readSlideAnimations(slide).flatMap(({ spid, ...entry }) => {
+    readSlideAnimations(slide).flatMap(({ spid, isControl, ...entry }) => {
       const element = slide.elements.find(one => elementShapeId(one) === spid);
-      return element ? [{ sourceId: element.id, targetName: nameOf(element), ...entry }] : [];
+      return element && !isControl
+        ? [{ sourceId: element.id, targetName: nameOf(element), ...entry }]
+        : [];
     }),
   ),
   "slides:set-animations": (session, { slideIndex, items }) =>

@@ -94,7 +94,7 @@ export const propertyOps: OpGroup = {
     if (items.length > 0 && entries.length === 0)
       refuse(op, `no item names an element on slide ${index}.`);
     return () => {
-      // Other programs animate the children of groups, which no list of a slide's elements shows.
+      // No list of effects shows what plays films, nor the children of groups, which other programs animate.
       const known = new Set([
         ...entries.map(({ spid }) => spid),
         ...slide.elements.map(elementShapeId),
@@ -102,7 +102,7 @@ export const propertyOps: OpGroup = {
       const old = readSlideAnimations(slide);
       writeSlideAnimations(
         slide,
-        withUnseen(old, entries, ({ spid }) => known.has(spid)),
+        withUnseen(old, entries, ({ spid, isControl }) => !isControl && known.has(spid)),
       );
       return { after: { count: entries.length } };
     };

@@ -263,6 +263,18 @@ test("a strict document gets its new comments beside the old ones", () => {
   expect(partsIn(opened, "comments")).toHaveLength(1);
 });
 
+test("what plays a film is no effect, and stays when the effects change", () => {
+  const opened = edited(deckOf(shape(2) + shape(3)), {
+    op: "setAnimations",
+    items: ["e_2", "e_3"].map(fade),
+  });
+  const slide = firstSlide(opened);
+  slide.bodySuffix = slide.bodySuffix.replace(`presetClass="entr"`, `presetClass="mediacall"`);
+  edited(opened, { op: "setAnimations", items: [fade("e_2")] });
+  const [control, ...effects] = writers.readSlideAnimations(slide);
+  expect([control?.isControl, effects.map(({ spid }) => spid)]).toEqual([true, [2]]);
+});
+
 test("notes keep their lines, also the breaks and empty paragraphs of other programs", () => {
   const { archive } = edited(
     deckOf(""),

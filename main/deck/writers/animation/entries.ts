@@ -46,6 +46,8 @@ export interface AnimationEntry {
   paragraph?: number;
   /** Without its closing " E". */
   motionPath?: string;
+  /** It plays or pauses a film or sound, and changes nothing that is seen. */
+  isControl?: true;
 }
 
 /** The effect of the table that stands for a preset; one that it lacks reads as the plainest of its class. */

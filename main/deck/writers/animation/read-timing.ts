@@ -7,7 +7,7 @@ import {
   type XmlSpan,
 } from "../../../common/xml/tags.ts";
 import type { SlideModel } from "../../model/index.ts";
-import { defined, integerOf, parseIntOr } from "../../reader/values.ts";
+import { defined, flag, integerOf, parseIntOr } from "../../reader/values.ts";
 import { largestNumber } from "../package/parts.ts";
 import {
   type AnimationEntry,
@@ -94,6 +94,7 @@ function readEntry(node: string): AnimationEntry | undefined {
       effect === "appear" || effect === "disappear" ? 0 : durationOf(node.slice(node.indexOf(">"))),
     delayMs: 0,
     paragraph: integerOf(inner("p:pRg", "st") ?? inner("p:pgRg", "st")),
+    isControl: flag(ownAttribute(node, "presetClass") === "mediacall"),
     motionPath: effect === "motionPath" ? path.trim().replace(/E$/, "").trim() : undefined,
   });
 }
