@@ -58,7 +58,7 @@ function computableOf(view: SheetsView, id: string): WorkingCopy {
 /** The page names sheets by their ids, the sidecar by their names. */
 async function recalculate(
   view: SheetsView,
-  { sessionId, edits, reads, hidden }: RecalcRequest,
+  { sessionId, edits, reads }: RecalcRequest,
 ): Promise<RecalcResult> {
   const { snapshotPath, sheetNames } = computableOf(view, sessionId);
   const named = <T extends { sheetId: string }>({ sheetId, ...rest }: T) => {
@@ -70,7 +70,6 @@ async function recalculate(
     path: snapshotPath,
     edits: edits.map(named),
     reads: reads.map(named),
-    hidden: hidden?.map(named),
   });
   const sheetIds = new Map([...sheetNames].map(([id, name]) => [name, id]));
   return {

@@ -5,12 +5,9 @@
 import { z } from "zod";
 import { compiled, flag, natural, number, text, uuid } from "../../workbook/records/fields.ts";
 import {
-  ArraySize,
   CellRange,
-  CellValue,
   FormulaCellsRequest,
   FormulaCellsResult,
-  HiddenRows,
   MediaRequest,
   MediaResult,
   RangeReadRequest,
@@ -63,16 +60,8 @@ const namedCell = { sheet: text, row: natural, column: natural };
 /** `edits` are all that was typed since the file was opened: a request owes nothing to the one before. */
 export const RecalcCellsRequest = z.object({
   path: text,
-  edits: z.array(
-    z.object({
-      ...namedCell,
-      input: text,
-      kept: CellValue.optional(),
-      arraySize: ArraySize.optional(),
-    }),
-  ),
+  edits: z.array(z.object({ ...namedCell, input: text })),
   reads: z.array(z.object({ sheet: text, range: CellRange })),
-  hidden: z.array(HiddenRows.extend({ sheet: text })).optional(),
 });
 export type RecalcCellsRequest = z.infer<typeof RecalcCellsRequest>;
 

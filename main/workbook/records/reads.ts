@@ -178,19 +178,12 @@ export type FormulaCellsResult = z.infer<typeof FormulaCellsResult>;
 export const ArraySize = z.strictObject({ rows: z.int().min(1), columns: z.int().min(1) });
 export type ArraySize = z.infer<typeof ArraySize>;
 
-/** The rows of a sheet that are hidden now, and whether a filter may be what hides them. */
-export const HiddenRows = z.strictObject({ rows: listUpTo(rowIndex, 100_000), filtered: flag });
-export type HiddenRows = z.infer<typeof HiddenRows>;
-
 /** What the user typed into a cell: a formula, or a constant with "." before its decimals; "'" begins a text. */
 export const RecalcEdit = z.strictObject({
   sheetId,
   row: rowIndex,
   column: columnIndex,
   input: textUpTo(32_767),
-  /** Of a formula of the file that has only moved: the result that it keeps where it cannot be computed. */
-  kept: CellValue.optional(),
-  arraySize: ArraySize.optional(),
 });
 export type RecalcEdit = z.infer<typeof RecalcEdit>;
 
@@ -202,8 +195,6 @@ export const RecalcRequest = z
     sessionId: uuid,
     edits: listUpTo(RecalcEdit, 10_000),
     reads: listUpTo(RecalcRead, 200),
-    /** Of the sheets in which they may differ from the file's. */
-    hidden: listUpTo(HiddenRows.extend({ sheetId }), 1000).optional(),
   })
   .superRefine(({ reads }, context) => {
     const ranges = reads.map(read => read.range);

@@ -1,35 +1,23 @@
-import { isDeepStrictEqual } from "node:util";
-import type {
-  ArraySize,
-  CellValue,
-  HiddenRows,
-  Uncomputed,
-} from "../../../main/workbook/records/index.ts";
+import type { CellValue, Uncomputed } from "../../../main/workbook/records/index.ts";
 import { lastRow } from "../../../main/workbook/references/a1.ts";
 import { heightOf, sizeOf, widthOf } from "../../../main/workbook/references/ranges.ts";
 import type { Book } from "../book/book.ts";
-import {
-  cellsOf,
-  type Formula,
-  Formulas,
-  followsClock,
-  isSubtotal,
-  largestArray,
-} from "./formulas.ts";
+import { cellsOf, type Formula, Formulas, followsClock } from "./formulas.ts";
 import { isFormulaInput, readInput, type TypedValue } from "./input.ts";
 import { type Area, areaOfCell, holds, type Key, keyOf, placeOf } from "./places.ts";
 import type { Scope } from "./scope.ts";
 import { Grid, type Scalar, scalarOf } from "./values.ts";
 
-/** What stands in a cell now. With `kept` it is a formula of the file that has moved there, and this was its result. */
-export interface Input {
+/** What was typed into a cell. */
+interface Edit extends TypedValue {
   readonly input: string;
-  readonly kept?: CellValue;
-  readonly arraySize?: ArraySize;
+  readonly formula?: Formula;
 }
 
-interface Edit extends Input, TypedValue {
-  readonly formula?: Formula;
+interface HiddenRows {
+  readonly rows: ReadonlySet<number>;
+  /** Whether a filter may be what hides them. */
+  readonly filtered: boolean;
 }
 
 /** A workbook with what was typed into it. It knows which formulas are out of date, and computes none. */
@@ -50,8 +38,7 @@ export class Draft {
   #minute = 0;
   /** The last column that was typed into, on any sheet. */
   #lastTyped = 0;
-  /** By sheet, where they are not those of the file. */
-  #hidden: ReadonlyMap<number, HiddenRows> = new Map();
+  readonly #hidden = new Map<number, HiddenRows>();
 
   /** `isOutdated`: the results of the file are only for want of better ones. */
   constructor(book: Book, stored: Formulas, isOutdated = false) {
@@ -63,27 +50,18 @@ export class Draft {
     if (isOutdated) for (const formula of stored.byCell.values()) this.stale.add(formula);
   }
 
-  type(key: Key, { input, kept, arraySize }: Input): void {
-    const before = this.edits.get(key);
-    if (before?.input === input && before.kept === kept) return;
+  type(key: Key, input: string): void {
+    if (this.edits.get(key)?.input === input) return;
     const replaced = this.formulaAt(key);
     if (replaced?.key === key) this.stale.delete(replaced);
     this.results.delete(key);
     this.uncomputed.delete(key);
-    const fills = arraySize && arrayAt(key, arraySize);
-    const formula = isFormulaInput(input) ? this.#typed.add(key, input, fills) : undefined;
-    const typed = formula ? { value: kept ?? null } : readInput(input, this.book);
-    this.edits.set(key, { input, kept, formula, ...typed });
-    this.#lastTyped = Math.max(this.#lastTyped, (fills ?? areaOfCell(key)).endColumn);
+    const formula = isFormulaInput(input) ? this.#typed.add(key, input) : undefined;
+    const typed = formula ? { value: null } : readInput(input, this.book);
+    this.edits.set(key, { input, formula, ...typed });
+    this.#lastTyped = Math.max(this.#lastTyped, placeOf(key).column);
     this.#show(key, typed.value);
     this.outdate([key]);
-  }
-
-  /** Subtotals leave hidden rows out, so they are out of date when others are hidden. */
-  hide(hidden: ReadonlyMap<number, HiddenRows>): void {
-    if (isDeepStrictEqual(hidden, this.#hidden)) return;
-    this.#hidden = hidden;
-    this.#outdateAll(isSubtotal);
   }
 
   /** What asks for the day or the time is out of date a minute later, also since the file was saved. */
@@ -91,20 +69,16 @@ export class Draft {
     const minute = Math.floor(Date.now() / 60_000);
     if (minute === this.#minute) return;
     this.#minute = minute;
-    this.#outdateAll(followsClock);
-  }
-
-  #outdateAll(test: (formula: Formula) => boolean): void {
     const all = [...this.#stored.byCell.values(), ...this.#typed.byCell.values()];
-    this.outdate(all.filter(test).map(({ key }) => key));
+    this.outdate(all.filter(followsClock).map(({ key }) => key));
   }
 
-  hiddenIn(sheet: number): { rows: ReadonlySet<number>; filtered: boolean } {
-    const known = this.#hidden.get(sheet);
-    if (known) return { rows: new Set(known.rows), filtered: known.filtered };
-    const settings = this.book.sheets[sheet]?.cells.rowSettings.values() ?? [];
-    const rows = [...settings].flatMap(({ row, hidden }) => (hidden ? row : []));
-    return { rows: new Set(rows), filtered: !!this.scope.filtered[sheet] };
+  hiddenIn(sheet: number): HiddenRows {
+    return this.#hidden.getOrInsertComputed(sheet, () => {
+      const settings = this.book.sheets[sheet]?.cells.rowSettings.values() ?? [];
+      const rows = [...settings].flatMap(({ row, hidden }) => (hidden ? row : []));
+      return { rows: new Set(rows), filtered: !!this.scope.filtered[sheet] };
+    });
   }
 
   /** Forgets an edit. False where it has reached others, whose results in the file are to come back. */
@@ -113,7 +87,7 @@ export class Draft {
       ({ readers }) => readers.around(key).length > 0,
     );
     if (!this.#isOutdated && (isRead || this.#stored.byCell.has(key))) return false;
-    this.type(key, { input: "" });
+    this.type(key, "");
     this.edits.delete(key);
     this.#show(key, this.storedAt(key)?.value ?? null);
     this.outdate([key]);
@@ -140,8 +114,6 @@ export class Draft {
   }
 
   formulaAt(key: Key): Formula | undefined {
-    const typed = this.#typed.byCell.get(key);
-    if (typed?.fills && this.edits.get(typed.key)?.formula === typed) return typed;
     const edit = this.edits.get(key);
     return edit ? edit.formula : this.#stored.byCell.get(key);
   }
@@ -154,8 +126,7 @@ export class Draft {
 
   /** The result that a formula keeps where it cannot be computed; nothing for one that never had any. */
   keptAt(key: Key): CellValue | undefined {
-    const edit = this.edits.get(key);
-    return edit ? edit.kept : (this.storedAt(key)?.value ?? undefined);
+    return this.edits.has(key) ? undefined : (this.storedAt(key)?.value ?? undefined);
   }
 
   formatAt(key: Key): string {
@@ -205,12 +176,6 @@ export class Draft {
         put(keyOf(area.sheet, cell.row, cell.column), cell.value);
     for (const key of keysWithin(area, this.edits)) put(key, this.edits.get(key)?.value ?? null);
   }
-}
-
-function arrayAt(key: Key, { rows, columns }: ArraySize): Area {
-  const cell = areaOfCell(key);
-  if (rows * columns > largestArray) return cell;
-  return { ...cell, endRow: cell.startRow + rows - 1, endColumn: cell.startColumn + columns - 1 };
 }
 
 /** The keys of a map that lie in an area, found by going through whichever is smaller. */

@@ -26,13 +26,13 @@ const calls = (...names: string[]) => {
   return (formula: Formula | undefined) => !!formula && !formula.functions.isDisjointFrom(wanted);
 };
 
-/** Its result depends on which rows are hidden. */
+/** It leaves out others of its kind. */
 export const isSubtotal = calls("AGGREGATE", "SUBTOTAL");
 
 /** Its result is another one each day, though nothing is edited. */
 export const followsClock = calls("NOW", "TODAY");
 
-export const largestArray = 100_000;
+const largestArray = 100_000;
 
 /** How many formulas are read before others get their turn. */
 const atOnce = 250;

@@ -11,7 +11,7 @@ import { daysTo1904 } from "../../../main/workbook/worksheet/serial-dates.ts";
 import type { Book } from "../book/book.ts";
 import { on } from "../package/xml.ts";
 import { compute } from "./compute.ts";
-import { Draft, type Input } from "./draft.ts";
+import { Draft } from "./draft.ts";
 import { type Formulas, readFormulas } from "./formulas.ts";
 import { type Key, keyOf, placeOf, wholeSheet } from "./places.ts";
 import { readScope } from "./scope.ts";
@@ -54,13 +54,17 @@ export class Recalculator {
   }
 
   /** The cells of the reads after the edits. */
-  recalculate({ edits, reads, hidden = [] }: Omit<RecalcCellsRequest, "path">) {
+  recalculate({ edits, reads }: Omit<RecalcCellsRequest, "path">) {
     return this.#inTurn(async (): Promise<RecalcCellsResult["cells"]> => {
       const areas = reads.map(({ sheet, range }) => ({ ...range, sheet: this.#indexOf(sheet) }));
       const draft = await this.#draftWith(
-        new Map(edits.map(edit => [keyOf(this.#indexOf(edit.sheet), edit.row, edit.column), edit])),
+        new Map(
+          edits.map(({ sheet, row, column, input }) => [
+            keyOf(this.#indexOf(sheet), row, column),
+            input,
+          ]),
+        ),
       );
-      draft.hide(new Map(hidden.map(({ sheet, ...rows }) => [this.#indexOf(sheet), rows])));
       await compute(draft, areas);
       const values = new Map<Key, CellValue>();
       for (const area of areas) draft.collect(area, values);
@@ -103,7 +107,7 @@ export class Recalculator {
   }
 
   /** When an edit that reached other cells is taken back, all begins anew, so that they show the file's own values again. */
-  async #draftWith(inputs: ReadonlyMap<Key, Input>): Promise<Draft> {
+  async #draftWith(inputs: ReadonlyMap<Key, string>): Promise<Draft> {
     if (!this.#isOutdated) await this.#supplyAll();
     const kept = this.#draft;
     const goesOn = kept?.edits.keys().every(key => inputs.has(key) || kept.takeBack(key));

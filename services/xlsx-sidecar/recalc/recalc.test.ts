@@ -119,20 +119,6 @@ test.each([
   },
 );
 
-test("so it does when the formula has moved, but not when it was typed", async () => {
-  const path = await packageOf(book({ S: "" }));
-  const results = async (kept?: number) => {
-    const edits = [
-      { sheet: "S", ...at("A2"), input: '=GETPIVOTDATA("x",C1)', kept },
-      { sheet: "S", ...at("B2"), input: "=IFERROR(A2+1,0)", kept: 9 },
-    ];
-    const reads = [{ sheet: "S", range: range("A2:B2") }];
-    return (await sidecar.recalcCells({ path, edits, reads })).cells.map(cell => cell.formatted);
-  };
-  expect(await results(5)).toEqual(["5", "6"]);
-  expect(await results()).toEqual(["#NAME?", "0"]);
-});
-
 test("arrays fill their cells, and subtotals leave out subtotals and hidden rows", async () => {
   const sheet = cells({
     A1: 1,
@@ -147,35 +133,18 @@ test("arrays fill their cells, and subtotals leave out subtotals and hidden rows
   expect(await shown(path, { A1: "5" }, "A1:B5")).toMatchObject({ B1: "10", B2: "4", A5: "7" });
 });
 
-test("an array formula that has moved still reads its ranges whole, and fills its cells", async () => {
-  const path = await packageOf(book({ S: cells({ A1: 3, A2: 4 }) }));
-  const arraySize = { rows: 2, columns: 1 };
-  const edits = [
-    { sheet: "S", ...at("B5"), input: "=A1:A2*2", kept: 0, arraySize },
-    { sheet: "S", ...at("B6"), input: "0" },
-  ];
-  const reads = [{ sheet: "S", range: range("B5:B6") }];
-  expect((await sidecar.recalcCells({ path, edits, reads })).cells).toMatchObject([
-    { number: 6 },
-    { number: 8 },
-  ]);
-});
-
-test("subtotals follow the rows that are hidden since the file was saved", async () => {
-  const totals = { A3: stored("SUBTOTAL(9,A1:A2)", 7), A4: stored("SUBTOTAL(109,A1:A2)", 7) };
-  const path = await packageOf(
-    book({ S: cells({ A1: 3, A2: 4, ...totals, A5: stored("A3*2", 14) }) }),
-  );
-  const reads = [{ sheet: "S", range: range("A3:A5") }];
-  for (const [hidden, results] of [
-    [[{ sheet: "S", rows: [0], filtered: true }], [4, 4, 8]],
-    [[{ sheet: "S", rows: [1], filtered: false }], [7, 3, 14]],
-    [[], [7, 7, 14]],
-  ] satisfies [unknown, number[]][]) {
-    const reply = await sidecar.recalcCells({ path, edits: [], reads, hidden });
-    expect(reply.cells.map(cell => cell.number)).toEqual(results);
-  }
-});
+test.each([
+  ["", "7 4"],
+  ['<autoFilter ref="A1:A2"><filterColumn colId="0"/></autoFilter>', "4 4"],
+])(
+  "a row that is hidden stays in a plain subtotal unless a filter %j hides it",
+  async (filter, sums) => {
+    const sheet = cells({ A1: 3, A2: 4 }).replace('<row r="1"', '<row r="1" hidden="1"');
+    const path = await packageOf(book({ S: sheet + filter }));
+    const input = '=SUBTOTAL(9,A1:A2)&" "&SUBTOTAL(109,A1:A2)';
+    expect(await shown(path, { C1: input }, "C1")).toEqual({ C1: sums });
+  },
+);
 
 test("the day is that of today, though nothing was edited since the file was saved", async () => {
   const sheet = cells({ A1: stored("TODAY()", 42000), B1: stored('TEXT(A1,"dd/mm/yyyy")', 0) });
