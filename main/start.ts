@@ -11,6 +11,7 @@ import { setLanguage } from "./common/translator.ts";
 import { registerAiIpc, setRescueFetch } from "./docs-main/ai/index.ts";
 import { registerAttachmentChannels } from "./docs-main/attachments.ts";
 import { registerProjectIpc } from "./docs-main/projects/index.ts";
+import { modulePages } from "./module-pages.ts";
 import { documentModules } from "./modules.ts";
 import { lendAccount, registerAccountChannels } from "./shell/account/index.ts";
 import { applyStoredTheme, registerAppearanceChannels } from "./shell/appearance/index.ts";
@@ -40,17 +41,6 @@ import { registerCoworkIpc } from "./work/cowork/index.ts";
 import { registerDriveIpc, releaseAllDriveLocks } from "./work/drive/index.ts";
 import { registerLearnIpc } from "./work/learn/index.ts";
 import { registerNotesIpc } from "./work/rilla/index.ts";
-
-/** Names the folder of a module's page and the setting that puts a development server in its place. */
-const modulePages = {
-  docs: ["docs", "DOCS_RENDERER_URL"],
-  sheets: ["sheets", "SHEETS_RENDERER_URL"],
-  slides: ["slides", "SLIDES_RENDERER_URL"],
-  pdf: ["pdf", "PDF_RENDERER_URL"],
-  markdown: ["markdown", "MARKDOWN_RENDERER_URL"],
-  threed: ["3d-view", "THREED_VIEW_RENDERER_URL"],
-  meeting: ["parlo", "PARLO_RENDERER_URL"],
-} as const;
 
 function modulePage(name: keyof typeof modulePages): ModulePage {
   const [folder, setting] = modulePages[name];

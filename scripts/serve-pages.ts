@@ -2,14 +2,16 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { createServer, defaultClientConditions } from "vite";
+import { modulePages } from "../main/module-pages.ts";
 import { buildPages } from "./build.ts";
 import { pages } from "./pages.ts";
 
 /** Which setting puts a page's development server in the place of its built files. */
 const settings: Readonly<Record<string, string>> = {
   main: "TAVRI_RENDERER_URL",
-  "modules/markdown": "MARKDOWN_RENDERER_URL",
-  "modules/parlo": "PARLO_RENDERER_URL",
+  ...Object.fromEntries(
+    Object.values(modulePages).map(([folder, setting]) => [`modules/${folder}`, setting]),
+  ),
 };
 
 /** Live changes come as scripts and styles in the text, which the built pages forbid. */
