@@ -13,7 +13,7 @@ import { readGrantedFile, sizeOfGrantedFile } from "./host/read-file.ts";
 import { autoRename, isUntitled, pdfUntitledPaths } from "./host/rename.ts";
 import { grantPickedPath, grantPlace, handleSave, sendToDrive } from "./host/save.ts";
 import { addSignature, listSignatures, removeSignature } from "./host/signatures.ts";
-import { forgetSnapshots } from "./host/snapshots.ts";
+import { forgetSnapshots } from "./host/snapshot.ts";
 import { createPdfTabView, views } from "./host/views.ts";
 
 export const pdfModule: DocumentModule = {

@@ -49,12 +49,6 @@ export class FileGuard {
     this.#stamps.set(path, await statusOf(path));
   }
 
-  /** The document is now in another file, as the user knows it. */
-  moved(path: string, target: string): void {
-    const stamp = this.#stamps.get(path);
-    if (stamp) this.#stamps.set(target, stamp);
-  }
-
   /**
    * Whether a document may be written to its own path now. A file that is gone is made again; `whenChanged` decides
    * about one that another program has changed. Fails when the folder is gone: it may lie under another name, or on a

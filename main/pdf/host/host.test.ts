@@ -146,6 +146,26 @@ test("edits and tools work on the pages that the page has read, whatever has bec
   await expect.poll(() => readdirSync(snapshots())).toEqual([]);
 });
 
+test("a file that could not be copied when it was read is copied for its save, unless it has changed", async () => {
+  await open(await pdfOf(["a"]));
+  rmSync(snapshots(), { recursive: true });
+  writeFileSync(snapshots(), "in the way");
+  await open(await pdfOf(["b", "c"]));
+  expect((await tool("save", noEdits)).ok).toBe(false);
+  rmSync(snapshots());
+  expect(await tool("save", { ...noEdits, deletedPages: [0] })).toEqual({ ok: true });
+  expect(await textsIn(path)).toBe("c");
+
+  rmSync(snapshots(), { recursive: true });
+  writeFileSync(snapshots(), "in the way");
+  await open(await pdfOf(["d"]));
+  rmSync(snapshots());
+  writeFileSync(path, "theirs");
+  platform.dialogs.presses.push(0);
+  expect(await tool("save", noEdits)).toMatchObject({ code: "CHANGED_WHILE_READ" });
+  expect(readFileSync(path, "utf8")).toBe("theirs");
+});
+
 test.each([
   ["  Q3: plan?  ", "Q3 plan.pdf"],
   ["..memo..", "memo.pdf"],

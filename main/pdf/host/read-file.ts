@@ -1,6 +1,4 @@
-import { stat } from "node:fs/promises";
 import type { Page } from "../../../platform/index.ts";
-import { withFileSource } from "../../common/byte-source.ts";
 import { takeSnapshot } from "./snapshots.ts";
 import { granted, views } from "./views.ts";
 
@@ -13,16 +11,12 @@ export async function readGrantedFile(
   const { offset = 0, length = Number.POSITIVE_INFINITY } = range ?? {};
   const view = views.of(page);
   granted(page, path, offset >= 0 && length >= 0);
-  if (offset === 0) view.reading = await takeSnapshot(page, path);
-  return withFileSource(view.reading ?? "", async source => {
-    const bytes = new Uint8Array(Math.max(0, Math.min(length, source.size - offset)));
-    await source.read(bytes, offset);
-    return bytes;
-  });
+  if (offset === 0 || !view.reading) view.reading = await takeSnapshot(page, path);
+  return view.reading.read(offset, length);
 }
 
 export async function sizeOfGrantedFile(page: Page, path: string): Promise<number> {
-  return (await stat(await takeSnapshot(page, granted(page, path)))).size;
+  return (await takeSnapshot(page, granted(page, path))).size;
 }
 
 /** After every write of the file that a page shows. */
@@ -30,7 +24,7 @@ export async function noteSaved(page: Page, path: string): Promise<void> {
   const view = views.find(page);
   if (view) {
     view.currentPath = path;
-    // The file is saved. When it cannot be copied, the page hears why as soon as it reads it again.
+    // The file is saved. When it cannot be examined, the page hears why as soon as it reads it again.
     await takeSnapshot(page, path).catch(() => {});
   }
   views.hooks?.saved(page, path);

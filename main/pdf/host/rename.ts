@@ -25,7 +25,7 @@ export async function autoRename(page: Page, path: unknown, title: unknown) {
   view.grantedPaths.clear();
   view.grantedPaths.add(moved);
   Object.assign(view, { currentPath: moved, saveTarget: undefined });
-  if (view.snapshot?.path === path) view.snapshot = { ...view.snapshot, path: moved };
+  if (view.snapshot?.path === path) view.snapshot.path = moved;
   await view.guard.recordStatus(moved);
   try {
     views.hooks?.fileChanged(page, moved);

@@ -4,25 +4,17 @@ import type { ChildView, Page } from "../../../platform/index.ts";
 import { DocumentViews } from "../../common/documents/index.ts";
 import { failedReply } from "../../common/failures.ts";
 import { inWorker } from "../../common/worker.ts";
-
-/** What the page knows of its file. */
-export interface Snapshot {
-  /** Where the page's file lies. */
-  readonly path: string;
-  /** Its private copy. */
-  readonly file: string;
-  /** The work that reads the copy. */
-  readonly uses: Set<Promise<unknown>>;
-}
+import type { Snapshot } from "./snapshot.ts";
 
 interface PdfView {
   /** The file that the page shows. */
   currentPath?: string;
   /** The one other path that it may save to. A new one was free when it was granted, and replaces nothing. */
   saveTarget?: { readonly path: string; isNew: boolean; readonly isStaged: boolean };
+  /** What the page knows of its file. */
   snapshot?: Snapshot | undefined;
-  /** The copy that the page reads piece by piece. After a save its reader still asks for pieces of the old one. */
-  reading?: string;
+  /** What the page reads piece by piece. After a save its reader still asks for pieces of the old file. */
+  reading?: Snapshot;
 }
 
 export const views = new DocumentViews<PdfView>({

@@ -207,6 +207,15 @@ test("a save leaves the deck clean, but not with an edit made meanwhile, nor aft
   expect(await tab.ask("is-dirty")).toBe(true);
 });
 
+test("in a room the file changes with everybody's saves, and nobody is asked", async () => {
+  const tab = await host.open(lesson());
+  await addText(tab, "b");
+  host.platform.channels.tell(tab.page, "cowork:trang-thai", true);
+  writeFileSync(tab.path, "a colleague's save");
+  expect(await tab.ask("save")).toMatchObject({ ok: true });
+  expect(await wordsSaved(tab.path)).toEqual([["a", "b"]]);
+});
+
 test("a first save goes to Drive, once however often it is asked for", async () => {
   host = startHost({ hasDrive: true });
   const tab = await host.open();

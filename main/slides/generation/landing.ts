@@ -1,4 +1,4 @@
-/** Generated pages become slides of a deck, in one step of undo, and the deck is written at once. */
+/** Generated pages become slides of a deck, in one step of undo. A deck that is new, or lies in the default folder, is written at once. */
 
 import type { LandedPages } from "../../../bridge/records/slides.ts";
 import { worded } from "../../common/failures.ts";
