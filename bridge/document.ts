@@ -15,6 +15,7 @@ export function documentMembers(area: DocumentArea) {
       onSaveRequest: event(`${area}:close-save-request`, "nothing"),
       saved: send(`${area}:close-save-result`),
     },
+    onSaveNow: event(`${area}:save-now`, "nothing"),
     language: request("app:get-language"),
   };
 }

@@ -10,6 +10,7 @@ import type { ModulePage } from "./common/document-module.ts";
 import { setLanguage } from "./common/translator.ts";
 import { registerAiIpc, setRescueFetch } from "./docs-main/ai/index.ts";
 import { registerAttachmentChannels } from "./docs-main/attachments.ts";
+import { buildDocsMenu } from "./docs-main/editor/menu/index.ts";
 import { registerProjectIpc } from "./docs-main/projects/index.ts";
 import { modulePages } from "./module-pages.ts";
 import { documentModules } from "./modules.ts";
@@ -115,6 +116,7 @@ export async function run(): Promise<void> {
   if (await handOverToSibling()) return app.quit();
   if (!shell.mainWindow) createMainWindow();
   receiveArguments(app.argv);
+  void buildDocsMenu();
   outliveFaults();
   void registerFileAssociations();
   void downloadUpdate();

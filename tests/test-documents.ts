@@ -26,6 +26,7 @@ const testModule: Omit<DocumentModule, "kind"> = {
   configure: () => {},
   register: () => {},
   setDriveBridge: () => {},
+  save: () => {},
   createView(path) {
     const view = platform.pages.createView({ bridge: { kind: "test-document", members } });
     view.page.loadFile(page, path ? { query: { path } } : {}).catch(() => {});

@@ -32,7 +32,10 @@ declare module "../define.ts" {
     extends InEveryArea<"close-save-result", (saved: boolean) => void>,
       // A further save stands behind the one under way.
       InEveryArea<"save-waiting", () => void> {}
-  interface Events extends InEveryArea<"close-save-request", () => void> {
+  interface Events
+    extends InEveryArea<"close-save-request", () => void>,
+      // Ctrl+S was pressed elsewhere in the window.
+      InEveryArea<"save-now", () => void> {
     "document:whereabouts-changed": () => void;
   }
 }

@@ -21,6 +21,8 @@ export interface ShellHooks {
   presenting(on: boolean): void;
   /** Puts the page's tab before the user's eyes, whichever screen shows now. */
   bringForward?(page: Page): void;
+  /** Lets the user choose files of all kinds, and opens them. */
+  pickDocuments?(): void;
   /** Whether a file is the copy of a Drive file that another account has opened. No list of recent files offers it. */
   isAnothersCopy?(path: string): boolean;
   /** The tabs of the main window; none while the application goes on without it. */
@@ -33,6 +35,7 @@ export interface ModuleTabs {
   list(): DocTabInfo[];
   activate(id: string): void;
   closeActive(): Promise<boolean>;
+  saveActive(): void;
   pageOf(id: string): Page | null;
 }
 
@@ -51,7 +54,7 @@ export interface DocumentModule {
   confirmClose(page: Page, window: Window | undefined, quitting?: boolean): Promise<boolean>;
   setDriveBridge(bridge: DriveBridge): void;
   /** Has the page save as for Ctrl+S. It tells the user of a failure itself. */
-  save?(page: Page): void;
+  save(page: Page): void;
   /** A tab has opened without a file; not called again when a dead tab is rebuilt. */
   onBlankTab?(page: Page): void;
   /** The file at this path was made a moment ago under a stopgap name: the first save may rename it. */

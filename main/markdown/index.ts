@@ -24,8 +24,8 @@ export const markdownModule: DocumentModule = {
   setDriveBridge(bridge) {
     views.drive = bridge;
   },
+  save: page => views.save(page),
   onUntitledFile: markUntitled,
-  // Who goes to a note goes on writing.
 };
 
 function registerMarkdownIpc(): void {

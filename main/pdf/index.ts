@@ -30,6 +30,7 @@ export const pdfModule: DocumentModule = {
   setDriveBridge(bridge) {
     views.drive = bridge;
   },
+  save: page => views.save(page),
   onUntitledFile: path => pdfUntitledPaths.add(path),
 };
 

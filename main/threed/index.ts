@@ -22,6 +22,7 @@ export const threedModule: DocumentModule = {
   setDriveBridge(bridge) {
     views.drive = bridge;
   },
+  save: page => views.save(page),
 };
 
 function registerThreedIpc(): void {

@@ -136,9 +136,9 @@ export class DocumentViews<State extends object = object> {
     return this.#views.get(page.id);
   }
 
-  /** Asks a page to save its document, the way it does before it closes. */
+  /** Has a page save its document as for Ctrl+S, which does nothing while it loads. */
   save(page: Page): void {
-    void this.find(page)?.closeSave.ask();
+    page.send(`${this.#settings.area}:save-now`);
   }
 
   all(): (DocumentView & State)[] {

@@ -293,7 +293,7 @@ test("what the assistant writes becomes a file, or without a main window a windo
   );
 });
 
-test("the menu sends its 34 commands to the document in front, and keeps its keys to documents", async () => {
+test("the menu sends its 34 commands to the document in front, and leaves the keys of texts to their own page", async () => {
   const page = await opened();
   docsModule.onActivated?.(page);
   const all = (items: readonly MenuItem[] = []): MenuItem[] =>
@@ -303,7 +303,8 @@ test("the menu sends its 34 commands to the document in front, and keeps its key
   await expect.poll(() => items().find(({ label }) => label === "Lưu")?.enabled).toBe(true);
   for (const item of items()) item.click?.(undefined);
   expect(new Set(page.sent.map(({ values }) => values[0])).size).toBe(34);
-  expect(items().filter(({ accelerator, keysIn }) => accelerator && keysIn !== "docs")).toEqual([]);
+  const everywhere = items().filter(({ accelerator, keysIn }) => accelerator && !keysIn);
+  expect(everywhere.map(({ label }) => label)).toEqual(["Mở…", "Lưu"]);
 });
 
 test("the oldest originals go first", async () => {

@@ -80,7 +80,7 @@ export function registerDocumentAgent(): void {
 /** The assistant tells the user that what it makes is saved, to Drive where there is one. */
 function saveMadeDocument(page: Page): void {
   const kind = tabOf(page)?.kind;
-  if (kind && kind !== "home") moduleFor(kind)?.save?.(page);
+  if (kind && kind !== "home") moduleFor(kind)?.save(page);
 }
 
 function openDocuments(): Page[] {

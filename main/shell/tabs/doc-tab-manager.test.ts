@@ -50,6 +50,38 @@ test("only the active document shows, in its place, and only while nothing hides
   expect(visible()).toEqual([true, false]);
 });
 
+test("a document gets the keyboard when the user turns to it, and not before it shows", () => {
+  const { tabs, platform } = memoryWindow();
+  const typed: (string | undefined)[] = [];
+  const createView = platform.pages.createView.bind(platform.pages);
+  platform.pages.createView = settings => {
+    const view = createView(settings);
+    view.page.focus = () => void typed.push(tabs.list().find(tab => tab.active)?.id);
+    return view;
+  };
+  const gets = (act: () => unknown) => {
+    typed.length = 0;
+    act();
+    return typed.join();
+  };
+  const asked = { keyboardStays: true };
+  expect([
+    gets(() => tabs.open("docs", "/a.docx")),
+    gets(() => tabs.setHost(place)),
+    gets(() => tabs.setHost({ ...place, width: 200 })),
+    gets(() => tabs.open("docs", "/b.docx")),
+    gets(() => [tabs.anView(true), tabs.activate("t1")]),
+    gets(() => tabs.anView(false)),
+    // The way from the screen of a work app and back to the documents.
+    gets(() => tabs.setHost(null)),
+    gets(() => tabs.setHost(place)),
+    // The assistant opens a document while the user types a question.
+    gets(() => tabs.open("sheets", "/c.xlsx", asked)),
+    gets(() => [tabs.setHost(null), tabs.setHost(place)]),
+    gets(() => tabs.activate("t3")),
+  ]).toEqual(["", "t1", "", "t2", "", "t1", "", "t1", "", "", "t3"]);
+});
+
 test.each([
   [0, 1361, place],
   [1362, 1361, { x: 10, y: 20, width: 300, height: 200 }],

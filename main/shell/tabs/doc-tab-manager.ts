@@ -143,6 +143,11 @@ export class DocTabManager implements DocumentTabs {
     return this.close(this.#activeId);
   }
 
+  saveActive(): void {
+    const active = this.#find(this.#activeId);
+    active?.module.save(active.view.page);
+  }
+
   reload(id: string): boolean {
     const tab = this.#find(id);
     if (!tab?.dead) return false;

@@ -6,7 +6,7 @@ import { shell } from "../state.ts";
 import { openDocument } from "./open-document.ts";
 
 /** Lets the user choose documents, of one kind or of all, and opens them. Gives the paths that opened. */
-export async function pickDocuments(kind: DocumentKind | undefined): Promise<string[]> {
+export async function pickDocuments(kind?: DocumentKind): Promise<string[]> {
   const { filePaths } = await showOpenDialogRemembered(shell.mainWindow, {
     title: "Mở tài liệu",
     filters: filtersFor(kind),

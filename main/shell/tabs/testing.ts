@@ -47,6 +47,7 @@ export function memoryWindow(
         told.push(`close ${nameOf(page)}?`);
         return answers.get(nameOf(page) ?? "")?.() ?? true;
       },
+      save: page => void told.push(`save ${nameOf(page)}`),
       onBlankTab: page => void told.push(`new ${nameOf(page)}`),
       onUntitledFile: path => void told.push(`untitled ${path}`),
       onActivated: page => void (page && told.push(`active ${nameOf(page)}`)),

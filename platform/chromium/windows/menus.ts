@@ -88,7 +88,8 @@ export class ChromiumMenus implements Menus {
   /** Carries out what belongs to the keys pressed in a window. */
   async press(keys: string, window: ChromiumWindow, page?: ChromiumPage): Promise<void> {
     const item = this.#byKeys(page?.settings.bridge?.kind).get(keys);
-    if (item) this.#carryOut(item, window);
+    // Commands are out of reach below a dialog or menu of the window.
+    if (item) (page || item.role) && this.#carryOut(item, window);
     else if (keys === menuKey) await this.show(this.#menu ?? defaultMenu, window, { x: 0, y: 0 });
   }
 

@@ -13,7 +13,7 @@ let activeTab: Page | undefined;
 
 recentChanged.on(buildDocsMenu);
 
-/** The page of the active tab when that is a DOCX. The menu stands from the first one on. */
+/** The page of the active tab when that is a DOCX. */
 export function setCurrentDocsPage(page: Page | undefined): void {
   if (page === activeTab) return;
   activeTab = page;
@@ -48,7 +48,26 @@ function showDocument(path?: string): void {
   if (page) views.hooks?.bringForward?.(page);
 }
 
-async function buildDocsMenu(): Promise<void> {
+const files = {
+  canOpen: () => currentDocsPage() !== undefined || views.hooks?.pickDocuments !== undefined,
+  open() {
+    if (currentDocsPage()) sendMenuCommand("open");
+    else views.hooks?.pickDocuments?.();
+  },
+  canSave() {
+    const tabs = views.hooks?.tabs?.();
+    if (!tabs) return currentDocsPage() !== undefined;
+    return tabs.list().some(({ active, closable }) => active && closable);
+  },
+  save() {
+    const tabs = views.hooks?.tabs?.();
+    if (tabs) tabs.saveActive();
+    else sendMenuCommand("save");
+  },
+};
+
+/** Sets the application menu as it is now. */
+export async function buildDocsMenu(): Promise<void> {
   const { docsMenu } = await import("./items.ts");
   const page = currentDocsPage();
   const tabs = views.hooks?.tabs?.();
@@ -56,6 +75,7 @@ async function buildDocsMenu(): Promise<void> {
     docsMenu({
       send: sendMenuCommand,
       hasDocument: page !== undefined,
+      files,
       recent: docsRecent().slice(0, 10),
       darkModeId,
       newWindow: () => showDocument(),

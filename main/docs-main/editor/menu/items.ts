@@ -11,7 +11,10 @@ import { menuText } from "./labels.ts";
 /** What the menu shows at the moment, and what its items call. */
 export interface MenuSetting {
   send(command: DocsCommand, ...argument: string[]): void;
+  /** A DOCX is in front. */
   readonly hasDocument: boolean;
+  /** Opens a file, and saves the document in front: of any kind, where documents are tabs. */
+  readonly files: { open(): void; canOpen(): boolean; save(): void; canSave(): boolean };
   readonly recent: readonly string[];
   readonly darkModeId: string;
   newWindow(): void;
@@ -23,7 +26,7 @@ export interface MenuSetting {
 type Label = Parameters<typeof menuText>[0];
 
 const line: MenuItem = { type: "separator" };
-/** Ctrl+S in a note, or Ctrl+B in the message field, is not the menu's. */
+/** Ctrl+Z in a note, or Ctrl+B in the message field, is not the menu's. */
 const keys = (accelerator?: string) =>
   accelerator ? { accelerator, keysIn: docsBridge.kind } : {};
 const role = (label: Label, name: MenuRole): MenuItem => ({ label: menuText(label), role: name });
@@ -34,7 +37,7 @@ const menu = (label: Label, ...items: MenuItem[]): MenuItem => ({
 });
 
 export function docsMenu(setting: MenuSetting, system: string = process.platform): MenuItem[] {
-  const { send, hasDocument, closeTab } = setting;
+  const { send, hasDocument, files, closeTab } = setting;
   const labels = menuLabels(currentLanguage());
   const item = (label: Label, command: DocsCommand, accelerator?: string): MenuItem => ({
     label: menuText(label),
@@ -48,13 +51,28 @@ export function docsMenu(setting: MenuSetting, system: string = process.platform
       "menuFile",
       item("menuNewDoc", "new", "CmdOrCtrl+N"),
       { label: menuText("menuNewWindow"), ...keys("Shift+CmdOrCtrl+N"), click: setting.newWindow },
-      item("menuOpen", "open", "CmdOrCtrl+O"),
+      {
+        label: menuText("menuOpen"),
+        accelerator: "CmdOrCtrl+O",
+        get enabled() {
+          return files.canOpen();
+        },
+        click: files.open,
+      },
       menu("menuOpenRecent", ...recentItems(setting, system)),
       line,
       closeTab
         ? { label: menuText("menuClose"), ...keys("CmdOrCtrl+W"), click: closeTab }
         : role("menuClose", "closeWindow"),
-      item("menuSave", "save", "CmdOrCtrl+S"),
+      // Wherever the caret is: else someone would believe to have saved.
+      {
+        label: menuText("menuSave"),
+        accelerator: "CmdOrCtrl+S",
+        get enabled() {
+          return files.canSave();
+        },
+        click: files.save,
+      },
       item("menuSaveAs", "save-as", "Shift+CmdOrCtrl+S"),
       line,
       item("menuPageSetup", "page-setup"),

@@ -9,6 +9,7 @@ import { commandFor, isTaken } from "../commands/keys.ts";
 import { MenuBar, MenuEntries } from "../commands/menu-bar.tsx";
 import { setCommandStage, startCommand } from "../commands/running.ts";
 import { Toolbar } from "../commands/toolbar.tsx";
+import { host } from "../host.ts";
 import { notices, useNotice } from "../notices.ts";
 import { texts } from "../texts.ts";
 import { DrawingGuard } from "./drawing-guard.tsx";
@@ -58,6 +59,7 @@ export function DocumentFrame(props: FrameProps) {
     run: () => setTitle(props.suggestTitle()),
   };
   useKeys([save, saveTo, ...toolbar, ...shortcuts, ...listed]);
+  useEffect(() => host.onSaveNow(() => void startCommand(save)));
   useEffect(() =>
     setCommandStage({ focus, showForm: (command, fields) => setForm({ command, fields }) }),
   );
