@@ -36,7 +36,8 @@ export function splitWords(text: string): string[] {
   return Array.from(words.segment(text), ({ segment }) => segment);
 }
 
-export const codePointCount = (text: string): number => [...text].length;
+/** How many characters letter spacing spreads: a letter counts with its marks. */
+export const characterCount = (text: string): number => [...text.normalize("NFC")].length;
 
 const NO_LINE_START_CHARS = new Set(
   "、。々,.!?:;)]}%，．！？：；）］｝％〉》」』】〕〟｡｣､･ｰﾞﾟ・ーぁぃぅぇぉっゃゅょゎゕゖァィゥェォッャュョヮヵヶ゛゜ゝゞヽヾ",

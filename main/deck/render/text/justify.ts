@@ -1,7 +1,7 @@
 import { sum } from "../../../common/values.ts";
 import type { FontMetricsProvider } from "../metrics.ts";
 import type { LineRun } from "../scene/index.ts";
-import { codePointCount } from "./characters.ts";
+import { characterCount } from "./characters.ts";
 
 /** The runs of a line spread over `slack` more pixels: at its spaces, or else between all characters. */
 export function justify(runs: LineRun[], slack: number, metrics: FontMetricsProvider): LineRun[] {
@@ -10,7 +10,7 @@ export function justify(runs: LineRun[], slack: number, metrics: FontMetricsProv
     sum(runs.map(({ text }) => text.split(" ").length - 1)) - trailingSpaces(runs.at(-1)?.text);
   if (spaces > 0 && !runs.some(run => run.rtl))
     return widenSpaces(runs, slack / spaces, spaces, metrics);
-  const characters = sum(runs.map(({ text }) => codePointCount(text)));
+  const characters = sum(runs.map(({ text }) => characterCount(text)));
   return characters > 1 ? spreadCharacters(runs, slack / (characters - 1)) : runs;
 }
 
@@ -40,7 +40,7 @@ function tokensOf(run: LineRun, metrics: FontMetricsProvider): { text: string; w
   const { fontFamily, fontSizePx, bold, italic, letterSpacingPx = 0 } = run;
   const tokens = (run.text.match(/[^ ]+ *| +/g) ?? []).map(text => {
     const letters = metrics.measure(text, { fontFamily, fontSizePx, bold, italic });
-    return { text, width: letters + letterSpacingPx * codePointCount(text) };
+    return { text, width: letters + letterSpacingPx * characterCount(text) };
   });
   const factor = run.widthPx / (sum(tokens.map(({ width }) => width)) || 1);
   return tokens.map(({ text, width }) => ({ text, width: width * factor }));
@@ -49,7 +49,7 @@ function tokensOf(run: LineRun, metrics: FontMetricsProvider): { text: string; w
 function spreadCharacters(runs: LineRun[], extra: number): LineRun[] {
   let before = 0;
   return runs.map(run => {
-    const count = codePointCount(run.text);
+    const count = characterCount(run.text);
     const x = run.x + extra * before;
     before += count;
     return { ...run, x, widthPx: run.widthPx + extra * count, justifyExtraPx: extra };

@@ -8,7 +8,7 @@ import { cosDeg, sinDeg } from "../numbers.ts";
 import { renderGradient } from "../paint.ts";
 import type { LineRun, TextLook } from "../scene/index.ts";
 import { emuToPx, ptToPx } from "../units.ts";
-import { codePointCount, isCjk, splitGraphemes, splitWords } from "./characters.ts";
+import { characterCount, isCjk, splitGraphemes, splitWords } from "./characters.ts";
 import { applyCaps, isSymbolFont, mapSymbolText } from "./symbols.ts";
 
 const DEFAULT_FONT_FAMILY = "Arial";
@@ -165,7 +165,7 @@ function runLook(run: TextRun, { scale, fontScale }: TextPass): TextLook {
 
 /** With its letter spacing. */
 export function pieceWidth({ text, format }: TextPiece, metrics: FontMetricsProvider): number {
-  return metrics.measure(text, format.style) + (format.ls && format.ls * codePointCount(text));
+  return metrics.measure(text, format.style) + (format.ls && format.ls * characterCount(text));
 }
 
 /** Parts that each fit the width, or hold one character. */
