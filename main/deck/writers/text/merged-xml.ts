@@ -18,7 +18,9 @@ import { patchBodyParagraphs } from "./patch-paragraphs.ts";
 import {
   endMarkOf,
   hasSameRuns,
+  isWrittenAs,
   patchParagraphRuns,
+  patchRun,
   patchRunProps,
   RUN_ELEMENTS,
 } from "./patch-runs.ts";
@@ -134,10 +136,14 @@ function replaceRuns(
   { runs }: Paragraph,
 ): string {
   const written = places.flatMap((pieces, r) => {
-    const [run, look] = [runs[r], looks[r]];
-    return pieces.map((_, i) =>
-      run && i === 0 ? runXml(run, look && patchRunProps(look, run)) : "",
-    );
+    const [run, look, piece] = [runs[r], looks[r], pieces[0]];
+    if (!run || !piece) return pieces.map(() => "");
+    // Breaks and fields have more than their look.
+    const isKept = pieces.length === 1 && piece.name !== "a:r" && isWrittenAs(piece.name, run);
+    const first = isKept
+      ? patchRun(sliceOf(xml, piece), run)
+      : runXml(run, look && patchRunProps(look, run));
+    return [first, ...pieces.slice(1).map(() => "")];
   });
   return editSpans(xml, places.flat(), (_, i) => written[i] as string);
 }

@@ -72,24 +72,33 @@ export function endMarkOf({ runs }: Paragraph): TextRun | undefined {
   return runs.length === 1 && runs[0]?.text === "" && !runs[0].field ? runs[0] : undefined;
 }
 
+/** Whether a run is written as one element of this name: one with line breaks takes several. */
+export function isWrittenAs(name: string, run: TextRun): boolean {
+  if (isBreakRun(run)) return name === "a:br";
+  if (run.field) return name === "a:fld";
+  return name === "a:r" && !LINE_BREAK.test(run.text);
+}
+
 /** Whether a paragraph has the runs of a model, with the same breaks and fields. */
 export function hasSameRuns(xml: string, paragraph: Paragraph): boolean {
-  const kindOf = (run: TextRun) => {
-    if (isBreakRun(run)) return "a:br";
-    if (run.field) return "a:fld";
-    return LINE_BREAK.test(run.text) ? "several" : "a:r";
-  };
-  const names = childSpans(xml, RUN_ELEMENTS).map(({ name }) => name);
-  if (names.length === 0 && endMarkOf(paragraph)) return true;
-  return names.join() === paragraph.runs.map(kindOf).join();
+  const stored = childSpans(xml, RUN_ELEMENTS);
+  if (stored.length === 0 && endMarkOf(paragraph)) return true;
+  return (
+    stored.length === paragraph.runs.length &&
+    paragraph.runs.every((run, i) => isWrittenAs(stored[i]?.name ?? "", run))
+  );
+}
+
+/** A run, break or field with all that an edit can set as the model has it. */
+export function patchRun(xml: string, run: TextRun): string {
+  return isBreakRun(run) ? patchBreakXml(xml, run) : patchRunXml(xml, run);
 }
 
 /** A paragraph with `hasSameRuns`, each patched: it keeps all that the model does not know. */
 export function patchParagraphRuns(xml: string, paragraph: Paragraph): string {
-  const patched = editChildren(xml, RUN_ELEMENTS, (stored, i) => {
-    const run = paragraph.runs[i] as TextRun;
-    return isBreakRun(run) ? patchBreakXml(stored, run) : patchRunXml(stored, run);
-  });
+  const patched = editChildren(xml, RUN_ELEMENTS, (stored, i) =>
+    patchRun(stored, paragraph.runs[i] as TextRun),
+  );
   const mark = endMarkOf(paragraph);
   if (!mark) return patched;
   return editOrAddChild(patched, "a:endParaRPr", ["a:endParaRPr"], end => patchRunProps(end, mark));
