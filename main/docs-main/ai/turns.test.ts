@@ -99,6 +99,16 @@ test.each<[string, ScriptedReply, string, string?]>([
   expect(await turn(provider, answer)).toEqual([{ type: "error", error, errorCode }]);
 });
 
+// biome-ignore format: a table
+test.each<[string, ScriptedReply]>([
+  ["openai", events(choice({ content: "Chào 👋" }), callPiece(0, { name: "f" }, "c"))],
+  ["anthropic", events(block("delta", { delta: { type: "text_delta", text: "Chào 👋" } }), toolUse("c"), block("stop"))],
+  ["gemini", events(candidate([{ text: "Chào 👋" }]), candidate([{ functionCall: { name: "f", args: input } }]))],
+])("%s: a stream that breaks off is no answer, and calls nothing", async (provider, answer) => {
+  const error = "The answer broke off before its end (network error)";
+  expect(await turn(provider, answer)).toEqual([said, { type: "error", error, errorCode: "network" }]);
+});
+
 const conversation = (call: AiToolCall): AiChatMessage[] => [
   { role: "user", text: "", images: [{ mime: "image/png", base64: "AA" }] },
   { role: "assistant", text: "", toolCalls: [call], reasoning: "hm" },

@@ -2,7 +2,7 @@
 import type { AiChatMessage, AiToolCall } from "../../../../bridge/records/ai.ts";
 import { errorMessage, recordOf, recordsOf, stringOf } from "../../../common/loose-values.ts";
 import { type AiStreamCallbacks, type Connection, NO_CONTENT, type Protocol } from "./contract.ts";
-import { describeErrorBody, errorTextOf } from "./errors.ts";
+import { AiBrokenStreamError, describeErrorBody, errorTextOf } from "./errors.ts";
 import { addArguments, callId, deliverCalls, finishedCall, type ToolSlot } from "./tool-calls.ts";
 import {
   fetchWithRescue,
@@ -67,6 +67,7 @@ async function readEvents(payloads: AsyncIterable<Payload>, callbacks: AiStreamC
   const calls: AiToolCall[] = [];
   let hasText = false;
   let stopReason = "";
+  let isWhole = false;
 
   for await (const { type, index = 0, error, ...payload } of payloads) {
     const block = recordOf(payload.content_block);
@@ -82,6 +83,8 @@ async function readEvents(payloads: AsyncIterable<Payload>, callbacks: AiStreamC
     } else if (type === "content_block_stop" && slot) {
       slots.delete(index);
       calls.push(finishedCall(slot));
+    } else if (type === "message_stop") {
+      isWhole = true;
     } else if (type === "message_delta") {
       stopReason = stringOf(delta.stop_reason) || stopReason;
     } else if (type === "error" || error) {
@@ -89,6 +92,8 @@ async function readEvents(payloads: AsyncIterable<Payload>, callbacks: AiStreamC
     }
   }
 
+  const hasContent = hasText || calls.length > 0 || slots.size > 0;
+  if (hasContent && !stopReason && !isWhole) throw new AiBrokenStreamError();
   const cut = stopReason === "max_tokens";
   // A block that the limit left open is the cut one, not the whole one before it.
   if (cut) calls.push(...slots.values().map(finishedCall));

@@ -13,6 +13,14 @@ export class AiCreditsError extends Error {
   override readonly name = "AiCreditsError";
 }
 
+/** A stream that has neither said why it ends nor that it does: what came so far is no whole answer. */
+export class AiBrokenStreamError extends Error {
+  override readonly name = "AiBrokenStreamError";
+  constructor() {
+    super("The answer broke off before its end (network error)");
+  }
+}
+
 const NETWORK_ERROR_PATTERN =
   /fetch failed|socket hang up|network error|ECONNRESET|ECONNREFUSED|ECONNABORTED|ETIMEDOUT|ENOTFOUND|EAI_AGAIN|ENETUNREACH|ENETDOWN|EHOSTUNREACH|EHOSTDOWN|EPIPE|UND_ERR_CONNECT_TIMEOUT|UND_ERR_SOCKET|ERR_NETWORK|ERR_INTERNET_DISCONNECTED|ERR_NAME_NOT_RESOLVED|ERR_CONNECTION_[A-Z_]+|ERR_PROXY_CONNECTION_FAILED|ERR_TIMED_OUT|ERR_ADDRESS_UNREACHABLE/i;
 const MAX_CAUSES = 5;

@@ -1,6 +1,6 @@
 /** The generate-content API. */
 import { randomUUID } from "node:crypto";
-import type { AiChatMessage } from "../../../../bridge/records/ai.ts";
+import type { AiChatMessage, AiToolCall } from "../../../../bridge/records/ai.ts";
 import { recordOf, recordsOf, stringOf } from "../../../common/loose-values.ts";
 import {
   type AiStreamCallbacks,
@@ -9,7 +9,7 @@ import {
   type Protocol,
   TEMPERATURE,
 } from "./contract.ts";
-import { describeErrorBody, errorTextOf } from "./errors.ts";
+import { AiBrokenStreamError, describeErrorBody, errorTextOf } from "./errors.ts";
 import {
   fetchWithRescue,
   type Payload,
@@ -66,19 +66,22 @@ function post(connection: Connection, method: string, body: unknown): Promise<Re
 interface Progress {
   hasContent: boolean;
   readonly finishes: string[];
+  /** Handed on at the end: an answer that broke off may lack the calls that belong with these. */
+  readonly calls: AiToolCall[];
 }
 
 async function readEvents(payloads: AsyncIterable<Payload>, callbacks: AiStreamCallbacks) {
-  const progress: Progress = { hasContent: false, finishes: [] };
+  const progress: Progress = { hasContent: false, finishes: [], calls: [] };
   for await (const chunk of payloads) readChunk(chunk, "Gemini stream error", progress, callbacks);
-  conclude(progress, callbacks);
-  if (!progress.hasContent && !progress.finishes.length) {
+  if (!progress.finishes.length) {
+    if (progress.hasContent) throw new AiBrokenStreamError();
     throw new Error("Gemini returned no content (empty stream)");
   }
+  conclude(progress, callbacks);
 }
 
 function parseGeminiBody(body: string, callbacks: AiStreamCallbacks): void {
-  const progress: Progress = { hasContent: false, finishes: [] };
+  const progress: Progress = { hasContent: false, finishes: [], calls: [] };
   const chunks = recordsOf([parseBody(body, "Gemini")].flat());
   for (const chunk of chunks) readChunk(chunk, "Gemini error", progress, callbacks);
   conclude(progress, callbacks);
@@ -104,17 +107,18 @@ function readChunk(
     if (name) {
       const id = randomUUID();
       if (thoughtSignature) keepSignature(id, String(thoughtSignature));
-      callbacks.onToolCall({ id, name: String(name), input: recordOf(args) });
+      progress.calls.push({ id, name: String(name), input: recordOf(args) });
     }
     if (text || name) progress.hasContent = true;
   }
 }
 
-function conclude({ hasContent, finishes }: Progress, callbacks: AiStreamCallbacks): void {
+function conclude({ hasContent, finishes, calls }: Progress, callbacks: AiStreamCallbacks): void {
   const unusual = finishes.findLast(reason => reason !== "STOP");
   if (!hasContent && unusual) {
     throw new Error(`Gemini returned no content (finishReason=${unusual})`);
   }
+  for (const call of calls) callbacks.onToolCall(call);
   if (finishes.includes("MAX_TOKENS")) callbacks.onStopReason?.("max_tokens");
 }
 

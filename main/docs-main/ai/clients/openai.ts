@@ -8,9 +8,10 @@ import {
   type Protocol,
   TEMPERATURE,
 } from "./contract.ts";
-import { describeErrorBody, errorTextOf } from "./errors.ts";
+import { AiBrokenStreamError, describeErrorBody, errorTextOf } from "./errors.ts";
 import { addArguments, callId, deliverCalls, finishedCall, type ToolSlot } from "./tool-calls.ts";
 import {
+  endMark,
   fetchWithRescue,
   type Payload,
   parseBody,
@@ -73,6 +74,7 @@ async function readEvents(payloads: AsyncIterable<Payload>, callbacks: AiStreamC
   const slots = new Map<number, ToolSlot>();
   const finishes: string[] = [];
   let hasContent = false;
+  let isWhole = false;
   const flush = () => {
     const inOrder = [...slots].sort(([a], [b]) => a - b).map(([, slot]) => slot);
     const calls = inOrder.filter(slot => slot.name).map(finishedCall);
@@ -82,6 +84,7 @@ async function readEvents(payloads: AsyncIterable<Payload>, callbacks: AiStreamC
   };
 
   for await (const payload of payloads) {
+    isWhole ||= payload === endMark;
     if (payload.error) throw new Error(errorTextOf(payload.error, "Model stream error"));
     const choice = choiceOf(payload);
     const delta = recordOf(choice.delta);
@@ -92,7 +95,8 @@ async function readEvents(payloads: AsyncIterable<Payload>, callbacks: AiStreamC
       flush();
     }
   }
-  flush();
+  if (isWhole) flush();
+  else if (!finishes.length && (hasContent || slots.size)) throw new AiBrokenStreamError();
 
   const unusual = finishes.findLast(reason => reason !== "stop" && reason !== "tool_calls");
   if (!hasContent && (unusual || !finishes.length)) {

@@ -9,6 +9,9 @@ import type { AiRequestGuard } from "./guard.ts";
 type Fetch = (address: string, init: RequestInit) => Promise<Response>;
 export type Payload = Record<string, unknown>;
 
+/** Stands for the line that says that a stream is whole. */
+export const endMark: Payload = {};
+
 let rescueFetch: Fetch | undefined;
 
 /** Names a second network stack, which is tried once when a request cannot be sent. */
@@ -112,7 +115,7 @@ async function* payloadsOf(lines: AsyncIterable<string>): AsyncGenerator<Payload
   for await (const line of lines) {
     if (!line.startsWith("data:")) continue;
     const data = line.slice("data:".length).trim();
-    if (data === "[DONE]") return;
+    if (data === "[DONE]") return yield endMark;
     const payload = tryParseJson(data);
     if (isRecord(payload)) yield payload;
   }
