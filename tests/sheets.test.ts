@@ -93,6 +93,16 @@ test("undo reaches beyond a save, as far as only cells had changed", async () =>
   await save();
 });
 
+test("what is typed during a save waits for it, also when it puts back what stood there", async () => {
+  await type("B3", "6");
+  await press("Control+s");
+  await type("B3", "3");
+  await type("B3", "6");
+  await shows("B5", "6");
+  await type("B3", "9");
+  await save();
+});
+
 test("a formula takes a reference from another sheet", async () => {
   await goTo("D1");
   await app.window.keyboard.type("=1+");
@@ -207,6 +217,13 @@ test("subtotals follow a filter, whose criteria outlive a save; an array fills i
   await showFilter();
   expect(await page.getByRole("dialog").getByLabel("9", { exact: true }).isChecked()).toBe(true);
   await press("Escape");
+});
+
+test("a date line tells the day, which leaves the workbook as saved as it was", async () => {
+  const formula = '"Ngày "&amp;TEXT(TODAY(),"dd/mm/yyyy")';
+  await open(await written("Ngày.xlsx", { S: cells({ A1: `<f>${formula}</f><v>0</v>` }) }));
+  await shows("A1", `Ngày ${new Date().toLocaleDateString("en-GB")}`);
+  expect(await page.getByText("Chưa lưu", { exact: true }).count()).toBe(0);
 });
 
 test("a step that the file does not take is undone, and the user is told why while she goes on", async () => {

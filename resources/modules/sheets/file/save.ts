@@ -4,7 +4,7 @@ import type {
   WorkbookOpenResult,
   WorkbookSaveRequest,
 } from "../../../../main/workbook/records/index.ts";
-import { type SaveWay, titleOf } from "../../common/index.ts";
+import { commonTexts, failed, notices, type SaveWay, titleOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { withoutResults } from "../workbook/calculation.ts";
@@ -66,7 +66,10 @@ export async function writeRecoveryCopy(session: Session): Promise<RecoveryReply
 async function requestOf(session: Session): Promise<WorkbookSaveRequest> {
   const isCalculated = await session.calculated().then(
     () => true,
-    () => false,
+    error => {
+      notices.problem(failed(commonTexts.notDone, error));
+      return false;
+    },
   );
   const { book } = session;
   return {

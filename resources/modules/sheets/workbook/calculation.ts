@@ -49,7 +49,8 @@ async function calculateOnce(store: WorkbookStore, onlooker: Onlooker): Promise<
         return strips(places).map(range => ({ sheetId: hostIdOf(sheet), range }));
       });
     const requests = [...batches(readsOf(true)), ...batches(readsOf(false))];
-    if (!requests.length) {
+    // Without a file behind it nothing can be computed, which the user knows from the start.
+    if (!requests.length || !book.file.sessionId) {
       store.settle(book, { ...book, isCalculated: true });
       return;
     }
