@@ -4,9 +4,9 @@ import { dateToSerial } from "numfmt";
 import type { CellValue, Uncomputed } from "../../../main/workbook/records/index.ts";
 import type { Surroundings } from "./definition.ts";
 import { type Draft, keysWithin } from "./draft.ts";
+import { compile } from "./expression.ts";
 import { cellsOf, type Formula, isSubtotal } from "./formulas.ts";
 import { type Area, type Key, placeOf } from "./places.ts";
-import { resolve } from "./references.ts";
 import { elementOf, singleOf } from "./taking.ts";
 import { Uncomputable } from "./uncomputable.ts";
 import { cellValueOf, errors, Grid, Reference, type Scalar, type Value } from "./values.ts";
@@ -143,8 +143,9 @@ class Evaluation implements Surroundings {
   }
 
   refer(text: string): Reference | undefined {
-    const meaning = resolve(text, this.at, this.#draft.scope);
-    return meaning && "areas" in meaning ? new Reference(meaning.areas) : undefined;
+    const { evaluate } = compile(text, this.at, true, this.#draft.scope, area => area);
+    const value = evaluate?.(this);
+    return value instanceof Reference ? value : undefined;
   }
 
   arrayAt(key: Key): Area | undefined {

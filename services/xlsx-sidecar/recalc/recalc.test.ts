@@ -51,6 +51,7 @@ test.each([
   ["=SUMIF(B2:B4,1,A2)", "14"],
   ["=SUM((A2,B2:B3))", "11"],
   ['=INDIRECT("Last!A1")+SUM(OFFSET(A2,1,0,2))', "30"],
+  ['=SUM(INDIRECT("Marks"))', "18"],
   ["=SUMPRODUCT(--(A2:A4>5))", "2"],
   ["=SUMPRODUCT(--ISNUMBER(A1:A4))", "3"],
   ["=SUMPRODUCT(1/COUNTIF(B2:B4,B2:B4))", "2"],

@@ -13,6 +13,7 @@ import { references } from "./references.ts";
 import { rounding } from "./rounding.ts";
 import { statistics } from "./statistics.ts";
 import { texts } from "./texts.ts";
+import { totals } from "./totals.ts";
 
 const own: Readonly<Record<string, Definition | undefined>> = {
   ...arrays,
@@ -26,6 +27,7 @@ const own: Readonly<Record<string, Definition | undefined>> = {
   ...rounding,
   ...statistics,
   ...texts,
+  ...totals,
   ANCHORARRAY: unary["#"],
   SINGLE: unary["@"],
 };

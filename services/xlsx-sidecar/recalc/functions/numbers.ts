@@ -103,12 +103,7 @@ export const numeric: Readonly<Record<string, Definition>> = {
     if (least > most) throw errors.number;
     return Math.ceil(least) + Math.floor(Math.random() * (Math.floor(most) - Math.ceil(least) + 1));
   }),
-  SUM: define("*a", values => sum(numbersIn(values))),
   SUMSQ: define("*a", values => sum(numbersIn(values).map(number => number ** 2))),
-  PRODUCT: define("*a", values => {
-    const numbers = numbersIn(values);
-    return numbers.length === 0 ? 0 : numbers.reduce((product, number) => product * number, 1);
-  }),
   SUMPRODUCT: define("*g", sumOfProducts),
   MMULT: define("gg", multiplied),
 };

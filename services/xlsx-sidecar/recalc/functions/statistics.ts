@@ -1,9 +1,9 @@
 import { numberOf } from "../conversions.ts";
-import { type Definition, define, type Surroundings } from "../definition.ts";
-import { keyOf } from "../places.ts";
-import { gridOf, singleOf } from "../taking.ts";
-import { errors, Failure, Grid, Reference, type Scalar, type Value } from "../values.ts";
+import { type Definition, define } from "../definition.ts";
+import { errors, Grid, type Scalar } from "../values.ts";
 import { forNumbers, numbersIn, sum } from "./numbers.ts";
+
+type Values = readonly (Scalar | Grid)[];
 
 export function average(numbers: readonly number[]): number {
   if (numbers.length === 0) throw errors.division;
@@ -24,7 +24,7 @@ function variance(numbers: readonly number[], lost: 0 | 1): number {
 const ascending = (numbers: readonly number[]) => numbers.toSorted((a, b) => a - b);
 
 /** Like `numbersIn`, but texts among cells count as 0 and truth values as 1 and 0. */
-const allIn = (values: readonly (Scalar | Grid)[]) =>
+const allIn = (values: Values) =>
   values.flatMap(value =>
     value instanceof Grid
       ? [...value].flatMap(cell =>
@@ -38,13 +38,13 @@ const extreme = (choose: (a: number, b: number) => number) => (numbers: readonly
 export const greatest = extreme((a, b) => Math.max(a, b));
 export const least = extreme((a, b) => Math.min(a, b));
 
-const countNumbers = (values: readonly (Scalar | Grid)[]) => {
+function countNumbers(values: Values): number {
   let count = 0;
   for (const value of values)
     if (value instanceof Grid) for (const cell of value) count += Number(typeof cell === "number");
     else count += Number(isNumeric(value));
   return count;
-};
+}
 
 function isNumeric(value: Scalar): boolean {
   try {
@@ -55,7 +55,7 @@ function isNumeric(value: Scalar): boolean {
   }
 }
 
-function countFilled(values: readonly (Scalar | Grid)[]): number {
+function countFilled(values: Values): number {
   let count = 0;
   for (const value of values)
     if (value instanceof Grid) for (const cell of value) count += Number(cell !== null);
@@ -72,7 +72,7 @@ function countBlank(cells: Grid): number {
 function commonest(numbers: readonly number[]): number {
   const counts = new Map<number, number>();
   for (const number of numbers) counts.set(number, (counts.get(number) ?? 0) + 1);
-  const most = Math.max(...counts.values());
+  const most = greatest([...counts.values()]);
   const found = numbers.find(number => counts.get(number) === most);
   if (found === undefined || most < 2) throw errors.missing;
   return found;
@@ -95,24 +95,14 @@ function rank(number: number, cells: Grid, order: number) {
   return { above, equal };
 }
 
-const firstRank = define(
-  "ng?n",
-  (number, cells, order = 0) => rank(number, cells, order).above + 1,
-);
-
 /** The value at a share of the way through sorted numbers; without the ends when `isExclusive`. */
-function quantile(cells: Grid, share: number, isExclusive: boolean): number {
-  const numbers = ascending(numbersIn([cells]));
-  const place = isExclusive ? share * (numbers.length + 1) - 1 : share * (numbers.length - 1);
-  const [below, above] = [numbers[Math.floor(place)], numbers[Math.ceil(place)]];
+function quantile(numbers: readonly number[], share: number, isExclusive: boolean): number {
+  const sorted = ascending(numbers);
+  const place = isExclusive ? share * (sorted.length + 1) - 1 : share * (sorted.length - 1);
+  const [below, above] = [sorted[Math.floor(place)], sorted[Math.ceil(place)]];
   if (below === undefined || above === undefined) throw errors.number;
   return below + (above - below) * (place - Math.floor(place));
 }
-
-const quantiles = (isExclusive: boolean, parts = 1) =>
-  define("gn", (cells, part) =>
-    quantile(cells, (parts > 1 ? Math.trunc(part) : part) / parts, isExclusive),
-  );
 
 function shareBelow(cells: Grid, number: number, digits = 3): number {
   const numbers = ascending(numbersIn([cells]));
@@ -136,118 +126,85 @@ function frequencies(cells: Grid, limits: Grid): Grid {
   return new Grid([counts], counts.length);
 }
 
-const summaries: Readonly<Record<number, (values: readonly (Scalar | Grid)[]) => number>> = {
-  1: values => average(numbersIn(values)),
-  2: countNumbers,
-  3: countFilled,
-  4: values => greatest(numbersIn(values)),
-  5: values => least(numbersIn(values)),
-  6: values => numbersIn(values).reduce((product, number) => product * number, 1),
-  7: values => Math.sqrt(variance(numbersIn(values), 1)),
-  8: values => Math.sqrt(variance(numbersIn(values), 0)),
-  9: values => sum(numbersIn(values)),
-  10: values => variance(numbersIn(values), 1),
-  11: values => variance(numbersIn(values), 0),
-  12: values => quantile(values[0] as Grid, 0.5, false),
-  13: values => commonest(numbersIn(values)),
+const product = (numbers: readonly number[]) =>
+  numbers.length === 0 ? 0 : numbers.reduce((result, number) => result * number, 1);
+const partVariance = (numbers: readonly number[]) => variance(numbers, 1);
+const wholeVariance = (numbers: readonly number[]) => variance(numbers, 0);
+
+const ofNumbers = (summarize: (numbers: readonly number[]) => number) => (values: Values) =>
+  summarize(numbersIn(values));
+
+/** What one number says of many, in the order in which SUBTOTAL and AGGREGATE count these functions. */
+export const summaries = {
+  AVERAGE: ofNumbers(average),
+  COUNT: countNumbers,
+  COUNTA: countFilled,
+  MAX: ofNumbers(greatest),
+  MIN: ofNumbers(least),
+  PRODUCT: ofNumbers(product),
+  "STDEV.S": ofNumbers(numbers => Math.sqrt(partVariance(numbers))),
+  "STDEV.P": ofNumbers(numbers => Math.sqrt(wholeVariance(numbers))),
+  SUM: ofNumbers(sum),
+  "VAR.S": ofNumbers(partVariance),
+  "VAR.P": ofNumbers(wholeVariance),
+  MEDIAN: ofNumbers(numbers => quantile(numbers, 0.5, false)),
+  "MODE.SNGL": ofNumbers(commonest),
 };
-const ofPlace: Readonly<Record<number, (cells: Grid, place: number) => number>> = {
-  14: (cells, place) => nth(ascending(numbersIn([cells])).reverse(), place),
-  15: (cells, place) => nth(ascending(numbersIn([cells])), place),
-  16: (cells, share) => quantile(cells, share, false),
-  17: (cells, part) => quantile(cells, part / 4, false),
-  18: (cells, share) => quantile(cells, share, true),
-  19: (cells, part) => quantile(cells, part / 4, true),
+
+const among =
+  (pick: (numbers: readonly number[], place: number) => number) =>
+  (values: Scalar | Grid, place: number) =>
+    pick(numbersIn([values]), place);
+
+/** One number among many, in the order in which AGGREGATE goes on. */
+export const picks = {
+  LARGE: among((numbers, place) => nth(ascending(numbers).reverse(), place)),
+  SMALL: among((numbers, place) => nth(ascending(numbers), place)),
+  "PERCENTILE.INC": among((numbers, share) => quantile(numbers, share, false)),
+  "QUARTILE.INC": among((numbers, part) => quantile(numbers, Math.trunc(part) / 4, false)),
+  "PERCENTILE.EXC": among((numbers, share) => quantile(numbers, share, true)),
+  "QUARTILE.EXC": among((numbers, part) => quantile(numbers, Math.trunc(part) / 4, true)),
 };
 
-/** The cells of ranges that are in sight, without other totals. */
-function visible(
-  around: Surroundings,
-  { areas }: Reference,
-  leavesOut: { readonly hidden: boolean; readonly totals: boolean; readonly errors: boolean },
-): Scalar[] {
-  return areas.flatMap(area => {
-    const { rows, filtered } = around.hidingOf(area.sheet);
-    const skipsHidden = leavesOut.hidden || filtered;
-    const cells = around.read(area);
-    return cells.rows().flatMap((values, i) => {
-      const row = area.startRow + i;
-      if (skipsHidden && rows.has(row)) return [];
-      return values.filter((value, column) => {
-        const key = keyOf(area.sheet, row, area.startColumn + column);
-        const isLeftOut = leavesOut.errors && value instanceof Failure;
-        return !isLeftOut && !(leavesOut.totals && around.isSubtotal(key));
-      });
-    });
-  });
-}
-
-const column = (values: readonly Scalar[]) => new Grid([values], values.length);
-
-export const statistics: Readonly<Record<string, Definition>> = {
-  AVERAGE: define("*a", values => average(numbersIn(values))),
+const definitions: Readonly<Record<string, Definition>> = {
+  ...Object.fromEntries(
+    Object.entries(summaries).map(([name, summarize]) => [name, define("*a", summarize)]),
+  ),
+  ...Object.fromEntries(Object.entries(picks).map(([name, pick]) => [name, define("an", pick)])),
   AVERAGEA: define("*a", values => average(allIn(values))),
-  COUNT: define("*a", countNumbers),
-  COUNTA: define("*a", countFilled),
-  COUNTBLANK: define("g", countBlank),
-  MAX: define("*a", values => greatest(numbersIn(values))),
   MAXA: define("*a", values => greatest(allIn(values))),
-  MIN: define("*a", values => least(numbersIn(values))),
   MINA: define("*a", values => least(allIn(values))),
+  COUNTBLANK: define("g", countBlank),
   AVEDEV: define("*a", values => {
     const numbers = numbersIn(values);
     const middle = average(numbers);
     return average(numbers.map(number => Math.abs(number - middle)));
   }),
-  DEVSQ: define("*a", values => spread(numbersIn(values))),
-  MEDIAN: define("*a", values => quantile(column(numbersIn(values)), 0.5, false)),
-  MODE: define("*a", values => commonest(numbersIn(values))),
-  "MODE.SNGL": define("*a", values => commonest(numbersIn(values))),
-  VAR: define("*a", values => variance(numbersIn(values), 1)),
-  "VAR.S": define("*a", values => variance(numbersIn(values), 1)),
-  VARP: define("*a", values => variance(numbersIn(values), 0)),
-  "VAR.P": define("*a", values => variance(numbersIn(values), 0)),
-  STDEV: define("*a", values => Math.sqrt(variance(numbersIn(values), 1))),
-  "STDEV.S": define("*a", values => Math.sqrt(variance(numbersIn(values), 1))),
-  STDEVP: define("*a", values => Math.sqrt(variance(numbersIn(values), 0))),
-  "STDEV.P": define("*a", values => Math.sqrt(variance(numbersIn(values), 0))),
-  LARGE: define("an", (cells, place) => nth(ascending(numbersIn([cells])).reverse(), place)),
-  SMALL: define("an", (cells, place) => nth(ascending(numbersIn([cells])), place)),
-  RANK: firstRank,
-  "RANK.EQ": firstRank,
+  DEVSQ: define("*a", ofNumbers(spread)),
+  "RANK.EQ": define("ng?n", (number, cells, order = 0) => rank(number, cells, order).above + 1),
   "RANK.AVG": define("ng?n", (number, cells, order = 0) => {
     const { above, equal } = rank(number, cells, order);
     return above + (equal + 1) / 2;
   }),
-  PERCENTILE: quantiles(false),
-  "PERCENTILE.INC": quantiles(false),
-  "PERCENTILE.EXC": quantiles(true),
-  QUARTILE: quantiles(false, 4),
-  "QUARTILE.INC": quantiles(false, 4),
-  "QUARTILE.EXC": quantiles(true, 4),
-  PERCENTRANK: define("gn?n", shareBelow),
   "PERCENTRANK.INC": define("gn?n", shareBelow),
   FREQUENCY: define("gg", frequencies),
-  SUBTOTAL: define("@n*r", (around, kind, ranges) => {
-    const summarize = summaries[kind % 100];
-    if (!summarize || kind % 100 > 11) throw errors.value;
-    const leavesOut = { hidden: kind > 100, totals: true, errors: false };
-    return summarize([column(ranges.flatMap(range => visible(around, range, leavesOut)))]);
-  }),
-  AGGREGATE: define("@nn*w", (around, kind, option, values) => {
-    const leavesOut = {
-      hidden: [1, 3, 5, 7].includes(option),
-      totals: option < 4,
-      errors: [2, 3, 6, 7].includes(option),
-    };
-    const [first, place] = values;
-    const cells = (value: Value) =>
-      value instanceof Reference
-        ? visible(around, value, leavesOut)
-        : [...gridOf(value, around)].filter(cell => !(leavesOut.errors && cell instanceof Failure));
-    const [summarize, pick] = [summaries[kind], ofPlace[kind]];
-    if (summarize) return summarize([column(values.flatMap(cells))]);
-    if (!pick || first === undefined || place === undefined) throw errors.value;
-    return pick(column(cells(first)), numberOf(singleOf(place, around)));
-  }),
+};
+
+const olderNames = {
+  MODE: "MODE.SNGL",
+  PERCENTILE: "PERCENTILE.INC",
+  PERCENTRANK: "PERCENTRANK.INC",
+  QUARTILE: "QUARTILE.INC",
+  RANK: "RANK.EQ",
+  STDEV: "STDEV.S",
+  STDEVP: "STDEV.P",
+  VAR: "VAR.S",
+  VARP: "VAR.P",
+};
+
+export const statistics: Readonly<Record<string, Definition | undefined>> = {
+  ...definitions,
+  ...Object.fromEntries(
+    Object.entries(olderNames).map(([older, name]) => [older, definitions[name]]),
+  ),
 };
