@@ -209,7 +209,7 @@ async function restore(): Promise<Frame> {
   const page = await shown();
   await page.getByText("Tìm thấy bản khôi phục").waitFor();
   await app.screenshot("sheets-recovery");
-  await page.getByRole("button", { name: "Khôi phục" }).press("Enter");
+  await page.getByRole("button", { name: "Khôi phục" }).click();
   return page;
 }
 

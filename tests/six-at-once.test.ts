@@ -3,7 +3,6 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, readdirSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { setTimeout as wait } from "node:timers/promises";
 import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
@@ -53,13 +52,7 @@ const holding = async (words: string) => {
 
 /** A click on its tab is all that a document needs to get the keyboard. */
 async function turnTo(kind: Kind["kind"]): Promise<void> {
-  // Straight from the 3D screen a document can lose the keyboard again while the screens change.
-  if (kind !== "threed" && (await app.page.getByRole("region", { name: "Zunda" }).count())) {
-    await app.page.getByRole("button", { name: "Telvo", exact: true }).click();
-    await wait(1000);
-  }
   await app.showTab(kind);
-  await wait(500);
   const page = await app.frame(kind);
   await expect.poll(() => page.evaluate("document.hasFocus()"), { message: kind }).toBe(true);
 }
@@ -80,8 +73,6 @@ test("typing and saving reach the document in front alone", async () => {
     await turnTo(kind);
     await write(page, document, `của ${kind}`);
     await expect.poll(() => holding(`của ${kind}`)).toEqual([kind]);
-    // A page that is still busy with the words may ask for the keyboard after its tab was left.
-    await wait(1000);
   }
   for (const [i, { kind }] of open.entries()) {
     await turnTo(kind);
@@ -105,15 +96,10 @@ test("what is copied in the conversation is pasted into each", async () => {
 
 test("a command of the application's menu goes to its own document", async () => {
   await turnTo("docs");
-  // The keys learn a moment late of another tab, or of something to redo. One that comes sooner is dropped.
-  const holdingAfter = (keys: string) =>
-    expect.poll(async () => {
-      await app.window.keyboard.press(keys);
-      await wait(1000);
-      return holding("đã chép");
-    });
-  await holdingAfter("Control+z").toEqual(kinds.slice(1).map(({ kind }) => kind));
-  await holdingAfter("Control+y").toHaveLength(6);
+  await app.window.keyboard.press("Control+z");
+  await expect.poll(() => holding("đã chép")).toEqual(kinds.slice(1).map(({ kind }) => kind));
+  await app.window.keyboard.press("Control+y");
+  await expect.poll(() => holding("đã chép")).toHaveLength(6);
 });
 
 test("a question goes to the agent of the document in front", async () => {

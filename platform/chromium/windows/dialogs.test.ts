@@ -190,7 +190,8 @@ test("a dialog whose window closes is cancelled", async () => {
     message: "x",
     buttons: ["a", "b"],
   });
-  setTimeout(() => other.destroy(), 100);
+  await (await browser.personAt(other)).window.locator(".dialog").first().waitFor();
+  other.destroy();
   expect([await answer, await pressed]).toEqual([{ canceled: true }, 1]);
 });
 

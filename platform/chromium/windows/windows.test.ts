@@ -37,9 +37,12 @@ test("a view has its place in the window, and runs at full speed while it is hid
   expect(browser.platform.pages.windowOf(page)).toBe(window);
 
   view.setVisible(false);
-  await page.run("turns = 0; setInterval(() => turns++, 10); 0");
-  await wait(500);
-  expect(await page.run("turns")).toBeGreaterThan(20);
+  // A hidden page that the browser slows down has one turn a second.
+  const time = page.run<number>(`new Promise(resolve => {
+    const [start, turns] = [performance.now(), []];
+    setInterval(() => turns.push(0) === 30 && resolve(performance.now() - start), 10);
+  })`);
+  expect(await time).toBeLessThan(20_000);
   // It keeps the size that the window had when it was last seen.
   view.setBounds({ x: 0, y: 0, width: 9000, height: 9000 });
   const scrolls = "document.documentElement.scrollHeight > innerHeight";
@@ -63,7 +66,6 @@ test("a view that does not show never gets the keyboard", async () => {
   const attempts = [() => page.focus(), () => page.run("note.focus(); focus()"), () => {}];
   for (const attempt of attempts) {
     await attempt();
-    await wait(300);
     await person.keyboard.type("x");
   }
   expect([await field.inputValue(), await page.run("note.value")]).toEqual(["xxx", ""]);
