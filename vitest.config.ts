@@ -3,8 +3,8 @@ import { defineConfig } from "vitest/config";
 const elsewhere = ["node_modules", "dist", ".tavri"];
 /** A limit ends a test that hangs. It measures nothing, so a busy computer must not reach it. */
 const limits = {
-  testTimeout: 120_000,
-  hookTimeout: 120_000,
+  testTimeout: 300_000,
+  hookTimeout: 300_000,
   expect: { poll: { timeout: 30_000 } },
 };
 
@@ -27,7 +27,7 @@ export default defineConfig({
           name: "application",
           include: ["tests/**/*.test.ts"],
           setupFiles: "tests/failure-pictures.ts",
-          maxWorkers: 3,
+          maxWorkers: 2,
           sequence: { groupOrder: 1 },
         },
       },
