@@ -11,7 +11,7 @@ interface NumberedText extends Pick<Paragraph, "level" | "bullet"> {
  * shallower one is not numbered alike. An empty paragraph has the number that its text will get, and does not count.
  */
 export function paragraphNumbers(paragraphs: readonly NumberedText[]): (string | undefined)[] {
-  const lists = new Map<number, { scheme: string; count: number }>();
+  const lists = new Map<number, { numType: string; startAt: number; count: number }>();
   return paragraphs.map(paragraph => {
     const { level = 0, bullet } = paragraph;
     for (const deeper of lists.keys()) if (deeper > level) lists.delete(deeper);
@@ -19,11 +19,12 @@ export function paragraphNumbers(paragraphs: readonly NumberedText[]): (string |
       lists.delete(level);
       return undefined;
     }
-    const { numType, startAt = 1 } = bullet;
-    const scheme = `${numType} ${startAt}`;
-    const list = lists.get(level);
-    const count = list?.scheme === scheme ? list.count + 1 : startAt;
-    if (hasVisibleText(paragraph)) lists.set(level, { scheme, count });
+    const { numType = "arabicPeriod" } = bullet;
+    const before = lists.get(level);
+    const list = before?.numType === numType ? before : undefined;
+    const startAt = bullet.startAt ?? list?.startAt ?? 1;
+    const count = list?.startAt === startAt ? list.count + 1 : startAt;
+    if (hasVisibleText(paragraph)) lists.set(level, { numType, startAt, count });
     return autoNumberText(count, numType);
   });
 }

@@ -201,12 +201,14 @@ describe("numbers", () => {
     ["letters one level deeper, which begin anew", "0# 1a 1a 0# 1a", "1. a) b) 2. a)"],
     ["two levels", "0# 1# 2# 1# 0#", "1. 1. 1. 2. 2."],
     ["another scheme", "0# 0a 0#", "1. a) 1."],
+    ["a start of its own", "0# 05 05 0#", "1. 5. 6. 7."],
     ["plain text of its own level", "0# 0- 0#", "1. - 1."],
     ["plain text of a shallower level", "1# 0- 1#", "1. - 1."],
   ])("count level by level past %s", (_, list, marks) => {
     const bullets = {
       "#": { type: "number" },
       a: { type: "number", numType: "alphaLcParenR" },
+      5: { type: "number", startAt: 5 },
       "-": { type: "char", char: "-" },
     } as const;
     const items = list
