@@ -41,7 +41,7 @@ export function useProject(camera: () => Camera | undefined) {
 
   useEffect(() => {
     void tavri.project.pending().then(async path => {
-      if (path === null && isForFile)
+      if (path === null && isForFile())
         return setOpened(
           unreadableAt(path, new Failure("FILE_GONE", "This project's file is gone.")),
         );

@@ -105,7 +105,7 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
 
 async function load(): Promise<{ path: string | null; text: string; form: FileForm }> {
   const path = await tavri.document.pending();
-  if (path === null && isForFile) throw new Failure("FILE_GONE", "This note's file is gone.");
+  if (path === null && isForFile()) throw new Failure("FILE_GONE", "This note's file is gone.");
   if (path === null) return { path, text: "", form: newFileForm };
   return { path, ...fromFile(await tavri.document.read(path)) };
 }

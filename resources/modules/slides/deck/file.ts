@@ -22,7 +22,7 @@ export async function openDeck(): Promise<void> {
     void refresh();
   });
   const opened = await tavri.deck.pending(fitWidthPx, { picturesLater: true });
-  if (!opened && isForFile) throw worded(texts.noDeck);
+  if (!opened && isForFile()) throw worded(texts.noDeck);
   await showDeck(opened ?? (await tavri.deck.newBlank(fitWidthPx)));
 }
 
