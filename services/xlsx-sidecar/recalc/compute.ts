@@ -6,7 +6,7 @@ import type { Surroundings } from "./definition.ts";
 import { type Draft, keysWithin } from "./draft.ts";
 import { compile } from "./expression.ts";
 import { cellsOf, type Formula, isSubtotal } from "./formulas.ts";
-import { type Area, type Key, placeOf } from "./places.ts";
+import { type Area, areaOfCell, type Key, placeOf } from "./places.ts";
 import { elementOf, singleOf } from "./taking.ts";
 import { Uncomputable } from "./uncomputable.ts";
 import { cellValueOf, errors, Grid, Reference, type Scalar, type Value } from "./values.ts";
@@ -34,6 +34,20 @@ export async function compute(draft: Draft, wanted: readonly Area[]): Promise<vo
     await nextTurn();
     lastPause = performance.now();
   }
+}
+
+/** What a formula gives, computed from the values that the file has for all others. Nothing remembers it. */
+export async function tryOut(draft: Draft, formula: Formula): Promise<CellValue | undefined> {
+  const { key } = formula;
+  if (draft.stale.has(formula)) return undefined;
+  draft.stale.add(formula);
+  await compute(draft, [areaOfCell(key)]);
+  const result = draft.results.get(key);
+  for (const cell of cellsOf(formula)) {
+    draft.settle(cell);
+    draft.uncomputed.delete(cell);
+  }
+  return result;
 }
 
 const byCell = (formulas: Iterable<Formula>) => {

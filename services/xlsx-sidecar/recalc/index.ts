@@ -10,7 +10,7 @@ import type { CellData, CellValue } from "../../../main/workbook/records/index.t
 import { daysTo1904 } from "../../../main/workbook/worksheet/serial-dates.ts";
 import type { Book } from "../book/book.ts";
 import { on } from "../package/xml.ts";
-import { compute } from "./compute.ts";
+import { compute, tryOut } from "./compute.ts";
 import { Draft } from "./draft.ts";
 import { type Formulas, readFormulas } from "./formulas.ts";
 import { type Key, keyOf, placeOf, wholeSheet } from "./places.ts";
@@ -43,8 +43,11 @@ export class Recalculator {
   /** Does ahead what the first typed value would wait for. */
   async warmUp(): Promise<void> {
     if (!this.#isSmall || this.#formulas) return;
+    const { byCell } = await this.#readFormulas();
     await this.#inTurn(async () => {
       this.#draft ??= await this.#draftWith(new Map());
+      // The first to be computed would wait for their code to be compiled, and for their ranges to be read.
+      for (const formula of byCell.values().take(50)) await tryOut(this.#draft, formula);
     });
   }
 
