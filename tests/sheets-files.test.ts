@@ -184,7 +184,7 @@ test("neither a sidecar that is killed nor another program's change costs the fi
 
   writeFileSync(marks, workbookOf("Theirs"));
   await save(page, "Dung");
-  await page.getByText("Bảng tính đã bị thay đổi trên đĩa").waitFor();
+  await page.getByText("một chương trình khác đã sửa tệp này").waitFor();
   await app.screenshot("sheets-changed");
   expect(storedIn(marks)).toBe("Theirs");
   await closeOnlyTab(app, "Không lưu");
