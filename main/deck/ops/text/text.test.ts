@@ -161,7 +161,7 @@ test("line breaks in a run cost a text nothing when it is formatted", () => {
   expect(writtenXml(opened)).toContain(p(tabs, lines("a", "b"), "<a14:x/>") + p(lines("c", "d")));
 });
 
-test("animations follow their paragraphs, and go with them", () => {
+test("animations follow their paragraphs, go with them, and take in those that are added below", () => {
   const words = (...texts: string[]) => texts.map(text => ({ runs: [{ text }] }));
   const appears = (paragraph: number) => ({
     ...{ sourceId: "e_2", effect: "appear", trigger: "onClick", durationMs: 0, delayMs: 0 },
@@ -171,7 +171,8 @@ test("animations follow their paragraphs, and go with them", () => {
   for (const [edits, played] of [
     [words("b", "c"), [0, 1]],
     [words("new", "a", "b", "c"), [1, 2, 3]],
-    [words("a", "b", "b2", "c", "d"), [0, 1, 3]],
+    [words("a", "b", "b2", "", "c", "d"), [0, 1, 2, 4, 5]],
+    [words("x", "y", "z").map(one => ({ ...one, srcPara: 0 })), [0, 1, 2]],
     [words("a", "changed", "c"), [0, 1, 2]],
     [words("c", "a").map((one, i) => ({ ...one, srcPara: [2, 0][i] })), [1, 0]],
     [[], [0]],

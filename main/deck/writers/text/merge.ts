@@ -1,6 +1,7 @@
 /** An edited text laid over the old one: each paragraph and run keeps all the format that the edit does not name. */
 import type { Color, Paragraph, ParagraphFormatDirty, TextRun } from "../../model/index.ts";
 import { copyOf, lookup } from "../../reader/values.ts";
+import type { AddedParagraph } from "../animation/new-paragraphs.ts";
 import { formatLinkTarget, type LinkTarget } from "../element/links.ts";
 import { update } from "../element/place.ts";
 import { hexColorVal } from "../paint/fill.ts";
@@ -91,6 +92,21 @@ export function placesAfterMerge(
   });
   for (const [to, { paragraph }] of origins.entries()) put(paragraph, to);
   return places;
+}
+
+/** The paragraphs that got their first words by a merge, where others with words stand above them. */
+export function addedByMerge(
+  old: readonly Paragraph[],
+  paragraphs: readonly Paragraph[],
+  places: ReadonlyMap<number, number>,
+): AddedParagraph[] {
+  const hasWords = (paragraph: Paragraph | undefined) =>
+    /\S/.test(paragraph ? wordsOf(paragraph) : "");
+  const known = new Set([...places].flatMap(([from, to]) => (hasWords(old[from]) ? to : [])));
+  return paragraphs.flatMap((paragraph, place) => {
+    const above = paragraphs.findLastIndex((other, i) => i < place && hasWords(other));
+    return hasWords(paragraph) && !known.has(place) && above !== -1 ? { place, above } : [];
+  });
 }
 
 export function mergeEditParagraphs(

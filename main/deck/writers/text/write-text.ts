@@ -2,6 +2,7 @@
 import { childXml, editChildren } from "../../../common/xml/patch.ts";
 import type { ParagraphFormatDirty, ShapeElement } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
+import { type AddedParagraph, animateLikeAbove } from "../animation/new-paragraphs.ts";
 import { elementShapeId } from "../element/keys.ts";
 import { allocateRunLinks } from "../element/links.ts";
 import { type ElementPlace, holdsShape, patchElement, storedXml } from "../element/place.ts";
@@ -14,7 +15,12 @@ import {
   type ElementFontPatch,
   type ParagraphFormatPatch,
 } from "./format.ts";
-import { type EditParagraph, mergeEditParagraphs, placesAfterMerge } from "./merge.ts";
+import {
+  addedByMerge,
+  type EditParagraph,
+  mergeEditParagraphs,
+  placesAfterMerge,
+} from "./merge.ts";
 import { writeEditedRuns, writeMergedText } from "./merged-xml.ts";
 import { patchBodyParagraphs } from "./patch-paragraphs.ts";
 import { emptyTextBody, rewriteTextBody } from "./text-xml.ts";
@@ -50,7 +56,10 @@ export function setElementText(
       ? editChildren(xml, "p:txBody", body => writeMergedText(body, old, merged))
       : rewriteTextBody(text, xml);
   if (!patchElement(place, edit)) return undefined;
-  if (old) moveParagraphAnimations(place, placesAfterMerge(old, merged));
+  if (old) {
+    const places = placesAfterMerge(old, merged);
+    moveParagraphAnimations(place, places, addedByMerge(old, paragraphs, places));
+  }
   el.text = text;
   if (!el.presetGeometry && !el.customGeometry) el.type = "text";
   sweepAfterSlideRewrite(opened, slide, before);
@@ -61,9 +70,11 @@ export function setElementText(
 export function moveParagraphAnimations(
   { slide, el, group }: ElementPlace,
   places: ReadonlyMap<number, number>,
+  added: readonly AddedParagraph[] = [],
 ): void {
   const id = group ? el.nvId : elementShapeId(el);
   slide.bodySuffix = followParagraphs(slide.bodySuffix, `${id}`, places);
+  if (added.length > 0) animateLikeAbove(slide, Number(id), added);
 }
 
 /** Formats the text of a shape, or of every cell of a table. */
