@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useState } from "react";
-import type { ChatMessage } from "../../bridge/records/index.ts";
+import type { ChatMessage, ChatTable } from "../../bridge/records/index.ts";
 import { Icon } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
 import { type MessageKey, useI18n } from "../i18n/index.ts";
@@ -9,9 +9,11 @@ import { copyAnswer } from "./copy-answer.ts";
 /** Takes an answer to the clipboard: formatted for documents, and as it was written for plain text. */
 export function CopyButton({
   text,
+  tables,
   shown,
 }: {
   text: string;
+  tables: readonly ChatTable[];
   shown: RefObject<HTMLElement | null>;
 }) {
   const { t } = useI18n();
@@ -21,7 +23,7 @@ export function CopyButton({
     const timer = setTimeout(() => setCopied(false), 2000);
     return () => clearTimeout(timer);
   }, [copied]);
-  const copy = () => setCopied(copyAnswer(text, shown.current));
+  const copy = () => setCopied(copyAnswer(text, shown.current, tables));
   const label = t(copied ? "copied" : "copyAnswer");
   return (
     <button

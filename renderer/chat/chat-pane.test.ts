@@ -110,6 +110,18 @@ describe("reading", () => {
     await page.getByRole("button", { name: "Tên" }).click();
     expect(await page.getByRole("cell").allInnerTexts()).toEqual(["An", "Bình"]);
 
+    await hear(page, "done", { message_id: "a", conversation_id: "c", title: "Lớp" });
+    const copied = page.evaluate(
+      () =>
+        new Promise(resolve =>
+          window.addEventListener("copy", ({ clipboardData }) =>
+            resolve(clipboardData?.getData("text/plain")),
+          ),
+        ),
+    );
+    await page.getByRole("button", { name: "Chép câu trả lời" }).click();
+    expect(await copied).toBe("Theo [1]\n\nLớp\nTên\nBình\nAn");
+
     const saving = page.waitForEvent("download");
     await page.getByRole("button", { name: "Tải PNG" }).click();
     const saved = await saving;

@@ -1,10 +1,21 @@
-/** Puts an answer on the clipboard: as it is drawn, for documents, and as it was written. Tells whether it did. */
-export function copyAnswer(text: string, drawn: Element | null): boolean {
+import type { ChatTable } from "../../bridge/records/index.ts";
+import { joinDelimited } from "../../main/common/delimited.ts";
+
+/**
+ * Puts an answer with its tables on the clipboard: as it is drawn, for documents, and as it was written, with tabs
+ * between cells. Tells whether it did.
+ */
+export function copyAnswer(
+  text: string,
+  drawn: Element | null,
+  tables: readonly ChatTable[],
+): boolean {
   let copied = false;
   const fill = (event: ClipboardEvent) => {
     event.preventDefault();
-    event.clipboardData?.setData("text/plain", text);
-    if (drawn) event.clipboardData?.setData("text/html", formatted(drawn));
+    event.clipboardData?.setData("text/plain", [text, ...tables.map(tabbed)].join("\n\n"));
+    const html = [drawn ? formatted(drawn) : "", ...tables.map(htmlOf)].join("");
+    if (html) event.clipboardData?.setData("text/html", html);
     copied = true;
   };
   // Unlike `navigator.clipboard` this asks for no permission, which a page in a frame may lack.
@@ -12,6 +23,24 @@ export function copyAnswer(text: string, drawn: Element | null): boolean {
   document.execCommand("copy");
   document.removeEventListener("copy", fill);
   return copied;
+}
+
+function tabbed({ title, columns, rows }: ChatTable): string {
+  return `${title}\n${joinDelimited([columns, ...rows], "\t").replaceAll("\r\n", "\n")}`.trim();
+}
+
+function htmlOf({ title, columns, rows }: ChatTable): string {
+  const table = document.createElement("table");
+  if (title) table.createCaption().textContent = title;
+  for (const [index, cells] of [columns, ...rows].entries()) {
+    const row = table.insertRow();
+    for (const text of cells) {
+      const cell = document.createElement(index ? "td" : "th");
+      cell.textContent = text;
+      row.append(cell);
+    }
+  }
+  return table.outerHTML;
 }
 
 /** What is drawn, without its controls. */

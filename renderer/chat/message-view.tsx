@@ -56,7 +56,7 @@ function Answer({ message }: { message: ChatMessage }) {
         ))}
         {content && !writing && (
           <div className="answer-actions">
-            <CopyButton text={content} shown={text} />
+            <CopyButton text={content} tables={tables} shown={text} />
             <DislikeButton message={message} />
           </div>
         )}

@@ -25,6 +25,7 @@ test.each([
   ["English marks", ["1.125", "7.25", "7.5"]],
   ["English sums", ["900", "85,000", "1,200,000.5"]],
   ["marks in both writings", ["7,25", "7.5", "8.25", "8,5"]],
+  ["marks and remarks", ["", "8,25", "8,5", "10", "-", "vắng"]],
   ["classes", ["9A", "10A", "10B"]],
 ])("a column of %s", (_, sorted) => {
   const given = sorted.toReversed().map(cell => [cell]);

@@ -26,12 +26,18 @@ const vietnamese = notation(".", ",");
 const english = notation(",", ".");
 const either = (cell: string) => (Number.isNaN(vietnamese(cell)) ? english : vietnamese)(cell);
 
-/** How to order these cells: by value when all that say something are numbers. "1.200" is read like its neighbours. */
+/**
+ * How to order these cells: numbers by value, then the texts among them, and before both what is empty. "1.200" is read
+ * like its neighbours.
+ */
 function comparisonOf(cells: readonly string[]): (a: string, b: string) => number {
-  const read = [vietnamese, english, either].find(candidate =>
-    cells.every(cell => !cell || !Number.isNaN(candidate(cell))),
-  );
-  return (a, b) => (read && a && b ? read(a) - read(b) : compare(a, b));
+  const numbers = cells.filter(cell => !Number.isNaN(either(cell)));
+  const read =
+    [vietnamese, english].find(candidate =>
+      numbers.every(cell => !Number.isNaN(candidate(cell))),
+    ) ?? either;
+  const rank = (cell: string) => (cell === "" ? 0 : Number.isNaN(read(cell)) ? 2 : 1);
+  return (a, b) => rank(a) - rank(b) || (rank(a) === 1 ? read(a) - read(b) : compare(a, b));
 }
 
 /** The rows by one column; as they came without an order. */

@@ -128,6 +128,7 @@ test("a refusal is told in the site's words, wherever they stand", async () => {
     ],
     [[417, { _server_messages: '["chữ trơn"]', exception: "E" }], "chữ trơn"],
     [[500, { message: " ", exception: "E" }], "E"],
+    [[417, { message: "Ghi chú <b>bị khoá</b>" }], "Ghi chú bị khoá"],
     [[403, "<html>"], "Máy chủ từ chối token — mở lại Fennik để vào bằng tài khoản Tavri."],
     [[302, "", { location: ["/elsewhere"] }], "Máy chủ trả mã lỗi 302."],
   ];

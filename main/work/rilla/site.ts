@@ -21,9 +21,14 @@ export function frappeRequest(
 /** What the site has to say about a refusal, wherever in its reply it has put it. */
 export function frappeErrorMessage({ json }: SiteReply): string | undefined {
   const { message, _server_messages, exception } = recordOf(json);
-  if (typeof message === "string" && message.trim() && message !== "Guest") return message;
+  const own = stringOf(message);
   const messages = tryParseJson(stringOf(_server_messages));
   const first = Array.isArray(messages) ? stringOf(messages[0]) : "";
   const inner = tryParseJson(first);
-  return firstText(inner === undefined ? first : recordOf(inner).message, exception);
+  const told =
+    own.trim() && own !== "Guest"
+      ? own
+      : firstText(inner === undefined ? first : recordOf(inner).message, exception);
+  // The site marks names up for its own pages.
+  return told?.replace(/<\/?[a-z][^<>]*>/gi, "");
 }

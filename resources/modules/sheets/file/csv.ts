@@ -1,11 +1,11 @@
 import { isDateFormat } from "numfmt";
+import { joinDelimited } from "../../../../main/common/delimited.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { commonTexts, filled, notices, titleOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { cellAt, formulaCells, occupiedRange, ownCells } from "../workbook/cells.ts";
-import { joinDelimited } from "../workbook/delimited.ts";
 import { formatValue } from "../workbook/input.ts";
 import type { Book, Cell } from "../workbook/model.ts";
 import { numbers } from "../workbook/ranges.ts";

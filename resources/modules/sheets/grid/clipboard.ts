@@ -1,12 +1,12 @@
 /** Copying and pasting: with formulas and formats inside the workbook, as a table of texts with other programs. */
 
 import { base64Of } from "../../../../main/common/base64.ts";
+import { joinDelimited, splitTabbed } from "../../../../main/common/delimited.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import { addPicture } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
 import type { Area } from "../workbook/areas.ts";
 import { boundedPart, clearContents, isFilteredOut, mapCells } from "../workbook/cells.ts";
-import { joinDelimited, splitTabbed } from "../workbook/delimited.ts";
 import { rowTexts } from "../workbook/look.ts";
 import { type CellRange, withSheet } from "../workbook/model.ts";
 import { moveCells } from "../workbook/moving.ts";

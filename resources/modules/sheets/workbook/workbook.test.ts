@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { splitTabbed } from "../../../../main/common/delimited.ts";
 import {
   type CellData,
   type FilterColumn,
@@ -9,7 +10,6 @@ import {
 import { cellRef, parseCellRef } from "../../../../main/workbook/references/index.ts";
 import { withoutResults } from "./calculation.ts";
 import { clearContents, valueAt, withCells } from "./cells.ts";
-import { splitTabbed } from "./delimited.ts";
 import { withFilter } from "./filter.ts";
 import { loadFormulas } from "./formulas.ts";
 import { inputOf, parseInput } from "./input.ts";
