@@ -28,6 +28,8 @@ New content is HTML: p, h1 to h6, ul, ol, table, b, i, u, sub, sup, a, text-alig
 To point at a place in your answer, link to its block: [Title](docnav://block/3).`;
 
 const index = z.int().min(0);
+/** Some models give every argument as a text that may be one. */
+const numeral = z.string().regex(/^\d+$/).transform(Number);
 
 /** The agent of the document in an editor. */
 export function documentAgent(editor: Editor): AgentDefinition {
@@ -160,7 +162,10 @@ export function documentAgent(editor: Editor): AgentDefinition {
       name: "insert_content",
       label: texts.agentWrites,
       description: "Adds HTML at the document's start, at its end, or after a block.",
-      input: z.object({ html: z.string().min(1), at: z.union([z.enum(["start", "end"]), index]) }),
+      input: z.object({
+        html: z.string().min(1),
+        at: z.union([z.enum(["start", "end"]), index, numeral]),
+      }),
       async run({ html, at }) {
         const number = () =>
           at === "start" ? 0 : at === "end" ? blocksOf(editor.doc).length - 1 : at;
