@@ -36,7 +36,7 @@ export async function compute(draft: Draft, wanted: readonly Area[]): Promise<vo
   }
 }
 
-/** What a formula gives, computed from the values that the file has for all others. Nothing remembers it. */
+/** What a formula gives in a draft that has computed nothing yet, which then forgets it. */
 export async function tryOut(draft: Draft, formula: Formula): Promise<CellValue | undefined> {
   const { key } = formula;
   if (draft.stale.has(formula)) return undefined;

@@ -45,9 +45,10 @@ export class Recalculator {
     if (!this.#isSmall || this.#formulas) return;
     const { byCell } = await this.#readFormulas();
     await this.#inTurn(async () => {
-      this.#draft ??= await this.#draftWith(new Map());
+      if (this.#draft) return;
+      const draft = await this.#draftWith(new Map());
       // The first to be computed would wait for their code to be compiled, and for their ranges to be read.
-      for (const formula of byCell.values().take(50)) await tryOut(this.#draft, formula);
+      for (const formula of byCell.values().take(50)) await tryOut(draft, formula);
     });
   }
 
