@@ -11,7 +11,9 @@ import {
   relationships,
   rels1,
 } from "../../../main/workbook/testing/books.ts";
+import { openBook } from "../book/book.ts";
 import { opened, packageOf, sidecar } from "../testing.ts";
+import { Recalculator } from "./index.ts";
 
 const stored = (formula: string, value: number) =>
   `<f>${escapeXmlText(formula)}</f><v>${value}</v>`;
@@ -159,6 +161,16 @@ test("dates count from 1904 where the workbook does, and are typed day first whe
   const { path } = await opened(book({ S: "" }, {}, '<workbookPr date1904="1"/>'));
   const inputs = { A1: "5/9/2024", B1: "=MONTH(A1)&YEAR(A1)", C1: "=A1-DATE(2024,9,1)" };
   expect(await shown(path, inputs, "A1:C1")).toEqual({ A1: "05/09/2024", B1: "92024", C1: "4" });
+});
+
+test("a mark that is typed while the first formulas are tried out keeps its results", async () => {
+  const path = await packageOf(book({ S: cells({ A1: 1, B1: stored("A1*2", 2) }) }));
+  const recalculator = new Recalculator(await openBook(path), true);
+  const edits = [{ ...at("A1"), sheet: "S", input: "2" }];
+  const ask = () =>
+    recalculator.recalculate({ edits, reads: [{ sheet: "S", range: range("B1") }] });
+  await Promise.all([recalculator.warmUp(), ask()]);
+  expect(await ask()).toMatchObject([{ number: 4 }]);
 });
 
 test("a long chain of references to later cells does not overflow the engine", async () => {
