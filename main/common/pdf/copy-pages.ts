@@ -3,6 +3,7 @@ import {
   PDFDict,
   type PDFDocument,
   PDFHexString,
+  type PDFName,
   PDFNull,
   type PDFObject,
   PDFPage,
@@ -10,6 +11,7 @@ import {
   PDFRef,
   PDFStream,
 } from "@cantoo/pdf-lib";
+import { calledBy, namedDestinations } from "./destinations.ts";
 import { createPdf, loadPdf, savePdf } from "./document.ts";
 import { fieldsOn } from "./fields.ts";
 import { arrayAt, dictAt, entriesAt, nameOf, textAt } from "./lookup.ts";
@@ -63,11 +65,13 @@ class Copier {
   readonly #refs = new Map<PDFRef, PDFRef>();
   readonly #waiting: [PDFRef, PDFRef][] = [];
   readonly #leftOut: Set<PDFObject | undefined>;
+  readonly #places: Map<string, PDFObject>;
 
   constructor(source: PDFDocument, target: PDFDocument, leftOut: Set<PDFObject | undefined>) {
     this.#source = source;
     this.#target = target;
     this.#leftOut = leftOut.add(source.context.trailerInfo.Root);
+    this.#places = namedDestinations(source);
   }
 
   /** References wait in a list: chains of them can be longer than the stack is deep. */
@@ -95,7 +99,8 @@ class Copier {
 
   #fill(dict: PDFDict): PDFDict {
     const isPage = dict.get(nameOf("Type")) === nameOf("Page");
-    for (const [key, value] of dict.entries()) {
+    for (const [key, given] of dict.entries()) {
+      const value = this.#placeAt(dict, key) ?? given;
       if ((isPage && outwards.has(key)) || this.#leadsOut(value)) dict.delete(key);
       else if (key !== nameOf("Kids")) dict.set(key, this.#inside(value));
       else {
@@ -108,11 +113,22 @@ class Copier {
     return dict;
   }
 
+  /** Names stay behind with their document: the place itself goes along. */
+  #placeAt(dict: PDFDict, key: PDFName): PDFObject | undefined {
+    const isLink =
+      key === nameOf("Dest") || (key === nameOf("D") && dict.get(nameOf("S")) === nameOf("GoTo"));
+    const name = isLink ? calledBy(this.#source.context.lookup(dict.get(key))) : undefined;
+    return name === undefined ? undefined : this.#places.get(name);
+  }
+
   /** Also true for a link's destination, and for its action. */
   #leadsOut(value: PDFObject): boolean {
     if (this.#leftOut.has(value)) return true;
     const object = this.#source.context.lookup(value);
-    const place = object instanceof PDFDict ? arrayAt(object, "D") : object;
+    const place =
+      object instanceof PDFDict
+        ? (this.#placeAt(object, nameOf("D")) ?? object.lookup(nameOf("D")))
+        : object;
     if (!(place instanceof PDFArray) || place.get(1) instanceof PDFRef) return false;
     return place.size() > 1 && this.#leftOut.has(place.get(0));
   }

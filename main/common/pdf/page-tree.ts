@@ -20,7 +20,7 @@ export function pagesOf(document: PDFDocument): PDFPage[] {
   const { context, catalog } = document;
   const pages: PDFPage[] = [];
   const seen = new Set<PDFDict>();
-  const visit = (entry: PDFObject | undefined, parent?: PDFDict) => {
+  const visit = (entry: PDFObject | undefined, above?: PDFObject, parent?: PDFDict) => {
     const node = context.lookup(entry);
     if (!(node instanceof PDFDict) || seen.has(node)) {
       throw new Failure("DAMAGED", "pdf: the file is damaged: its list of pages is broken");
@@ -30,8 +30,12 @@ export function pagesOf(document: PDFDocument): PDFPage[] {
       const value = parent?.get(key);
       if (value && !node.lookup(key)) node.set(key, value);
     }
+    // Some files name anything as a page's parent, and the library follows it.
+    if (above instanceof PDFRef) node.set(nameOf("Parent"), above);
     if (!arrayAt(node, "Kids")) pages.push(asPage(document, node, entry));
-    for (const kid of entriesAt(node, "Kids")) visit(kid, node);
+    else if (entry instanceof PDFRef && !(node instanceof PDFPageTree))
+      context.assign(entry, PDFPageTree.fromMapWithContext(node.asMap(), context));
+    for (const kid of entriesAt(node, "Kids")) visit(kid, entry, node);
   };
   visit(catalog.get(nameOf("Pages")));
   return pages;

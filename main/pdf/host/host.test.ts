@@ -8,7 +8,17 @@ import {
   type MemoryView,
   memoryPlatform,
 } from "../../../platform/memory/index.ts";
-import { degrees, loadPdf, pagesOf, rgb } from "../../common/pdf/index.ts";
+import {
+  degrees,
+  dictAt,
+  entriesAt,
+  loadPdf,
+  nameOf,
+  PDFDict,
+  PDFString,
+  pagesOf,
+  rgb,
+} from "../../common/pdf/index.ts";
 import { setLanguage } from "../../common/translator.ts";
 import { readZip } from "../../common/zip.ts";
 import { pdfModule } from "../index.ts";
@@ -267,18 +277,41 @@ test.each<[string, object, string[] | string]>([
   expect(error ?? (await boxesIn(savedPath))).toEqual(outcome);
 });
 
-test("on a sheet the second page stands below the first, with what its form says", async () => {
+test("a copied link still leads to the place that it called by a name", async () => {
+  await open(
+    await pdfOf(["a", "b"], ([first, second = first], { context, catalog }) => {
+      const Names = [PDFString.of("end"), { D: [second.ref, "Fit"] }];
+      catalog.set(nameOf("Names"), context.obj({ Dests: { Kids: [{ Names }] } }));
+      first.node.addAnnot(
+        context.register(
+          context.obj({ Subtype: "Link", A: { S: "GoTo", D: PDFString.of("end") } }),
+        ),
+      );
+    }),
+  );
+  const { savedPath } = await tool("extract-pages", { pages: [1, 0] });
+  const copy = await loadPdf(readFileSync(savedPath));
+  const [end, start] = pagesOf(copy);
+  const link = copy.context.lookup(entriesAt(start?.node, "Annots")[0], PDFDict);
+  expect(entriesAt(dictAt(link, "A"), "D")[0]).toBe(end?.ref);
+});
+
+test("on a sheet the second page stands below the first, with what was typed on it", async () => {
   const red = { x: 100, y: 100, width: 200, height: 200, backgroundColor: rgb(1, 0, 0) };
   await open(
-    await pdfOf(
-      ["", ""],
-      ([, second], document) =>
-        second && document.getForm().createTextField("f").addToPage(second, red),
-    ),
+    await pdfOf(["", ""], ([first, second], document) => {
+      const { context } = document;
+      if (second) document.getForm().createTextField("f").addToPage(second, red);
+      const Contents = PDFString.of("typed");
+      first.node.addAnnot(
+        context.register(context.obj({ Subtype: "FreeText", Rect: [9, 9, 99, 29], Contents })),
+      );
+    }),
   );
   const sheet = readFileSync(
     (await tool("merge-pages", { perSheet: 4, direction: "vertical" })).savedPath,
   );
+  expect(await holds(sheet, "typed")).toBe(true);
   expect([await colourAt(sheet, 100, 500), await colourAt(sheet, 300, 200)]).toEqual([
     [255, 0, 0],
     [255, 255, 255],

@@ -8,6 +8,7 @@ import {
   nameOf,
   numbersAt,
   type PDFDict,
+  type PDFRef,
   PDFStream,
   PDFString,
   pagesOf,
@@ -197,6 +198,40 @@ test("a field that its form does not list is filled too, and readers are no long
   const bytes = await saved(form, { formValues: [{ kind: "text", name: "name", value: "Lê" }] });
   expect((await loadPdf(bytes)).getForm().getTextField("name").getText()).toBe("Lê");
   expect(await holds(bytes, "NeedAppearances")).toBe(false);
+});
+
+test("what the other fields hold is drawn too where the file left it to its readers, whatever stands among them", async () => {
+  const form = await pdfOf([""], ([page], { context, catalog }) => {
+    const empty = context.register(context.stream("/Tx BMC EMC", { Subtype: "Form" }));
+    const field = (more: object) =>
+      context.register(
+        context.obj({ Subtype: "Widget", Rect: [9, 9, 99, 29], AP: { N: empty }, ...more }),
+      );
+    const kept = field({ FT: "Tx", T: PDFString.of("kept"), V: PDFString.of("8A") });
+    const untyped = field({ T: PDFString.of("untyped"), Parent: catalog.get(nameOf("Pages")) });
+    for (const one of [kept, field({ FT: "Tx", T: PDFString.of("new") }), untyped])
+      page.node.addAnnot(one);
+    catalog.set(nameOf("AcroForm"), context.obj({ Fields: [kept], NeedAppearances: true }));
+  });
+  const bytes = await saved(form, { formValues: [{ kind: "text", name: "new", value: "9B" }] });
+  const looks = (await annotationsOf(bytes)).map(appearanceOf);
+  expect(looks).toEqual([
+    expect.stringContaining("<3841> Tj"),
+    expect.stringContaining("<3942> Tj"),
+    "/Tx BMC EMC",
+  ]);
+  expect(await holds(bytes, "NeedAppearances")).toBe(false);
+});
+
+test("a page is marked whatever its file names as its parent", async () => {
+  const source = await pdfOf(["a"], ([page], { context }) =>
+    page.node.set(nameOf("Parent"), context.trailerInfo.Root as PDFRef),
+  );
+  const quads = [[10, 30, 110, 30, 10, 20, 110, 20]];
+  const markups = [
+    { pageIndex: 0, type: "highlight" as const, quads, color: [1, 1, 0] as [1, 1, 0] },
+  ];
+  expect(await annotationsOf(await saved(source, { markups }))).toHaveLength(1);
 });
 
 test("only an edit of the metadata touches them, and fills follow their pages", async () => {

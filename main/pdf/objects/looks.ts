@@ -1,0 +1,181 @@
+/** What was typed into fields and comments, drawn once for all readers: many draw nothing themselves. */
+import { attempt } from "../../common/attempt.ts";
+import {
+  dictAt,
+  entriesAt,
+  nameOf,
+  PDFAcroText,
+  PDFBool,
+  PDFDict,
+  type PDFDocument,
+  type PDFFont,
+  PDFHexString,
+  PDFName,
+  PDFStream,
+  PDFString,
+  PDFTextField,
+  pagesOf,
+  StandardFonts,
+  textAt,
+} from "../../common/pdf/index.ts";
+import {
+  type ButtonField,
+  type ChoiceField,
+  type FormField,
+  formFields,
+  isButton,
+  type WrittenField,
+} from "./fields.ts";
+
+const needAppearances = nameOf("NeedAppearances");
+const multiline = 4096;
+
+/**
+ * Draws the changed fields, and those that the file leaves to its readers. A changed one that cannot be drawn here is
+ * left to them too.
+ */
+export async function drawFields(
+  document: PDFDocument,
+  fields = formFields(document),
+  changed: ReadonlySet<FormField> = new Set(),
+): Promise<void> {
+  const form = dictAt(document.catalog, "AcroForm");
+  const isLeftToReaders = form?.lookup(needAppearances) === PDFBool.True;
+  const waiting = [...fields.values()].flat().filter(field => {
+    const isStale = changed.has(field) || isLeftToReaders;
+    if (isStale && !isButton(field)) return true;
+    return (isStale || holdsValue(field)) && field.acroField.getWidgets().some(lacksLook);
+  });
+  const written = waiting.filter(field => !isButton(field));
+  const fontFor = await fontsFor(document, written.map(shownIn));
+  const undrawn: FormField[] = [];
+  for (const field of waiting) {
+    const isDrawn = isButton(field)
+      ? drawButton(field)
+      : drawText(field, await fontFor(shownIn(field)));
+    if (!isDrawn) undrawn.push(field);
+  }
+
+  const outdated = undrawn.filter(field => changed.has(field));
+  for (const { dict } of outdated.flatMap(field => field.acroField.getWidgets()))
+    dict.delete(nameOf("AP"));
+  // A reader that is asked to draw the fields does so with the form's own font, which may lack their letters.
+  if (outdated.length || (isLeftToReaders && undrawn.length))
+    form?.set(needAppearances, PDFBool.True);
+  else form?.delete(needAppearances);
+}
+
+/** Draws the comments that were typed onto the pages, where the file leaves that to its readers. */
+export async function drawComments(document: PDFDocument): Promise<void> {
+  const { context } = document;
+  const comments = pagesOf(document)
+    .flatMap(({ node }) => entriesAt(node, "Annots"))
+    .map(entry => context.lookup(entry))
+    .filter(one => one instanceof PDFDict)
+    .filter(
+      one => one.lookup(nameOf("Subtype")) === nameOf("FreeText") && lacksLook({ dict: one }),
+    );
+  const textOf = (comment: PDFDict) => textAt(comment, "Contents");
+  const fontFor = await fontsFor(document, comments.map(textOf));
+  for (const comment of comments) {
+    const entry = (key: string) => comment.get(nameOf(key));
+    // It looks like a field of several lines.
+    const field = context.obj({
+      FT: "Tx",
+      Ff: multiline,
+      V: PDFHexString.fromText(textOf(comment)),
+      Rect: entry("Rect"),
+      Q: entry("Q"),
+      DA: entry("DA") ?? PDFString.of("/Helv 10 Tf 0 g"),
+      MK: { BG: entry("C"), R: entry("Rotate") },
+    });
+    const ref = context.register(field);
+    const text = PDFTextField.of(PDFAcroText.fromDict(field, ref), ref, document);
+    const look = drawText(text, await fontFor(textOf(comment))) && field.get(nameOf("AP"));
+    if (look) comment.set(nameOf("AP"), look);
+    context.delete(ref);
+  }
+}
+
+function holdsValue({ acroField }: FormField): boolean {
+  return !/^(\(\)|<(feff)?>|\/Off|undefined)$/i.test(String(acroField.V()));
+}
+
+/** A button may leave out how it looks while it is off. */
+function lacksLook({ dict }: { dict: PDFDict }): boolean {
+  const normal = dictAt(dict, "AP")?.lookup(nameOf("N"));
+  const state = dict.lookup(nameOf("AS"));
+  if (!(normal instanceof PDFDict)) return !(normal instanceof PDFStream);
+  return state instanceof PDFName && state !== nameOf("Off") && !normal.has(state);
+}
+
+function drawButton(field: ButtonField): boolean {
+  return attempt(() => field.defaultUpdateAppearances() ?? true) ?? false;
+}
+
+function shownIn(field: WrittenField): string {
+  if ("getText" in field) return field.acroField.getValue()?.decodeText() ?? "";
+  return [...field.getOptions(), ...field.getSelected()].join("");
+}
+
+/** One font for all texts, or, when none has all their letters, one for each. */
+async function fontsFor(document: PDFDocument, texts: readonly string[]) {
+  const shared = texts.length
+    ? await fontFor(document, texts.join("")).catch(() => undefined)
+    : undefined;
+  return async (text: string) => shared ?? (await fontFor(document, text).catch(() => undefined));
+}
+
+/** The standard fonts have no Vietnamese, nor most other scripts. */
+async function fontFor(document: PDFDocument, text: string): Promise<PDFFont> {
+  if (/^[ -~\r\n]*$/.test(text)) return document.embedStandardFont(StandardFonts.Helvetica);
+  const [{ fontForEdit }, { default: fontkit }] = await Promise.all([
+    import("../fonts/choose.ts"),
+    import("@cantoo/fontkit"),
+  ]);
+  document.registerFontkit(fontkit);
+  const programme = await fontForEdit(undefined, { newFont: "arial" }, `${text} `);
+  // A ligature could not be read back as its letters.
+  return document.embedFont(programme, { features: { liga: false } });
+}
+
+/** When it fails, the field looks as it did. */
+function drawText(field: WrittenField, font: PDFFont | undefined): boolean {
+  if (!font) return false;
+  const dicts = [field.acroField, ...field.acroField.getWidgets()].map(({ dict }) => dict);
+  const stateOf = (keys: string[]) =>
+    dicts.flatMap(dict => keys.map(nameOf).map(key => ({ dict, key, value: dict.get(key) })));
+  const restore = (state: ReturnType<typeof stateOf>) => {
+    for (const { dict, key, value } of state) {
+      if (value) dict.set(key, value);
+      else dict.delete(key);
+    }
+  };
+  // The next reader must type with the form's own font, and a choice is drawn by its label but stored by its value.
+  const [kept, looks] = [stateOf(["DA", "V"]), stateOf(["AP"])];
+  try {
+    if (!("getText" in field)) select(field, labelOfChoice(field));
+    // Old appearances may be shared with other fields.
+    for (const dict of dicts) dict.delete(nameOf("AP"));
+    field.defaultUpdateAppearances(font);
+    return true;
+  } catch {
+    restore(looks);
+    return false;
+  } finally {
+    restore(kept);
+  }
+}
+
+/** Makes this a field's one choice, or clears it. */
+export function select({ acroField: { dict } }: ChoiceField, value: string): void {
+  dict.delete(nameOf("I"));
+  if (value) dict.set(nameOf("V"), PDFHexString.fromText(value));
+  else dict.delete(nameOf("V"));
+}
+
+function labelOfChoice(field: ChoiceField): string {
+  const [chosen = ""] = field.getSelected();
+  const option = field.acroField.getOptions().find(({ value }) => value.decodeText() === chosen);
+  return option?.display?.decodeText() ?? chosen;
+}
