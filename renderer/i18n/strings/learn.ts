@@ -205,6 +205,11 @@ export const learn = {
     "Phải có điểm, hoặc nhận xét, hoặc cả hai thì mới lưu được — máy chủ không nhận một lượt chấm rỗng.",
     "You need a score, or a comment, or both — the server does not accept an empty grading.",
   ],
+  learnGradeFailed: [
+    "Điểm và nhận xét cho {ten} chưa lưu được.",
+    "The score and comment for {ten} were not saved.",
+  ],
+  learnGradeTyped: ["vừa gõ, chưa lưu", "typed, not saved"],
   learnGradeSaved: [
     "Đã lưu. Nhận xét về tới máy em ở lần đồng bộ kế tiếp.",
     "Saved. The comment reaches the student device on its next sync.",

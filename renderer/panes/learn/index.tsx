@@ -5,6 +5,7 @@ import { Loading, Problem, TabbedPane, useText } from "../common/index.ts";
 import { LearnAssignmentsTab } from "./assignments/tab.tsx";
 import { LearnClassesTab } from "./classes/tab.tsx";
 import { LearnGradingTab } from "./grading/tab.tsx";
+import { UnsavedGrades } from "./grading/unsaved.tsx";
 import "./learn.css";
 import { LearnResultsTab } from "./results-tab.tsx";
 import { LearnProvider, useLearn } from "./state.tsx";
@@ -37,6 +38,7 @@ function LearnTabs() {
         </Notice>
       )}
       <Problem text={loi} onRetry={napLai} />
+      <UnsavedGrades />
     </>
   );
   return (

@@ -8,6 +8,7 @@ import {
   learnStudentsToWatch,
   summaryOf,
 } from "./classes/figures.ts";
+import { Drafts, isSaved, type Marks } from "./grading/drafts.ts";
 import { scoreOf } from "./grading/score.ts";
 import LearnPane from "./index.tsx";
 import {
@@ -84,6 +85,42 @@ test.each([
   ["1e1", undefined],
 ])("the score %j", (text, score) => {
   expect(scoreOf(text)).toBe(score);
+});
+
+test("a mark is called saved when the server has it, and a late failure keeps it with its pupil", async () => {
+  const drafts = new Drafts();
+  const server: string[] = [];
+  const replies: PromiseWithResolvers<void>[] = [];
+  const send = ({ score }: Marks) => {
+    server.push(score);
+    const reply = Promise.withResolvers<void>();
+    replies.push(reply);
+    return reply.promise;
+  };
+  const type = (score: string) => drafts.type(7, "An", { score, comment: "" });
+  const now = () => {
+    const draft = drafts.all().get(7);
+    return draft && [draft.pupil, draft.score, isSaved(draft), draft.failure];
+  };
+
+  type("3");
+  const saving = drafts.save(7, send);
+  type("8");
+  void drafts.save(7, send);
+  replies[0]?.resolve();
+  await expect.poll(() => server).toEqual(["3", "8"]);
+  expect(now()).toEqual(["An", "8", false, undefined]);
+  replies[1]?.resolve();
+  await saving;
+  expect(now()).toEqual(["An", "8", true, undefined]);
+
+  type("9");
+  const failing = drafts.save(7, send);
+  drafts.tidy();
+  replies[2]?.reject(new Error("Mất mạng"));
+  await failing;
+  drafts.tidy();
+  expect(now()).toEqual(["An", "9", false, "Mất mạng"]);
 });
 
 test.each<[string, (offset: number) => object, number, object]>([

@@ -1,9 +1,17 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from "react";
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from "react";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { tavri } from "../../bridge.ts";
 import { type LearnTab, useAppStore } from "../../store/index.ts";
 import { useRead } from "../common/index.ts";
 import { demoSource } from "./demo.ts";
+import { draftsOf } from "./grading/drafts.ts";
 import { serverSource } from "./server.ts";
 import type { LearnSource } from "./source.ts";
 
@@ -30,7 +38,8 @@ export function useRecord<T>(read: (id: number) => Promise<T>, id: number | unde
 }
 
 function useLearnState({ source, lyDoChuaNoi }: Connection) {
-  const { dispatch } = useAppStore();
+  const store = useAppStore();
+  const { dispatch } = store;
   const [lopDangChon, chonLop] = useState<number>();
   const [baiDangChon, chonBai] = useState<number>();
   const lop = useRead(source.dsLop);
@@ -40,6 +49,7 @@ function useLearnState({ source, lyDoChuaNoi }: Connection) {
   return {
     source,
     lyDoChuaNoi,
+    drafts: draftsOf(store),
     lop,
     chiTiet,
     /** Why the classes, or the chosen one, could not be read. */
@@ -71,6 +81,12 @@ export function LearnProvider({ waiting, children }: { waiting: ReactNode; child
 
 function Connected({ connection, children }: { connection: Connection; children: ReactNode }) {
   return <LearnContext value={useLearnState(connection)}>{children}</LearnContext>;
+}
+
+/** The marks that are typed and not yet confirmed, by submission. */
+export function useDrafts() {
+  const { drafts } = useLearn();
+  return useSyncExternalStore(drafts.subscribe, drafts.all);
 }
 
 export function useLearn() {

@@ -1,11 +1,11 @@
-import { useState } from "react";
-import { errorMessage } from "../../../../main/common/loose-values.ts";
 import { Button, Labelled, Notice, Table, TextField } from "../../../../ui/index.ts";
-import { Card, Form, Problem, useBusy, useText } from "../../common/index.ts";
+import { Card, Form, useText } from "../../common/index.ts";
 import { dotted, learnDateText } from "../formats.ts";
 import type { LearnSubmissionDetail } from "../records.ts";
-import { useLearn } from "../state.tsx";
+import { useDrafts, useLearn } from "../state.tsx";
+import { isSaved, type Marks } from "./drafts.ts";
 import { learnMaxScore, scoreOf } from "./score.ts";
+import { sendingTo } from "./unsaved.tsx";
 
 const columns = [
   "learnAnswerQuestion",
@@ -25,25 +25,21 @@ export function LearnGradingPanel({
   onSaved: () => Promise<unknown>;
 }) {
   const t = useText();
-  const { source } = useLearn();
-  const [score, setScore] = useState(String(work.diem ?? ""));
-  const [comment, setComment] = useState(work.nhanXet ?? "");
-  const [outcome, setOutcome] = useState<{ isSaved?: true; failure?: string }>({});
-  const [busy, run] = useBusy();
+  const { source, drafts } = useLearn();
+  const draft = useDrafts().get(work.id);
+  const score = draft?.score ?? String(work.diem ?? "");
+  const comment = draft?.comment ?? work.nhanXet ?? "";
+  const busy = draft?.state === "sending";
   const diem = scoreOf(score);
-  const nhanXet = comment.trim() || null;
-  const isEmpty = diem === null && nhanXet === null;
+  const isEmpty = diem === null && !comment.trim();
+  const type = (typed: Partial<Marks>) =>
+    drafts.type(work.id, work.ten, { score, comment, ...typed });
 
   async function save() {
-    if (diem === undefined) return;
-    setOutcome({});
-    try {
-      await source.chamBai(work.id, { diem, nhanXet });
-      setOutcome({ isSaved: true });
-      await onSaved();
-    } catch (error) {
-      setOutcome({ failure: errorMessage(error) });
-    }
+    if (diem === undefined || isEmpty) return;
+    type({});
+    await drafts.save(work.id, sendingTo(source, work.id));
+    await onSaved();
   }
 
   return (
@@ -65,8 +61,7 @@ export function LearnGradingPanel({
           )}
         </p>
       )}
-      {/* "Saved" no longer holds once something is typed. */}
-      <Form className="pane-stack" onSend={() => run(save)} onChange={() => setOutcome({})}>
+      <Form className="pane-stack" onSend={save}>
         <div className="learn-grade">
           <TextField
             autoFocus
@@ -74,7 +69,7 @@ export function LearnGradingPanel({
             label={t("learnScoreInput")}
             error={diem === undefined ? t("learnScoreInvalid", { n: learnMaxScore }) : undefined}
             value={score}
-            onChange={event => setScore(event.target.value)}
+            onChange={event => type({ score: event.target.value })}
           />
           <Labelled label={t("learnCommentInput")}>
             <textarea
@@ -82,7 +77,7 @@ export function LearnGradingPanel({
               rows={3}
               maxLength={4000}
               value={comment}
-              onChange={event => setComment(event.target.value)}
+              onChange={event => type({ comment: event.target.value })}
             />
           </Labelled>
         </div>
@@ -97,11 +92,10 @@ export function LearnGradingPanel({
           </Button>
           {isEmpty && <p className="pane-note pane-grow">{t("learnGradeNeedsSomething")}</p>}
           <p role="status" className="pane-success">
-            {outcome.isSaved && t("learnGradeSaved")}
+            {draft && isSaved(draft) && t("learnGradeSaved")}
           </p>
         </div>
       </Form>
-      <Problem text={outcome.failure} />
       <Notice tone="warning">{t("learnRegradeWarning")}</Notice>
     </Card>
   );

@@ -4,7 +4,8 @@ import { Card, Loading, Problem, useText } from "../../common/index.ts";
 import { dotted, learnDateText, subjectLabel } from "../formats.ts";
 import { ChooseFirst, LessonLine } from "../pieces.tsx";
 import type { LearnSubmission } from "../records.ts";
-import { useLearn, useRecord } from "../state.tsx";
+import { useDrafts, useLearn, useRecord } from "../state.tsx";
+import { type Draft, isSaved } from "./drafts.ts";
 import { LearnGradingPanel } from "./panel.tsx";
 
 const columns = [
@@ -20,11 +21,12 @@ const columns = [
 /** The class's submissions to the chosen assignment, and the one that is open for grading. */
 export function LearnGradingTab() {
   const t = useText();
-  const { source, baiDangChon } = useLearn();
+  const { source, baiDangChon, drafts } = useLearn();
   const list = useRecord(source.taiDsNop, baiDangChon);
   const [openId, setOpenId] = useState<number>();
   const opener = useRef<HTMLElement>(null);
   const opened = useRecord(source.moBaiNop, openId);
+  const typed = useDrafts();
   if (baiDangChon === undefined)
     return <ChooseFirst hint="learnPickAssignmentFirstGrading" tab="bai-tap" />;
   const failure = (
@@ -40,11 +42,13 @@ export function LearnGradingTab() {
   const isForeign = work && work.baiGiaoId !== baiDangChon;
   function open(id: number, button: HTMLElement) {
     opener.current = button;
+    drafts.tidy();
     if (id === openId) void opened.reload();
     else setOpenId(id);
   }
   // In a long roll the teacher goes on with the pupil after this one.
   function close() {
+    drafts.tidy();
     setOpenId(undefined);
     opener.current?.focus();
   }
@@ -79,6 +83,7 @@ export function LearnGradingTab() {
                 {baiNop ? (
                   <SubmissionCells
                     baiNop={baiNop}
+                    draft={typed.get(baiNop.id)}
                     isOpening={baiNop.id === openId && opened.loading && !work}
                     onOpen={button => open(baiNop.id, button)}
                   />
@@ -107,10 +112,12 @@ export function LearnGradingTab() {
 
 function SubmissionCells({
   baiNop,
+  draft,
   isOpening,
   onOpen,
 }: {
   baiNop: LearnSubmission;
+  draft: Draft | undefined;
   isOpening: boolean;
   onOpen: (button: HTMLElement) => void;
 }) {
@@ -132,6 +139,7 @@ function SubmissionCells({
         ) : (
           t("learnNotGradedYet")
         )}
+        {draft && !isSaved(draft) && <span className="pane-danger"> · {t("learnGradeTyped")}</span>}
       </td>
       <td className="learn-actions">
         <Button small aria-disabled={isOpening} onClick={event => onOpen(event.currentTarget)}>
