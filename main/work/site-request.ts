@@ -22,6 +22,8 @@ export interface SiteReply {
   readonly text: string;
   /** The text itself when it is not JSON, and null when there is none. */
   readonly json: unknown;
+  /** With a status of success, something else than the server has answered: a page that tells of maintenance, say. */
+  readonly isForeign: boolean;
   readonly setCookie: readonly string[];
 }
 
@@ -58,6 +60,10 @@ export async function siteRequest(request: SiteRequest): Promise<SiteReply> {
   });
 }
 
+/** What a user is told of a reply that is foreign. */
+export const foreignReplyText =
+  "Máy chủ trả lời bằng một trang web lạ, có thể vì đang bảo trì. Chưa có gì được lưu: hãy thử lại sau.";
+
 function bodyOf({ form, json }: SiteRequest): { type: string; text: string } | undefined {
   if (form)
     return { type: "application/x-www-form-urlencoded", text: String(new URLSearchParams(form)) };
@@ -73,6 +79,7 @@ async function replyOf(response: IncomingMessage): Promise<SiteReply> {
     status,
     text,
     json: parsed === undefined ? text || null : parsed,
+    isForeign: parsed === undefined && text.trim() !== "",
     setCookie: response.headers["set-cookie"] ?? [],
   };
 }

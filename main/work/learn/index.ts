@@ -8,7 +8,12 @@ import { answer } from "../../common/channels.ts";
 import { failureText } from "../../common/http.ts";
 import { recordOf, stringOf } from "../../common/loose-values.ts";
 import { readAccountSession } from "../../common/session.ts";
-import { type SiteReply, type SiteRequest, siteRequest } from "../site-request.ts";
+import {
+  foreignReplyText,
+  type SiteReply,
+  type SiteRequest,
+  siteRequest,
+} from "../site-request.ts";
 import { learnRouteAllowed } from "./routes.ts";
 
 /** Answers the Learn channels of the main page. Called once, during load. */
@@ -45,6 +50,7 @@ function takeTicketStep(step: LearnTicketStep): Promise<ServiceReply> {
 async function learnRequest(request: SiteRequest): Promise<ServiceReply> {
   try {
     const reply = await siteRequest(request);
+    if (reply.ok && reply.isForeign) return { ok: false, error: foreignReplyText };
     return reply.ok
       ? { ok: true, data: reply.json }
       : { ok: false, error: learnErrorMessage(reply), status: reply.status };

@@ -44,7 +44,7 @@ test("the token goes to listed routes of the account server, and nowhere else", 
   await services.signIn();
   vi.stubEnv("TAVRI_ACCOUNT_URL", server.url);
   redirectFixedAddresses({ learn: server.url });
-  server.replies.push([400, { error: "sai" }], [200, ""]);
+  server.replies.push([400, { error: "sai" }], [200, ""], [200, "<html>Bảo trì"]);
   expect(await ask("learn:goi", { method: "GET", duong: "/v1/me" })).toEqual({
     ok: false,
     error: "Đường không nằm trong hợp đồng Learn: GET /v1/me",
@@ -58,8 +58,10 @@ test("the token goes to listed routes of the account server, and nowhere else", 
     ok: true,
     data: null,
   });
+  expect(await ask("learn:goi", classes)).toMatchObject({ ok: false });
   expect(server.asked.map(({ line, headers }) => [line, headers.authorization])).toEqual([
     ["GET /v1/learn-lop", `Bearer ${readSession()?.accessToken}`],
     ["POST /v1/gv/xin-ma", undefined],
+    ["GET /v1/learn-lop", `Bearer ${readSession()?.accessToken}`],
   ]);
 });

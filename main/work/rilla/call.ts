@@ -1,6 +1,7 @@
 import type { NotesCall, ServiceReply } from "../../../bridge/records/work.ts";
 import { failureText } from "../../common/http.ts";
 import { recordOf } from "../../common/loose-values.ts";
+import { foreignReplyText } from "../site-request.ts";
 import { storedConnection } from "./connection.ts";
 import { frappeErrorMessage, frappeRequest } from "./site.ts";
 
@@ -23,7 +24,8 @@ export async function callNotesMethod({
     const reply = await (http === "GET"
       ? frappeRequest(connection, method + queryOf(args), { method: "GET", headers })
       : frappeRequest(connection, method, { headers, json: args }));
-    const { ok, status, json } = reply;
+    const { ok, status, json, isForeign } = reply;
+    if (ok && isForeign) return { ok: false, error: foreignReplyText };
     if (ok) return { ok, data: recordOf(json).message ?? json };
     return { ok, status, error: frappeErrorMessage(reply) ?? refusalText(status) };
   } catch (error) {

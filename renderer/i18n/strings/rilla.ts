@@ -30,6 +30,10 @@ export const rilla = {
   rillaColorBlue: ["Xanh dương", "Blue"],
   rillaColorPurple: ["Tím", "Purple"],
   rillaColorGray: ["Xám", "Gray"],
+  rillaNoteNotSaved: [
+    "Ghi chú “{ten}” chưa lưu được. Nội dung bạn đã gõ vẫn còn ở đây.",
+    "The note “{ten}” was not saved. What you typed is still here.",
+  ],
   rillaDeleteNoteConfirm: [
     "Xoá ghi chú này? Tiêu đề, nội dung và checklist sẽ mất vĩnh viễn, không khôi phục lại được.",
     "Delete this note? Its title, content, and checklist will be lost for good — this cannot be undone.",

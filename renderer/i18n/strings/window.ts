@@ -4,6 +4,10 @@ import type { Texts } from "../texts.ts";
 export const windowTexts = {
   tagline: ["Phát triển bởi Korvo", "Built by Korvo"],
   saved: ["Đã lưu", "Saved"],
+  dateIsHalf: [
+    "Ngày giờ mới điền một phần: hãy điền hết, hoặc xoá hết các ô.",
+    "The date is filled in half: complete it, or clear all of it.",
+  ],
   offline: ["Ngoại tuyến", "Offline"],
   windowControls: ["Điều khiển cửa sổ", "Window controls"],
   applicationMenu: ["Trình đơn (F10)", "Menu (F10)"],

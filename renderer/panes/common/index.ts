@@ -1,6 +1,8 @@
 /** What the work apps share: reading from a server, texts with blanks, and the pieces that their screens are made of. */
 import "./panes.css";
 
+export { DateField, datesAreWhole } from "./date-field.tsx";
+export { KeptMap, keptFor, useKept } from "./kept.ts";
 export { Card, ConfirmDialog, Form, Loading, Problem, Stat, TabbedPane } from "./pieces.tsx";
 export { useBusy } from "./use-busy.ts";
 export { useRead } from "./use-read.ts";

@@ -1,6 +1,7 @@
 import { type ComponentProps, type ReactNode, useId } from "react";
 import { Button, classNames, Dialog, Notice, Spinner, Tabs, type Tone } from "../../../ui/index.ts";
 import type { MessageKey } from "../../i18n/index.ts";
+import { datesAreWhole } from "./date-field.tsx";
 import { useText } from "./use-text.ts";
 
 /** A pane with a bar of tabs. What stands in `notices` stays in sight while the tab's content scrolls. */
@@ -100,7 +101,7 @@ export function Problem({
   );
 }
 
-/** Fields that Enter or a submit button sends. They are checked by the screen, not by the browser. */
+/** Fields that Enter or a submit button sends. They are checked by the screen, not by the browser; no half of a date is sent. */
 export function Form({ onSend, ...rest }: ComponentProps<"form"> & { onSend: () => unknown }) {
   return (
     <form
@@ -109,7 +110,7 @@ export function Form({ onSend, ...rest }: ComponentProps<"form"> & { onSend: () 
       onSubmit={event => {
         event.preventDefault();
         event.stopPropagation();
-        onSend();
+        if (datesAreWhole(event.currentTarget)) onSend();
       }}
     />
   );

@@ -1,15 +1,8 @@
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-} from "react";
+import { createContext, type ReactNode, useContext, useMemo, useState } from "react";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { tavri } from "../../bridge.ts";
 import { type LearnTab, useAppStore } from "../../store/index.ts";
-import { useRead } from "../common/index.ts";
+import { useKept, useRead } from "../common/index.ts";
 import { demoSource } from "./demo.ts";
 import { draftsOf } from "./grading/drafts.ts";
 import { serverSource } from "./server.ts";
@@ -85,8 +78,7 @@ function Connected({ connection, children }: { connection: Connection; children:
 
 /** The marks that are typed and not yet confirmed, by submission. */
 export function useDrafts() {
-  const { drafts } = useLearn();
-  return useSyncExternalStore(drafts.subscribe, drafts.all);
+  return useKept(useLearn().drafts);
 }
 
 export function useLearn() {

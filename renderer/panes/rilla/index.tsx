@@ -35,9 +35,10 @@ export default function RillaPane() {
 
 function RillaTabs() {
   const t = useText();
-  const { choPhien, error, connected, isBehind, reload, showTab } = useRilla();
+  const { choPhien, error, connected, isBehind, reload, showTab, unsavedNotes, saveNote } =
+    useRilla();
   const tab = useAppValue(({ route }) => (route.name === "rilla" ? route.tab : "tong-quan"));
-  const notices =
+  const problem =
     !choPhien && !connected && tab === "tong-quan" ? (
       <Notice tone="warning" action={<JoinButton small />}>
         <p>{t("rillaNotConnectedHint")}</p>
@@ -46,6 +47,18 @@ function RillaTabs() {
     ) : (
       <Problem text={error} onRetry={connected && isBehind ? reload : undefined} />
     );
+  const notices = (
+    <>
+      {problem}
+      {Array.from(unsavedNotes.values(), note => (
+        <Problem
+          key={note.name}
+          text={t("rillaNoteNotSaved", { ten: note.title })}
+          onRetry={() => saveNote(note)}
+        />
+      ))}
+    </>
+  );
   return (
     <TabbedPane
       title={t("rillaTitle")}

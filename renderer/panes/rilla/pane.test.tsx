@@ -98,3 +98,32 @@ test("messages stay while they are read again, and one that fails to go stays ty
     "ba",
   ]);
 });
+
+test("a note keeps what was typed: during a save, after a failed reload, and when its editor is left", async () => {
+  const saving = Promise.withResolvers<ServiceReply>();
+  const searches: ServiceReply[] = [
+    { ok: true, data: [{ name: "n", title: "Họp", content: "cũ" }] },
+    { ok: true, data: [] },
+    refusal("Máy chủ bận"),
+  ];
+  const { text, press, type, bridge, leave } = await showRilla({
+    "notes.search": () => searches.shift() ?? { ok: true, data: [] },
+    "notes.save": () => saving.promise,
+  });
+  const sent = () =>
+    bridge.calls("rilla:call").flatMap(([call]) => {
+      const { method, args } = call as { method: string; args?: { title?: string } };
+      return method === "rilla.api.notes.save" ? args?.title : [];
+    });
+  await press("Việc");
+  await press("Ghi chú");
+  await press("Họp");
+  await type("dialog input", "Họp tổ");
+  await press("Lưu");
+  await type("dialog input", "Họp tổ Toán");
+  await act(async () => saving.resolve({ ok: true, data: {} }));
+  expect(document.querySelector("dialog input")).toHaveProperty("value", "Họp tổ Toán");
+  expect(text()).toContain("Họp tổcũ");
+  leave();
+  expect(sent()).toEqual(["Họp tổ", "Họp tổ Toán"]);
+});

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useState } from "react";
 import { type RillaTab, useAppStore } from "../../store/index.ts";
+import { KeptMap, keptFor, useKept } from "../common/index.ts";
 import { readPosition } from "./position.ts";
 import {
   type ForumTopic,
@@ -15,11 +16,18 @@ import { useConnection } from "./use-connection.ts";
 
 const doctype = "Rilla Note";
 
+/** Notes that were left while their save failed, by their names. */
+const unsavedNotesOf = keptFor(() => new KeptMap<string, RillaNote>());
+
 function useRillaState() {
-  const { dispatch } = useAppStore();
+  const store = useAppStore();
+  const { dispatch } = store;
+  const unsaved = unsavedNotesOf(store);
+  const unsavedNotes = useKept(unsaved);
   const {
     status,
     data: loaded,
+    setData,
     error,
     isBehind,
     dismiss,
@@ -37,6 +45,21 @@ function useRillaState() {
   /** Tells whether the site took the change. The screens then show what the site holds, never a guess. */
   async function runWrite(method: string, args: Record<string, unknown>): Promise<boolean> {
     if (!(await send(method, args))) return false;
+    await attempt(load);
+    return true;
+  }
+
+  /** What the site took shows at once: the next load may fail, and an old text would be saved over the new one. */
+  async function saveNote(note: RillaNote): Promise<boolean> {
+    if (!(await send("rilla.api.notes.save", noteToServer(note)))) return false;
+    unsaved.keepOnly((_, name) => name !== note.name);
+    setData(
+      known =>
+        known && {
+          ...known,
+          notes: known.notes.map(old => (old.name === note.name ? note : old)),
+        },
+    );
     await attempt(load);
     return true;
   }
@@ -73,6 +96,7 @@ function useRillaState() {
 
   return {
     ...data,
+    notes: data.notes.map(note => unsavedNotes.get(note.name) ?? note),
     status,
     /** The first attempt to connect is still running. */
     choPhien: status === undefined,
@@ -94,7 +118,12 @@ function useRillaState() {
     userName: (id: string) => data.userNames.get(id) || id,
     addNote,
     punch,
-    saveNote: (note: RillaNote) => runWrite("rilla.api.notes.save", noteToServer(note)),
+    saveNote,
+    /** For a note whose editor is gone: when the save fails, the note is kept, and shows until it is saved. */
+    async saveLeftNote(note: RillaNote) {
+      if (!(await saveNote(note))) unsaved.set(note.name, note);
+    },
+    unsavedNotes,
     deleteNote: (name: string) => runWrite("frappe.client.delete", { doctype, name }),
     moveTask: (name: string, status: string) =>
       runWrite("rilla.api.tasks.move", { name, status, sort_order: 0 }),

@@ -78,5 +78,5 @@ export function useConnection() {
     if (status?.connected && !isBehind) setError(undefined);
   }
 
-  return { status, data, error, isBehind, dismiss, attempt, load, reload, disconnect };
+  return { status, data, setData, error, isBehind, dismiss, attempt, load, reload, disconnect };
 }

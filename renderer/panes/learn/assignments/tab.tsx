@@ -1,6 +1,6 @@
 import { type ChangeEvent, useState } from "react";
 import { Button, Table, TextField } from "../../../../ui/index.ts";
-import { Card, Form, Loading, Problem, useBusy, useText } from "../../common/index.ts";
+import { Card, DateField, Form, Loading, Problem, useBusy, useText } from "../../common/index.ts";
 import { dotted, learnDateText, localDueToIso, subjectLabel } from "../formats.ts";
 import { ChooseFirst } from "../pieces.tsx";
 import type { LearnAssignment, LearnClass } from "../records.ts";
@@ -114,7 +114,12 @@ function LearnAssignForm({ lop }: { lop: LearnClass }) {
         <div className="pane-fields learn-assign">
           <TextField label={t("learnAssignTitle")} maxLength={200} {...field("title")} />
           <TextField label={t("learnLessonManual")} maxLength={120} {...field("key")} />
-          <TextField type="datetime-local" label={t("learnDue")} {...field("due")} />
+          <DateField
+            withTime
+            label={t("learnDue")}
+            value={fields.due}
+            onChange={due => setFields({ ...fields, due })}
+          />
         </div>
         <div className="pane-row">
           <p className="pane-grow">

@@ -1,5 +1,5 @@
 import { errorMessage } from "../../../../main/common/loose-values.ts";
-import type { AppStore } from "../../../store/index.ts";
+import { KeptMap, keptFor } from "../../common/index.ts";
 
 /** What is typed for a submission, as it is typed. */
 export interface Marks {
@@ -23,60 +23,33 @@ export const isSaved = ({ state, sent, score, comment }: Draft): boolean =>
  * The marks that are typed and not yet confirmed, by submission. They outlive the panel in which they were typed, and
  * so does the failure of a save whose reply comes late.
  */
-export class Drafts {
-  #all: ReadonlyMap<number, Draft> = new Map();
-  readonly #listeners = new Set<() => void>();
+export class Drafts extends KeptMap<number, Draft> {
   /** Submissions for which a save was pressed and has not begun. */
   readonly #wanted = new Set<number>();
 
-  readonly all = () => this.#all;
-  readonly subscribe = (listener: () => void) => {
-    this.#listeners.add(listener);
-    return () => this.#listeners.delete(listener);
-  };
-
   type(id: number, pupil: string, marks: Marks): void {
-    this.#set(id, { state: "typed", ...this.#all.get(id), ...marks, pupil });
+    this.set(id, { state: "typed", ...this.all().get(id), ...marks, pupil });
   }
 
   /** Sends what is typed. Pressed meanwhile, it follows with what is typed by then. Resolves when the server has all. */
   async save(id: number, send: (marks: Marks) => Promise<unknown>): Promise<void> {
     this.#wanted.add(id);
-    if (this.#all.get(id)?.state === "sending") return;
-    for (let draft = this.#all.get(id); draft && this.#wanted.delete(id); ) {
+    if (this.all().get(id)?.state === "sending") return;
+    for (let draft = this.all().get(id); draft && this.#wanted.delete(id); ) {
       const { score, comment, pupil } = draft;
       const sent = { score, comment };
-      this.#set(id, { ...sent, pupil, sent, state: "sending" });
+      this.set(id, { ...sent, pupil, sent, state: "sending" });
       const failure = await send(sent).then(() => undefined, errorMessage);
-      draft = { ...draft, ...this.#all.get(id), state: failure === undefined ? "saved" : "typed" };
-      this.#set(id, failure === undefined ? draft : { ...draft, failure });
+      draft = { ...draft, ...this.all().get(id), state: failure === undefined ? "saved" : "typed" };
+      this.set(id, failure === undefined ? draft : { ...draft, failure });
     }
   }
 
   /** Forgets what the server has by now. */
   tidy(): void {
-    const open = [...this.#all].filter(([, draft]) => !isSaved(draft));
-    if (open.length < this.#all.size) this.#tell(new Map(open));
-  }
-
-  #set(id: number, draft: Draft): void {
-    this.#tell(new Map(this.#all).set(id, draft));
-  }
-
-  #tell(all: ReadonlyMap<number, Draft>): void {
-    this.#all = all;
-    for (const listener of this.#listeners) listener();
+    this.keepOnly(draft => !isSaved(draft));
   }
 }
 
-const kept = new WeakMap<AppStore, { owner: string | undefined; drafts: Drafts }>();
-
-/** Those of the signed-in teacher, also after another part of the window was shown. */
-export function draftsOf(store: AppStore): Drafts {
-  const owner = store.state().auth?.user;
-  const known = kept.get(store);
-  if (known && known.owner === owner) return known.drafts;
-  const drafts = new Drafts();
-  kept.set(store, { owner, drafts });
-  return drafts;
-}
+/** Those of the signed-in teacher. */
+export const draftsOf = keptFor(() => new Drafts());

@@ -1,6 +1,6 @@
-import { type ChangeEvent, useState } from "react";
-import { Badge, Button, Labelled, Select, TextField } from "../../../../ui/index.ts";
-import { Card, Form, useBusy, useText } from "../../common/index.ts";
+import { useState } from "react";
+import { Badge, Button, Labelled, Select } from "../../../../ui/index.ts";
+import { Card, DateField, Form, useBusy, useText } from "../../common/index.ts";
 import { useRilla } from "../state.tsx";
 import { dayText } from "../times.ts";
 
@@ -16,8 +16,7 @@ export function LeaveForm() {
   const isWhole = Object.values(form).every(value => value.trim());
   const field = (name: keyof typeof blank) => ({
     value: fields[name],
-    onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
-      setFields({ ...fields, [name]: event.target.value }),
+    onChange: (value: string) => setFields({ ...fields, [name]: value }),
   });
   async function send() {
     if (await applyLeave(form)) setFields(blank);
@@ -34,15 +33,16 @@ export function LeaveForm() {
           />
         </Labelled>
         <div className="pane-fields">
-          <TextField type="date" label={t("rillaLeaveFrom")} {...field("from_date")} />
-          <TextField type="date" label={t("rillaLeaveTo")} {...field("to_date")} />
+          <DateField label={t("rillaLeaveFrom")} {...field("from_date")} />
+          <DateField label={t("rillaLeaveTo")} {...field("to_date")} />
         </div>
         <Labelled label={t("rillaLeaveReason")}>
           <textarea
             className="input"
             rows={2}
             placeholder={t("rillaLeaveReasonPlaceholder")}
-            {...field("reason")}
+            value={fields.reason}
+            onChange={event => setFields({ ...fields, reason: event.target.value })}
           />
         </Labelled>
         <Button type="submit" disabled={!isWhole} aria-disabled={busy}>

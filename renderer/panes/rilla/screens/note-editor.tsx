@@ -1,14 +1,14 @@
-import { useState } from "react";
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
+import { Button, Checkbox, Dialog, IconButton, Labelled, Select } from "../../../../ui/index.ts";
 import {
-  Button,
-  Checkbox,
-  Dialog,
-  IconButton,
-  Labelled,
-  Select,
-  TextField,
-} from "../../../../ui/index.ts";
-import { ConfirmDialog, Form, Problem, useBusy, useText } from "../../common/index.ts";
+  ConfirmDialog,
+  DateField,
+  datesAreWhole,
+  Form,
+  Problem,
+  useBusy,
+  useText,
+} from "../../common/index.ts";
 import { newNoteTitle, type RillaNote } from "../records.ts";
 import { useRilla } from "../state.tsx";
 import { reminderFromInput, reminderInputValue } from "../times.ts";
@@ -28,20 +28,43 @@ const colours = [
 /** One note in a panel at the side. Leaving it saves; it stays open, with all that was typed, when that fails. */
 export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => void }) {
   const t = useText();
-  const { error, saveNote, deleteNote } = useRilla();
+  const { error, saveNote, saveLeftNote, deleteNote } = useRilla();
   const [copy, setCopy] = useState(note);
   const [line, setLine] = useState("");
   const [isAsking, setAsking] = useState(false);
   const [hasFailed, setFailed] = useState(false);
   const [busy, run] = useBusy();
   const change = (part: Partial<RillaNote>) => setCopy({ ...copy, ...part });
-  const withLine = line.trim()
-    ? { ...copy, checklist: [...copy.checklist, { text: line.trim(), done: false }] }
-    : copy;
+  const withLine = useMemo(() => {
+    const text = line.trim();
+    return text ? { ...copy, checklist: [...copy.checklist, { text, done: false }] } : copy;
+  }, [copy, line]);
 
-  const finish = (write: () => Promise<boolean>) =>
-    run(async () => ((await write()) ? onClose() : setFailed(true)));
-  const save = () => (withLine === note ? onClose() : finish(() => saveNote(withLine)));
+  const options = useRef<HTMLDivElement>(null);
+  /** What the site holds, or the user has given up. */
+  const settled = useRef(note);
+  const latest = useRef(note);
+  latest.current = withLine;
+  const leave = (written: RillaNote) => {
+    settled.current = written;
+    if (latest.current === written) onClose();
+  };
+
+  const save = () =>
+    datesAreWhole(options.current) &&
+    run(async () => {
+      if (withLine === note || (await saveNote(withLine))) leave(withLine);
+      else setFailed(true);
+    });
+  const remove = () =>
+    run(async () => ((await deleteNote(note.name)) ? leave(latest.current) : setFailed(true)));
+
+  // A key can lead to another part of the window in the middle of a word.
+  const keep = useEffectEvent(() => {
+    if (latest.current !== settled.current) void saveLeftNote(latest.current);
+  });
+  useEffect(() => () => keep(), []);
+
   function addLine() {
     setCopy(withLine);
     setLine("");
@@ -52,7 +75,7 @@ export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => 
       <Button look="danger" className="rilla-apart" onClick={() => setAsking(true)}>
         {t("rillaDelete")}
       </Button>
-      {hasFailed && <Button onClick={onClose}>{t("drCancel")}</Button>}
+      {hasFailed && <Button onClick={() => leave(withLine)}>{t("drCancel")}</Button>}
       <Button look="primary" aria-disabled={busy} onClick={save}>
         {t("rillaSave")}
       </Button>
@@ -86,7 +109,7 @@ export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => 
           value={copy.content}
           onChange={event => change({ content: event.target.value })}
         />
-        <div className="rilla-note-options">
+        <div className="rilla-note-options" ref={options}>
           <Labelled label={t("rillaColor")}>
             <Select
               label={t("rillaColor")}
@@ -95,11 +118,11 @@ export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => 
               onChange={color => change({ color })}
             />
           </Labelled>
-          <TextField
-            type="datetime-local"
+          <DateField
+            withTime
             label={t("rillaReminder")}
             value={reminderInputValue(copy.reminder_at)}
-            onChange={event => change({ reminder_at: reminderFromInput(event.target.value) })}
+            onChange={value => change({ reminder_at: reminderFromInput(value) })}
           />
         </div>
         <Checkbox
@@ -127,7 +150,7 @@ export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => 
           title={copy.title || t("rillaDelete")}
           text={t("rillaDeleteNoteConfirm")}
           action={t("rillaDelete")}
-          onConfirm={() => finish(() => deleteNote(note.name))}
+          onConfirm={remove}
           onClose={() => setAsking(false)}
         />
       )}
