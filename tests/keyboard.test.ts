@@ -1,10 +1,13 @@
 /** Which document, or the conversation, gets what is typed: a press decides it, never a page that is busy with itself. */
 import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { MainBridge } from "../bridge/main.ts";
 import type { DocumentKind } from "../bridge/records/documents.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { button, choose, showsSaved, showsUnsaved } from "./frame.ts";
 import { kinds, openNew } from "./six-kinds.ts";
+
+declare const tavri: MainBridge;
 
 let app: RunningApplication;
 beforeAll(async () => {
@@ -62,4 +65,40 @@ test.each(kinds)("after the conversation a click is enough to go on in $kind", a
   await showsSaved(page);
   await keyboard.type(" tiếp");
   expect(await question().inputValue()).toBe("hỏi tiếp");
+});
+
+test("a document takes no letter of the next question while it loads", async () => {
+  const known = new Set(app.window.frames());
+  await question().fill("");
+  await app.page.evaluate(() => tavri.docTabs.moi("markdown", "Khác"));
+  await question().click();
+  let typed = "";
+  let isOpen = false;
+  while (!isOpen) {
+    await app.window.keyboard.type("kkkkk");
+    typed += "kkkkk";
+    const page = app.window
+      .frames()
+      .find(frame => !known.has(frame) && frame.url().startsWith("http://markdown-"));
+    isOpen = (await page?.locator(".document-status").count()) === 1;
+  }
+  await app.window.keyboard.type("kkkkk");
+  expect(await question().inputValue()).toBe(`${typed}kkkkk`);
+});
+
+test("who does not quit after all goes on where she was writing", async () => {
+  const [notes] = kinds.filter(({ kind }) => kind === "markdown");
+  if (!notes) throw new Error("There are no notes.");
+  const page = await openNew(app, notes, "Dở");
+  await page.locator(places.markdown.at).click();
+  await app.window.keyboard.type("a");
+  await showsUnsaved(page);
+  for (let times = 1; times <= 3; times++) {
+    await app.window.close({ runBeforeUnload: true });
+    await app.window.getByRole("alertdialog").waitFor();
+    await app.window.keyboard.press("Escape");
+    await app.window.getByRole("alertdialog").waitFor({ state: "detached" });
+    await app.window.keyboard.type("b");
+    await expect.poll(() => notes.read(page)).toBe(`a${"b".repeat(times)}`);
+  }
 });
