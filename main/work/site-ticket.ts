@@ -11,7 +11,11 @@ const limitMs = 10_000;
 export async function requestTicket(
   token: string,
   { route, may, refused }: { route: string; may: string; refused: string },
-): Promise<{ ve: string; error?: undefined } | { ve?: undefined; error: string }> {
+): Promise<
+  | { ve: string; error?: undefined; lapsed?: undefined }
+  /** `lapsed`: the account's session no longer counts. */
+  | { ve?: undefined; error: string; lapsed?: boolean }
+> {
   const reply = await httpRequest(`${accountUrl()}${route}`, {
     headers: { Authorization: `Bearer ${token}` },
     json: { may },
@@ -19,7 +23,10 @@ export async function requestTicket(
   }).catch(() => undefined);
   if (!reply) return { error: "Không gọi được máy chủ tài khoản. Kiểm tra mạng rồi thử lại." };
   const { veDayDu, message_vi, message, thongDiep } = innerRecord(reply.text);
-  if (!reply.ok) return { error: firstText(message_vi, message, thongDiep) ?? refused };
+  if (!reply.ok) {
+    const error = firstText(message_vi, message, thongDiep) ?? refused;
+    return { error, lapsed: reply.status === 401 };
+  }
   const ve = firstText(veDayDu);
   return ve ? { ve } : { error: "Máy chủ cấp vé nhưng thiếu mã vé." };
 }

@@ -14,7 +14,7 @@ export interface UnsavedWork {
 
 /** Whether a page with unsaved work may close: the user gives the work up, or the page has saved it. */
 export async function confirmUnsavedClose(
-  { page, closeSave, bringForward }: DocumentView,
+  { page, closeSave, bringForward, title }: DocumentView,
   window: Window | undefined,
   {
     message = documentText("closeUnsavedMsg"),
@@ -26,7 +26,8 @@ export async function confirmUnsavedClose(
   const pressed = await platform.dialogs.message(window, {
     kind: "warning",
     message,
-    detail,
+    // It may lie behind the sign-in of somebody else, among others.
+    detail: [detail, title()].filter(Boolean).join("\n\n"),
     buttons: [documentText("btnSave"), documentText("btnDontSave"), documentText("btnCancel")],
     defaultIndex: 0,
     cancelIndex: 2,

@@ -27,6 +27,8 @@ export interface DocumentView {
   readonly drivePatience: AbortController;
   /** Shows the document, so that the user knows what a question is about. */
   bringForward(): void;
+  /** What its tab is called; nothing for a page without one. */
+  title(): string | undefined;
 }
 
 /** In what the hosts differ. */
@@ -112,6 +114,10 @@ export class DocumentViews<State extends object = object> {
       ...common,
       drivePatience: new AbortController(),
       bringForward: () => this.hooks?.bringForward?.(page),
+      title: () => {
+        const tabs = this.hooks?.tabs?.();
+        return tabs?.list().find(({ id }) => tabs.pageOf(id) === page)?.title;
+      },
       dirty: false,
       isInRoom: false,
       ...state,

@@ -1,7 +1,7 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DocTabInfo } from "../../../bridge/records/documents.ts";
 import { resolveSidecarPath } from "../../sheets/sidecar/path.ts";
 import { createOfficeFileForAssistant, registerDocumentTabs } from "./index.ts";
@@ -10,12 +10,14 @@ import { memoryWindow } from "./testing.ts";
 let main: ReturnType<typeof memoryWindow>;
 let saveDir: string;
 beforeEach(start);
+afterEach(() => vi.unstubAllEnvs());
 
 /** Starts with the templates that come with the application. */
 function start() {
   main = memoryWindow();
   const { app } = main.platform;
   saveDir = join(app.folder("documents"), "Dunmo");
+  vi.stubEnv("XLSX_SIDECAR_PATH", join(app.folder("userData"), "sidecar.ts"));
   cpSync(
     fileURLToPath(new URL("../../../resources/templates", import.meta.url)),
     join(app.folder("resources"), "templates"),

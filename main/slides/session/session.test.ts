@@ -165,6 +165,7 @@ test("a deck has a room once it has a file and this computer a server", async ()
   expect(await tab.ask("cowork-xin-phien")).toEqual({
     ok: false,
     error: "Bật Oskel trước khi mời",
+    code: "WORDED",
   });
   await startLocalCoworkServer();
   const ticket = await host.platform.channels.ask(tab.page, "slides:cowork-xin-phien");

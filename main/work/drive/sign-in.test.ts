@@ -14,7 +14,7 @@ test.each([
   [{ ...account, kind: "demo" }, [], "demo", "Bản demo không nối"],
   [null, [], "chua-dang-nhap", "Đăng nhập KORVO rồi mở Drive."],
   [account, [offline], "ve-loi", "Không gọi được máy chủ tài khoản."],
-  [account, [[401, { message_vi: "Phiên đã hết" }]], "ve-loi", "Phiên đã hết"],
+  [account, [[401, { message_vi: "Phiên đã hết" }]], "chua-dang-nhap", "Phiên đã hết"],
   [account, [[500, ""]], "ve-loi", "Không xin được vé vào Drive."],
   [account, [[200, { message: { veDayDu: "" } }]], "ve-loi", "thiếu mã vé"],
   [account, [[200, ticket], offline], "vao-loi", "Không gọi được máy chủ Drive."],

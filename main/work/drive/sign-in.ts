@@ -31,12 +31,12 @@ export async function exchangeDriveTicket(account: AccountSession | null): Promi
     return notReady("chua-dang-nhap", "Đăng nhập KORVO rồi mở Drive.");
   }
 
-  const { ve, error } = await requestTicket(account.accessToken, {
+  const { ve, error, lapsed } = await requestTicket(account.accessToken, {
     route: "/v1/ve-drive",
     may: driveClientId(),
     refused: "Không xin được vé vào Drive.",
   });
-  if (ve === undefined) return notReady("ve-loi", error);
+  if (ve === undefined) return notReady(lapsed ? "chua-dang-nhap" : "ve-loi", error);
 
   const query = new URLSearchParams({ ve, dinh_dang: "json" });
   const entry = await platform.partitions

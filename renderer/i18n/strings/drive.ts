@@ -206,6 +206,14 @@ export const drive = {
   drTicketFailTitle: ["Không vào được Drive", "Can't open Drive"],
   drTryAgain: ["Thử lại", "Try again"],
   drOfTotalGroups: ["trên tổng {n} nhóm", "of {n} groups"],
+  drGuestsUnknown: [
+    "Máy chủ không cho biết ai khác đã được mời trước đây: họ vẫn có thể mở mục này.",
+    "The server does not tell who else was invited earlier: they can still open this item.",
+  ],
+  drLinkUnknown: [
+    "Máy chủ không cho biết liên kết đang bật hay tắt. Nếu không chắc, hãy tắt.",
+    "The server does not tell whether the link is on or off. If in doubt, turn it off.",
+  ],
   drOff: ["Tắt", "Off"],
   drOldVersionsTake: ["phiên bản cũ chiếm {co}", "older versions take {co}"],
   drOn: ["Bật", "On"],

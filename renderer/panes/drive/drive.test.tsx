@@ -130,12 +130,19 @@ test("an upload that fails after the pane was left is still told", async () => {
 
 test("a public link still shows as on when the dialog is opened again, so that it can be ended", async () => {
   const { press, bridge } = await showDrive({ "drive:chi-tiet": () => null, "drive:link": done });
-  for (let visit = 0; visit < 2; visit++) {
+  const toggle = () =>
+    act(async () => document.querySelector<HTMLElement>("[type=checkbox]")?.click());
+  // The site does not tell whether it is on: whoever wants to be sure turns it off.
+  for (const click of [() => press("Tắt"), toggle, toggle]) {
     await act(async () => seen.drive.moHopThoai({ loai: "chia-se", mucId: "e" }));
-    await act(async () => document.querySelector<HTMLElement>("[type=checkbox]")?.click());
+    await click();
     await press("Xong");
   }
-  expect(bridge.calls("drive:link").flat()).toMatchObject([{ bat: true }, { bat: false }]);
+  expect(bridge.calls("drive:link").flat()).toMatchObject([
+    { bat: false },
+    { bat: true },
+    { bat: false },
+  ]);
 });
 
 test("an item goes to the trash once, however often it is sent there meanwhile", async () => {

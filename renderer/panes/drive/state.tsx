@@ -1,6 +1,16 @@
-import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+} from "react";
 import type { DriveItem, DriveStatus } from "../../../bridge/records/work.ts";
+import { checkSession } from "../../account/index.ts";
 import { tavri } from "../../bridge.ts";
+import { useAppStore } from "../../store/index.ts";
 import { useRead } from "../common/index.ts";
 import { rowsNamed, type Trail, trailTo } from "./rows.ts";
 import type { DriveTab } from "./tabs.ts";
@@ -68,6 +78,12 @@ function useDriveState() {
 
   const status = useRead(readStatus);
   const ready = status.value?.san ? status.value : undefined;
+  const { dispatch } = useAppStore();
+  const isShutOut = status.value?.san === false && status.value.lyDo !== "demo";
+  useEffect(() => {
+    // The account's own session may have lapsed: only the page can ask to sign in again.
+    if (isShutOut) void checkSession(dispatch);
+  }, [isShutOut, dispatch]);
   const listing = useListing(place, !!ready);
   // Taken from the listing, so that it shows a new name and goes with a row that has left.
   const chon = useMemo(

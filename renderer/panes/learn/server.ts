@@ -13,15 +13,15 @@ import type { LearnSource } from "./source.ts";
 
 const learnPageSize = 2000;
 
-function dataOf(reply: ServiceReply): unknown {
-  if (!reply.ok) throw new Error(reply.error);
-  return reply.data;
-}
-
 const given = (fields: object) => Object.entries(fields).filter(([, value]) => value !== null);
 
-/** The teacher's real classes, through the main process. */
-export function serverSource(bridge: MainBridge["learn"]): LearnSource {
+/** The teacher's real classes, through the main process. `onRefused` hears that the account's session does not count. */
+export function serverSource(bridge: MainBridge["learn"], onRefused: () => void): LearnSource {
+  function dataOf(reply: ServiceReply): unknown {
+    if (reply.ok) return reply.data;
+    if (reply.status === 401) onRefused();
+    throw new Error(reply.error);
+  }
   const get = (duong: string) => bridge.goi({ method: "GET", duong }).then(dataOf);
   const post = (duong: string, fields: object) =>
     bridge.goi({ method: "POST", duong, than: Object.fromEntries(given(fields)) }).then(dataOf);

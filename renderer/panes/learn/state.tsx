@@ -1,5 +1,6 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from "react";
+import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
 import { errorMessage } from "../../../main/common/loose-values.ts";
+import { checkSession } from "../../account/index.ts";
 import { tavri } from "../../bridge.ts";
 import { type LearnTab, useAppStore } from "../../store/index.ts";
 import { useKept, useRead } from "../common/index.ts";
@@ -17,10 +18,10 @@ interface Connection {
   lyDoChuaNoi?: string;
 }
 
-async function connect(): Promise<Connection> {
+async function connect(onRefused: () => void): Promise<Connection> {
   const bridge = tavri()?.learn;
   const status = await bridge?.status().catch(() => undefined);
-  if (bridge && status?.noiDuoc) return { source: serverSource(bridge) };
+  if (bridge && status?.noiDuoc) return { source: serverSource(bridge, onRefused) };
   const lyDoChuaNoi = status && !status.noiDuoc ? status.lyDo : learnNoBridgeText;
   return { source: demoSource(lyDoChuaNoi), lyDoChuaNoi };
 }
@@ -68,7 +69,10 @@ const LearnContext = createContext<ReturnType<typeof useLearnState> | null>(null
 
 /** Holds all that the pane knows, for as long as it is shown. Shows `waiting` until it knows whose classes they are. */
 export function LearnProvider({ waiting, children }: { waiting: ReactNode; children: ReactNode }) {
-  const { value } = useRead(connect);
+  const { dispatch } = useAppStore();
+  const { value } = useRead(
+    useCallback(() => connect(() => void checkSession(dispatch)), [dispatch]),
+  );
   return value ? <Connected connection={value}>{children}</Connected> : waiting;
 }
 

@@ -1,12 +1,14 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { NotesStatus } from "../../../bridge/records/work.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
+import { checkSession } from "../../account/index.ts";
+import { useAppStore } from "../../store/index.ts";
 import { KeyRefused, loadAll, type RillaData, rillaBridge } from "./site.ts";
 
 /** Enters the site with the application's sign-in. */
 async function join(): Promise<NotesStatus> {
   const reply = await rillaBridge().vaoBangPhien();
-  if ("error" in reply) throw new Error(reply.error);
+  if ("error" in reply) throw new KeyRefused(reply.error);
   return reply;
 }
 
@@ -21,6 +23,7 @@ async function connectRilla(): Promise<NotesStatus> {
 
 /** The connection to the site, what was last loaded from it, and the last failure. Connects when first drawn. */
 export function useConnection() {
+  const { dispatch } = useAppStore();
   const [status, setStatus] = useState<NotesStatus>();
   const [data, setData] = useState<RillaData>();
   const [error, setError] = useState<string>();
@@ -28,10 +31,18 @@ export function useConnection() {
   const latestLoad = useRef(0);
 
   /** Does the work with no failure showing, and shows its own. Gives nothing when it fails. */
-  const attempt = useCallback(async <T>(work: () => Promise<T>): Promise<T | undefined> => {
-    setError(undefined);
-    return work().catch(failure => void setError(errorMessage(failure)));
-  }, []);
+  const attempt = useCallback(
+    async <T>(work: () => Promise<T>): Promise<T | undefined> => {
+      setError(undefined);
+      return work().catch(failure => {
+        setError(errorMessage(failure));
+        // The account's own session may have lapsed: only the page can ask to sign in again.
+        if (failure instanceof KeyRefused) void checkSession(dispatch);
+        return undefined;
+      });
+    },
+    [dispatch],
+  );
 
   const load = useCallback(async () => {
     const turn = ++latestLoad.current;

@@ -54,7 +54,8 @@ export function DriveShareDialog({ mucId }: { mucId: string }) {
       .filter(ten => !known.some(each => each.ten === ten))
       .map(ten => ({ ten, right: t("drCanEdit") })),
   ];
-  const hasLink = granted.hasLink ?? !!chiTiet.current?.link;
+  /** Unknown until it is switched here: the site does not tell. */
+  const hasLink = granted.hasLink ?? (chiTiet.current?.link ? true : undefined);
 
   const share = ({ loai, id, ten }: Guest) =>
     run(async () => {
@@ -62,9 +63,10 @@ export function DriveShareDialog({ mucId }: { mucId: string }) {
       keep({ added: [...new Set([...granted.added, ten])] });
       setText("");
     });
-  const switchLink = async () => {
-    if (await datLink(mucId, !hasLink)) keep({ hasLink: !hasLink });
-  };
+  const switchLink = (on: boolean) =>
+    run(async () => {
+      if (await datLink(mucId, on)) keep({ hasLink: on });
+    });
 
   return (
     <DriveDialog
@@ -113,13 +115,27 @@ export function DriveShareDialog({ mucId }: { mucId: string }) {
             </li>
           ))}
         </ul>
+        <p className="pane-note">{t("drGuestsUnknown")}</p>
       </section>
       <div className="pane-row">
         <span className="pane-pair pane-grow">
           <strong>{t("drPublicLink")}</strong>
-          <span className="pane-note">{t("drPublicLinkHint")}</span>
+          <span className="pane-note">
+            {t(hasLink === undefined ? "drLinkUnknown" : "drPublicLinkHint")}
+          </span>
         </span>
-        <Switch aria-label={t("drPublicLink")} checked={hasLink} onChange={() => run(switchLink)} />
+        {hasLink === undefined ? (
+          <>
+            <Button onClick={() => switchLink(false)}>{t("drOff")}</Button>
+            <Button onClick={() => switchLink(true)}>{t("drOn")}</Button>
+          </>
+        ) : (
+          <Switch
+            aria-label={t("drPublicLink")}
+            checked={hasLink}
+            onChange={() => switchLink(!hasLink)}
+          />
+        )}
       </div>
     </DriveDialog>
   );
