@@ -29,7 +29,8 @@ const token = new RegExp(
   "gu",
 );
 
-const unquote = (prefix: string) =>
+/** The name of a sheet from the prefix of a reference. */
+export const unquote = (prefix: string) =>
   prefix.startsWith("'") ? prefix.slice(1, -1).replaceAll("''", "'") : prefix;
 
 /** A formula with each reference to cells of this workbook replaced; `sheet` is absent without a prefix. */
@@ -37,9 +38,19 @@ export function mapReferences(
   formula: string,
   change: (reference: string, sheet?: string) => string,
 ): string {
+  return replaceReferences(formula, (reference, prefix) =>
+    prefix ? `${prefix}!${change(reference, unquote(prefix))}` : change(reference),
+  );
+}
+
+/** The same for a change that may lead to another sheet: it is given the prefix as written, and gives the new one too. */
+export function replaceReferences(
+  formula: string,
+  change: (reference: string, prefix?: string) => string,
+): string {
   return formula.replace(token, (whole, prefix?: string, qualified?: string, plain?: string) => {
     if (plain) return change(plain);
-    return prefix && qualified ? `${prefix}!${change(qualified, unquote(prefix))}` : whole;
+    return prefix && qualified ? change(qualified, prefix) : whole;
   });
 }
 

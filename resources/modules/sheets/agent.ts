@@ -1,8 +1,16 @@
 import { z } from "zod";
 import { StyleDelta } from "../../../main/workbook/records/cell-edits.ts";
 import { ChartAddition } from "../../../main/workbook/records/object-edits.ts";
-import { cellRef, compactRangeRef } from "../../../main/workbook/references/index.ts";
+import {
+  cellRef,
+  columnLetters,
+  compactRangeRef,
+  rangesOverlap,
+} from "../../../main/workbook/references/index.ts";
+import type { Axis } from "../../../main/workbook/references/reference.ts";
+import { spanOf } from "../../../main/workbook/references/shift.ts";
 import { type AgentDefinition, agentTool } from "../common/index.ts";
+import { AgentView } from "./agent-view.ts";
 import { insertChart } from "./commands/charts.ts";
 import { withRoomForNumbers } from "./grid/sizes.ts";
 import type { Session } from "./session.ts";
@@ -12,11 +20,28 @@ import { type Area, requireArea } from "./workbook/areas.ts";
 import { cellAt, holding, isFilled, loadCells, mapCells, usedPart } from "./workbook/cells.ts";
 import { checkedFormat } from "./workbook/input.ts";
 import { textAt } from "./workbook/look.ts";
-import type { Book, Sheet } from "./workbook/model.ts";
-import { absoluteRef, heightOf, placesIn, rangeAt, startOf, widthOf } from "./workbook/ranges.ts";
+import {
+  type Book,
+  type Cell,
+  type CellPosition,
+  type CellRange,
+  layoutOf,
+  type Sheet,
+} from "./workbook/model.ts";
+import {
+  absoluteRef,
+  heightOf,
+  numbers,
+  placesIn,
+  rangeAt,
+  startOf,
+  widthOf,
+} from "./workbook/ranges.ts";
 import { addSheet } from "./workbook/sheets.ts";
+import { shownLines } from "./workbook/structure.ts";
 import { formatCells } from "./workbook/styles.ts";
 import {
+  obstaclesIn,
   requireUnprotected,
   requireValid,
   requireWritable,
@@ -26,9 +51,10 @@ import {
 const MOST_READ = 2000;
 
 const system = `The document is a workbook of sheets with cells. Call describe_workbook first, and read cells before you change them.
-Name cells like B2:D9 or 'Lớp 6A'!B2:D9; without a sheet's name they lie in the sheet that the user sees.
+Name cells like B2:D9 or 'Lớp 6A'!B2:D9; without a sheet's name they lie in the sheet that the user saw when she asked.
 Write formulas with English function names, commas between arguments and decimal points. Prefer a formula to a number that you worked out.
 Put all changes that belong together into one call: each call is one step of the user's undo.
+You cannot change hidden rows and columns, nor cells that the user has changed since you read them: read again, or tell her.
 To point at cells in your answer, link to them as read_range tells: [B2](sheetnav://Sheet1!B2).`;
 
 const reference = z.string().describe("Like B2:D9, or 'Lớp 6A'!B2:D9.");
@@ -36,7 +62,16 @@ const Value = z.union([z.string(), z.number(), z.boolean(), z.null()]);
 
 /** The agent of an open workbook. */
 export function workbookAgent(session: Session): AgentDefinition {
-  const area = (text: string) => requireArea(session.book, session.sheet, text);
+  let view = new AgentView(session);
+  const homeIn = (book: Book) => book.sheets.find(({ id }) => id === view.sheetId) ?? session.sheet;
+  const area = (text: string) => requireArea(session.book, homeIn(session.book), text);
+  const read = async (range: string) => {
+    await session.store.inTurn(() => session.calculated());
+    const known = partOf(area(range));
+    await loadCells(known.sheet, known.range);
+    view.know(known);
+    return describeCells(session.book, known, area(range).range);
+  };
   const tools = [
     agentTool({
       name: "describe_workbook",
@@ -44,20 +79,20 @@ export function workbookAgent(session: Session): AgentDefinition {
       description:
         "Lists the sheets with their sizes, the named ranges, and what the user has selected.",
       input: z.object({}),
-      run: () => describe(session),
+      run: () => describe(session, homeIn(session.book), view.selected),
     }),
     agentTool({
       name: "read_range",
       label: texts.agentReads,
       description: `Reads the filled cells of a range, at most ${MOST_READ} cells at a time, with their formulas.`,
       input: z.object({ range: reference }),
-      run: ({ range }) => read(session, range),
+      run: ({ range }) => read(range),
     }),
     agentTool({
       name: "write_cells",
       label: texts.agentWrites,
       description:
-        "Writes blocks of rows, each from its first cell, and answers with what the cells then show. A text that begins with = is a formula, a date is written 2025-09-05, and null empties a cell. If one cell cannot be written, nothing changes.",
+        "Writes blocks of rows, each from its first cell, and answers with what the cells then show. A text that begins with = is a formula, a date is written 2025-09-05, a number has a decimal point and no other marks, and null empties a cell. If one cell cannot be written, nothing changes.",
       input: z.object({
         blocks: z
           .array(z.object({ start: reference, rows: z.array(z.array(Value)).min(1) }))
@@ -65,26 +100,28 @@ export function workbookAgent(session: Session): AgentDefinition {
       }),
       async run({ blocks }) {
         const written: string[] = [];
-        await session.change(async (before, home) => {
+        await session.change(async before => {
           let book = before;
           for (const { start, rows } of blocks) {
-            const { sheet, range: first } = requireArea(
-              book,
-              book.sheets.find(({ id }) => id === home.id) ?? home,
-              start,
-            );
+            const { sheet, range: first } = requireArea(book, homeIn(book), start);
             const range = rangeAt(
               startOf(first),
               rows.length,
               Math.max(1, ...rows.map(row => row.length)),
             );
             await loadCells(sheet, range);
+            const changed = view.changedIn({ sheet, range });
+            if (changed)
+              throw new Error(
+                `${cellRef(changed.row, changed.column)} has changed since you read it. Read it again.`,
+              );
             book = withRoomForNumbers(book, write(book, { sheet, range }, rows), range);
+            view.know(requireArea(book, homeIn(book), absoluteRef(sheet.name, range)));
             written.push(absoluteRef(sheet.name, range));
           }
           return book;
         });
-        return Promise.all(written.slice(0, 10).map(range => read(session, range)));
+        return Promise.all(written.slice(0, 10).map(read));
       },
     }),
     agentTool({
@@ -128,10 +165,13 @@ export function workbookAgent(session: Session): AgentDefinition {
   ];
   const navigate = (target: number | string) =>
     typeof target === "string" && session.goTo(target.replace("sheetnav://", ""));
-  return { system, tools, navigate };
+  const begin = () => {
+    view = new AgentView(session);
+  };
+  return { system, tools, begin, navigate };
 }
 
-function describe({ book, sheet, selection, fileName }: Session) {
+function describe({ book, fileName }: Session, sheet: Sheet, selected: string) {
   const sheets = book.sheets.map(({ name, hidden, extent }) => ({
     name,
     used: compactRangeRef(rangeAt({ row: 0, column: 0 }, extent.rows, extent.columns)),
@@ -144,36 +184,53 @@ function describe({ book, sheet, selection, fileName }: Session) {
     sheets,
     names,
     shown: sheet.name,
-    selected: compactRangeRef(selection.range),
+    selected,
   };
 }
 
-async function read(session: Session, text: string) {
-  await session.store.inTurn(() => session.calculated());
-  const { book } = session;
-  const { sheet, range: asked } = requireArea(book, session.sheet, text);
+/** As much of an area as is read at once. */
+function partOf({ sheet, range: asked }: Area): Area {
   const used = usedPart(sheet, asked);
   const rows = Math.min(heightOf(used), Math.max(1, Math.floor(MOST_READ / widthOf(used))));
-  const range = rangeAt(startOf(used), rows, widthOf(used));
-  await loadCells(sheet, range);
+  return { sheet, range: rangeAt(startOf(used), rows, widthOf(used)) };
+}
+
+function describeCells(book: Book, { sheet, range }: Area, asked: CellRange) {
   const cells = placesIn(range)
     .filter(place => isFilled(sheet, place))
     .map(place => {
-      const { value = null, formula } = cellAt(sheet, place) ?? {};
+      const { value = null, formula, uncomputed } = cellAt(sheet, place) ?? {};
       const shown = textAt(book, sheet, place);
       const isPlain =
         !formula && (typeof value !== "number" || shown.replace(",", ".") === String(value));
       return [
         cellRef(place.row, place.column),
-        isPlain ? value : { value, shown, formula: formula && `=${formula}` },
+        isPlain
+          ? value
+          : { value, shown, formula: formula && `=${formula}`, outdated: uncomputed && true },
       ];
     });
+  const merges = layoutOf(sheet).merges.filter(merge => rangesOverlap(merge, range));
+  const hidden = (axis: Axis) => {
+    const span = spanOf(range, axis);
+    const shown = new Set(shownLines(sheet, axis, span));
+    const lines = numbers(span.start, span.end).filter(index => !shown.has(index));
+    const name = (index: number) => (axis === "row" ? index + 1 : columnLetters(index));
+    return lines.length ? lines.map(name).join(", ") : undefined;
+  };
   return {
     link: `sheetnav://${encodeURI(absoluteRef(sheet.name, range)).replaceAll("(", "%28").replaceAll(")", "%29")}`,
     cells: Object.fromEntries(cells),
-    readOnFromRow: range.endRow < used.endRow ? range.endRow + 2 : undefined,
+    hiddenRows: hidden("row"),
+    hiddenColumns: hidden("column"),
+    merged: merges.length ? merges.map(compactRangeRef) : undefined,
+    readOnFromRow: range.endRow < usedPart(sheet, asked).endRow ? range.endRow + 2 : undefined,
   };
 }
+
+/** Some models send every number as a text. */
+const number = /^[-+]?(0|[1-9]\d{0,14})([.,]\d+)?%?$/;
+const thousandsOrDecimals = /^[-+]?[1-9]\d{0,2}[.,]\d{3}$/;
 
 function write(
   book: Book,
@@ -181,12 +238,28 @@ function write(
   rows: readonly (readonly z.infer<typeof Value>[])[],
 ): Sheet {
   requireWritable(book, sheet, range);
+  const obstacleAt = obstaclesIn(sheet, range);
   return mapCells(sheet, range, (old, place) => {
     const value = rows[place.row - range.startRow]?.[place.column - range.startColumn];
     if (value === undefined) return undefined;
-    const isTyped = typeof value === "string" && /^(=|\d{4}-\d\d-\d\d$)/.test(value);
-    const cell = isTyped ? typedCell(book, old, value) : holding(old, { value });
+    const cell = writtenCell(book, sheet, place, value) ?? holding(old, { value });
+    const obstacle = obstacleAt(place, cell);
+    if (obstacle) throw obstacle;
     requireValid(book, sheet, place, cell);
     return cell;
   });
+}
+
+/** A cell as it would be if the user had typed the text; nothing for what is stored as it comes. */
+function writtenCell(
+  book: Book,
+  sheet: Sheet,
+  place: CellPosition,
+  value: z.infer<typeof Value>,
+): Cell | undefined {
+  if (typeof value !== "string") return undefined;
+  if (thousandsOrDecimals.test(value))
+    throw new Error(`${value} may be read in two ways. Write 1234.5 or 1234 or 1.2340 instead.`);
+  if (number.test(value)) return typedCell(book, sheet, place, value.replace(",", "."), true);
+  return /^(=|\d{4}-\d\d-\d\d$)/.test(value) ? typedCell(book, sheet, place, value) : undefined;
 }

@@ -27,6 +27,7 @@ export class Agent {
     if (requestId === this.#lastAsked) return;
     if (this.#turn) return tell(requestId, "error", { code: "busy", message_vi: texts.busy });
     this.#lastAsked = requestId;
+    this.#definition().begin?.();
     const turn = new Turn(requestId, this.#definition);
     this.#turn = turn;
     tell(requestId, "status", { text: texts.thinking });

@@ -5,6 +5,8 @@ export interface AgentDefinition {
   /** What the document is, and how its tools are best used. */
   readonly system: string;
   readonly tools: readonly AgentTool[];
+  /** Called with every question, before the model reads it: what the user means is what she has before her then. */
+  begin?(): void;
   /** Shows a place that an answer links to: a block or page number, or the whole link. */
   navigate?(target: number | string): unknown;
 }

@@ -6,6 +6,7 @@ import {
 import { type Command, textsOf, usualCommands } from "../../common/index.ts";
 import { removeVisual } from "../drawings/edits.ts";
 import { pasteText } from "../grid/clipboard.ts";
+import { geometryOf } from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
 import { boundedPart, clearContents, valueAt } from "../workbook/cells.ts";
 import type { CellPosition } from "../workbook/model.ts";
@@ -81,12 +82,17 @@ function clearSelection(session: Session): Promise<void> {
 
 /** From the selection's first row or column; where that is all of it, from the one before. */
 function fill(session: Session, direction: "down" | "right"): Promise<void> | undefined {
-  const selected = boundedPart(session.sheet, session.selection.range);
-  const range =
-    direction === "down"
-      ? { ...selected, startRow: selected.startRow - Number(heightOf(selected) === 1) }
-      : { ...selected, startColumn: selected.startColumn - Number(widthOf(selected) === 1) };
-  if (range.startRow < 0 || range.startColumn < 0) return undefined;
+  const { book, sheet, selection } = session;
+  const range = boundedPart(sheet, selection.range);
+  const { rows, columns } = geometryOf(book, sheet);
+  if (direction === "down" && heightOf(range) === 1) {
+    range.startRow = rows.next(range.endRow, -1);
+    if (range.startRow === range.endRow) return undefined;
+  }
+  if (direction === "right" && widthOf(range) === 1) {
+    range.startColumn = columns.next(range.endColumn, -1);
+    if (range.startColumn === range.endColumn) return undefined;
+  }
   const source =
     direction === "down"
       ? { ...range, endRow: range.startRow }

@@ -9,7 +9,8 @@ import { boundedPart } from "../workbook/cells.ts";
 import { changeLines } from "../workbook/lines.ts";
 import { layoutOf } from "../workbook/model.ts";
 import { isWholeColumns, isWholeRows } from "../workbook/ranges.ts";
-import { type Shifting, shiftLines } from "../workbook/structure.ts";
+import { removeLines, type Shifting, shiftLines, shownLines } from "../workbook/structure.ts";
+import { refusal } from "../workbook/texts.ts";
 
 const texts = textsOf({
   insertRows: ["Chèn hàng phía trên", "Insert rows above"],
@@ -38,20 +39,28 @@ export function lineCommands(session: Session): { everyday: Command[]; others: E
     spanOf(boundedPart(sheet, range), "column"),
   ];
   const [forRows, forColumns] = [!isWholeColumns(range), !isWholeRows(range)];
+  /** As many as she sees selected, before the first. */
   const block = (axis: Axis) => {
-    const { start, end } = axis === "row" ? rows : columns;
-    return { index: start, count: end - start + 1 };
+    const span = axis === "row" ? rows : columns;
+    return { index: span.start, count: shownLines(sheet, axis, span).length || 1 };
   };
   const shift = (operation: Shifting) =>
     session.changeBook((book, sheet) => shiftLines(book, sheet, operation));
   const change = (...operations: Parameters<typeof changeLines>[1][]) =>
     session.changeSheet(sheet => operations.reduce(changeLines, sheet));
-  const move = async (by: number) => {
-    await shift({
-      kind: "move-rows",
-      ...block("row"),
-      before: by < 0 ? rows.start - 1 : rows.end + 2,
-    });
+  const remove = (axis: Axis) =>
+    session.changeBook((book, sheet) =>
+      removeLines(book, sheet, axis, axis === "row" ? rows : columns),
+    );
+  const move = async (step: 1 | -1) => {
+    const { index, count } = block("row");
+    if (count <= rows.end - rows.start) throw refusal("hiddenRows");
+    const lines = geometryOf(book, sheet).rows;
+    const neighbour = lines.next(step < 0 ? rows.start : rows.end, step);
+    const by = neighbour - (step < 0 ? rows.start : rows.end);
+    if (!by) return;
+    const before = step < 0 ? neighbour : neighbour + 1;
+    await shift({ kind: "move-rows", index, count, before });
     session.select(
       { ...active, row: active.row + by },
       { ...reach, row: reach.row + by },
@@ -83,12 +92,12 @@ export function lineCommands(session: Session): { everyday: Command[]; others: E
       {
         label: texts.removeRows,
         when: forRows,
-        run: () => shift({ kind: "remove-rows", ...block("row") }),
+        run: () => remove("row"),
       },
       {
         label: texts.removeColumns,
         when: forColumns,
-        run: () => shift({ kind: "remove-cols", ...block("column") }),
+        run: () => remove("column"),
       },
     ],
     others: [

@@ -5,6 +5,7 @@ import type {
   WorkbookSaveRequest,
 } from "../../../../main/workbook/records/index.ts";
 import { commonTexts, failed, notices, type SaveWay, titleOf } from "../../common/index.ts";
+import { keepCopied } from "../grid/clipboard.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
 import { withoutResults } from "../workbook/calculation.ts";
@@ -113,5 +114,6 @@ async function goOnWith(session: Session, file: WorkbookOpenResult): Promise<voi
     ?.file.load(around(above, sight))
     .catch(() => {});
   session.visualId = undefined;
+  keepCopied(before, book);
   session.store.restart(book);
 }

@@ -5,20 +5,40 @@ import { joinDelimited, splitTabbed } from "../../../../main/common/delimited.ts
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import { addPicture } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
-import type { Area } from "../workbook/areas.ts";
-import { boundedPart, clearContents, isFilteredOut, mapCells } from "../workbook/cells.ts";
+import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
+import { followedBlock } from "../workbook/following.ts";
 import { rowTexts } from "../workbook/look.ts";
-import { type CellRange, withSheet } from "../workbook/model.ts";
+import type { Book, Cell, CellRange, Sheet } from "../workbook/model.ts";
 import { moveCells } from "../workbook/moving.ts";
-import { heightOf, numbers, rangeAt, sizeOf, startOf, widthOf } from "../workbook/ranges.ts";
+import {
+  heightOf,
+  numbers,
+  rangeAt,
+  rangeBetween,
+  sizeOf,
+  startOf,
+  widthOf,
+} from "../workbook/ranges.ts";
 import { refusal } from "../workbook/texts.ts";
-import { type Block, blockOf, putBlock, requireWritable, typedCell } from "../workbook/writing.ts";
+import {
+  type Block,
+  blockOf,
+  obstaclesIn,
+  putBlock,
+  requireValid,
+  requireWritable,
+  typedCell,
+} from "../workbook/writing.ts";
 
 const MOST_COPIED = 1_000_000;
 
-interface Copied extends Area {
+interface Copied {
   /** By which it is known again on the clipboard. */
   readonly text: string;
+  /** The workbook in which the block stands, and its sheet there. */
+  readonly book: Book;
+  readonly sheet: Sheet;
+  readonly range: CellRange;
   readonly block: Block;
   readonly isCut: boolean;
   readonly isMarked: boolean;
@@ -36,7 +56,16 @@ export function forgetMark(): void {
   copied &&= { ...copied, isCut: false, isMarked: false };
 }
 
-/** Cut cells stay until they are pasted. Rows that a filter hides are left out. */
+/** What was copied from a workbook can still be pasted when its saved file has taken its place. */
+export function keepCopied(saved: Book, reopened: Book): void {
+  if (!copied?.book.sheets.some(({ id }) => reopened.sheets.some(sheet => sheet.id === id))) return;
+  copied = { ...copied, block: blockNow(copied, saved), book: reopened };
+}
+
+const blockNow = ({ block, sheet, book }: Copied, now: Book) =>
+  followedBlock(block, sheet.id, book, now);
+
+/** Cut cells stay until they are pasted. Rows that a filter hides are not copied, and nothing is cut around them. */
 export function copyTo(
   clipboard: DataTransfer,
   { book, sheet, selection }: Session,
@@ -45,7 +74,9 @@ export function copyTo(
   const range = boundedPart(sheet, selection.range);
   if (sizeOf(range) > MOST_COPIED) throw refusal("tooLarge");
   if (!sheet.shifted && !sheet.file.has(range)) throw refusal("loading");
-  const rows = numbers(range.startRow, range.endRow).filter(row => !isFilteredOut(sheet, row));
+  const { rows, ...block } = blockOf(sheet, range);
+  const isWhole = rows.length === heightOf(range);
+  if (isCut && !isWhole) throw refusal("hiddenRows");
   const texts = rows.map(row => rowTexts(book, sheet, range, row));
   const text = joinDelimited(texts, "\t").slice(0, rows.length === 1 ? -2 : undefined);
   const cell = (words: string) => `<td>${escapeXmlText(words).replaceAll("\n", "<br>")}</td>`;
@@ -54,19 +85,10 @@ export function copyTo(
     "text/html",
     `<table>${texts.map(row => `<tr>${row.map(cell).join("")}</tr>`).join("")}</table>`,
   );
-  const whole = blockOf(sheet, range);
-  const isWhole = rows.length === heightOf(range);
-  const results = () =>
-    rows.map(row =>
-      (whole.rows[row - range.startRow] ?? []).map(one => ({ ...one, formula: undefined })),
-    );
+  const results = () => block.cells.map(row => row.map(cell => ({ ...cell, formula: undefined })));
   copied = {
-    sheet,
-    range,
-    text,
-    isCut: isCut && isWhole,
-    isMarked: true,
-    block: isWhole ? whole : { ...whole, rows: results() },
+    ...{ text, book, sheet, range, isCut, isMarked: true },
+    block: { ...block, rows, cells: isWhole ? block.cells : results() },
   };
 }
 
@@ -91,7 +113,7 @@ export async function pasteText(
 ): Promise<void> {
   const plain = (one = "") => one.replaceAll("\r", "").trimEnd();
   const own = plain(copied?.text) === plain(text) ? copied : undefined;
-  const rows = own?.block.rows ?? splitTabbed(text);
+  const rows = own?.block.cells ?? splitTabbed(text);
   const range = targetOf(
     session,
     rows.length,
@@ -101,53 +123,75 @@ export async function pasteText(
   else if (own.isCut && what === "all") await pasteCut(session, own, range);
   else
     await session.changeCells(
-      (sheet, _, book) => putBlock(book, sheet, own.block, range, what),
+      (sheet, _, book) => putBlock(book, sheet, blockNow(own, book), range, what),
       range,
     );
   session.select(startOf(range), { row: range.endRow, column: range.endColumn }, { reveal: false });
 }
 
-/** The selection, where what is pasted fits into it a whole number of times; else as much as that needs. */
+/** The selection, where what is pasted fits into it a whole number of times; else as many shown rows as that needs. */
 function targetOf({ sheet, selection }: Session, height: number, width: number): CellRange {
   const range = boundedPart(sheet, selection.range);
-  const repeats = heightOf(range) % height === 0 && widthOf(range) % width === 0;
-  return repeats ? range : rangeAt(startOf(range), height, width);
+  const isShown = (row: number) => !isFilteredOut(sheet, row);
+  const shown = numbers(range.startRow, range.endRow).filter(isShown).length;
+  if (shown && shown % height === 0 && widthOf(range) % width === 0) return range;
+  let endRow = range.startRow - 1;
+  for (let rest = height; rest > 0; ) if (isShown(++endRow)) rest--;
+  return { ...rangeAt(startOf(range), 1, width), endRow };
 }
+
+/** A text that only a decimal point explains: no thousands are parted there. */
+const hasDecimalPoint = (text = "") =>
+  /^\s*-?(\d+\.(\d{1,2}|\d{4,})|0\.\d+|\d{4,}\.\d+)\s*$/.test(text);
 
 function typedRows(rows: readonly (readonly string[])[]): Parameters<Session["changeCells"]>[0] {
   const width = rows.reduce((most, row) => Math.max(most, row.length), 1);
+  const inRow = rows.length === 1 && !!rows[0]?.some(hasDecimalPoint);
+  const decimals = numbers(0, width - 1).map(
+    column => inRow || rows.some(row => hasDecimalPoint(row[column])),
+  );
   return (sheet, range, book) => {
     requireWritable(book, sheet, range);
-    return mapCells(sheet, range, (cell, { row, column }) => {
-      const input =
-        rows[(row - range.startRow) % rows.length]?.[(column - range.startColumn) % width] ?? "";
-      try {
-        return typedCell(book, cell, input);
-      } catch (error) {
-        if (!input.startsWith("=")) throw error;
-        // Other programs' texts may begin with "=" and be no formula.
-        return typedCell(book, cell, `'${input}`);
-      }
+    const obstacleAt = obstaclesIn(sheet, range);
+    return mapShown(sheet, range, (_, place, line) => {
+      const column = (place.column - range.startColumn) % width;
+      const input = rows[line % rows.length]?.[column] ?? "";
+      const cell = pastedCell(book, sheet, place, input, decimals[column]);
+      const obstacle = obstacleAt(place, cell);
+      if (obstacle && rows.length * width === 1) return undefined;
+      if (obstacle) throw obstacle;
+      requireValid(book, sheet, place, cell);
+      return cell;
     });
   };
 }
 
-/** Cells that have changed since they were cut are not taken away. Into another sheet go their values. */
-function pasteCut(session: Session, cut: Copied, target: CellRange): Promise<void> {
-  forgetMark();
-  return session.changeBook((book, sheet) => {
+function pastedCell(...[book, sheet, place, input, isDecimal]: Parameters<typeof typedCell>): Cell {
+  try {
+    return typedCell(book, sheet, place, input, isDecimal);
+  } catch (error) {
+    if (!input.startsWith("=")) throw error;
+    // Other programs' texts may begin with "=" and be no formula.
+    return typedCell(book, sheet, place, `'${input}`);
+  }
+}
+
+/** Refuses cells that have changed since they were cut. */
+async function pasteCut(session: Session, cut: Copied, target: CellRange): Promise<void> {
+  await session.changeBook(async (book, sheet) => {
     const source = book.sheets.find(({ id }) => id === cut.sheet.id);
-    const contents = (block: Block) =>
-      JSON.stringify(block.rows.flat().map(cell => cell.formula ?? cell.value));
-    const isThere = source && contents(blockOf(source, cut.range)) === contents(cut.block);
-    if (isThere && source === sheet)
-      return moveCells(book, { sheet, range: cut.range }, startOf(target));
-    const pasted = withSheet(
-      book,
-      putBlock(book, sheet, cut.block, target, isThere ? "values" : "all"),
-    );
-    if (!isThere) return pasted;
-    requireWritable(book, source, cut.range);
-    return withSheet(pasted, clearContents(source, cut.range));
+    const block = blockNow(cut, book);
+    const [first, last] = [
+      { row: block.rows[0] ?? 0, column: block.columns[0] ?? 0 },
+      { row: block.rows.at(-1) ?? 0, column: block.columns.at(-1) ?? 0 },
+    ];
+    const range = rangeBetween(first, last);
+    const contents = ({ cells }: Block) =>
+      JSON.stringify(cells.map(row => row.map(cell => cell.formula ?? cell.value)));
+    if (source) await loadCells(source, range);
+    if (!source || contents(blockOf(source, range)) !== contents(block))
+      throw refusal("cutChanged");
+    return moveCells(book, { sheet: source, range }, startOf(target), sheet);
   });
+  forgetMark();
 }

@@ -1,5 +1,5 @@
 /** Reading the cells of a sheet, and writing them. */
-import { lastColumn, lastRow } from "../../../../main/workbook/references/index.ts";
+import { lastColumn, lastRow, rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import {
   type Cell,
   type CellPosition,
@@ -17,7 +17,9 @@ import {
   placesIn,
   rangeAt,
   rangeBetween,
+  samePlace,
   sizeOf,
+  startOf,
   widthOf,
 } from "./ranges.ts";
 import { refusal } from "./texts.ts";
@@ -100,13 +102,27 @@ export function mapCells(
   );
 }
 
+/** Replaces the cells in those rows of a range that a filter shows; `line` counts these rows. */
+export function mapShown(
+  sheet: Sheet,
+  range: CellRange,
+  change: (cell: Cell, place: CellPosition, line: number) => Cell | undefined,
+): Sheet {
+  const shown = numbers(range.startRow, range.endRow).filter(row => !isFilteredOut(sheet, row));
+  const lines = new Map(shown.map((row, line) => [row, line]));
+  return mapCells(sheet, range, (cell, place) => {
+    const line = lines.get(place.row);
+    return line === undefined ? undefined : change(cell, place, line);
+  });
+}
+
 /** A cell with other content, in the same format. */
 export function holding(cell: Cell, { value, formula, rich }: Content): Cell {
   const { computed, uncomputed, arraySize, ...rest } = cell;
   return { ...rest, value, formula, rich, written: true };
 }
 
-/** Clearing and filling pass over the rows that a filter hides. */
+/** Whether a filter hides a row. What is copied, pasted and formatted passes over it. */
 export function isFilteredOut(sheet: Sheet, row: number): boolean {
   const { rows, filter, tables } = layoutOf(sheet);
   const filters = (area: { range: CellRange } | null) =>
@@ -114,11 +130,25 @@ export function isFilteredOut(sheet: Sheet, row: number): boolean {
   return !!rows.get(row)?.hidden && (filters(filter) || tables.some(filters));
 }
 
+/** Whether the row or the column of a cell is hidden, by a filter or by hand. */
+export function isHidden(sheet: Sheet, { row, column }: CellPosition): boolean {
+  const { rows, columns } = layoutOf(sheet);
+  return !!(rows.get(row)?.hidden || columns.get(column)?.hidden);
+}
+
+/** Tells for the cells of a range which merged area covers them: nobody sees what such a cell holds. */
+export function coversIn(
+  sheet: Sheet,
+  range: CellRange,
+): (place: CellPosition) => CellRange | undefined {
+  const merges = layoutOf(sheet).merges.filter(merge => rangesOverlap(merge, range));
+  return place => merges.find(merge => contains(merge, place) && !samePlace(startOf(merge), place));
+}
+
+/** Empties the cells that the user sees. */
 export function clearContents(sheet: Sheet, range: CellRange): Sheet {
   return mapCells(sheet, usedPart(sheet, range), (cell, place) =>
-    isFilled(sheet, place) && !isFilteredOut(sheet, place.row)
-      ? holding(cell, { value: null })
-      : undefined,
+    isFilled(sheet, place) && !isHidden(sheet, place) ? holding(cell, { value: null }) : undefined,
   );
 }
 

@@ -5,6 +5,7 @@ import type {
   ChartMeta,
   ChartSeriesMeta,
 } from "../../../../main/workbook/records/index.ts";
+import type { SeriesEdit } from "../../../../main/workbook/records/object-edits.ts";
 import { areaOf, isAtHand, valuesOf } from "./areas.ts";
 import { usedPart, valueAt } from "./cells.ts";
 import { textAt } from "./look.ts";
@@ -131,6 +132,25 @@ export function savedChart(
     };
   });
   return { ...added, series };
+}
+
+/** The data of a chart that the file holds, whose cells have been moved. */
+export function savedSources(book: Book, sheet: Sheet, chart: ChartMeta): SeriesEdit[] {
+  return chart.series.map((one, index) => {
+    const { name, values, categories, valuesRef, categoriesRef } = liveSeries(book, sheet, one);
+    return {
+      index,
+      name: name.slice(0, 255),
+      ...(valuesRef && {
+        valuesRef,
+        values: values.slice(0, MOST_POINTS).map(value => value || 0),
+      }),
+      ...(categoriesRef && {
+        categoriesRef,
+        categories: categories.slice(0, MOST_POINTS).map(text => text.slice(0, 255)),
+      }),
+    };
+  });
 }
 
 export function editChart(visual: Visual, edit: ChartEdit): Visual {

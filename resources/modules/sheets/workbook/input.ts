@@ -23,11 +23,15 @@ export const shortDate = language === "vi" ? "dd/mm/yyyy" : "m/d/yyyy";
 /** Phone numbers, pupils' codes and class names, which would lose digits or turn into times. */
 const staysText = /^(0\d+|\+\d{9,}|\d{16,}|\d+ ?[ap]m?|\d+e\d+)$/i;
 
-/** The content that typing gives a cell, and the number format that its way of writing asks for. */
+/**
+ * The content that typing gives a cell, and the number format that its way of writing asks for. A lone point before
+ * three digits parts thousands, unless the cell's format or `isDecimal` says otherwise.
+ */
 export function parseInput(
   book: Book,
   input: string,
   { numberFormat = "General" }: Pick<Style, "numberFormat"> = {},
+  isDecimal = false,
 ): Content & { numberFormat?: string } {
   if (input.length > MOST_CHARACTERS) throw refusal("tooLong");
   if (input === "") return { value: null };
@@ -35,7 +39,9 @@ export function parseInput(
   if (input.startsWith("'")) return { value: input.slice(1) };
   if (/^=./s.test(input)) return { value: null, formula: formulaFromInput(book, input) };
   const text = input.trim();
-  const parsed = staysText.test(text) ? undefined : parseTyped(text);
+  const parsed = staysText.test(text)
+    ? undefined
+    : parseTyped(text, isDecimal || /^[^,]*0\.0/.test(numberFormat));
   if (!parsed) return { value: input };
   if (typeof parsed.value === "boolean") return { value: parsed.value };
   const asked = parsed.numberFormat;
@@ -47,12 +53,16 @@ export function parseInput(
   return { value, numberFormat: fits ? undefined : asked };
 }
 
-function parseTyped(text: string): { value: number | boolean; numberFormat?: string } | undefined {
+function parseTyped(
+  text: string,
+  isDecimal: boolean,
+): { value: number | boolean; numberFormat?: string } | undefined {
   // The numeric keypad types a point in every language: it parts thousands only where it can.
   const hasDecimalPoint = /^[-+]?(\d*\.(\d{1,2}|\d{4,})|(0|\d{4,})\.\d+)(e[-+]?\d+)?%?$/i.test(
     text,
   );
-  const locale = hasDecimalPoint ? "en" : language;
+  const isOpen = isDecimal && /^[-+]?\d{1,3}\.\d{3}%?$/.test(text);
+  const locale = hasDecimalPoint || isOpen ? "en" : language;
   const parsed = parseValue(text, { locale });
   if (!parsed) return undefined;
   const { formatId, format } = parsed as { formatId?: number; format?: string };

@@ -75,6 +75,8 @@ export interface Visual extends Records.VisualMeta {
   readonly resized?: true;
   readonly removed?: true;
   readonly chartEdit?: Omit<Records.ChartPartEdit, "chartPath">;
+  /** The cells that its chart in the file shows have been moved. */
+  readonly hasMovedData?: true;
 }
 
 export type Setup = Omit<Records.PageSetupState, "sheetId">;

@@ -1,51 +1,137 @@
-import { mapReferences, rangesOverlap } from "../../../../main/workbook/references/index.ts";
+import { replaceReferences, unquote } from "../../../../main/workbook/references/formula.ts";
+import { rangesOverlap, sheetPrefix } from "../../../../main/workbook/references/index.ts";
 import { formatReference, parseReference } from "../../../../main/workbook/references/reference.ts";
 import type { Area } from "./areas.ts";
 import {
   arraysOf,
-  clearContents,
+  cellAt,
   formulaCells,
   holding,
+  isFilled,
+  mapCells,
   type PlacedCell,
   withCells,
 } from "./cells.ts";
-import { type Book, type CellPosition, type Sheet, withSheet } from "./model.ts";
-import { contains, heightOf, rangeAt, widthOf } from "./ranges.ts";
+import { mapFormulas, nameOfUser } from "./formulas.ts";
+import {
+  type Book,
+  type CellPosition,
+  type CellRange,
+  layoutOf,
+  type Sheet,
+  type Visual,
+  withSheet,
+} from "./model.ts";
+import { contains, heightOf, numbers, parseArea, rangeAt, widthOf } from "./ranges.ts";
 import { clearFormats } from "./styles.ts";
 import { refusal } from "./texts.ts";
 import { blockOf, putBlock, requireWritable } from "./writing.ts";
 
-/** Moves cells within their sheet. The formulas that read them, in any sheet, go on reading them. */
-export function moveCells(book: Book, { sheet, range }: Area, to: CellPosition): Book {
+/**
+ * Moves cells, in their sheet or into another. Whatever reads them, in any sheet, goes on reading them. Refuses where
+ * something reads a cell that they would take the place of. Needs the formulas of every sheet loaded.
+ */
+export function moveCells(
+  book: Book,
+  { sheet, range }: Area,
+  to: CellPosition,
+  target: Sheet = sheet,
+): Book {
   requireWritable(book, sheet, range);
   if (arraysOf(sheet).some(array => rangesOverlap(array, range))) throw refusal("holdsArray");
-  const target = rangeAt(to, heightOf(range), widthOf(range));
-  const emptied = clearFormats(clearContents(sheet, range), range);
-  const moved = withSheet(book, putBlock(book, emptied, blockOf(sheet, range), target, "moved"));
-  const follow = (reference: string) => {
-    const corners = parseReference(reference) ?? [];
-    const inside = corners.every(
-      ({ row, column }) =>
-        row && column && contains(range, { row: row.index, column: column.index }),
-    );
-    if (!inside || !corners.length) return reference;
-    return formatReference(
-      corners.map(({ row, column }) => ({
-        row: row && { ...row, index: row.index + to.row - range.startRow },
-        column: column && { ...column, index: column.index + to.column - range.startColumn },
-      })),
-    );
-  };
-  const following = (home: Sheet) =>
-    formulaCells(home).flatMap(([place, cell]): PlacedCell[] => {
-      const formula =
-        cell.formula &&
-        mapReferences(cell.formula, (reference, name = home.name) =>
-          name === sheet.name ? follow(reference) : reference,
-        );
-      return formula === cell.formula
-        ? []
-        : [[place, holding(cell, { value: cell.value, formula })]];
+  const goal = rangeAt(to, heightOf(range), widthOf(range));
+  const isAligned = to.column === range.startColumn;
+  requireInSight(sheet, range, isAligned);
+  requireInSight(target, goal, isAligned);
+  const block = blockOf(sheet, range);
+  const left = mapCells(sheet, range, (cell, place) =>
+    isFilled(sheet, place) ? holding(cell, { value: null }) : undefined,
+  );
+  const emptied = withSheet(book, clearFormats(left, range));
+  const cleared = emptied.sheets.find(({ id }) => id === target.id) ?? target;
+  const moved = withSheet(emptied, putBlock(emptied, cleared, block, goal, "moved"));
+
+  const followed = mapFormulas(moved, (formula, home, user) => {
+    const isMoved = home?.id === target.id && typeof user !== "string" && contains(goal, user);
+    const [wasIn, isIn] = [isMoved ? sheet.name : home?.name, home?.name];
+    return replaceReferences(formula, (reference, prefix) => {
+      const read = prefix ? unquote(prefix) : wasIn;
+      const area = parseArea(reference)?.range;
+      const isInside = (outer: CellRange) => !!area && holds(outer, area);
+      const follows = read === sheet.name && isInside(range);
+      if (!follows && read === target.name && isInside(goal))
+        throw refusal("overwritesUsed", nameOfUser(home, user));
+      const reads = follows ? target.name : read;
+      const next = follows
+        ? shifted(reference, to.row - range.startRow, to.column - range.startColumn)
+        : reference;
+      if (prefix && reads === read) return `${prefix}!${next}`;
+      return reads && reads !== isIn ? `${sheetPrefix(reads)}!${next}` : next;
     });
-  return { ...moved, sheets: moved.sheets.map(home => withCells(home, following(home))) };
+  });
+  return asChanges(moved, followed);
+}
+
+const holds = (outer: CellRange, inner: CellRange) =>
+  inner.startRow >= outer.startRow &&
+  inner.endRow <= outer.endRow &&
+  inner.startColumn >= outer.startColumn &&
+  inner.endColumn <= outer.endColumn;
+
+/** What is moved keeps its shape. Only cells of a hidden column that they stay in may come along unseen. */
+function requireInSight(sheet: Sheet, range: CellRange, staysInColumns: boolean): void {
+  const { rows, columns } = layoutOf(sheet);
+  const hides =
+    numbers(range.startRow, range.endRow).some(row => rows.get(row)?.hidden) ||
+    (!staysInColumns &&
+      numbers(range.startColumn, range.endColumn).some(column => columns.get(column)?.hidden));
+  if (hides) throw refusal("hiddenRows");
+}
+
+function shifted(reference: string, down: number, right: number): string {
+  const corners = parseReference(reference) ?? [];
+  return formatReference(
+    corners.map(({ row, column }) => ({
+      row: row && { ...row, index: row.index + down },
+      column: column && { ...column, index: column.index + right },
+    })),
+  );
+}
+
+/** A save follows no moved cell by itself, so all that now reads elsewhere is told to it as the user's change. */
+function asChanges(before: Book, after: Book): Book {
+  const renamed = after.names.some(({ formula }, i) => formula !== before.names[i]?.formula);
+  const sheets = after.sheets.map((sheet, i) => {
+    const old = before.sheets[i] ?? sheet;
+    const cells = formulaCells(sheet).flatMap(([place, cell]): PlacedCell[] => {
+      if (cell.formula === cellAt(old, place)?.formula) return [];
+      if (cell.arraySize) throw refusal("cellsInUse", nameOfUser(sheet, place));
+      return [[place, holding(cell, cell)]];
+    });
+    const layout = layoutOf(sheet);
+    const changed = (["rules", "validations"] as const).filter(
+      part => JSON.stringify(layout[part]) !== JSON.stringify(layoutOf(old)[part]),
+    );
+    const lines = layoutOf(old).sparklines;
+    if (layout.sparklines.some((line, i) => !line.added && line.sourceRef !== lines[i]?.sourceRef))
+      throw refusal("cellsInUse", sheet.name);
+    const visuals = layout.visuals.map((visual, i) =>
+      withSources(visual, layoutOf(old).visuals[i]),
+    );
+    return {
+      ...withCells(sheet, cells),
+      own: { ...sheet.own, visuals },
+      changed: new Set([...sheet.changed, ...changed]),
+    };
+  });
+  return { ...after, sheets, ...(renamed && { namesChanged: true }) };
+}
+
+/** A chart of the file whose data stands elsewhere than before. */
+function withSources(visual: Visual, old: Visual | undefined): Visual {
+  const sources = ({ chart }: Visual) =>
+    JSON.stringify(chart?.series.map(one => [one.nameRef, one.valuesRef, one.categoriesRef]));
+  return visual.chartPath && old && sources(visual) !== sources(old)
+    ? { ...visual, hasMovedData: true }
+    : visual;
 }

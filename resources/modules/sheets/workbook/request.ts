@@ -3,7 +3,7 @@ import type * as Records from "../../../../main/workbook/records/index.ts";
 import { isValidName } from "../../../../main/workbook/references/formula.ts";
 import { cellRef, rangeRef } from "../../../../main/workbook/references/index.ts";
 import { ownCells } from "./cells.ts";
-import { savedChart } from "./charts.ts";
+import { savedChart, savedSources } from "./charts.ts";
 import { withFills } from "./fills.ts";
 import {
   type Book,
@@ -181,8 +181,12 @@ function sparklineGroups({ sparklines }: Layout): Omit<Records.SparklineAddition
 function drawingEdits(book: Book): Pick<Edits, "chartEdits" | "visualEdits"> {
   const visuals = book.sheets.flatMap(sheet => layoutOf(sheet).visuals);
   return {
-    chartEdits: visuals.flatMap(({ chartPath, chartEdit, removed }) =>
-      chartPath && chartEdit && !removed ? { ...chartEdit, chartPath } : [],
+    chartEdits: book.sheets.flatMap(sheet =>
+      layoutOf(sheet).visuals.flatMap(({ chartPath, chartEdit, chart, hasMovedData, removed }) => {
+        if (!chartPath || removed || !(chartEdit ?? hasMovedData)) return [];
+        const series = hasMovedData && chart ? savedSources(book, sheet, chart) : undefined;
+        return { ...chartEdit, ...(series && { series }), chartPath };
+      }),
     ),
     visualEdits: visuals.flatMap(visual => {
       const { drawingPath, drawingIndex, removed, moved, anchor } = visual;

@@ -17,10 +17,10 @@ import {
   type Sheet,
   withLayout,
 } from "./model.ts";
-import { contains, numbers, parseArea, placesIn, samePlace, startOf } from "./ranges.ts";
+import { contains, heightOf, numbers, parseArea, placesIn, samePlace, startOf } from "./ranges.ts";
 import { inFormatWithinBorders } from "./styles.ts";
 import { refusal } from "./texts.ts";
-import { requireWritable } from "./writing.ts";
+import { formulaCopied, requireWritable } from "./writing.ts";
 
 /** "givenName": by the last word first, as class lists stand. */
 export type SortOrder = "rising" | "falling" | "givenName";
@@ -72,7 +72,7 @@ function compare(a: CellValue, b: CellValue, order: SortOrder): number {
 /** What a formula reads in other sheets has not moved with it. */
 function formulaMoved(formula: string, home: Sheet, down: number): string {
   return mapReferences(formula, (reference, name = home.name) =>
-    name === home.name ? translateFormula(reference, down, 0) : reference,
+    name === home.name ? formulaCopied(reference, down, 0) : reference,
   );
 }
 
@@ -98,7 +98,7 @@ function withAnnotationsMoved(
   });
 }
 
-/** The rows of a list without its headings, and without the totals at its foot. */
+/** The rows of a list without its headings, and without the totals at its foot and all that stands below those. */
 export function rowsOfList(sheet: Sheet, list: CellRange): CellRange {
   const cellsOf = (row: number) =>
     numbers(list.startColumn, list.endColumn).flatMap(
@@ -115,10 +115,11 @@ export function rowsOfList(sheet: Sheet, list: CellRange): CellRange {
     list.endRow,
     hasHeadings ? endOfHeadings(sheet, list) + 1 : list.startRow,
   );
-  let { endRow } = list;
-  while (endRow > startRow && cellsOf(endRow).some(cell => sumsUp(cell, startRow, endRow)))
-    endRow--;
-  return { ...list, startRow, endRow };
+  const columns = numbers(list.startColumn, list.endColumn);
+  const totals = numbers(startRow + 1, list.endRow).find(row =>
+    columns.some(column => sumsUp(sheet, { row, column }, startRow)),
+  );
+  return { ...list, startRow, endRow: totals === undefined ? list.endRow : totals - 1 };
 }
 
 /** Headings take several rows where some of them are merged downwards. */
@@ -139,13 +140,16 @@ export function isRunningNumber(sheet: Sheet, { row, column }: CellPosition): bo
   return row > 0 && cellAt(sheet, { row, column })?.formula === `${cellRef(row - 1, column)}+1`;
 }
 
-/** Whether a cell of the row `own` reads the list from its first row down to somewhere above itself. */
-function sumsUp({ formula = "" }: Cell, first: number, own: number): boolean {
+/** Whether a cell reads several rows above it, from a list that begins at `first`. One in a column of its like does not sum up. */
+function sumsUp(sheet: Sheet, place: CellPosition, first: number): boolean {
+  const { formula } = cellAt(sheet, place) ?? {};
+  if (!formula) return false;
   let found = false;
   mapReferences(formula, (reference, name) => {
     const range = name ? undefined : parseArea(reference)?.range;
-    found ||= !!range && range.startRow <= first && first < range.endRow && range.endRow < own;
+    found ||= !!range && heightOf(range) > 1 && range.endRow >= first && range.endRow < place.row;
     return reference;
   });
-  return found;
+  const above = cellAt(sheet, { ...place, row: place.row - 1 })?.formula;
+  return found && (!above || translateFormula(above, 1, 0) !== formula);
 }

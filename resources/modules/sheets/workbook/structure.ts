@@ -10,7 +10,8 @@ import {
   shiftReferenceToken,
   shiftSpan,
 } from "../../../../main/workbook/references/index.ts";
-import { movesWhole, spanOf } from "../../../../main/workbook/references/shift.ts";
+import type { Axis } from "../../../../main/workbook/references/reference.ts";
+import { movesWhole, type Span, spanOf } from "../../../../main/workbook/references/shift.ts";
 import { tableRefusal } from "../../../../main/workbook/structure/tables.ts";
 import { cellAt, cellOrBlank, holding, mapCells, rowOf, rowsInUse } from "./cells.ts";
 import { mapFormulas } from "./formulas.ts";
@@ -38,6 +39,8 @@ import { requireUnprotected } from "./writing.ts";
 export type Shifting = Extract<SheetOperation, { index: number }>;
 
 const MOST_LINES = 10_000;
+/** Each takes as long as a whole deletion. */
+const MOST_RUNS = 200;
 
 /** Needs all of the sheet, and the formulas of every sheet, loaded. */
 export function shiftLines(book: Book, sheet: Sheet, operation: Shifting): Book {
@@ -64,6 +67,29 @@ export function shiftLines(book: Book, sheet: Sheet, operation: Shifting): Book 
       );
     }
   });
+}
+
+/** Deletes those of some rows or columns that the user sees. */
+export function removeLines(book: Book, sheet: Sheet, axis: Axis, { start, end }: Span): Book {
+  const runs: { index: number; count: number }[] = [];
+  for (const index of shownLines(sheet, axis, { start, end })) {
+    const last = runs.at(-1);
+    if (last && last.index + last.count === index) last.count++;
+    else runs.push({ index, count: 1 });
+  }
+  if (!runs.length) throw refusal("hiddenRows");
+  if (runs.length > MOST_RUNS) throw refusal("tooLarge");
+  const kind = axis === "row" ? "remove-rows" : "remove-cols";
+  return runs.reduceRight((now, run) => {
+    const home = now.sheets.find(({ id }) => id === sheet.id) ?? sheet;
+    return shiftLines(now, home, { kind, ...run });
+  }, book);
+}
+
+/** Of some rows or columns, those that are not hidden. */
+export function shownLines(sheet: Sheet, axis: Axis, { start, end }: Span): number[] {
+  const lines = layoutOf(sheet)[axis === "row" ? "rows" : "columns"];
+  return numbers(start, end).filter(index => !lines.get(index)?.hidden);
 }
 
 /** The running number below deleted rows takes over from the first of them, be that a formula or the number 1. */

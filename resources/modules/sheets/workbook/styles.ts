@@ -2,7 +2,7 @@
 
 import { hexColor } from "../../../../main/common/hex-color.ts";
 import { type BorderLineStyle, StyleDelta } from "../../../../main/workbook/records/cell-edits.ts";
-import { boundedPart, cellAt, formatAt, mapCells, usedPart } from "./cells.ts";
+import { boundedPart, cellAt, formatAt, mapShown, usedPart } from "./cells.ts";
 import { changeLines } from "./lines.ts";
 import type { Book, Cell, CellPosition, CellRange, Formatted, Sheet, Style } from "./model.ts";
 import { isWholeColumns } from "./ranges.ts";
@@ -66,8 +66,8 @@ export const restyled = (cell: Cell, delta: StyleDelta): Cell => ({
 /** Whole columns take the format for the cells still to come too. */
 export function formatCells(sheet: Sheet, range: CellRange, delta: StyleDelta): Sheet {
   if (!isWholeColumns(range))
-    return mapCells(sheet, boundedPart(sheet, range), cell => restyled(cell, delta));
-  const formatted = mapCells(sheet, usedPart(sheet, range), (cell, place) =>
+    return mapShown(sheet, boundedPart(sheet, range), cell => restyled(cell, delta));
+  const formatted = mapShown(sheet, usedPart(sheet, range), (cell, place) =>
     cellAt(sheet, place) ? restyled(cell, delta) : undefined,
   );
   const span = { start: range.startColumn, end: range.endColumn };
@@ -75,7 +75,7 @@ export function formatCells(sheet: Sheet, range: CellRange, delta: StyleDelta): 
 }
 
 export function clearFormats(sheet: Sheet, range: CellRange): Sheet {
-  return mapCells(sheet, usedPart(sheet, range), cell =>
+  return mapShown(sheet, usedPart(sheet, range), cell =>
     cell.styleIndex || cell.delta
       ? { ...cell, styleIndex: 0, delta: undefined, reset: true }
       : undefined,
@@ -131,7 +131,7 @@ export function drawBorders(
   line: { style: BorderLineStyle; color: string },
 ): Sheet {
   const range = boundedPart(sheet, selected);
-  return mapCells(sheet, range, (cell, { row, column }) => {
+  return mapShown(sheet, range, (cell, { row, column }) => {
     const outer = {
       borderTop: row === range.startRow,
       borderBottom: row === range.endRow,

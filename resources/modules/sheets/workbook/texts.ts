@@ -31,6 +31,14 @@ const reasons = textsOf({
     "{user} đang dùng các ô này. Hãy sửa hoặc xoá chỗ đó trước.",
     "{user} uses these cells. Change or delete that first.",
   ],
+  cutChanged: [
+    "các ô đã cắt không còn như lúc cắt. Hãy cắt lại.",
+    "the cells are no longer as they were when you cut them. Cut them again.",
+  ],
+  overwritesUsed: [
+    "{user} đang dùng một ô sẽ bị ghi đè. Hãy sao chép sang đó, rồi xoá nội dung ở chỗ cũ.",
+    "{user} uses a cell that this would replace. Copy instead, then clear what you copied.",
+  ],
   mergeLoses: [
     "gộp các ô này sẽ làm mất nội dung. Hãy chỉ để lại một ô có nội dung.",
     "merging these cells would lose content. Leave only one of them filled.",
@@ -61,6 +69,22 @@ const reasons = textsOf({
   sortsOutside: [
     "cột {column} nằm ngoài vùng này.",
     "the column {column} lies outside this range.",
+  ],
+  hidden: [
+    "ô {cell} đang bị ẩn. Hãy hiện lại hàng và cột của ô đó trước.",
+    "{cell} is hidden. Unhide its row and its column first.",
+  ],
+  hiddenRows: [
+    "giữa các hàng này có hàng đang bị ẩn. Hãy hiện lại hoặc bỏ bộ lọc trước.",
+    "there are hidden rows among these. Unhide them, or remove the filter first.",
+  ],
+  covered: [
+    "ô {cell} nằm khuất trong vùng gộp {range}. Hãy bỏ gộp vùng đó trước.",
+    "{cell} lies unseen in the merged cells {range}. Part those first.",
+  ],
+  leavesSheet: [
+    "công thức {formula} sẽ trỏ ra ngoài trang tính.",
+    "the formula {formula} would point beyond the sheet.",
   ],
   tornDrawing: [
     "có hình hoặc biểu đồ nằm vắt qua các hàng này. Hãy dời nó đi và lưu trước.",

@@ -1,16 +1,23 @@
 /** Writing into cells as a user does: where she may, and what the cell takes. */
 import {
   cellRef,
+  lastColumn,
+  lastRow,
+  mapReferences,
   rangeRef,
   rangesOverlap,
   translateFormula,
 } from "../../../../main/workbook/references/index.ts";
+import { parseReference } from "../../../../main/workbook/references/reference.ts";
 import {
   arraysOf,
+  cellAt,
   cellOrBlank,
+  coversIn,
   holding,
+  isFilled,
   isFilteredOut,
-  mapCells,
+  mapShown,
   usedPart,
   withCells,
 } from "./cells.ts";
@@ -27,7 +34,7 @@ import {
 import {
   around,
   contains,
-  heightOf,
+  numbers,
   parseArea,
   placesIn,
   rangeBetween,
@@ -58,9 +65,21 @@ export function requireWritable(book: Book, sheet: Sheet, range: CellRange): voi
   if (!placesIn(usedPart(sheet, range)).every(isOpen)) throw refusal("protected");
 }
 
-/** A cell after something was typed into it. */
-export function typedCell(book: Book, cell: Cell, input: string): Cell {
-  const { numberFormat, ...content } = parseInput(book, input, styleOf(book, cell));
+/** A cell after something was typed into it. `isDecimal`: what stands beside it shows that a point parts decimals. */
+export function typedCell(
+  book: Book,
+  sheet: Sheet,
+  place: CellPosition,
+  input: string,
+  isDecimal = false,
+): Cell {
+  const cell = cellOrBlank(sheet, place);
+  const style = styleOf(book, cell);
+  const rule = validationAt(sheet, place);
+  const fits = ({ value }: Content) => !rule || accepts(book, sheet, rule, value);
+  const usual = parseInput(book, input, style, isDecimal);
+  const other = fits(usual) ? usual : parseInput(book, input, style, true);
+  const { numberFormat, ...content } = fits(other) ? other : usual;
   const typed = holding(cell, content);
   if (numberFormat) return restyled(typed, { numberFormat });
   return input.includes("\n") && !content.formula ? restyled(typed, { wrapText: true }) : typed;
@@ -69,7 +88,7 @@ export function typedCell(book: Book, cell: Cell, input: string): Cell {
 /** Types into a cell. Refuses what its validation does. */
 export function typeInto(book: Book, sheet: Sheet, place: CellPosition, input: string): Sheet {
   requireWritable(book, sheet, rangeBetween(place));
-  const cell = typedCell(book, cellOrBlank(sheet, place), input);
+  const cell = typedCell(book, sheet, place, input);
   requireValid(book, sheet, place, cell);
   return withCells(sheet, [[place, cell]]);
 }
@@ -81,43 +100,92 @@ export function requireValid(book: Book, sheet: Sheet, place: CellPosition, cell
     throw refusal("invalid", cellRef(place.row, place.column), rule.error ?? rule.errorTitle ?? "");
 }
 
-/** Cells that were copied, with the place of the first. */
+/** Cells that were copied, row by row. */
 export interface Block {
-  readonly from: CellPosition;
-  readonly rows: readonly (readonly Cell[])[];
+  readonly cells: readonly (readonly Cell[])[];
+  /** The rows and the columns in which they stood. */
+  readonly rows: readonly number[];
+  readonly columns: readonly number[];
 }
 
-/** Repeats a block over a range. Its formulas follow, unless the block has been moved. */
+/** The cells of a range, without the rows that a filter hides. */
+export function blockOf(sheet: Sheet, range: CellRange): Block {
+  const rows = numbers(range.startRow, range.endRow).filter(row => !isFilteredOut(sheet, row));
+  const columns = numbers(range.startColumn, range.endColumn);
+  const cells = rows.map(row => columns.map(column => cellOrBlank(sheet, { row, column })));
+  return { cells, rows, columns };
+}
+
+/**
+ * Repeats a block over the rows of a range that a filter shows. Its formulas follow, unless the block has been moved.
+ * One value and what is filled pass over the cells that the user does not see; a larger block is refused where it would
+ * change one.
+ */
 export function putBlock(
   book: Book,
   sheet: Sheet,
-  { from, rows }: Block,
+  { cells, rows, columns }: Block,
   range: CellRange,
   what: "all" | "values" | "moved" | "filled" = "all",
 ): Sheet {
   requireWritable(book, sheet, range);
   const keepsFormat = what === "values" || layoutOf(sheet).protection.protected;
-  return mapCells(sheet, range, (old, { row, column }) => {
-    if (what === "filled" && isFilteredOut(sheet, row)) return undefined;
-    const y = (row - range.startRow) % rows.length;
-    const x = (column - range.startColumn) % (rows[0]?.length ?? 1);
-    const source = rows[y]?.[x] ?? { value: null };
+  const obstacleAt = obstaclesIn(sheet, range);
+  return mapShown(sheet, range, (old, place, line) => {
+    const [y, x] = [line % rows.length, (place.column - range.startColumn) % columns.length];
+    const from = { row: rows[y] ?? 0, column: columns[x] ?? 0 };
+    const source = cells[y]?.[x] ?? { value: null };
     const formula =
       what !== "moved" && source.formula
-        ? translateFormula(source.formula, row - from.row - y, column - from.column - x)
+        ? formulaCopied(source.formula, place.row - from.row, place.column - from.column)
         : source.formula;
     const cell = holding(old, what === "values" ? { value: source.value } : { ...source, formula });
+    const obstacle = obstacleAt(place, cell, from);
+    if (obstacle && (what === "filled" || rows.length * columns.length === 1)) return undefined;
+    if (obstacle) throw obstacle;
+    requireValid(book, sheet, place, cell);
     return keepsFormat ? cell : inFormat(book, cell, source);
   });
 }
 
-export function blockOf(sheet: Sheet, range: CellRange): Block {
-  const rows = Array.from({ length: heightOf(range) }, (_, y) =>
-    Array.from({ length: widthOf(range) }, (_, x) =>
-      cellOrBlank(sheet, { row: range.startRow + y, column: range.startColumn + x }),
-    ),
-  );
-  return { from: { row: range.startRow, column: range.startColumn }, rows };
+/** Whether two cells say the same, be the results of their formulas what they may. */
+export function holdSame(one?: Content, other?: Content): boolean {
+  const words = (content?: Content) => content?.formula ?? content?.value ?? null;
+  return !!one?.formula === !!other?.formula && words(one) === words(other);
+}
+
+/** Tells for the cells of a range why one does not take other content: the user would not see it change. */
+export function obstaclesIn(
+  sheet: Sheet,
+  range: CellRange,
+): (place: CellPosition, content: Content, from?: CellPosition) => Error | undefined {
+  const cover = coversIn(sheet, range);
+  const { rows, columns } = layoutOf(sheet);
+  return (place, content, from) => {
+    if (holdSame(content, cellAt(sheet, place))) return undefined;
+    const [cell, merge] = [cellRef(place.row, place.column), cover(place)];
+    if (merge) return refusal("covered", cell, rangeRef(merge));
+    // What is hidden in a copied row or column comes along to where nothing stands.
+    const isFree = !isFilled(sheet, place);
+    const isHidden =
+      (rows.get(place.row)?.hidden && !(isFree && from?.row === place.row)) ||
+      (columns.get(place.column)?.hidden && !(isFree && from?.column === place.column));
+    return isHidden ? refusal("hidden", cell) : undefined;
+  };
+}
+
+/** A formula as it reads when copied so many rows down and columns to the right. */
+export function formulaCopied(formula: string, down: number, right: number): string {
+  mapReferences(formula, reference => {
+    const leaves = parseReference(reference)?.some(({ row, column }) => {
+      const y = row && !row.fixed ? row.index + down : 0;
+      const x = column && !column.fixed ? column.index + right : 0;
+      return y < 0 || y > lastRow || x < 0 || x > lastColumn;
+    });
+    if (leaves) throw refusal("leavesSheet", `=${formula}`);
+    return reference;
+  });
+  return translateFormula(formula, down, right);
 }
 
 /** Continues the cells of `source` over the rest of a range that begins with them. Evenly rising numbers go on rising. */
@@ -128,11 +196,18 @@ export function fillFrom(book: Book, sheet: Sheet, source: CellRange, range: Cel
     : { ...range, startColumn: source.endColumn + 1 };
   if (widthOf(rest) < 1) return sheet;
   const block = blockOf(sheet, source);
-  return mapCells(putBlock(book, sheet, block, rest, "filled"), rest, (cell, { row, column }) => {
-    const [y, x] = [row - source.startRow, column - source.startColumn];
-    const seeds = down ? block.rows.map(line => line[x]) : (block.rows[y] ?? []);
-    const value = seriesValue(seeds, down ? y : x);
-    return value === undefined || isFilteredOut(sheet, row) ? undefined : holding(cell, { value });
+  const { cells } = block;
+  if (!cells.length) return sheet;
+  const filled = putBlock(book, sheet, block, rest, "filled");
+  return mapShown(filled, rest, (cell, place, line) => {
+    if (cellAt(filled, place) === cellAt(sheet, place)) return undefined;
+    const x = place.column - source.startColumn;
+    const seeds = down ? cells.map(row => row[x]) : (cells[line] ?? []);
+    const value = seriesValue(seeds, down ? cells.length + line : x);
+    if (value === undefined) return undefined;
+    const counted = holding(cell, { value });
+    requireValid(book, sheet, place, counted);
+    return counted;
   });
 }
 
