@@ -258,8 +258,12 @@ function writtenCell(
   value: z.infer<typeof Value>,
 ): Cell | undefined {
   if (typeof value !== "string") return undefined;
+  if (/^(=|\d{4}-\d\d-\d\d$)/.test(value)) return typedCell(book, sheet, place, value);
+  const cell = number.test(value)
+    ? typedCell(book, sheet, place, value.replace(",", "."), true)
+    : undefined;
+  if (typeof cell?.value !== "number") return undefined;
   if (thousandsOrDecimals.test(value))
     throw new Error(`${value} may be read in two ways. Write 1234.5 or 1234 or 1.2340 instead.`);
-  if (number.test(value)) return typedCell(book, sheet, place, value.replace(",", "."), true);
-  return /^(=|\d{4}-\d\d-\d\d$)/.test(value) ? typedCell(book, sheet, place, value) : undefined;
+  return cell;
 }

@@ -1,8 +1,13 @@
 import { parse, tokenize } from "@borgar/fx/xlsx";
 import {
+  argumentCounts,
+  takesArguments,
+} from "../../../../main/workbook/references/function-arguments.ts";
+import {
   mapReferences,
   renameSheetsInFormula,
 } from "../../../../main/workbook/references/index.ts";
+import { language } from "../../common/language.ts";
 import { type Book, sheetNamed } from "./model.ts";
 import { refusal } from "./texts.ts";
 
@@ -21,40 +26,120 @@ export function mapCode(formula: string, change: (code: string) => string): stri
 
 /**
  * A typed formula as files write it: in capitals, with decimal points, commas between arguments and all its brackets
- * closed. Refuses one that would make the file unreadable.
+ * closed. Refuses one that Excel could not read.
  */
 export function formulaFromInput(book: Book, input: string): string {
-  const capitals = mapCode(withSeparators(input.slice(1).trim()), code =>
+  const typed = withEvenArrays(input.slice(1).trim());
+  const read = (commasAreDecimal: boolean) => {
+    const formula = withSheetsAsNamed(book, inCapitals(withSeparators(typed, commasAreDecimal)));
+    if (formula.length > MOST_CHARACTERS) throw refusal("tooLong");
+    return { formula, fault: faultOf(book, formula) };
+  };
+  const [usual, other] = [read(false), read(true)];
+  if (usual.formula === other.formula || other.fault) {
+    if (usual.fault) throw usual.fault;
+    return usual.formula;
+  }
+  // "MIN(A1*2,5)" may mean two and a half, or the smaller of two numbers.
+  if (!usual.fault) throw refusal("ambiguousComma", input);
+  return other.formula;
+}
+
+const inCapitals = (formula: string) =>
+  mapCode(formula, code =>
     code.replace(
       /(?<![\p{L}\p{N}_.])(?:[a-z][\w.]*(?=\()|(?:\$?[a-z]{1,3}\$?\d+|\$?[a-z]{1,3}:\$?[a-z]{1,3}|true|false)(?![\p{L}\p{N}_.!]))/giu,
       name => name.toUpperCase(),
     ),
   );
-  const formula = withSheetsAsNamed(book, capitals);
-  if (formula.length > MOST_CHARACTERS) throw refusal("tooLong");
+
+/** A formula as the user reads and types it, where it then means the same again. */
+export function formulaAsTyped(book: Book, stored: string): string {
+  const plain = stored.replace(/_xl(fn|ws|pm)\./g, "");
+  if (language !== "vi") return `=${plain}`;
+  const number = /(?<![\p{L}\p{N}_.$])(\d+)\.(\d+)|,/gu;
+  const shown = mapCode(plain, code =>
+    code.replace(number, (mark, whole, part) => (mark === "," ? ";" : `${whole},${part}`)),
+  );
   try {
-    parse(tokenize(`=${formula}`));
+    const again = formulaFromInput(book, `=${shown}`);
+    if (again.toLowerCase() === plain.toLowerCase()) return `=${shown}`;
   } catch {
-    throw refusal("badFormula", input);
+    // Files hold formulas that nobody could type.
   }
-  return formula;
+  return `=${plain}`;
 }
 
-/** With a semicolon anywhere, every comma is a decimal one; without, those that can part no arguments. */
-function withSeparators(formula: string): string {
+/**
+ * With a semicolon anywhere, every comma is a decimal one; without, those that can part no arguments. Behind a factor
+ * it can be either; behind a 0 it is a decimal one.
+ */
+function withSeparators(formula: string, commasAreDecimal: boolean): string {
   const hasSemicolon = formula
     .split(literal)
     .some((piece, i) => i % 2 === 0 && piece.includes(";"));
   const open: ("call" | "group")[] = [];
   const separated = mapCode(formula, code =>
-    code.replace(/[\w.]*\(|[);]|(?<=\d),(?=\d)/g, mark => {
+    code.replace(/[\w.]*\(|[);]|(?<=\d),(?=\d)/g, (mark, at: number) => {
       if (mark.endsWith("(")) open.push(mark === "(" ? "group" : "call");
       if (mark === ")") open.pop();
-      if (mark === ",") return hasSemicolon || open.at(-1) !== "call" ? "." : ",";
+      if (mark === ",") {
+        const [, factor] = /[*/]\s*(\d+)$/.exec(code.slice(0, at)) ?? [];
+        const isDecimal = factor === "0" || (factor && commasAreDecimal);
+        return hasSemicolon || open.at(-1) !== "call" || isDecimal ? "." : ",";
+      }
       return mark === ";" ? "," : mark;
     }),
   );
   return separated + ")".repeat(open.length);
+}
+
+/** In {0;5;6,5} the comma can only be a decimal one, as all rows of an array are equally long. */
+function withEvenArrays(formula: string): string {
+  return formula.replace(/"[^"]*"|\{[^}"]*\}/g, piece => {
+    const widths = new Set(piece.split(";").map(row => row.split(",").length));
+    return piece.startsWith("{") && widths.size > 1 ? piece.replace(/(?<=\d),(?=\d)/g, ".") : piece;
+  });
+}
+
+type Node = ReturnType<typeof parse>;
+
+/** Why Excel could not read a formula. */
+function faultOf(book: Book, formula: string): Error | undefined {
+  let tree: Node;
+  try {
+    tree = parse(tokenize(`=${formula}`));
+  } catch {
+    return refusal("badFormula", `=${formula}`);
+  }
+  const nodes = [...nodesIn(tree)];
+  const own = nodes.flatMap(node =>
+    node.type === "LetExpression"
+      ? node.declarations.map(({ id }) => id)
+      : node.type === "LambdaExpression"
+        ? node.params
+        : [],
+  );
+  const names = new Set([...own, ...book.names].map(({ name }) => name.toUpperCase()));
+  for (const node of nodes) {
+    if (node.type === "ArrayExpression" && new Set(node.elements.map(row => row.length)).size > 1)
+      return refusal("badFormula", `=${formula}`);
+    if (node.type !== "CallExpression" || node.callee.type !== "Identifier") continue;
+    const name = node.callee.name.toUpperCase().replace(/^_XL(FN|WS)\./, "");
+    const wanted = argumentCounts.get(name);
+    // A workbook with macros may bring functions of its own.
+    if (!wanted && !names.has(name) && !/\.xlsm$/i.test(book.file.name))
+      return refusal("noFunction", name);
+    if (wanted && !takesArguments(wanted, node.arguments.length))
+      return refusal("badArguments", name, wanted.replace(/\+.*/, "+"));
+  }
+  return undefined;
+}
+
+function* nodesIn(value: unknown): Generator<Node> {
+  if (!value || typeof value !== "object") return;
+  if ("type" in value) yield value as Node;
+  for (const inner of Object.values(value)) yield* nodesIn(inner);
 }
 
 function withSheetsAsNamed(book: Book, formula: string): string {

@@ -9,7 +9,7 @@ import {
   parseValue,
 } from "numfmt";
 import { language } from "../../common/language.ts";
-import { formulaFromInput } from "./formula-input.ts";
+import { formulaAsTyped, formulaFromInput } from "./formula-input.ts";
 import type { Book, CellValue, Content, Style } from "./model.ts";
 import { refusal } from "./texts.ts";
 
@@ -99,7 +99,7 @@ export function inputOf(
   style: Pick<Style, "numberFormat">,
 ): string {
   const { numberFormat = "General" } = style;
-  if (formula) return `=${formula.replace(/_xl(fn|ws|pm)\./g, "")}`;
+  if (formula) return formulaAsTyped(book, formula);
   if (typeof value === "string") {
     const readsOtherwise = /^['=]/.test(value) || parseInput(book, value, style).value !== value;
     return readsOtherwise && value && !isTextFormat(numberFormat) ? `'${value}` : value;

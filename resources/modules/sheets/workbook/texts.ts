@@ -5,6 +5,15 @@ const reasons = textsOf({
   tooLarge: ["vùng này quá lớn. Hãy chọn ít ô hơn.", "this area is too large. Select fewer cells."],
   sheetTooLarge: ["trang tính này quá rộng cho thao tác đó.", "this sheet is too vast for that."],
   badFormula: ["công thức {formula} viết chưa đúng.", "the formula {formula} is not well formed."],
+  badArguments: [
+    "hàm {name} cần số đối số là {count}. Hãy ngăn các đối số bằng dấu chấm phẩy (;).",
+    "{name} takes {count} arguments.",
+  ],
+  noFunction: ["không có hàm nào tên là {name}.", "there is no function {name}."],
+  ambiguousComma: [
+    "trong {formula}, dấu phẩy có thể là dấu thập phân hoặc dấu ngăn đối số. Hãy ngăn các đối số bằng dấu chấm phẩy (;), hoặc viết số thập phân với dấu chấm.",
+    "in {formula} a comma may part decimals or arguments. Part arguments with a semicolon, or write a decimal point.",
+  ],
   tooLong: ["nội dung quá dài cho một ô.", "that is too long for a cell."],
   badRange: ["không có vùng nào là “{text}”.", "there is no range “{text}”."],
   protected: [

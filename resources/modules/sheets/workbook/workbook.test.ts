@@ -1,37 +1,22 @@
 import { expect, test, vi } from "vitest";
 import { splitTabbed } from "../../../../main/common/delimited.ts";
-import {
-  type CellData,
-  type FilterColumn,
-  type RangeReadRequest,
-  WorkbookOpenResult,
-  WorkbookSaveRequest,
-} from "../../../../main/workbook/records/index.ts";
-import { cellRef, parseCellRef } from "../../../../main/workbook/references/index.ts";
+import { type FilterColumn, WorkbookSaveRequest } from "../../../../main/workbook/records/index.ts";
+import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { withoutResults } from "./calculation.ts";
 import { clearContents, valueAt, withCells } from "./cells.ts";
 import { withFilter } from "./filter.ts";
-import { loadFormulas } from "./formulas.ts";
 import { inputOf, parseInput } from "./input.ts";
 import { changeLines } from "./lines.ts";
 import { inputAt } from "./look.ts";
-import {
-  type Book,
-  type CellPosition,
-  type CellRange,
-  type Rule,
-  type Sheet,
-  withLayout,
-  withSheet,
-} from "./model.ts";
+import { type Book, type Rule, type Sheet, withLayout, withSheet } from "./model.ts";
 import { moveCells } from "./moving.ts";
-import { parseArea } from "./ranges.ts";
 import { editsOf } from "./request.ts";
-import { addSheet, bookOf, removeSheet, renameSheet } from "./sheets.ts";
+import { addSheet, removeSheet, renameSheet } from "./sheets.ts";
 import { rowsOfList, sortRows } from "./sorting.ts";
 import { WorkbookStore } from "./store.ts";
 import { shiftLines } from "./structure.ts";
 import { addTable } from "./tables.ts";
+import { at, openBook, range } from "./testing.ts";
 import { FileRefusal, inputFor } from "./working-copy.ts";
 import { fillFrom, typeInto } from "./writing.ts";
 
@@ -40,80 +25,15 @@ const host = vi.hoisted(() => {
   return Object.assign(globalThis, { tavri }).tavri;
 });
 
-const at = (ref: string) => parseCellRef(ref) as CellPosition;
-const range = (ref: string) => parseArea(ref)?.range as CellRange;
-const plain = {
-  bold: false,
-  italic: false,
-  underline: false,
-  strikethrough: false,
-  wrapText: false,
-  diagonalUp: false,
-  diagonalDown: false,
-};
-
-/** Two sheets: marks with their sum, and a summary that reads it. Column D is bold, and open under protection. */
-async function classList(): Promise<Book> {
-  const stored: Record<string, Record<string, string | number>> = {
+/** Two sheets: marks with their sum, and a summary that reads it. */
+const book = await openBook(
+  host,
+  {
     Diem: { A1: "Tên", B1: "Điểm", A2: "An", B2: 4, A3: "Bình", B3: 9, B4: "=SUM(B2:B3)" },
     Tong: { A1: "=Diem!B4" },
-  };
-  const cellsOf = (name: string): CellData[] =>
-    Object.entries(stored[name] ?? {}).map(([ref, value]) =>
-      String(value).startsWith("=")
-        ? { ...at(ref), value: 13, formula: String(value) }
-        : { ...at(ref), value },
-    );
-  const lists = {
-    rows: [],
-    merges: [],
-    hyperlinks: [],
-    conditionalRules: [],
-    dataValidations: [],
-    protectedRanges: [],
-  };
-  host.workbook = {
-    readRange: async ({ sheetId }: RangeReadRequest) => ({
-      ...lists,
-      cells: cellsOf(sheetId),
-      autoFilter: null,
-      indexingComplete: true,
-    }),
-    readFormulas: async ({ sheetId }: RangeReadRequest) => ({
-      cells: cellsOf(sheetId).filter(cell => cell.formula),
-      indexingComplete: true,
-    }),
-  };
-  const sheets = Object.keys(stored).map(name => ({
-    ...{ id: name, name, rowCount: 4, columnCount: 2, hidden: false, showGridLines: true },
-    ...{ defaultRowHeight: null, defaultColumnWidth: null, freeze: null, tabColor: null },
-    ...{ tables: [], comments: [], pivotRanges: [] },
-    columnWidths: [{ startColumn: 3, endColumn: 3, hidden: false, styleIndex: 1 }],
-  }));
-  const book = bookOf(
-    WorkbookOpenResult.parse({
-      ...{
-        sessionId: crypto.randomUUID(),
-        name: "6A.xlsx",
-        entryCount: 1,
-        sha256: "0".repeat(64),
-        readOnly: false,
-      },
-      ...{
-        sheets,
-        styles: [plain, { ...plain, bold: true, unlocked: true }],
-        dxfStyles: [],
-        visuals: [],
-      },
-      definedNames: [{ name: "Marks", formula: "Diem!$B$2:$B$3" }],
-    }),
-  );
-  await Promise.all(book.sheets.map(sheet => sheet.file.loadAll()));
-  await loadFormulas(book);
-  return book;
-}
-
-const book = await classList();
+  },
+  { Marks: "Diem!$B$2:$B$3" },
+);
 const first = (of: Book) => of.sheets[0] as Sheet;
 const typed = (of: Book, ref: string, input: string, index = 0) =>
   withSheet(of, typeInto(of, of.sheets[index] as Sheet, at(ref), input));
@@ -142,20 +62,37 @@ test.each([
   ["=average(b2:b3", { formula: "AVERAGE(B2:B3)" }],
   ['=if(B2>=6,5;"Khá; tốt";tong!a1)', { formula: 'IF(B2>=6.5,"Khá; tốt",Tong!A1)' }],
   ["=ROUND(B2,1)*(B3+0,5)", { formula: "ROUND(B2,1)*(B3+0.5)" }],
+  ["=ROUND(SUM(B2:B3)/3,1)", { formula: "ROUND(SUM(B2:B3)/3,1)" }],
+  ["=SUM(B2*0,5)", { formula: "SUM(B2*0.5)" }],
+  ["=SUM(B2*2.5)", { formula: "SUM(B2*2.5)" }],
+  ["=LOOKUP(B2;{0;5;6,5};{1;2;3})", { formula: "LOOKUP(B2,{0;5;6.5},{1;2;3})" }],
+  ["=LET(f;LAMBDA(x;x*1,5);f(B2))", { formula: "LET(f,LAMBDA(x,x*1.5),F(B2))" }],
 ])("typing %s, and editing it again", (input, content) => {
   const parsed = parseInput(book, input);
   expect(parsed).toMatchObject(content);
-  expect(parseInput(book, inputOf(book, parsed, parsed), parsed)).toMatchObject({
-    value: parsed.value,
-  });
+  const again = parseInput(book, inputOf(book, parsed, parsed), parsed);
+  expect([again.value, again.formula]).toEqual([parsed.value, parsed.formula]);
 });
 
-test.each(["=B2+", "=SUM(B2))", "=Khac!A1"])(
-  "%s is refused, as no program could read it",
-  input => {
-    expect(() => parseInput(book, input)).toThrow();
-  },
-);
+test("a formula is shown as she would type it", () => {
+  const shown = (formula: string) => inputOf(book, { value: 0, formula }, {});
+  expect(shown('IF(B2>=6.5,"a,b",ROUND(B2/3,1))')).toBe('=IF(B2>=6,5;"a,b";ROUND(B2/3;1))');
+  expect(shown("SUM(B2*2.5)")).toBe("=SUM(B2*2.5)");
+});
+
+test.each([
+  "=B2+",
+  "=SUM(B2))",
+  "=Khac!A1",
+  "=ROUND(B2)",
+  "=IF(B2>5)",
+  '=IF(B2>=6,5,"Khá","TB")',
+  "=IF(B2>5;ROUND(B2/3,1);0)",
+  "=TRUNGBINH(B2)",
+  "=MIN(B2*2,5)",
+])("%s is refused, as no program could read it", input => {
+  expect(() => parseInput(book, input)).toThrow();
+});
 
 test("pasted text keeps the lines and tabs of its quoted fields, and other quotes", () => {
   expect(splitTabbed('An\t"a\r\nb"\t\r\n"Tí" nhỏ\t"x"\t""""\r\n')).toEqual([
@@ -376,6 +313,32 @@ test.each([
     });
   },
 );
+
+test.each([
+  [
+    "a pupil who was put in above the first",
+    { A1: "x", A2: "Mới", A3: "An", A4: "Bình", B4: "8", B5: "=SUM(B3:B4)" },
+    "A2:B4",
+  ],
+  ["a line below the totals", { A2: "An", A3: "Bình", B4: "=SUM(B2:B3)", B5: "=B4/10" }, "A2:B3"],
+  [
+    "a count that runs down the list",
+    {
+      ...{ B2: "=COUNTIF(A$1:A1,A2)", B3: "=COUNTIF(A$1:A2,A3)" },
+      ...{ B4: "=COUNTIF(A$1:A3,A4)", B5: "=COUNTIF(A$1:A4,A5)" },
+    },
+    "A2:B5",
+  ],
+])("%s leaves the totals out of a list", (_, inputs, rows) => {
+  const list = Object.entries(inputs).reduce((of, [ref, input]) => typed(of, ref, input), book);
+  expect(rowsOfList(first(list), range("A1:B5"))).toEqual(range(rows));
+});
+
+test("nothing is sorted that would lead a formula off the sheet", () => {
+  const low = typed(typed(book, "A3", "Ai"), "C3", "=B1");
+  const sort = () => sortRows(low, first(low), range("A1:C3"), 0, "rising");
+  expect(sort).toThrow("ngoài trang tính");
+});
 
 test("headings that are merged downwards are no part of a list's rows", () => {
   const sheet = withLayout(first(pupils), { merges: [range("A1:A2")] });

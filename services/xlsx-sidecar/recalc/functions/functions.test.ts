@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
+import {
+  argumentCounts,
+  takesArguments,
+} from "../../../../main/workbook/references/function-arguments.ts";
 import { at, book, range } from "../../../../main/workbook/testing/books.ts";
 import { packageOf, sidecar } from "../../testing.ts";
+import { kindsOf } from "../calls.ts";
+import { functionNamed } from "./index.ts";
 
 /** Pupils with marks, a missing and a written one, a text that looks like a number, and a table of grades with room below. */
 const columns: Record<string, (string | number)[]> = {
@@ -131,3 +137,15 @@ test.each(cases.map(([formula, result], row) => ({ formula, result, row })))(
     else expect(cell?.formatted).toBe(result === true ? "TRUE" : result);
   },
 );
+
+test("what can be typed is what can be computed", () => {
+  const counted = [...argumentCounts].filter(([, wanted]) => wanted !== "0+");
+  const differing = counted.filter(([name, wanted]) => {
+    const definition = functionNamed(name);
+    const least = Number.parseInt(wanted, 10);
+    return (
+      !definition || kindsOf(definition, least) === undefined || !takesArguments(wanted, least)
+    );
+  });
+  expect(differing).toEqual([]);
+});

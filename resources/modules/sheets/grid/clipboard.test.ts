@@ -1,0 +1,134 @@
+import { expect, test, vi } from "vitest";
+import { rangeRef } from "../../../../main/workbook/references/index.ts";
+import { Session } from "../session.ts";
+import { withFilter } from "../workbook/filter.ts";
+import { changeLines, mergeCells } from "../workbook/lines.ts";
+import { inputAt } from "../workbook/look.ts";
+import { type Book, type Sheet, withSheet } from "../workbook/model.ts";
+import { editsOf } from "../workbook/request.ts";
+import { removeLines, type Shifting, shiftLines } from "../workbook/structure.ts";
+import { at, openBook, range } from "../workbook/testing.ts";
+import { copyTo, pasteText } from "./clipboard.ts";
+
+const host = vi.hoisted(() => {
+  const tavri = { language: async () => "vi", workbook: {} };
+  /** Widths play no part here. */
+  class OffscreenCanvas {
+    getContext = () => ({ measureText: () => ({ width: 0 }) });
+  }
+  return Object.assign(globalThis, { tavri, OffscreenCanvas }).tavri;
+});
+
+/** Five pupils with their marks, the average of these, and a summary that reads it. */
+const marks = () =>
+  openBook(
+    host,
+    {
+      Lop: {
+        ...{ A1: "Tên", B1: "Điểm", C1: "Hạng" },
+        ...{ A2: "An", B2: 8, C2: "=RANK(B2,$B$2:$B$6)" },
+        ...{ A3: "Bình", B3: 5, C3: "=RANK(B3,$B$2:$B$6)" },
+        ...{ A4: "Chi", B4: 9, C4: "=RANK(B4,$B$2:$B$6)" },
+        ...{ A5: "Dũng", B5: 4, C5: "=RANK(B5,$B$2:$B$6)" },
+        ...{ A6: "Em", B6: 7, C6: "=RANK(B6,$B$2:$B$6)" },
+        B7: "=AVERAGE(B2:B6)",
+      },
+      Tong: { A1: "=Lop!B7+DTB" },
+    },
+    { DTB: "Lop!$B$7" },
+  );
+
+const sheetOf = (book: Book, index = 0) => book.sheets[index] as Sheet;
+const shows = ({ book }: Session, refs: string, index = 0) =>
+  refs.split(" ").map(ref => inputAt(book, sheetOf(book, index), at(ref)));
+
+/** Marks of 7 and above stay in sight: rows 2, 4 and 6. */
+const filtered = (book: Book) => {
+  const customs = { filters: [{ operator: "greaterThanOrEqual" as const, val: 7 }] };
+  const filter = { range: range("A1:C6"), columns: [{ colId: 1, customs }] };
+  return withSheet(book, withFilter(book, sheetOf(book), filter));
+};
+
+/** Does one step after another: `copy`, `cut` and `paste` with a range, `sheet` with a number, or any other change. */
+async function after(...steps: ([string, string] | ((book: Book) => Book))[]): Promise<Session> {
+  const session = new Session(await marks());
+  let text = "";
+  const clipboard = {
+    setData(type: string, data: string) {
+      if (type === "text/plain") text = data;
+    },
+  };
+  for (const step of steps) {
+    if (typeof step === "function") {
+      await session.store.change(step);
+      continue;
+    }
+    const [what, where] = step;
+    if (what === "sheet") session.showSheet(sheetOf(session.book, Number(where)).id);
+    else session.selectRange(range(where));
+    if (what === "copy" || what === "cut")
+      copyTo(clipboard as unknown as DataTransfer, session, what === "cut");
+    else if (what !== "sheet") await pasteText(session, what === "paste" ? text : what);
+  }
+  return session;
+}
+
+const shift = (operation: Shifting) => (book: Book) => shiftLines(book, sheetOf(book), operation);
+const insertRow = (index: number) => shift({ kind: "insert-rows", index, count: 1 });
+
+test("deleting and pasting pass over the rows that a filter hides", async () => {
+  const pasted = await after(filtered, ["1\n2\n3", "B2"]);
+  expect(shows(pasted, "B2 B3 B4 B5 B6")).toEqual(["1", "5", "2", "4", "3"]);
+  const copied = await after(filtered, ["copy", "B2:B6"], ["paste", "E2"]);
+  expect(shows(copied, "E2 E3 E4 E5 E6")).toEqual(["8", "", "9", "", "7"]);
+  const deleted = await after(filtered, book =>
+    removeLines(book, sheetOf(book), "row", { start: 1, end: 5 }),
+  );
+  expect(shows(deleted, "A2 A3 B4")).toEqual(["Bình", "Dũng", "=AVERAGE(B2:B3)"]);
+});
+
+test.each([
+  ["beneath a merged cell", (sheet: Sheet) => mergeCells(sheet, range("E2:F2")), "gộp E2:F2"],
+  [
+    "into a hidden column",
+    (sheet: Sheet) =>
+      changeLines(sheet, { kind: "set-cols-hidden", start: 5, end: 5, hidden: true }),
+    "F2 đang bị ẩn",
+  ],
+])("nothing is pasted %s", async (_, change, reason) => {
+  const change1 = (book: Book) => withSheet(book, change(sheetOf(book)));
+  await expect(after(change1, ["9\t9", "E2"])).rejects.toThrow(reason);
+});
+
+test("a row that was cut or copied is followed when others are put in", async () => {
+  const cut = await after(["cut", "A4:C4"], insertRow(1), ["paste", "A2:C2"]);
+  expect(shows(cut, "A2 B2 C2 A5 B5")).toEqual(["Chi", "9", "=RANK(B2;$B$3:$B$7)", "", ""]);
+  const copied = await after(["copy", "A4:C4"], insertRow(2), ["paste", "A3:C3"]);
+  expect(shows(copied, "A3 C3 A5")).toEqual(["Chi", "=RANK(B3;$B$2:$B$7)", "Chi"]);
+});
+
+test("whatever reads a cell that is moved goes on reading it, in any sheet", async () => {
+  const { book } = await after(["cut", "B7"], ["sheet", "1"], ["paste", "C3"]);
+  const { edits, definedNamesState } = editsOf(book);
+  expect(edits.flatMap(({ formula }) => formula ?? [])).toEqual(["AVERAGE(Lop!B2:B6)", "C3+DTB"]);
+  expect(definedNamesState?.names).toMatchObject([{ name: "DTB", formula: "Tong!$C$3" }]);
+});
+
+test.each<[string, string, string, RegExp]>([
+  ["a cell that a formula reads", "B3", "B2", /C2.*ghi đè/],
+  ["a cell with a name", "B3", "B7", /DTB.*ghi đè/],
+])("nothing that is cut takes the place of %s", async (_, from, to, reason) => {
+  await expect(after(["cut", from], ["paste", to])).rejects.toThrow(reason);
+});
+
+test("a cut that was changed since, or that hides rows, is refused", async () => {
+  const type = (book: Book) => removeLines(book, sheetOf(book), "row", { start: 3, end: 3 });
+  await expect(after(["cut", "A4:C4"], type, ["paste", "A9"])).rejects.toThrow("Hãy cắt lại");
+  await expect(after(filtered, ["cut", "A2:C6"])).rejects.toThrow("đang bị ẩn");
+});
+
+test("pasted numbers are read as their neighbours are, and meet the rule of their cells", async () => {
+  const column = await after(["8.5\n7.125\n6,5", "E2"], ["7.125", "F2"]);
+  expect(shows(column, "E2 E3 E4 F2")).toEqual(["8,5", "7,125", "6,5", "7125"]);
+  expect(rangeRef(column.selection.range)).toBe("F2:F2");
+});
