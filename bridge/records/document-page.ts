@@ -16,7 +16,8 @@ export type SaveFolderListing =
   | { ok: false; error: string };
 
 /** Where a saved document is: on this computer alone, on Drive, on its way there, or waiting for another try. */
-export type Whereabouts = "computer" | "drive" | "sending" | "unsent";
+/** `replaced`: Drive has another version than the one that is open. */
+export type Whereabouts = "computer" | "drive" | "sending" | "unsent" | "replaced";
 
 type InEveryArea<Name extends string, Channel> = Record<`${DocumentArea}:${Name}`, Channel>;
 type Browse = (folder?: { tab?: string; thuMucId?: string | null }) => SaveFolderListing;

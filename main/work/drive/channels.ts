@@ -3,16 +3,17 @@ import { platform } from "../../../platform/current.ts";
 import { answer } from "../../common/channels.ts";
 import { sendBeforeQuit } from "./before-quit.ts";
 import { browseDrive } from "./browse.ts";
+import { readCopy } from "./cached-copies.ts";
 import type { DriveClient } from "./client/index.ts";
 import { createFolderInPersonal } from "./folders.ts";
-import { openPathOfEntity, renewLocks } from "./open-files.ts";
+import { openPathOfEntity, renewLocks, tellOfReplaced } from "./open-files.ts";
 import { openIntoCache } from "./open-into-cache.ts";
 import { done, resultOf } from "./results.ts";
 import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { noUsage, readDetails, readStatus } from "./status.ts";
 import { downloadFile, pickFiles, uploadFile } from "./transfers.ts";
-import { sendLeftOver, sendWaiting } from "./unsent.ts";
+import { deliveryTried, sendLeftOver, sendWaiting } from "./unsent.ts";
 import { saveOpenCopy } from "./versions.ts";
 import { registerWhereabouts } from "./whereabouts.ts";
 
@@ -87,7 +88,13 @@ export function registerDriveIpc(): void {
     return path ? done(() => saveOpenCopy(path, mucId, expectedModified ?? null)) : notAllowed;
   });
   answer("drive:khoi-phuc-ban", (_page, { mucId, so }) =>
-    done(() => withDrive(client => client.restoreVersion(mucId, so, driveClientId()))),
+    done(async () => {
+      await withDrive(client => client.restoreVersion(mucId, so, driveClientId()));
+      const copy = openPathOfEntity(mucId) && (await readCopy(mucId));
+      if (!copy) return;
+      tellOfReplaced(copy);
+      deliveryTried.emit();
+    }),
   );
 
   answer("drive:chia-se", (_page, { mucId, loai, id, muc }) =>

@@ -527,6 +527,7 @@ test("versions: listed, restored, written over, and the conflict told", async ()
   expect(await ask("drive:ghi-ban", { mucId: entity })).toEqual({ ok: true, giaTri: null });
   expect(await ask("drive:ghi-ban", { mucId: "unknown" })).toMatchObject({ loi: { ma: 403 } });
   await ask("drive:khoi-phuc-ban", { mucId: entity, so: 1 });
+  expect(services.platform.system.toasts.at(-1)?.title).toBe("Drive có bản mới hơn");
   const inner = (await me.drive.createFolder((await me.home()).teams[0]?.name ?? "", "Trong")) as {
     name: string;
   };

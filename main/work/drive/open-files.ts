@@ -55,6 +55,18 @@ export async function keepOpenFiles(paths: readonly string[]): Promise<void> {
   }
 }
 
+/** Open copies whose newest version on Drive is another one, with the version that is open. */
+const replaced = new Map<string, number>();
+
+/** Whether Drive has another version than the one that is open. */
+export const isReplaced = ({ entity, version }: CachedCopy) => replaced.get(entity) === version;
+
+/** Tells that the open document does not follow what is newest on Drive now. */
+export function tellOfReplaced({ entity, version, name }: CachedCopy): void {
+  replaced.set(entity, version);
+  tell("behindTitle", "behindBody", { name });
+}
+
 async function takeLock(path: string, { entity, user, name }: CachedCopy): Promise<void> {
   try {
     const info = await withDrive(
@@ -64,7 +76,7 @@ async function takeLock(path: string, { entity, user, name }: CachedCopy): Promi
     const copy = await copyAt(path);
     // Changes of the user's own meet the newer version in the question about a conflict.
     if (copy && isBehind(copy, info) && !(await hasUnsentChanges(copy))) {
-      tell("behindTitle", "behindBody", { name });
+      tellOfReplaced(copy);
     }
   } catch (error) {
     if (error instanceof LockedError)

@@ -2,6 +2,7 @@ import type { Whereabouts } from "../../../bridge/records/index.ts";
 import { answer } from "../../common/channels.ts";
 import { shell } from "../../shell/state.ts";
 import { copyAt, hasUnsentChanges } from "./cached-copies.ts";
+import { isReplaced } from "./open-files.ts";
 import { deliveryTried, isWaiting } from "./unsent.ts";
 
 /** Lets each document page show whether what it has saved is on Drive. */
@@ -19,6 +20,7 @@ export function registerWhereabouts(): void {
 async function whereaboutsOf(path: string | undefined): Promise<Whereabouts> {
   const copy = path && (await copyAt(path));
   if (!copy) return "computer";
-  if (isWaiting(copy.entity)) return "unsent";
-  return (await hasUnsentChanges(copy)) ? "sending" : "drive";
+  // What was given up or kept elsewhere no longer waits, though a try to send it once failed.
+  if (await hasUnsentChanges(copy)) return isWaiting(copy.entity) ? "unsent" : "sending";
+  return isReplaced(copy) ? "replaced" : "drive";
 }

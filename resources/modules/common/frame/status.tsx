@@ -16,6 +16,7 @@ const placeTexts: Readonly<Record<Whereabouts, string>> = {
   drive: texts.onDrive,
   sending: texts.sending,
   unsent: texts.unsent,
+  replaced: texts.replaced,
 };
 
 /** Whether the document is saved, and where. */
