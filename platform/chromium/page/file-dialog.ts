@@ -165,6 +165,8 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
     /* ------------------------------------------------------------------------------------ choosing */
 
     async function accept(): Promise<void> {
+      // A slow folder may still be on its way when the name has long been typed.
+      await begun;
       if (!listing) return;
       if (saves) return save(listing.path);
       const typed = name.value.trim();
@@ -210,8 +212,9 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
       finish([path]);
     }
 
-    void enter(choice.folder, saves ? undefined : choice.name).then(() => {
-      if (saves) name.setSelectionRange(0, baseLength(name.value));
+    const begun = enter(choice.folder, saves ? undefined : choice.name).then(() => {
+      // Who types already goes on.
+      if (saves && name.value === choice.name) name.setSelectionRange(0, baseLength(name.value));
     });
 
     const form = element(
