@@ -58,6 +58,7 @@ export async function pagePass<Edit extends OnPage>(
   applyTo: (pass: PagePass<Edit>) => Promise<void>,
 ): Promise<Passed<Edit>> {
   const skipped: Passed<Edit>["skipped"] = [];
+  if (!all.length) return { bytes: input, skipped };
   const skip = (edit: Edit, why: PdfObstacle) => void skipped.push({ edit, why });
   const looks: (OnPage & { look: Uint8Array })[] = [];
 

@@ -19,10 +19,14 @@ export function pictureBytes(image: string | Uint8Array): Uint8Array<ArrayBuffer
   return new Uint8Array(Buffer.from(image.slice(image.indexOf(",") + 1), "base64"));
 }
 
+export function isJpeg(bytes: Uint8Array): boolean {
+  return bytes[0] === 0xff && bytes[1] === 0xd8;
+}
+
 /** Decodes a PNG or a JPEG. */
 export async function decodePicture(image: string | Uint8Array): Promise<Pixels> {
   const bytes = pictureBytes(image);
-  if (bytes[0] === 0xff && bytes[1] === 0xd8) {
+  if (isJpeg(bytes)) {
     const { decode } = await import("jpeg-js");
     const { width, height, data } = decode(bytes, { useTArray: true });
     return { width, height, bgra: swapRedAndBlue(data) };

@@ -12,14 +12,16 @@ import { pagePass, skipsByIndex } from "../engine/passes.ts";
 import { engine, withMemory } from "../engine/pdfium.ts";
 import { decodePicture, type Pixels, withBitmap } from "../engine/pixels.ts";
 import { type Matrix, normalAngle, pictureMatrix, textInsertAxes } from "../geometry.ts";
+import { isAddition } from "../objects/additions.ts";
 import { findImageAt, firstTextIndex } from "./find.ts";
 
-/** Inserts, moves, replaces and deletes pictures. An edit that cannot be applied is skipped. */
+/** Changes the pictures that pages have, and puts new ones below the text. An edit that cannot be applied is skipped. */
 export async function applyImageEdits(
   bytes: Uint8Array,
   all: readonly PdfImageEdit[],
 ): Promise<{ bytes: Uint8Array; skipped: PdfEditSkip[] }> {
-  const passed = await pagePass(bytes, all, async pass => {
+  const edits = all.filter(edit => !isAddition(edit));
+  const passed = await pagePass(bytes, edits, async pass => {
     for (const edit of pass.edits) await pass.attempt(edit, () => apply(pass, edit));
   });
   return { bytes: passed.bytes, skipped: skipsByIndex(all, passed) };

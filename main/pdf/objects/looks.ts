@@ -129,14 +129,8 @@ async function fontsFor(document: PDFDocument, texts: readonly string[]) {
 /** The standard fonts have no Vietnamese, nor most other scripts. */
 async function fontFor(document: PDFDocument, text: string): Promise<PDFFont> {
   if (/^[ -~\r\n]*$/.test(text)) return document.embedStandardFont(StandardFonts.Helvetica);
-  const [{ fontForEdit }, { default: fontkit }] = await Promise.all([
-    import("../fonts/choose.ts"),
-    import("@cantoo/fontkit"),
-  ]);
-  document.registerFontkit(fontkit);
-  const programme = await fontForEdit(undefined, { newFont: "arial" }, `${text} `);
-  // A ligature could not be read back as its letters.
-  return document.embedFont(programme, { features: { liga: false } });
+  const { embedFontFor } = await import("../fonts/embed.ts");
+  return embedFontFor(document, `${text} `, { newFont: "arial" });
 }
 
 /** When it fails, the field looks as it did. */

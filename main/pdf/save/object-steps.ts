@@ -1,5 +1,5 @@
 /** The steps of a save that need no engine. */
-import type { PdfEdits } from "../../../bridge/records/pdf.ts";
+import type { PdfEditSkip, PdfEdits } from "../../../bridge/records/pdf.ts";
 import {
   degrees,
   type PDFDocument,
@@ -9,7 +9,8 @@ import {
   pagesOf,
   setPages,
 } from "../../common/pdf/index.ts";
-import { pictureBytes } from "../engine/pixels.ts";
+import { isJpeg, pictureBytes } from "../engine/pixels.ts";
+import { addPictures, addTexts } from "../objects/additions.ts";
 import { addDrawingAnnotation, addImageStampAnnotation } from "../objects/drawings.ts";
 import { fillFormFields } from "../objects/forms.ts";
 import { addMarkupAnnotation } from "../objects/markups.ts";
@@ -18,8 +19,15 @@ import { addNote, dropLonePopups, editNote } from "../objects/notes.ts";
 import { storeStaticFormFills } from "../objects/static-fills.ts";
 import { savedPageOrder } from "./page-order.ts";
 
-/** Gives the source indices of the pages that the document holds afterwards. Edits of pages that it lacks are ignored. */
-export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): Promise<number[]> {
+interface Outcome {
+  /** The source indices of the pages that the document holds afterwards. */
+  readonly order: number[];
+  readonly skippedTextInserts: PdfEditSkip[];
+  readonly skippedPictures: PdfEditSkip[];
+}
+
+/** Edits of pages that the document lacks are ignored, or skipped where it can be told. */
+export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): Promise<Outcome> {
   const pages = pagesOf(document);
   const placed = <Edit extends { pageIndex: number }>(list: readonly Edit[] = []) =>
     list.flatMap(edit => {
@@ -28,6 +36,8 @@ export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): 
     });
   const embed = pictureEmbedder(document);
 
+  const skippedTextInserts = await addTexts(pages, edits.textInserts ?? []);
+  const skippedPictures = await addPictures(pages, edits.imageEdits ?? [], embed);
   for (const [page] of placed(edits.annotDeletes)) dropLonePopups(page);
   if (edits.formValues.length) await fillFormFields(document, edits.formValues);
   for (const [page, { delta }] of placed(edits.rotations)) {
@@ -57,15 +67,19 @@ export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): 
     );
   }
   if (edits.staticFormFills) storeStaticFormFills(document, edits.staticFormFills, order);
-  return order;
+  return { order, skippedTextInserts, skippedPictures };
 }
 
 /** A stamp on every page is one picture in the file. */
 function pictureEmbedder(document: PDFDocument) {
   const embedded = new Map<string | Uint8Array, PDFImage>();
-  return async (png: string | Uint8Array): Promise<PDFImage> => {
-    const picture = embedded.get(png) ?? (await document.embedPng(pictureBytes(png)));
-    embedded.set(png, picture);
+  return async (image: string | Uint8Array): Promise<PDFImage> => {
+    const picture = embedded.get(image) ?? (await embedPicture(document, pictureBytes(image)));
+    embedded.set(image, picture);
     return picture;
   };
+}
+
+function embedPicture(document: PDFDocument, bytes: Uint8Array): Promise<PDFImage> {
+  return isJpeg(bytes) ? document.embedJpg(bytes) : document.embedPng(bytes);
 }

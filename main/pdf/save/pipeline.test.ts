@@ -482,7 +482,8 @@ test("a save fails when the engine would lose a part of the page, or a new text 
   const source = await pdfOf(["a", "b"]);
   await textsOf(source);
   vi.spyOn(engine, "FPDFPage_GenerateContent").mockReturnValueOnce(true);
-  await expect(apply(source, { textInserts })).rejects.toThrow(
+  const textEdits = [edit("b", "bb", { pageIndex: 1, rect: [48, 496, 60, 512] })];
+  await expect(apply(source, { textEdits })).rejects.toThrow(
     "pages=2: other parts of the page would change too",
   );
   vi.spyOn(engine, "FPDFTextObj_GetText").mockReturnValueOnce(0).mockReturnValueOnce(0);

@@ -6,7 +6,6 @@ import { refuseIssues } from "../engine/passes.ts";
 import { applyImageEdits } from "../images/edits.ts";
 import { verifyImageEdits } from "../images/find.ts";
 import { applyTextEdits } from "../text/edits.ts";
-import { applyTextInserts } from "../text/inserts.ts";
 import { verifyTextEdits } from "../text/verify.ts";
 import { applyObjectEdits } from "./object-steps.ts";
 import { openObjects, refuseProtected } from "./open-objects.ts";
@@ -16,30 +15,22 @@ export async function applyPdfEdits(
   source: Uint8Array,
   edits: PdfEdits,
 ): Promise<PdfSkips & { bytes: Uint8Array }> {
-  const { annotDeletes, textEdits, textInserts, imageEdits } = edits;
-  if ([annotDeletes, textEdits, textInserts, imageEdits].some(list => list?.length)) {
+  const { annotDeletes, textEdits, imageEdits } = edits;
+  if ([annotDeletes, textEdits, imageEdits].some(list => list?.length)) {
     await refuseProtected(source);
   }
-  let bytes = annotDeletes?.length ? await applyAnnotDeletes(source, annotDeletes) : source;
-  const step = async <Edit>(
-    apply: (
-      bytes: Uint8Array,
-      list: Edit[],
-    ) => Promise<{ bytes: Uint8Array; skipped: PdfEditSkip[] }>,
-    list: Edit[] | undefined,
-  ) => {
-    if (!list?.length) return [];
-    const applied = await apply(bytes, list);
-    bytes = applied.bytes;
-    return applied.skipped;
-  };
+  const withoutMarks = annotDeletes?.length
+    ? await applyAnnotDeletes(source, annotDeletes)
+    : source;
+  const texts = await applyTextEdits(withoutMarks, textEdits ?? []);
+  const pictures = await applyImageEdits(texts.bytes, imageEdits ?? []);
+  const document = await openObjects(pictures.bytes);
+  const { order, skippedTextInserts, skippedPictures } = await applyObjectEdits(document, edits);
   const skips = {
-    skippedTextEdits: logged("text edit", await step(applyTextEdits, textEdits)),
-    skippedTextInserts: logged("text insert", await step(applyTextInserts, textInserts)),
-    skippedImageEdits: await step(applyImageEdits, imageEdits),
+    skippedTextEdits: logged("text edit", texts.skipped),
+    skippedTextInserts: logged("text insert", skippedTextInserts),
+    skippedImageEdits: [...pictures.skipped, ...skippedPictures],
   };
-  const document = await openObjects(bytes);
-  const order = await applyObjectEdits(document, edits);
   const saved = await savePdf(document);
   await verifyPdfEdits(saved, edits, skips, order);
   return { bytes: saved, ...skips };

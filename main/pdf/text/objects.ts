@@ -83,18 +83,14 @@ export interface NewText {
 }
 
 /** Makes objects that stand on no page yet: all of them, or none. */
-export function createTextObjects(
-  document: number,
-  texts: readonly NewText[],
-  purpose: "inserted" | "rebuilt",
-): number[] {
+export function createTextObjects(document: number, texts: readonly NewText[]): number[] {
   const made: number[] = [];
   for (const { text, font, size, matrix, colour } of texts) {
     const obj = engine.FPDFPageObj_CreateTextObj(document, font, size);
     made.push(obj);
     if (!setText(obj, text)) {
       for (const useless of made) engine.FPDFPageObj_Destroy(useless);
-      throw new Error(`FPDFText_SetText failed on ${purpose} object`);
+      throw new Error("FPDFText_SetText failed on rebuilt object");
     }
     setMatrix(obj, matrix);
     engine.FPDFPageObj_SetFillColor(obj, ...colour);

@@ -78,7 +78,7 @@ export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
       colour: style?.color ? [...style.color, 255] : colour,
     }),
   );
-  exchange(rebuild, layout, createTextObjects(rebuild.document, texts, "rebuilt"));
+  exchange(rebuild, layout, createTextObjects(rebuild.document, texts));
 }
 
 function lookOf({ obj }: PageTextObject, edit: PdfTextEdit) {
