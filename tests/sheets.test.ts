@@ -175,16 +175,22 @@ test("the agent writes cells as one step of undo", async () => {
   await shows("C2", "");
 });
 
-test("a CSV file keeps its leading zeros and decimal points", async () => {
+test("what nobody edits in a CSV file is written back as it was read", async () => {
   const csv = join(folder, "Điểm.csv");
-  writeFileSync(csv, "Mã,Điểm\n007,6.25\n008,5\n");
+  const untouched = "Lớp;Điểm;Phí\r\n10E1;8,5;150.000\r\n007;8.0;1.000\r\n";
+  writeFileSync(csv, `${untouched}6A;5;\r\n`);
   await open(csv);
-  await type("B3", "7,5");
+  await type("E1", "=SUM(B2:B4)");
+  await shows("E1", "21,5");
+  await type("E1", "Ghi chú");
+  await type("B4", "7,5");
   await press("Control+s");
   await app.window.getByRole("button", { name: /CSV/ }).click();
   await expect
     .poll(() => readFileSync(csv, "utf8"))
-    .toBe("\ufeffMã,Điểm\r\n007,6.25\r\n008,7.5\r\n");
+    .toBe(
+      `\ufeff${untouched.replaceAll("\r\n", ";;\r\n").replace(";;", ";;Ghi chú")}6A;7,5;;;\r\n`,
+    );
 });
 
 test("subtotals follow a filter, whose criteria outlive a save; an array fills its cells", async () => {

@@ -1,6 +1,12 @@
 /** Rows of texts as CSV files and the clipboard write them. */
 
-export function joinDelimited(rows: readonly (readonly string[])[], separator: "," | "\t"): string {
+export const csvSeparators = [",", ";", "\t", "|"] as const;
+export type CsvSeparator = (typeof csvSeparators)[number];
+
+export function joinDelimited(
+  rows: readonly (readonly string[])[],
+  separator: CsvSeparator,
+): string {
   const field = (text: string) =>
     text.includes(separator) || /["\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
   return rows.map(row => `${row.map(field).join(separator)}\r\n`).join("");

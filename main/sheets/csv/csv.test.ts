@@ -34,22 +34,18 @@ test.each([
   expect(parseCsv(text)).toEqual(rows);
 });
 
-test("a field is a number only where nothing of it is lost", async () => {
-  const numbers = ["42", "-0.5", "1E-7", "123456789012345"];
-  const texts = [
-    "007",
-    "+1",
-    ".5",
-    " 1",
-    "1e400",
-    "1234567890123456",
-    "=1+1",
-    "<a&b>",
-    "\u0001_x0041_",
-  ];
+// biome-ignore format: a column a line
+test.each<[string[], (string | number)[]?]>([
+  [["42", "-0.5", "123456789012345", "8.0", "0.0000001"], [42, -0.5, 123456789012345, 8, 1e-7]],
+  [["8,5", "7,125", "9", "1.50"], [8.5, 7.125, 9, 1.5]],
+  [["150.000", "1.000", "2.500"]],
+  [["10E1", "12E2", "1E-7", "007", "+1", ".5", " 1", "1e400", "-0", "1234567890123456"]],
+  [["=1+1", "<a&b>", "\u0001_x0041_"]],
+])("%j: a field is a number only where nothing of it is lost", async (fields, values = fields) => {
   const host = startHost();
-  const tab = await host.open(await host.file("a.csv", [...numbers, ...texts].join("\n")));
-  expect(await tab.values("A1:A20")).toEqual([...numbers.map(Number), ...texts]);
+  const tab = await host.open(await host.file("a.csv", fields.map(field => `"${field}";`).join("\n")));
+  expect(await tab.values("A1:A20")).toEqual(values);
+  expect(tab.file.csvSeparator).toBe(";");
 });
 
 test("a file that no sheet can hold is refused", async () => {

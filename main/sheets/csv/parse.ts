@@ -1,18 +1,16 @@
-/** The first is taken for a text that has none of them. */
-const csvDelimiterCandidates = [",", ";", "\t", "|"];
+import { type CsvSeparator, csvSeparators } from "../../common/delimited.ts";
 
-/** The candidate that is most frequent outside quotes in the first lines. */
-function sniffCsvDelimiter(text: string): string {
+/** The separator that is most frequent outside quotes in the first lines; the first, for a text that has none. */
+export function separatorOf(text: string): CsvSeparator {
   const lines = text.slice(0, 65_536).split("\n", 20);
   const unquoted = lines.map(line => line.replace(/"[^"]*"?/g, "")).join("");
-  const count = (delimiter: string) => unquoted.split(delimiter).length;
-  return csvDelimiterCandidates.reduce((best, next) => (count(next) > count(best) ? next : best));
+  const count = (separator: string) => unquoted.split(separator).length;
+  return csvSeparators.reduce((best, next) => (count(next) > count(best) ? next : best));
 }
 
 /** The fields of a CSV text, row by row, without the empty rows at its end. Never fails. */
-export function parseCsv(text: string): string[][] {
-  const delimiter = sniffCsvDelimiter(text);
-  const plain = new RegExp(`[^${delimiter}\r\n]*`, "y");
+export function parseCsv(text: string, separator = separatorOf(text)): string[][] {
+  const plain = new RegExp(`[^${separator}\r\n]*`, "y");
   const rows: string[][] = [];
   let row: string[] = [];
   for (let at = text.startsWith("\ufeff") ? 1 : 0; at <= text.length; at++) {
@@ -21,7 +19,7 @@ export function parseCsv(text: string): string[][] {
     plain.test(text);
     at = plain.lastIndex;
     row.push(quoted + text.slice(rest, at));
-    if (text[at] === delimiter) continue;
+    if (text[at] === separator) continue;
     rows.push(row);
     row = [];
     if (text.startsWith("\r\n", at)) at++;

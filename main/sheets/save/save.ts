@@ -56,10 +56,11 @@ async function reopenCsv(
   session: WorkbookSession,
   path: string,
 ): Promise<WorkbookOpenResult> {
-  const { csvSourcePath, importTempDir } = session;
+  const { csvSourcePath, csvSeparator, importTempDir } = session;
   const file = await openWorkbookSession(view, {
     path,
     csvSourcePath,
+    csvSeparator,
     importTempDir,
   });
   session.importTempDir = undefined;

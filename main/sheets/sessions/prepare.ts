@@ -2,6 +2,7 @@
 import { stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { RecoveryPromptPayload } from "../../../bridge/records/sheets.ts";
+import type { CsvSeparator } from "../../common/delimited.ts";
 import { documentText, hasExtension, PageReply } from "../../common/documents/index.ts";
 import { currentLanguage } from "../../common/translator.ts";
 import { sheetsText } from "../messages/index.ts";
@@ -23,10 +24,11 @@ export const asXlsx = (path: string) => path.replace(/\.[^.]*$/, ".xlsx");
 export async function prepareOpenPath(view: SheetsView, path: string): Promise<WorkbookOrigin> {
   if (hasExtension(path, "csv")) {
     await view.guard.recordContent(path);
-    const imported = await importAs(path, target =>
-      sheetsWorker("importCsv", path, target, currentLanguage()),
-    );
-    return { ...imported, csvSourcePath: path };
+    let csvSeparator: CsvSeparator | undefined;
+    const imported = await importAs(path, async target => {
+      csvSeparator = await sheetsWorker("importCsv", path, target, currentLanguage());
+    });
+    return { ...imported, csvSourcePath: path, csvSeparator };
   }
   if (hasExtension(path, "xls")) {
     const imported = await importAs(path, targetPath =>

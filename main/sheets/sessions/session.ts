@@ -3,6 +3,7 @@ import { basename } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import { inTurn } from "../../common/atomic-write.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
+import type { CsvSeparator } from "../../common/delimited.ts";
 import { RecoveryCopies } from "../../common/documents/index.ts";
 import { currentLanguage } from "../../common/translator.ts";
 import type { WorkbookOpenResult } from "../../workbook/records/index.ts";
@@ -20,6 +21,8 @@ export interface WorkbookOrigin {
   /** Of an XLS file: where it is proposed to be saved. */
   suggestSaveAs?: string;
   csvSourcePath?: string;
+  /** Between the fields of that file. */
+  csvSeparator?: CsvSeparator;
   /** Of a recovery copy: the file that it belongs to. */
   restoreTarget?: string;
 }
@@ -76,7 +79,7 @@ export async function openWorkbookSession(
   view: SheetsView,
   origin: WorkbookOrigin,
 ): Promise<WorkbookOpenResult> {
-  const { path, restoreTarget, csvSourcePath } = origin;
+  const { path, restoreTarget, csvSourcePath, csvSeparator } = origin;
   const snapshotPath = await makeSessionSnapshot(path);
   const opening = openSnapshot(snapshotPath);
   const [form, sha256] = await Promise.all([opening, withFileSource(snapshotPath, sha256Of)]).catch(
@@ -110,7 +113,7 @@ export async function openWorkbookSession(
     readOnly: false,
     needsSaveAs: origin.suggestSaveAs !== undefined,
     untitled: untitledWorkbooks.has(path),
-    ...(csvSourcePath && { csvPath: csvSourcePath }),
+    ...(csvSourcePath && { csvPath: csvSourcePath, csvSeparator }),
     restoredFromRecovery: restoreTarget !== undefined,
     automaticRecoveryDisabled,
   };

@@ -1,5 +1,6 @@
 /** What runs in the host's worker. Large texts come and go as files. */
 import { readFile, writeFile } from "node:fs/promises";
+import type { CsvSeparator } from "../../common/delimited.ts";
 import {
   applyWorkbookEdits,
   parsePivotDefinition,
@@ -52,8 +53,17 @@ export async function readPivot(tableFile: string, cacheFile: string) {
   return parsePivotDefinition(await readPartFile(tableFile), await readPartFile(cacheFile));
 }
 
-/** Writes a CSV file as a workbook of one sheet. The language of the interface hints at its encoding. */
-export async function importCsv(path: string, target: string, language: string): Promise<void> {
+/**
+ * Writes a CSV file as a workbook of one sheet, and tells what parts its fields. The language of the interface hints at
+ * its encoding.
+ */
+export async function importCsv(
+  path: string,
+  target: string,
+  language: string,
+): Promise<CsvSeparator> {
   const text = decodeTextBytes(await readFile(path), legacyEncodingForLanguage(language));
-  await writeFile(target, await csvToWorkbook(text));
+  const { bytes, separator } = await csvToWorkbook(text);
+  await writeFile(target, bytes);
+  return separator;
 }

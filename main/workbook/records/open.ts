@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { csvSeparators } from "../../common/delimited.ts";
 import {
   filledText,
   filledTextUpTo,
@@ -197,6 +198,7 @@ export const WorkbookOpenForm = z.strictObject({
     needsSaveAs: flag,
     untitled: flag,
     csvPath: filledText,
+    csvSeparator: z.enum(csvSeparators),
     restoredFromRecovery: flag,
     automaticRecoveryDisabled: flag,
     /** lt1, dk1, lt2, dk2, accent1 to accent6, hlink, folHlink. */

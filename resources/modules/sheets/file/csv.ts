@@ -1,4 +1,5 @@
 import { isDateFormat } from "numfmt";
+import { fieldOfNumber } from "../../../../main/common/csv-numbers.ts";
 import { joinDelimited } from "../../../../main/common/delimited.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { commonTexts, filled, notices, titleOf } from "../../common/index.ts";
@@ -21,17 +22,18 @@ export async function csvOf(session: Session): Promise<string> {
   const rows = numbers(0, endRow).map(row =>
     columns.map(column => fieldOf(book, cellAt(sheet, { row, column }))),
   );
-  return joinDelimited(rows, ",");
+  return joinDelimited(rows, book.file.csvSeparator ?? ",");
 }
 
-/** Programs read these files: a number has all its digits and a decimal point, and only dates keep their format. */
+/** Programs read these files: a number has all its digits, in the notation of its file, and only dates keep their format. */
 function fieldOf(book: Book, cell: Cell | undefined): string {
   if (!cell) return "";
   const { numberFormat = "General" } = styleOf(book, cell);
   if (typeof cell.value !== "number") return formatValue(book, cell.value);
   if (isDateFormat(numberFormat) || /^0+$/.test(numberFormat))
     return formatValue(book, cell.value, numberFormat);
-  return String(cell.formula ? Number(cell.value.toPrecision(15)) : cell.value);
+  const value = cell.formula ? Number(cell.value.toPrecision(15)) : cell.value;
+  return fieldOfNumber(value, numberFormat);
 }
 
 /** "workbook": the user would rather save one after all. */

@@ -49,7 +49,7 @@ export function parseInput(
   let { value } = parsed;
   if (isDate && value >= DAYS_TO_1904 && book.file.date1904) value -= DAYS_TO_1904;
   if (!asked && isPercentFormat(numberFormat)) value /= 100;
-  const fits = isDate ? isDateFormat(numberFormat) : numberFormat !== "General";
+  const fits = isDate ? isDateFormat(numberFormat) : !numberFormat.startsWith("General");
   return { value, numberFormat: fits ? undefined : asked };
 }
 
