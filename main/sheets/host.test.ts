@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join, relative } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { screenSources } from "./pictures.ts";
 import { startHost, type TestHost } from "./testing.ts";
 
 let host: TestHost;
@@ -66,4 +67,20 @@ test("a screen is captured with the pixels of the largest display, within bounds
   expect(await ask("sheets:capture-screen-source", { id: "screen:1" })).toHaveProperty("base64");
   expect(capture).toHaveBeenCalledWith("screen:1", 4096, 3200);
   expect(await ask("sheets:capture-screen-source", { id: "window:9" })).toBeNull();
+});
+
+test("macOS shows no screen that its user has refused, also during the look that asks", async () => {
+  const { screens } = host.platform;
+  const statusAfter = async (before: typeof screens.answer, after: typeof screens.answer) => {
+    screens.answer = before;
+    vi.spyOn(screens, "sources").mockImplementation(async () => {
+      screens.answer = after;
+      return [];
+    });
+    return (await screenSources("darwin")).status;
+  };
+  expect(await statusAfter("granted", "granted")).toBe("ok");
+  expect(await statusAfter("not-determined", "granted")).toBe("ok");
+  expect(await statusAfter("not-determined", "denied")).toBe("denied");
+  expect(await statusAfter("denied", "granted")).toBe("denied");
 });

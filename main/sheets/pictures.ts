@@ -3,7 +3,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import { z } from "zod";
-import type { LocalImageResult } from "../../bridge/records/sheets.ts";
+import type { LocalImageResult, ScreenSourceList } from "../../bridge/records/sheets.ts";
 import { platform } from "../../platform/current.ts";
 import type { ScreenSource } from "../../platform/index.ts";
 import { worded } from "../common/failures.ts";
@@ -29,10 +29,7 @@ export const pictureChannels: SheetsChannels = {
     error: "Dunmo chua co cong cu sinh anh; hay dung image_search de tim anh co san",
   }),
 
-  async "sheets:capture-screen-sources"() {
-    const sources = await platform.screens.sources();
-    return { status: "ok", sources: await Promise.all(sources.map(describeSource)) };
-  },
+  "sheets:capture-screen-sources": () => screenSources(),
 
   async "sheets:capture-screen-source"(_, request) {
     const { id } = CaptureRequest.parse(request);
@@ -51,6 +48,17 @@ export const pictureChannels: SheetsChannels = {
     };
   },
 };
+
+/** What can be captured; "denied" when macOS does not let the user's screen be seen. */
+export async function screenSources(system = process.platform): Promise<ScreenSourceList> {
+  const { screens } = platform;
+  const denied: ScreenSourceList = { status: "denied", sources: [] };
+  if (system === "darwin" && screens.permission() === "denied") return denied;
+  const sources = await screens.sources();
+  // The look itself may have asked the user.
+  if (system === "darwin" && screens.permission() !== "granted") return denied;
+  return { status: "ok", sources: await Promise.all(sources.map(describeSource)) };
+}
 
 async function readLocalImage(typed: string): Promise<LocalImageResult> {
   const path = typed.startsWith("~/") ? join(platform.app.folder("home"), typed.slice(2)) : typed;

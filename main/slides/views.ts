@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { resolve } from "node:path";
 import { slidesBridge } from "../../bridge/slides.ts";
-import type { ChildView } from "../../platform/index.ts";
+import type { ChildView, Page } from "../../platform/index.ts";
 import { type DocumentView, DocumentViews, madeFor } from "../common/documents/index.ts";
 import type { SlidesSession } from "./session/session.ts";
 
@@ -32,10 +32,30 @@ export const views = new DocumentViews<ViewState>({
 export const untitledDeckPaths = new Set<string>();
 
 /** A view for a tab. One that takes the place of a crashed view finds its deck, with all unsaved work, still open. */
-export function createSlidesTabView(path: string | undefined): ChildView {
+export function createSlidesTabView(
+  path: string | undefined,
+  system = process.platform,
+): ChildView {
   const session = path === undefined ? undefined : sessionOfPath(path);
   const file = path !== undefined && existsSync(path) ? { pendingPath: path } : {};
-  return views.create(session ? { session } : file, { mode: "tab", ...madeFor(path) });
+  const view = views.create(session ? { session } : file, { mode: "tab", ...madeFor(path) });
+  if (system === "darwin") keepWhiteWhileLoading(view);
+  return view;
+}
+
+/** Views whose background is painted: macOS would show them black until their pages draw. */
+const painted = new WeakMap<Page, (colour: string) => void>();
+
+function keepWhiteWhileLoading(view: ChildView): void {
+  const paint = (colour: string) => view.setBackground(colour);
+  paint("#ffffff");
+  view.page.loadStarted.on(() => paint("#ffffff"));
+  painted.set(view.page, paint);
+}
+
+/** The page draws by now: its own background shows. */
+export function uncoverBackground(page: Page): void {
+  painted.get(page)?.("#00000000");
 }
 
 /** The session in which a file is open in any view but the one given. */

@@ -26,6 +26,8 @@ export interface Screens {
    * a thumbnail, whose capture asks the user (as a page's `getDisplayMedia` does), and the system for its permission.
    */
   sources(): Promise<ScreenSource[]>;
+  /** Whether the system lets Tavri see the screen. Only macOS asks its user, at the first look. */
+  permission(): "granted" | "not-determined" | "denied";
   /** A picture of at most the given size; undefined when the source is gone or the user declines. */
   capture(id: string, width: number, height: number): Promise<Picture | undefined>;
 }

@@ -49,9 +49,12 @@ export interface Window {
   setBounds(bounds: Rectangle): void;
   /** Width of the page area. */
   contentWidth(): number;
-  /** There is one kind of full screen, also on macOS. */
+  /** Of either kind. */
   isFullScreen(): boolean;
   setFullScreen(on: boolean): void;
+  /** On macOS: the window fills its display without moving into a space of its own. Elsewhere there is one kind. */
+  isSimpleFullScreen(): boolean;
+  setSimpleFullScreen(on: boolean): void;
 
   /** For the user's button, the menu and `close()` alike. A refused close may be asked for again. */
   readonly closing: Signal<Refusable>;

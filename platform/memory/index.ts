@@ -208,6 +208,11 @@ class MemoryScreens implements Screens {
   async sources() {
     return [{ id: "screen:1", name: "Screen 1" }];
   }
+  /** What the user of a macOS computer has answered; a test may change it. */
+  answer: ReturnType<Screens["permission"]> = "granted";
+  permission() {
+    return this.answer;
+  }
   async capture(id: string, width: number, height: number) {
     return id === "screen:1" ? within(display.bounds, width, height) : undefined;
   }

@@ -140,7 +140,7 @@ export class MemoryWindow implements Window {
   readonly #raise: () => void;
   readonly #isFront: () => boolean;
   #bounds: Rectangle;
-  #fullScreen = false;
+  #fullScreen: "simple" | "own space" | undefined;
   #destroyed = false;
 
   constructor(settings: WindowSettings, raise: (window: Window) => void, front: () => unknown) {
@@ -194,11 +194,20 @@ export class MemoryWindow implements Window {
     return this.#bounds.width;
   }
   isFullScreen(): boolean {
-    return this.#fullScreen;
+    return this.#fullScreen !== undefined;
   }
   setFullScreen(on: boolean): void {
-    const left = this.#fullScreen && !on;
-    this.#fullScreen = on;
+    this.#fill(on ? "own space" : undefined);
+  }
+  isSimpleFullScreen(): boolean {
+    return this.#fullScreen === "simple";
+  }
+  setSimpleFullScreen(on: boolean): void {
+    this.#fill(on ? "simple" : undefined);
+  }
+  #fill(kind: "simple" | "own space" | undefined): void {
+    const left = this.#fullScreen && !kind;
+    this.#fullScreen = kind;
     if (left) this.leftFullScreen.emit();
   }
   close(): void {

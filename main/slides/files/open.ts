@@ -22,6 +22,7 @@ import {
   type SlidesView,
   sessionEditorViews,
   sessionOfPath,
+  uncoverBackground,
   untitledDeckPaths,
   views,
 } from "../views.ts";
@@ -64,6 +65,7 @@ async function readAtOnce(path: string): Promise<Uint8Array> {
 
 export const openChannels: ViewChannels = {
   "slides:consume-pending-open"(view, fitWidthPx, wish) {
+    uncoverBackground(view.page);
     const { pendingPath, session } = view;
     const reading = readingsAhead.get(view);
     readingsAhead.delete(view);

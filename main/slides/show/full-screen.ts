@@ -6,6 +6,7 @@ import type { Page, Unsubscribe } from "../../../platform/index.ts";
 import { dialogParent } from "../../common/documents/index.ts";
 import type { ViewChannels } from "../channels.ts";
 import { views } from "../views.ts";
+import { fillDisplay } from "./fill-display.ts";
 
 const focusAgainMs = 50;
 /** A show that starts again at once must not flicker. */
@@ -44,11 +45,11 @@ function takeScreen(page: Page): () => void {
   const window = parent?.isFullScreen() ? undefined : parent;
   const stopWatching = whenShowIsLost(page, leaveScreen);
   views.hooks?.presenting(true);
-  window?.setFullScreen(true);
+  if (window) fillDisplay(window, true);
   return () => {
     stopWatching();
     views.hooks?.presenting(false);
-    if (!window?.isDestroyed()) window?.setFullScreen(false);
+    if (window && !window.isDestroyed()) fillDisplay(window, false);
   };
 }
 

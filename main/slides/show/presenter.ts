@@ -5,6 +5,7 @@ import type { Page, Rectangle, Unsubscribe, Window } from "../../../platform/ind
 import { dialogParent } from "../../common/documents/index.ts";
 import { tell, type ViewChannels } from "../channels.ts";
 import { type SlidesView, views } from "../views.ts";
+import { fillDisplay, hasOwnSpace } from "./fill-display.ts";
 import { whenShowIsLost } from "./full-screen.ts";
 
 interface PresenterSession {
@@ -100,13 +101,14 @@ function belowTitleBar(area: Rectangle): Rectangle {
 
 /** A window cannot be placed before it has left the full screen. */
 function moveWindow(window: Window, bounds: Rectangle, fullScreen: boolean): void {
+  const ownSpace = hasOwnSpace(window);
   const place = () => {
     window.setBounds(bounds);
-    if (fullScreen) window.setFullScreen(true);
+    if (fullScreen) fillDisplay(window, true, { ownSpace });
   };
   if (window.isFullScreen()) {
     window.leftFullScreen.once(place);
-    window.setFullScreen(false);
+    fillDisplay(window, false, { ownSpace });
   } else place();
 }
 

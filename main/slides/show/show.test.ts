@@ -1,9 +1,11 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
-import { MemoryPage, type MemoryWindow } from "../../../platform/memory/index.ts";
+import { MemoryPage, type MemoryView, type MemoryWindow } from "../../../platform/memory/index.ts";
 import { slidesModule } from "../index.ts";
 import { addText, fitWidthPx, startHost, type Tab, type TestHost } from "../testing.ts";
+import { createSlidesTabView, uncoverBackground } from "../views.ts";
+import { fillDisplay } from "./fill-display.ts";
 import { buildPrintHtml } from "./print-page.ts";
 
 let host: TestHost;
@@ -166,4 +168,26 @@ test("printing tells a cancelled dialog from a failure, takes no markup for a pi
     { ok: false, error: expect.stringContaining("damaged") },
   ]);
   expect(host.platform.pages.all()).toHaveLength(before);
+});
+
+test("on macOS a show stays in the space of its window, and no view is black before its page draws", () => {
+  const { window } = host;
+  const state = () => [window.isFullScreen(), window.isSimpleFullScreen()];
+  const seen = [true, false].map(on => {
+    fillDisplay(window, on, { system: "darwin" });
+    return state();
+  });
+  window.setFullScreen(true);
+  fillDisplay(window, false, { system: "darwin" });
+  expect([...seen, state()]).toEqual([
+    [true, true],
+    [false, false],
+    [false, false],
+  ]);
+
+  const view = createSlidesTabView(undefined, "darwin") as MemoryView;
+  const colours = [view.background];
+  uncoverBackground(view.page);
+  colours.push(view.background);
+  expect(colours).toEqual(["#ffffff", "#00000000"]);
 });

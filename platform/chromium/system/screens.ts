@@ -33,6 +33,10 @@ export class ChromiumScreens implements Screens {
   async sources() {
     return [{ id: picked, name: text(this.#core.language(), "pickScreen") }];
   }
+  permission() {
+    // The browser asks, for itself.
+    return "granted" as const;
+  }
   async capture(id: string, width: number, height: number) {
     if (id !== picked) return undefined;
     const png = await anyWindow(this.#core).call("captureScreen", width, height);

@@ -255,6 +255,12 @@ export class ChromiumWindow implements Window {
   isFullScreen(): boolean {
     return this.#arrangement.state === "fullscreen";
   }
+  isSimpleFullScreen(): boolean {
+    return this.isFullScreen();
+  }
+  setSimpleFullScreen(on: boolean): void {
+    this.setFullScreen(on);
+  }
   isFocused(): boolean {
     return this.#core.focus?.window === this;
   }

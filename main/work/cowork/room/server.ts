@@ -50,6 +50,16 @@ export class CoworkRoomServer {
     return (this.#own?.address() as AddressInfo | null | undefined)?.port ?? 0;
   }
 
+  /** It opens every room. */
+  get tokenServer(): string {
+    return this.#token;
+  }
+
+  /** How many rooms are live. */
+  get soPhong(): number {
+    return this.#rooms.size;
+  }
+
   async start(): Promise<{ port: number; token: string }> {
     const { host = "127.0.0.1", port = 0 } = this.#options;
     this.#own = new WebSocketServer({ host, port, maxPayload: MAX_FRAME_BYTES });
