@@ -22,6 +22,10 @@ export const texts = textsOf({
     "{count} đối tượng (biểu đồ, sơ đồ hoặc ảnh) không dán được. Hãy chèn lại từ tài liệu gốc.",
     "{count} objects (charts, diagrams or pictures) could not be pasted. Insert them again from the original.",
   ],
+  stillDrawing: [
+    "Hình còn đang được vẽ nên chưa chép được sang chương trình khác. Khi hình hiện đủ, hãy chép lại.",
+    "Some pictures are still being drawn and are not copied for other programs. Copy again once they show.",
+  ],
   keptObject: ["Đối tượng", "Object"],
   followLink: ["Ctrl + bấm để mở", "Ctrl+click to follow"],
 

@@ -6,6 +6,7 @@ import type { DOMSerializer, Slice } from "prosemirror-model";
 import { NodeSelection, Plugin, TextSelection, type Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
+import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { commonTexts, failed, filled, notices } from "../../common/index.ts";
 import { pictureOfFile } from "../../common/office-picture.ts";
 import { changed } from "../model/properties.ts";
@@ -19,16 +20,27 @@ import { deleteSelected } from "./deleting.ts";
 import { marksAt } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
 import { insertInline, pictureNode, roomAt } from "./insert.ts";
-import { type PictureUrls, packed, pictureIdsIn, unpacked } from "./parcel.ts";
+import { packed, unpacked } from "./parcel.ts";
 import { plainTextOf } from "./plain-text.ts";
 import { openSlice, putSlice, sliceOf } from "./slices.ts";
 
+/** The browser lets a page write to the clipboard for so many milliseconds after a key. */
+const LONGEST_WAIT = 4000;
+/** In bytes. */
+const MOST_PICTURES = 100 * 2 ** 20;
 /** The attribute of the copied HTML that only this page reads. */
 const PARCEL = "data-document";
 
 export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Objects): Plugin {
   const { source } = looks;
   let copied: { token: string; slice: Slice } | undefined;
+  /** Of the file. A copy cannot wait for them, so they are read before the first. */
+  const pictures = new Map<string, string>();
+  let areLoaded = false;
+  const loading = new Promise(resolve => requestIdleCallback(resolve)).then(async () => {
+    await loadPictures(source, pictures);
+    areLoaded = true;
+  });
   /** What waited for drawings, to be put on the clipboard by the copy event that it asks for. */
   let waiting: Readonly<Record<string, string>> | undefined;
 
@@ -50,11 +62,12 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const holder = document.createElement("div");
     holder.dataset.copy = token;
     elements.serializeFragment(slice.content, {}, holder);
-    const data = (pictures: PictureUrls) => {
+    const data = () => {
       holder.setAttribute(PARCEL, packed(slice, pPr, looks, pictures));
       return { "text/html": holder.outerHTML, "text/plain": plainTextOf(slice.content) };
     };
-    put(data(new Map()));
+    put(data());
+    const hadPictures = areLoaded;
     const image =
       selection instanceof NodeSelection &&
       (view.nodeDOM(selection.from) as Element).querySelector("img");
@@ -68,17 +81,21 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
           imageHeightPx: image.offsetHeight,
         }),
       );
-    else if (holder.querySelector(".frame"))
-      void picturesOf(slice, source)
-        .then(async pictures => {
-          await objects.settled();
-          if (copied?.token !== token) return;
-          waiting = data(pictures);
-          document.execCommand("copy");
-        })
-        .finally(() => {
-          waiting = undefined;
-        });
+    else if (holder.querySelector(".frame")) {
+      const putAgain = () => {
+        // By now the clipboard may hold something else.
+        if (copied?.token !== token || !document.hasFocus()) return;
+        waiting = data();
+        document.execCommand("copy");
+        waiting = undefined;
+      };
+      void loading.then(async () => {
+        if (!hadPictures) putAgain();
+        const late = new Promise<true>(resolve => setTimeout(resolve, LONGEST_WAIT, true));
+        if (await Promise.race([objects.settled(), late])) notices.note(texts.stillDrawing);
+        else putAgain();
+      });
+    }
     if (event.type === "cut" && view.editable)
       view.dispatch(deleteSelected(view.state.tr).scrollIntoView());
     return true;
@@ -153,21 +170,29 @@ function tellOf(missing: number): void {
   if (missing > 0) notices.note(filled(texts.notPasted, missing));
 }
 
-/** The pictures of a slice in formats that every document takes. */
-async function picturesOf(slice: Slice, { context }: Source): Promise<PictureUrls> {
-  const pictures = new Map<string, string>();
-  const ids = new Set<string>();
-  slice.content.descendants(({ attrs }) => {
-    for (const id of pictureIdsIn(attrs.xml ?? "")) ids.add(id);
-  });
-  for (const id of ids) {
-    const url = await context.pictures.loadImageByRel(context.rels, id);
-    const [, type = "", base64 = ""] = /^data:([^;]*);base64,(.*)$/s.exec(url ?? "") ?? [];
-    // Whoever pastes it is told of one that is missing.
-    const picture = base64 && (await pictureOfFile(bytesOf(base64), type).catch(() => undefined));
+/** Fills in the pictures of the text, in formats that every document takes. */
+async function loadPictures({ context }: Source, pictures: Map<string, string>): Promise<void> {
+  let size = 0;
+  for (const [id, { type }] of context.rels) {
+    const path = type.endsWith("/image") ? relPartPath(context.rels, id) : undefined;
+    const entry = context.zip.entry(path ?? "");
+    size += entry?.size ?? 0;
+    // Whoever pastes one that is missing is told of it.
+    if (!entry || size > MOST_PICTURES) continue;
+    const format = /\.(png|jpe?g|gif|emf|wmf)$/i.exec(entry.name)?.[1]?.toLowerCase();
+    const picture = format
+      ? await entry.read().then(
+          bytes => ({ bytes, format: format.replace("jpg", "jpeg") }),
+          () => undefined,
+        )
+      : await redrawnPicture(await context.pictures.loadImageByRel(context.rels, id));
     if (picture) pictures.set(id, `data:image/${picture.format};base64,${base64Of(picture.bytes)}`);
   }
-  return pictures;
+}
+
+async function redrawnPicture(url: string | undefined) {
+  const [, type = "", base64] = /^data:([^;]*);base64,(.+)$/s.exec(url ?? "") ?? [];
+  return base64 ? pictureOfFile(bytesOf(base64), type).catch(() => undefined) : undefined;
 }
 
 const caretAt = (tr: Transaction, pos: number) =>

@@ -6,9 +6,12 @@ import { Fragment, type Mark, type Node, Slice } from "prosemirror-model";
 import {
   childXml,
   childXmls,
+  contentOf,
+  editElements,
   nameOf,
   ownAttribute,
   removeChildren,
+  withAttributes,
   xmlElement,
 } from "../../../../main/common/xml/patch.ts";
 import { attributesIn } from "../../../../main/docx/xml/raw.ts";
@@ -113,8 +116,8 @@ function listOf(numId: string, { numberingXml }: Source): ListXml {
   return num && abstract ? { num, abstract } : listXml(numId);
 }
 
-const PICTURE = /^data:image\/(?:png|jpeg|gif);base64,[\w+/=]+$/;
-const OBJECTS = /^(?:w:(?:drawing|pict|object|ruby)|mc:AlternateContent|m:oMath(?:Para)?)$/;
+const PICTURE = /^data:image\/(?:png|jpeg|gif|emf|wmf);base64,[\w+/=]+$/;
+const OBJECTS = /^(?:w:(?:drawing|pict|ruby)|mc:AlternateContent|m:oMath(?:Para)?)$/;
 
 /** What a packed slice becomes in this document, and how many of its objects cannot be in it. Fails for what is none. */
 export function unpacked(json: string, { context }: Source): { slice: Slice; lost: number } {
@@ -169,7 +172,7 @@ export function unpacked(json: string, { context }: Source): { slice: Slice; los
       ids.set(old, id);
       brought[id] = url;
     }
-    const cleaned = cleanXml(xml, OBJECTS, ids);
+    const cleaned = cleanXml(pictureOfObject(String(xml)), OBJECTS, ids);
     return cleaned === undefined
       ? undefined
       : nodes.object.create({
@@ -217,6 +220,15 @@ export function unpacked(json: string, { context }: Source): { slice: Slice; los
   const own = Fragment.from(content.content.flatMap(isInline ? inline : block));
   for (const node of own.content) node.check();
   return { slice: new Slice(own, openStart, openEnd), lost };
+}
+
+/** Of another program's object comes its picture, which as a drawing of its own would have a frame. */
+function pictureOfObject(xml: string): string {
+  if (!xml.startsWith("<w:object")) return xml;
+  const content = editElements(contentOf(xml), "v:shape", shape =>
+    withAttributes(shape, { stroked: "f" }),
+  );
+  return xmlElement("w:pict", {}, content);
 }
 
 /** The same list always gets the same number, so that what is pasted piece by piece is counted through. */

@@ -37,7 +37,7 @@ export function cleanXml(
     const kept: Record<string, string> = {};
     for (const [key, value] of Object.entries(attributes)) {
       const prefix = prefixOf(key);
-      if (key === "xmlns" || prefix === "xmlns" || key === "r:link") continue;
+      if (key === "xmlns" || prefix === "xmlns" || /^(?:r:link|o:ole)$/.test(key)) continue;
       if (prefix === "r") {
         const id = /^(?:a:blip|v:imagedata)$/.test(name) ? pictures.get(value) : undefined;
         if (id) kept[key] = id;

@@ -18,7 +18,7 @@ export interface Wrapper {
 
 /** What a new object needs in other parts of the package. */
 export interface Brought {
-  /** By relationship, as data URLs of PNG, JPEG or GIF files. */
+  /** By relationship, as data URLs of PNG, JPEG, GIF, EMF or WMF files. */
   readonly pictures?: Readonly<Record<string, string>>;
   readonly comment?: { readonly text: string; readonly author: string; readonly date: string };
   /** The XML of a note, under any number. */

@@ -133,7 +133,7 @@ export class Additions {
   }
 
   async #addPicture(id: string, url: string): Promise<void> {
-    const format = /^data:image\/(png|jpeg|gif);/.exec(url)?.[1] ?? "png";
+    const format = /^data:image\/(png|jpeg|gif|emf|wmf);/.exec(url)?.[1] ?? "png";
     const target = `media/${id}.${format}`;
     this.#parts.set(this.#folder + target, bytesOf(url.slice(url.indexOf(",") + 1)));
     await this.#declare(this.#folder + target, `image/${format}`);

@@ -1,4 +1,5 @@
 import { Fragment } from "prosemirror-model";
+import { bytesOf } from "../../../../main/common/base64.ts";
 import { childSpans, nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
 import { ommlToMathml } from "../../../../main/docx/equations/mathml.ts";
@@ -73,9 +74,9 @@ export class Objects {
     if (known) return known;
     const drawing = this.#last
       .then(nextTurn)
-      .then(() =>
+      .then(async () =>
         drawingOf(xml, {
-          context: withPictures(this.#context, brings?.pictures),
+          context: await withPictures(this.#context, brings?.pictures),
           rootCss: this.#looks.rootCss,
           blocks: text => shownBlocks(text, this.#looks, this.#context),
         }),
@@ -110,19 +111,26 @@ export async function shownBlocks(
   return shown;
 }
 
-/** The pictures that a new object brings along, as if the file had them. */
-function withPictures(context: DocxReadContext, pictures: Brought["pictures"]): DocxReadContext {
+/** The context with the pictures that a new object brings along, as if the file had them. */
+async function withPictures(
+  context: DocxReadContext,
+  pictures: Brought["pictures"],
+): Promise<DocxReadContext> {
   if (!pictures) return context;
-  const brought = Object.entries(pictures);
-  const relationship = (target: string) => ({ type: "image", target, targetMode: "External" });
-  return {
-    ...context,
-    rels: new Map([
-      ...context.rels,
-      ...brought.map(([id, url]) => [id, relationship(url)] as const),
-    ]),
-    mediaByRid: new Map([...context.mediaByRid, ...brought]),
-  };
+  const [rels, mediaByRid] = [new Map(context.rels), new Map(context.mediaByRid)];
+  for (const [id, url] of Object.entries(pictures)) {
+    const target = await shownUrl(url);
+    rels.set(id, { type: "image", target, targetMode: "External" });
+    mediaByRid.set(id, target);
+  }
+  return { ...context, rels, mediaByRid };
+}
+
+async function shownUrl(url: string): Promise<string> {
+  const [, type = "", base64 = ""] = /^data:(image\/[ew]mf);base64,(.*)$/s.exec(url) ?? [];
+  if (!base64) return url;
+  const { metafileToDataUrl } = await import("../../../../main/metafile/index.ts");
+  return (await metafileToDataUrl(bytesOf(base64), type)) ?? "";
 }
 
 /** Numbers the references to notes in the order of the text: footnotes and endnotes each count on their own. */
