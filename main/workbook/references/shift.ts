@@ -101,6 +101,16 @@ export function shiftSpan(start: number, end: number, shift: AxisShift): Span | 
   return clipped < newStart ? null : { start: newStart, end: clipped };
 }
 
+/** A range after the shift, as `shiftSpan` has it. */
+export function shiftRange(range: CellRange, shift: AxisShift): CellRange | undefined {
+  const { start, end } = spanOf(range, shift.axis);
+  const span = shiftSpan(start, end, shift);
+  if (!span) return undefined;
+  return shift.axis === "row"
+    ? { ...range, startRow: span.start, endRow: span.end }
+    : { ...range, startColumn: span.start, endColumn: span.end };
+}
+
 /** A reference of a formula after the shift, "$" kept and not heeded; null when its cells are gone. */
 export function shiftReferenceToken(token: string, shift: AxisShift): string | null {
   const { axis } = shift;

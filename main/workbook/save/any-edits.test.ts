@@ -3,20 +3,40 @@ import { expect, test } from "vitest";
 import type { SheetOp, StructuralOp, WorkbookEdits } from "../records/index.ts";
 import { rangeRef } from "../references/a1.ts";
 import { readSheetList } from "../sheets/sheet-list.ts";
-import { anchorOver, type Book, book, cells, save } from "../testing/books.ts";
+import { anchorOver, type Book, book, cells, range, save } from "../testing/books.ts";
 import { faultsOf } from "../testing/soundness.ts";
 
 const follower = '<f t="shared" si="0"/>';
-const start = book({
-  S: cells({
-    A1: 1,
-    B1: '<f t="shared" ref="B1:B3" si="0">A1*2</f>',
-    A2: 2,
-    B2: follower,
-    B3: follower,
+const table = "xl/tables/table1.xml";
+const withoutTotals = await save(
+  book({
+    S: cells({
+      A1: 1,
+      B1: '<f t="shared" ref="B1:B3" si="0">A1*2</f>',
+      A2: 2,
+      B2: follower,
+      B3: follower,
+    }),
+    T: cells({ A1: "=SUM(S!A1:B9)" }),
   }),
-  T: cells({ A1: "=SUM(S!A1:B9)" }),
-});
+  {
+    tableAdditions: [
+      {
+        sheetId: "T",
+        area: range("B2:C5"),
+        name: "Marks",
+        columnNames: ["a", "b"],
+        bandedRows: true,
+      },
+    ],
+  },
+);
+const start: Book = {
+  ...withoutTotals,
+  [table]: withoutTotals[table]
+    ?.replace('totalsRowShown="0"', 'totalsRowCount="1"')
+    .replace('<autoFilter ref="B2:C5"', '<autoFilter ref="B2:C4"') as string,
+};
 
 const index = fc.nat(5);
 const choices = fc.record({

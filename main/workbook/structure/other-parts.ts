@@ -1,5 +1,13 @@
-import { childXml, childXmls, editChildren } from "../../common/xml/patch.ts";
+import {
+  childXml,
+  childXmls,
+  editChildren,
+  ownAttribute,
+  replaceContent,
+} from "../../common/xml/patch.ts";
+import { escapeXmlText } from "../../common/xml/tags.ts";
 import { StructureEditError } from "../errors.ts";
+import { textOf, unlessEmpty } from "../package/elements.ts";
 import { type PackageOverlay, workbookPath } from "../package/overlay.ts";
 import { usualPaths } from "../package/parts.ts";
 import {
@@ -10,15 +18,21 @@ import {
 } from "../package/relationships.ts";
 import { editPivotSource } from "../pivots/source.ts";
 import type { StructuralOp } from "../records/cell-edits.ts";
-import { type FormulaScope, inScope, mapReferences } from "../references/formula.ts";
+import {
+  type FormulaScope,
+  inScope,
+  mapReferences,
+  replaceReferences,
+  unquote,
+} from "../references/formula.ts";
 import { type AxisShift, describeShift, shiftReferenceToken } from "../references/shift.ts";
 import type { SheetPart } from "../sheets/sheet-list.ts";
 import { editFormulas, mayName, storedForms } from "../worksheet/formulas.ts";
 import { splitWorksheet } from "../worksheet/frame.ts";
 import { shiftDrawingAnchors } from "./anchors.ts";
-import { shiftRef } from "./ranges.ts";
+import { shiftFormulas, shiftRef } from "./ranges.ts";
 import { shiftTablePart } from "./tables.ts";
-import { shiftFormulas, unshareBentFormulas } from "./worksheet.ts";
+import { unshareBentFormulas } from "./worksheet.ts";
 
 /** Lets the drawing and the tables of a sheet follow its operations. */
 export async function shiftAnchoredParts(
@@ -58,6 +72,9 @@ export async function shiftOtherParts(
   const scope = { sheetName: sheet.name, qualifiedOnly: true };
   const follow = (xml: string, step: (xml: string, shift: AxisShift) => string) =>
     shifts.reduce(step, xml);
+  await overlay.edit(workbookPath, xml =>
+    follow(xml, (text, shift) => withoutLostAreas(text, shift, scope)),
+  );
   for (const path of [
     ...overlay.paths(usualPaths.worksheet),
     ...overlay.paths(usualPaths.chart),
@@ -93,6 +110,28 @@ export async function shiftOtherParts(
     await overlay.edit(path, xml =>
       editPivotSource(xml, sheet.name, source => follow(source, shiftRef)),
     );
+}
+
+/** Print areas, repeated rows and the like lose what a shift removes, and go with their last cells. */
+function withoutLostAreas(workbookXml: string, shift: AxisShift, scope: FormulaScope): string {
+  const left = (definedName: string) => {
+    if (!ownAttribute(definedName, "name")?.startsWith("_xlnm.")) return definedName;
+    const [areas, kept] = [[] as string[], [] as string[]];
+    const formula = textOf(definedName);
+    replaceReferences(formula, (reference, prefix = "") => {
+      const area = `${prefix}!${reference}`;
+      areas.push(area);
+      if (!inScope(unquote(prefix), scope) || shiftReferenceToken(reference, shift))
+        kept.push(area);
+      return reference;
+    });
+    // A formula that works its cells out is left to the refusal that any other meets.
+    if (kept.length === areas.length || areas.join(",") !== formula) return definedName;
+    return kept.length > 0 ? replaceContent(definedName, escapeXmlText(kept.join(","))) : "";
+  };
+  return editChildren(workbookXml, "definedNames", names =>
+    unlessEmpty(editChildren(names, "definedName", left)),
+  );
 }
 
 /** A table's formulas are only patterns for rows to come, so one that loses its cells stops nothing. */

@@ -11,6 +11,8 @@ import {
 } from "../../common/xml/patch.ts";
 import { isOn, numberAttribute, recounted, unlessEmpty } from "../package/elements.ts";
 import { parseRangeRef, rangeRef } from "../references/a1.ts";
+import { type FormulaScope, shiftFormulaReferences } from "../references/formula.ts";
+import { shiftRuleFormula } from "../references/rule-formulas.ts";
 import {
   type AxisShift,
   shiftIndex,
@@ -19,6 +21,7 @@ import {
   spanOf,
   spansOverlap,
 } from "../references/shift.ts";
+import { editFormulas } from "../worksheet/formulas.ts";
 
 /** A list of ranges, parted by blanks, without those that are gone. */
 function shiftRangeList(list: string, shift: AxisShift): string {
@@ -40,25 +43,48 @@ export function followCells(xml: string, attribute: string, shift: AxisShift): s
 /** An element with its `ref` shifted; one whose cells are all gone keeps the old. */
 export const shiftRef = (xml: string, shift: AxisShift) => followCells(xml, "ref", shift) || xml;
 
+/** Any part with its formulas following a shift. */
+export function shiftFormulas(xml: string, shift: AxisShift, scope: FormulaScope): string {
+  return editFormulas(xml, formula => shiftFormulaReferences(formula, shift, scope));
+}
+
+/** A format or a validation with its formulas, which are written for the first cell of this list. */
+function shiftRuleFormulas(
+  xml: string,
+  list: string | undefined,
+  shift: AxisShift,
+  scope: FormulaScope,
+): string {
+  const ranges = list?.split(/\s+/).flatMap(ref => parseRangeRef(ref) ?? []) ?? [];
+  return editFormulas(xml, formula => shiftRuleFormula(formula, ranges, shift, scope));
+}
+
 /** A list after its entries changed: gone when it is empty, and counted when it was. */
 const tidy = (list: string) => (ownAttribute(list, "count") ? recounted(list) : unlessEmpty(list));
 
 const rangeLists = [
   ["mergeCells", "mergeCell", "ref"],
   ["hyperlinks", "hyperlink", "ref"],
-  ["dataValidations", "dataValidation", "sqref"],
   ["protectedRanges", "protectedRange", "sqref"],
   ["ignoredErrors", "ignoredError", "sqref"],
 ] as const;
 
-/** A frame in which everything that covers cells follows them. */
-export function shiftSheetReferences(frame: string, shift: AxisShift): string {
+/** A frame in which everything that covers or reads cells follows them. */
+export function shiftSheetReferences(frame: string, shift: AxisShift, scope: FormulaScope): string {
+  const followRule = (rule: string) => {
+    const moved = followCells(rule, "sqref", shift);
+    return moved && shiftRuleFormulas(moved, ownAttribute(rule, "sqref"), shift, scope);
+  };
   let xml = shiftFilters(frame, shift);
   for (const [list, entry, attribute] of rangeLists)
     xml = editChildren(xml, list, old =>
       tidy(editChildren(old, entry, item => followCells(item, attribute, shift))),
     );
-  xml = editChildren(xml, "conditionalFormatting", block => followCells(block, "sqref", shift));
+  xml = editChildren(xml, "dataValidations", list =>
+    tidy(editChildren(list, "dataValidation", followRule)),
+  );
+  xml = editChildren(xml, "conditionalFormatting", followRule);
+  xml = editChildren(xml, "extLst", list => followInside(list, shift, scope));
   xml = editChildren(xml, "dimension", dimension => shiftDimension(dimension, shift));
   xml = editChildren(xml, shift.axis === "row" ? "rowBreaks" : "colBreaks", list =>
     shiftBreaks(list, shift),
@@ -105,16 +131,14 @@ function shiftColumnDefinitions(cols: string, shift: AxisShift): string {
   return unlessEmpty(shifted);
 }
 
-/** A frame or a table whose filter and sort order follow their cells. */
+/** A frame or a table whose filter and sort order follow their cells, or go with them. */
 export function shiftFilters(xml: string, shift: AxisShift): string {
+  const follow = (element: string) => followCells(element, "ref", shift);
   const filtered = editChildren(xml, "autoFilter", filter =>
-    shiftRef(shiftFilterColumns(filter, shift), shift),
+    follow(shiftFilterColumns(filter, shift)),
   );
   return editElements(filtered, "sortState", state =>
-    shiftRef(
-      editChildren(state, "sortCondition", condition => shiftRef(condition, shift)),
-      shift,
-    ),
+    follow(editChildren(state, "sortCondition", follow)),
   );
 }
 
@@ -129,21 +153,17 @@ function shiftFilterColumns(filter: string, shift: AxisShift): string {
   });
 }
 
-/** A frame whose sparklines, and the formats and validations of its extensions, follow their cells. */
-export function shiftExtensionRanges(frame: string, shift: AxisShift): string {
-  return editChildren(frame, "extLst", list => followInside(list, shift));
-}
-
-/** An element goes with its cells, and one that loses its last entry goes too. */
-function followInside(xml: string, shift: AxisShift): string {
-  if (!xml.includes("<xm:sqref")) return xml;
+/** Sparklines, and the formats and validations of extensions, go with their cells; a list that loses its last goes too. */
+function followInside(xml: string, shift: AxisShift, scope: FormulaScope): string {
+  if (!xml.includes("<xm:sqref")) return shiftFormulas(xml, shift, scope);
   const sqref = childXml(xml, "xm:sqref");
   if (sqref) {
-    const list = shiftRangeList(contentOf(sqref), shift);
-    return list && editChildren(xml, "xm:sqref", old => replaceContent(old, list));
+    const [old, list] = [contentOf(sqref), shiftRangeList(contentOf(sqref), shift)];
+    const moved = list && editChildren(xml, "xm:sqref", element => replaceContent(element, list));
+    return moved && shiftRuleFormulas(moved, old, shift, scope);
   }
   const names = childSpans(xml).map(({ name }) => name);
-  const changed = editChildren(xml, names, child => followInside(child, shift));
+  const changed = editChildren(xml, names, child => followInside(child, shift, scope));
   return names.includes("x14:sparklines") && !changed.includes("<x14:sparklines")
     ? ""
     : tidy(changed);

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { escapeXmlText } from "../../common/xml/tags.ts";
 import type { StructuralOp, WorkbookEdits } from "../records/index.ts";
 import {
   anchorOver,
@@ -41,6 +42,10 @@ const breaks = (...ids: number[]) =>
   `<rowBreaks count="${ids.length}" manualBreakCount="${ids.length}">${ids.map(id => `<brk id="${id}" man="1"/>`).join("")}</rowBreaks>`;
 const scale = (ref: string, bound: string) =>
   `<conditionalFormatting sqref="${ref}"><cfRule><colorScale><cfvo type="num" val="5"/><cfvo type="formula" val="${bound}"/></colorScale></cfRule></conditionalFormatting>`;
+const rule = (ref: string, formula: string) =>
+  `<conditionalFormatting sqref="${ref}"><cfRule><formula>${escapeXmlText(formula)}</formula></cfRule></conditionalFormatting>`;
+const extensionRule = (ref: string, formula: string) =>
+  `<extLst><ext><x14:conditionalFormatting><x14:cfRule><xm:f>${formula}</xm:f></x14:cfRule><xm:sqref>${ref}</xm:sqref></x14:conditionalFormatting></ext></extLst>`;
 const apply = (sheet: string, op: StructuralOp) =>
   applyStructuralOps(worksheet(sheet), [op], "S", base => base + 10);
 const follower = '<f t="shared" si="0"/>';
@@ -105,6 +110,43 @@ test.each<[string, StructuralOp, string, string]>([
     '<conditionalFormatting sqref="A2:A1048576 B1048576"><cfRule><formula>A2&gt;1</formula></cfRule></conditionalFormatting>',
     '<conditionalFormatting sqref="A3:A1048576"><cfRule><formula>A3&gt;1</formula></cfRule></conditionalFormatting>',
   ],
+  [
+    "a rule whose first row goes",
+    op("remove-rows", 1),
+    rule("A2:E9", "$E2<5"),
+    rule("A2:E8", "$E2<5"),
+  ],
+  [
+    "a rule that compares neighbours",
+    op("remove-rows", 1),
+    rule("A2:A9", "A2<>A1"),
+    rule("A2:A8", "A2<>A1"),
+  ],
+  [
+    "a rule below a new first row",
+    op("insert-rows", 1),
+    rule("A2:A9", "A2<>A1"),
+    rule("A3:A10", "A3<>A2"),
+  ],
+  [
+    "a rule whose first row moves",
+    move(1, 1, 4),
+    rule("A2:A9", "A2<$B$2"),
+    rule("A2:A9", "A2<$B$4"),
+  ],
+  [
+    "a rule that goes with the cells it reads",
+    op("remove-rows", 1),
+    rule("A2:B2", "$A2>$C$2") + rule("A5", "A5>1"),
+    rule("A4", "A4>1"),
+  ],
+  [
+    "a rule of an extension that loses its first range",
+    op("remove-cols", 0),
+    extensionRule("A1:A3 D1:D3", "A1=$F1"),
+    extensionRule("C1:C3", "C1=$E1"),
+  ],
+  ["a filter with its cells", op("remove-rows", 0, 3), '<autoFilter ref="A1:C3"/>', ""],
   [
     "widths up to the last column",
     op("insert-cols", 0),
@@ -228,6 +270,35 @@ test("all that names the cells of a sheet follows them", async () => {
     ),
     [sheet1]: noted[sheet1],
   });
+});
+
+test.each<[StructuralOp, string, string]>([
+  [op("insert-rows", 4, 2), "B2:C7", "B2:C6"],
+  [op("insert-rows", 5), "B2:C5", "B2:C4"],
+  [op("remove-rows", 3), "B2:C4", "B2:C3"],
+])("a table's filter reaches down to the totals, case %#", async (op, ref, filter) => {
+  const { "xl/tables/t.xml": table } = await save(whole, { structuralOps: [op] });
+  expect(table).toBe(
+    `<table name="T" ref="${ref}" totalsRowCount="1"><autoFilter ref="${filter}"/></table>`,
+  );
+});
+
+test("print areas and repeated rows lose what is deleted, and stop nothing", async () => {
+  const names = (...stored: [string, string][]) =>
+    `<definedNames>${stored.map(([name, cells]) => `<definedName name="_xlnm.${name}" localSheetId="0">${cells}</definedName>`).join("")}</definedNames>`;
+  const source = book(
+    { "A, B": "" },
+    {},
+    names(
+      ["Print_Area", "'A, B'!$A$1:$C$2,'A, B'!$A$5:$C$9"],
+      ["Print_Titles", "'A, B'!$A:$B,'A, B'!$1:$2"],
+      ["_FilterDatabase", "'A, B'!$A$1:$C$2"],
+    ),
+  );
+  const ops = { structuralOps: [{ ...op("remove-rows", 0, 2), sheetId: "A, B" }] };
+  expect((await save(source, ops))["xl/workbook.xml"]).toContain(
+    names(["Print_Area", "'A, B'!$A$3:$C$7"], ["Print_Titles", "'A, B'!$A:$B"]),
+  );
 });
 
 test.each<[StructuralOp, string]>([

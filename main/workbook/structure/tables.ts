@@ -1,9 +1,9 @@
-import { ownAttribute } from "../../common/xml/patch.ts";
+import { editChildren, ownAttribute, withAttributes } from "../../common/xml/patch.ts";
 import { StructureEditError } from "../errors.ts";
 import { numberAttribute } from "../package/elements.ts";
 import type { StructuralOp } from "../records/cell-edits.ts";
 import type { CellRange } from "../records/shared.ts";
-import { parseRangeRef, rangesOverlap } from "../references/a1.ts";
+import { parseRangeRef, rangeRef, rangesOverlap } from "../references/a1.ts";
 import {
   type AxisShift,
   describeShift,
@@ -51,7 +51,11 @@ export function shiftTablePart(xml: string, op: StructuralOp): string {
   const shift = describeShift(op);
   const refusal = tableRefusal(table, shift);
   if (refusal) throw new StructureEditError(refusal, "TORN_TABLE");
-  return shiftRef(shiftFilters(xml, shift), shift);
+  const moved = shiftRef(shiftFilters(xml, shift), shift);
+  const { totalsRows, ...range } = readTableExtent(moved);
+  // Rows that come in just above the totals make the table longer, but lie behind the old filter.
+  const ref = rangeRef({ ...range, endRow: range.endRow - totalsRows });
+  return editChildren(moved, "autoFilter", filter => withAttributes(filter, { ref }));
 }
 
 /** Why a table cannot follow a shift; nothing when it can. */

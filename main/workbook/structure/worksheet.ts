@@ -1,13 +1,8 @@
 import { editSpans, ownAttribute, sliceOf, withAttributes } from "../../common/xml/patch.ts";
 import { StructureEditError } from "../errors.ts";
 import { columnLetters, parseRangeRef } from "../references/a1.ts";
-import {
-  type FormulaScope,
-  inScope,
-  mapReferences,
-  shiftFormulaReferences,
-} from "../references/formula.ts";
-import { parseReference } from "../references/reference.ts";
+import type { FormulaScope } from "../references/formula.ts";
+import { relativeDistances } from "../references/rule-formulas.ts";
 import {
   type AxisShift,
   movesWhole,
@@ -15,28 +10,21 @@ import {
   shiftPlainReference,
   spanOf,
 } from "../references/shift.ts";
-import { editFormulas } from "../worksheet/formulas.ts";
 import type { Worksheet } from "../worksheet/frame.ts";
 import { cellsOf, rowsOf, withPositions } from "../worksheet/rows.ts";
 import { type SharedFormula, unshareFormulas } from "../worksheet/shared-formulas.ts";
 import { shiftSheetControls } from "./controls.ts";
-import { shiftExtensionRanges, shiftSheetReferences } from "./ranges.ts";
+import { shiftFormulas, shiftSheetReferences } from "./ranges.ts";
 
 /** A worksheet after its own rows or columns were inserted, removed or moved. */
 export function shiftWorksheet(sheet: Worksheet, shift: AxisShift, sheetName: string): Worksheet {
   const scope = { sheetName, qualifiedOnly: false };
   const rows = unshareBentFormulas(withPositions(sheet.rows), shift, scope);
   const moved = shift.axis === "row" ? shiftRows(rows, shift) : shiftColumns(rows, shift);
-  const frame = shiftSheetControls(shiftExtensionRanges(sheet.frame, shift), shift, scope);
   return {
     rows: shiftFormulaRanges(shiftFormulas(moved, shift, scope), shift),
-    frame: shiftSheetReferences(shiftFormulas(frame, shift, scope), shift),
+    frame: shiftSheetReferences(shiftSheetControls(sheet.frame, shift, scope), shift, scope),
   };
-}
-
-/** Any part with its formulas following a shift. */
-export function shiftFormulas(xml: string, shift: AxisShift, scope: FormulaScope): string {
-  return editFormulas(xml, formula => shiftFormulaReferences(formula, shift, scope));
 }
 
 /** Writes out the shared formulas that one text could no longer stand for after the shift. */
@@ -51,17 +39,11 @@ function isBent(
   scope: FormulaScope,
 ): boolean {
   const own = spanOf(range, shift.axis);
-  let bent = !scope.qualifiedOnly && !movesWhole(own, shift);
-  mapReferences(formula, (reference, sheet) => {
-    const corners = inScope(sheet, scope) ? (parseReference(reference) ?? []) : [];
-    for (const coordinate of corners.map(corner => corner[shift.axis])) {
-      if (!coordinate || coordinate.fixed) continue;
-      const distance = coordinate.index - origin[shift.axis];
-      bent ||= !movesWhole({ start: own.start + distance, end: own.end + distance }, shift);
-    }
-    return reference;
-  });
-  return bent;
+  const distances = relativeDistances(formula, origin[shift.axis], shift.axis, scope);
+  if (!scope.qualifiedOnly) distances.push(0);
+  return distances.some(
+    distance => !movesWhole({ start: own.start + distance, end: own.end + distance }, shift),
+  );
 }
 
 const formulaWithRange = /<f\s[^>]*\bref=["']([^"']*)[^>]*>/g;

@@ -10,7 +10,7 @@ import { parseXml } from "../../common/xml/tree.ts";
 import { workbookOrder } from "../package/elements.ts";
 import { usualPaths } from "../package/parts.ts";
 import { partPathOfRels, relsPathFor } from "../package/relationships.ts";
-import { parseCellRef, rangesOverlap } from "../references/a1.ts";
+import { parseCellRef, rangeRef, rangesOverlap } from "../references/a1.ts";
 import { worksheetOrder } from "../worksheet/frame.ts";
 import { type Book, range } from "./books.ts";
 
@@ -46,6 +46,7 @@ export function* faultsOf(book: Book): Generator<string> {
       if (!book[relsPathFor(path)]?.includes(id)) yield `${path} lacks ${id}`;
     if (path === "xl/workbook.xml") yield* workbookFaults(xml);
     if (usualPaths.worksheet.test(path)) yield* worksheetFaults(xml, book);
+    if (usualPaths.table.test(path)) yield* tableFaults(xml);
   }
 }
 
@@ -66,6 +67,13 @@ function* workbookFaults(xml: string): Generator<string> {
     found(xml, /(?<=(?:localSheetId|activeTab)=")\d+/g).some(index => Number(index) >= names.length)
   )
     yield "an index names no sheet";
+}
+
+function* tableFaults(xml: string): Generator<string> {
+  const { endRow, ...area } = range(ownAttribute(xml, "ref") ?? "");
+  const filtered = { ...area, endRow: endRow - Number(ownAttribute(xml, "totalsRowCount") ?? 0) };
+  for (const filter of all(xml, "autoFilter"))
+    if (ownAttribute(filter, "ref") !== rangeRef(filtered)) yield "a table's filter has other rows";
 }
 
 function* worksheetFaults(xml: string, book: Book): Generator<string> {

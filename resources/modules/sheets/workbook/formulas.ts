@@ -3,18 +3,24 @@ import { formulaCells, type PlacedCell, withCells } from "./cells.ts";
 import {
   type Book,
   type CellPosition,
+  type CellRange,
   type Layout,
   layoutOf,
+  type Rule,
   type Sheet,
   type Visual,
 } from "./model.ts";
 import { refusal } from "./texts.ts";
 
-/** `home` is the sheet that it stands in; `user` the cell that holds it, or the name of whatever else does. */
+/**
+ * `home` is the sheet that it stands in; `user` the cell that holds it, or the name of whatever else does. One of a rule
+ * is written for the first of many cells.
+ */
 type FormulaChange = (
   formula: string,
   home: Sheet | undefined,
   user: CellPosition | string,
+  isOfRule?: boolean,
 ) => string;
 
 /** Ends when `mapFormulas` meets every formula of the workbook. */
@@ -51,16 +57,10 @@ function changedCells(sheet: Sheet, change: FormulaChange): PlacedCell[] {
 function changedLayout(sheet: Sheet, change: FormulaChange): Partial<Layout> {
   const layout = layoutOf(sheet);
   const next = (formula: string) => change(formula, sheet, sheet.name);
-  const ruled = <T extends { formulas: string[] }>(rule: T) => ({
-    ...rule,
-    formulas: rule.formulas.map(next),
-  });
+  const nextOfRule = (formula: string) => change(formula, sheet, sheet.name, true);
   const parts = {
-    rules: layout.rules.map(rule => ({
-      ...ruled(rule),
-      cfvos: rule.cfvos.map(bound => ({ ...bound, value: bound.value && next(bound.value) })),
-    })),
-    validations: layout.validations.map(ruled),
+    rules: layout.rules.map(rule => ruleWith(rule, nextOfRule)),
+    validations: layout.validations.map(rule => ruleWith(rule, nextOfRule)),
     sparklines: layout.sparklines.map(line => ({ ...line, sourceRef: next(line.sourceRef) })),
     links: layout.links.map(link =>
       link.changed && link.target?.startsWith("#")
@@ -73,6 +73,20 @@ function changedLayout(sheet: Sheet, change: FormulaChange): Partial<Layout> {
   );
   const visuals = layout.visuals.map(visual => changedChart(visual, next));
   return { ...Object.fromEntries(differing), visuals };
+}
+
+/** What a format or a validation asks of its cells. */
+export interface Ruling {
+  readonly ranges: CellRange[];
+  readonly formulas: string[];
+  /** Where the steps of colours, bars and icons lie: numbers or formulas. */
+  readonly cfvos?: Rule["cfvos"];
+}
+
+/** A format or a validation with every formula replaced. */
+export function ruleWith<T extends Ruling>(rule: T, next: (formula: string) => string): T {
+  const cfvos = rule.cfvos?.map(bound => ({ ...bound, value: bound.value && next(bound.value) }));
+  return { ...rule, formulas: rule.formulas.map(next), ...(cfvos && { cfvos }) };
 }
 
 function changedChart(visual: Visual, next: (formula: string) => string): Visual {

@@ -11,10 +11,16 @@ import {
   shiftSpan,
 } from "../../../../main/workbook/references/index.ts";
 import type { Axis } from "../../../../main/workbook/references/reference.ts";
-import { movesWhole, type Span, spanOf } from "../../../../main/workbook/references/shift.ts";
+import { shiftRuleFormula } from "../../../../main/workbook/references/rule-formulas.ts";
+import {
+  movesWhole,
+  type Span,
+  shiftRange,
+  spanOf,
+} from "../../../../main/workbook/references/shift.ts";
 import { tableRefusal } from "../../../../main/workbook/structure/tables.ts";
 import { cellAt, cellOrBlank, holding, mapCells, rowOf, rowsInUse } from "./cells.ts";
-import { mapFormulas } from "./formulas.ts";
+import { mapFormulas, type Ruling, ruleWith } from "./formulas.ts";
 import { recorded } from "./lines.ts";
 import {
   type Book,
@@ -48,25 +54,29 @@ export function shiftLines(book: Book, sheet: Sheet, operation: Shifting): Book 
   if (operation.count > MOST_LINES) throw refusal("tooLarge");
   const shift = describeShift({ ...operation, sheetId: sheet.id });
   const closed = operation.kind === "remove-rows" ? countingOver(sheet, operation) : sheet;
-  const moved = recorded(
-    { ...closed, ...shiftedCells(closed, shift), own: shiftedLayout(layoutOf(sheet), shift) },
-    operation,
-  );
+  const own = shiftedLayout(layoutOf(sheet), shift, sheet.name);
+  const moved = recorded({ ...closed, ...shiftedCells(closed, shift), own }, operation);
   const formatted = operation.kind.startsWith("insert")
     ? likeNeighbours(book, moved, operation)
     : moved;
-  return mapFormulas(withSheet(book, formatted), (formula, home, user) => {
-    try {
-      const scope = { sheetName: sheet.name, qualifiedOnly: home?.id !== sheet.id };
-      return shiftFormulaReferences(formula, shift, scope);
-    } catch (error) {
-      if (!(error instanceof StructureEditError)) throw error;
-      throw refusal(
-        "cellsInUse",
-        typeof user === "string" ? user : nameBefore(user, home, sheet, shift),
-      );
-    }
+  return mapFormulas(withSheet(book, formatted), (formula, home, user, isOfRule) => {
+    const isOwn = home?.id === sheet.id;
+    if (isOwn && isOfRule) return formula;
+    const scope = { sheetName: sheet.name, qualifiedOnly: !isOwn };
+    return unlessInUse(
+      () => shiftFormulaReferences(formula, shift, scope),
+      () => (typeof user === "string" ? user : nameBefore(user, home, sheet, shift)),
+    );
   });
+}
+
+/** Names what a shift would leave without its cells. */
+function unlessInUse(change: () => string, nameOfUser: () => string): string {
+  try {
+    return change();
+  } catch (error) {
+    throw error instanceof StructureEditError ? refusal("cellsInUse", nameOfUser()) : error;
+  }
 }
 
 /** Deletes those of some rows or columns that the user sees. */
@@ -150,7 +160,7 @@ function likeNeighbours(book: Book, sheet: Sheet, { kind, index, count }: Shifti
   });
 }
 
-function shiftedLayout(layout: Layout, shift: AxisShift): Layout {
+function shiftedLayout(layout: Layout, shift: AxisShift, sheetName: string): Layout {
   requireWholeObjects(layout, shift);
   const ranges = (list: readonly CellRange[]) =>
     list.flatMap(range => shiftedRange(range, shift) ?? []);
@@ -161,8 +171,17 @@ function shiftedLayout(layout: Layout, shift: AxisShift): Layout {
     });
   const spanning = <T extends { range: CellRange }>(list: readonly T[]) =>
     list.flatMap(entry => ranges([entry.range]).map(range => ({ ...entry, range })));
-  const ruling = <T extends { ranges: CellRange[] }>(list: readonly T[]) =>
-    list.map(rule => ({ ...rule, ranges: ranges(rule.ranges) })).filter(rule => rule.ranges.length);
+  const scope = { sheetName, qualifiedOnly: false };
+  const ruling = <T extends Ruling>(list: readonly T[]) =>
+    list.flatMap(rule => {
+      const moved = ranges(rule.ranges);
+      const next = (formula: string) =>
+        unlessInUse(
+          () => shiftRuleFormula(formula, rule.ranges, shift, scope),
+          () => sheetName,
+        );
+      return moved.length ? { ...ruleWith(rule, next), ranges: moved } : [];
+    });
   const side = shift.axis === "row" ? "rows" : "columns";
   return {
     ...layout,
@@ -205,17 +224,11 @@ function requireWholeObjects({ tables, pivots, visuals }: Layout, shift: AxisShi
 }
 
 function shiftedRange(range: CellRange, shift: AxisShift): CellRange | undefined {
-  const { start, end } = spanOf(range, shift.axis);
-  let span: ReturnType<typeof shiftSpan>;
   try {
-    span = shiftSpan(start, end, shift);
+    return shiftRange(range, shift);
   } catch {
     throw refusal("torn");
   }
-  if (!span) return undefined;
-  return shift.axis === "row"
-    ? { ...range, startRow: span.start, endRow: span.end }
-    : { ...range, startColumn: span.start, endColumn: span.end };
 }
 
 function shiftedLines(lines: ReadonlyMap<number, Line>, shift: AxisShift): Map<number, Line> {

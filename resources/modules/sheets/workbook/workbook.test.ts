@@ -1,6 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { splitTabbed } from "../../../../main/common/delimited.ts";
-import { type FilterColumn, WorkbookSaveRequest } from "../../../../main/workbook/records/index.ts";
+import {
+  type DataValidationMeta,
+  type FilterColumn,
+  WorkbookSaveRequest,
+} from "../../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { withoutResults } from "./calculation.ts";
 import { clearContents, valueAt, withCells } from "./cells.ts";
@@ -8,7 +12,7 @@ import { withFilter } from "./filter.ts";
 import { inputOf, parseInput } from "./input.ts";
 import { changeLines } from "./lines.ts";
 import { inputAt } from "./look.ts";
-import { type Book, type Rule, type Sheet, withLayout, withSheet } from "./model.ts";
+import { type Book, layoutOf, type Rule, type Sheet, withLayout, withSheet } from "./model.ts";
 import { moveCells } from "./moving.ts";
 import { editsOf } from "./request.ts";
 import { addSheet, removeSheet, renameSheet } from "./sheets.ts";
@@ -129,6 +133,18 @@ test("an inserted row takes edits, formulas and names along", () => {
       .edits.map(edit => cellRef(edit.row, edit.column))
       .sort(),
   ).toEqual(["B3", "B4", "C1"]);
+});
+
+test("the first pupil can be deleted from under a format or a validation, which go on for the others", () => {
+  const [ranges, formulas] = [[range("A2:B3")], ["$B2<5"]];
+  const sheet = withLayout(first(book), {
+    rules: [{ ruleType: "expression", ranges, formulas, cfvos: [] } as unknown as Rule],
+    validations: [{ ruleType: "custom", ranges, formulas } as unknown as DataValidationMeta],
+  });
+  const after = shiftLines(book, sheet, { kind: "remove-rows", index: 1, count: 1 });
+  const { rules, validations } = layoutOf(first(after));
+  for (const rule of [...rules, ...validations])
+    expect(rule).toMatchObject({ ranges: [range("A2:B2")], formulas });
 });
 
 test("a colour scale that ends at a cell's value follows that cell", () => {
