@@ -1,14 +1,16 @@
-/** Checks a model and the files that it refers to. Runs in a worker: a text of 256 MiB takes seconds. */
-import { hash } from "node:crypto";
+/** Checks a model and the files that it refers to. Runs in a worker: a text of 256 MiB takes a second. */
+import { createHash } from "node:crypto";
 import { constants, type FileHandle, open, realpath, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { ModelFormat } from "../../../bridge/records/threed.ts";
-import { isInside, readOpenFile } from "../project/paths.ts";
+import { isInside } from "../project/paths.ts";
+import { MAX_PLY_HEADER_BYTES } from "./counts.ts";
 import { demand, ModelImportError } from "./errors.ts";
 import { checkGlbModel, checkGltfModel } from "./gltf.ts";
 import { identityOf } from "./identity.ts";
 import { isSafeBundlePath, MAX_BUNDLE_BYTES, MAX_BUNDLE_FILES } from "./limits.ts";
 import { checkObjModel, checkPlyModel, checkStlModel } from "./meshes.ts";
+import { atOnce, type PieceCheck, readPieces } from "./pieces.ts";
 
 export interface ExaminedFile {
   /** From the model's folder. */
@@ -17,13 +19,20 @@ export interface ExaminedFile {
   readonly identity: string;
 }
 
-const checks = {
-  glb: checkGlbModel,
-  gltf: checkGltfModel,
+type CheckFor = (size: number) => PieceCheck;
+
+const checks: Record<ModelFormat, CheckFor> = {
+  glb: atOnce(checkGlbModel),
+  gltf: atOnce(checkGltfModel),
   obj: checkObjModel,
   stl: checkStlModel,
-  ply: checkPlyModel,
+  ply: atOnce(checkPlyModel, MAX_PLY_HEADER_BYTES),
 };
+
+const unchecked: CheckFor = () => ({
+  take() {},
+  facts: () => ({ vertexCount: 0, sidecars: [] }),
+});
 
 /** `entry` is a real path. Its own file comes first. */
 export async function examineModel(
@@ -31,23 +40,30 @@ export async function examineModel(
   format: ModelFormat,
 ): Promise<{ vertexCount: number; files: ExaminedFile[] }> {
   let room = MAX_BUNDLE_BYTES;
-  const read = async (path: string, file: FileHandle) => {
-    room -= (await file.stat()).size;
-    demand(room >= 0, "BUNDLE_TOO_LARGE");
+  const examine = async (path: string, file: FileHandle, checkFor = unchecked) => {
     const identity = await identityOf(file);
-    const bytes = await readOpenFile(file, MAX_BUNDLE_BYTES);
-    return { bytes, examined: { path, identity, sha256: hash("sha256", bytes) } };
+    const { size } = await file.stat();
+    room -= size;
+    demand(room >= 0, "BUNDLE_TOO_LARGE");
+    const check = checkFor(size);
+    const hash = createHash("sha256");
+    await readPieces(file, size, piece => {
+      hash.update(piece);
+      check.take(piece);
+    });
+    return { examined: { path, identity, sha256: hash.digest("hex") }, facts: check.facts };
   };
 
+  const name = basename(entry);
+  demand(isSafeBundlePath(name), "INVALID_BUNDLE");
   await using own = await open(entry);
-  const { bytes, examined } = await read(basename(entry), own);
-  demand(isSafeBundlePath(examined.path), "INVALID_BUNDLE");
-  const { vertexCount, sidecars } = checks[format](bytes);
+  const { examined, facts } = await examine(name, own, checks[format]);
+  const { vertexCount, sidecars } = facts();
   demand(sidecars.length < MAX_BUNDLE_FILES, "TOO_MANY_FILES");
   const files = [examined];
-  for (const path of sidecars.filter(path => path !== examined.path)) {
+  for (const path of sidecars.filter(path => path !== name)) {
     await using file = await openSidecar(dirname(entry), path);
-    files.push((await read(path, file)).examined);
+    files.push((await examine(path, file)).examined);
   }
   return { vertexCount, files };
 }

@@ -1,6 +1,7 @@
 import { isUtf8 } from "node:buffer";
 import { z } from "zod";
 import { tryParseJson } from "../../common/loose-values.ts";
+import { checkGltfCounts } from "./counts.ts";
 import { demand } from "./errors.ts";
 import { boundedVertices, MAX_BUNDLE_BYTES, type ModelFacts, safeSidecars } from "./limits.ts";
 
@@ -47,9 +48,8 @@ export function checkGlbModel(file: Buffer): ModelFacts {
 }
 
 function checkGltfDocument(json: Buffer, invalid: Invalid): ModelFacts {
-  const { data } = gltfDocument.safeParse(
-    isUtf8(json) && tryParseJson(new TextDecoder().decode(json)),
-  );
+  const document = isUtf8(json) && tryParseJson(new TextDecoder().decode(json));
+  const { data } = gltfDocument.safeParse(document);
   demand(data, invalid);
   const references = [...data.buffers, ...data.images].flatMap(({ uri }) =>
     uri === undefined ? [] : [uri],
@@ -64,6 +64,7 @@ function checkGltfDocument(json: Buffer, invalid: Invalid): ModelFacts {
     demand(positions, invalid);
     vertexCount = boundedVertices(vertexCount + positions.count);
   }
+  checkGltfCounts(document);
   return { vertexCount, sidecars };
 }
 

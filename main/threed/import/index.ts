@@ -4,11 +4,10 @@ import { z } from "zod";
 import type { ImportedModel, ModelFormat, ThreedOutcome } from "../../../bridge/records/threed.ts";
 import type { Page } from "../../../platform/index.ts";
 import { dialogParent } from "../../common/documents/index.ts";
-import { type FailureCode, failedReply } from "../../common/failures.ts";
+import { Failure, type FailureCode, failedReply } from "../../common/failures.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { inWorker } from "../../common/worker.ts";
 import { readOpenFile, resolveProjectFile } from "../project/paths.ts";
-import type { ExaminedFile } from "./examine.ts";
 import { identityOf } from "./identity.ts";
 import { MAX_BUNDLE_BYTES } from "./limits.ts";
 
@@ -50,25 +49,43 @@ export async function importLocalModel(
   return entry ? readModel(entry, format) : failure("Model file is unavailable.", "FILE_GONE");
 }
 
-/** The bytes are read a second time here: on their way from the worker they would hold the main loop. */
+/**
+ * The worker checks a model while its bytes are read here too: on their way from the worker they would hold the main
+ * loop.
+ */
 export async function readModel(
   entry: string,
   format: ModelFormat,
 ): Promise<ThreedOutcome<ImportedModel>> {
+  const name = basename(entry);
+  const reading = readWhole(entry);
+  // What the check finds wrong says more than that the file could not be read.
+  reading.catch(() => {});
   try {
     const { vertexCount, files: examined } = await run("examineModel", entry, format);
-    const files = await Promise.all(examined.map(file => readExamined(dirname(entry), file)));
+    const own = await reading;
+    const files = await Promise.all(
+      examined.map(async ({ path, sha256, identity }) => {
+        const file = path === name ? own : await readWhole(join(dirname(entry), path));
+        const isSame = file.identity === identity && (await identityAt(file.path)) === identity;
+        if (!isSame) throw new Failure("CHANGED_WHILE_READ", "File changed while reading");
+        return { path, bytes: file.bytes, sha256 };
+      }),
+    );
     const totalBytes = files.reduce((sum, { bytes }) => sum + bytes.length, 0);
-    const name = basename(entry);
     return { ok: true, name, format, entryPoint: name, files, totalBytes, vertexCount };
   } catch (error) {
     return (error as Error).name === "ModelImportError" ? failedReply(error) : importFailed(error);
   }
 }
 
-async function readExamined(folder: string, { path, sha256, identity }: ExaminedFile) {
-  await using file = await open(join(folder, path));
-  const bytes = await readOpenFile(file, MAX_BUNDLE_BYTES);
-  if ((await identityOf(file)) !== identity) throw new Error("File changed while reading");
-  return { path, bytes, sha256 };
+async function readWhole(path: string) {
+  await using file = await open(path);
+  const identity = await identityOf(file);
+  return { path, identity, bytes: await readOpenFile(file, MAX_BUNDLE_BYTES) };
+}
+
+async function identityAt(path: string): Promise<string> {
+  await using file = await open(path);
+  return await identityOf(file);
 }

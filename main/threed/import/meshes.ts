@@ -1,64 +1,88 @@
 /** OBJ, STL and PLY: formats that hold little but a mesh. */
 import { isUtf8 } from "node:buffer";
+import { checkPlyCounts } from "./counts.ts";
 import { demand } from "./errors.ts";
 import { boundedVertices, type ModelFacts, safeSidecars } from "./limits.ts";
+import { type PieceCheck, wholeLines } from "./pieces.ts";
 
-const MAX_PLY_HEADER_BYTES = 1024 ** 2;
-
-const isText = (file: Buffer) => isUtf8(file) && !file.includes(0);
+const isText = (lines: Buffer) => isUtf8(lines) && !lines.includes(0);
 
 function countLines(text: string, beginning: RegExp): number {
   let count = 0;
-  while (beginning.test(text)) boundedVertices(++count);
+  while (beginning.test(text)) count++;
   return count;
 }
 
-export function checkObjModel(file: Buffer): ModelFacts {
-  demand(isText(file), "INVALID_OBJ");
-  const text = new TextDecoder().decode(file);
-  const libraries = file.includes("mtllib") ? text.matchAll(/^[ \t]*mtllib[ \t]+(\S.*)/gm) : [];
-  const sidecars = safeSidecars(Array.from(libraries, ([, name = ""]) => name.trim()));
-  const vertexCount = countLines(text, /^[ \t]*v[ \t]/gm);
-  demand(vertexCount, "INVALID_OBJ");
-  return { vertexCount, sidecars };
+export function checkObjModel(): PieceCheck {
+  const libraries: string[] = [];
+  let vertexCount = 0;
+  const lines = wholeLines(block => {
+    demand(isText(block), "INVALID_OBJ");
+    const text = new TextDecoder().decode(block);
+    vertexCount = boundedVertices(vertexCount + countLines(text, /^[ \t]*v[ \t]/gm));
+    if (!block.includes("mtllib")) return;
+    for (const [, name = ""] of text.matchAll(/^[ \t]*mtllib[ \t]+(\S.*)/gm))
+      libraries.push(name.trim());
+  });
+  return {
+    take: lines.take,
+    facts() {
+      lines.end();
+      const sidecars = safeSidecars(libraries);
+      demand(vertexCount, "INVALID_OBJ");
+      return { vertexCount, sidecars };
+    },
+  };
 }
 
 /** A binary file may begin with "solid" too: only a text ends with "endsolid". */
-export function checkStlModel(file: Buffer): ModelFacts {
-  const lastLine =
-    file
-      .toString("latin1", Math.max(0, file.length - 4096))
-      .trimEnd()
-      .split("\n")
-      .at(-1) ?? "";
-  const isAscii =
-    /^\s*solid(\s|$)/i.test(file.toString("latin1", 0, 80)) &&
-    /^[ \t]*endsolid(\s|$)/i.test(lastLine);
-  if (isAscii && isUtf8(file)) return checkAsciiStl(file);
-  demand(file.length >= 84, "INVALID_STL");
-  const triangles = file.readUInt32LE(80);
-  const vertexCount = boundedVertices(3 * triangles);
-  demand(file.length === 84 + 50 * triangles, "INVALID_STL");
-  return { vertexCount, sidecars: [] };
+export function checkStlModel(size: number): PieceCheck {
+  const head = Buffer.alloc(84);
+  let [taken, vertices, facets, lastLine] = [0, 0, 0, ""];
+  let [isUnicode, hasZeros] = [true, false];
+  const lines = wholeLines(block => {
+    isUnicode &&= isUtf8(block);
+    if (!isUnicode) return;
+    const text = block.toString("latin1");
+    hasZeros ||= block.includes(0);
+    vertices += countLines(text, /^[ \t]*vertex[ \t]/gim);
+    facets += countLines(text, /^[ \t]*facet[ \t]+normal/gim);
+    lastLine = text.trimEnd().split("\n").at(-1) || lastLine;
+  });
+  const isSolid = () => /^\s*solid(\s|$)/i.test(head.toString("latin1", 0, Math.min(80, size)));
+  return {
+    take(piece) {
+      if (taken < head.length) taken += piece.copy(head, taken);
+      if (isSolid()) lines.take(piece);
+    },
+    facts() {
+      lines.end();
+      if (isSolid() && isUnicode && /^[ \t]*endsolid(\s|$)/i.test(lastLine)) {
+        const vertexCount = boundedVertices(vertices);
+        demand(!hasZeros && facets && vertexCount && vertexCount % 3 === 0, "INVALID_STL");
+        return { vertexCount, sidecars: [] };
+      }
+      demand(size >= 84, "INVALID_STL");
+      const triangles = head.readUInt32LE(80);
+      const vertexCount = boundedVertices(3 * triangles);
+      demand(size === 84 + 50 * triangles, "INVALID_STL");
+      return { vertexCount, sidecars: [] };
+    },
+  };
 }
 
-function checkAsciiStl(file: Buffer): ModelFacts {
-  const text = file.toString("latin1");
-  const vertexCount = countLines(text, /^[ \t]*vertex[ \t]/gim);
-  const hasFacets = /^[ \t]*facet[ \t]+normal/im.test(text);
-  demand(isText(file) && hasFacets && vertexCount > 0 && vertexCount % 3 === 0, "INVALID_STL");
-  return { vertexCount, sidecars: [] };
-}
-
-/** Its body is not looked at. */
-export function checkPlyModel(file: Buffer): ModelFacts {
-  const start = file.toString("latin1", 0, MAX_PLY_HEADER_BYTES);
-  const lines = start.slice(0, Math.max(0, start.search(/\nend_header\r?\n/))).split(/\r?\n|\r$/);
+/** Of its body only the size is looked at. */
+export function checkPlyModel(file: Buffer, size: number): ModelFacts {
+  const start = file.toString("latin1");
+  const header = start.slice(0, Math.max(0, start.search(/\nend_header\r?\n/)));
+  const lines = header.split(/\r?\n|\r$/);
   const after = (beginning: string) =>
     lines.find(line => line.startsWith(beginning))?.slice(beginning.length) ?? "";
   const count = after("element vertex ");
   const isKnown =
     lines[0] === "ply" && /^(ascii|binary_little_endian) 1\.0$/.test(after("format "));
   demand(isKnown && /^(0|[1-9]\d{0,14})$/.test(count), "INVALID_PLY");
-  return { vertexCount: boundedVertices(Number(count)), sidecars: [] };
+  const vertexCount = boundedVertices(Number(count));
+  checkPlyCounts(header, size);
+  return { vertexCount, sidecars: [] };
 }

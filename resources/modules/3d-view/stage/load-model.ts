@@ -2,8 +2,9 @@
 
 import {
   Box3,
-  type BufferGeometry,
+  BufferGeometry,
   DoubleSide,
+  Float32BufferAttribute,
   Group,
   Line,
   LineBasicMaterial,
@@ -16,6 +17,11 @@ import {
   Vector3,
 } from "three";
 import { Failure } from "../../../../main/common/failures.ts";
+import {
+  checkGltfCounts,
+  checkPlyCounts,
+  MAX_PLY_HEADER_BYTES,
+} from "../../../../main/threed/import/counts.ts";
 
 /** The files of one model, by their paths from its folder. */
 export type ModelFiles = (path: string) => Uint8Array | undefined;
@@ -42,14 +48,18 @@ const loaders: Readonly<Record<string, (source: Source) => Promise<Object3D>>> =
   gltf: loadGltf,
   obj: loadObj,
   async stl({ bytes }) {
+    const triangles = bytes.byteLength < 84 ? 0 : new DataView(bytes).getUint32(80, true);
+    if (bytes.byteLength !== 84 + 50 * triangles) return meshOf(textStl(textOf(bytes)));
     const { STLLoader } = await import("three/addons/loaders/STLLoader.js");
     // Many programs write no normals, or zeros.
     return meshOf(new STLLoader().parse(bytes).deleteAttribute("normal"));
   },
   async ply({ bytes }) {
     const { PLYLoader } = await import("three/addons/loaders/PLYLoader.js");
+    const [header = ""] = textOf(bytes.slice(0, MAX_PLY_HEADER_BYTES)).split(/^end_header$/m);
+    checkPlyCounts(header, bytes.byteLength);
     const geometry = new PLYLoader().parse(bytes);
-    if (/^element face 0*[1-9]/m.test(textOf(bytes.slice(0, 8192)))) return meshOf(geometry);
+    if (/^element face 0*[1-9]/m.test(header)) return meshOf(geometry);
     return new Points(geometry, dotsOf(geometry));
   },
 };
@@ -95,8 +105,19 @@ export async function loadModel(
 
 async function loadGltf({ bytes, manager }: Source): Promise<Object3D> {
   const { GLTFLoader } = await import("three/addons/loaders/GLTFLoader.js");
-  const { scene } = await new GLTFLoader(manager).parseAsync(bytes, "");
+  const loader = new GLTFLoader(manager).register(({ json }) => {
+    checkGltfCounts(json);
+    return { name: "counts" };
+  });
+  const { scene } = await loader.parseAsync(bytes, "");
   return scene ?? new Group();
+}
+
+/** The library's reader takes hours over a text whose facets have no end. */
+function textStl(text: string): BufferGeometry {
+  const corners = text.matchAll(/^[ \t]*vertex[ \t]+(\S+)[ \t]+(\S+)[ \t]+(\S+)/gim);
+  const places = Array.from(corners, ([, ...place]) => place.map(Number)).flat();
+  return new BufferGeometry().setAttribute("position", new Float32BufferAttribute(places, 3));
 }
 
 async function loadObj({ bytes, beside, manager }: Source): Promise<Object3D> {
