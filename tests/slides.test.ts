@@ -152,6 +152,65 @@ test("the agent changes the deck whole or not at all, and draws slides that undo
   expect(await deck.lines()).toContain("Tổng kết");
 });
 
+test("a command acts on what was chosen when it was given, however slow the host", async () => {
+  const lessons = join(folder, "Năm bài.pptx");
+  const slides = [1, 2, 3, 4, 5].map(n => ({
+    elements: placeholderXml(2, `type="title"`, { text: `Bài ${n}` }),
+  }));
+  writeFileSync(lessons, await writeZip(schoolPackage(slides, { ornaments: 0 })));
+  const { page, keyboard, lines } = await openSlides(app, lessons);
+  // Each copy and each deletion waits until it is let go.
+  await page.evaluate(`{
+    const waiting = [];
+    window.letGo = () => { for (const go of waiting.splice(0)) go(); window.isSlow = false; };
+    window.isSlow = true;
+    for (const [area, name] of [["clipboard", "copySlide"], ["elements", "delete"]]) {
+      const ask = tavri[area][name];
+      tavri[area][name] = async (...values) => {
+        if (isSlow) await new Promise(go => waiting.push(go));
+        return ask(...values);
+      };
+    }
+  }`);
+  const list = page.getByRole("listbox").getByRole("option");
+  const names = async () =>
+    Promise.all(
+      (await list.all()).map(async one => (await one.getAttribute("aria-label"))?.split(", ")[1]),
+    );
+  await list.nth(3).click();
+  await keyboard.press("Control+x");
+  await list.nth(1).click();
+  await keyboard.press("Control+v");
+  await page.evaluate("letGo()");
+  await expect.poll(names).toEqual(["Bài 1", "Bài 2", "Bài 4", "Bài 3", "Bài 5"]);
+
+  await page.evaluate("isSlow = true");
+  await list.nth(0).click();
+  await page.getByRole("application").getByText("Bài 1").click();
+  await keyboard.press("Delete");
+  await list.nth(4).click();
+  await page.evaluate("letGo()");
+  await expect.poll(names).toEqual([undefined, "Bài 2", "Bài 4", "Bài 3", "Bài 5"]);
+  expect(await lines()).toEqual(["Bài 5"]);
+});
+
+test("the user types on while the agent changes something else", async () => {
+  const { page, keyboard, lines } = await openSlides(app);
+  await page.getByRole("button", { name: "Hộp chữ" }).click();
+  const text = page.getByRole("textbox", { name: "Chữ trên trang" });
+  await text.waitFor();
+  await keyboard.type("Ôn tậpp");
+  await ask(
+    `apply_ops {"ops": [{"op": "setNotes", "target": {"slide": 0}, "text": "Hỏi cả lớp"}]}`,
+  );
+  await expect
+    .poll(() => page.getByLabel("Ghi chú cho người trình bày").inputValue())
+    .toBe("Hỏi cả lớp");
+  await text.press("Backspace");
+  await keyboard.press("Escape");
+  await expect.poll(lines).toEqual(["Ôn tập"]);
+});
+
 test("a new deck begins with its title, and a right click acts on what it points at", async () => {
   const { page, keyboard, at, lines, slideCount } = await openSlides(app);
   const pick = (name: string) => page.getByRole("menuitem", { name }).first().click();

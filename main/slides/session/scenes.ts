@@ -4,7 +4,7 @@ import type { DeckChangedEvent, OpenDeckResult } from "../../../bridge/records/s
 import { getFontMetrics } from "../../deck/fonts/index.ts";
 import type { SlideModel } from "../../deck/model/index.ts";
 import { renderSlide, type SlideRender } from "../../deck/render/index.ts";
-import { findElementByRef } from "../../deck/writers/index.ts";
+import { findElementByRef, slideKey } from "../../deck/writers/index.ts";
 import { makeMediaResolver } from "../media/resolver.ts";
 import { type SlidesSession, slideAt } from "./session.ts";
 import { themeOf } from "./theme.ts";
@@ -35,7 +35,7 @@ export async function renderModel(
       ...(withPictures && { media }),
     };
     const scene = renderSlide(model, opened.deck.size, options);
-    if (decoding.length === 0) return scene;
+    if (decoding.length === 0) return slideNo ? { durableId: slideKey(model), ...scene } : scene;
     await Promise.all(decoding);
   }
 }

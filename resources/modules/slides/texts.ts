@@ -16,6 +16,7 @@ export const texts = textsOf({
     "thay đổi này không áp dụng được ở đây, hoặc không có gì khác trước.",
     "this change does not apply here, or makes no difference.",
   ],
+  slideGone: ["trang này không còn trong bài nữa.", "this slide is no longer in the presentation."],
   textRefused: [
     "phần chữ này không sửa được ở đây; chữ vừa gõ chưa được ghi lại.",
     "this text cannot be edited here; what was typed is not kept.",

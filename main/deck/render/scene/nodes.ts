@@ -15,6 +15,8 @@ import type { TextLayout } from "./text.ts";
 
 /** The scene of one slide. */
 export interface SlideRender extends Viewport {
+  /** Names the slide wherever it stands. Not part of its drawing: the host of an open deck adds it. */
+  durableId?: string;
   background: RenderFill;
   /** The background is the slide's own. */
   bgOwn?: true;

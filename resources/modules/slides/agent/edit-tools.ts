@@ -28,7 +28,7 @@ export const editTools = [
     }),
     async run({ ops }) {
       let records: unknown;
-      await agentStep(0, "Nothing was applied.", async () => {
+      await agentStep("Nothing was applied.", async () => {
         const reply = await tavri.deck.applyTxn({ ops: ops as EditOp[] });
         if (reply?.failures?.length)
           throw new Error(
@@ -56,7 +56,7 @@ export const editTools = [
         ),
     }),
     run: script =>
-      agentStep(script.slideIndex, "Nothing to do.", () =>
+      agentStep("Nothing to do.", () =>
         tavri.deck.applyEditScript({ ...script, fitWidthPx } as CanvasEditScript),
       ),
   }),
@@ -67,7 +67,7 @@ export const editTools = [
       "Changes a chart by any of: kind, title, categories, series:[{name,values}], legendPos (none, t, b, l, r), dataLabels, gridlines, catAxisTitle, valAxisTitle, colorScheme (default, colorful, blue, warm, cool, mono), switchRowCol.",
     input: z.looseObject(element),
     run: ({ slideIndex, id, ...patch }) =>
-      agentStep(slideIndex, "The chart did not take it, or the user declined.", () =>
+      agentStep("The chart did not take it, or the user declined.", () =>
         tavri.charts.edit({ ...patch, ...elementAt(slideIndex, id) } as ChartRequest),
       ),
   }),
@@ -78,7 +78,7 @@ export const editTools = [
       "Styles a table: by styleName (zebraBlue, zebraGray, headerDarkBlue, headerOrange, lightGrid, fullBorder, noBorder, none), or by firstRow, bandRow, shadingColor, borderPreset (all, none), borderColor, borderWidthPt, for cells:[{row,col}] or all.",
     input: z.looseObject(element),
     run: ({ slideIndex, id, ...style }) =>
-      agentStep(slideIndex, "The table did not take it.", () =>
+      agentStep("The table did not take it.", () =>
         tavri.tables.setStyle({ ...style, ...elementAt(slideIndex, id) } as TableStyleRequest),
       ),
   }),
@@ -90,7 +90,7 @@ export const editTools = [
     input: z.object({ slideIndex, url: z.url(), ...box }),
     run({ slideIndex, url, x, y, w, h }) {
       refuseInRoom();
-      return agentStep(slideIndex, noPicture, () =>
+      return agentStep(noPicture, () =>
         tavri.pictures.insertUrl({ slideIndex, url, fitWidthPx, xPx: x, yPx: y, wPx: w, hPx: h }),
       );
     },
@@ -102,7 +102,7 @@ export const editTools = [
     input: z.object({ ...element, url: z.url() }),
     run({ slideIndex, id, url }) {
       refuseInRoom();
-      return agentStep(slideIndex, noPicture, () =>
+      return agentStep(noPicture, () =>
         tavri.pictures.replaceUrl({ ...elementAt(slideIndex, id), url }),
       );
     },

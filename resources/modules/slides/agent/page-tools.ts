@@ -41,7 +41,8 @@ export const pageTools = [
         throw new Error(`Page ${i}: ${page.error}`);
       });
       let warning: string | undefined;
-      await agentStep(0, "Nothing has landed.", async () => {
+      let firstSlideIndex = 0;
+      await agentStep("Nothing has landed.", async () => {
         const landed = await tavri.generation.land(
           made.map(({ marker }) => marker),
           fitWidthPx,
@@ -52,14 +53,12 @@ export const pageTools = [
         if ("error" in landed) return landed;
         warning = landed.fallbackReason;
         deck.set({ path: landed.path || null, defaultFont: landed.defaultFont });
-        return {
-          slides: landed.slides,
-          index: landed.appendedFrom ?? landed.replacedIndex ?? landed.insertedIndex ?? 0,
-        };
+        firstSlideIndex = landed.appendedFrom ?? landed.replacedIndex ?? landed.insertedIndex ?? 0;
+        return { slides: landed.slides, index: firstSlideIndex };
       });
       const picturesLeftOut = made.flatMap(({ imageFailures = [] }) => imageFailures);
       return {
-        firstSlideIndex: deck.now.slideIndex,
+        firstSlideIndex,
         slideCount: deck.now.slides.length,
         picturesLeftOut,
         warning,

@@ -1,19 +1,34 @@
 import { worded } from "../../common/index.ts";
-import { change, type Reply } from "../deck/changes.ts";
-import { asOneStep, leaveMasterView } from "../deck/edit.ts";
+import { changeNow, inTurn, type Reply } from "../deck/changes.ts";
+import { endDraft, isTyping, settleDraft } from "../deck/draft.ts";
+import { leaveMasterView } from "../deck/edit.ts";
 import { nodesIn } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
+import { tavri } from "../tavri.ts";
+import { typing } from "../text/typing.ts";
 import { sceneAt } from "./describe.ts";
 
 /** A change by the agent: one step of undo, which the user can also take back later. Fails when nothing changed. */
-export async function agentStep(
-  slideIndex: number,
-  refusal: string,
-  ask: () => Promise<Reply>,
-): Promise<void> {
+export async function agentStep(refusal: string, ask: () => Promise<Reply>): Promise<void> {
   if (deck.now.masters) await leaveMasterView();
-  const beforeAgent = await asOneStep(async () => {
-    if (!(await change(slideIndex, ask))) throw worded(refusal);
+  const { session } = typing.now;
+  // Nothing takes a user away who is typing.
+  const given = isTyping() ? { ...deck.now, moves: -1 } : deck.now;
+  // Without its field, her next Backspace would delete the whole element.
+  if (session) settleDraft();
+  else await endDraft();
+  const beforeAgent = await inTurn(async () => {
+    const text = await session?.read();
+    await tavri.history.beginBatch();
+    let snapshot: number | null;
+    try {
+      if (!(await changeNow(ask, given))) throw worded(refusal);
+    } finally {
+      snapshot = await tavri.history.endBatch();
+    }
+    // Not awaited: it waits for its turn.
+    if (JSON.stringify(await session?.read()) !== JSON.stringify(text)) void session?.readAgain();
+    return snapshot;
   });
   deck.set({ beforeAgent: beforeAgent ?? undefined });
 }

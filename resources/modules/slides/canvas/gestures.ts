@@ -2,7 +2,7 @@
 import type { Point, Rect, RenderNode } from "../../../../main/deck/render/scene/index.ts";
 import { Store } from "../../common/store.ts";
 import { change, inTurn } from "../deck/changes.ts";
-import { select, targetNow } from "../deck/edit.ts";
+import { select, targetOf } from "../deck/edit.ts";
 import { findAgain, nodesIn } from "../deck/nodes.ts";
 import { deck, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -69,8 +69,8 @@ type Shaper = (box: Box, drag: Drag) => Box;
 
 /** Shifts what is drawn, without drawing it again. */
 function reshaping(sheet: Element, shape: Shaper): Gesture {
-  const { nodes } = deck.now.selection;
-  const target = targetNow();
+  const given = deck.now;
+  const { nodes } = given.selection;
   const drawn = nodes.map(({ sourceId }) => {
     const element = sheet.querySelector(`[data-id="${CSS.escape(sourceId)}"]`);
     return { element, transform: element?.getAttribute("transform") ?? "" };
@@ -87,7 +87,7 @@ function reshaping(sheet: Element, shape: Shaper): Gesture {
     },
     async end(isCancelled) {
       try {
-        if (!isCancelled) await change(target.slideIndex, () => askToPlace(target, boxes));
+        if (!isCancelled) await change(() => askToPlace(targetOf(given), boxes), given);
       } finally {
         for (const { element, transform } of drawn) element?.setAttribute("transform", transform);
         if (dragged.now.boxes === boxes) dragged.set({ boxes: undefined });
@@ -103,7 +103,7 @@ function transformFor(drawn: Box, { x, y, w, h, rotationDeg }: Box): string {
 
 /** Has the host draw the latest box whenever it is free. */
 function previewing(node: RenderNode, shape: Shaper): Gesture {
-  const target = targetNow();
+  const given = deck.now;
   let boxes: Box[] = [];
   let isWaiting = false;
   return {
@@ -114,6 +114,7 @@ function previewing(node: RenderNode, shape: Shaper): Gesture {
       isWaiting = true;
       void inTurn(async () => {
         isWaiting = false;
+        const target = targetOf(given);
         const scene = await askToPlace(target, boxes, true);
         const drawn = scene && findAgain(nodesIn(scene, target.groupId), node);
         if (drawn) previewed.set({ node: drawn });
@@ -121,7 +122,8 @@ function previewing(node: RenderNode, shape: Shaper): Gesture {
     },
     async end(isCancelled) {
       try {
-        await change(target.slideIndex, () => askToPlace(target, isCancelled ? [node.box] : boxes));
+        const last = isCancelled ? [node.box] : boxes;
+        await change(() => askToPlace(targetOf(given), last), given);
       } finally {
         previewed.set({ node: undefined });
         if (dragged.now.boxes === boxes) dragged.set({ boxes: undefined });
@@ -146,7 +148,7 @@ export function framing(): Gesture {
 
 /** Moves one end of a line. Near the middle of another element's side it is glued there. */
 export function routing(node: RenderNode, which: "start" | "end"): Gesture {
-  const target = targetNow();
+  const given = deck.now;
   const route = routeOf(node);
   const ends = { start: route[0] as Point, end: route.at(-1) as Point };
   const sites = nodesIn(sceneOf(deck.now))
@@ -167,8 +169,9 @@ export function routing(node: RenderNode, which: "start" | "end"): Gesture {
       const { start, end } = ends;
       const glue = { [which]: site ? { targetId: site.targetId, idx: site.idx } : null };
       const points = { x1Px: start.x, y1Px: start.y, x2Px: end.x, y2Px: end.y };
-      return change(target.slideIndex, () =>
-        tavri.elements.setConnectorEnds({ ...target, ...points, ...glue }),
+      return change(
+        () => tavri.elements.setConnectorEnds({ ...targetOf(given), ...points, ...glue }),
+        given,
       );
     },
   };

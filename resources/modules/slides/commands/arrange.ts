@@ -2,14 +2,14 @@ import type { RenderNode } from "../../../../main/deck/render/scene/index.ts";
 import { type Command, command, type Entry, field, say } from "../../common/index.ts";
 import { moved } from "../canvas/geometry.ts";
 import { askToPlace } from "../canvas/placing.ts";
-import { edit, tryEdit } from "../deck/edit.ts";
-import { deck } from "../deck/state.ts";
+import { chosenAgain } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { type Context, rulerOf } from "./context.ts";
 
 type Direction = Parameters<typeof tavri.elements.reorder>[0]["dir"];
 
-export function arrangeMenu({ nodes, top, hasTop, onSlide, scene }: Context): Entry[] {
+export function arrangeMenu(c: Context): Entry[] {
+  const { nodes, top, hasTop, onSlide, scene, edit, tryEdit } = c;
   const order = (label: string, dir: Direction): Command => ({
     label,
     when: !!top,
@@ -75,17 +75,19 @@ const ARROWS = {
 } as const;
 
 /** The arrow keys move what is selected, with Shift in long steps. */
-export function nudges({ nodes }: Context): Command[] {
+export function nudges(c: Context): Command[] {
   return Object.entries(ARROWS).flatMap(([arrow, [x, y]]) =>
     Object.entries({ [arrow]: 2, [`Shift+${arrow}`]: 20 }).map(([keys, step]) => ({
       label: keys,
       keys,
-      when: nodes.length > 0,
+      when: c.nodes.length > 0,
       run: () =>
-        tryEdit(target =>
+        c.tryEdit(target =>
           askToPlace(
             target,
-            deck.now.selection.nodes.map(({ box }) => moved(box, { x: x * step, y: y * step })),
+            (chosenAgain(c)?.selection.nodes ?? []).map(({ box }) =>
+              moved(box, { x: x * step, y: y * step }),
+            ),
           ),
         ),
     })),

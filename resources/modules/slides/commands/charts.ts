@@ -8,7 +8,6 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
-import { tryEdit } from "../deck/edit.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { type ChartData, chartDataOf, chartText } from "./chart-data.ts";
@@ -71,10 +70,10 @@ function dataOf(text: string): ChartData {
   );
 }
 
-export function addChart({ onSlide }: Context): Command {
+export function addChart(c: Context): Command {
   return command({
     label: say("Biểu đồ", "Chart"),
-    when: onSlide,
+    when: c.onSlide,
     fields: () => ({
       kind: field.choice(labels.kind, "bar", kinds),
       title: field.text(labels.title),
@@ -82,12 +81,12 @@ export function addChart({ onSlide }: Context): Command {
     }),
     run({ data, ...chart }) {
       const numbers = dataOf(data);
-      return addContent(0.6, 0.6, place => tavri.charts.add({ ...place, ...chart, ...numbers }));
+      return addContent(c, 0.6, 0.6, place => tavri.charts.add({ ...place, ...chart, ...numbers }));
     },
   });
 }
 
-export function chartEntries({ top, slideIndex }: Context): Entry[] {
+export function chartEntries({ top, slideIndex, tryEdit }: Context): Entry[] {
   const when = top?.type === "chart";
   const style = when ? top.styleInfo : undefined;
   return [

@@ -5,9 +5,9 @@ import type { Reply } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
 import { asOneStep, edit, type Target } from "../deck/edit.ts";
 import { isShape, isTitle, nodesIn, textOf } from "../deck/nodes.ts";
-import { deck, sceneOf } from "../deck/state.ts";
+import { chosenAgain, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
-import { middleBox } from "./context.ts";
+import { type Context, middleBox } from "./context.ts";
 
 /** Of the slide's height. A lower placeholder is meant for a few words. */
 const LEAST_CONTENT_HEIGHT = 0.45;
@@ -17,21 +17,24 @@ const LEAST_CONTENT_HEIGHT = 0.45;
  * is still empty, the element takes that place instead, in its whole width.
  */
 export async function addContent(
+  c: Context,
   across: number,
   down: number,
   add: (request: Target & PixelBox) => Promise<Reply>,
-): Promise<void> {
+): Promise<unknown> {
+  // A place in which somebody was typing is no longer empty.
   await endDraft();
-  const scene = sceneOf(deck.now);
+  const chosen = chosenAgain(c);
+  const scene = chosen && sceneOf(chosen);
   const middle = middleBox(scene, across, down);
   const place =
-    scene && [...deck.now.selection.nodes, ...nodesIn(scene)].find(one => isFreePlace(one, scene));
-  if (!place) return edit(target => add({ ...target, ...middle }));
+    scene && [...chosen.selection.nodes, ...nodesIn(scene)].find(one => isFreePlace(one, scene));
+  if (!place) return c.edit(target => add({ ...target, ...middle }));
   const { x, y, w, h } = place.box;
   const box = { xPx: x, yPx: y, wPx: w, hPx: Math.min(h, middle.hPx) };
-  await asOneStep(async () => {
-    await edit(target => tavri.elements.delete({ ...target, sourceId: place.sourceId }));
-    await edit(target => add({ ...target, ...box }));
+  return asOneStep(async () => {
+    await edit(tavri.elements.delete, { ...chosen, selection: { nodes: [place] } });
+    await c.edit(target => add({ ...target, ...box }));
   });
 }
 

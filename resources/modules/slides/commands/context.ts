@@ -4,6 +4,7 @@ import type {
   SlideRender,
 } from "../../../../main/deck/render/scene/index.ts";
 import type { Saving } from "../../common/index.ts";
+import { edit, editEach, tryEdit } from "../deck/edit.ts";
 import type { DeckState } from "../deck/state.ts";
 import type { typing } from "../text/typing.ts";
 
@@ -27,6 +28,10 @@ export interface Context extends Situation {
   readonly top: RenderNode | undefined;
   /** Any elements of a slide are selected, and not in a group. */
   readonly hasTop: boolean;
+  /** These act on what was chosen when the command was listed, or on the result of an edit before them. */
+  readonly tryEdit: typeof tryEdit;
+  readonly edit: typeof edit;
+  readonly editEach: typeof editEach;
 }
 
 export function contextOf(situation: Situation): Context {
@@ -34,7 +39,17 @@ export function contextOf(situation: Situation): Context {
   const onSlide = situation.scene !== undefined && !situation.masters;
   const one = onSlide && nodes.length === 1 ? nodes[0] : undefined;
   const hasTop = onSlide && nodes.length > 0 && !group;
-  return { ...situation, nodes, onSlide, one, top: group ? undefined : one, hasTop };
+  return {
+    ...situation,
+    nodes,
+    onSlide,
+    one,
+    top: group ? undefined : one,
+    hasTop,
+    tryEdit: (ask, given = situation) => tryEdit(ask, given),
+    edit: (ask, given = situation) => edit(ask, given),
+    editEach: (ask, given = situation) => editEach(ask, given),
+  };
 }
 
 /** A colour of the deck as a form's field takes it. */

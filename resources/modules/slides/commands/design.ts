@@ -11,7 +11,7 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
-import { edit, enterMasterView, leaveMasterView, tryEdit } from "../deck/edit.ts";
+import { deckEdit, enterMasterView, leaveMasterView } from "../deck/edit.ts";
 import { deck, fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
@@ -54,7 +54,8 @@ const sizeNames = textsOf({
   own: ["Cỡ khác", "Another size"],
 });
 
-export function designMenu({ onSlide: when, scene, slideIndex, masters }: Context): Entry[] {
+export function designMenu(c: Context): Entry[] {
+  const { onSlide: when, scene, masters, edit, tryEdit } = c;
   const kept = { hint: say("Để trống để giữ như cũ.", "Leave empty to keep it.") };
   return [
     command({
@@ -69,15 +70,17 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
         all: field.check(say("Áp dụng cho mọi trang", "On every slide")),
       }),
       run({ kind, all, ...colours }) {
-        const request = {
-          ...colours,
-          color: colours.from,
-          fitWidthPx,
-          slideIndex: all ? -1 : slideIndex,
-        };
-        return kind === "stretch" || kind === "tile"
-          ? tryEdit(() => tavri.slides.setBackground({ ...request, kind: "image", mode: kind }))
-          : edit(() => tavri.slides.setBackground({ ...request, kind }));
+        const isPicture = kind === "stretch" || kind === "tile";
+        const fill = isPicture ? ({ kind: "image", mode: kind } as const) : { kind };
+        return (isPicture ? tryEdit : edit)(({ slideIndex }) =>
+          tavri.slides.setBackground({
+            ...colours,
+            ...fill,
+            color: colours.from,
+            fitWidthPx,
+            slideIndex: all ? -1 : slideIndex,
+          }),
+        );
       },
     }),
     {
@@ -85,7 +88,7 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
       when,
       checked: !!scene?.bgGraphicsHidden,
       run: () =>
-        edit(() =>
+        edit(({ slideIndex }) =>
           tavri.slides.setBackground({
             slideIndex,
             fitWidthPx,
@@ -106,7 +109,7 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
         const colors = Object.fromEntries(
           PALETTES[palette].split(" ").map((color, i) => [SLOTS[i], color]),
         );
-        await edit(() =>
+        await deckEdit(() =>
           tavri.deck.applyTheme({ name: themeNames[palette], colors, ...fonts, fitWidthPx }),
         );
         if (fonts.minorFont) deck.set({ defaultFont: fonts.minorFont });
@@ -135,7 +138,7 @@ export function designMenu({ onSlide: when, scene, slideIndex, masters }: Contex
       },
       run({ kind, width, height }) {
         const own = { cx: Math.round(width * EMU_PER_CM), cy: Math.round(height * EMU_PER_CM) };
-        return edit(() => tavri.deck.setSize({ ...SIZES, own }[kind]));
+        return deckEdit(() => tavri.deck.setSize({ ...SIZES, own }[kind]));
       },
     }),
     {

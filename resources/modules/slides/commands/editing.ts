@@ -1,6 +1,7 @@
 /** Undo, the clipboard, and searching. */
 import { redo, redoDepth, undo, undoDepth } from "prosemirror-history";
 import type { SlidePasteMode } from "../../../../bridge/records/slides-edits.ts";
+import { splitTabbed } from "../../../../main/common/delimited.ts";
 import {
   type Command,
   command,
@@ -13,10 +14,11 @@ import {
   usualCommands,
   worded,
 } from "../../common/index.ts";
+import { inTurn } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
-import { edit, editEach, goTo, select, targetNow, tryEdit } from "../deck/edit.ts";
+import { deckEdit, goTo, select, type Target, targetOf, tryDeckEdit } from "../deck/edit.ts";
 import { nodesIn, textOf } from "../deck/nodes.ts";
-import { deck, fitWidthPx, nothing, sceneOf } from "../deck/state.ts";
+import { deck, fitWidthPx, nothing } from "../deck/state.ts";
 import { slidePng } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
@@ -34,7 +36,7 @@ export function historyCommands({ canUndo, canRedo, masters, isShared, text }: C
   const inDeck = !masters && !isShared;
   const step = (typed: typeof undo, ask: typeof tavri.history.undo) => () => {
     const view = text.session?.view;
-    return (view && typed(view.state, view.dispatch)) || tryEdit(() => ask());
+    return (view && typed(view.state, view.dispatch)) || tryDeckEdit(() => ask());
   };
   return [
     {
@@ -65,8 +67,8 @@ const meansSlide = ({ onSlide, isInStrip, nodes }: Context) =>
   onSlide && isInStrip && !nodes.length;
 
 function remove(c: Context): Promise<void> {
-  if (meansSlide(c)) return deleteSlide();
-  return editEach(c.masters ? tavri.master.deleteElement : tavri.elements.delete);
+  if (meansSlide(c)) return deleteSlide(c);
+  return c.editEach(c.masters ? tavri.master.deleteElement : tavri.elements.delete);
 }
 
 /** For the selected letters, else the selected elements, else the slide. */
@@ -81,19 +83,19 @@ export function clipboardCommands(c: Context, canPaste = true): Command[] {
       label: say("Cắt", "Cut"),
       keys: "Ctrl+X",
       when: isTyping || hasTop || isSlide,
-      run: inText("cut", () => copy().then(() => remove(c))),
+      run: inText("cut", () => copy(c).then(() => remove(c))),
     },
     {
       label: say("Chép", "Copy"),
       keys: "Ctrl+C",
       when: isTyping || hasTop || (onSlide && !nodes.length),
-      run: inText("copy", copy),
+      run: inText("copy", () => copy(c)),
     },
     {
       label: say("Dán", "Paste"),
       keys: "Ctrl+V",
       when: canPaste && (isTyping || onSlide),
-      run: inText("paste", paste),
+      run: inText("paste", () => paste(c)),
     },
   ];
 }
@@ -105,7 +107,7 @@ export function duplicateAndDelete(c: Context): Command[] {
       label: say("Nhân đôi", "Duplicate"),
       keys: "Ctrl+D",
       when: hasTop,
-      run: () => edit(target => tavri.elements.duplicate({ ...target, dxPx: 16, dyPx: 16 })),
+      run: () => c.edit(target => tavri.elements.duplicate({ ...target, dxPx: 16, dyPx: 16 })),
     },
     {
       label: say("Xoá", "Delete"),
@@ -125,7 +127,7 @@ export function editMenu(c: Context): Entry[] {
       when: onSlide && !c.isShared && beforeAgent !== undefined,
       run() {
         deck.set({ beforeAgent: undefined });
-        return edit(() => tavri.history.restoreSnapshot(beforeAgent as number));
+        return deckEdit(() => tavri.history.restoreSnapshot(beforeAgent as number));
       },
     },
     "-",
@@ -140,10 +142,10 @@ export function editMenu(c: Context): Entry[] {
       },
       // Taking the last paste back would not reach the others in a room.
       run: ({ mode }) =>
-        edit(
-          async () =>
+        c.edit(
+          async target =>
             (!c.isShared && (await tavri.clipboard.repasteSlide({ fitWidthPx, mode }))) ||
-            pasteSlide(mode),
+            pasteSlide(target, mode),
         ),
     }),
     ...duplicateAndDelete(c),
@@ -186,7 +188,7 @@ export function editMenu(c: Context): Entry[] {
         here: field.check(say("Chỉ ở trang này", "On this slide only")),
       }),
       run: ({ here, ...request }) =>
-        edit(async ({ slideIndex }) => {
+        c.edit(async ({ slideIndex }) => {
           const reply = await tavri.deck.findReplace({ ...request, ...(here && { slideIndex }) });
           if (!reply?.count) throw notFound(request.find);
           notices.note(filled(say("Đã thay {count} chỗ.", "Replaced: {count}."), reply.count));
@@ -197,37 +199,42 @@ export function editMenu(c: Context): Entry[] {
 }
 
 /** The selected elements, else the slide. */
-async function copy(): Promise<void> {
+async function copy(c: Context): Promise<void> {
   await endDraft();
-  const target = targetNow();
-  const scene = sceneOf(deck.now);
-  const isCopied = target.sourceId
-    ? await tavri.clipboard.copyElements(target)
-    : await tavri.clipboard.copySlide(target.slideIndex, scene && (await slidePng(scene)));
+  // In its turn, so that a paste waits for it.
+  const isCopied = await inTurn(async () => {
+    const target = targetOf(c);
+    if (c.nodes.length) return tavri.clipboard.copyElements(target);
+    const scene = deck.now.slides[target.slideIndex];
+    return tavri.clipboard.copySlide(target.slideIndex, scene && (await slidePng(scene)));
+  });
   if (!isCopied) throw worded(say("phần này không chép được.", "this cannot be copied."));
 }
 
-async function paste(): Promise<unknown> {
-  const held = await tavri.clipboard.external();
+async function paste(c: Context): Promise<unknown> {
+  await endDraft();
+  const held = await inTurn(tavri.clipboard.external);
   switch (held.kind) {
     case "slide":
-      return edit(() => pasteSlide("destination"));
+      return c.edit(target => pasteSlide(target, "destination"));
     case "internal":
-      return edit(tavri.clipboard.pasteElements);
+      return c.edit(tavri.clipboard.pasteElements);
     case "image":
-      return addPicture(held);
+      return addPicture(held, c);
     case "text": {
-      const box = middleBox(sceneOf(deck.now), 0.7, 0.3);
-      const text = held.text.replace(/\r\n?/g, "\n").trimEnd();
-      return edit(target => tavri.elements.add({ ...target, ...box, kind: "textbox", text }));
+      const box = middleBox(c.scene, 0.7, 0.3);
+      // A spreadsheet writes some of its cells in quotes.
+      const rows = splitTabbed(held.text).map(cells => cells.join("\t"));
+      const text = rows.join("\n").trimEnd();
+      return c.edit(target => tavri.elements.add({ ...target, ...box, kind: "textbox", text }));
     }
     default:
       return notices.note(say("Chưa có gì để dán.", "There is nothing to paste."));
   }
 }
 
-const pasteSlide = (mode: SlidePasteMode) =>
-  tavri.clipboard.pasteSlide({ afterIndex: deck.now.slideIndex, fitWidthPx, mode });
+const pasteSlide = ({ slideIndex }: Target, mode: SlidePasteMode) =>
+  tavri.clipboard.pasteSlide({ afterIndex: slideIndex, fitWidthPx, mode });
 
 let sought = "";
 

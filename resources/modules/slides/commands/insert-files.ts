@@ -5,7 +5,7 @@ import { clamp } from "../../../../main/common/values.ts";
 import type { Point } from "../../../../main/deck/render/scene/index.ts";
 import { filled, worded } from "../../common/index.ts";
 import { asOneStep, edit } from "../deck/edit.ts";
-import { deck, sceneOf } from "../deck/state.ts";
+import { type DeckState, deck, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { middleBox } from "./context.ts";
@@ -27,26 +27,27 @@ export async function dataOf(file: File): Promise<FileData> {
 /** Pictures land where they were dropped, each a little beside the one before. A refused file keeps no other out. */
 export async function insertFiles(files: readonly File[], at: Point): Promise<void> {
   const failures: unknown[] = [];
+  const given = deck.now;
   await asOneStep(async () => {
     for (const [i, file] of files.entries()) {
       const centre = { x: at.x + i * STAGGER_PX, y: at.y + i * STAGGER_PX };
-      await insertFile(file, centre).catch(failure => failures.push(failure));
+      await insertFile(file, given, centre).catch(failure => failures.push(failure));
     }
   });
   if (failures.length) throw failures[0];
 }
 
-async function insertFile(file: File, centre: Point): Promise<void> {
+async function insertFile(file: File, given: DeckState, centre: Point): Promise<void> {
   const [kind] = file.type.split("/");
-  if (kind === "image") return addPicture(await dataOf(file), centre);
+  if (kind === "image") return addPicture(await dataOf(file), given, centre);
   if (kind !== "video" && kind !== "audio") throw worded(filled(texts.noMedia, file.name));
   const data = await dataOf(file);
-  await edit(target => tavri.media.addBytes({ ...target, ...data, kind }));
+  await edit(target => tavri.media.addBytes({ ...target, ...data, kind }), given);
 }
 
 /** Over at most half of the slide's width and height: in its middle, or as near to `centre` as its edges allow. */
-export async function addPicture(data: FileData, centre?: Point): Promise<void> {
-  const scene = sceneOf(deck.now);
+export async function addPicture(data: FileData, given: DeckState, centre?: Point): Promise<void> {
+  const scene = sceneOf(given);
   if (!scene) return;
   const { width, height } = await sizeOf(data);
   const wideness = width / height / (scene.widthPx / scene.heightPx);
@@ -55,7 +56,7 @@ export async function addPicture(data: FileData, centre?: Point): Promise<void> 
     box.xPx = clamp(centre.x - box.wPx / 2, 0, scene.widthPx - box.wPx);
     box.yPx = clamp(centre.y - box.hPx / 2, 0, scene.heightPx - box.hPx);
   }
-  await edit(target => tavri.pictures.addBytes({ ...target, ...data, ...box }));
+  await edit(target => tavri.pictures.addBytes({ ...target, ...data, ...box }), given);
 }
 
 /** Fails for a damaged picture, which would be an empty frame. The size of what no browser decodes is a guess. */

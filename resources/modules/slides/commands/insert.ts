@@ -10,8 +10,8 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
-import { asOneStep, edit, targetNow, tryEdit } from "../deck/edit.ts";
-import { fitWidthPx } from "../deck/state.ts";
+import { asOneStep, deckEdit, targetOf } from "../deck/edit.ts";
+import { deck, fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { runAt, withLook } from "../text/formatting.ts";
 import { linkOf } from "../text/paragraphs.ts";
@@ -38,7 +38,8 @@ const linkKinds = textsOf({
 const MOST_DIAGRAM_ITEMS = 8;
 const MOST_TABLE_LINES = { min: 1, max: 30 };
 
-export function insertTools({ onSlide: when, scene, slideIndex }: Context): Command[] {
+export function insertTools(c: Context): Command[] {
+  const { onSlide: when, scene, edit, tryEdit } = c;
   const square = 0.3 * ((scene?.heightPx ?? 1) / (scene?.widthPx ?? 1));
   return [
     {
@@ -46,10 +47,10 @@ export function insertTools({ onSlide: when, scene, slideIndex }: Context): Comm
       icon: "textBox",
       when,
       async run() {
-        await edit(target =>
+        const made = await edit(target =>
           tavri.elements.add({ ...target, ...middleBox(scene, 0.4, 0.1), kind: "textbox" }),
         );
-        await startTyping();
+        if (made.moves === deck.now.moves) await startTyping();
       },
     },
     command({
@@ -61,7 +62,7 @@ export function insertTools({ onSlide: when, scene, slideIndex }: Context): Comm
         color: field.colour(say("Màu", "Colour"), "#4472c4"),
       }),
       run({ kind, color }) {
-        if (kind in shapeNames) return addShape(kind, color, middleBox(scene, square, 0.3));
+        if (kind in shapeNames) return addShape(c, kind, color, middleBox(scene, square, 0.3));
         const bends = kind === "lineBent" || kind === "lineCurved";
         const line = {
           kind,
@@ -75,7 +76,7 @@ export function insertTools({ onSlide: when, scene, slideIndex }: Context): Comm
       label: say("Ảnh…", "Picture…"),
       icon: "image",
       when,
-      run: () => tryEdit(() => tavri.pictures.insert(slideIndex, fitWidthPx)),
+      run: () => tryEdit(({ slideIndex }) => tavri.pictures.insert(slideIndex, fitWidthPx)),
     },
     command({
       label: say("Bảng mới", "Table"),
@@ -86,7 +87,7 @@ export function insertTools({ onSlide: when, scene, slideIndex }: Context): Comm
         cols: field.number(say("Số cột", "Columns"), 3, MOST_TABLE_LINES),
       }),
       run: size =>
-        addContent(0.75, Math.min(0.075 * size.rows, 0.9), place =>
+        addContent(c, 0.75, Math.min(0.075 * size.rows, 0.9), place =>
           tavri.tables.add({ ...place, ...size }),
         ),
     }),
@@ -94,20 +95,27 @@ export function insertTools({ onSlide: when, scene, slideIndex }: Context): Comm
 }
 
 /** Ready for text in its middle, in a colour that shows on it. */
-function addShape(kind: string, fillColor: string, box: PixelBox): Promise<unknown> {
+function addShape(
+  { edit }: Context,
+  kind: string,
+  fillColor: string,
+  box: PixelBox,
+): Promise<unknown> {
   const [r = 0, g = 0, b = 0] = [1, 3, 5].map(at =>
     Number.parseInt(fillColor.slice(at, at + 2), 16),
   );
   const color = 0.3 * r + 0.59 * g + 0.11 * b > 150 ? "#000000" : "#FFFFFF";
   const paragraphs = [{ align: "center" as const, runs: [{ text: "", color }] }];
   return asOneStep(async () => {
-    await edit(target => tavri.elements.add({ ...target, ...box, kind, fillColor, paragraphs }));
-    await edit(target => tavri.text.setAnchor({ ...target, anchor: "middle" }));
+    const made = await edit(target =>
+      tavri.elements.add({ ...target, ...box, kind, fillColor, paragraphs }),
+    );
+    await edit(target => tavri.text.setAnchor({ ...target, anchor: "middle" }), made);
   });
 }
 
 export function insertMenu(c: Context): Entry[] {
-  const { onSlide: when, slideIndex } = c;
+  const { onSlide: when, slideIndex, edit, tryEdit } = c;
   return [
     ...insertTools(c),
     addChart(c),
@@ -125,7 +133,7 @@ export function insertMenu(c: Context): Entry[] {
         const items = lines.split("\n").filter(line => line.trim());
         if (items.length > MOST_DIAGRAM_ITEMS)
           throw worded(say("sơ đồ có nhiều nhất 8 mục.", "a diagram has at most 8 items."));
-        return addContent(0.75, layout === "process" ? 0.25 : 0.55, place =>
+        return addContent(c, 0.75, layout === "process" ? 0.25 : 0.55, place =>
           tavri.elements.addSmartArt({ ...place, layout, items }),
         );
       },
@@ -134,18 +142,18 @@ export function insertMenu(c: Context): Entry[] {
     {
       label: "Video…",
       when,
-      run: () => tryEdit(() => tavri.media.insert(slideIndex, "video", fitWidthPx)),
+      run: () => tryEdit(({ slideIndex }) => tavri.media.insert(slideIndex, "video", fitWidthPx)),
     },
     {
       label: say("Âm thanh…", "Sound…"),
       when,
-      run: () => tryEdit(() => tavri.media.insert(slideIndex, "audio", fitWidthPx)),
+      run: () => tryEdit(({ slideIndex }) => tavri.media.insert(slideIndex, "audio", fitWidthPx)),
     },
     {
       label: say("Mô hình 3D…", "3D model…"),
       when,
       async run() {
-        if (await tryEdit(() => tavri.media.insertModel(slideIndex, fitWidthPx)))
+        if (await tryEdit(({ slideIndex }) => tavri.media.insertModel(slideIndex, fitWidthPx)))
           notices.note(
             say(
               "Mô hình đã nằm trong tệp. Trên trang chỉ hiện một ảnh thay cho nó.",
@@ -162,7 +170,8 @@ export function insertMenu(c: Context): Entry[] {
       fields: () => ({
         text: field.lines(say("Nhận xét về trang này", "About this slide"), "", { required: true }),
       }),
-      run: ({ text }) => edit(async () => !!(await tavri.comments.add({ slideIndex, text }))),
+      run: ({ text }) =>
+        edit(async ({ slideIndex }) => !!(await tavri.comments.add({ slideIndex, text }))),
     }),
     command({
       label: say("Chân trang và số trang", "Footer and slide number"),
@@ -180,14 +189,15 @@ export function insertMenu(c: Context): Entry[] {
       },
       run(settings) {
         const date = settings.dateAuto ? new Date().toLocaleDateString(language) : settings.date;
-        return edit(() => tavri.deck.applyHeaderFooter({ ...settings, date, fitWidthPx }));
+        return deckEdit(() => tavri.deck.applyHeaderFooter({ ...settings, date, fitWidthPx }));
       },
     }),
   ];
 }
 
 /** On the selected words, else on the whole element. */
-function linkCommand({ top, slides, slideIndex, onSlide, text }: Context): Command {
+function linkCommand(c: Context): Command {
+  const { top, slides, slideIndex, onSlide, text, edit } = c;
   const words =
     onSlide && text.state && !text.state.selection.empty ? text.session?.view : undefined;
   return command({
@@ -197,7 +207,7 @@ function linkCommand({ top, slides, slideIndex, onSlide, text }: Context): Comma
     async fields() {
       const link = words
         ? linkOf(runAt(words.state).look.hyperlink)
-        : await tavri.links.get(slideIndex, targetNow().sourceId);
+        : await tavri.links.get(slideIndex, targetOf(c).sourceId);
       const [url, number] = [
         link?.kind === "url" ? link.url : "",
         link?.kind === "slide" ? link.slideIndex + 1 : 1,

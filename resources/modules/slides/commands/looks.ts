@@ -14,7 +14,6 @@ import {
   worded,
 } from "../../common/index.ts";
 import { toOutside } from "../canvas/geometry.ts";
-import { edit, editEach, tryEdit } from "../deck/edit.ts";
 import { isShape, pointsOf } from "../deck/nodes.ts";
 import { tavri } from "../tavri.ts";
 import { type Context, coloursOf, forKind, hex } from "./context.ts";
@@ -67,7 +66,7 @@ export function colourFields([first, last]: readonly [string, string]) {
 }
 
 export function looksEntries(c: Context): Entry[] {
-  const { nodes, masters, one } = c;
+  const { nodes, masters, one, edit, tryEdit, editEach } = c;
   const shape = nodes.find(isShape);
   const outlined = nodes.find(node => isShape(node) || node.type === "picture");
   const stroke = outlined && "stroke" in outlined ? outlined.stroke : undefined;
@@ -176,7 +175,7 @@ export function looksEntries(c: Context): Entry[] {
 }
 
 /** Sends only what the form changes: a deck's own shadow is finer than a tick. */
-function effects({ top, scene }: Context): Command {
+function effects({ top, scene, edit }: Context): Command {
   const node = isShape(top) || top?.type === "picture" ? top : undefined;
   const points = (px = 0) => (scene ? pointsOf(px, scene) : 0);
   const before = {
@@ -227,7 +226,7 @@ function effects({ top, scene }: Context): Command {
   });
 }
 
-export function pictureEntries({ top }: Context): Entry[] {
+export function pictureEntries({ top, edit }: Context): Entry[] {
   const picture = top?.type === "picture" ? top : undefined;
   const when = picture !== undefined;
   const side = (name: "l" | "t" | "r" | "b", label: string) =>

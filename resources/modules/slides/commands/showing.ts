@@ -10,8 +10,9 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
-import { asOneStep, edit, targetNow } from "../deck/edit.ts";
+import { asOneStep, type Target } from "../deck/edit.ts";
 import { isShape } from "../deck/nodes.ts";
+import { deck } from "../deck/state.ts";
 import { startShow } from "../show/presenting.ts";
 import { tavri } from "../tavri.ts";
 import { type Context, forKind } from "./context.ts";
@@ -71,7 +72,7 @@ export function showTool({ onSlide, slideIndex }: Context): Command {
 }
 
 export function showMenu(c: Context): Entry[] {
-  const { onSlide: when, slideIndex, slides } = c;
+  const { onSlide: when, slideIndex, edit } = c;
   return [
     {
       label: say("Chiếu từ đầu", "Show from the beginning"),
@@ -102,12 +103,14 @@ export function showMenu(c: Context): Entry[] {
       }),
       run: ({ kind, after, all }) =>
         asOneStep(async () => {
-          const times = (all ? [...slides.keys()] : [slideIndex]).map(slideIndex => ({
-            slideIndex,
-            ms: ms(after) || null,
-          }));
-          await edit(() => tavri.slides.setTransition({ slideIndex: all ? -1 : slideIndex, kind }));
-          await edit(() => tavri.slides.setAdvanceTimes({ times }));
+          await edit(({ slideIndex }) =>
+            tavri.slides.setTransition({ slideIndex: all ? -1 : slideIndex, kind }),
+          );
+          await edit(({ slideIndex }) => {
+            const meant = all ? [...deck.now.slides.keys()] : [slideIndex];
+            const times = meant.map(slideIndex => ({ slideIndex, ms: ms(after) || null }));
+            return tavri.slides.setAdvanceTimes({ times });
+          });
         }),
     }),
     addAnimation(c),
@@ -129,7 +132,7 @@ export function showMenu(c: Context): Entry[] {
         return Object.fromEntries(lines);
       },
       run: places =>
-        animate(items =>
+        animate(c, items =>
           items
             .map((item, i) => ({ item, place: places[i] ?? i + 1 }))
             .filter(({ place }) => place > 0)
@@ -140,7 +143,8 @@ export function showMenu(c: Context): Entry[] {
   ];
 }
 
-function addAnimation({ hasTop, top }: Context): Command {
+function addAnimation(c: Context): Command {
+  const { hasTop, top } = c;
   const starts = isShape(top) ? (top.text?.lines.filter(line => line.paraStart) ?? []) : [];
   const written = starts.flatMap((line, i) => (line.runs.some(run => run.text) ? [i] : []));
   const share = { min: -100, max: 100, ...forKind("motionPath") };
@@ -171,8 +175,7 @@ function addAnimation({ hasTop, top }: Context): Command {
         delayMs: ms(delay),
         ...motion,
       };
-      return animate(items => {
-        const { sourceId, sourceIds } = targetNow();
+      return animate(c, (items, { sourceId, sourceIds }) => {
         const added = apart
           ? written.map(paragraph => ({ ...item, sourceId, paragraph }))
           : sourceIds.map((sourceId, i) => ({
@@ -186,11 +189,13 @@ function addAnimation({ hasTop, top }: Context): Command {
   });
 }
 
-function animate(changed: (items: AnimationItem[]) => AnimationItem[]): Promise<void> {
-  return edit(async ({ slideIndex }) =>
-    tavri.slides.setAnimations({
-      slideIndex,
-      items: changed(await tavri.slides.getAnimations(slideIndex)),
-    }),
-  );
+function animate(
+  { edit }: Context,
+  changed: (items: AnimationItem[], target: Target) => AnimationItem[],
+): Promise<unknown> {
+  return edit(async target => {
+    const { slideIndex } = target;
+    const items = await tavri.slides.getAnimations(slideIndex);
+    return tavri.slides.setAnimations({ slideIndex, items: changed(items, target) });
+  });
 }

@@ -1,4 +1,5 @@
 /** The slides of the deck, and the sections in which they stand. */
+import { clamp } from "../../../../main/common/values.ts";
 import {
   type Command,
   command,
@@ -8,9 +9,9 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
-import { asOneStep, edit, goTo, select, tryEdit } from "../deck/edit.ts";
+import { asOneStep, deckEdit, edit, goTo, select, type Target, tryEdit } from "../deck/edit.ts";
 import { nodesIn } from "../deck/nodes.ts";
-import { deck, fitWidthPx, sceneOf } from "../deck/state.ts";
+import { chosenAgain, type DeckState, deck, fitWidthPx, nothing, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import type { Context } from "./context.ts";
 
@@ -54,123 +55,133 @@ const layoutOfType = async (type: string) =>
 export function addTitle(): Promise<unknown> {
   return asOneStep(async () => {
     const layoutPath = await layoutOfType("title");
-    await edit(async ({ slideIndex }) =>
+    const made = await edit(async ({ slideIndex }) =>
       layoutPath ? tavri.slides.setLayout({ slideIndex, layoutPath }) : null,
     );
+    const chosen = chosenAgain(made) ?? made;
     // The master of a new deck has no styles: the words would stand in the corners of their boxes.
-    select({ nodes: nodesIn(sceneOf(deck.now)) });
-    await edit(target => tavri.text.setParagraphFormat({ ...target, align: "center" }));
-    await edit(target => tavri.text.setAnchor({ ...target, anchor: "bottom" }));
-    select({ nodes: deck.now.selection.nodes.slice(0, 1) });
+    const all = { ...chosen, selection: { nodes: nodesIn(sceneOf(chosen)) } };
+    await edit(target => tavri.text.setParagraphFormat({ ...target, align: "center" }), all);
+    await edit(target => tavri.text.setAnchor({ ...target, anchor: "bottom" }), all);
+    select({ nodes: nodesIn(sceneOf(deck.now)).slice(0, 1) });
   });
 }
 
-const after = () => ({ sourceIndex: deck.now.slideIndex, fitWidthPx });
+const after = ({ slideIndex }: Target) => ({ sourceIndex: slideIndex, fitWidthPx });
 
-export function newSlide({ isOpen, masters }: Context): Command {
+export function newSlide({ isOpen, masters, edit }: Context): Command {
   return {
     label: say("Trang mới", "New slide"),
     icon: "plus",
     keys: "Ctrl+M",
     when: isOpen && !masters,
     run: () =>
-      edit(async () => {
+      edit(async target => {
         const layoutPath = deck.now.slides.length
           ? await layoutOfType("obj")
           : (await layoutsOffered())[0]?.path;
         return layoutPath
-          ? tavri.slides.addWithLayout({ ...after(), layoutPath })
-          : tavri.slides.duplicate({ ...after(), clearText: true });
+          ? tavri.slides.addWithLayout({ ...after(target), layoutPath })
+          : tavri.slides.duplicate({ ...after(target), clearText: true });
       }),
   };
 }
 
-export async function deleteSlide(): Promise<void> {
+export async function deleteSlide(given: DeckState): Promise<void> {
   if (deck.now.slides.length === 1)
     throw worded(say("bài cần có ít nhất một trang.", "a presentation needs one slide."));
-  await edit(({ slideIndex }) => tavri.slides.delete(slideIndex));
+  await edit(({ slideIndex }) => tavri.slides.delete(slideIndex), given);
 }
 
-export function moveSlide(fromIndex: number, toIndex: number): Promise<boolean> {
-  return tryEdit(async () => {
-    const moved = await tavri.slides.move({ fromIndex, toIndex });
+/** Moves a slide of the deck as it is shown by some places, as far as it goes. */
+export function moveSlide(fromIndex: number, by: number): Promise<unknown> {
+  const given = { ...deck.now, slideIndex: fromIndex, selection: nothing };
+  return tryEdit(async ({ slideIndex }) => {
+    const toIndex = clamp(slideIndex + by, 0, deck.now.slides.length - 1);
+    const moved =
+      toIndex !== slideIndex && (await tavri.slides.move({ fromIndex: slideIndex, toIndex }));
     return moved && { ...moved, index: toIndex };
-  });
+  }, given);
 }
 
 export function slideEntries(c: Context): Entry[] {
-  const { onSlide: when, slideIndex, slides, scene } = c;
+  const { onSlide: when, slideIndex, slides, scene, edit, tryEdit } = c;
   return [
     newSlide(c),
     command({
       label: say("Trang mới theo bố cục", "New slide with a layout"),
       when,
       fields: layoutField,
-      run: layout => edit(() => tavri.slides.addWithLayout({ ...after(), ...layout })),
+      run: layout => edit(target => tavri.slides.addWithLayout({ ...after(target), ...layout })),
     }),
     {
       label: say("Trang trống", "Empty slide"),
       when,
-      run: () => edit(() => tavri.slides.addBlank(after())),
+      run: () => edit(target => tavri.slides.addBlank(after(target))),
     },
     {
       label: say("Nhân đôi trang", "Duplicate the slide"),
       keys: "Ctrl+D",
       when,
-      run: () => edit(() => tavri.slides.duplicate(after())),
+      run: () => edit(target => tavri.slides.duplicate(after(target))),
     },
     {
       label: say("Xoá trang", "Delete the slide"),
       when: when && slides.length > 1,
-      run: deleteSlide,
+      run: () => deleteSlide(c),
     },
     {
       label: say("Ẩn khi chiếu", "Hide in the show"),
       when,
       checked: !!scene?.hidden,
-      run: () => edit(() => tavri.slides.setHidden({ slideIndex, hidden: !scene?.hidden })),
+      run: () =>
+        edit(({ slideIndex }) => tavri.slides.setHidden({ slideIndex, hidden: !scene?.hidden })),
     },
     {
       label: say("Chuyển trang lên", "Move the slide up"),
       keys: "Ctrl+ArrowUp",
       when: when && slideIndex > 0,
-      run: () => moveSlide(slideIndex, slideIndex - 1),
+      run: () => moveSlide(slideIndex, -1),
     },
     {
       label: say("Chuyển trang xuống", "Move the slide down"),
       keys: "Ctrl+ArrowDown",
       when: when && slideIndex < slides.length - 1,
-      run: () => moveSlide(slideIndex, slideIndex + 1),
+      run: () => moveSlide(slideIndex, 1),
     },
     "-",
     command({
       label: say("Đổi bố cục", "Change the layout"),
       when,
       fields: layoutField,
-      run: layout => edit(() => tavri.slides.setLayout({ slideIndex, ...layout })),
+      run: layout => edit(({ slideIndex }) => tavri.slides.setLayout({ slideIndex, ...layout })),
     }),
     {
       label: say("Đặt lại theo bố cục", "Reset to the layout"),
       when,
-      run: () => tryEdit(() => tavri.slides.setLayout({ slideIndex })),
+      run: () => tryEdit(({ slideIndex }) => tavri.slides.setLayout({ slideIndex })),
     },
   ];
 }
 
-export function sectionEntries({ onSlide, sections, slideIndex }: Context): Entry[] {
+export function sectionEntries({ onSlide, sections, slideIndex, edit }: Context): Entry[] {
   const place = sections.findIndex(({ slideIndices }) => slideIndices.includes(slideIndex));
   const { id = "", name = "" } = sections[place] ?? {};
   const when = onSlide && place >= 0;
   const nameField = (value: string) => () => ({
     name: field.text(say("Tên phần", "Name of the section"), value, { required: true }),
   });
-  const arrange = (ask: () => Promise<unknown>) => edit(async () => !!(await ask()));
+  const arrange = (ask: () => Promise<unknown>) => deckEdit(async () => !!(await ask()));
   return [
     command({
       label: say("Bắt đầu phần mới từ trang này", "Begin a section here"),
       when: onSlide,
       fields: nameField(""),
-      run: ({ name }) => arrange(() => tavri.sections.add({ atSlideIndex: slideIndex, name })),
+      run: ({ name }) =>
+        edit(
+          async ({ slideIndex }) =>
+            !!(await tavri.sections.add({ atSlideIndex: slideIndex, name })),
+        ),
     }),
     command({
       label: say("Đổi tên phần", "Rename the section"),
@@ -181,12 +192,12 @@ export function sectionEntries({ onSlide, sections, slideIndex }: Context): Entr
     {
       label: say("Chuyển phần lên", "Move the section up"),
       when: when && place > 0,
-      run: () => edit(() => tavri.sections.move({ id, dir: "up" })),
+      run: () => deckEdit(() => tavri.sections.move({ id, dir: "up" })),
     },
     {
       label: say("Chuyển phần xuống", "Move the section down"),
       when: when && place < sections.length - 1,
-      run: () => edit(() => tavri.sections.move({ id, dir: "down" })),
+      run: () => deckEdit(() => tavri.sections.move({ id, dir: "down" })),
     },
     {
       label: say("Bỏ phần, giữ các trang", "Remove the section, keep its slides"),

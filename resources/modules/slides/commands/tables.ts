@@ -9,7 +9,7 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
-import { asOneStep, edit, tryEdit } from "../deck/edit.ts";
+import { asOneStep } from "../deck/edit.ts";
 import { cellOf } from "../deck/nodes.ts";
 import { tavri } from "../tavri.ts";
 import { type Context, coloursOf, rulerOf } from "./context.ts";
@@ -47,7 +47,7 @@ const isMerged = ({ gridSpan = 1, rowSpan = 1 }: TableCellNode) => gridSpan * ro
 type Structure = Parameters<typeof tavri.tables.structure>[0]["kind"];
 type Merge = Parameters<typeof tavri.tables.merge>[0]["kind"];
 
-export function tableMenu({ top, selection, scene }: Context): Entry[] {
+export function tableMenu({ top, selection, scene, edit, tryEdit }: Context): Entry[] {
   const table = top?.type === "table" ? top : undefined;
   const cell = cellOf(table, selection.cell);
   const when = cell !== undefined;

@@ -5,7 +5,7 @@ import type { Align } from "../../../../main/deck/model/index.ts";
 import type { ParagraphFormatPatch } from "../../../../main/deck/writers/index.ts";
 import type { IconName } from "../../../../ui/index.ts";
 import { type Command, command, type Entry, field, say, textsOf } from "../../common/index.ts";
-import { asOneStep, edit, tryEdit } from "../deck/edit.ts";
+import { asOneStep } from "../deck/edit.ts";
 import { isShape, layoutOf, pointsOf, runsOf, takesText } from "../deck/nodes.ts";
 import { tavri } from "../tavri.ts";
 import { formatAt, runAt, withFormat, withLook } from "../text/formatting.ts";
@@ -53,6 +53,8 @@ function formatting({
   selection,
   onSlide,
   defaultFont,
+  edit,
+  tryEdit,
 }: Context) {
   const layout = layoutOf(nodes.find(takesText), selection.cell);
   const [line] = layout?.lines ?? [];
@@ -182,6 +184,7 @@ export function textTools(c: Context): Entry[] {
 export function textMenu(c: Context): Entry[] {
   const f = formatting(c);
   const { when, look, layout } = f;
+  const { edit } = c;
   const raise = (label: string, baseline: number): Command => {
     const checked = Math.sign(look.baseline ?? 0) === Math.sign(baseline);
     return {

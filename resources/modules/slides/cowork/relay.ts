@@ -89,7 +89,7 @@ const onlySets = (step: Step) => opsOf(step).every(({ op }) => op.startsWith("se
 async function apply(steps: readonly Step[]): Promise<boolean> {
   const transactions = steps.filter(step => !isMark(step)).map(opsOf);
   let isWhole = true;
-  await change(deck.now.slideIndex, async () => {
+  await change(async () => {
     for (const ops of transactions) if (!(await tavri.cowork.apply(ops))?.applied) isWhole = false;
     return transactions.length > 0 && tavri.deck.scenes();
   });

@@ -8,7 +8,16 @@ import { loadFonts } from "../drawing/fonts.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { nodesIn } from "./nodes.ts";
-import { deck, nothing, sceneOf, showScenes, showSlides } from "./state.ts";
+import {
+  chosenAgain,
+  type DeckState,
+  deck,
+  indexOfSlide,
+  nothing,
+  sceneOf,
+  showScenes,
+  showSlides,
+} from "./state.ts";
 
 interface RecordReply {
   readonly slide?: SlideRender;
@@ -29,15 +38,27 @@ export type Reply = SlideRender | SlideRender[] | RecordReply | boolean | null;
 /** Runs work when all that was asked before it is done and shown. */
 export const inTurn = takingTurns();
 
-/** Makes a change of a slide, or of the open master. False when nothing changed; a refusal with a reason is thrown. */
-export function change(slideIndex: number, ask: () => Promise<Reply>): Promise<boolean> {
-  return inTurn(async () => {
-    const reply = await ask();
-    if (!reply) return false;
-    if (reply !== true) take(reply, slideIndex);
-    await refresh();
-    return true;
-  });
+/**
+ * Makes a change, and shows what it made unless the user has gone elsewhere since `given`. Gives the state in which
+ * that is chosen, or else `given`; nothing when nothing changed. A refusal with a reason is thrown.
+ */
+export function change(
+  ask: () => Promise<Reply>,
+  given: DeckState = deck.now,
+): Promise<DeckState | undefined> {
+  return inTurn(() => changeNow(ask, given));
+}
+
+/** `change`, for work that has its turn. */
+export async function changeNow(
+  ask: () => Promise<Reply>,
+  given: DeckState = deck.now,
+): Promise<DeckState | undefined> {
+  const reply = await ask();
+  if (!reply) return undefined;
+  const made = reply === true ? given : take(reply, given);
+  await refresh();
+  return made;
 }
 
 /** Asks for what an edit may have changed beside the scenes. */
@@ -47,28 +68,36 @@ export async function refresh(): Promise<void> {
   void loadFonts();
 }
 
-function take(reply: Exclude<Reply, boolean | null>, slideIndex: number): void {
+function take(reply: Exclude<Reply, boolean | null>, given: DeckState): DeckState {
+  if (!Array.isArray(reply) && !("nodes" in reply)) return takeRecord(reply, given);
   if (Array.isArray(reply)) showSlides(reply);
-  else if ("nodes" in reply) showScene(reply, slideIndex);
-  else takeRecord(reply, slideIndex);
+  else showScene(reply);
+  return given;
 }
 
-function takeRecord(reply: RecordReply, slideIndex: number): void {
+function takeRecord(reply: RecordReply, given: DeckState): DeckState {
   const { slide, slides, index, error, ext } = reply;
   if (ext !== undefined) throw worded(filled(texts.unsupportedPicture, ext));
   if (error) throw new Failure("EDIT_REFUSED", error);
   if (slides) showSlides(slides);
-  if (index !== undefined) showScenes({ slideIndex: index, selection: nothing });
-  if (slide) showScene(slide, slideIndex);
+  if (slide) showScene(slide);
+  const before = chosenAgain(given);
+  const slideIndex = index ?? before?.slideIndex ?? deck.now.slideIndex;
   const ids = reply.sourceIds ?? [reply.sourceId ?? reply.groupId];
-  const nodes = nodesIn(sceneOf(deck.now)).filter(({ sourceId }) => ids.includes(sourceId));
-  if (nodes.length && nodes[0] !== deck.now.selection.nodes[0]) deck.set({ selection: { nodes } });
+  const nodes = nodesIn(sceneOf({ ...deck.now, slideIndex })).filter(one =>
+    ids.includes(one.sourceId),
+  );
+  if (index === undefined && (!nodes[0] || nodes[0] === before?.selection.nodes[0])) return given;
+  const chosen = { slideIndex, selection: nodes.length ? { nodes } : nothing };
+  if (given.moves === deck.now.moves) deck.set(chosen);
+  return { ...deck.now, ...chosen, moves: given.moves };
 }
 
-function showScene(slide: SlideRender, slideIndex: number): void {
+function showScene(slide: SlideRender): void {
   const { masters, masterIndex, slides } = deck.now;
-  if (!masters) showScenes({ slides: slides.with(slideIndex, slide) });
-  else {
+  const index = indexOfSlide(slide);
+  if (index >= 0) showScenes({ slides: slides.with(index, slide) });
+  else if (masters) {
     showScenes({
       masters: masters.map((item, i) => (i === masterIndex ? { ...item, slide } : item)),
     });

@@ -40,14 +40,22 @@ export class Draft {
     void this.#send();
   }
 
+  /** Makes a step of undo of what was typed so far; typing goes on. */
+  settle(): void {
+    this.flush();
+    if (this.#isBegun) void inTurn(tavri.history.endBatch);
+    this.#isBegun = false;
+  }
+
   end(): void {
     if (current !== this) return;
     current = undefined;
-    this.flush();
-    if (this.#isBegun) void inTurn(tavri.history.endBatch);
+    this.settle();
     this.#ended?.();
   }
 }
+
+export const isTyping = (): boolean => current !== undefined;
 
 export const hasUnsentDraft = (): boolean => current?.isUnsent ?? false;
 
@@ -56,6 +64,9 @@ export function sendDraft(): Promise<void> {
   current?.flush();
   return inTurn(() => {});
 }
+
+/** Makes a step of undo of what was typed so far; typing goes on. */
+export const settleDraft = (): void => current?.settle();
 
 /** Ends the typing, and resolves when the host has all of it. */
 export function endDraft(): Promise<void> {

@@ -4,30 +4,65 @@ import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { change, inTurn, type Reply } from "./changes.ts";
 import { endDraft } from "./draft.ts";
-import { deck, fitWidthPx, nothing, type Selection, showScenes } from "./state.ts";
+import {
+  chosenAgain,
+  type DeckState,
+  deck,
+  fitWidthPx,
+  nothing,
+  type Selection,
+  showScenes,
+} from "./state.ts";
 
-/** The slide and what is selected on it, in the fields that requests have. */
-export function targetNow() {
-  const { slideIndex, selection } = deck.now;
+/**
+ * The slide that was shown in an earlier state and what was selected on it, as they are now, in the fields that
+ * requests have. Fails when the slide is gone; elements that are gone are left out.
+ */
+export function targetOf(given: DeckState) {
+  const chosen = chosenAgain(given);
+  if (!chosen) throw worded(texts.slideGone);
+  const { slideIndex, selection } = chosen;
   const sourceIds = selection.nodes.map(({ sourceId }) => sourceId);
   const [sourceId = ""] = sourceIds;
   const { row = 0, col = 0 } = selection.cell ?? {};
   const groupId = selection.group?.sourceId;
   return { slideIndex, fitWidthPx, sourceId, sourceIds, groupId, row, col };
 }
-export type Target = ReturnType<typeof targetNow>;
+export type Target = ReturnType<typeof targetOf>;
 type Ask = (target: Target) => Promise<Reply>;
 
-/** An edit that the user may cancel in a dialog, or that often has nothing to do. False when nothing changed. */
-export async function tryEdit(ask: Ask): Promise<boolean> {
-  notices.clear("note");
-  await endDraft();
-  return change(deck.now.slideIndex, () => ask(targetNow()));
+/**
+ * An edit that the user may cancel in a dialog, or that often has nothing to do. It is asked for when all edits before
+ * it are done, and acts on what was chosen in the state `given`, wherever the user has gone since. Gives the state in
+ * which its result is chosen, for an edit that follows up; nothing when nothing changed.
+ */
+export function tryEdit(ask: Ask, given = deck.now): Promise<DeckState | undefined> {
+  return tryDeckEdit(() => ask(targetOf(given)), given);
 }
 
 /** An edit whose refusal is a failure. */
-export async function edit(ask: Ask): Promise<void> {
-  if (!(await tryEdit(ask))) throw worded(texts.refused);
+export async function edit(ask: Ask, given = deck.now): Promise<DeckState> {
+  return made(await tryEdit(ask, given));
+}
+
+/** `tryEdit`, for what concerns the deck and not the slide that is shown. */
+export async function tryDeckEdit(
+  ask: () => Promise<Reply>,
+  given = deck.now,
+): Promise<DeckState | undefined> {
+  notices.clear("note");
+  await endDraft();
+  return change(ask, given);
+}
+
+/** `edit`, for what concerns the deck and not the slide that is shown. */
+export async function deckEdit(ask: () => Promise<Reply>): Promise<DeckState> {
+  return made(await tryDeckEdit(ask));
+}
+
+function made(state: DeckState | undefined): DeckState {
+  if (!state) throw worded(texts.refused);
+  return state;
 }
 
 /** Several edits as one step of undo. Gives the id by which the deck before them can be restored. */
@@ -44,13 +79,12 @@ export async function asOneStep(work: () => Promise<unknown>): Promise<number | 
 }
 
 /** The same edit of every selected element, for the channels that take one. */
-export async function editEach(ask: Ask): Promise<void> {
-  const { nodes } = deck.now.selection;
+export async function editEach(ask: Ask, given = deck.now): Promise<void> {
   let count = 0;
   await asOneStep(async () => {
-    // From the end: a deleted element leaves the selection, and those before it keep their places.
-    for (let i = nodes.length - 1; i >= 0; i--) {
-      if (await tryEdit(all => ask({ ...all, sourceId: all.sourceIds[i] ?? "" }))) count++;
+    for (const node of given.selection.nodes) {
+      const alone = { ...given, selection: { ...given.selection, nodes: [node] } };
+      if (await tryEdit(ask, alone)) count++;
     }
   });
   if (!count) throw worded(texts.refused);
@@ -58,14 +92,19 @@ export async function editEach(ask: Ask): Promise<void> {
 
 export function select(selection: Selection): void {
   void endDraft();
-  deck.set({ selection });
+  const { nodes } = deck.now.selection;
+  const isSame =
+    nodes.length === selection.nodes.length && nodes.every(node => selection.nodes.includes(node));
+  deck.set({ selection, moves: deck.now.moves + (isSame ? 0 : 1) });
 }
 
 /** Brings a slide, or in the master view a master or layout, into the middle. */
 export async function goTo(index: number): Promise<void> {
   select(nothing);
-  const { masters } = deck.now;
-  if (!masters) return showScenes({ slideIndex: index });
+  const { masters, slideIndex, moves } = deck.now;
+  if (!masters) {
+    return showScenes({ slideIndex: index, moves: moves + (index === slideIndex ? 0 : 1) });
+  }
   const item = masters[index];
   if (!item) return;
   await inTurn(async () => {
@@ -85,8 +124,8 @@ export async function enterMasterView(): Promise<void> {
   await goTo(0);
 }
 
-export function leaveMasterView(): Promise<void> {
-  return edit(async () => {
+export function leaveMasterView(): Promise<unknown> {
+  return deckEdit(async () => {
     const slides = await tavri.master.close();
     deck.set({ masters: undefined, selection: nothing });
     return slides;

@@ -8,7 +8,7 @@ import { texts } from "../texts.ts";
 import { change, inTurn, refresh } from "./changes.ts";
 import { sendDraft } from "./draft.ts";
 import { headingOf } from "./nodes.ts";
-import { deck, fitWidthPx, nothing, showScenes, showSlides } from "./state.ts";
+import { deck, fitWidthPx, nothing, showSlides } from "./state.ts";
 
 let hasMadeUpName = false;
 
@@ -30,8 +30,8 @@ export async function showDeck(opened: OpenDeckResult): Promise<void> {
   const { path, slides, defaultFont, lacksPictures } = opened;
   await loadFonts();
   const start = { slideIndex: 0, selection: nothing, masters: undefined };
-  showScenes({ isOpen: true, path: path || null, slides, defaultFont, ...start });
-  await (lacksPictures ? change(0, () => tavri.deck.scenes()) : refresh());
+  deck.set({ isOpen: true, path: path || null, slides, defaultFont, ...start });
+  await (lacksPictures ? change(tavri.deck.scenes) : refresh());
   hasMadeUpName = path !== "" && (await tavri.deck.isUntitled(path));
   const downloaded = (await tavri.fonts.catalog()).filter(({ installed }) => installed);
   deck.set({ addedFonts: [...deck.now.addedFonts, ...downloaded.map(({ family }) => family)] });

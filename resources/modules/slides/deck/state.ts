@@ -33,6 +33,8 @@ export interface DeckState {
   readonly masterIndex: number;
   readonly slideIndex: number;
   readonly selection: Selection;
+  /** Grows whenever the user goes elsewhere or selects something else. */
+  readonly moves: number;
   /** Grows with every change, also of what no scene shows. */
   readonly revision: number;
   /** Others edit too: what no op describes, such as undo, would not reach them. */
@@ -56,6 +58,7 @@ export const deck = new Store<DeckState>({
   masterIndex: 0,
   slideIndex: 0,
   selection: nothing,
+  moves: 0,
   revision: 0,
   isShared: false,
 });
@@ -70,10 +73,25 @@ export function isBlank({ path, slides }: DeckState): boolean {
   return !path && slides.length === 1 && !slides[0]?.nodes.length;
 }
 
-/** Takes new scenes; what was selected stays so. */
+/** What stands in each scene's place after a change: by it a command finds what was chosen when it was given. */
+const successors = new WeakMap<SlideRender, SlideRender>();
+
+function scenesByKey({ slides, masters = [] }: DeckState): Map<unknown, SlideRender> {
+  return new Map([
+    ...slides.map(scene => [scene.durableId, scene] as const),
+    ...masters.map(({ partPath, slide }) => [partPath, slide] as const),
+  ]);
+}
+
+/** Takes new scenes of the same deck; what was selected stays so. */
 export function showScenes(changes: Partial<DeckState>): void {
   const next = { ...deck.now, ...changes };
   const slideIndex = Math.max(Math.min(next.slideIndex, next.slides.length - 1), 0);
+  const scenes = scenesByKey(next);
+  for (const [key, scene] of scenesByKey(deck.now)) {
+    const successor = scenes.get(key);
+    if (successor && successor !== scene) successors.set(scene, successor);
+  }
   const selection = selectedAgain(
     next.selection,
     sceneOf(deck.now),
@@ -85,16 +103,35 @@ export function showScenes(changes: Partial<DeckState>): void {
 /** Takes all slides anew, and stays on the one in the middle wherever it has gone. */
 export function showSlides(slides: readonly SlideRender[]): void {
   const { slideIndex } = deck.now;
-  const known = new Set(nodesIn(deck.now.slides[slideIndex]).map(({ sourceId }) => sourceId));
-  const isSame = (scene?: SlideRender) => nodesIn(scene).some(node => known.has(node.sourceId));
-  const moved = isSame(slides[slideIndex]) ? slideIndex : slides.findIndex(isSame);
-  // Keys repeat from slide to slide: on another one they would select a stranger.
-  const isLost = moved < 0 && slides.length !== deck.now.slides.length;
-  showScenes({
-    slides,
-    slideIndex: moved < 0 ? slideIndex : moved,
-    ...(isLost && { selection: nothing }),
-  });
+  const moved = indexOfSlide(deck.now.slides[slideIndex], slides);
+  // Keys of elements repeat from slide to slide: on another one they would select a stranger.
+  showScenes(moved < 0 ? { slides, selection: nothing } : { slides, slideIndex: moved });
+}
+
+/** Where the slide of a scene stands; -1 when it is gone. */
+export function indexOfSlide(
+  scene: Pick<SlideRender, "durableId"> | undefined,
+  slides = deck.now.slides,
+): number {
+  return slides.findIndex(({ durableId }) => durableId && durableId === scene?.durableId);
+}
+
+/**
+ * The deck as it is now, with the slide in the middle that was there in an earlier state, and with the same elements
+ * selected, as far as they are still there. Nothing when the slide is gone.
+ */
+export function chosenAgain(given: DeckState): DeckState | undefined {
+  const { slides, masters } = deck.now;
+  const { moves } = given;
+  let [scene, selection] = [sceneOf(given), given.selection];
+  if (!scene) return deck.now;
+  for (let next = successors.get(scene); next; next = successors.get(scene)) {
+    selection = selectedAgain(selection, scene, next);
+    scene = next;
+  }
+  if (masters?.some(({ slide }) => slide === scene)) return { ...deck.now, moves, selection };
+  const slideIndex = slides.indexOf(scene);
+  return slideIndex < 0 ? undefined : { ...deck.now, moves, slideIndex, selection };
 }
 
 function selectedAgain(old: Selection, before?: SlideRender, scene?: SlideRender): Selection {

@@ -3,7 +3,7 @@ import type { SlideComment } from "../../../../main/deck/writers/index.ts";
 import { IconButton } from "../../../../ui/index.ts";
 import { change, inTurn } from "../deck/changes.ts";
 import { Draft } from "../deck/draft.ts";
-import { edit, select } from "../deck/edit.ts";
+import { edit, select, targetOf } from "../deck/edit.ts";
 import { deck, nothing } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
@@ -25,9 +25,10 @@ export function Notes({ slideIndex, revision }: { slideIndex: number; revision: 
   }, [slideIndex, revision]);
 
   const typed = () => {
+    const given = deck.now;
     const send = () => {
-      const request = { slideIndex: deck.now.slideIndex, text: field.current?.value ?? "" };
-      return change(request.slideIndex, () => tavri.slides.setNotes(request));
+      const text = field.current?.value ?? "";
+      return change(() => tavri.slides.setNotes({ slideIndex: targetOf(given).slideIndex, text }));
     };
     draft.current ??= new Draft(send, () => {
       draft.current = undefined;
@@ -35,7 +36,7 @@ export function Notes({ slideIndex, revision }: { slideIndex: number; revision: 
     draft.current.changed();
   };
   const remove = ({ authorId, idx }: SlideComment) =>
-    edit(async () => !!(await tavri.comments.delete({ slideIndex, authorId, idx })));
+    edit(async ({ slideIndex }) => !!(await tavri.comments.delete({ slideIndex, authorId, idx })));
   return (
     <div className="notes">
       <textarea

@@ -12,7 +12,7 @@ import { filled } from "../../common/index.ts";
 import { layoutName, moveSlide, sectionName } from "../commands/slides.ts";
 import { goTo } from "../deck/edit.ts";
 import { headingOf } from "../deck/nodes.ts";
-import type { DeckState } from "../deck/state.ts";
+import { type DeckState, indexOfSlide } from "../deck/state.ts";
 import { SlideView } from "../drawing/slide-view.tsx";
 import { texts } from "../texts.ts";
 
@@ -48,8 +48,8 @@ export function Strip({ state }: { state: DeckState }) {
     setGap(above.length);
   };
   const drop = (event: DragEvent) => {
-    const from = Number(event.dataTransfer.getData(DRAGGED_SLIDE));
-    if (gap !== undefined) void moveSlide(from, gap > from ? gap - 1 : gap);
+    const from = indexOfSlide({ durableId: event.dataTransfer.getData(DRAGGED_SLIDE) });
+    if (gap !== undefined && from >= 0) void moveSlide(from, (gap > from ? gap - 1 : gap) - from);
   };
   return (
     <div
@@ -135,7 +135,7 @@ const Thumbnail = memo(({ scene, index, name, isCurrent, edge }: ThumbnailProps)
       data-hidden={scene.hidden}
       data-edge={edge}
       draggable={name === undefined}
-      onDragStart={event => event.dataTransfer.setData(DRAGGED_SLIDE, String(index))}
+      onDragStart={event => event.dataTransfer.setData(DRAGGED_SLIDE, scene.durableId ?? "")}
       onPointerDown={() => goTo(index)}
     >
       {name === undefined && <span className="thumbnail-number">{index + 1}</span>}

@@ -38,7 +38,7 @@ export function keepInk(strokes: ReadonlyMap<number, Ink["strokes"]>): Promise<u
         heightPx: Math.ceil(box.hPx * SHARPNESS),
       });
       const ask = () => tavri.pictures.addInk({ slideIndex, fitWidthPx, ...box, base64, payload });
-      if (!(await change(slideIndex, ask))) throw worded(texts.refused);
+      if (!(await change(ask))) throw worded(texts.refused);
     }
   });
 }

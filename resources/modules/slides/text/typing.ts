@@ -12,7 +12,7 @@ import { notices, worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
 import { change, inTurn } from "../deck/changes.ts";
 import { Draft, endDraft } from "../deck/draft.ts";
-import { select, tryEdit } from "../deck/edit.ts";
+import { select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
 import { cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -128,11 +128,21 @@ export class TypingSession {
 
   /** Changes the selected paragraphs in a way that makes them inherit other sizes and indents. */
   async restructure(changes: (format: Format) => Format): Promise<void> {
+    this.view.dispatch(withFormat(this.view.state, changes));
+    await this.readAgain();
+  }
+
+  /** The text as the deck has it; nothing once this has ended. */
+  async read(): Promise<Paragraph[] | null> {
+    return this.view.isDestroyed ? null : readText(this.#place);
+  }
+
+  /** Shows what the deck has made of the text, unless the user types on. */
+  async readAgain(): Promise<void> {
     const { view } = this;
-    view.dispatch(withFormat(view.state, changes));
     const { doc } = view.state;
     this.#draft.flush();
-    const paragraphs = await inTurn(() => readText(this.#place));
+    const paragraphs = await inTurn(() => this.read());
     if (!paragraphs || view.isDestroyed || view.state.doc !== doc) return;
     const { anchor, head } = view.state.selection;
     const state = this.#stateOf(paragraphs);
@@ -211,7 +221,7 @@ export class TypingSession {
   async #send(): Promise<void> {
     const { doc } = this.view.state;
     const place = this.#place;
-    if (await change(place.slideIndex, () => this.#write(place, doc))) return;
+    if (await change(() => this.#write(place, doc), place.given)) return;
     this.#draft.end();
     throw worded(texts.textRefused);
   }
@@ -242,5 +252,5 @@ async function appendRow({ gridY }: TableNode): Promise<void> {
 }
 
 function undoInDeck(): unknown {
-  return deck.now.isShared ? notices.note(texts.noUndoInRoom) : tryEdit(() => tavri.history.undo());
+  return deck.now.isShared ? notices.note(texts.noUndoInRoom) : tryDeckEdit(tavri.history.undo);
 }
