@@ -6,6 +6,7 @@ export const coworkMembers = {
   invite: packed("cowork:moi", "duongDan", "email"),
   isInvited: request("cowork:co-moi"),
   ticket: request("cowork:vao-phong"),
+  savedFile: request("cowork:ban-luu"),
   history: request("cowork:lich-su"),
   fork: request("cowork:fork-nhanh"),
   setInRoom: send("cowork:trang-thai"),

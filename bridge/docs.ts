@@ -26,6 +26,7 @@ const members = {
     saveNew: request("docs:save-new"),
     saveTo: request("docs:save-toi"),
     writeRecovery: request("docs:write-recovery"),
+    keepCopy: request("docs:keep-copy"),
     create: request("docs:create-document"),
     onCloseCheck: event("docs:close-check", "nothing"),
     closeChecked: send("docs:close-check-result"),

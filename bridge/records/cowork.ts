@@ -19,6 +19,8 @@ declare module "../define.ts" {
     /** Whether the user was invited to the file at this path. */
     "cowork:co-moi": (path: string) => { vao: boolean };
     "cowork:vao-phong": (path: string) => RoomTicket;
+    /** SHA-256 of the file in the asking page's tab; null when it has none. */
+    "cowork:ban-luu": () => string | null;
     "cowork:lich-su": (room: string) => RoomHistory | null;
     "cowork:fork-nhanh": (
       room: string,

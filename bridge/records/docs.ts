@@ -85,6 +85,12 @@ declare module "../define.ts" {
       current?: string | null,
     ) => DocsSaveResult;
     "docs:write-recovery": (path: string, bytes: Uint8Array) => { ok: boolean };
+    /** Puts a state of an open document, under its password, beside the user's other documents. */
+    "docs:keep-copy": (
+      path: string | null,
+      name: string,
+      bytes: Uint8Array,
+    ) => { ok: true; path: string } | FailedReply;
     /** The next save applies it; null removes the password. */
     "docs:set-password": (path: string | null, password: string | null) => { ok: boolean };
     "docs:password-intent-revision": () => number;

@@ -12,7 +12,15 @@ import { openByDialog, openDecrypt, openDocxForView } from "./open.ts";
 import { registerPasswordChannels } from "./password-channels.ts";
 import { exportPdf, print, printToBase64, saveMergedPdf } from "./printing.ts";
 import { docsRecent } from "./recent.ts";
-import { docsUntitledPaths, save, saveAs, saveNew, saveTo, writeRecovery } from "./save.ts";
+import {
+  docsUntitledPaths,
+  keepCopy,
+  save,
+  saveAs,
+  saveNew,
+  saveTo,
+  writeRecovery,
+} from "./save.ts";
 import { createDocsTabView, take, views } from "./views.ts";
 import { focusDocument, listDocuments, openDocsPage } from "./windows.ts";
 
@@ -51,6 +59,7 @@ function registerDocsIpc(): void {
   answer("docs:save-new", saveNew);
   answer("docs:save-toi", saveTo);
   answer("docs:write-recovery", writeRecovery);
+  answer("docs:keep-copy", keepCopy);
   answer("docs:is-untitled", (_, path) => docsUntitledPaths.has(path));
   registerPasswordChannels();
 

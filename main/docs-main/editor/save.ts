@@ -1,3 +1,4 @@
+import { writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { Requests } from "../../../bridge/define.ts";
 import type { DocsFailure, DocsSaveResult } from "../../../bridge/records/docs.ts";
@@ -10,10 +11,11 @@ import {
   offerToDrive,
   saveToPlace,
 } from "../../common/documents/index.ts";
-import { failedReply } from "../../common/failures.ts";
+import { type FailedReply, failedReply } from "../../common/failures.ts";
 import { encryptOfficeFile } from "../../common/office-crypto/index.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import {
+  createUnique,
   isSaveTarget,
   resolveDefaultSaveDir,
   safeFileName,
@@ -119,6 +121,28 @@ export async function writeRecovery(
       () => false,
     ),
   };
+}
+
+/** Puts a state of a document that another one is about to replace among the user's documents. */
+export async function keepCopy(
+  page: Page,
+  path: string | null,
+  name: string,
+  bytes: Uint8Array,
+): Promise<{ ok: true; path: string } | FailedReply> {
+  const view = liveView(page);
+  const fileName = safeFileName(name, "docx");
+  if (!view || !fileName) return { ok: false, error: badPlaceText, code: "BAD_PLACE" };
+  try {
+    const content = await contentOf(bytes, view.passwords.inForce(path));
+    const folder = await resolveDefaultSaveDir();
+    const kept = await createUnique(folder, fileName, free =>
+      writeFile(free, content, { flag: "wx" }),
+    );
+    return { ok: true, path: kept };
+  } catch (error) {
+    return failedReply(error);
+  }
 }
 
 /** What every save does around its own way of storing, which gives the document's path from now on. */

@@ -4,10 +4,12 @@
  */
 
 import type { CoworkResult, RoomTicket } from "../../../bridge/records/cowork.ts";
+import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { answer } from "../../common/channels.ts";
 import { roomIdForPath } from "../../common/cowork-log.ts";
 import { failedReply, worded } from "../../common/failures.ts";
 import { stringOf } from "../../common/loose-values.ts";
+import { shell } from "../../shell/state.ts";
 import { driveEntityOfPath } from "../drive/index.ts";
 import { gatewayHistory, gatewayRoom, isGatewayRoom } from "./gateway.ts";
 import { invite } from "./invite.ts";
@@ -18,6 +20,10 @@ export function registerCoworkIpc(): void {
     resultOf(invite(stringOf(invitation?.duongDan), stringOf(invitation?.email))),
   );
   answer("cowork:vao-phong", (_, path) => ticketFor(stringOf(path)));
+  answer("cowork:ban-luu", page => {
+    const tab = shell.tabs?.list().find(({ id }) => shell.tabs?.pageOf(id) === page);
+    return tab?.filePath ? withFileSource(tab.filePath, sha256Of).catch(() => null) : null;
+  });
   answer("cowork:lich-su", async (_, room) => {
     if (!stringOf(room)) return null;
     if (isGatewayRoom(room)) return gatewayHistory(room);

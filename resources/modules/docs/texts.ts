@@ -178,9 +178,9 @@ export const texts = textsOf({
   agentEdits: ["Sửa tài liệu", "Editing the document"],
   agentWrites: ["Viết vào tài liệu", "Writing in the document"],
   agentCreates: ["Tạo tài liệu mới", "Making a new document"],
-  saveBeforeJoining: [
-    "bản chung sẽ thay cho bản của bạn. Hãy lưu thay đổi của bạn rồi vào lại.",
-    "the shared text would replace yours. Save your changes, then join again.",
+  copyKept: [
+    "Có chữ không còn chỗ trong bản chung. Bản còn đủ những chữ ấy nằm ở {path}",
+    "Some words have no place in the shared text any more. The text that has them is in {path}",
   ],
   reopenBeforeJoining: [
     "bản của bạn đã cũ. Hãy đóng rồi mở lại tệp từ Drive.",

@@ -1,6 +1,6 @@
 import { useEffect, useReducer, useRef, useState } from "react";
 import type { DocsOpenResult } from "../../../bridge/records/docs.ts";
-import { CoworkControls, useCowork } from "../common/cowork/index.ts";
+import { CoworkControls, savedInRoom, useCowork } from "../common/cowork/index.ts";
 import { DocumentFrame, startCommand, useSaving } from "../common/index.ts";
 import { documentAgent } from "./agent/index.ts";
 import { commandStateOf, commandsOf, menusOf, toolbarOf } from "./commands/index.ts";
@@ -34,8 +34,8 @@ export function Workspace({
   const [findCall, setFindCall] = useState(0);
   const [facts, setFacts] = useState<Facts>();
   const [agent] = useState(() => documentAgent(editor));
-  const saving = useSaving(file);
   const cowork = useCowork({ path: isLoading ? null : path, work: () => sharedDocument(file) });
+  const saving = useSaving(savedInRoom(file, cowork));
   const { room } = cowork;
 
   const stage = {

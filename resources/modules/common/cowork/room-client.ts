@@ -1,9 +1,11 @@
 import type { RoomTicket } from "../../../../bridge/records/cowork.ts";
-import type {
-  BlockRange,
-  RoomCommit,
-  RoomInit,
-  RoomServerMessage,
+import {
+  type BlockRange,
+  isSaveMark,
+  type RoomCommit,
+  type RoomInit,
+  type RoomServerMessage,
+  type SaveMark,
 } from "../../../../bridge/records/cowork-room.ts";
 import { worded } from "../../../../main/common/failures.ts";
 import type { RoomClientMessage } from "../../../../main/work/cowork/room/protocol.ts";
@@ -47,18 +49,31 @@ export class RoomClient {
   #ticket: RoomTicket | undefined;
   #version = 0;
   #isSending = false;
+  /** Of saves that the room has not been told of. */
+  #marks: SaveMark[] = [];
   #selection: BlockRange = { tu: 0, den: 0 };
   #failures = 0;
-  #turn: Promise<unknown> = Promise.resolve();
+  #turn = Promise.resolve();
 
   constructor(options: RoomClientOptions) {
     this.#options = options;
     void this.#connect();
   }
 
-  /** To be called whenever the document has new unconfirmed steps. */
-  flush(): void {
-    this.#inTurn(() => {});
+  /** To be called whenever the document has new unconfirmed steps. Resolves when they are on their way. */
+  flush(): Promise<void> {
+    return this.#inTurn(() => {});
+  }
+
+  /** The version that a save which begins now holds at the least. */
+  get version(): number {
+    return this.#version;
+  }
+
+  /** Tells the room which file now holds its document. */
+  noteSave(saved: string, upTo: number): Promise<void> {
+    this.#marks.push({ saved, upTo, mark: "", stepType: "replace", from: 0, to: 0 });
+    return this.flush();
   }
 
   /** Tells the others where the user is. */
@@ -129,21 +144,36 @@ export class RoomClient {
   }
 
   async #begin({ base, baseTai, log, version, vai, datLai }: RoomInit): Promise<void> {
-    if (this.#version > 0 && !datLai) for (const commit of log) await this.#receive(commit);
-    else await this.#options.work.begin({ base, baseTai, log, version, isFirst: vai === "chu" });
+    const isReturning = this.#version > 0 && !datLai;
+    if (isReturning) for (const commit of log) await this.#receive(commit);
+    else {
+      await this.#options.work.begin({
+        base,
+        baseTai,
+        log: log.map(withoutMarks),
+        version,
+        isFirst: vai === "chu",
+        isSaved: isAllSaved(baseTai, log),
+      });
+    }
     if (this.#state === "outside") return;
     this.#version = version;
     this.#isSending = false;
     this.#failures = 0;
     this.#become("inside");
+    // Whoever comes while this page is away must not take another text for the room's.
+    if (!isReturning && base === null) await this.#giveBase();
     this.#callOut();
   }
 
   async #receive(commit: RoomCommit): Promise<void> {
     const isOwn = commit.cid === this.cid;
-    await this.#options.work.receive(commit, isOwn);
+    const edits = withoutMarks(commit);
+    if (edits.steps.length) await this.#options.work.receive(edits, isOwn);
     this.#version = commit.v;
-    if (isOwn) this.#isSending = false;
+    if (!isOwn) return;
+    this.#marks.splice(0, commit.steps.length - edits.steps.length);
+    this.#isSending = false;
   }
 
   async #giveBase(): Promise<void> {
@@ -158,7 +188,7 @@ export class RoomClient {
     if (this.#state !== "inside" || this.#isSending) return;
     const steps: unknown[] = [];
     let room = MAX_CONTENT_BYTES;
-    for (const step of this.#options.work.unconfirmed().slice(0, MAX_STEPS)) {
+    for (const step of [...this.#options.work.unconfirmed(), ...this.#marks].slice(0, MAX_STEPS)) {
       room -= jsonBytes(step) + 1;
       if (room >= 0) steps.push(step);
       else if (steps.length) break;
@@ -176,7 +206,7 @@ export class RoomClient {
   }
 
   /** The document is never asked for its steps while it takes a commit. */
-  #inTurn(work: () => unknown): void {
+  #inTurn(work: () => unknown): Promise<void> {
     this.#turn = this.#turn.then(async () => {
       if (this.#state === "outside") return;
       try {
@@ -187,6 +217,7 @@ export class RoomClient {
         this.#options.failed(error);
       }
     });
+    return this.#turn;
   }
 
   #say(message: RoomClientMessage): void {
@@ -197,4 +228,15 @@ export class RoomClient {
     this.#state = state;
     this.#options.changed(state, state === "inside" ? this.#presence.people : []);
   }
+}
+
+function withoutMarks(commit: RoomCommit): RoomCommit {
+  return { ...commit, steps: commit.steps.filter(step => !isSaveMark(step)) };
+}
+
+/** Whether every edit that a room tells of is in a saved file. */
+function isAllSaved(baseTai: number, log: readonly RoomCommit[]): boolean {
+  const saved = log.flatMap(({ steps }) => steps.filter(isSaveMark).map(({ upTo }) => upTo));
+  const lastEdit = log.findLast(commit => withoutMarks(commit).steps.length > 0)?.v ?? baseTai;
+  return saved.some(upTo => upTo >= lastEdit);
 }

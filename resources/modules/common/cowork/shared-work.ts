@@ -10,6 +10,8 @@ export interface RoomStart {
   readonly version: number;
   /** Nobody else is there: what the room holds is left from an earlier meeting. */
   readonly isFirst: boolean;
+  /** All that it holds is in a file that somebody has saved. */
+  readonly isSaved: boolean;
 }
 
 /**

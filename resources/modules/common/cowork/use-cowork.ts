@@ -3,6 +3,7 @@ import type { coworkMembers } from "../../../../bridge/cowork.ts";
 import type { BridgeObject } from "../../../../bridge/define.ts";
 import type { RoomTicket } from "../../../../bridge/records/cowork.ts";
 import { errorOf, worded } from "../../../../main/common/failures.ts";
+import type { SavedDocument } from "../frame/saving.ts";
 import { failed, notices } from "../notices.ts";
 import type { Person } from "./presence.ts";
 import { RoomClient, RoomFailure, type RoomState } from "./room-client.ts";
@@ -81,4 +82,18 @@ export function useCowork(options: CoworkOptions): Cowork {
     join();
   }
   return { ...seen, room: room.current, hasFile: path !== null, join, invite };
+}
+
+/** A document for `useSaving` whose room hears which file holds what everybody sees. */
+export function savedInRoom(document: SavedDocument, { room }: Cowork): SavedDocument {
+  return {
+    isDirty: () => document.isDirty(),
+    async write(way) {
+      const upTo = room?.version ?? 0;
+      const isWritten = await document.write(way);
+      const file = isWritten && room && (await host.cowork.savedFile());
+      if (file) await room.noteSave(file, upTo);
+      return isWritten;
+    },
+  };
 }

@@ -1,15 +1,20 @@
 import { collab, receiveTransaction, sendableSteps } from "prosemirror-collab";
 import type { Node } from "prosemirror-model";
-import { Step } from "prosemirror-transform";
+import type { EditorState, Transaction } from "prosemirror-state";
+import { Step, Transform } from "prosemirror-transform";
 import type { RoomStart, SharedWork } from "../../common/cowork/index.ts";
-import { worded } from "../../common/index.ts";
+import { filled, notices, worded } from "../../common/index.ts";
 import type { DocumentFile } from "../file/document-file.ts";
 import { pathOf, schema } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { texts } from "../texts.ts";
+import { addChanges, readAlike, readingOf, saysMore } from "./changes.ts";
 
 /** The plugin only needs to know its own steps from those of the others. */
 const [OWN, OTHER] = ["own", "other"];
+
+/** What the page last had in common with its room. */
+const lastShared = new WeakMap<DocumentFile, Node>();
 
 const stepsOf = (json: readonly unknown[]) => json.map(step => Step.fromJSON(schema, step));
 
@@ -26,48 +31,102 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   const { editor } = file;
   const { view } = editor;
   let confirmed = editor.doc;
+  /** The readings of what files have held on the way to it. */
+  let past: readonly string[] = [];
 
-  function begin({ base, log, version, isFirst }: RoomStart): void {
+  async function begin(start: RoomStart): Promise<void> {
     const own = editor.doc;
-    confirmed =
-      base === null
-        ? own
-        : after(schema.nodeFromJSON(base), stepsOf(log.flatMap(({ steps }) => steps)));
-    confirmed.check();
-    const differs = !confirmed.eq(own);
-    if (differs && !isFirst && file.isDirty()) throw worded(texts.saveBeforeJoining);
-    if (differs && !isFirst && !canSave(confirmed, editor.source))
+    const states = statesOf(start, own);
+    const shared = states.at(-1) ?? own;
+    shared.check();
+    if (!readAlike(shared, own) && !canSave(shared, editor.source))
       throw worded(texts.reopenBeforeJoining);
+    const known = [...file.states, lastShared.get(file) ?? own, own];
+    const readings = await Promise.all(known.map(readingOf));
+    const told = pastIn(start.base);
+    const ancestor = known.findLast(
+      (doc, i) => told.includes(readings[i] ?? "") || states.some(state => readAlike(state, doc)),
+    );
+    const { text, isWhole } = meeting(start, states, own, ancestor);
+    if (!isWhole) await keep(own);
+    // Typing goes on meanwhile.
+    if (editor.doc !== own) return begin(start);
+    past = [...new Set([...told, ...readings])];
     // The plugin of an earlier visit would keep its version.
     editor.restart(own);
-    editor.restart(confirmed, collab({ version, clientID: OWN }));
-    // What an empty room holds is left from an earlier meeting: the file has gone on since.
-    if (differs && isFirst)
-      view.dispatch(
-        view.state.tr
-          .replaceWith(0, confirmed.content.size, own.content)
-          .setMeta("addToHistory", false),
-      );
+    editor.restart(shared, collab({ version: start.version, clientID: OWN }));
+    agree(shared);
+    const { tr } = view.state;
+    for (const step of text.steps) tr.step(step);
+    if (tr.docChanged) view.dispatch(tr.setMeta("addToHistory", false));
+  }
+
+  function agree(doc: Node): void {
+    confirmed = doc;
+    lastShared.set(file, doc);
+  }
+
+  async function keep(doc: Node): Promise<void> {
+    notices.problem(filled(texts.copyKept, await file.keepCopy(doc)));
   }
 
   return {
     begin,
-    receive(commit, isOwn) {
-      const steps = stepsOf(commit.steps);
-      confirmed = after(confirmed, steps);
-      view.dispatch(
-        receiveTransaction(
-          view.state,
-          steps,
-          steps.map(() => (isOwn ? OWN : OTHER)),
-          { mapSelectionBackward: true },
-        ),
-      );
+    async receive({ steps: json }, isOwn) {
+      const steps = stepsOf(json);
+      const authors = steps.map(() => (isOwn ? OWN : OTHER));
+      const taken = () =>
+        receiveTransaction(view.state, steps, authors, { mapSelectionBackward: true });
+      if (!isOwn && losesWords(view.state, taken())) await keep(editor.doc);
+      view.dispatch(taken());
+      agree(after(confirmed, steps));
     },
     unconfirmed: () => sendableSteps(view.state)?.steps.map(step => step.toJSON()) ?? [],
-    base: () => confirmed.toJSON(),
+    base: async () => ({
+      ...confirmed.toJSON(),
+      past: [...past, ...(await Promise.all(file.states.map(readingOf)))],
+    }),
   };
 }
+
+/** Whether the place is gone in which the user has written what the others do not know yet. */
+function losesWords(state: EditorState, tr: Transaction): boolean {
+  const waiting = sendableSteps(state)?.steps.length ?? 0;
+  if (waiting === 0) return false;
+  const next = state.apply(tr);
+  const left = sendableSteps(next)?.steps.length ?? 0;
+  return left < waiting && saysMore(state.doc, next.doc);
+}
+
+/** The room's text after each of its commits, as far back as it tells. */
+function statesOf({ base, log }: RoomStart, own: Node): Node[] {
+  const states = [base === null ? own : schema.nodeFromJSON(base)];
+  for (const { steps } of log) states.push(after(states.at(-1) ?? own, stepsOf(steps)));
+  return states;
+}
+
+/**
+ * The room's text with what the page's own has and that one lacks; `isWhole`, unless some of it finds no place.
+ * `ancestor`: the last text that both have known.
+ */
+function meeting(
+  { isFirst, isSaved }: RoomStart,
+  states: readonly Node[],
+  own: Node,
+  ancestor: Node | undefined,
+): { text: Transform; isWhole: boolean } {
+  const shared = states.at(-1) ?? own;
+  const text = new Transform(shared);
+  if (ancestor) return { text, isWhole: addChanges(text, ancestor, own) };
+  if (!isFirst) return { text, isWhole: !saysMore(own, shared) };
+  // Nobody is there, and the file has gone on since they left.
+  if (isSaved) return { text, isWhole: addChanges(text, shared, own) };
+  return { text, isWhole: addChanges(text, states[0] ?? own, own, "additions") };
+}
+
+/** By their readings: texts of which a base was made, in a field that a document has no use for. */
+const pastIn = (base: unknown): readonly string[] =>
+  (base as { past?: readonly string[] } | null)?.past ?? [];
 
 /** Whether this copy of the file has every picture and other part that a text names and does not bring along. */
 function canSave(doc: Node, { context }: Source): boolean {

@@ -19,6 +19,8 @@ export class DocumentFile {
   title?: string;
   isLoading = true;
   hasPassword: boolean;
+  /** What the file has held, as far as this page knows. */
+  readonly states: Node[] = [];
   /** What the file holds; nothing when that is not what was read, as after a recovery. */
   #saved: Node | undefined;
   #isPasswordPending = false;
@@ -37,6 +39,7 @@ export class DocumentFile {
   /** The whole document has been read. Nothing is saved before: its beginning would take the place of all. */
   async complete(doc: Node): Promise<void> {
     this.#saved = this.#wasRecovered ? undefined : doc;
+    if (this.#saved) this.states.push(doc);
     this.#recovered = doc;
     this.isLoading = false;
     this.editor.complete(doc);
@@ -78,6 +81,7 @@ export class DocumentFile {
     if (!answer.ok) return false;
     this.path = answer.path;
     this.#saved = doc;
+    this.states.push(doc);
     this.#isPasswordPending = answer.passwordIntentPending;
     // The save has taken the recovery copy away: what was typed meanwhile needs a new one.
     this.#recovered = doc;
@@ -95,6 +99,17 @@ export class DocumentFile {
     if (!path) return tavri.document.saveNew(name, bytes);
     const answer = await tavri.document.save(path, bytes);
     return answer.ok ? { ...answer, path } : answer;
+  }
+
+  /** Puts a text that is about to be replaced among the user's documents, and gives its path. */
+  async keepCopy(doc: Node): Promise<string> {
+    const answer = await tavri.document.keepCopy(
+      this.path,
+      `${this.suggestTitle()}.docx`,
+      await bytesOfDocument(doc, this.editor.source),
+    );
+    if (!answer.ok) throw errorOf(answer);
+    return answer.path;
   }
 
   /** The next save applies it; the empty one removes the password. */

@@ -1,7 +1,13 @@
 import { type FocusEvent, useEffect, useRef, useState } from "react";
 import { Button, Empty, Notice } from "../../../../ui/index.ts";
-import { CoworkControls, useCowork } from "../../common/cowork/index.ts";
-import { DocumentFrame, failedToRead, startCommand, useSaving } from "../../common/index.ts";
+import { CoworkControls, savedInRoom, useCowork } from "../../common/cowork/index.ts";
+import {
+  DocumentFrame,
+  failedToRead,
+  type SaveWay,
+  startCommand,
+  useSaving,
+} from "../../common/index.ts";
 import { useStore } from "../../common/store.ts";
 import { deckAgent } from "../agent/index.ts";
 import { Canvas } from "../canvas/canvas.tsx";
@@ -21,6 +27,14 @@ import { Notes } from "./notes.tsx";
 import { usePointerMenu } from "./pointer-menu.tsx";
 import { Strip } from "./strip.tsx";
 
+const deckFile = {
+  isDirty: () => deck.now.isDirty || hasUnsentDraft(),
+  async write(way: SaveWay) {
+    if (way.to === "same") await markSave();
+    return deck.now.isOpen && writeDeck(way);
+  },
+};
+
 /** A presentation in its tab: the slides at the left, one in the middle, its notes below, and all commands. */
 export function Workspace() {
   const state = useStore(deck);
@@ -34,13 +48,7 @@ export function Workspace() {
 
   const cowork = useCowork({ path, ...deckRoom });
   useEffect(() => cowork.room && relayOps(cowork.room), [cowork.room]);
-  const saving = useSaving({
-    isDirty: () => deck.now.isDirty || hasUnsentDraft(),
-    async write(way) {
-      if (way.to === "same") await markSave();
-      return deck.now.isOpen && writeDeck(way);
-    },
-  });
+  const saving = useSaving(savedInRoom(deckFile, cowork));
   const { focus, onFocus, isInStrip } = useKeyboardPlace(isOpen && !show);
   const scene = sceneOf(state);
   const situation = { ...state, scene, text, saving, isInStrip };
