@@ -152,7 +152,8 @@ export function workbookAgent(session: Session): AgentDefinition {
         type: ChartAddition.shape.chartType,
         title: z.string().default(""),
       }),
-      run: ({ range, type, title }) => insertChart(session, range, type, title),
+      run: ({ range, type, title }) =>
+        insertChart(session, range, type, title, homeIn(session.book)),
     }),
     agentTool({
       name: "name_workbook",

@@ -217,12 +217,13 @@ export class Session {
   /** A step that needs all of the sheet, and that its protection forbids. */
   changeSheet(
     edit: (sheet: Sheet, range: CellRange, book: Book) => Sheet | Promise<Sheet>,
+    sheetId?: string,
   ): Promise<void> {
     const { range } = this.selection;
     return this.changeBook(async (book, sheet) => {
       requireUnprotected(sheet);
       return withSheet(book, await edit(sheet, range, book));
-    });
+    }, sheetId);
   }
 
   /** A step that needs all of the sheet, and the formulas of the others. */

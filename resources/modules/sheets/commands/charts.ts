@@ -72,16 +72,15 @@ export async function insertChart(
   area: string,
   type: ChartType,
   title: string,
+  home = session.sheet,
 ): Promise<void> {
-  const source = requireArea(session.book, session.sheet, area);
+  const source = requireArea(session.book, home, area);
   await source.sheet.file.loadAll();
   const range = boundedPart(source.sheet, source.range);
   const chart = newChart(session.book, source.sheet, range, type, title.slice(0, 255));
-  const list = blockAround(session.sheet, endOf(range));
-  await addVisual(session, { kind: "chart", ...chart }, CHART_SIZE, {
-    row: range.startRow,
-    column: list.endColumn + 2,
-  });
+  const list = blockAround(home, endOf(range));
+  const corner = { row: range.startRow, column: list.endColumn + 2 };
+  await addVisual(session, { kind: "chart", ...chart }, CHART_SIZE, corner, home.id);
 }
 
 export function chartCommands(session: Session): Record<"add" | "edit" | "sparklines", Command> {

@@ -18,12 +18,13 @@ const LARGEST_PICTURE = 480;
 
 type NewVisual = Omit<Visual, "id" | "sheetId" | "anchor">;
 
-/** Puts a drawing with its corner in a cell, and selects it. */
+/** Puts a drawing with its corner in a cell, and selects it where the user sees it. */
 export async function addVisual(
   session: Session,
   visual: NewVisual,
   size: Pick<Box, "width" | "height">,
   corner: CellPosition = session.selection.active,
+  sheetId = session.sheet.id,
 ): Promise<void> {
   const id = crypto.randomUUID();
   await session.changeSheet((sheet, _, book) => {
@@ -32,7 +33,8 @@ export async function addVisual(
     return withLayout(sheet, {
       visuals: [...layoutOf(sheet).visuals, { ...visual, id, sheetId: sheet.id, anchor }],
     });
-  });
+  }, sheetId);
+  if (session.sheet.id !== sheetId) return;
   session.selectVisual(id);
   const { anchor } = selectedVisual(session) ?? {};
   if (anchor) session.reveal(rangeBetween(corner, { row: anchor.toRow, column: anchor.toColumn }));

@@ -1,10 +1,10 @@
 import { expect, test, vi } from "vitest";
-import { rangeRef } from "../../../../main/workbook/references/index.ts";
+import type { DataValidationMeta } from "../../../../main/workbook/records/index.ts";
 import { Session } from "../session.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { changeLines, mergeCells } from "../workbook/lines.ts";
 import { inputAt } from "../workbook/look.ts";
-import { type Book, type Sheet, withSheet } from "../workbook/model.ts";
+import { type Book, type Sheet, withLayout, withSheet } from "../workbook/model.ts";
 import { editsOf } from "../workbook/request.ts";
 import { removeLines, type Shifting, shiftLines } from "../workbook/structure.ts";
 import { at, openBook, range } from "../workbook/testing.ts";
@@ -128,7 +128,20 @@ test("a cut that was changed since, or that hides rows, is refused", async () =>
 });
 
 test("pasted numbers are read as their neighbours are, and meet the rule of their cells", async () => {
-  const column = await after(["8.5\n7.125\n6,5", "E2"], ["7.125", "F2"]);
-  expect(shows(column, "E2 E3 E4 F2")).toEqual(["8,5", "7,125", "6,5", "7125"]);
-  expect(rangeRef(column.selection.range)).toBe("F2:F2");
+  const column = await after(["8.5\n7.125\n6,5", "E2"], ["7.125", "F2"], ["7.125", "E6"]);
+  expect(shows(column, "E2 E3 E4 F2 E6")).toEqual(["8,5", "7,125", "6,5", "7125", "7,125"]);
+  const ruled = (book: Book) =>
+    withSheet(
+      book,
+      withLayout(sheetOf(book), {
+        validations: [
+          {
+            ...{ ruleType: "decimal", operator: "between", formulas: ["0", "10"] },
+            ...{ ranges: [range("F1:F9")], showErrorMessage: true },
+          } as DataValidationMeta,
+        ],
+      }),
+    );
+  expect(shows(await after(ruled, ["7.125", "F2"]), "F2")).toEqual(["7,125"]);
+  await expect(after(ruled, ["85", "F2"])).rejects.toThrow("không hợp lệ cho ô F2");
 });

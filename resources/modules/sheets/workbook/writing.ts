@@ -19,6 +19,7 @@ import {
   isFilteredOut,
   mapShown,
   usedPart,
+  valueAt,
   withCells,
 } from "./cells.ts";
 import { parseInput } from "./input.ts";
@@ -65,7 +66,10 @@ export function requireWritable(book: Book, sheet: Sheet, range: CellRange): voi
   if (!placesIn(usedPart(sheet, range)).every(isOpen)) throw refusal("protected");
 }
 
-/** A cell after something was typed into it. `isDecimal`: what stands beside it shows that a point parts decimals. */
+/** How far up and down a column tells whether it holds numbers with decimals. */
+const NEIGHBOURS = 3;
+
+/** A cell after something was typed into it. `isDecimal`: what is written with it shows that a point parts decimals. */
 export function typedCell(
   book: Book,
   sheet: Sheet,
@@ -77,7 +81,11 @@ export function typedCell(
   const style = styleOf(book, cell);
   const rule = validationAt(sheet, place);
   const fits = ({ value }: Content) => !rule || accepts(book, sheet, rule, value);
-  const usual = parseInput(book, input, style, isDecimal);
+  const hasFractions = numbers(place.row - NEIGHBOURS, place.row + NEIGHBOURS).some(row => {
+    const value = valueAt(sheet, { ...place, row });
+    return typeof value === "number" && value % 1 !== 0;
+  });
+  const usual = parseInput(book, input, style, isDecimal || hasFractions);
   const other = fits(usual) ? usual : parseInput(book, input, style, true);
   const { numberFormat, ...content } = fits(other) ? other : usual;
   const typed = holding(cell, content);
