@@ -26,7 +26,7 @@ export function DateField({
       label={label}
       value={value}
       hint={value && inWords(value, lang)}
-      error={isHalf && t("dateIsHalf")}
+      error={isHalf ? t("dateIsHalf") : undefined}
       onChange={event => {
         setHalf(false);
         onChange(event.target.value);

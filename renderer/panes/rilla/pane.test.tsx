@@ -118,6 +118,8 @@ test("a note keeps what was typed: during a save, after a failed reload, and whe
   await press("Việc");
   await press("Ghi chú");
   await press("Họp");
+  await type("[type=datetime-local]", "2027-01-05T08:30");
+  expect(text()).toContain("Thứ Ba, 5 tháng 1, 2027");
   await type("dialog input", "Họp tổ");
   await press("Lưu");
   await type("dialog input", "Họp tổ Toán");
