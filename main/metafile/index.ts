@@ -3,6 +3,6 @@
  * in a page: anywhere else every picture answers null.
  */
 export type { CanvasHost } from "./canvas/contract.ts";
-export { metafileToDataUrl } from "./convert.ts";
 export { isMetafileMime, isTiffMime } from "./formats.ts";
+export { shownMetafile } from "./shown.ts";
 export { tiffToPngDataUrl } from "./tiff.ts";

@@ -3,12 +3,13 @@ import UTIF from "utif2";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { type Clip, type ClipMode, combineClipRegions, simpleRegion } from "./canvas/clip.ts";
 import { rectangle } from "./canvas/outline.ts";
+import { metafileToDataUrl } from "./convert.ts";
 import { EMR } from "./emf/records.ts";
 import { Plus } from "./emf-plus/records.ts";
 import { Fields } from "./fields.ts";
 import { decodeDib } from "./gdi/dib.ts";
 import { gunzipBytes } from "./gzip.ts";
-import { metafileToDataUrl, tiffToPngDataUrl } from "./index.ts";
+import { shownMetafile, tiffToPngDataUrl } from "./index.ts";
 import { emf, emr, f32, i16, i32, meta, notingHost, plus, wmf } from "./testing.ts";
 import { META } from "./wmf/records.ts";
 
@@ -75,6 +76,17 @@ test("a picture too large for a canvas shrinks in proportion, with its EMF+ draw
   expect(await metafileToDataUrl(wide, "image/emf", notingHost, { maxCanvasDimension: 100 })).toBe(
     `stroke #000000/1 0,0 5,10; ${red("0,0 100,0 100,50 0,50")}`,
   );
+});
+
+test("a page gets no more pixels than it shows, and never waits for an offscreen canvas", async () => {
+  const createElement = () => {
+    const canvas = { width: 0, height: 0, toDataURL: () => `${canvas.width}×${canvas.height}` };
+    return Object.assign(canvas, { getContext: () => notingHost.createPageSurface(1, 1)?.ctx });
+  };
+  vi.stubGlobal("document", { createElement });
+  vi.stubGlobal("OffscreenCanvas", class {});
+  onTestFinished(() => void vi.unstubAllGlobals());
+  expect(await shownMetafile(wmf(), "image/wmf", [60, 40])).toBe("40×40");
 });
 
 test("pictures inside a picture are let go one by one, and cannot take for ever", async () => {

@@ -18,7 +18,7 @@ export function drawImage(
   opacity: number | undefined,
   pen: Pen,
 ): string {
-  const href = pen.imageAddress(image.dataUrl);
+  const href = pen.imageAddress(image.dataUrl, rect);
   if (!href) return "";
   return tag("image", {
     ...rectAttributes(rect),

@@ -1,13 +1,13 @@
-import { type Attributes, tag } from "./markup.ts";
+import { type Attributes, type Size, tag } from "./markup.ts";
 
 export interface DrawOptions {
   /** Differs for every drawing in one page, also for two of the same slide: all ids begin with it. */
   idPrefix: string;
   /**
    * The address under which an image is drawn, for a page that converts metafiles or keeps images apart from the
-   * markup. Without it the data URL is written.
+   * markup. It is told how large the image is on the slide. Without it the data URL is written.
    */
-  imageAddress?(dataUrl: string): string | undefined;
+  imageAddress?(dataUrl: string, shown: Size): string | undefined;
 }
 
 /** Letters and digits stay; no two texts give the same result, and none holds a hyphen. */
@@ -50,7 +50,8 @@ export class Pen {
     return this.#definitions && tag("defs", {}, this.#definitions);
   }
 
-  imageAddress(dataUrl: string | undefined): string | undefined {
-    return dataUrl && this.options.imageAddress ? this.options.imageAddress(dataUrl) : dataUrl;
+  imageAddress(dataUrl: string | undefined, shown: Size): string | undefined {
+    if (!dataUrl || !this.options.imageAddress) return dataUrl;
+    return this.options.imageAddress(dataUrl, shown);
   }
 }

@@ -1,6 +1,7 @@
 import { crc32 } from "node:zlib";
 import { expect, test, vi } from "vitest";
 import { openZip } from "../../common/zip.ts";
+import { openDocx } from "../read.ts";
 import {
   drawing,
   firstBlock,
@@ -14,6 +15,7 @@ import {
   zipOf,
 } from "../testing.ts";
 import { namespaces } from "./namespaces.ts";
+import type { Frame } from "./pictures.ts";
 import { rewriteToTransitional } from "./transitional.ts";
 
 const strict = "http://purl.oclc.org/ooxml/";
@@ -133,4 +135,29 @@ test("a rasteriser draws old pictures, each once", async () => {
     pngUrl,
   ]);
   expect(metafileToDataUrl).toHaveBeenCalledOnce();
+});
+
+test("a rasteriser is told of the largest frame, and draws again for a larger one", async () => {
+  const metafileToDataUrl = vi.fn(async (_bytes: Uint8Array, _mime: string, frame?: Frame) =>
+    String(frame),
+  );
+  const rasteriser = {
+    isMetafileMime: () => true,
+    isTiffMime: () => false,
+    metafileToDataUrl,
+    tiffToPngDataUrl: () => null,
+  };
+  const bytes = await smallDocx(p(), { "word/a.emf": "EMF" }, ["a", "image", "a.emf"]);
+  const { context } = await openDocx(bytes, { openArchive: openZip, rasteriser });
+  const shown: (string | undefined)[] = [];
+  for (const frame of [
+    [20, 10],
+    [10, 10],
+    [10, 30],
+  ] as const) {
+    context.pictures.showIn(frame, context.rels, picture("a"));
+    shown.push(await context.pictures.loadImageByRel(context.rels, "a"));
+  }
+  expect(shown).toEqual(["20,10", "20,10", "20,30"]);
+  expect(metafileToDataUrl).toHaveBeenCalledTimes(2);
 });

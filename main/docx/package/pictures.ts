@@ -7,11 +7,14 @@ import { lookup } from "../xml/values.ts";
 import type { DocxPackage } from "./package.ts";
 import { relPartPath, rootOf } from "./relationships.ts";
 
+/** The pixels in which a picture is shown. */
+export type Frame = readonly [width: number, height: number];
+
 /** What draws the pictures that a page cannot show as they are. Its calls answer a PNG data URL or null, and never fail. */
 export interface Rasteriser {
   isMetafileMime(mime: string): boolean;
   isTiffMime(mime: string): boolean;
-  metafileToDataUrl(bytes: Uint8Array, mime: string): Promise<string | null>;
+  metafileToDataUrl(bytes: Uint8Array, mime: string, frame?: Frame): Promise<string | null>;
   tiffToPngDataUrl(bytes: Uint8Array): string | null;
 }
 
@@ -40,6 +43,7 @@ export class Pictures {
   readonly #zip: DocxPackage;
   readonly #options: PictureOptions;
   readonly #loaded = new Map<string, string>();
+  readonly #frames = new Map<string, Frame>();
   #contentTypes?: Promise<Map<string, string>>;
 
   constructor(zip: DocxPackage, options: PictureOptions) {
@@ -79,14 +83,20 @@ export class Pictures {
     xml: string,
     media: Map<string, string>,
   ): Promise<void> {
-    const ids = new Set([
-      ...attributesIn(xml, "a:blip", "r:embed"),
-      ...attributesIn(xml, "a:blip", "r:link"),
-      ...attributesIn(xml, "v:imagedata", "r:id"),
-    ]);
-    for (const id of ids) {
+    for (const id of pictureIdsIn(xml)) {
       const url = media.get(id) ?? (await this.loadOrLink(rels, id));
       if (url) media.set(id, url);
+    }
+  }
+
+  /** Tells where the pictures that a text names are shown: a metafile is drawn no finer than its largest frame needs. */
+  showIn(frame: Frame, rels: DocxRelationships, xml: string): void {
+    for (const id of pictureIdsIn(xml)) {
+      const path = relPartPath(rels, id) ?? "";
+      const [width, height] = this.#frames.get(path) ?? [0, 0];
+      if (frame[0] <= width && frame[1] <= height) continue;
+      this.#frames.set(path, [Math.max(frame[0], width), Math.max(frame[1], height)]);
+      this.#loaded.delete(path);
     }
   }
 
@@ -96,7 +106,10 @@ export class Pictures {
     const mime = entry && entry.size <= largestPicture && (await this.#imageMimeOfPart(path));
     if (!entry || !mime) return undefined;
     if (rasteriser?.isMetafileMime(mime))
-      return (await rasteriser.metafileToDataUrl(await entry.read(), mime)) ?? undefined;
+      return (
+        (await rasteriser.metafileToDataUrl(await entry.read(), mime, this.#frames.get(path))) ??
+        undefined
+      );
     if (rasteriser?.isTiffMime(mime))
       return rasteriser.tiffToPngDataUrl(await entry.read()) ?? undefined;
     if (needsRasteriser.test(mime)) return undefined;
@@ -113,6 +126,14 @@ export class Pictures {
     // It becomes part of an address.
     return type && /^image\/[\w.+-]+$/.test(type) ? type : undefined;
   }
+}
+
+function pictureIdsIn(xml: string): Set<string> {
+  return new Set([
+    ...attributesIn(xml, "a:blip", "r:embed"),
+    ...attributesIn(xml, "a:blip", "r:link"),
+    ...attributesIn(xml, "v:imagedata", "r:id"),
+  ]);
 }
 
 /** Content types by extension in lower case, and by the path of a part with a leading "/". */

@@ -31,7 +31,8 @@ const settings = { willReadFrequently: true };
 /** The canvases of the global scope. */
 export const globalHost: CanvasHost = {
   createSurface(width, height) {
-    if (!scope.OffscreenCanvas) {
+    // An offscreen canvas would be turned into a PNG when the page is idle, which may take seconds.
+    if (scope.document || !scope.OffscreenCanvas) {
       const surface = globalHost.createPageSurface(width, height);
       return surface && { ...surface, png: async () => surface.png() };
     }

@@ -6,6 +6,7 @@ import { type OpenDocx, openDocx, type Rasteriser } from "../../../../main/docx/
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";
 import { isMetafileMime, isTiffMime } from "../../../../main/metafile/formats.ts";
+import { metafileInFrame } from "./metafiles.ts";
 import { BlockReader, type Original } from "./read-blocks.ts";
 import { nodes } from "./schema.ts";
 
@@ -75,11 +76,11 @@ async function notesOf({ zip, rels }: OpenDocx["context"]): Promise<Map<string, 
 }
 
 async function openWithPictures(bytes: Uint8Array): Promise<OpenDocx> {
-  let drawing: Rasteriser | undefined;
+  let drawing: typeof import("../../../../main/metafile/index.ts") | undefined;
   const rasteriser: Rasteriser = {
     isMetafileMime,
     isTiffMime,
-    metafileToDataUrl: async (...picture) => (await drawing?.metafileToDataUrl(...picture)) ?? null,
+    metafileToDataUrl: metafileInFrame,
     tiffToPngDataUrl: picture => drawing?.tiffToPngDataUrl(picture) ?? null,
   };
   const opened = await openDocx(bytes, { openArchive: openZipInPage, rasteriser });

@@ -9,6 +9,7 @@ import {
 } from "../../../../main/docx/drawings/anchor.ts";
 import { parseVmlStyle } from "../../../../main/docx/drawings/vml-values.ts";
 import type { DocxSection } from "../../../../main/docx/index.ts";
+import type { Frame } from "../../../../main/docx/package/pictures.ts";
 import {
   attributeIn,
   firstTag,
@@ -32,24 +33,25 @@ const pxOf = (emu = 0) => emu / EMU_PER_PX;
 export function framed(
   written: string,
   inMargin: boolean,
-): { outer: HTMLElement; frame: HTMLElement } {
+): { outer: HTMLElement; frame: HTMLElement; size: Frame } {
   const xml = stripTextBoxContent(withoutFallbacks(written));
   const { anchor, cx, cy } = xml.includes("<w:drawing")
     ? { anchor: readDrawingAnchor(xml), ...readExtent(xml) }
     : vmlPlace(xml);
-  const [width, height] = [pxOf(cx), pxOf(cy)];
+  const size = [pxOf(cx), pxOf(cy)] as const;
+  const [width, height] = size;
   const isRule = /\so:hr="t"/.test(xml);
   const frame = make("span", "frame", {
     width: isRule ? "100%" : `${width}px`,
     height: `${height}px`,
   });
-  if (!anchor) return { outer: frame, frame };
+  if (!anchor) return { outer: frame, frame, size };
   const { h, v } = anchor;
   // A header is as high as its text, whatever stands beside it.
   if (anchor.noWrap || inMargin || height === 0) {
     frame.classList.add("free", anchor.behind ? "behind" : "front");
     frame.dataset.anchor = JSON.stringify({ h, v });
-    return { outer: make("span", "anchor", "", frame), frame };
+    return { outer: make("span", "anchor", "", frame), frame, size };
   }
   const top = Math.max(
     0,
@@ -62,14 +64,14 @@ export function framed(
       : `((100% - ${width}px) * ${share})`;
   if (anchor.topBottom || width > WIDEST_BESIDE_TEXT || share === 0.5) {
     frame.style.marginLeft = `calc${x}`;
-    return { outer: make("span", "band", { "padding-top": `${top}px` }, frame), frame };
+    return { outer: make("span", "band", { "padding-top": `${top}px` }, frame), frame, size };
   }
   const right = share === undefined ? pxOf(h.offsetEmu) + width / 2 > MIDDLE : share === 1;
   const margin = right
     ? `${top}px calc(100% - ${width}px - ${x}) 0 ${DISTANCE}`
     : `${top}px ${DISTANCE} 0 calc${x}`;
   const style = { float: right ? "right" : "left", margin, "shape-outside": `inset(${top}px 0 0)` };
-  return { outer: make("span", "beside", style, frame), frame };
+  return { outer: make("span", "beside", style, frame), frame, size };
 }
 
 function shareOf(align: string | undefined): number | undefined {

@@ -3,9 +3,11 @@ import { bytesOf } from "../../../../main/common/base64.ts";
 import { childSpans, nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
 import { ommlToMathml } from "../../../../main/docx/equations/mathml.ts";
+import type { Frame } from "../../../../main/docx/package/pictures.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { elementBlock, elementsIn } from "../../../../main/docx/xml/raw.ts";
 import { plainTextOfXml, textsOf } from "../../../../main/docx/xml/raw-text.ts";
+import { metafileInFrame } from "../model/metafiles.ts";
 import { BlockReader } from "../model/read-blocks.ts";
 import type { Brought } from "../model/schema.ts";
 import { texts } from "../texts.ts";
@@ -53,8 +55,8 @@ export class Objects {
       );
     if (name === "w:commentReference") return this.#comment(ownAttribute(xml, "w:id"), brings);
     if (name.endsWith("noteReference")) return this.#noteMark(noteKeyOf(xml) ?? "", brings);
-    const { outer, frame } = framed(xml, this.#context !== this.#looks.source.context);
-    void this.#drawing(xml, brings).then(content => {
+    const { outer, frame, size } = framed(xml, this.#context !== this.#looks.source.context);
+    void this.#drawing(xml, size, brings).then(content => {
       frame.replaceChildren(...content.map(child => child.cloneNode(true)));
     });
     return outer;
@@ -69,14 +71,15 @@ export class Objects {
   }
 
   /** One after the other, with a turn for the user between them. */
-  #drawing(xml: string, brings: Brought | null | undefined): Promise<Element[]> {
+  #drawing(xml: string, size: Frame, brings: Brought | null | undefined): Promise<Element[]> {
     const known = this.#drawings.get(xml);
     if (known) return known;
+    this.#context.pictures.showIn(size, this.#context.rels, xml);
     const drawing = this.#last
       .then(nextTurn)
       .then(async () =>
         drawingOf(xml, {
-          context: await withPictures(this.#context, brings?.pictures),
+          context: await withPictures(this.#context, size, brings?.pictures),
           rootCss: this.#looks.rootCss,
           blocks: text => shownBlocks(text, this.#looks, this.#context),
         }),
@@ -114,23 +117,22 @@ export async function shownBlocks(
 /** The context with the pictures that a new object brings along, as if the file had them. */
 async function withPictures(
   context: DocxReadContext,
-  pictures: Brought["pictures"],
+  frame: Frame,
+  pictures: Brought["pictures"] = {},
 ): Promise<DocxReadContext> {
-  if (!pictures) return context;
   const [rels, mediaByRid] = [new Map(context.rels), new Map(context.mediaByRid)];
   for (const [id, url] of Object.entries(pictures)) {
-    const target = await shownUrl(url);
+    const target = await shownUrl(url, frame);
     rels.set(id, { type: "image", target, targetMode: "External" });
     mediaByRid.set(id, target);
   }
   return { ...context, rels, mediaByRid };
 }
 
-async function shownUrl(url: string): Promise<string> {
+async function shownUrl(url: string, frame: Frame): Promise<string> {
   const [, type = "", base64 = ""] = /^data:(image\/[ew]mf);base64,(.*)$/s.exec(url) ?? [];
   if (!base64) return url;
-  const { metafileToDataUrl } = await import("../../../../main/metafile/index.ts");
-  return (await metafileToDataUrl(bytesOf(base64), type)) ?? "";
+  return (await metafileInFrame(bytesOf(base64), type, frame)) ?? "";
 }
 
 /** Numbers the references to notes in the order of the text: footnotes and endnotes each count on their own. */

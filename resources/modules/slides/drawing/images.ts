@@ -1,11 +1,21 @@
 /** The pictures of scenes, each decoded once and kept out of the markup. */
 
 import { bytesOf } from "../../../../main/common/base64.ts";
+import type { Size } from "../../../../main/deck/svg/markup.ts";
 import { isMetafileMime } from "../../../../main/metafile/formats.ts";
 import { Store } from "../../common/store.ts";
 
 const addresses = new Map<string, string | undefined>();
-const conversions = new Map<string, Promise<string | undefined>>();
+/** A metafile as PNG, in as many pixels as the largest size at which a slide has shown it needs. */
+interface Drawing {
+  readonly size: Size;
+  readonly png: Promise<string | undefined>;
+  hasAddress?: boolean;
+}
+const drawings = new Map<string, Drawing>();
+const WHOLE_SLIDE: Size = { w: 960, h: 960 };
+/** Of a whole screen, and of a print, to those of a slide. */
+const SHARPNESS = 2;
 
 /** Changes whenever a metafile has become a picture: what was drawn without it is drawn again. */
 export const converted = new Store({ count: 0 });
@@ -19,26 +29,40 @@ export function blobAddress(dataUrl: string): string {
 }
 
 /** Where the page finds a scene's picture; nowhere yet while it is being converted. */
-export function imageAddress(dataUrl: string): string | undefined {
-  if (addresses.has(dataUrl)) return addresses.get(dataUrl);
-  const isMetafile = isMetafileMime(mimeOf(dataUrl));
-  addresses.set(dataUrl, isMetafile ? undefined : blobAddress(dataUrl));
-  if (!isMetafile) return addresses.get(dataUrl);
-  void drawableData(dataUrl).then(png => {
-    addresses.set(dataUrl, png && blobAddress(png));
-    converted.set({ count: converted.now.count + 1 });
-  });
-  return undefined;
+export function imageAddress(dataUrl: string, shown: Size): string | undefined {
+  if (!isMetafileMime(mimeOf(dataUrl))) {
+    if (!addresses.has(dataUrl)) addresses.set(dataUrl, blobAddress(dataUrl));
+    return addresses.get(dataUrl);
+  }
+  const drawing = drawn(dataUrl, shown);
+  if (!drawing.hasAddress)
+    void drawing.png.then(png => {
+      addresses.set(dataUrl, png && blobAddress(png));
+      converted.set({ count: converted.now.count + 1 });
+    });
+  drawing.hasAddress = true;
+  return addresses.get(dataUrl);
 }
 
 /** A picture as a data URL that a browser can draw. */
 export async function drawableData(dataUrl: string): Promise<string | undefined> {
   if (!isMetafileMime(mimeOf(dataUrl))) return dataUrl;
-  if (!conversions.has(dataUrl)) conversions.set(dataUrl, convert(dataUrl));
-  return conversions.get(dataUrl);
+  return (drawings.get(dataUrl) ?? drawn(dataUrl, WHOLE_SLIDE)).png;
 }
 
-async function convert(dataUrl: string): Promise<string | undefined> {
-  const { metafileToDataUrl } = await import("../../../../main/metafile/index.ts");
-  return (await metafileToDataUrl(contentOf(dataUrl), mimeOf(dataUrl))) ?? undefined;
+/** Draws a metafile, and again when it is shown much larger: not at each step of a drag. */
+function drawn(dataUrl: string, shown: Size): Drawing {
+  const known = drawings.get(dataUrl);
+  const enough = (side: number, before = 0) =>
+    Math.max(before, 2 ** Math.ceil(Math.log2(Math.max(side * SHARPNESS, 1))));
+  const size = { w: enough(shown.w, known?.size.w), h: enough(shown.h, known?.size.h) };
+  if (known?.size.w === size.w && known.size.h === size.h) return known;
+  const drawing = { size, png: convert(dataUrl, size) };
+  drawings.set(dataUrl, drawing);
+  return drawing;
+}
+
+async function convert(dataUrl: string, { w, h }: Size): Promise<string | undefined> {
+  const { shownMetafile } = await import("../../../../main/metafile/index.ts");
+  return (await shownMetafile(contentOf(dataUrl), mimeOf(dataUrl), [w, h])) ?? undefined;
 }
