@@ -27,11 +27,16 @@ export interface SavePlan {
 
 export const workbookPath = "xl/workbook.xml";
 
-/** A package as one save sees it: the source, and over it what the save has changed so far. */
+/**
+ * A package as one save sees it: the source, and over it what the save has changed so far. Case does not tell the names
+ * of parts apart, and programs do spell one name in two ways; every path that this gives is spelled as the part is.
+ */
 export class PackageOverlay {
   readonly #source: ArchiveSourceReader;
   readonly #sourcePaths: ReadonlySet<string>;
   readonly #paths: Set<string>;
+  /** Of every part that stands or has stood, by its name in lower case. */
+  readonly #spellings: Map<string, string>;
   readonly #texts = new Map<string, string>();
   readonly #binaries = new Map<string, Uint8Array>();
 
@@ -43,6 +48,18 @@ export class PackageOverlay {
     this.#source = source;
     this.#sourcePaths = new Set(paths);
     this.#paths = new Set(paths);
+    this.#spellings = new Map(paths.map(path => [path.toLowerCase(), path]));
+  }
+
+  /** The name of a part as the package spells it. */
+  spelled(path: string): string {
+    return this.#spellings.get(path.toLowerCase()) ?? path;
+  }
+
+  #spellingOfNew(path: string): string {
+    const name = this.spelled(path);
+    this.#spellings.set(name.toLowerCase(), name);
+    return name;
   }
 
   /** The parts that stand now and fit a pattern: those of the source, then the new ones. */
@@ -51,7 +68,7 @@ export class PackageOverlay {
   }
 
   has(path: string): boolean {
-    return this.#paths.has(path);
+    return this.#paths.has(this.spelled(path));
   }
 
   /** Whether this save has written a part that fits a pattern. */
@@ -61,14 +78,16 @@ export class PackageOverlay {
 
   async readText(path: string): Promise<string> {
     if (!this.has(path)) throw new Refusal(`Workbook is missing ${path}.`, "BROKEN_PART");
-    return this.#texts.get(path) ?? withoutRootPrefix(await this.#source.readText(path));
+    const name = this.spelled(path);
+    return this.#texts.get(name) ?? withoutRootPrefix(await this.#source.readText(name));
   }
 
   /** Replaces the text of a part that stands. */
   write(path: string, text: string): void {
     if (!this.has(path)) throw new Error(`Cannot write removed entry ${path}.`);
-    this.#texts.set(path, text);
-    this.#source.releaseText?.(path);
+    const name = this.spelled(path);
+    this.#texts.set(name, text);
+    this.#source.releaseText?.(name);
   }
 
   /** Changes the text of a part; one that comes out the same is not touched. */
@@ -80,20 +99,23 @@ export class PackageOverlay {
 
   /** Makes a part. Under the name of a source part that was removed, it counts as replaced. */
   add(path: string, text: string): void {
-    this.#paths.add(path);
-    this.#texts.set(path, text);
+    const name = this.#spellingOfNew(path);
+    this.#paths.add(name);
+    this.#texts.set(name, text);
   }
 
   addBinary(path: string, bytes: Uint8Array): void {
-    if (this.#sourcePaths.has(path)) throw new Error(`Cannot write removed entry ${path}.`);
-    this.#paths.add(path);
-    this.#binaries.set(path, bytes);
+    const name = this.#spellingOfNew(path);
+    if (this.#sourcePaths.has(name)) throw new Error(`Cannot write removed entry ${path}.`);
+    this.#paths.add(name);
+    this.#binaries.set(name, bytes);
   }
 
   remove(path: string): void {
-    this.#paths.delete(path);
-    this.#texts.delete(path);
-    this.#binaries.delete(path);
+    const name = this.spelled(path);
+    this.#paths.delete(name);
+    this.#texts.delete(name);
+    this.#binaries.delete(name);
   }
 
   /** A name with one more than the highest number between that prefix and suffix, removed parts included. */
@@ -109,14 +131,15 @@ export class PackageOverlay {
   }
 
   async canPatch(path: string): Promise<boolean> {
-    return this.#texts.has(path) || ((await this.#source.canPatch?.(path)) ?? true);
+    const name = this.spelled(path);
+    return this.#texts.has(name) || ((await this.#source.canPatch?.(name)) ?? true);
   }
 
   /** Searches a part that is too large to load for any of some texts. */
   async containsText(path: string, needles: readonly string[]): Promise<boolean> {
     if (!this.#source.containsText) throw new Error(`Cannot scan ${path} for references.`);
     for (const needle of new Set(needles))
-      if (await this.#source.containsText(path, needle)) return true;
+      if (await this.#source.containsText(this.spelled(path), needle)) return true;
     return false;
   }
 

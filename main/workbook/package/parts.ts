@@ -2,21 +2,21 @@ import { addOverrideContentType, removeContentTypeOverrides } from "./content-ty
 import type { PackageOverlay } from "./overlay.ts";
 import {
   addRelationship,
-  partPathOfRels,
   type RelationshipEntry,
   readRelationships,
+  relationshipOwners,
   relsPathFor,
 } from "./relationships.ts";
 
 /** The parts that stand in their usual folders, by kind. */
 export const usualPaths = {
-  worksheet: /^xl\/worksheets\/[^/]+\.xml$/,
-  chart: /^xl\/charts\/.+\.xml$/,
+  worksheet: /^xl\/worksheets\/[^/]+\.xml$/i,
+  chart: /^xl\/charts\/.+\.xml$/i,
   /** Drawings of both kinds, and the settings of controls. */
-  shapes: /^xl\/(?:drawings|ctrlProps)\/[^/]+\.[xv]ml$/,
-  table: /^xl\/tables\/[^/]+\.xml$/,
-  pivotTable: /^xl\/pivotTables\/[^/]+\.xml$/,
-  pivotCache: /^(?:xl\/)?pivotCache\/pivotCacheDefinition[^/]*\.xml$/,
+  shapes: /^xl\/(?:drawings|ctrlProps)\/[^/]+\.[xv]ml$/i,
+  table: /^xl\/tables\/[^/]+\.xml$/i,
+  pivotTable: /^xl\/pivotTables\/[^/]+\.xml$/i,
+  pivotCache: /^(?:xl\/)?pivotCache\/pivotCacheDefinition[^/]*\.xml$/i,
 } as const;
 
 /** The kinds of part that a save makes, by the name of their relationship: how their path begins, and their type. */
@@ -79,8 +79,9 @@ export async function collectUnreferencedParts(
   leaving: readonly string[] = [],
 ): Promise<Set<string>> {
   const unneeded = new Set(candidates);
-  const owners = overlay.paths(/\.rels$/).map(partPathOfRels);
-  const staying = owners.filter(owner => !candidates.has(owner) && !leaving.includes(owner));
+  const staying = relationshipOwners(overlay).filter(
+    owner => !candidates.has(owner) && !leaving.includes(owner),
+  );
   for (const owner of staying)
     for (const { path } of await readRelationships(overlay, owner))
       if (path && unneeded.delete(path)) staying.push(path);

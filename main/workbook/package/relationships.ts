@@ -46,9 +46,15 @@ export async function readRelationships(
       ownAttribute(xml, name),
     );
     if (type === undefined || target === undefined) return [];
-    const path = mode === "External" ? undefined : resolvePartTarget(owner, target);
+    const path =
+      mode === "External" ? undefined : overlay.spelled(resolvePartTarget(owner, target));
     return [{ id, type, kind: posix.basename(type), path }];
   });
+}
+
+/** The parts that have relationships of their own. */
+export function relationshipOwners(overlay: PackageOverlay): string[] {
+  return overlay.paths(/\.rels$/i).map(path => overlay.spelled(partPathOfRels(path)));
 }
 
 /** The parts of the package that a part's relationships of one kind lead to. */

@@ -7,6 +7,7 @@ import {
   cells,
   planOf,
   relationships,
+  rels1,
   save,
   sheet1,
   sheet2,
@@ -63,6 +64,23 @@ test("a part whose elements carry a prefix loses it when it is edited, and only 
     `<worksheet xmlns="${namespaces.main}" xmlns:x="${namespaces.main}"><dimension ref="A1"/>${cells({ A1: 1 })}</worksheet>`,
   );
   expect(saved[sheet2]).toBe(prefixed);
+});
+
+test("parts are found however their names are capitalised", async () => {
+  const { [sheet1]: xml = "", ...others } = book(
+    { S: '<drawing r:id="rId1"/>' },
+    { [rels1]: relationships(["drawing", "../drawings/D.xml"]), "xl/drawings/d.xml": "<wsDr/>" },
+  );
+  const renamed = "xl/worksheets/Sheet1.xml";
+  const plan = await planOf(
+    { ...others, [renamed]: xml },
+    {
+      structuralOps: [{ sheetId: "S", kind: "insert-rows", index: 0, count: 1 }],
+      hyperlinkEdits: [{ sheetId: "S", row: 0, column: 0, target: "https://a.example/" }],
+    },
+  );
+  expect(plan.touchedEntries).toEqual(["xl/workbook.xml", renamed, rels1]);
+  expect(plan.replaced.get(renamed)).toContain('<drawing r:id="rId1"/>');
 });
 
 test("what is added to a strict workbook is strict", async () => {

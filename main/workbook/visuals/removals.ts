@@ -8,9 +8,9 @@ import {
   usualPaths,
 } from "../package/parts.ts";
 import {
-  partPathOfRels,
   readRelationships,
   relationshipIdOf,
+  relationshipOwners,
   relsPathFor,
   removeRelationships,
 } from "../package/relationships.ts";
@@ -88,7 +88,7 @@ export async function dropEmptyDrawing(
   if (contentOf(await overlay.readText(drawingPath)).trim() !== "") return;
   if ((await readRelationships(overlay, drawingPath)).length > 0) return;
   const users: { owner: string; id: string }[] = [];
-  for (const owner of overlay.paths(/\.rels$/).map(partPathOfRels))
+  for (const owner of relationshipOwners(overlay))
     for (const { id, path } of await readRelationships(overlay, owner))
       if (path === drawingPath) users.push({ owner, id });
   const [user] = users;
