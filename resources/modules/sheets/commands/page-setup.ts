@@ -9,6 +9,7 @@ import {
   textsOf,
 } from "../../common/index.ts";
 import { exportCsv } from "../file/csv.ts";
+import { shownMargin, storedMargin } from "../file/margin-text.ts";
 import { papers } from "../file/pages.ts";
 import type { Session } from "../session.ts";
 import { boundedPart } from "../workbook/cells.ts";
@@ -82,11 +83,16 @@ export function printCommands(session: Session, saving: Saving): Entry[] {
     command({
       label: texts[key],
       fields: () => ({
-        left: field.text(texts.left, setup[key]?.left),
-        center: field.text(texts.center, setup[key]?.center),
-        right: field.text(texts.right, setup[key]?.right, { hint: texts.codes }),
+        left: field.text(texts.left, shownMargin(setup[key]?.left)),
+        center: field.text(texts.center, shownMargin(setup[key]?.center)),
+        right: field.text(texts.right, shownMargin(setup[key]?.right), { hint: texts.codes }),
       }),
-      run(sections) {
+      run({ left, center, right }) {
+        const sections = {
+          left: storedMargin(left, setup[key]?.left),
+          center: storedMargin(center, setup[key]?.center),
+          right: storedMargin(right, setup[key]?.right),
+        };
         const { length } = Object.values(sections).join("");
         if (length > 245) throw refusal("tooLong");
         return change(session, { [key]: length ? sections : null });

@@ -15,6 +15,7 @@ import { conditionsAnswered } from "../workbook/conditions.ts";
 import { type Book, type CellRange, layoutOf, type Sheet } from "../workbook/model.ts";
 import { sizeOf } from "../workbook/ranges.ts";
 import { refusal } from "../workbook/texts.ts";
+import { marginPieces } from "./margin-text.ts";
 import { HEADINGS, type Page, paginate } from "./pages.ts";
 
 const MOST_CHARACTERS = 20_000_000;
@@ -122,10 +123,10 @@ function marginTemplate(
     "&&": "&amp;",
   };
   const parts = (["left", "center", "right"] as const).map(side => {
-    const text = (sections[side] ?? "").replace(/&(?:"[^"]*"|K\w{6}|\d+|.?)|[^&]+/gs, piece =>
-      piece.startsWith("&") ? (fields[piece] ?? "") : escapeXmlText(piece),
+    const text = marginPieces(sections[side] ?? "").map(
+      piece => fields[piece] ?? (/^&./.test(piece) ? "" : escapeXmlText(piece)),
     );
-    return `<div style="flex:1;text-align:${side}">${text}</div>`;
+    return `<div style="flex:1;text-align:${side}">${text.join("")}</div>`;
   });
   return `<div style="display:flex;width:100%;margin:0 ${inches}in;font:9pt sans-serif;white-space:pre-wrap">${parts.join("")}</div>`;
 }
