@@ -53,6 +53,15 @@ test("a sheet with prefixes and a wrong extent is read like any other", async ()
   });
 });
 
+test("merges and links beyond the last cell come with the range at its edge", async () => {
+  const beyond = `${cells({ A1: 1, B9: 2 })}<mergeCells><mergeCell ref="D12:E13"/></mergeCells>
+    <hyperlinks><hyperlink ref="D2" location="S!A1"/></hyperlinks>`;
+  const { read } = await opened(book({ S: beyond }));
+  expect(await read("A5:B9")).toMatchObject({ merges: [range("D12:E13")], hyperlinks: [] });
+  expect(await read("A1:B4")).toMatchObject({ merges: [], hyperlinks: [{ row: 1, column: 3 }] });
+  expect(await read("A5:A9")).toMatchObject({ merges: [] });
+});
+
 test("a sheet that is a chart takes no cells", async () => {
   const { read } = await opened(book({ S: "" }, { "xl/worksheets/sheet1.xml": "<chartsheet/>" }));
   expect((await read("A1")).sheetProtection).toEqual({ protected: true, hasPassword: true });

@@ -4,26 +4,33 @@ import {
   MAX_READ_CELLS,
   type RangeReadResult,
 } from "../../../main/workbook/records/index.ts";
-import { rangesOverlap } from "../../../main/workbook/references/a1.ts";
+import { lastColumn, lastRow, rangesOverlap } from "../../../main/workbook/references/a1.ts";
 import type { SheetSettings } from "./settings.ts";
 import type { Sheet } from "./sheet.ts";
 
 /**
  * A range whose rows are read. Rules and validations are those of the whole sheet, as a save replaces them all at
- * once; merges are those that touch the range.
+ * once; merges and links are those that touch the range. Nobody asks for cells beyond the last one, so what stands
+ * there comes with the range that holds the edge.
  */
-export function describeRange({ cells, settings }: Sheet, range: CellRange): RangeReadResult {
+export function describeRange(sheet: Sheet, range: CellRange): RangeReadResult {
+  const { cells, settings, rowCount, columnCount } = sheet;
   const { links, merges, conditionalRules, dataValidations, ...ofWholeSheet } = settings;
   const rows = Array.from({ length: range.endRow - range.startRow + 1 }, (_, i) =>
     cells.rowSettings.get(range.startRow + i),
   );
+  const reach = {
+    ...range,
+    endRow: range.endRow < rowCount - 1 ? range.endRow : lastRow,
+    endColumn: range.endColumn < columnCount - 1 ? range.endColumn : lastColumn,
+  };
   const indexed = cells.isComplete ? cells.lastRow : cells.lastRow - 1;
   return {
     ...ofWholeSheet,
     cells: cells.within(range),
     rows: rows.filter(row => row !== undefined),
-    merges: merges.filter(merge => rangesOverlap(merge, range)).slice(0, MAX_READ_CELLS),
-    hyperlinks: linksIn(links, range).take(MAX_READ_CELLS).toArray(),
+    merges: merges.filter(merge => rangesOverlap(merge, reach)).slice(0, MAX_READ_CELLS),
+    hyperlinks: linksIn(links, reach).take(MAX_READ_CELLS).toArray(),
     conditionalRules: conditionalRules.slice(0, MAX_READ_CELLS),
     dataValidations: dataValidations.slice(0, MAX_READ_CELLS),
     indexedThroughRow: indexed < 0 ? null : indexed,
