@@ -14,7 +14,7 @@ import {
 } from "../work/drive/index.ts";
 import { isAnothersCopy } from "./files/recent-files.ts";
 import { shell } from "./state.ts";
-import { bringForward, DocTabManager, openPathInTab, pickDocuments } from "./tabs/index.ts";
+import { bringForward, DocTabManager, openPathInTab, pickAndShowDocuments } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";
 
 /** What the shell does for the document modules, whichever main window is there. */
@@ -26,7 +26,7 @@ export const moduleHooks: ShellHooks = {
   },
   openFile: async path => openPathInTab(path),
   bringForward,
-  pickDocuments: () => void pickDocuments(),
+  pickDocuments: () => void pickAndShowDocuments(),
   isAnothersCopy,
   tabs: () => shell.tabs,
   presenting: on => sendToMainPage("zunda:presenting", on),

@@ -4,7 +4,11 @@ import { fileURLToPath } from "node:url";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DocTabInfo } from "../../../bridge/records/documents.ts";
 import { resolveSidecarPath } from "../../sheets/sidecar/path.ts";
-import { createOfficeFileForAssistant, registerDocumentTabs } from "./index.ts";
+import {
+  createOfficeFileForAssistant,
+  pickAndShowDocuments,
+  registerDocumentTabs,
+} from "./index.ts";
 import { memoryWindow } from "./testing.ts";
 
 let main: ReturnType<typeof memoryWindow>;
@@ -98,6 +102,15 @@ test("chosen files open by their kind, or as the kind asked for", async () => {
   const [all, docs] = main.platform.dialogs.shown;
   expect(all).toMatchObject({ filters: { length: 7 } });
   expect(docs).toMatchObject({ filters: [{ name: "Word", extensions: ["docx"] }] });
+});
+
+test("a document that is opened from another screen shows", async () => {
+  main.platform.dialogs.choices.push([], ["/a.docx"]);
+  const screens = () => main.window.page.sent.filter(({ channel }) => channel.startsWith("route:"));
+  await pickAndShowDocuments();
+  expect(screens()).toEqual([]);
+  await pickAndShowDocuments();
+  expect(screens()).toMatchObject([{ channel: "route:telvo" }]);
 });
 
 test("without its helper program only blank workbooks open, and the user is told once", async () => {

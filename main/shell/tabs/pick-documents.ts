@@ -3,6 +3,7 @@ import type { FileFilter } from "../../../platform/index.ts";
 import { allFileTypes, FILE_KIND_BY_EXT, fileTypeOf, kindOfFile } from "../../common/file-types.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { shell } from "../state.ts";
+import { turnTo } from "./bring-forward.ts";
 import { openDocument } from "./open-document.ts";
 
 /** Lets the user choose documents, of one kind or of all, and opens them. Gives the paths that opened. */
@@ -16,6 +17,14 @@ export async function pickDocuments(kind?: DocumentKind): Promise<string[]> {
     const kindOfPath = kind ?? kindOfFile(path);
     return kindOfPath !== undefined && openDocument(kindOfPath, path) !== null;
   });
+}
+
+/** The same from any screen: the last of the documents then shows, and has the keyboard. */
+export async function pickAndShowDocuments(): Promise<void> {
+  if (!(await pickDocuments()).length) return;
+  const active = shell.tabs?.list().find(tab => tab.active);
+  const page = active && shell.tabs?.pageOf(active.id);
+  if (page) turnTo(page);
 }
 
 function filtersFor(kind: DocumentKind | undefined): FileFilter[] {
