@@ -53,13 +53,11 @@ test("a sheet with prefixes and a wrong extent is read like any other", async ()
   });
 });
 
-test("merges and links beyond the last cell come with the range at its edge", async () => {
-  const beyond = `${cells({ A1: 1, B9: 2 })}<mergeCells><mergeCell ref="D12:E13"/></mergeCells>
-    <hyperlinks><hyperlink ref="D2" location="S!A1"/></hyperlinks>`;
-  const { read } = await opened(book({ S: beyond }));
-  expect(await read("A5:B9")).toMatchObject({ merges: [range("D12:E13")], hyperlinks: [] });
-  expect(await read("A1:B4")).toMatchObject({ merges: [], hyperlinks: [{ row: 1, column: 3 }] });
-  expect(await read("A5:A9")).toMatchObject({ merges: [] });
+test("a merge beyond the last cell comes with the range at its edge", async () => {
+  const merge = '<mergeCells><mergeCell ref="D12:E13"/></mergeCells>';
+  const { read } = await opened(book({ S: cells({ A1: 1, B9: 2 }) + merge }));
+  expect((await read("A5:B9")).merges).toEqual([range("D12:E13")]);
+  for (const inner of ["A1:B4", "A5:A9"]) expect((await read(inner)).merges).toEqual([]);
 });
 
 test("a sheet that is a chart takes no cells", async () => {

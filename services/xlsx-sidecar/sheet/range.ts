@@ -10,8 +10,8 @@ import type { Sheet } from "./sheet.ts";
 
 /**
  * A range whose rows are read. Rules and validations are those of the whole sheet, as a save replaces them all at
- * once; merges and links are those that touch the range. Nobody asks for cells beyond the last one, so what stands
- * there comes with the range that holds the edge.
+ * once; merges are those that touch the range. Nobody asks for cells beyond the last one, so a merge that stands there
+ * comes with the range that holds the edge.
  */
 export function describeRange(sheet: Sheet, range: CellRange): RangeReadResult {
   const { cells, settings, rowCount, columnCount } = sheet;
@@ -30,7 +30,7 @@ export function describeRange(sheet: Sheet, range: CellRange): RangeReadResult {
     cells: cells.within(range),
     rows: rows.filter(row => row !== undefined),
     merges: merges.filter(merge => rangesOverlap(merge, reach)).slice(0, MAX_READ_CELLS),
-    hyperlinks: linksIn(links, reach).take(MAX_READ_CELLS).toArray(),
+    hyperlinks: linksIn(links, range).take(MAX_READ_CELLS).toArray(),
     conditionalRules: conditionalRules.slice(0, MAX_READ_CELLS),
     dataValidations: dataValidations.slice(0, MAX_READ_CELLS),
     indexedThroughRow: indexed < 0 ? null : indexed,
