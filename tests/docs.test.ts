@@ -12,7 +12,7 @@ import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { newDocx } from "../main/docx/new/index.ts";
-import { p, pPr, say, tbl, tc, tr, val, w, within } from "../main/docx/testing.ts";
+import { field, p, pPr, say, tbl, tc, tr, val, w, within } from "../main/docx/testing.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { type DocsPage, docsOpenedBy, openDocs, partOf } from "./docs-page.ts";
 import { apply, choose, save, showsSaved, showsUnsaved } from "./frame.ts";
@@ -169,6 +169,39 @@ test("text is found and replaced, and what is cut comes back whole", async () =>
   await expect.poll(() => lines(page)).toEqual(["Khối 4A", "Khối 4A"]);
   await save(page.frame);
   expect(await partOf(page.path)).toContain(say("A", "<w:i/>"));
+});
+
+test("what is typed after a click beside a date stays outside it", async () => {
+  const page = await opened("Thông báo", p(say("Hà Nội, ngày "), field("DATE", say("5/9"))));
+  const line = page.text.locator(".p");
+  const { width = 0, height = 0 } = (await line.boundingBox()) ?? {};
+  await line.click({ position: { x: width - 5, y: height / 2 } });
+  await app.window.keyboard.type(" và\nhết");
+  await save(page.frame);
+  const xml = await partOf(page.path);
+  expect(xml).toMatch(/"end"\/>.* và<.*>hết</s);
+  expect(xml).toContain('"begin"');
+});
+
+test("what is copied into another document comes along, and what becomes plain text is told", async () => {
+  const note = w("footnote", 'id="1"', p(say("Nguồn: sách Toán")));
+  const equation = "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>";
+  const path = join(folder, "Đề cũ.docx");
+  const xml = p(equation, field("DATE", say("5/9")), w("r", "", w("footnoteReference", 'id="1"')));
+  writeFileSync(
+    path,
+    newDocx({ xml, relations: [], media: [], numberedLists: [], footnotes: [note] }),
+  );
+  const from = await openDocs(app, path);
+  await showsSaved(from.frame);
+  await from.text.click();
+  await press("Control+a", "Control+c");
+  const to = await openDocs(app);
+  await to.text.click();
+  await press("Control+v");
+  await to.text.locator("math").waitFor();
+  await to.frame.getByText("đã dán thành chữ thường").waitFor();
+  await to.frame.locator(".note", { hasText: "Nguồn: sách Toán" }).waitFor();
 });
 
 test("a row that is longer than a page runs on, and the PDF has each section's own paper", async () => {

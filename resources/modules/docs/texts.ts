@@ -22,6 +22,14 @@ export const texts = textsOf({
     "{count} đối tượng (biểu đồ, sơ đồ hoặc ảnh) không dán được. Hãy chèn lại từ tài liệu gốc.",
     "{count} objects (charts, diagrams or pictures) could not be pasted. Insert them again from the original.",
   ],
+  fieldsPasted: [
+    "Ngày, số trang, mục lục… đã dán thành chữ thường và sẽ không tự cập nhật.",
+    "Dates, page numbers, contents… were pasted as plain text and will not update themselves.",
+  ],
+  objectsPasted: [
+    "Đối tượng của chương trình khác đã dán thành ảnh.",
+    "Objects of other programs were pasted as pictures.",
+  ],
   stillDrawing: [
     "Hình còn đang được vẽ nên chưa chép được sang chương trình khác. Khi hình hiện đủ, hãy chép lại.",
     "Some pictures are still being drawn and are not copied for other programs. Copy again once they show.",

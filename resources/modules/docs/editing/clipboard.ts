@@ -2,13 +2,20 @@
  * Copying and pasting. What was copied here comes back whole from the page's own memory; anything else comes as
  * words and plain looks, since the XML of another file means nothing in this one.
  */
-import type { DOMSerializer, Slice } from "prosemirror-model";
-import { NodeSelection, Plugin, TextSelection, type Transaction } from "prosemirror-state";
+import type { DOMSerializer, Node, Slice } from "prosemirror-model";
+import {
+  NodeSelection,
+  Plugin,
+  type Selection,
+  TextSelection,
+  type Transaction,
+} from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { commonTexts, failed, filled, notices } from "../../common/index.ts";
 import { pictureOfFile } from "../../common/office-picture.ts";
+import { outsideField } from "../model/fields.ts";
 import { changed } from "../model/properties.ts";
 import { inlineOf, nodes, rPrOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
@@ -20,8 +27,8 @@ import { deleteSelected } from "./deleting.ts";
 import { marksAt } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
 import { insertInline, pictureNode, roomAt } from "./insert.ts";
-import { packed, unpacked } from "./parcel.ts";
-import { plainTextOf } from "./plain-text.ts";
+import { packed, type Unpacked, unpacked } from "./parcel.ts";
+import { type Labels, labelsIn, plainTextOf } from "./plain-text.ts";
 import { openSlice, putSlice, sliceOf } from "./slices.ts";
 
 /** The browser lets a page write to the clipboard for so many milliseconds after a key. */
@@ -62,9 +69,12 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const holder = document.createElement("div");
     holder.dataset.copy = token;
     elements.serializeFragment(slice.content, {}, holder);
+    const labels = labelsIn(selection, looks);
+    writeLabels(holder, slice, labels);
+    const text = plainTextOf(slice.content, labels);
     const data = () => {
       holder.setAttribute(PARCEL, packed(slice, pPr, looks, pictures));
-      return { "text/html": holder.outerHTML, "text/plain": plainTextOf(slice.content) };
+      return { "text/html": holder.outerHTML, "text/plain": text };
     };
     put(data());
     const hadPictures = areLoaded;
@@ -109,9 +119,9 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const parcel =
       html && new DOMParser().parseFromString(html, "text/html").querySelector(`[${PARCEL}]`);
     if (parcel) {
-      const { slice, lost } = unpacked(parcel.getAttribute(PARCEL) ?? "", source);
+      const { slice, ...changes } = unpacked(parcel.getAttribute(PARCEL) ?? "", source);
       put(slice);
-      return tellOf(lost);
+      return tellOf(changes);
     }
     const { doc, selection } = view.state;
     const set = marksAt(view.state);
@@ -126,9 +136,9 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       }
       return;
     }
-    let missing = 0;
+    let lost = 0;
     const miss = () => {
-      missing++;
+      lost++;
     };
     const formatted = html
       ? await blocksOfHtml(html, { source, room, pPr, rPr: rPrOf(set), miss })
@@ -138,7 +148,18 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       : [];
     const blocks = formatted.length > 0 ? formatted : lines;
     if (blocks.length > 0) put(openSlice(blocks));
-    tellOf(missing);
+    tellOf({ lost });
+  }
+
+  /** Puts what is dragged within the page elsewhere, as cutting or copying and pasting would. */
+  function move(view: EditorView, dragged: Selection, target: number, isCut: boolean): void {
+    if (target > dragged.from && target < dragged.to) return;
+    const slice = sliceOf(dragged, source);
+    const tr = view.state.tr.setSelection(dragged);
+    if (isCut) deleteSelected(tr);
+    caretAt(tr, tr.mapping.map(target));
+    view.dispatch(putSlice(tr, slice));
+    view.focus();
   }
 
   const taken = (view: EditorView, data: DataTransfer | null, asText = false) => {
@@ -154,20 +175,46 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
   return new Plugin({
     props: {
       clipboardSerializer: elements,
+      clipboardTextSerializer: (slice, view) =>
+        plainTextOf(slice.content, labelsIn(view.state.selection, looks)),
       handleDOMEvents: { copy, cut: copy, keydown: noteShift, keyup: noteShift },
       handlePaste: (view, event) => taken(view, event.clipboardData, isShiftHeld),
-      handleDrop(view, event) {
-        if (view.dragging) return false;
+      handleDrop(view, event, _, isCut) {
         const { pos } = view.posAtCoords({ left: event.clientX, top: event.clientY }) ?? {};
-        if (pos !== undefined) view.dispatch(caretAt(view.state.tr, pos));
+        if (pos === undefined) return true;
+        const dragging: (typeof view.dragging & { node?: NodeSelection }) | null = view.dragging;
+        if (dragging) {
+          move(view, dragging.node ?? view.state.selection, pos, isCut);
+          return true;
+        }
+        view.dispatch(caretAt(view.state.tr, pos));
         return taken(view, event.dataTransfer);
       },
     },
   });
 }
 
-function tellOf(missing: number): void {
-  if (missing > 0) notices.note(filled(texts.notPasted, missing));
+/** Tells what has not come along, or not as it was. */
+function tellOf({ lost, hasFields, hasObjects }: Omit<Unpacked, "slice">): void {
+  const told = [
+    lost > 0 && filled(texts.notPasted, lost),
+    hasFields && texts.fieldsPasted,
+    hasObjects && texts.objectsPasted,
+  ].filter(Boolean);
+  if (told.length > 0) notices.note(told.join(" "));
+}
+
+/** Other programs do not see what only the page's style writes. */
+function writeLabels(holder: Element, slice: Slice, labels: Labels): void {
+  const shown: Node[] = [];
+  slice.content.descendants(node => {
+    if (node.isTextblock || node.type === nodes.kept) shown.push(node);
+    return !node.isTextblock;
+  });
+  for (const [index, element] of holder.querySelectorAll(".p").entries()) {
+    const label = labels.get(shown[index]?.attrs ?? {});
+    if (label) element.prepend(`${label} `);
+  }
 }
 
 /** Fills in the pictures of the text, in formats that every document takes. */
@@ -195,5 +242,7 @@ async function redrawnPicture(url: string | undefined) {
   return base64 ? pictureOfFile(bytesOf(base64), type).catch(() => undefined) : undefined;
 }
 
-const caretAt = (tr: Transaction, pos: number) =>
-  tr.setSelection(TextSelection.near(tr.doc.resolve(pos)));
+function caretAt(tr: Transaction, pos: number): Transaction {
+  const { from } = TextSelection.near(tr.doc.resolve(pos));
+  return tr.setSelection(TextSelection.near(tr.doc.resolve(outsideField(tr.doc.resolve(from)))));
+}

@@ -26,6 +26,7 @@ import {
   marks,
   newId,
   nodes,
+  pathOf,
   rPrOf,
   schema,
   type Wrapper,
@@ -51,8 +52,12 @@ export function packed(slice: Slice, pPr: string, looks: Looks, pictures: Pictur
   const { source } = looks;
   const own = new OwnLook(looks);
   const lists: Record<string, ListXml> = {};
+  let hasFields = false;
 
   function inline(node: Node, around: string): Node[] {
+    hasFields ||=
+      Boolean(node.attrs.field?.id) ||
+      pathOf(node.marks).some(({ open }) => open.startsWith("<w:fldSimple"));
     if (node.type === nodes.marker) return [];
     const link = linkOf(node.marks);
     const set = [
@@ -105,7 +110,11 @@ export function packed(slice: Slice, pPr: string, looks: Looks, pictures: Pictur
   const children = content.content.flatMap(node =>
     node.isInline ? inline(node, pPr) : block(node),
   );
-  return JSON.stringify({ slice: new Slice(Fragment.from(children), openStart, openEnd), lists });
+  return JSON.stringify({
+    slice: new Slice(Fragment.from(children), openStart, openEnd),
+    lists,
+    hasFields,
+  });
 }
 
 function listOf(numId: string, { numberingXml }: Source): ListXml {
@@ -119,13 +128,24 @@ function listOf(numId: string, { numberingXml }: Source): ListXml {
 const PICTURE = /^data:image\/(?:png|jpeg|gif|emf|wmf);base64,[\w+/=]+$/;
 const OBJECTS = /^(?:w:(?:drawing|pict|ruby)|mc:AlternateContent|m:oMath(?:Para)?)$/;
 
-/** What a packed slice becomes in this document, and how many of its objects cannot be in it. Fails for what is none. */
-export function unpacked(json: string, { context }: Source): { slice: Slice; lost: number } {
+export interface Unpacked {
+  readonly slice: Slice;
+  /** So many of its objects cannot be in this document. */
+  readonly lost: number;
+  /** Its fields have become text. */
+  readonly hasFields?: boolean;
+  /** Objects of other programs have become pictures. */
+  readonly hasObjects?: boolean;
+}
+
+/** What a packed slice becomes in this document. Fails for what is none. */
+export function unpacked(json: string, { context }: Source): Unpacked {
   const parcel = JSON.parse(json);
   const { content, openStart, openEnd } = Slice.fromJSON(schema, parcel.slice);
   const lists = new Map<string, ListXml | undefined>();
   const links = new Map<string, Wrapper>();
   let lost = 0;
+  let hasObjects = false;
 
   function setOf(node: Node): Mark[] {
     const { href = "" } = linkOf(node.marks) ?? {};
@@ -173,6 +193,7 @@ export function unpacked(json: string, { context }: Source): { slice: Slice; los
       brought[id] = url;
     }
     const cleaned = cleanXml(pictureOfObject(String(xml)), OBJECTS, ids);
+    hasObjects ||= cleaned !== undefined && /<(?:o:OLEObject|w:control)\b/.test(xml);
     return cleaned === undefined
       ? undefined
       : nodes.object.create({
@@ -219,7 +240,12 @@ export function unpacked(json: string, { context }: Source): { slice: Slice; los
   const isInline = content.firstChild?.isInline;
   const own = Fragment.from(content.content.flatMap(isInline ? inline : block));
   for (const node of own.content) node.check();
-  return { slice: new Slice(own, openStart, openEnd), lost };
+  return {
+    slice: new Slice(own, openStart, openEnd),
+    lost,
+    hasFields: parcel.hasFields === true,
+    hasObjects,
+  };
 }
 
 /** Of another program's object comes its picture, which as a drawing of its own would have a frame. */

@@ -1,21 +1,48 @@
 import type { Fragment, Node } from "prosemirror-model";
+import type { Selection } from "prosemirror-state";
+import { equationText } from "../../../../main/docx/equations/text.ts";
+import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
 import { nodes } from "../model/schema.ts";
+import { additionsTo } from "../paging/labels.ts";
+import type { Looks } from "../showing/looks.ts";
+
+/** What the page shows before the items of lists, by their attributes: pieces of a paragraph have the same. */
+export type Labels = ReadonlyMap<Node["attrs"], string>;
+
+/** Those of the selected paragraphs, but not of one that is selected from its middle. */
+export function labelsIn({ $from }: Selection, looks: Looks): Labels {
+  const { doc } = $from;
+  const labels = new Map<Node["attrs"], string>();
+  for (const { from, attrs } of additionsTo(doc, looks))
+    if (attrs["data-label"]) labels.set(doc.nodeAt(from)?.attrs ?? {}, attrs["data-label"]);
+  if ($from.parentOffset > 0) labels.delete($from.parent.attrs);
+  return labels;
+}
 
 /** What other programs are given: a line for each paragraph and each row, and tabs between cells, as a sheet reads them. */
-export function plainTextOf(content: Fragment): string {
-  return content.firstChild?.isInline
-    ? content.textBetween(0, content.size)
-    : content.content.map(textOf).join("\n");
+export function plainTextOf(content: Fragment, labels: Labels): string {
+  const linesOf = (blocks: Fragment) => blocks.content.map(textOf).join("\n");
+
+  function textOf(node: Node): string {
+    if (node.type === nodes.row) return node.children.map(cellText).join("\t");
+    if (node.isLeaf) return leafText(node);
+    if (!node.isTextblock) return linesOf(node.content);
+    const text = node.children.map(leafText).join("");
+    return [labels.get(node.attrs), text].filter(Boolean).join(" ");
+  }
+
+  /** A cell that is merged over several columns fills the first of them. */
+  function cellText(cell: Node): string {
+    const text = linesOf(cell.content);
+    const written = /[\t\n"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+    return written + "\t".repeat(Math.max(0, (cell.attrs.look.colspan ?? 1) - 1));
+  }
+
+  return content.firstChild?.isInline ? content.content.map(leafText).join("") : linesOf(content);
 }
 
-function textOf(node: Node): string {
-  if (node.type === nodes.row) return node.children.map(cellText).join("\t");
-  return node.isTextblock || node.isAtom ? node.textContent : plainTextOf(node.content);
-}
-
-/** A cell that is merged over several columns fills the first of them. */
-function cellText(cell: Node): string {
-  const text = plainTextOf(cell.content);
-  const written = /[\t\n"]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
-  return written + "\t".repeat(Math.max(0, (cell.attrs.look.colspan ?? 1) - 1));
+function leafText(leaf: Node): string {
+  const { xml } = leaf.attrs;
+  if (leaf.type !== nodes.object && leaf.type !== nodes.kept) return leaf.textContent;
+  return xml.startsWith("<m:") ? equationText(xml) : readableTextOf(xml);
 }

@@ -175,7 +175,12 @@ export class Breaker {
       const key = child.type === nodes.object && noteKeyOf(child.attrs.xml);
       if (key) {
         const number = this.#view.nodeDOM(at)?.textContent ?? "";
-        const note = this.#margins.note(key, number, this.#page(cursor).section);
+        const note = this.#margins.note(
+          key,
+          number,
+          this.#page(cursor).section,
+          child.attrs.brings?.note,
+        );
         from = this.#lines(
           block,
           box,

@@ -64,7 +64,9 @@ export class Layout {
   constructor(looks: Looks, done: () => void) {
     this.paper = make("div", "paper", looks.rootCss, this.sheets, this.text);
     this.sheets.ariaHidden = "true";
-    this.margins = new Margins(looks, this.paper);
+    this.margins = new Margins(looks, this.paper, () => {
+      if (this.#view) this.#after(this.#view, 0);
+    });
     this.resting = new Resting(this.paper);
     this.#done = done;
   }

@@ -26,12 +26,16 @@ export class Margins {
   readonly looks: Looks;
   readonly usualTab: number;
   readonly #paper: HTMLElement;
+  readonly #changed: () => void;
   readonly #parts = new Map<string, Node>();
+  readonly #reading = new Set<string>();
   readonly #laidOut = new Map<string, Margin>();
 
-  constructor(looks: Looks, paper: HTMLElement) {
+  /** `changed` is called when a note that was asked for has been read. */
+  constructor(looks: Looks, paper: HTMLElement, changed: () => void) {
     this.looks = looks;
     this.#paper = paper;
+    this.#changed = changed;
     this.usualTab =
       integerOf(attributeIn(looks.source.settingsXml, "w:defaultTabStop", "w:val")) || 720;
   }
@@ -53,15 +57,15 @@ export class Margins {
       rels: await readDocxRelationships(zip, path),
       mediaByRid: new Map(),
     };
-    const shown = (text: string) => shownBlocks(text, this.looks, context);
-    if (!nameOf(xml).endsWith("notes")) this.#parts.set(id, await shown(resolveFields(xml)));
-    for (const note of childXmls(xml, ["w:footnote", "w:endnote"])) {
-      const key = `${nameOf(note).slice(2)}:${ownAttribute(note, "w:id")}`;
-      this.#parts.set(
-        key,
-        await shown(note.replace(/<w:(?:foot|end)noteRef\s*\/>/, `<w:t>${pageNumberMarker}</w:t>`)),
-      );
-    }
+    if (!nameOf(xml).endsWith("notes"))
+      this.#parts.set(id, await shownBlocks(resolveFields(xml), this.looks, context));
+    for (const note of childXmls(xml, ["w:footnote", "w:endnote"]))
+      await this.#readNote(`${nameOf(note).slice(2)}:${ownAttribute(note, "w:id")}`, note, context);
+  }
+
+  async #readNote(key: string, xml: string, context = this.looks.source.context): Promise<void> {
+    const marked = xml.replace(/<w:(?:foot|end)noteRef\s*\/>/, `<w:t>${pageNumberMarker}</w:t>`);
+    this.#parts.set(key, await shownBlocks(marked, this.looks, context));
   }
 
   part(
@@ -80,9 +84,13 @@ export class Margins {
     );
   }
 
-  /** By "footnote:" or "endnote:" and its id, under the number that it has in the text. */
-  note(key: string, number: string, section: DocxSection): Margin | undefined {
+  /** By "footnote:" or "endnote:" and its id, under the number that it has in the text. `xml`: of one that is new. */
+  note(key: string, number: string, section: DocxSection, xml?: string): Margin | undefined {
     const content = this.#parts.get(key);
+    if (xml && !content && !this.#reading.has(key)) {
+      this.#reading.add(key);
+      void this.#readNote(key, xml).then(this.#changed);
+    }
     return (
       content &&
       this.#layOut(`${key} ${number}`, section, () =>

@@ -4,6 +4,7 @@ import {
   appendContent,
   childSpans,
   childXmls,
+  editChildren,
   ownAttribute,
   splice,
   xmlElement,
@@ -63,9 +64,17 @@ export class Additions {
     }
   }
 
-  /** Brings the notes in the order of that main part, and gives it back with their numbers. */
+  /** Brings the notes in the order of that main part, and gives it back with their numbers. Deleted comments go. */
   async settleNotes(mainPart: readonly string[]): Promise<readonly string[]> {
     let strings = mainPart;
+    const commented = new Set(notedIn(strings, "comment"));
+    const gone = new Set(notedIn([this.#source.documentXml], "comment")).difference(commented);
+    if (gone.size > 0)
+      await this.#edit(await this.#partFor("comments"), xml =>
+        editChildren(xml, "w:comment", comment =>
+          gone.has(ownAttribute(comment, "w:id") ?? "") ? "" : comment,
+        ),
+      );
     for (const [kind, added] of Object.entries(this.#notes)) {
       if (added.size === 0 && !this.#source.notes.keys().some(key => key.startsWith(kind)))
         continue;

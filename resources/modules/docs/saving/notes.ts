@@ -8,10 +8,10 @@ import {
 const patternOf = (kind: string) => new RegExp(`<w:${kind}Reference\\s[^>]*>`, "g");
 const idOf = (xml: string) => ownAttribute(xml, "w:id") ?? "";
 
-/** The numbers of the notes of a kind to which the strings of a main part refer, in their order. */
+/** The numbers of the notes or comments to which the strings of a main part refer, in their order. */
 export function notedIn(strings: readonly string[], kind: string): string[] {
   return strings.flatMap(string =>
-    string.includes("noteReference")
+    string.includes(`${kind}Reference`)
       ? Array.from(string.matchAll(patternOf(kind)), ([tag]) => idOf(tag))
       : [],
   );

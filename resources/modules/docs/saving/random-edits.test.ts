@@ -146,8 +146,10 @@ async function othersLines(bytes: Uint8Array): Promise<string[]> {
       if ((children.at(-2) as XmlElement)?.name === "w:tbl" && lines.at(-1) === "") lines.pop();
     } else if (name === "w:fldSimple") add("6/9");
     else if (name === "w:footnoteReference") add(`[${notes.shift()}]`);
-    else if (name === "w:commentReference") add(`[${comments.get(attributes["w:id"])}]`);
-    else if (name === "w:sdt") {
+    else if (name === "w:commentReference") {
+      add(`[${comments.get(attributes["w:id"])}]`);
+      comments.delete(attributes["w:id"]);
+    } else if (name === "w:sdt") {
       const [properties, content] = children as XmlElement[];
       const isBound = properties?.children.some(
         one => (one as XmlElement).name === "w:dataBinding",
@@ -160,6 +162,7 @@ async function othersLines(bytes: Uint8Array): Promise<string[]> {
   };
   visit(root("document"));
   if (fields.length > 0) throw new Error("a field without its end");
+  if (comments.size > 0) throw new Error("a comment without its place");
   return lines;
 }
 

@@ -1,0 +1,38 @@
+import { TextSelection } from "prosemirror-state";
+import { expect, test } from "vitest";
+import {
+  p,
+  pPr,
+  say,
+  smallDocx,
+  tbl,
+  tc,
+  tr,
+  val,
+  w,
+  within,
+} from "../../../../main/docx/testing.ts";
+import { readSource } from "../model/source.ts";
+import { Looks } from "../showing/looks.ts";
+import { labelsIn, plainTextOf } from "./plain-text.ts";
+import { sliceOf } from "./slices.ts";
+
+const item = pPr(within("numPr")(val("numId", 7)));
+const fraction =
+  "<m:oMath><m:f><m:num><m:r><m:t>19</m:t></m:r></m:num><m:den><m:r><m:t>4</m:t></m:r></m:den></m:f></m:oMath>";
+const numbering = `<w:numbering>${w("abstractNum", 'abstractNumId="3"', w("lvl", 'ilvl="0"', val("start", 1), val("numFmt", "decimal"), val("lvlText", "Câu %1.")))}${w("num", 'numId="7"', val("abstractNumId", 3))}</w:numbering>`;
+
+// biome-ignore format: a table
+test.each<[what: string, body: string, text: string]>([
+  ["rows and cells", tbl(tr(tc(p(say("a"))), tc(p(say("b")), p(say('"c"')))), tr(tc(p()), tc(p(say("d"))))),
+    'a\t"b\n""c"""\n\td'],
+  ["the labels of a list", p(item, say("một")) + p(say("hai")) + tbl(tr(tc(p(item)), tc(p(say("An"))))), 
+    "Câu 1. một\nhai\nCâu 2.\tAn"],
+  ["an equation", p(say("Tính "), fraction), "Tính \\frac{19}{4}"],
+])("other programs are given %s", async (_, body, text) => {
+  const { doc, source } = await readSource(
+    await smallDocx(body, { "word/numbering.xml": numbering }),
+  );
+  const all = TextSelection.between(doc.resolve(0), doc.resolve(doc.content.size));
+  expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, new Looks(source)))).toBe(text);
+});
