@@ -11,6 +11,7 @@ const members = {
     read: request("pdf:read-file"),
     size: request("pdf:file-size"),
     save: request("pdf:save"),
+    tryEdits: request("pdf:try-edits"),
     isUntitled: request("pdf:is-untitled"),
     rename: request("pdf:auto-rename"),
     pathInPlace: request("pdf:cap-duong-luu"),

@@ -12,6 +12,7 @@ import {
   annotationsOf,
   colourAt,
   holds,
+  inkedPdf,
   pdfOf,
   pngOf,
   protectedPdf,
@@ -315,6 +316,18 @@ test("text is corrected, moved, restyled and added; pictures are moved, replaced
     { rect: near(305, 405, 335, 435) },
   ]);
   expect(await colourAt(saved, 140, 210)).toEqual([0, 255, 0]);
+});
+
+test("a line that its page does not let go is given back while it is typed, and all else is saved", async () => {
+  await open("Mực.pdf", await inkedPdf("Ke hoach"));
+  await button(page, "Sửa và thêm chữ").click();
+  await type([200, 400], "Thêm vào");
+  await click([70, 504]);
+  await page.getByText("Đã bỏ thay đổi vừa làm ở trang 1").waitFor();
+  await page.getByLabel("Chữ đang sửa").waitFor({ state: "detached" });
+  const saved = await savedFile();
+  expect(await textsOf(saved)).toEqual(["Ke hoach Thêm vào"]);
+  expect(await colourAt(saved, 200, 500)).toEqual([255, 0, 0]);
 });
 
 test("pages are ordered, turned and deleted, and the page tools change the file", async () => {

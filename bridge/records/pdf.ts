@@ -148,6 +148,10 @@ declare module "../define.ts" {
     "pdf:day-drive": (path: string, name: string, place: SaveTarget) => PdfReply<On>;
 
     "pdf:validate-text-edits": (request: On<{ edits: PdfTextEdit[] }>) => TextEditCheck[];
+    /** Why a save could not hold such changes of what pages have; null when it could. */
+    "pdf:try-edits": (
+      request: On<Pick<PdfEdits, "textEdits" | "imageEdits">>,
+    ) => PdfObstacle | null;
     "pdf:list-edit-fonts": () => string[];
     "pdf:can-draw-text": (
       text: string,

@@ -72,6 +72,8 @@ type PdfCode =
   | "PICTURE_NOT_LOCATED"
   /** `about`: the numbers of the pages. */
   | "PAGES_WOULD_CHANGE"
+  /** Changing its own text or pictures would spoil other parts of a page. */
+  | "PAGE_FIXED"
   | "NOTHING_LEFT";
 
 type ThreedCode =

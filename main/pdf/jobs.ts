@@ -28,6 +28,7 @@ import { cropPdfPages, resizePdfPages, splitPagesGrid } from "./pages/boxes.ts";
 import { mergePagesNUp } from "./pages/n-up.ts";
 import { openObjects } from "./save/open-objects.ts";
 import { applyPdfEdits } from "./save/pipeline.ts";
+import { obstacleTo } from "./save/trial.ts";
 import { validateTextEdits } from "./text/edits.ts";
 
 export { canDrawText, listEditFonts } from "./fonts/installed.ts";
@@ -60,6 +61,11 @@ export async function savePdfWithEdits(
 
 export async function checkTextEdits(path: string, edits: PdfTextEdit[]) {
   return validateTextEdits(await readFile(path), checked(z.array(textEdit), edits));
+}
+
+export async function tryEdits(path: string, edits: Pick<PdfEdits, "textEdits" | "imageEdits">) {
+  const wanted = pdfEdits.pick({ textEdits: true, imageEdits: true });
+  return obstacleTo(await readFile(path), checked(wanted, edits));
 }
 
 export async function images(path: string) {

@@ -51,6 +51,21 @@ export async function pdfOf(
   return savePdf(document);
 }
 
+/** Text at (50, 500), and below it a field of red ink, which the engine loses when it writes the text anew. */
+export function inkedPdf(text: string): Promise<Uint8Array> {
+  return pdfOf([""], ([{ node }], document) => {
+    const { context } = document;
+    const font = document.embedStandardFont(StandardFonts.Helvetica);
+    const name = node.newFontDictionary("F", font.ref);
+    const red = { FunctionType: 2, Domain: [0, 1], C0: [1, 1, 1], C1: [1, 0, 0], N: 1 };
+    const ink = ["Separation", "Ink", "DeviceRGB", red];
+    node.Resources()?.set(nameOf("ColorSpace"), context.obj({ Ink: ink }));
+    const field = "q /Ink cs 1 scn 0 0 400 300 re f Q";
+    const content = `${field} BT ${name} 12 Tf 50 500 Td (${text}) Tj ET`;
+    node.set(nameOf("Contents"), context.register(context.stream(content)));
+  });
+}
+
 /** A file that opens with this password, and that only its owner may change. */
 export function protectedPdf(bytes: Uint8Array, password: string): Promise<Uint8Array> {
   return withDocument(bytes, document => {

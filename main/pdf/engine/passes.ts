@@ -51,14 +51,28 @@ export function passOver<Edit>(
   return { ...open, edits, attempt, skip };
 }
 
+type ApplyTo<Edit> = (pass: PagePass<Edit>) => Promise<void>;
+
 /** Applies edits to the content of their pages. Fails when a page cannot be written as it looks. */
 export async function pagePass<Edit extends OnPage>(
   input: Uint8Array,
   all: readonly Edit[],
-  applyTo: (pass: PagePass<Edit>) => Promise<void>,
+  applyTo: ApplyTo<Edit>,
 ): Promise<Passed<Edit>> {
+  if (!all.length) return { bytes: input, skipped: [] };
+  return withDocument(input, async document => {
+    const { skipped, isChanged } = await editPages(document, all, applyTo);
+    return { bytes: isChanged ? saveDoc(document) : input, skipped };
+  });
+}
+
+/** The same in a document that is open. */
+export async function editPages<Edit extends OnPage>(
+  document: number,
+  all: readonly Edit[],
+  applyTo: ApplyTo<Edit>,
+): Promise<Pick<Passed<Edit>, "skipped"> & { isChanged: boolean }> {
   const skipped: Passed<Edit>["skipped"] = [];
-  if (!all.length) return { bytes: input, skipped };
   const skip = (edit: Edit, why: PdfObstacle) => void skipped.push({ edit, why });
   const looks: (OnPage & { look: Uint8Array })[] = [];
 
@@ -74,22 +88,19 @@ export async function pagePass<Edit extends OnPage>(
     throw new Error(`could not regenerate page ${pageIndex + 1}`);
   };
 
-  const bytes = await withDocument(input, async document => {
-    for (const [index, edits] of byPage(all)) {
-      if (!hasPage(document, index))
-        for (const edit of edits) skip(edit, { reason: "page does not exist" });
-      else if (!(await withPage(document, index, open => editPage(open, index, edits)))) {
-        throw new Error(`could not load page ${index + 1}`);
-      }
+  for (const [index, edits] of byPage(all)) {
+    if (!hasPage(document, index))
+      for (const edit of edits) skip(edit, { reason: "page does not exist" });
+    else if (!(await withPage(document, index, open => editPage(open, index, edits)))) {
+      throw new Error(`could not load page ${index + 1}`);
     }
-    return looks.length ? saveDoc(document) : input;
-  });
+  }
   refuseIssues(
-    await checkPass(bytes, looks, ({ page }, checks) =>
+    await checkPages(document, looks, ({ page }, checks) =>
       checks.flatMap(({ look }) => (isAlike(look, lookOf(page)) ? [] : [changedLook])),
     ),
   );
-  return { bytes, skipped };
+  return { skipped, isChanged: looks.length > 0 };
 }
 
 /** The engine writes a changed page anew from what it has understood of it, which is not always everything. */
@@ -105,24 +116,21 @@ function isAlike(a: Uint8Array, b: Uint8Array): boolean {
   return a.length === b.length && differing <= 60;
 }
 
-/** Looks at the pages of a saved file; `check` gives the reasons of what fails on one. */
-export async function checkPass<Check extends OnPage>(
-  bytes: Uint8Array,
+/** Looks at pages as they are read anew; `check` gives the reasons of what fails on one. */
+export async function checkPages<Check extends OnPage>(
+  document: number,
   all: readonly Check[],
   check: (open: OpenPage, checks: Check[]) => string[] | Promise<string[]>,
 ): Promise<PdfVerifyIssue[]> {
-  if (!all.length) return [];
-  return withDocument(bytes, async document => {
-    const issues: PdfVerifyIssue[] = [];
-    for (const [pageIndex, checks] of byPage(all)) {
-      const unseen = hasPage(document, pageIndex)
-        ? "page unreadable in saved output"
-        : "page missing from saved output";
-      const reasons = await withPage(document, pageIndex, open => check(open, checks));
-      for (const reason of reasons ?? checks.map(() => unseen)) issues.push({ pageIndex, reason });
-    }
-    return issues;
-  });
+  const issues: PdfVerifyIssue[] = [];
+  for (const [pageIndex, checks] of byPage(all)) {
+    const unseen = hasPage(document, pageIndex)
+      ? "page unreadable in saved output"
+      : "page missing from saved output";
+    const reasons = await withPage(document, pageIndex, open => check(open, checks));
+    for (const reason of reasons ?? checks.map(() => unseen)) issues.push({ pageIndex, reason });
+  }
+  return issues;
 }
 
 /** Ends a save in which anything was found wrong. */

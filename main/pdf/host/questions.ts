@@ -11,6 +11,9 @@ export function registerQuestions(): void {
       work("checkTextEdits", known, edits),
     ),
   );
+  answer("pdf:try-edits", (page, { path, ...edits }) =>
+    withSnapshot(page, path, known => work("tryEdits", known, edits)),
+  );
   answer("pdf:list-edit-fonts", () => work("listEditFonts"));
   answer("pdf:can-draw-text", (_, text, family, bold, italic) => {
     if (typeof text !== "string") return false;

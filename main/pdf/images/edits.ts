@@ -8,7 +8,7 @@ import {
   removeObject,
   setMatrix,
 } from "../engine/objects.ts";
-import { pagePass, skipsByIndex } from "../engine/passes.ts";
+import { type PagePass, pagePass, skipsByIndex } from "../engine/passes.ts";
 import { engine, withMemory } from "../engine/pdfium.ts";
 import { decodePicture, type Pixels, withBitmap } from "../engine/pixels.ts";
 import { type Matrix, normalAngle, pictureMatrix, textInsertAxes } from "../geometry.ts";
@@ -21,10 +21,13 @@ export async function applyImageEdits(
   all: readonly PdfImageEdit[],
 ): Promise<{ bytes: Uint8Array; skipped: PdfEditSkip[] }> {
   const edits = all.filter(edit => !isAddition(edit));
-  const passed = await pagePass(bytes, edits, async pass => {
-    for (const edit of pass.edits) await pass.attempt(edit, () => apply(pass, edit));
-  });
+  const passed = await pagePass(bytes, edits, changePictures);
   return { bytes: passed.bytes, skipped: skipsByIndex(all, passed) };
+}
+
+/** Changes the pictures of one page. */
+export async function changePictures(pass: PagePass<PdfImageEdit>): Promise<void> {
+  for (const edit of pass.edits) await pass.attempt(edit, () => apply(pass, edit));
 }
 
 async function apply({ document, page }: OpenPage, edit: PdfImageEdit): Promise<void> {

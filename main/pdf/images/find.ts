@@ -6,7 +6,7 @@ import {
   listPageObjects,
   type PageObject,
 } from "../engine/objects.ts";
-import { checkPass, type PdfVerifyIssue } from "../engine/passes.ts";
+import { checkPages, type PdfVerifyIssue } from "../engine/passes.ts";
 import { engine } from "../engine/pdfium.ts";
 import { edgeDistance } from "../geometry.ts";
 
@@ -44,12 +44,12 @@ export function listPageImages(bytes: Uint8Array): Promise<PageImageInfo[]> {
   });
 }
 
-/** The places of a saved file where a picture should be, and is not. */
+/** The places of a document where a picture should be, and is not. */
 export function verifyImageEdits(
-  bytes: Uint8Array,
+  document: number,
   places: readonly { pageIndex: number; rect: PdfRect }[],
 ): Promise<PdfVerifyIssue[]> {
-  return checkPass(bytes, places, ({ page }, checks) =>
+  return checkPages(document, places, ({ page }, checks) =>
     checks.flatMap(({ rect }) =>
       findImageAt(page, rect) ? [] : "image missing from saved output",
     ),

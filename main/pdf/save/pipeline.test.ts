@@ -1,5 +1,11 @@
 import { expect, test, vi } from "vitest";
-import type { PdfDrawing, PdfEdits, PdfRect, PdfTextEdit } from "../../../bridge/records/pdf.ts";
+import type {
+  PdfDrawing,
+  PdfEdits,
+  PdfRect,
+  PdfTextEdit,
+  PdfTextInsert,
+} from "../../../bridge/records/pdf.ts";
 import {
   decodedStream,
   degrees,
@@ -27,6 +33,7 @@ import {
   annotationsOf,
   colourAt,
   holds,
+  inkedPdf,
   pdfOf,
   pngOf,
   protectedPdf,
@@ -36,6 +43,7 @@ import {
 } from "../testing.ts";
 import { validateTextEdits } from "../text/edits.ts";
 import { applyPdfEdits } from "./pipeline.ts";
+import { obstacleTo } from "./trial.ts";
 
 vi.spyOn(console, "warn").mockImplementation(() => {});
 
@@ -469,24 +477,44 @@ test("a signature stands upright on a turned page", async () => {
   expect(appearanceOf((await annotationsOf(bytes))[0])).toBe("q 0 40 -20 0 20 0 cm /Im0 Do Q");
 });
 
-test("a save fails when the engine would lose a part of the page, or a new text cannot be read back", async () => {
-  const textInserts = [
-    {
-      pageIndex: 1,
-      origin: [9, 9] as [9, 9],
-      text: "new",
-      fontSize: 9,
-      color: [0, 0, 0] as [0, 0, 0],
-    },
-  ];
+const newText = {
+  origin: [9, 9],
+  text: "new",
+  fontSize: 9,
+  color: [0, 0, 0],
+} satisfies Partial<PdfTextInsert>;
+
+test("where a page's own text cannot change without harm, that is known at once; new things can still be added", async () => {
+  const source = await inkedPdf("one");
+  const textEdits = [edit("one", "oné")];
+  expect(await obstacleTo(threeWords, { textEdits: [edit("one two three", "oné")] })).toBeNull();
+  expect(await obstacleTo(source, { textEdits })).toMatchObject({ code: "PAGE_FIXED" });
+  await expect(apply(source, { textEdits })).rejects.toThrow(
+    "pages=1: other parts of the page would change too",
+  );
+  const bytes = await saved(source, {
+    textInserts: [{ ...newText, pageIndex: 0 }],
+    imageEdits: [
+      {
+        kind: "insertImage",
+        pageIndex: 0,
+        rect: [300, 400, 350, 450],
+        image: new Uint8Array(pngOf(0, 0, 255)),
+      },
+    ],
+  });
+  expect(await textsOf(bytes)).toEqual(["one new"]);
+  expect([await colourAt(bytes, 325, 175), await colourAt(bytes, 200, 598)]).toEqual([
+    [0, 0, 255],
+    [255, 0, 0],
+  ]);
+});
+
+test("a save fails when a new text cannot be read back", async () => {
   const source = await pdfOf(["a", "b"]);
   await textsOf(source);
-  vi.spyOn(engine, "FPDFPage_GenerateContent").mockReturnValueOnce(true);
-  const textEdits = [edit("b", "bb", { pageIndex: 1, rect: [48, 496, 60, 512] })];
-  await expect(apply(source, { textEdits })).rejects.toThrow(
-    "pages=2: other parts of the page would change too",
-  );
   vi.spyOn(engine, "FPDFTextObj_GetText").mockReturnValueOnce(0).mockReturnValueOnce(0);
+  const textInserts = [{ ...newText, pageIndex: 1 }];
   await expect(apply(source, { textInserts, pageOrder: [1, 0] })).rejects.toThrow(
     'save-verify-failed pages=1: replacement text missing from saved output ("new"); the file was not written',
   );

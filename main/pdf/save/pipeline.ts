@@ -2,6 +2,7 @@
 import type { PdfEditSkip, PdfEdits, PdfSkips } from "../../../bridge/records/pdf.ts";
 import { savePdf } from "../../common/pdf/index.ts";
 import { applyAnnotDeletes } from "../engine/annot-deletes.ts";
+import { withDocument } from "../engine/documents.ts";
 import { refuseIssues } from "../engine/passes.ts";
 import { applyImageEdits } from "../images/edits.ts";
 import { verifyImageEdits } from "../images/find.ts";
@@ -71,8 +72,12 @@ async function verifyPdfEdits(
   const pictures = applied(imageEdits, skippedImageEdits).filter(
     edit => edit.kind !== "deleteImage",
   );
-  refuseIssues([
-    ...(await verifyTextEdits(saved, asSaved([...changed, ...inserted]))),
-    ...(await verifyImageEdits(saved, asSaved(pictures))),
-  ]);
+  const [texts, places] = [asSaved([...changed, ...inserted]), asSaved(pictures)];
+  if (!texts.length && !places.length) return;
+  refuseIssues(
+    await withDocument(saved, async document => [
+      ...(await verifyTextEdits(document, texts)),
+      ...(await verifyImageEdits(document, places)),
+    ]),
+  );
 }

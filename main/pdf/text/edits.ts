@@ -33,7 +33,7 @@ export async function applyTextEdits(
   edits: readonly PdfTextEdit[],
 ): Promise<{ bytes: Uint8Array; skipped: PdfEditSkip[] }> {
   const fonts = new EditFonts();
-  const passed = await pagePass(bytes, edits, pass => editPage(pass, fonts));
+  const passed = await pagePass(bytes, edits, pass => changeTexts(pass, fonts));
   return {
     bytes: await fonts.mend(passed.bytes),
     skipped: passed.skipped.map(({ edit: { pageIndex, oldText }, why }) => ({
@@ -53,11 +53,15 @@ export async function tryTextEdits(
   const skip = () => {
     isWhole = false;
   };
-  await editPage(passOver(open, edits, skip), new EditFonts());
+  await changeTexts(passOver(open, edits, skip));
   return isWhole;
 }
 
-async function editPage(pass: PagePass<PdfTextEdit>, fonts: EditFonts): Promise<void> {
+/** Changes the texts of one page. */
+export async function changeTexts(
+  pass: PagePass<PdfTextEdit>,
+  fonts = new EditFonts(),
+): Promise<void> {
   const { objects, characters } = await withTextPage(pass.page, textPage => ({
     objects: objectsNear(pass.page, textPage, pass.edits),
     characters: listCharacters(textPage),

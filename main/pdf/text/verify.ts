@@ -1,15 +1,15 @@
 import { withTextPage } from "../engine/documents.ts";
-import { checkPass, type PdfVerifyIssue } from "../engine/passes.ts";
+import { checkPages, type PdfVerifyIssue } from "../engine/passes.ts";
 import { norm } from "./fold.ts";
 import { listTextObjects } from "./objects.ts";
 import { joinTexts, readingOrder } from "./order.ts";
 
-/** The new texts of which a line cannot be read back from the saved file, however it is spaced. */
+/** The new texts of which a line cannot be read back from their pages, however it is spaced. */
 export function verifyTextEdits(
-  bytes: Uint8Array,
+  document: number,
   texts: readonly { pageIndex: number; newText: string }[],
 ): Promise<PdfVerifyIssue[]> {
-  return checkPass(bytes, texts, async ({ page }, checks) => {
+  return checkPages(document, texts, async ({ page }, checks) => {
     const objects = await withTextPage(page, textPage => listTextObjects(page, textPage));
     const readings = [objects, readingOrder(objects)].map(order => norm(joinTexts(order)));
     return checks.flatMap(({ newText }) => {

@@ -199,6 +199,10 @@ export const words = textsOf<Exclude<FailureCode, "WORDED"> | SystemCode>({
     "trang {about} sẽ không giữ được đúng như đang thấy, nên tệp vẫn nguyên như cũ. Hãy hoàn tác việc sửa chữ hoặc ảnh ở trang đó.",
     "page {about} would not stay as it looks, so the file is as it was. Undo the changes to its text or pictures.",
   ],
+  PAGE_FIXED: [
+    "các phần khác của trang sẽ hiện sai nếu sửa chữ hoặc ảnh có sẵn. Bạn vẫn thêm được chữ, ảnh và đánh dấu.",
+    "other parts of the page would come out wrong if its text or pictures changed. You can still add text, pictures and marks.",
+  ],
   NOTHING_LEFT: ["xén như vậy thì không còn gì.", "that would leave nothing of the page."],
 
   MODEL_DAMAGED: [

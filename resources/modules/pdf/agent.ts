@@ -6,6 +6,7 @@ import { cssFont, type Text, widthOf } from "./edits/items.ts";
 import { markupOf, noteAt } from "./edits/marks.ts";
 import { showPage } from "./edits/pages.ts";
 import { checked, plainText, textOfLine } from "./edits/text.ts";
+import { allTried } from "./edits/trials.ts";
 import { pointOn, quadOf } from "./reader/lines.ts";
 import { texts } from "./texts.ts";
 
@@ -78,6 +79,8 @@ const tools = [
           lines.map(line => checked({ ...line, text: plainText(parts(line).join(newText)) })),
         )),
       );
+      if (!(await allTried()))
+        throw new Error("The page would not stay as it looks, so its text was left as it was.");
       return `Replaced in ${places} places.`;
     },
   }),

@@ -2,7 +2,7 @@
 import { useSyncExternalStore } from "react";
 import type { PdfFormValue, PdfMetadata, PdfPoint } from "../../../bridge/records/pdf.ts";
 import { Store } from "../common/store.ts";
-import { type Item, isFromFile, type Text, type TextStyle } from "./edits/items.ts";
+import { type Item, isAsInFile, isFromFile, type Text, type TextStyle } from "./edits/items.ts";
 import type { Reader } from "./reader/index.ts";
 import type { View } from "./reader/page.ts";
 import { tavri } from "./tavri.ts";
@@ -83,6 +83,7 @@ export let state: EditorState = {
 };
 
 const changed = new Store({});
+export const { subscribe } = changed;
 let lastStep: string | undefined;
 
 export const isDirty = () => state.past.length > 0 || state.typing !== undefined;
@@ -101,7 +102,7 @@ export function set(changes: Partial<EditorState>): void {
 
 /** A part of the state; the component is drawn again when that part changes. */
 export function useEditor<Part>(select: (state: EditorState) => Part): Part {
-  return useSyncExternalStore(changed.subscribe, () => select(state));
+  return useSyncExternalStore(subscribe, () => select(state));
 }
 
 /** One step of undo. Changes that follow each other under the same `step` are one. */
@@ -113,10 +114,14 @@ export function change(changes: Partial<Edits>, step?: string): void {
   set({ edits: { ...state.edits, ...changes }, past, future: [] });
 }
 
-/** Adds items or replaces those with their ids, in one step. Deleted ones that the file never had just go. */
+/**
+ * Adds items or replaces those with their ids, in one step. Deleted ones that the file never had just go, and so do
+ * lines that are again as the file has them.
+ */
 export function put(...changed: Item[]): void {
   const all = new Map([...state.edits.items, ...changed].map(item => [item.id, item]));
-  change({ items: [...all.values()].filter(item => !item.isDeleted || isFromFile(item)) });
+  const isEdit = (item: Item) => (item.isDeleted ? isFromFile(item) : !isAsInFile(item));
+  change({ items: [...all.values()].filter(isEdit) });
   const selected = changed.find(item => item.id === state.selected?.id);
   if (selected) set({ selected: selected.isDeleted ? undefined : selected });
 }

@@ -12,6 +12,7 @@ import {
 import { type Edits, noEdits, set, state } from "./editor.ts";
 import { requestOf } from "./edits/request.ts";
 import { finishTyping } from "./edits/text.ts";
+import { allTried } from "./edits/trials.ts";
 import type { PdfSource } from "./reader/index.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
@@ -84,9 +85,10 @@ export async function rewriting(write: () => Promise<string | undefined>): Promi
 /** False too when an edit was left out: the user is to see that before the tab closes. */
 export async function save(way: SaveWay): Promise<boolean> {
   if (!(await finishTyping())) return false;
+  const isWhole = await allTried();
   const { path, reader, edits, past, isBusy } = state;
   if (!path || !reader || isBusy) return false;
-  if (way.to === "same" && !past.length) return true;
+  if (way.to === "same" && !past.length) return isWhole;
   let skips: Partial<PdfSkips> | undefined;
   const isWritten = await rewriting(async () => {
     const targetPath = await targetOf(way, path);
@@ -113,7 +115,7 @@ export async function save(way: SaveWay): Promise<boolean> {
         reasonOf(first),
       ),
     );
-  return isWritten && !first;
+  return isWritten && isWhole && !first;
 }
 
 async function targetOf(way: SaveWay, path: string): Promise<string | undefined> {

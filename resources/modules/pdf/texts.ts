@@ -175,5 +175,9 @@ export const texts = textsOf({
     "Đã lưu, nhưng {count} thay đổi không áp dụng được. Trang {n}: {reason}",
     "Saved, but {count} of the changes could not be applied. Page {n}: {reason}",
   ],
+  takenBack: [
+    "Đã bỏ thay đổi vừa làm ở trang {n}: {reason}",
+    "Your last change on page {n} was taken back: {reason}",
+  ],
   textNotChanged: ["Không sửa được chữ này: {reason}", "This text cannot be changed: {reason}"],
 });

@@ -80,6 +80,15 @@ export function isFromFile(item: Item): boolean {
   );
 }
 
+/** A line whose text, place and look are the file's. */
+export function isAsInFile(item: Item): boolean {
+  if (item.is !== "text" || !item.old || item.font || item.bold || item.italic) return false;
+  const { text, size, color, origin, old } = item;
+  return (
+    text === old.text && size === old.size && `${color} ${origin}` === `${old.color} ${old.origin}`
+  );
+}
+
 export function isNote(item: Item | undefined): item is Note | SavedMark {
   return item?.is === "note" || (item?.is === "saved" && item.subtype === "note");
 }

@@ -84,11 +84,12 @@ export function finishTyping(): Promise<boolean> {
 async function finish(): Promise<boolean> {
   const { typing } = state;
   if (!typing) return true;
-  const text = plainText(typing.text);
-  const before =
-    state.edits.items.find((item): item is Text => item.id === typing.id) ?? typing.old;
+  const typed = plainText(typing.text);
+  const { old } = typing;
+  const text = old && typed === plainText(old.text) ? old.text : typed;
+  const before = state.edits.items.find((item): item is Text => item.id === typing.id) ?? old;
   try {
-    const isChanged = text !== plainText(before?.text ?? "");
+    const isChanged = text !== (before?.text ?? "");
     const item = isChanged ? { ...(await checked({ ...typing, text })), isDeleted: !text } : typing;
     if (isChanged) put(item);
     set({ typing: undefined, selected: text ? item : undefined });

@@ -20,6 +20,7 @@ import {
 } from "../edits/items.ts";
 import { markSelection } from "../edits/marks.ts";
 import { checked, finishTyping, textOfLine } from "../edits/text.ts";
+import { tryLine } from "../edits/trials.ts";
 import { rectOf } from "../reader/lines.ts";
 import { boxInPixels, type ReaderPage, type View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
@@ -201,7 +202,10 @@ async function type(gesture: Gesture, hasJustTyped: boolean): Promise<void> {
       mapped(item, ([x, y]) => [x + to[0] - from[0], y + to[1] - from[1]]);
     if (await drag(gesture, moved)) return;
     await checked(item).then(
-      typing => set({ typing, caret: offsetAt(typing, from), selected: undefined }),
+      typing => {
+        set({ typing, caret: offsetAt(typing, from), selected: undefined });
+        void tryLine(typing);
+      },
       error => notices.problem(failed(texts.textNotChanged, error)),
     );
   } else if (!(await gesture.follow()) && !hasJustTyped) {

@@ -1,0 +1,33 @@
+import type { PdfEdits, PdfObstacle } from "../../../bridge/records/pdf.ts";
+import { failedReply } from "../../common/failures.ts";
+import { withDocument } from "../engine/documents.ts";
+import { editPages, refuseIssues } from "../engine/passes.ts";
+import { changePictures } from "../images/edits.ts";
+import { isAddition } from "../objects/additions.ts";
+import { changeTexts } from "../text/edits.ts";
+import { verifyTextEdits } from "../text/verify.ts";
+
+/**
+ * Why the text and the pictures that pages have cannot be changed like this; null when a save can do it. What is
+ * merely added to a page always can be saved.
+ */
+export async function obstacleTo(
+  bytes: Uint8Array,
+  { textEdits = [], imageEdits = [] }: Pick<PdfEdits, "textEdits" | "imageEdits">,
+): Promise<PdfObstacle | null> {
+  try {
+    return await withDocument(bytes, async document => {
+      const texts = await editPages(document, textEdits, changeTexts);
+      const pictures = imageEdits.filter(edit => !isAddition(edit));
+      const { skipped } = await editPages(document, pictures, changePictures);
+      const [first] = [...texts.skipped, ...skipped];
+      if (first) return first.why;
+      const changed = textEdits.filter(edit => !edit.translate);
+      refuseIssues(await verifyTextEdits(document, changed));
+      return null;
+    });
+  } catch (error) {
+    const { error: reason, code } = failedReply(error);
+    return { reason, code: code === "PAGES_WOULD_CHANGE" ? "PAGE_FIXED" : code } as PdfObstacle;
+  }
+}
