@@ -98,7 +98,10 @@ test("the user's own provider gets the attachment and what was said of the note 
   const input = { name: "điểm.csv", offset: 30_000 };
   replies.push(
     whole({ content: [{ type: "tool_use", id: "c", name: "read_attachment", input }] }),
-    events({ type: "content_block_delta", delta: { type: "text_delta", text: "Hai bạn." } }),
+    events(
+      { type: "content_block_delta", delta: { type: "text_delta", text: "Hai bạn." } },
+      { type: "message_stop" },
+    ),
   );
   const attachment = { path, name: input.name, ext: "csv", sizeBytes: 1 };
   await app.page.evaluate(
