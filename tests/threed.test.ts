@@ -84,9 +84,18 @@ test("no key reaches the scene behind a dialog that has lost the keyboard", asyn
   expect(await nodes()).toHaveLength(3);
 });
 
-test("presenting shows the scene alone until Escape", async () => {
+test("presenting shows the scene with its formulas and measures alone, until Escape", async () => {
+  const node = (name: string) => page.getByRole("complementary").getByRole("button", { name });
+  await node("Tim").click();
+  await choose(page, "Đo", "Thêm công thức…");
+  await app.window.keyboard.type("V = 70 ml\n");
+  await node("Vòng").click({ modifiers: ["Shift"] });
+  await choose(page, "Đo", "Đo khoảng cách giữa hai vật thể");
   await app.window.keyboard.press("F5");
   await page.getByRole("complementary").waitFor({ state: "detached" });
+  await page.getByText("Tim: V = 70 ml").waitFor();
+  await page.getByText(/^Tim – Vòng: [\d,]+\su$/).waitFor();
+  await app.screenshot("threed-presenting");
   await app.window.keyboard.press("Escape");
   await page.getByRole("complementary").waitFor();
 });
@@ -106,7 +115,7 @@ test("the scene is exported, saved when its tab closes, and opens again", async 
   app = await startApplication({ folder: app.folder, args: [project] });
   await app.signIn();
   page = await app.frame("threed");
-  await expect.poll(nodes).toEqual(["Vòng", "Kim tự tháp (mẫu)", "Tim"]);
+  await expect.poll(nodes).toEqual(["Vòng", "Kim tự tháp (mẫu)", "Tim\nV = 70 ml"]);
   expect(await page.getByRole("alert").count()).toBe(0);
 });
 

@@ -15,6 +15,7 @@ import { propertyCommands, solidCommands, structureCommands } from "./commands/n
 import { noteCommands } from "./commands/notes.ts";
 import { viewCommands } from "./commands/view.ts";
 import { NodeList } from "./node-list.tsx";
+import { PresentedNotes } from "./presented-notes.tsx";
 import type { Transform } from "./project/document.ts";
 import type { Project } from "./project/project.ts";
 import { type Arrival, addModel, fromComputer } from "./sources/add-model.ts";
@@ -155,6 +156,7 @@ export function Workspace() {
         <div className="scene">
           <Canvas project={project} onStage={setStage} />
           {isPresenting && <span className="scene-leave">{buttonFor(leave)}</span>}
+          {isPresenting && <PresentedNotes document={document} />}
           {!isIdle && document.nodes.length === 0 && (
             <Empty
               title={say("Thêm một mô hình cho bài học", "Add a model for the lesson")}
