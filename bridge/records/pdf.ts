@@ -110,6 +110,8 @@ export interface ConvertRequest {
   targetPath: string;
   wasmPath: string;
   password?: string;
+  /** Of the interface: the new file says itself what it could not keep. */
+  language: string;
 }
 export interface Converted {
   pages: number;
@@ -118,6 +120,10 @@ export interface Converted {
   ocrPages: number;
   /** No page has any text. */
   scannedDocument: boolean;
+  /** The numbers of the pages with a table whose texts may stand in the wrong place. */
+  unsureTables: number[];
+  /** The numbers of the pages whose pictures and drawings the new file does not have. */
+  lostFigures: number[];
 }
 export type ConvertMessage =
   | { type: "progress"; page: number; pages: number }

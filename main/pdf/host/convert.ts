@@ -14,6 +14,7 @@ import { failedReply } from "../../common/failures.ts";
 import { stringOf } from "../../common/loose-values.ts";
 import { pdfiumWasmPath } from "../../common/pdfium.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { currentLanguage } from "../../common/translator.ts";
 import { outputName, writeUnique } from "../new-files.ts";
 import { withSnapshot } from "./snapshots.ts";
 import { isGranted, notGranted, views } from "./views.ts";
@@ -41,14 +42,17 @@ export async function convertToOffice(
     const name = outputName(stringOf(suggestedName).replace(/\.pdf$/i, "") || "converted", format);
     // An empty file keeps the name while the worker runs.
     targetPath = await writeUnique(await resolveDefaultSaveDir(), name, new Uint8Array());
-    const into = { format, targetPath, ...(password && { password }) };
+    const into = {
+      ...{ format, targetPath, language: currentLanguage() },
+      ...(password && { password }),
+    };
     const outcome = await withSnapshot(page, path, pdfPath =>
       runConvertWorker(convertWorkerPath, { pdfPath, wasmPath: pdfiumWasmPath(), ...into }),
     );
     if (outcome.type === "error") throw Object.assign(new Error(outcome.message), outcome);
-    const { pages, imagePages, ocrPages, scannedDocument } = outcome;
+    const { type: _, ...converted } = outcome;
     await views.reveal(targetPath);
-    return { ok: true, savedPath: targetPath, pages, imagePages, ocrPages, scannedDocument };
+    return { ok: true, savedPath: targetPath, ...converted };
   } catch (error) {
     if (targetPath) await rm(targetPath, { force: true });
     return failedReply(error);

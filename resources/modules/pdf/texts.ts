@@ -135,6 +135,14 @@ export const texts = textsOf({
   exportImages: ["Ảnh PNG", "PNG pictures"],
   dpi: ["Độ nét (dpi)", "Resolution (dpi)"],
   recognise: ["Nhận dạng chữ trên trang này", "Recognise the text of this page"],
+  unsureTables: [
+    "Bảng ở trang {pages} có thể đặt sai ô: hãy so lại với tệp PDF",
+    "Cells of the table on page {pages} may be in the wrong place: compare it with the PDF",
+  ],
+  lostFigures: [
+    "Hình và ảnh ở trang {pages} không có trong tệp mới",
+    "The new file lacks the pictures and drawings of page {pages}",
+  ],
   recognised: ["Chữ nhận được", "Recognised text"],
   copyHint: ["Bấm Áp dụng để sao chép.", "Apply copies it."],
   nothingRecognised: [

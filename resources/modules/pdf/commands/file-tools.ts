@@ -1,5 +1,5 @@
 /** The commands that work on the file as it lies on the disk. Unsaved work is saved before. */
-import type { PdfChoice } from "../../../../bridge/records/pdf.ts";
+import type { Converted, ConvertResult, PdfChoice } from "../../../../bridge/records/pdf.ts";
 import {
   type Command,
   command,
@@ -46,14 +46,24 @@ async function savedPath(saving: Saving): Promise<string> {
 /** Runs a tool that makes other files, and tells where they are. */
 async function making(
   saving: Saving,
-  make: (path: string) => Promise<PdfChoice<{ savedPath: string } | { savedDir: string }>>,
+  make: (
+    path: string,
+  ) => Promise<PdfChoice<{ savedPath: string } | { savedDir: string }> | ConvertResult>,
 ) {
   const path = await savedPath(saving);
   const made = outcomeOf(await notices.during(texts.working, () => make(path)));
-  if (made)
-    notices.note(
-      filled(commonTexts.exported, "savedPath" in made ? made.savedPath : made.savedDir),
-    );
+  if (!made) return;
+  const told = filled(commonTexts.exported, "savedPath" in made ? made.savedPath : made.savedDir);
+  const doubts = "unsureTables" in made ? doubtsOf(made) : [];
+  if (doubts.length) notices.problem([told, ...doubts].join(". "));
+  else notices.note(told);
+}
+
+function doubtsOf({ unsureTables, lostFigures }: Converted): string[] {
+  return [
+    ...(unsureTables.length ? [filled(texts.unsureTables, unsureTables.join(", "))] : []),
+    ...(lostFigures.length ? [filled(texts.lostFigures, lostFigures.join(", "))] : []),
+  ];
 }
 
 /** The tools that change the open file. */

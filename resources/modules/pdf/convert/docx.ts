@@ -1,13 +1,15 @@
+import { sum } from "../../../../main/common/values.ts";
 import { replaceContent, xmlElement } from "../../../../main/common/xml/patch.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
+import type { Block, Cell, Line, Table } from "./blocks.ts";
 import { drawingSchema, fitted, OfficePackage, pictureNamespaces } from "./package.ts";
-import type { Line, ReadPage } from "./pages.ts";
+import type { ReadPage } from "./pages.ts";
 
 const part = "word/document.xml";
 const margin = 56;
 const twipsPerPoint = 20;
 
-/** The text as paragraphs, each page of the PDF on a new page. */
+/** The text as paragraphs and tables, each page of the PDF on a new page. */
 export async function docxOf(pages: readonly ReadPage[]): Promise<Uint8Array> {
   const file = await OfficePackage.from("docs/Trắng.docx");
   const isWide = pages[0] !== undefined && pages[0].width > pages[0].height;
@@ -29,12 +31,16 @@ export async function docxOf(pages: readonly ReadPage[]): Promise<Uint8Array> {
     );
     return `<w:drawing>${inline}</w:drawing>`;
   };
+  const textWidth = (width - 2 * margin) * twipsPerPoint;
   const body = pages.flatMap((page, index) => {
-    const runs = page.png
-      ? [pictureRun(page, page.png, index + 1)]
-      : paragraphsOf(page.lines).map(textRun);
-    const newPage = index ? "<w:pPr><w:pageBreakBefore/></w:pPr>" : "";
-    return runs.map((run, i) => `<w:p>${i ? "" : newPage}<w:r>${run}</w:r></w:p>`);
+    const picture = page.png && [paragraphOf(pictureRun(page, page.png, index + 1))];
+    const parts = [...(picture ?? []), ...bodyOf(page.blocks, textWidth)];
+    const [first = ""] = parts;
+    if (!index || !parts.length) return parts;
+    const newPage = "<w:pPr><w:pageBreakBefore/></w:pPr>";
+    return first.startsWith("<w:p>")
+      ? parts.with(0, first.replace("<w:p>", `<w:p>${newPage}`))
+      : [`<w:p>${newPage}</w:p>`, ...parts];
   });
 
   const edge = margin * twipsPerPoint;
@@ -49,11 +55,75 @@ export async function docxOf(pages: readonly ReadPage[]): Promise<Uint8Array> {
   return file.bytes();
 }
 
+function bodyOf(blocks: readonly Block[], width: number): string[] {
+  const parts: string[] = [];
+  let lines: Line[] = [];
+  const endLines = () => {
+    parts.push(...paragraphsOf(lines).map(text => paragraphOf(textRun(text))));
+    lines = [];
+  };
+  for (const block of blocks) {
+    if (block.kind === "line") lines.push(block);
+    else {
+      endLines();
+      // Tables that follow each other directly would become one.
+      parts.push(tableOf(block, width), "<w:p/>");
+    }
+  }
+  endLines();
+  return parts;
+}
+
+const paragraphOf = (run: string) => `<w:p><w:r>${run}</w:r></w:p>`;
+
 function textRun(text: string): string {
   return text
     .split("\t")
     .map(piece => `<w:t xml:space="preserve">${escapeXmlText(piece)}</w:t>`)
     .join("<w:tab/>");
+}
+
+function tableOf({ xs, rows, isRuled }: Table, width: number): string {
+  const [left = 0, right = 1] = [xs[0], xs.at(-1)];
+  const scale = Math.min(twipsPerPoint, width / (right - left));
+  const widths = xs.slice(1).map((x, index) => (x - (xs[index] ?? 0)) * scale);
+  const sides = ["top", "left", "bottom", "right", "insideH", "insideV"];
+  const border = { "w:val": "single", "w:sz": 4, "w:space": 0, "w:color": "auto" };
+  const borders = isRuled ? sides.map(side => xmlElement(`w:${side}`, border)).join("") : "";
+  const grid = widths.map(one => xmlElement("w:gridCol", { "w:w": one })).join("");
+  const body = rows.map((_, row) => {
+    const cells: string[] = [];
+    for (let column = 0; column < widths.length; ) {
+      const cell = cellAt(rows, row, column);
+      const columns = cell?.columns ?? 1;
+      cells.push(cellOf(widths.slice(column, column + columns), cell));
+      column += columns;
+    }
+    return `<w:tr>${cells.join("")}</w:tr>`;
+  });
+  return `<w:tbl><w:tblPr><w:tblW w:w="0" w:type="auto"/>${borders && xmlElement("w:tblBorders", {}, borders)}<w:tblLayout w:type="fixed"/></w:tblPr><w:tblGrid>${grid}</w:tblGrid>${body.join("")}</w:tbl>`;
+}
+
+/** The cell that begins at a place, or comes down to it from a row above. */
+function cellAt(rows: Table["rows"], row: number, column: number) {
+  const own = rows[row]?.find(cell => cell.column === column);
+  if (own) return { ...own, isBelow: false };
+  const above = rows
+    .slice(0, row)
+    .flatMap((cells, index) => cells.filter(cell => index + cell.rows > row))
+    .find(cell => cell.column === column);
+  return above && { ...above, isBelow: true };
+}
+
+function cellOf(widths: readonly number[], cell?: Cell & { isBelow: boolean }): string {
+  const { columns = 1, rows = 1, text = "", isBelow = false } = cell ?? {};
+  const span = columns > 1 ? xmlElement("w:gridSpan", { "w:val": columns }) : "";
+  const merge =
+    rows > 1 ? xmlElement("w:vMerge", { "w:val": isBelow ? "continue" : "restart" }) : "";
+  const lines = isBelow ? [""] : text.split("\n");
+  const width = xmlElement("w:tcW", { "w:w": sum(widths), "w:type": "dxa" });
+  const paragraphs = lines.map(line => paragraphOf(textRun(line)));
+  return `<w:tc><w:tcPr>${width}${span}${merge}</w:tcPr>${paragraphs.join("")}</w:tc>`;
 }
 
 /** A line goes on in the next when it fills the width of the text and the next follows closely. */

@@ -1,90 +1,107 @@
-/** What a conversion takes from a PDF: lines of text, or a page's picture. */
+/** What a conversion takes from a PDF: what each page says, or the page's picture. */
 import type { PdfRect } from "../../../../bridge/records/pdf.ts";
-import { withDocument, withPage, withTextPage } from "../../../../main/pdf/engine/documents.ts";
-import { engine, readNumbers } from "../../../../main/pdf/engine/pdfium.ts";
+import {
+  entriesAt,
+  loadPdf,
+  nameOf,
+  PDFDict,
+  type PDFObject,
+  pagesOf,
+  savePdf,
+} from "../../../../main/common/pdf/index.ts";
+import { sum } from "../../../../main/common/values.ts";
+import { type OpenPage, withDocument, withPage } from "../../../../main/pdf/engine/documents.ts";
+import { engine } from "../../../../main/pdf/engine/pdfium.ts";
 import { drawWholePage, pngOfPixels } from "../../../../main/pdf/engine/pixels.ts";
-import { boundsOf } from "../../../../main/pdf/geometry.ts";
-
-export interface Line {
-  /** Its stretches between wide gaps. */
-  readonly cells: string[];
-  box: PdfRect;
-}
+import { drawComments, drawFields } from "../../../../main/pdf/objects/looks.ts";
+import { type Block, blocksOf } from "./blocks.ts";
+import { charactersOf, countCharacters } from "./characters.ts";
+import { drawnOn } from "./strokes.ts";
 
 export interface ReadPage {
   /** In points, as it is shown. */
   readonly width: number;
   readonly height: number;
-  readonly lines: readonly Line[];
+  readonly blocks: readonly Block[];
   readonly png?: Uint8Array | undefined;
+  /** It has pictures or drawings, and no picture of its own. */
+  readonly losesFigures: boolean;
 }
 
 interface Reading {
   readonly password: string | undefined;
-  /** Otherwise only pages without text get a picture. */
+  /** Otherwise only pages without text, and those that are mostly a picture, get one. */
   readonly allAsPictures: boolean;
   onPage(done: number, count: number): void;
 }
 
 const pictureSide = 1800;
+const forDisplay = 0;
+/** Anything smaller is an ornament. */
+const leastSide = 12;
 
-export function readPages(bytes: Uint8Array, { password, allAsPictures, onPage }: Reading) {
+export async function readPages(bytes: Uint8Array, { password, allAsPictures, onPage }: Reading) {
   const read = async (document: number) => {
     const count = engine.FPDF_GetPageCount(document);
     const pages: ReadPage[] = [];
     while (pages.length < count) {
-      const next = await withPage(document, pages.length, async ({ page }) => {
-        const lines = await withTextPage(page, linesOf);
-        const isPicture = allAsPictures || !lines.length;
-        return {
-          width: engine.FPDF_GetPageWidthF(page),
-          height: engine.FPDF_GetPageHeightF(page),
-          lines,
-          png: isPicture ? pngOfPixels(drawWholePage(page, pictureSide, true)) : undefined,
-        };
-      });
+      const own = await withPage(document, pages.length, ({ page }) => flatten(page));
+      const next = await withPage(document, pages.length, open =>
+        readPage(open, own ?? 0, allAsPictures, pages.at(-1)?.blocks.at(-1)),
+      );
       if (!next) throw new Error(`could not load page ${pages.length + 1}`);
       onPage(pages.push(next), count);
     }
     if (!count) throw new Error("pdf: the file has no pages");
     return pages;
   };
-  return withDocument(bytes, read, password);
+  return withDocument(await withTypedDrawn(bytes), read, password);
 }
 
-function linesOf(textPage: number): Line[] {
-  const lines: Line[] = [];
-  let line: Line | undefined;
-  let space = "";
-  for (let index = 0; index < engine.FPDFText_CountChars(textPage); index++) {
-    const code = engine.FPDFText_GetUnicode(textPage, index);
-    // The engine marks a hyphen at the end of a line with this code, and leaves out the line's end.
-    const isHyphen = code === 2;
-    const character = isHyphen ? "-" : String.fromCodePoint(Math.min(code, 0x10ffff));
-    if (character === "\n") line = undefined;
-    else if (/[\s\p{Cc}]/u.test(character)) space = " ";
-    else {
-      const box = boxOf(textPage, index);
-      if (line) extend(line, space, character, box);
-      else {
-        line = { cells: [character], box };
-        lines.push(line);
-      }
-      space = "";
-      if (isHyphen) line = undefined;
-    }
-  }
-  return lines;
+/** Many files leave it to their readers to draw what was typed into fields and comments. */
+async function withTypedDrawn(bytes: Uint8Array): Promise<Uint8Array> {
+  const document = await loadPdf(bytes).catch(() => undefined);
+  const annotations =
+    document && pagesOf(document).flatMap(({ node }) => entriesAt(node, "Annots"));
+  const isTyped = (annotation: PDFObject) => {
+    const dict = document?.context.lookup(annotation);
+    const subtype = dict instanceof PDFDict && dict.lookup(nameOf("Subtype"));
+    return subtype === nameOf("Widget") || subtype === nameOf("FreeText");
+  };
+  if (!document || !annotations?.some(isTyped)) return bytes;
+  await drawFields(document);
+  await drawComments(document);
+  return savePdf(document);
 }
 
-function boxOf(textPage: number, index: number): PdfRect {
-  const read = (at: (index: number) => number) =>
-    engine.FPDFText_GetLooseCharBox(textPage, index, at(0));
-  return boundsOf(readNumbers<PdfRect>("float", 4, read) ?? [0, 0, 0, 0]);
+/** Makes what was typed into fields and comments a part of the page. Gives how many letters it had before. */
+async function flatten(page: number): Promise<number> {
+  const own = await countCharacters(page);
+  engine.FPDFPage_Flatten(page, forDisplay);
+  return own;
 }
 
-function extend(line: Line, space: string, character: string, box: PdfRect): void {
-  const isApart = box[0] - line.box[2] > 0.55 * (box[3] - box[1]);
-  line.cells.push(isApart ? character : `${line.cells.pop()}${space}${character}`);
-  line.box = boundsOf([...line.box, ...box]);
+async function readPage(
+  { page }: OpenPage,
+  own: number,
+  asPicture: boolean,
+  above?: Block,
+): Promise<ReadPage> {
+  const [width, height] = [engine.FPDF_GetPageWidthF(page), engine.FPDF_GetPageHeightF(page)];
+  const characters = await charactersOf(page);
+  const drawn = drawnOn(page);
+  const areaOf = ([x0, y0, x1, y1]: PdfRect) =>
+    Math.min(x1 - x0, width) * Math.min(y1 - y0, height);
+  const isScan = sum(drawn.pictures.map(areaOf)) > 0.5 * width * height;
+  const isPicture = asPicture || isScan || !characters.length;
+  const hasPictures = drawn.pictures.some(
+    ([x0, y0, x1, y1]) => Math.min(x1 - x0, y1 - y0) >= leastSide,
+  );
+  return {
+    width,
+    height,
+    blocks: blocksOf(characters, characters.length - own, drawn, above),
+    png: isPicture ? pngOfPixels(drawWholePage(page, pictureSide, true)) : undefined,
+    losesFigures: !isPicture && (hasPictures || drawn.hasFigures),
+  };
 }

@@ -1,0 +1,180 @@
+/** What a page says, as lines and tables in the order in which they are read. */
+import type { PdfRect } from "../../../../bridge/records/pdf.ts";
+import { boundsOf } from "../../../../main/pdf/geometry.ts";
+import { type Character, heightOf, isApart, isOnLine, type Piece, piecesOf } from "./characters.ts";
+import { findTables } from "./columns.ts";
+import { type Field, type Grid, gridsOf } from "./grids.ts";
+import { type Stretch, stretchOf, textWithin } from "./lines.ts";
+import type { Drawn } from "./strokes.ts";
+
+export interface Line {
+  readonly kind: "line";
+  /** Its stretches between wide gaps. */
+  readonly cells: readonly string[];
+  readonly box: PdfRect;
+}
+
+export interface Cell {
+  readonly column: number;
+  /** How many it takes up. */
+  readonly columns: number;
+  readonly rows: number;
+  readonly text: string;
+}
+
+export interface Table {
+  readonly kind: "table";
+  /** The borders of its columns, from the left. */
+  readonly xs: readonly number[];
+  /** The cells that have a text, or take up more than one place. */
+  readonly rows: readonly (readonly Cell[])[];
+  readonly isRuled: boolean;
+  /** Whether every text is certain to stand in the right row and column. */
+  readonly isSure: boolean;
+}
+
+export type Block = Line | Table;
+
+/**
+ * `typed` tells how many of the letters, at the end, were typed into fields and comments; `above` is the last block of
+ * the page before.
+ */
+export function blocksOf(
+  characters: readonly Character[],
+  typed: number,
+  drawn: Drawn,
+  above?: Block,
+): Block[] {
+  const grids = gridsOf(drawn);
+  const placeOf = ({ box: [x0, y0, x1, y1] }: Character) => {
+    for (const grid of grids) {
+      const field = grid.fieldAt((x0 + x1) / 2, (y0 + y1) / 2);
+      if (field) return { grid, field };
+    }
+    return undefined;
+  };
+  const isParted = (a: Character, b: Character) =>
+    a.source !== b.source && placeOf(a)?.field !== placeOf(b)?.field;
+  const count = characters.length - typed;
+  const pieces = inReadingOrder(
+    piecesOf(characters.slice(0, count), isParted),
+    piecesOf(characters.slice(count), isParted),
+  );
+
+  const found: { at: number; block: Block }[] = [];
+  const inFields = new Map<Field, Piece[]>();
+  const free: Piece[] = [];
+  const firstIn = new Map<Grid, number>();
+  for (const [index, piece] of pieces.entries()) {
+    const place = placeOf(piece.first);
+    if (!place) free.push(piece);
+    else {
+      inFields.set(place.field, [...(inFields.get(place.field) ?? []), piece]);
+      if (!firstIn.has(place.grid)) firstIn.set(place.grid, index);
+    }
+  }
+  for (const [grid, at] of firstIn) found.push({ at, block: ruledTable(grid, inFields) });
+
+  // Some files have no blanks at all, and draw each word by itself.
+  const hasBlanks = characters.filter(one => one.isAfterBlank).length > characters.length / 30;
+  const stretches = stretchesOf(free, hasBlanks);
+  const placeIn = ({ pieces: [first] }: Stretch) => (first ? pieces.indexOf(first) : 0);
+  const tables = findTables(
+    stretches.filter(({ pieces }) => !pieces[0]?.first.angle),
+    above?.kind === "table" && !above.isRuled ? above : undefined,
+  );
+  for (const { table, taken } of tables)
+    found.push({ at: Math.min(...taken.map(placeIn)), block: table });
+  const inTables = new Set(tables.flatMap(({ taken }) => taken));
+  for (const line of flowOf(stretches.filter(stretch => !inTables.has(stretch))))
+    found.push({
+      at: Math.min(...line.map(placeIn)),
+      block: {
+        kind: "line",
+        cells: line.map(({ text }) => text),
+        box: boundsOf(line.flatMap(({ box }) => box)),
+      },
+    });
+  return found.toSorted((a, b) => a.at - b.at).map(({ block }) => block);
+}
+
+/** What was typed comes at the end of a page, and belongs behind what stands left of it, or above. */
+function inReadingOrder(own: readonly Piece[], typed: readonly Piece[]): Piece[] {
+  const pieces = [...own];
+  for (const piece of typed) {
+    const [left, bottom, , top] = piece.box;
+    const middle = (bottom + top) / 2;
+    const beside = pieces.filter(
+      ({ box }) => box[1] < middle && middle < box[3] && box[2] < left + 2,
+    );
+    const above = pieces.filter(({ box }) => box[1] >= middle);
+    const before =
+      beside.toSorted((a, b) => b.box[2] - a.box[2])[0] ??
+      above.toSorted((a, b) => a.box[1] - b.box[1])[0];
+    pieces.splice(before ? pieces.indexOf(before) + 1 : 0, 0, piece);
+  }
+  return pieces;
+}
+
+function ruledTable({ xs, ys, fields }: Grid, inFields: ReadonlyMap<Field, Piece[]>): Table {
+  const rows: Cell[][] = ys.slice(1).map(() => []);
+  let isSure = true;
+  for (const field of fields) {
+    const { row, column, ...spans } = field;
+    const [left = 0, right = 0] = [xs[column], xs[column + spans.columns]];
+    const pieces = inFields.get(field) ?? [];
+    // Where a text runs over a border, nobody knows whose it is.
+    if (
+      pieces.some(
+        ({ box }) => box[0] < left - heightOf(box) / 2 || box[2] > right + heightOf(box) / 2,
+      )
+    )
+      isSure = false;
+    const text = textWithin(pieces, left, right);
+    if (text || spans.columns * spans.rows > 1) rows[row]?.push({ column, ...spans, text });
+  }
+  return { kind: "table", xs, rows, isRuled: true, isSure };
+}
+
+/** Joins what nearly touches on a line, in whatever order it was drawn. */
+function stretchesOf(pieces: readonly Piece[], hasBlanks: boolean): Stretch[] {
+  const stretches: Stretch[] = [];
+  for (const piece of pieces) {
+    let stretch = stretchOf([piece]);
+    let place = stretches.length;
+    for (;;) {
+      const index = stretches.findIndex(other => isNear(other, stretch, hasBlanks));
+      const [near] = index < 0 ? [] : stretches.splice(index, 1);
+      if (!near) break;
+      place = Math.min(place, index);
+      stretch = stretchOf([...near.pieces, ...stretch.pieces]);
+    }
+    stretches.splice(place, 0, stretch);
+  }
+  return stretches;
+}
+
+function isNear(a: Stretch, b: Stretch, hasBlanks: boolean): boolean {
+  const [left, right] = a.box[0] < b.box[0] ? [a, b] : [b, a];
+  const [last, first] = [left.pieces.at(-1), right.pieces[0]];
+  const gap = right.box[0] - left.box[2];
+  if (!last || !first || !isOnLine(last.first, first.first) || gap > 0.55 * heightOf(first.box))
+    return false;
+  // What one text object draws belongs together, also where another has filled its gaps.
+  const sources = new Set(left.pieces.map(piece => piece.first.source));
+  const isOne = right.pieces.some(piece => sources.has(piece.first.source));
+  return gap < 0 || isOne || !hasBlanks || !isApart(last.last, first.first);
+}
+
+/** Lines in the order of their file: a page may have two columns of them. */
+function flowOf(stretches: readonly Stretch[]): Stretch[][] {
+  const lines: Stretch[][] = [];
+  for (const stretch of stretches) {
+    const last = lines.at(-1)?.at(-1);
+    const [a, b] = [last?.pieces[0], stretch.pieces[0]];
+    if (last && a && b && isOnLine(a.first, b.first) && stretch.box[0] >= last.box[2])
+      lines.at(-1)?.push(stretch);
+    else lines.push([stretch]);
+  }
+  return lines;
+}

@@ -1,0 +1,124 @@
+import { expect, test } from "vitest";
+import { PDFBool, type PDFPage } from "../../../../main/common/pdf/index.ts";
+import { dictAt, nameOf } from "../../../../main/common/pdf/lookup.ts";
+import { pdfOf, pngOf } from "../../../../main/pdf/testing.ts";
+import type { Table } from "./blocks.ts";
+import { joinTables } from "./continued.ts";
+import { readPages } from "./pages.ts";
+
+type Text = readonly [text: string, x: number, y: number];
+
+/** Draws texts in their order, and the borders between the given places. */
+function draw(page: PDFPage, texts: readonly Text[], xs: number[] = [], ys: number[] = []) {
+  for (const [text, x, y] of texts) page.drawText(text, { x, y });
+  const [left = 0, right = 0, top = 0, bottom = 0] = [xs[0], xs.at(-1), ys[0], ys.at(-1)];
+  for (const x of xs) page.drawLine({ start: { x, y: top }, end: { x, y: bottom } });
+  for (const y of ys) page.drawLine({ start: { x: left, y }, end: { x: right, y } });
+}
+
+async function read(bytes: Uint8Array) {
+  const reading = { password: undefined, allAsPictures: false, onPage() {} };
+  return joinTables(await readPages(bytes, reading));
+}
+
+const isTable = (block: { kind: string }): block is Table => block.kind === "table";
+/** Each row with its cells at their places. */
+function gridOf({ rows, xs }: Table): string[] {
+  return rows.map(row =>
+    xs
+      .slice(1)
+      .map((_, column) => row.find(cell => cell.column === column)?.text ?? "")
+      .join("|"),
+  );
+}
+
+const line = (y: number, ...cells: [string, number][]) =>
+  cells.map(([text, x]): Text => [text, x, y]);
+const heading = line(500, ["No", 55], ["Name", 105], ["Oral", 185], ["Final", 265]);
+const marks = ["No|Name|Oral|Final", "1|An Tran Thi|7,5|9", "2|Binh||10", "3|Chi|8|"];
+
+test.each<[string, boolean, Text[], number[], number[]]>([
+  [
+    "with borders",
+    true,
+    [
+      ...heading,
+      ...line(480, ["1", 55], ["An Tran", 105]),
+      ...line(466, ["Thi", 105]),
+      ...line(480, ["7,5", 185], ["9", 265]),
+      ...line(446, ["2", 55], ["Binh", 105], ["10", 265]),
+      ...line(426, ["3", 55], ["Chi", 105], ["8", 185]),
+    ],
+    [50, 100, 155, 260, 320],
+    [515, 495, 460, 440, 420],
+  ],
+  [
+    "without borders, numbers at the right",
+    true,
+    [
+      ...heading,
+      ...line(480, ["1", 55], ["An Tran Thi", 105], ["7,5", 235], ["9", 313]),
+      ...line(460, ["2", 55], ["Binh", 105], ["10", 306]),
+      ...line(440, ["3", 55], ["Chi", 105], ["8", 245]),
+    ],
+    [],
+    [],
+  ],
+  [
+    "written column by column",
+    false,
+    [
+      ...["No", "1", "2", "3"].map((text, i): Text => [text, 55, 500 - 15 * i]),
+      ...["Name", "An Tran Thi", "Binh", "Chi"].map((text, i): Text => [text, 105, 500 - 15 * i]),
+      ...line(500, ["Oral", 185]),
+      ...line(485, ["7,5", 185]),
+      ...line(455, ["8", 185]),
+      ...["Final", "9", "10"].map((text, i): Text => [text, 265, 500 - 15 * i]),
+    ],
+    [],
+    [],
+  ],
+])("every mark of a table %s stands under its heading", async (_, isSure, texts, xs, ys) => {
+  const [page] = await read(await pdfOf([""], ([page]) => draw(page, texts, xs, ys)));
+  const [table, ...others] = page?.blocks.filter(isTable) ?? [];
+  expect(table && gridOf(table)).toEqual(marks);
+  expect([table?.isSure, others]).toEqual([isSure, []]);
+});
+
+test("a table goes on over the pages, also in the middle of a row", async () => {
+  const [xs, row] = [[50, 100, 200], (y: number, n: string) => line(y, [n, 55], ["An", 105])];
+  const pages = await read(
+    await pdfOf(["", ""], ([first, second]) => {
+      draw(first, [...row(60, "1"), ...row(40, "2")], xs, [75, 55, 35]);
+      if (second) draw(second, [["Tran", 105, 560], ...row(540, "3")], xs, [575, 555, 535]);
+    }),
+  );
+  expect(pages.flatMap(({ blocks }) => blocks.filter(isTable).map(gridOf))).toEqual([
+    ["1|An", "2|An Tran", "3|An"],
+  ]);
+});
+
+test("what is typed into a form is read beside its label, also when the file leaves it to readers to draw it", async () => {
+  const bytes = await pdfOf(["Class:", ""], ([page], document) => {
+    page.drawText("School:", { x: 50, y: 400 });
+    const form = document.getForm();
+    const field = form.createTextField("class");
+    field.setText("6A");
+    field.addToPage(page, { x: 120, y: 495, width: 100, height: 20 });
+    for (const { dict } of field.acroField.getWidgets()) dict.delete(nameOf("AP"));
+    dictAt(document.catalog, "AcroForm")?.set(nameOf("NeedAppearances"), PDFBool.True);
+  });
+  const [page] = await read(bytes);
+  expect(page?.blocks).toMatchObject([{ cells: ["Class:", "6A"] }, { cells: ["School:"] }]);
+});
+
+test("a scan keeps its picture beside a line of text, and a lost picture is told", async () => {
+  const bytes = await pdfOf(["Scanned", "Text"], async ([scan, page], document) => {
+    const picture = await document.embedPng(pngOf(0, 0, 255));
+    scan.drawImage(picture, { x: 0, y: 50, width: 400, height: 550 });
+    page?.drawImage(picture, { x: 50, y: 50, width: 60, height: 60 });
+  });
+  const [scan, page] = await read(bytes);
+  expect([!!scan?.png, scan?.losesFigures]).toEqual([true, false]);
+  expect([!!page?.png, page?.losesFigures]).toEqual([false, true]);
+});

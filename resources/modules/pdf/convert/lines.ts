@@ -1,0 +1,65 @@
+/** Pieces of writing put together: to lines, and to the text of a cell. */
+import type { PdfRect } from "../../../../bridge/records/pdf.ts";
+import { boundsOf } from "../../../../main/pdf/geometry.ts";
+import { type Character, heightOf, isOnLine, type Piece, sizeOf } from "./characters.ts";
+
+/** Pieces on one line, from the left. */
+export interface Stretch {
+  readonly pieces: readonly Piece[];
+  readonly box: PdfRect;
+  readonly text: string;
+}
+
+export function stretchOf(pieces: readonly Piece[]): Stretch {
+  const ordered = pieces.toSorted((a, b) => a.first.start - b.first.start);
+  return {
+    pieces: ordered,
+    box: boundsOf(ordered.flatMap(({ box }) => box)),
+    text: textOf(ordered.flatMap(({ characters }) => characters)),
+  };
+}
+
+/** Letters that a font lacks are drawn after all others, into the gaps that were left for them. */
+function textOf(characters: readonly Character[]): string {
+  const letters: Character[][] = [];
+  for (const character of characters)
+    if (/\p{M}/u.test(character.text) && letters.length) letters.at(-1)?.push(character);
+    else letters.push([character]);
+  const ordered = letters.toSorted(([a], [b]) => (a?.start ?? 0) - (b?.start ?? 0)).flat();
+  return ordered.reduce((text, letter, index) => {
+    const previous = ordered[index - 1];
+    if (!previous) return letter.text;
+    const isNext = letter.index === previous.index + 1;
+    const isBlank =
+      (isNext && letter.isAfterBlank) || letter.start - previous.end > 0.13 * sizeOf(letter);
+    return `${text}${isBlank ? " " : ""}${letter.text}`;
+  }, "");
+}
+
+/** The text between two edges. A line that ended for want of room goes on in the next. */
+export function textWithin(pieces: readonly Piece[], left: number, right: number): string {
+  const lines: Piece[][] = [];
+  for (const piece of pieces) {
+    const line = lines.find(([first]) => first && isOnLine(first.first, piece.first));
+    if (line) line.push(piece);
+    else lines.push([piece]);
+  }
+  const stretches = lines
+    .toSorted(([a], [b]) => (b?.first.baseline ?? 0) - (a?.first.baseline ?? 0))
+    .map(stretchOf);
+  return stretches.reduce((text, stretch, index) => {
+    const previous = stretches[index - 1];
+    const isNew =
+      previous && !stretch.pieces[0]?.first.angle && hasRoom(previous, stretch, left, right);
+    return `${text}${previous ? (isNew ? "\n" : " ") : ""}${stretch.text}`;
+  }, "");
+}
+
+/** Whether the next line begins by intent: its first word would still have stood on this one. */
+export function hasRoom(line: Stretch, next: Stretch, left: number, right: number): boolean {
+  const widthOf = ({ box }: Stretch) => box[2] - box[0];
+  const margin = Math.max(0, Math.min(line.box[0] - left, right - line.box[2]));
+  const { text } = next;
+  const word = (widthOf(next) * (text.indexOf(" ") + 1 || text.length + 1)) / text.length;
+  return widthOf(line) + word < right - left - 2 * margin - 0.5 * heightOf(line.box);
+}
