@@ -34,8 +34,15 @@ const KEPT_PRINT_ELEMENTS = words(
     "table caption thead tbody tfoot tr th td b strong i em u s del ins sub sup small mark code kbd",
 );
 
-/** A whole page for printing, made from HTML that may come from anywhere. */
-export async function printDocumentHtml(title: string, body: string): Promise<string> {
+/** The MathML of an equation in LaTeX, with all text escaped; nothing for one that cannot be read. */
+export type Typesetter = (latex: string) => string | undefined;
+
+/** A whole page for printing, made from HTML that may come from anywhere. An element with `data-latex` is an equation. */
+export async function printDocumentHtml(
+  title: string,
+  body: string,
+  typeset: Typesetter = () => undefined,
+): Promise<string> {
   return [
     "<!doctype html>",
     "<html>",
@@ -45,23 +52,31 @@ export async function printDocumentHtml(title: string, body: string): Promise<st
     `<title>${escapeHtml(title)}</title>`,
     `<style>${PRINT_STYLE}</style>`,
     "</head>",
-    `<body>${await sanitizePrintBody(body)}</body>`,
+    `<body>${await sanitizePrintBody(body, typeset)}</body>`,
     "</html>",
   ].join("\n");
 }
 
-async function sanitizePrintBody(body: string): Promise<string> {
+async function sanitizePrintBody(body: string, typeset: Typesetter): Promise<string> {
   const { parseFragment, serialize } = await import("parse5");
   const fragment = parseFragment(body);
-  filterPrintNodes(fragment);
+  filterPrintNodes(fragment, latex => {
+    const shown = typeset(latex) ?? escapeHtml(latex);
+    return parseFragment(shown).childNodes;
+  });
   return serialize(fragment);
 }
 
-function filterPrintNodes(parent: Tree.ParentNode): void {
+function filterPrintNodes(
+  parent: Tree.ParentNode,
+  equation: (latex: string) => Tree.ChildNode[],
+): void {
   parent.childNodes = parent.childNodes.flatMap((node): Tree.ChildNode[] => {
     if (node.nodeName === "#text") return [node];
     if (!("tagName" in node) || DROPPED_PRINT_ELEMENTS.has(node.tagName)) return [];
-    filterPrintNodes(node);
+    const latex = node.attrs.find(({ name }) => name === "data-latex")?.value;
+    if (latex) return equation(latex);
+    filterPrintNodes(node, equation);
     if (!KEPT_PRINT_ELEMENTS.has(node.tagName)) return node.childNodes;
     node.attrs = [];
     return [node];

@@ -15,6 +15,15 @@ test.each([
   expect(await printDocumentHtml("a", body)).toContain(`<body>${printed}</body>`);
 });
 
+test("an equation is typeset, or stays as it is written", async () => {
+  const body = '<p><span data-latex="x &lt; 2">$x$</span>, <b data-latex="<i>y"></b></p>';
+  const typeset = (latex: string) =>
+    latex.startsWith("x") ? "<math><mi>x</mi></math>" : undefined;
+  expect(await printDocumentHtml("a", body, typeset)).toContain(
+    "<body><p><math><mi>x</mi></math>, &lt;i&gt;y</p></body>",
+  );
+});
+
 test("a title stays a text", async () => {
   expect(await printDocumentHtml('</title><script>"&', "")).toContain(
     "<title>&#60;/title&#62;&#60;script&#62;&#34;&#38;</title>",

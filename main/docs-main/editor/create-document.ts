@@ -38,7 +38,22 @@ function openUnsaved(title: string, html: string): { ok: true } {
 
 async function printed(title: string, html: string): Promise<Uint8Array> {
   const { printDocumentHtml, printHtmlToPdf } = await import("../../common/print/index.ts");
-  return printHtmlToPdf(await printDocumentHtml(title, html));
+  return printHtmlToPdf(await printDocumentHtml(title, html, await typesetter()));
+}
+
+async function typesetter(): Promise<(latex: string) => string | undefined> {
+  const { LatexError, latexToOmml } = await import("../../docx/new/equation.ts");
+  const { ommlToMathml } = await import("../../docx/equations/mathml.ts");
+  const { parseXml } = await import("../../docx/xml/nodes.ts");
+  return latex => {
+    try {
+      const equation = parseXml(`<m:oMath>${latexToOmml(latex)}</m:oMath>`);
+      return ommlToMathml(equation).replace(' display="block"', "");
+    } catch (error) {
+      if (error instanceof LatexError) return undefined;
+      throw error;
+    }
+  };
 }
 
 function safeDocTitle(title: unknown): string {

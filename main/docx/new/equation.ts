@@ -1,4 +1,5 @@
-/** Equations written in LaTeX, as Office Math: the way back of `equations/latex.ts`, by the same tables. */
+/** Equations written in LaTeX, as Office Math: the way back of `equations/latex.ts`, by the same tables and more. */
+import { lookup } from "../../common/values.ts";
 import { xmlElement } from "../../common/xml/patch.ts";
 import { escapeXmlText } from "../../common/xml/tags.ts";
 import {
@@ -10,52 +11,64 @@ import {
   naryCommands,
   symbolCommands,
 } from "../equations/latex-tables.ts";
+import {
+  alphabets,
+  labelledArrows,
+  letterStyles,
+  moreAccents,
+  moreDelimiters,
+  moreFunctions,
+  moreGroups,
+  moreSymbols,
+  openEnvironments,
+  silentCommands,
+} from "./latex-commands.ts";
 
 /** Names the piece of an equation that cannot be read; the empty one stands for its end. */
 export class LatexError extends Error {}
 
 const inverse = (table: Readonly<Record<string, string>>, prefix = "\\") =>
   new Map(Object.entries(table).map(([key, name]) => [prefix + name, key]));
-const symbols = new Map([
-  ...inverse(symbolCommands),
-  ["\\leq", "≤"],
-  ["\\geq", "≥"],
-  ["\\neq", "≠"],
-  ["\\rightarrow", "→"],
-  ["\\dots", "…"],
-  ["\\triangle", "△"],
-  ["\\quad", "\u2003"],
-  ["\\\\", " "],
-]);
-const [naries, accents, groups] = [
-  inverse(naryCommands),
-  inverse(accentCommands),
-  inverse(groupCommands),
-];
-const delimiters = inverse(delimiterForms, "");
+const symbols = new Map([...inverse(symbolCommands), ...moreSymbols]);
+const naries = inverse(naryCommands);
+const accents = new Map([...inverse(accentCommands), ...moreAccents]);
+const groups = new Map([...inverse(groupCommands), ...moreGroups]);
+const delimiters = new Map([...inverse(delimiterForms, ""), ...moreDelimiters]);
 const environments = new Map([
   ...inverse(matrixEnvironments, ""),
-  ["matrix", " "],
-  ["aligned", " "],
+  ...openEnvironments.map(name => [name, " "] as const),
 ]);
+const functions = new Set([...functionNames, ...moreFunctions]);
 
 const m = (name: string, ...content: string[]) => xmlElement(`m:${name}`, {}, content.join(""));
 const value = (name: string, text: string) => xmlElement(`m:${name}`, { "m:val": text });
-const run = (text: string, upright = false) =>
+/** Its style is a word of Office Math: "p" is upright, "b" bold. */
+const run = (text: string, style = "") =>
   m(
     "r",
-    upright ? m("rPr", value("sty", "p")) : "",
+    style && m("rPr", value("sty", style)),
     xmlElement("m:t", { "xml:space": "preserve" }, escapeXmlText(text)),
   );
 const delimited = (open: string, close: string, content: string) =>
   m("d", m("dPr", value("begChr", open), value("endChr", close)), m("e", content));
+const above = (base: string, label: string) => m("limUpp", m("e", base), m("lim", label));
+const below = (base: string, label: string) => m("limLow", m("e", base), m("lim", label));
 
+/** A text in braces is one token with its command, and keeps its blanks. */
+const TOKENS =
+  /\\(?:text(?:bf|it|rm|normal)?|mbox|operatorname\*?|begin|end)\s*\{[^{}]*\}|\\[a-zA-Z]+|\\.|\S/gu;
+/** The room that a line break asks for says nothing of the equation. */
+const ROOM = /(?<=\\\\)(?:\*|\s*\[-?[\d.]+\s*[a-z]{2}\])/g;
 const ENDS = ["}", "&", "\\\\", "\\right", "\\end"];
 
 /** The content of an `m:oMath`. Fails with a `LatexError`. */
 export function latexToOmml(latex: string): string {
-  const tokens: string[] =
-    latex.match(/\\(?:text|mathrm|operatorname|begin|end)\{[^{}]*\}|\\[a-zA-Z]+|\\.|\S/gu) ?? [];
+  const tokens = (latex.replace(ROOM, "").match(TOKENS) ?? []).filter(
+    token => !silentCommands.has(token),
+  );
+  /** Of the letters that are being read. */
+  let style = "";
+
   const isEnd = (token: string, more: readonly string[]) =>
     ENDS.includes(token) || more.includes(token) || token.startsWith("\\end{");
 
@@ -72,10 +85,38 @@ export function latexToOmml(latex: string): string {
     return content;
   }
 
+  /** The rows between line breaks. A last one without content is only a break too many. */
+  function rows(...ends: string[]): string[][] {
+    const found: string[][] = [];
+    do {
+      const cells = [sequence(...ends)];
+      while (takes("&")) cells.push(sequence(...ends));
+      found.push(cells);
+    } while (takes("\\\\"));
+    return found.length > 1 && !found.at(-1)?.join("") ? found.slice(0, -1) : found;
+  }
+
+  function lines(...ends: string[]): string {
+    const found = rows(...ends).map(cells => cells.join(""));
+    return found.length > 1 ? m("eqArr", ...found.map(line => m("e", line))) : found.join("");
+  }
+
   function enclosed(close: string): string {
-    const content = sequence(close);
+    const content = lines(close);
     take(close);
     return content;
+  }
+
+  /** An argument that is no mathematics. */
+  function words(): string {
+    let text = "";
+    take("{");
+    for (let depth = 1; depth > 0; ) {
+      const token = take();
+      depth += { "{": 1, "}": -1 }[token] ?? 0;
+      if (depth > 0) text += token;
+    }
+    return text;
   }
 
   function scripts(): { sub?: string; sup?: string } {
@@ -84,10 +125,18 @@ export function latexToOmml(latex: string): string {
     return found;
   }
 
+  /** An argument is one digit; anywhere else they belong together. */
+  function number(): string | undefined {
+    let digits = "";
+    while (/^\d$/.test(tokens[0] ?? "") || (digits && /^[.,]\d$/.test(tokens.slice(0, 2).join(""))))
+      digits += take();
+    return digits ? run(digits, style) : undefined;
+  }
+
   function scripted(): string {
     const [first = ""] = tokens;
     const sign = naries.get(first);
-    const base = sign ? take() : first === "_" || first === "^" ? "" : atom();
+    const base = sign ? take() : first === "_" || first === "^" ? "" : (number() ?? atom());
     const { sub, sup } = scripts();
     if (sign) {
       const hidden = [
@@ -104,8 +153,8 @@ export function latexToOmml(latex: string): string {
     }
     if (sub === undefined) return sup === undefined ? base : m("sSup", m("e", base), m("sup", sup));
     if (sup !== undefined) return m("sSubSup", m("e", base), m("sub", sub), m("sup", sup));
-    return /^\\(?:lim|max|min)$/.test(first)
-      ? m("limLow", m("e", base), m("lim", sub))
+    return /^\\(?:lim|max|min|sup|inf)$/.test(first)
+      ? below(base, sub)
       : m("sSub", m("e", base), m("sub", sub));
   }
 
@@ -116,65 +165,120 @@ export function latexToOmml(latex: string): string {
     return character;
   }
 
-  function matrix(name: string): string {
+  function environment(written: string): string {
+    const name = written.replace("*", "");
     const [open, close = ""] = environments.get(name)?.split(" ") ?? [];
-    if (open === undefined) throw new LatexError(name);
-    const rows: string[] = [];
-    do {
-      const cells = [sequence()];
-      while (takes("&")) cells.push(sequence());
-      rows.push(m("mr", ...cells.map(cell => m("e", cell))));
-    } while (takes("\\\\"));
-    take(`\\end{${name}}`);
-    return open ? delimited(open, close, m("m", ...rows)) : m("m", ...rows);
+    if (open === undefined) throw new LatexError(written);
+    if (name === "array" || name === "alignedat") words();
+    const table = m("m", ...rows().map(cells => m("mr", ...cells.map(cell => m("e", cell)))));
+    take(`\\end{${written}}`);
+    return open ? delimited(open, close, table) : table;
   }
+
+  function styled(wanted: string): string {
+    const around = style;
+    style = wanted;
+    const content = atom();
+    style = around;
+    return content;
+  }
+
+  /** The commands that have arguments or brackets. */
+  const constructs: Readonly<Record<string, () => string>> = {
+    "{": () => enclosed("}"),
+    "\\frac": () => m("f", m("num", atom()), m("den", atom())),
+    "\\binom": () =>
+      delimited(
+        "(",
+        ")",
+        m("f", m("fPr", value("type", "noBar")), m("num", atom()), m("den", atom())),
+      ),
+    "\\sqrt": () =>
+      m(
+        "rad",
+        takes("[") ? m("deg", enclosed("]")) : m("radPr", value("degHide", "1")) + m("deg"),
+        m("e", atom()),
+      ),
+    "\\left"() {
+      const [open, content] = [delimiter(), enclosed("\\right")];
+      return delimited(open, delimiter(), content);
+    },
+    "\\overline": () => m("bar", m("barPr", value("pos", "top")), m("e", atom())),
+    "\\underline": () => m("bar", m("barPr", value("pos", "bot")), m("e", atom())),
+    "\\overset"() {
+      const label = atom();
+      return above(atom(), label);
+    },
+    "\\underset"() {
+      const label = atom();
+      return below(atom(), label);
+    },
+    "\\substack": atom,
+    "\\boxed": () => m("borderBox", m("e", atom())),
+    "\\pmod": () => delimited("(", ")", run("mod\u2009", "p") + atom()),
+    "\\bmod": () => run("\u2009mod\u2009", "p"),
+    "\\not"() {
+      const token = take();
+      return run(`${symbols.get(token) ?? token}\u0338`.normalize());
+    },
+    "\\textcolor"() {
+      words();
+      return atom();
+    },
+  };
+  const sameAs: Readonly<Record<string, string>> = {
+    "\\dfrac": "\\frac",
+    "\\tfrac": "\\frac",
+    "\\cfrac": "\\frac",
+    "\\dbinom": "\\binom",
+    "\\tbinom": "\\binom",
+    "\\stackrel": "\\overset",
+  };
 
   function atom(): string {
     const token = take();
-    const [, command, argument = ""] = /^\\(\w+)\{(.*)\}$/s.exec(token) ?? [];
-    const [symbol, accent, group] = [symbols, accents, groups].map(table => table.get(token));
     if (isEnd(token, [])) throw new LatexError(token);
-    if (command) return command === "begin" ? matrix(argument) : run(argument, true);
-    if (token === "{") return enclosed("}");
-    if (symbol) return run(symbol);
+    const [, command, argument = ""] = /^\\(\w+)\*?\s*\{(.*)\}$/s.exec(token) ?? [];
+    if (command) return command === "begin" ? environment(argument) : run(argument, "p");
+    const construct = lookup(constructs, lookup(sameAs, token) ?? token);
+    if (construct) return construct();
+    const [symbol, accent, group, arrow, letters] = [
+      symbols,
+      accents,
+      groups,
+      labelledArrows,
+      letterStyles,
+    ].map(table => table.get(token));
+    if (symbol) return run(symbol, style);
     if (accent) return m("acc", m("accPr", value("chr", accent)), m("e", atom()));
     if (group)
       return m(
         "groupChr",
-        m("groupChrPr", value("chr", group), value("pos", token === "\\overbrace" ? "top" : "bot")),
+        m(
+          "groupChrPr",
+          value("chr", group),
+          value("pos", token.startsWith("\\under") ? "bot" : "top"),
+        ),
         m("e", atom()),
       );
-    if (/^\\[dt]?frac$/.test(token)) return m("f", m("num", atom()), m("den", atom()));
-    if (token === "\\binom")
-      return delimited(
-        "(",
-        ")",
-        m("f", m("fPr", value("type", "noBar")), m("num", atom()), m("den", atom())),
-      );
-    if (token === "\\overline" || token === "\\underline")
-      return m(
-        "bar",
-        m("barPr", value("pos", token === "\\overline" ? "top" : "bot")),
-        m("e", atom()),
-      );
-    if (token === "\\sqrt")
-      return m(
-        "rad",
-        takes("[") ? m("deg", enclosed("]")) : m("radPr", value("degHide", "1")) + m("deg"),
-        m("e", atom()),
-      );
-    if (token === "\\left") {
-      const [open, content] = [delimiter(), enclosed("\\right")];
-      return delimited(open, delimiter(), content);
+    if (arrow) {
+      const under = takes("[") ? enclosed("]") : "";
+      const labelled = above(run(arrow), atom());
+      return under ? below(labelled, under) : labelled;
     }
-    if (functionNames.includes(token.slice(1))) return run(`${token.slice(1)}\u2009`, true);
+    if (letters) return styled(letters);
+    const alphabet = alphabets.get(token);
+    if (alphabet)
+      return run((tokens[0] === "{" ? words() : take()).replace(/[A-Z]/g, alphabet), "p");
+    if (functions.has(token.slice(1))) return run(`${token.slice(1)}\u2009`, "p");
     if (/^\\[a-zA-Z]/.test(token)) throw new LatexError(token);
     return run(
       /^\\[,;: ]$/.test(token) ? "\u2009" : token.replace(/^\\(?=.)/, "").replace("-", "−"),
+      style,
     );
   }
 
-  const content = sequence();
+  const content = lines();
   if (tokens.length > 0 || !content) throw new LatexError(tokens[0] ?? "");
   return content;
 }

@@ -1,6 +1,7 @@
 /** HTML, from the clipboard or from the assistant, as blocks. Only its words and their plain looks come along. */
 import type { Mark, Node } from "prosemirror-model";
 import { bytesOf } from "../../../../main/common/base64.ts";
+import { LatexError } from "../../../../main/docx/new/equation.ts";
 import { mathmlToOmml } from "../../../../main/docx/new/mathml.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { type Picture, pictureOfFile } from "../../common/office-picture.ts";
@@ -139,6 +140,16 @@ export async function blocksOfHtml(
   );
 }
 
+/** One that cannot be read stays as it is written: the text around it matters more. */
+function equationOrSource(latex: string): Node[] {
+  try {
+    return [equationNode(latex)];
+  } catch (error) {
+    if (error instanceof LatexError) return inlineOf(latex, []);
+    throw error;
+  }
+}
+
 /** An equation as its author wrote it, where the page tells that and it can be read, or else as it is shown. */
 function equationIn(math: Element, set: readonly Mark[]): Node[] {
   const latex = math.querySelector("annotation[encoding='application/x-tex']")?.textContent;
@@ -183,7 +194,7 @@ function leafOf(
   const alt = element.getAttribute("alt") ?? "";
   if (element.tagName === "IMG")
     return picture ? [pictureNode(picture, room, alt)] : inlineOf(alt, []);
-  if (element.dataset.latex) return [equationNode(element.dataset.latex)];
+  if (element.dataset.latex) return equationOrSource(element.dataset.latex);
   if (element.classList.contains("page-break")) return [pageBreakNode()];
   return element.tagName === "BR" ? inlineOf("\n", []) : undefined;
 }

@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { ommlToLatex } from "../equations/latex.ts";
+import { parseXml, textContent } from "../xml/nodes.ts";
+import { LatexError, latexToOmml } from "./equation.ts";
+
+const equation = (latex: string) => parseXml(`<m:oMath>${latexToOmml(latex)}</m:oMath>`);
+
+// biome-ignore format: a table
+test.each([
+  ["\\widehat{ABC} = 90^\\circ", "\\hat{ABC}={90}^{\\circ }"],
+  ["\\overrightarrow{AB} \\implies \\vec a", "\\vec{AB}\\Rightarrow \\vec{a}"],
+  ["x \\in \\mathbb{R} \\setminus \\varnothing", "x\\in \\text{ℝ}∖\\emptyset"],
+  ["\\{x \\mid x \\leqslant 2{,}5\\}", "\\{ x∣x⩽2,5\\}"],
+  ["\\displaystyle\\lim\\limits_{x \\to 0} \\dfrac12", "\\lim_{x\\to 0}\\frac{1}{2}"],
+  ["a \\not\\parallel b, \\big(n! \\! \\big)", "a∦b,(n!)"],
+  ["\\left\\{\\begin{array}{l} 2x+y=5 \\\\[2pt] x=1 \\\\ \\end{array}\\right.", "\\begin{cases} 2x+y=5 \\\\ x=1 \\end{cases}"],
+  ["\\begin{align*} a &= b \\end{align*}", "\\begin{matrix} a & =b \\end{matrix}"],
+  ["\\mathrm{H_2O}\\uparrow \\text{ bay lên}", "{\\text{H}}_{\\text{2}}\\text{O}↑\\text{ bay lên}"],
+])("%s", (written, read) => {
+  expect(ommlToLatex(equation(written))).toBe(read);
+});
+
+test.each([
+  ["\\overset{+3}{Fe}", "Fe+3"],
+  ["A \\xrightarrow[xt]{t^o} B", "A⟶toxtB"],
+  ["x = 1 \\\\ y = 2", "x=1y=2"],
+  ["\\overparen{AB}", "AB"],
+])("%s, which has no way back, shows all of its letters", (written, letters) => {
+  expect(textContent(equation(written))).toBe(letters);
+});
+
+test.each(["\\unheardof{x}", "\\frac{1}", "{x", "a & b \\right)", ""])("%s is refused", latex => {
+  expect(() => latexToOmml(latex)).toThrow(LatexError);
+});
