@@ -23,6 +23,9 @@ const entries = [
   "scripts/desktop.ts",
   "main/start.ts",
   "platform/current.ts",
+  // Tests of the running application put modules of their own among the others.
+  "main/modules.ts",
+  "main/common/channels.ts",
 ];
 const sources = [
   "main",

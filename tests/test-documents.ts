@@ -5,16 +5,25 @@
 import { fileURLToPath } from "node:url";
 import { send } from "../bridge/define.ts";
 import { documentAgentMembers } from "../bridge/document-agent.ts";
-import { listen } from "../main/common/channels.ts";
 import type { DocumentModule } from "../main/common/document-module.ts";
-import { documentModules } from "../main/modules.ts";
-import { platform } from "../platform/current.ts";
+import { bundled } from "../scripts/bundle.ts";
 
 declare module "../bridge/define.ts" {
   interface Sends {
     "test:unsaved": () => void;
   }
 }
+
+// Of the application itself, which runs from its bundle.
+const { documentModules }: typeof import("../main/modules.ts") = await import(
+  bundled("main/modules.ts")
+);
+const { listen }: typeof import("../main/common/channels.ts") = await import(
+  bundled("main/common/channels.ts")
+);
+const current: typeof import("../platform/current.ts") = await import(
+  bundled("platform/current.ts")
+);
 
 const members = { agent: documentAgentMembers, test: { unsaved: send("test:unsaved") } };
 
@@ -28,13 +37,13 @@ const testModule: Omit<DocumentModule, "kind"> = {
   setDriveBridge: () => {},
   save: () => {},
   createView(path) {
-    const view = platform.pages.createView({ bridge: { kind: "test-document", members } });
+    const view = current.platform.pages.createView({ bridge: { kind: "test-document", members } });
     view.page.loadFile(page, path ? { query: { path } } : {}).catch(() => {});
     return view;
   },
   async confirmClose({ id }, window) {
     if (!unsaved.has(id)) return true;
-    const choice = await platform.dialogs.message(window, {
+    const choice = await current.platform.dialogs.message(window, {
       kind: "question",
       message: "Tài liệu chưa được lưu",
       buttons: ["Không lưu", "Hủy"],
