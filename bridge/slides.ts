@@ -205,6 +205,7 @@ export const hostMembers = {
   cowork: {
     session: request("slides:cowork-xin-phien"),
     apply: request("slides:cowork-ap"),
+    confirmed: request("slides:cowork-xong"),
     onOps: event("slides:cowork-ops"),
   },
 };

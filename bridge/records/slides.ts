@@ -135,8 +135,10 @@ declare module "../define.ts" {
     "slides:apply-edit-script": (
       script: CanvasEditScript,
     ) => { slide: SlideRender } | { error: string } | null;
-    /** A peer's ops: they are not relayed again, and no scenes come with the answer. Null when they are refused. */
-    "slides:cowork-ap": (ops: readonly EditOp[]) => TxnResult | null;
+    /** A peer's ops: they are not relayed again, and no scenes come with the answer. Null when they are refused. `kept`: where the deck lies as it was, when they leave no place for something that was written here. */
+    "slides:cowork-ap": (ops: readonly EditOp[]) => (TxnResult & { kept?: string }) | null;
+    /** So many transactions of this page now have their place in the room's order; without a number all of them. */
+    "slides:cowork-xong": (count?: number) => boolean;
     /** The deck's room: at `url` when there is one, else on 127.0.0.1 at `port`. */
     "slides:cowork-xin-phien": () =>
       | { ok: true; path: string; phong: string; token: string; url?: string; port?: number }

@@ -10,6 +10,7 @@ import {
 import type { DeckChannels } from "../channels.ts";
 import { applyOpsChecked, applyOrExplain, isApplied } from "../session/apply.ts";
 import { tidyAfter } from "../session/refit.ts";
+import { confirmOwn, inRoomOrder } from "../session/room-order.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 
 const TXN_OP_LIMIT = 50;
@@ -49,11 +50,20 @@ export const transactionChannels: DeckChannels = {
     return slide && { slide };
   },
 
-  "slides:cowork-ap"(session, ops) {
-    const result = applyOpsChecked(session, { ops, source: "script", fromPeer: true });
-    // The peer's host has done the same after these ops.
-    if (result) tidyAfter(session, result.records);
-    return result;
+  async "slides:cowork-ap"(session, ops) {
+    let result: TxnResult | null = null;
+    const kept = await inRoomOrder(session, () => {
+      const applied = applyOpsChecked(session, { ops, source: "script", fromPeer: true });
+      // The peer's host has done the same after these ops.
+      if (applied) tidyAfter(session, applied.records);
+      result = applied;
+    });
+    return kept ? { applied: false, ...(result as TxnResult | null), kept } : result;
+  },
+
+  "slides:cowork-xong"(session, count) {
+    confirmOwn(session, count);
+    return true;
   },
 };
 

@@ -7,11 +7,12 @@ import {
   type TxnRequest,
   type TxnResult,
 } from "../../deck/ops/index.ts";
-import { loadMasterOrLayoutView } from "../../deck/writers/index.ts";
+import { loadMasterOrLayoutView, takeDeckSnapshot } from "../../deck/writers/index.ts";
 import { prepareRelay } from "./cowork.ts";
 import { inOneStep } from "./history.ts";
 import { logAppliedOps } from "./journal.ts";
 import { scheduleDeckBroadcast } from "./notices.ts";
+import { isInRoom, newNumber, noteOwn } from "./room-order.ts";
 import { markChanged, type OpSource, type SlidesSession } from "./session.ts";
 
 export interface Transaction extends TxnRequest {
@@ -27,8 +28,13 @@ export const isApplied = (result: TxnResult): result is Applied => result.applie
 
 /** Applies a transaction, and lets the journal, the room and the other views know. Undo is the caller's concern. */
 export function applyAndLog(session: SlidesSession, transaction: Transaction): TxnResult {
-  const relay = transaction.fromPeer ? undefined : prepareRelay(session, transaction.ops);
-  const result = applyOps(session.opened, transaction);
+  const isShared = !transaction.fromPeer && isInRoom(session);
+  const request = isShared
+    ? { ...transaction, ops: transaction.ops.map(op => ({ firstNumber: newNumber(), ...op })) }
+    : transaction;
+  const before = isShared ? takeDeckSnapshot(session.opened) : undefined;
+  const relay = transaction.fromPeer ? undefined : prepareRelay(session, request.ops);
+  const result = applyOps(session.opened, request);
   if (!isApplied(result)) return result;
   const ops = result.records.map(({ op, slideId, elementKey, created }) =>
     defined({ op, slideId, elementKey, created }),
@@ -36,7 +42,11 @@ export function applyAndLog(session: SlidesSession, transaction: Transaction): T
   markChanged(session);
   if (!transaction.parts) followMaster(session);
   logAppliedOps(session, transaction.source ?? "edit", ops);
-  relay?.(ops);
+  const relayed = relay?.(ops) ?? [];
+  if (before) {
+    const created = ops.flatMap(one => one.created ?? []);
+    noteOwn(session, before, { ops: relayed.map(({ op }) => op), created });
+  }
   scheduleDeckBroadcast(session);
   return result;
 }

@@ -34,18 +34,24 @@ export const coworkChannels: ViewChannels = {
 
 /**
  * Called before ops are applied, while all that they name is still there; gives the function that relays those which
- * were. On their way they name elements by their numbers in the file: a model id means nothing, or another element, to a peer.
+ * were. On their way they name slides by their keys and elements by their numbers in the file: places and model ids
+ * mean nothing, or something else, to a peer.
  */
 export function prepareRelay(
   session: SlidesSession,
   ops: readonly EditOp[],
-): (applied: readonly AppliedOp[]) => void {
+): (applied: readonly AppliedOp[]) => AppliedOp[] {
   const portable = new Map(Array.from(ops, op => [op, withSharedKeys(session, op)]));
   return applied => {
     const editors = sessionEditorViews(session);
     const relay = editors.find(({ page }) => page.id === session.wcId) ?? editors[0];
-    const ops = applied.map(one => ({ ...one, op: portable.get(one.op) ?? one.op }));
+    const ops = applied.map(one => {
+      const { target, ...op } = portable.get(one.op) ?? one.op;
+      const slide = target?.part === undefined && one.slideId ? { slide: one.slideId } : {};
+      return { ...one, op: target ? { ...op, target: { ...target, ...slide } } : op };
+    });
     tell([relay], "slides:cowork-ops", ops);
+    return ops;
   };
 }
 

@@ -1,6 +1,7 @@
 import type { AppliedOp } from "../../../bridge/records/slides.ts";
 import { FileGuard } from "../../common/documents/index.ts";
 import type { SlideModel } from "../../deck/model/index.ts";
+import type { EditOp } from "../../deck/ops/index.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
 import { type DeckSnapshot, isSlideDirty } from "../../deck/writers/index.ts";
 
@@ -39,6 +40,21 @@ export interface SlidesSession {
   historyBatch?: HistoryBatch;
   readonly aiSnapshots: Map<number, DeckSnapshot>;
   opLog: OpLogEntry[];
+  unconfirmed?: Unconfirmed;
+}
+
+/** What was done here, in its order, since the deck was last as the room has it. */
+export interface Unconfirmed {
+  readonly before: DeckSnapshot;
+  readonly transactions: readonly SharedTransaction[];
+  /** So many of the first the room has put in their place by now. */
+  readonly confirmed: number;
+}
+
+export interface SharedTransaction {
+  readonly ops: readonly EditOp[];
+  /** The model ids of what they made here. */
+  readonly created: readonly string[];
 }
 
 interface HistoryBatch {

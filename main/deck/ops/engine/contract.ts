@@ -17,6 +17,8 @@ export interface EditOp {
   readonly target?: OpTarget;
   /** The group of which `target.el` is a child. */
   readonly group?: string;
+  /** Where the numbers of what it makes begin. Peers need it: each would count on from its own deck. */
+  readonly firstNumber?: number;
   readonly [field: string]: unknown;
 }
 

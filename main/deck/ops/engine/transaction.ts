@@ -12,6 +12,7 @@ import {
   keepPackage,
   keepSlide,
   materializeSlide,
+  numberingFrom,
   slideKey,
 } from "../../writers/index.ts";
 import { staysOnItsSlide, usageOf } from "../catalogue.ts";
@@ -29,6 +30,9 @@ import { isGroupForm, resolveOpElement, resolveOpPlace, resolveOpSlide } from ".
 
 const ATOMIC_SUFFIX =
   " Nothing was applied (atomic) — fix this op and resend the whole transaction.";
+
+/** Some programs read the numbers of elements as signed. */
+const LARGEST_NUMBER = 2 ** 30;
 
 /**
  * Checks all ops against the deck as it stands, then applies them in order. Never throws for a bad op, and an op that
@@ -130,7 +134,9 @@ function applyOneOp(op: EditOp, context: OpContext): OpRecord {
   // Taken first: the op may remove or replace what it addresses.
   const slide = op.target && attempt(() => resolveOpSlide(context, op).slide);
   const keys = { slideId: slide && slideKey(slide), elementKey: sharedKeyOf(op, context) };
-  const outcome = getOp(op.op)(op, context)();
+  const first = Number(op.firstNumber);
+  const isNumber = Number.isInteger(first) && first > 0 && first < LARGEST_NUMBER;
+  const outcome = numberingFrom(isNumber ? first : undefined, () => getOp(op.op)(op, context)());
   stampCreationId(op, context);
   return defined({ op, ...outcome, ...keys });
 }

@@ -8,7 +8,7 @@ import {
 } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import { currentSlideText, materializeSlide } from "../file/slide-xml.ts";
-import { largestNumber } from "../package/parts.ts";
+import { nextNumber } from "../package/parts.ts";
 import { ensureTableStyles } from "../table/styles-part.ts";
 import { creationIdExtList } from "./keys.ts";
 import { uprightTransform } from "./transform.ts";
@@ -17,7 +17,7 @@ const shapeIdPattern = /(?:(?::cNvPr|:stCxn|:endCxn)\s(?:[^>]*?\s)?id|\sspid)=["
 
 /** A number for a new element: none that the slide has or had, and none that an animation or a connector still names. */
 export function nextShapeId(slide: SlideModel): number {
-  return largestNumber([slide.originalXml, currentSlideText(slide)], shapeIdPattern, 1) + 1;
+  return nextNumber([slide.originalXml, currentSlideText(slide)], shapeIdPattern, 1);
 }
 
 /** The p:cNvPr of a new element, with its creation id. */

@@ -26,6 +26,30 @@ export function editPart(archive: PptxArchive, path: string, edit: (xml: string)
   if (after !== before) writePart(archive, path, after);
 }
 
+let numbersBegin: number | undefined;
+
+/** Runs a change whose new slides and elements are numbered from here on, and not from the largest number that is there. */
+export function numberingFrom<T>(first: number | undefined, change: () => T): T {
+  const before = numbersBegin;
+  numbersBegin = first;
+  try {
+    return change();
+  } finally {
+    numbersBegin = before;
+  }
+}
+
+/** A number for something new: one that none has, and that a peer who makes the same change gives it too. */
+export function nextNumber(texts: readonly string[], pattern: RegExp, least = 0): number {
+  if (numbersBegin === undefined) return largestNumber(texts, pattern, least) + 1;
+  const taken = new Set(
+    texts.flatMap(text => Array.from(text.matchAll(pattern), ([, digits]) => Number(digits))),
+  );
+  let next = numbersBegin;
+  while (taken.has(next)) next++;
+  return next;
+}
+
 /** The largest number that the first group of a pattern finds in some texts, and at least `least`. */
 export function largestNumber(texts: Iterable<string>, pattern: RegExp, least = 0): number {
   let largest = least;

@@ -13,7 +13,7 @@ import { BLANK_SLIDE_XML } from "../file/blank-deck.ts";
 import { serializeSlide } from "../file/slide-xml.ts";
 import { isLayoutPart, placeholderShapeXml, readLayoutPlaceholders } from "../layout/layouts.ts";
 import { ensureOverrideContentType, presentationContentType } from "../package/content-types.ts";
-import { nextPartPath, nextSlideId, PRESENTATION_PATH, writePart } from "../package/parts.ts";
+import { nextNumber, nextSlideId, PRESENTATION_PATH, writePart } from "../package/parts.ts";
 import { retargetRelationship } from "../package/references.ts";
 import { ensurePartRelationship, targetPartOf } from "../package/relationships.ts";
 import { sweepAfterSlideRewrite } from "../package/sweep.ts";
@@ -22,7 +22,7 @@ import { readSections, writeSections } from "./sections.ts";
 import { readSlideIdList, refreshSlidePlaces, writeSlideIdList } from "./slide-list.ts";
 
 export function nextSlidePartPath(archive: PptxArchive): string {
-  return nextPartPath(archive, "ppt/slides/slide", ".xml");
+  return `ppt/slides/slide${nextNumber([...archive.entries.keys()], /^ppt\/slides\/slide(\d+)\./gi)}.xml`;
 }
 
 /** The first slide of a deck without any follows -1. */

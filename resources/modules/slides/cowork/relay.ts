@@ -16,6 +16,14 @@ const texts = textsOf({
     "bản bạn đang mở khác bản của mọi người. Hãy nhờ họ lưu, rồi đóng tệp này và mở lại từ Drive.",
     "your copy differs from the others'. Ask them to save, then close this file and open it again from Drive.",
   ],
+  copyKept: [
+    "Chỗ bạn vừa viết đã bị người khác xoá. Bản còn đủ phần của bạn nằm ở {path}",
+    "Somebody has deleted the place where you were writing. The deck with all that you wrote is in {path}",
+  ],
+  notInFile: [
+    "Lần soạn chung trước có phần chưa ai lưu, và không ghép được vào tệp này. Hãy nhờ những người đã soạn lưu bản của họ.",
+    "Nobody has saved the end of your last meeting, and it does not fit this file. Ask those who were there to save their copies.",
+  ],
   notApplied: [
     "Một thay đổi của {name} không áp dụng được ở đây, nên hai bản có thể đã khác nhau.",
     "A change by {name} does not apply here, so your copies may differ now.",
@@ -26,44 +34,46 @@ class SharedDeck implements SharedWork {
   /** Confirmed, since the room's present meeting began. */
   #history: Step[] = [];
   #pending: Step[] = [];
-  /** Own steps that were applied here before steps which the room has put first. */
-  readonly #overtaken = new WeakSet<Step>();
 
   add(step: Step): void {
     this.#pending.push(step);
   }
 
-  async begin({ base, log, isFirst }: RoomStart): Promise<void> {
+  async begin({ base, log, isFirst, isSaved }: RoomStart): Promise<void> {
     await sendDraft();
-    const own = await inTurn(() => {
+    const own = await inTurn(async () => {
       // The mark holds all that was done so far.
       this.#pending = [];
+      await tavri.cowork.confirmed();
       return markOf(deck.now.slides);
     });
-    if (isFirst) {
-      this.#history = [];
-      this.#pending.unshift(own);
-      return;
-    }
     this.#history = [...(Array.isArray(base) ? base : []), ...log.flatMap(({ steps }) => steps)];
     const lacking = stepsAfter(this.#history, own);
-    if (!lacking) throw worded(texts.otherCopy);
-    if (!(await apply(lacking))) throw worded(texts.otherCopy);
+    if (lacking) return apply(lacking);
+    if (!isFirst) throw worded(texts.otherCopy);
+    // Nobody is there, and the file has gone on since they left.
+    if (this.#history.length && !isSaved) notices.problem(texts.notInFile);
+    const beginning = { ...own, isAnew: true } as const;
+    // At once also for a guest who gets the room's base before this step.
+    this.#history = [beginning];
+    this.#pending.unshift(beginning);
   }
 
   async receive({ steps, nguoi = "" }: RoomCommit, isOwn: boolean): Promise<void> {
     this.#history.push(...(steps as Step[]));
     if (isOwn) {
-      // Where two have set the same thing at once, the later in the room's order wins everywhere.
-      const confirmed = this.#pending.splice(0, steps.length);
-      if (confirmed.some(step => this.#overtaken.has(step)))
-        await apply([...confirmed, ...this.#pending].filter(onlySets));
+      this.#pending.splice(0, steps.length);
+      await tavri.cowork.confirmed(steps.filter(step => !isMark(step as Step)).length);
       return;
     }
-    if (!(await apply(steps as Step[]))) notices.problem(filled(texts.notApplied, nguoi));
+    for (const step of steps as Step[]) {
+      // Whoever came while this page was away has begun with another deck.
+      if (isMark(step) && step.isAnew && step.mark !== (await markOf(deck.now.slides)).mark)
+        throw worded(texts.otherCopy);
+    }
+    await apply(steps as Step[], nguoi);
     // A mark would now stand behind steps that its deck did not have.
     this.#pending = this.#pending.filter(step => !isMark(step));
-    for (const step of this.#pending) this.#overtaken.add(step);
   }
 
   unconfirmed(): readonly Step[] {
@@ -82,18 +92,19 @@ class SharedDeck implements SharedWork {
   }
 }
 
-/** It can be applied twice. */
-const onlySets = (step: Step) => opsOf(step).every(({ op }) => op.startsWith("set"));
-
-/** False when one of them was refused. */
-async function apply(steps: readonly Step[]): Promise<boolean> {
+/** Has the host make the changes of others, and tells what became of them. */
+async function apply(steps: readonly Step[], author = ""): Promise<void> {
   const transactions = steps.filter(step => !isMark(step)).map(opsOf);
-  let isWhole = true;
   await change(async () => {
-    for (const ops of transactions) if (!(await tavri.cowork.apply(ops))?.applied) isWhole = false;
+    for (const ops of transactions) {
+      const reply = await tavri.cowork.apply(ops);
+      if (reply?.kept) notices.problem(filled(texts.copyKept, reply.kept));
+      // One that is numbered is refused by all alike: what it was about is gone.
+      else if (!reply?.applied && !ops.every(({ firstNumber }) => firstNumber))
+        notices.problem(filled(texts.notApplied, author));
+    }
     return transactions.length > 0 && tavri.deck.scenes();
   });
-  return isWhole;
 }
 
 let visit: { readonly work: SharedDeck; room?: Cowork["room"] } | undefined;

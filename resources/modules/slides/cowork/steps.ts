@@ -10,17 +10,16 @@ import { textOf } from "../deck/nodes.ts";
 
 interface Mark {
   readonly mark: string;
+  /** The room begins again with this deck. */
+  readonly isAnew?: true;
 }
 /** `ops`: one transaction, as JSON. */
 export type Step = { readonly ops: string } | Mark;
 
 export const isMark = (step: Step | undefined): step is Mark => !!step && "mark" in step;
 
-/** A slide is named by its key: somebody else may be adding or moving slides. */
 export function stepOf(applied: readonly AppliedOp[]): Step {
-  const ops = applied.map(({ op, slideId }) =>
-    op.target && slideId ? { ...op, target: { ...op.target, slide: slideId } } : op,
-  );
+  const ops = applied.map(({ op }) => op);
   return {
     ops: JSON.stringify(ops, (_, value) =>
       value instanceof Uint8Array ? { $bytes: base64Of(value) } : value,
@@ -36,7 +35,7 @@ export function opsOf(step: Step): EditOp[] {
 }
 
 /** Alike for two copies of a deck, whatever fonts their computers have: so without heights and line breaks. */
-export async function markOf(slides: readonly SlideRender[]): Promise<Step> {
+export async function markOf(slides: readonly SlideRender[]): Promise<Mark> {
   const gist = (node: RenderNode) => [
     [node.box.x, node.box.y, node.box.w].map(Math.round),
     textOf(node).replace(/\s/g, ""),

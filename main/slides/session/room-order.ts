@@ -1,0 +1,98 @@
+/**
+ * A room puts everybody's changes in one order, and each member makes them in that order: so all have one deck. What
+ * was done here and has no place in the order yet is taken back for a change that comes first, and then made again.
+ */
+import { writeFile } from "node:fs/promises";
+import { basename } from "node:path";
+import { createUnique, resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { applyOps } from "../../deck/ops/index.ts";
+import {
+  type DeckSnapshot,
+  restoreDeckSnapshot,
+  serializeDeck,
+  takeDeckSnapshot,
+} from "../../deck/writers/index.ts";
+import { sessionEditorViews } from "../views.ts";
+import { tidyAfter } from "./refit.ts";
+import type { SharedTransaction, SlidesSession } from "./session.ts";
+
+export function isInRoom(session: SlidesSession): boolean {
+  return sessionEditorViews(session).some(view => view.isInRoom);
+}
+
+/** For things that members of a room make at once: so none counts on from the largest number. */
+export const newNumber = (): number => 100_000_000 + Math.floor(Math.random() * 900_000_000);
+
+/** Notes what was done here. `before`: the deck as it was until then. */
+export function noteOwn(
+  session: SlidesSession,
+  before: DeckSnapshot,
+  transaction: SharedTransaction,
+): void {
+  session.unconfirmed ??= { before, transactions: [], confirmed: 0 };
+  const { transactions } = session.unconfirmed;
+  session.unconfirmed = { ...session.unconfirmed, transactions: [...transactions, transaction] };
+}
+
+/** The room has put so many more of the own transactions behind all that it had told before; by default all. */
+export function confirmOwn(session: SlidesSession, count = Number.POSITIVE_INFINITY): void {
+  const { unconfirmed } = session;
+  if (!unconfirmed) return;
+  const confirmed = unconfirmed.confirmed + count;
+  const isAll = confirmed >= unconfirmed.transactions.length;
+  session.unconfirmed = isAll ? undefined : { ...unconfirmed, confirmed };
+}
+
+/**
+ * Makes a change of somebody else in its place. Gives the path of a copy when something that was written here has no
+ * place any more, as on a slide that is gone.
+ */
+export async function inRoomOrder(
+  session: SlidesSession,
+  change: () => void,
+): Promise<string | undefined> {
+  const { unconfirmed, opened, undoStack } = session;
+  // An open master is edited apart from its deck.
+  if (!unconfirmed || session.masterEdit) return void change();
+  const own = takeDeckSnapshot(opened);
+  restoreDeckSnapshot(opened, unconfirmed.before);
+  const confirmed = unconfirmed.transactions.slice(0, unconfirmed.confirmed);
+  const waiting = unconfirmed.transactions.slice(unconfirmed.confirmed);
+  for (const transaction of confirmed) makeAgain(session, transaction);
+  change();
+  // The user has never seen the deck without their own changes.
+  if (session.undoStack !== undoStack) session.undoStack = session.undoStack.with(-1, own);
+  session.unconfirmed = { before: takeDeckSnapshot(opened), transactions: waiting, confirmed: 0 };
+  const lost = waiting.filter(transaction => !makeAgain(session, transaction));
+  return lost.some(saysSomething) ? keepCopy(session, own) : undefined;
+}
+
+/** False when it does not apply any more. */
+function makeAgain(session: SlidesSession, { ops, created }: SharedTransaction): boolean {
+  const { records = [] } = applyOps(session.opened, { ops });
+  const elements = session.opened.deck.slides.flatMap(slide => slide.elements);
+  for (const [i, id] of records.flatMap(record => record.created ?? []).entries()) {
+    const element = elements.find(one => one.id === id);
+    // The page may have it selected.
+    if (element) element.id = created[i] ?? id;
+  }
+  tidyAfter(session, records);
+  return records.length > 0;
+}
+
+const saysSomething = ({ ops }: SharedTransaction) =>
+  ops.some(({ op }) =>
+    /^(add|insert|paste|replace|duplicate|setText$|setTableCell$|setNotes)/.test(op),
+  );
+
+async function keepCopy(session: SlidesSession, deck: DeckSnapshot): Promise<string> {
+  const { opened, path } = session;
+  const now = takeDeckSnapshot(opened);
+  restoreDeckSnapshot(opened, deck);
+  const writing = serializeDeck(opened);
+  restoreDeckSnapshot(opened, now);
+  const bytes = await writing;
+  return createUnique(await resolveDefaultSaveDir(), basename(path), free =>
+    writeFile(free, bytes, { flag: "wx" }),
+  );
+}

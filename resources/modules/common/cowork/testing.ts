@@ -1,0 +1,121 @@
+/** Meetings for tests: people with pages and lines of their own, and stories of how they come, drop out and return. */
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect } from "vitest";
+import { CoworkRoomServer } from "../../../../main/work/cowork/room/server.ts";
+import { type Line, startLine } from "../../../../services/line.ts";
+import { RoomClient, type RoomState } from "./room-client.ts";
+import type { SharedWork } from "./shared-work.ts";
+
+const server = new CoworkRoomServer({
+  khoLog: mkdtempSync(join(tmpdir(), "tavri-meetings-")),
+  snapshotMoiN: 3,
+});
+await server.start();
+afterAll(() => server.stop());
+
+/** Somebody at a computer. Methods without an underscore are the words of stories. */
+export abstract class Person {
+  readonly room: string;
+  isOnline = true;
+  visit: RoomClient | undefined;
+  #state: RoomState = "outside";
+  #failure: unknown;
+  readonly #line: Line;
+
+  constructor(room: string, line: Line) {
+    this.room = room;
+    this.#line = line;
+  }
+
+  abstract opens(): Promise<void>;
+  abstract work(): SharedWork;
+  /** What the document says, once there is nothing more to send. */
+  abstract get text(): string | undefined;
+  abstract write(): Promise<boolean>;
+
+  joins(): void {
+    this.#failure = undefined;
+    this.visit = new RoomClient({
+      ticket: async () => ({
+        port: this.#line.port,
+        phong: this.room,
+        token: server.tokenChoPhong(this.room),
+      }),
+      work: this.work(),
+      changed: state => {
+        this.#state = state;
+      },
+      failed: failure => {
+        this.#failure = failure;
+      },
+    });
+  }
+  async saves(): Promise<void> {
+    const upTo = this.visit?.version ?? 0;
+    await this.write();
+    await this.visit?.noteSave("hash", upTo);
+  }
+  drops(): void {
+    this.#line.cut();
+    this.isOnline = false;
+  }
+  fails(): void {
+    this.#line.refuse(503);
+    this.isOnline = false;
+  }
+  slows(): void {
+    this.#line.delayMs = 30;
+  }
+  returns(): void {
+    this.#line.mend();
+    this.isOnline = true;
+  }
+  leaves(): void {
+    this.visit?.leave();
+    this.visit = undefined;
+  }
+
+  /** Away, or as far as all others who are there. */
+  isSettled(common: string | undefined): boolean {
+    if (this.#failure) throw this.#failure;
+    if (!this.isOnline) return this.#state === "away";
+    return this.#state === "inside" && common !== undefined && this.text === common;
+  }
+  async end(): Promise<void> {
+    this.leaves();
+    await this.#line.close();
+  }
+}
+
+let rooms = 0;
+export const newRoom = (): string => `room ${++rooms}`;
+
+/**
+ * Plays a story of sentences such as "lan writes a", each when all who are in the room have heard of the one before.
+ * Gives what those who are there see at its end.
+ */
+export async function play(
+  story: string,
+  arrive: (name: string, line: Line) => Person,
+): Promise<(string | undefined)[]> {
+  const people = new Map<string, Person>();
+  for (const sentence of story.split(/\.\s*/).filter(Boolean)) {
+    const [name = "", verb, ...words] = sentence.split(" ");
+    const person = people.get(name) ?? arrive(name, await startLine(() => server.port));
+    people.set(name, person);
+    await (person as unknown as Record<string, (...words: string[]) => unknown>)[verb ?? ""]?.(
+      ...words,
+    );
+    const there = [...people.values()].filter(({ visit }) => visit);
+    const areSettled = () => {
+      const common = there.find(({ isOnline }) => isOnline)?.text;
+      return there.every(one => one.isSettled(common));
+    };
+    await expect.poll(areSettled, { message: sentence, timeout: 10_000 }).toBe(true);
+  }
+  const ends = [...people.values()].filter(({ visit }) => visit).map(({ text }) => text);
+  await Promise.all([...people.values()].map(person => person.end()));
+  return ends;
+}
