@@ -2,7 +2,7 @@
 
 export type { SlideReadContext } from "./context.ts";
 export { parseXfrm } from "./element/transform.ts";
-export { type OpenedDeck, openDeck, readDeck, reparseDeck } from "./open-deck.ts";
+export { type OpenedDeck, openDeck, reparseDeck } from "./open-deck.ts";
 export {
   imageRelsMap,
   PptxArchive,

@@ -18,17 +18,13 @@ export async function openDeck(bytes: Uint8Array): Promise<OpenedDeck> {
   return readDeck(await PptxArchive.open(bytes));
 }
 
-/** Reads the slides of a package, a few at a time; each only after `mayRead` has resolved for its index. */
-export async function readDeck(
-  archive: PptxArchive,
-  mayRead?: (index: number) => Promise<void>,
-): Promise<OpenedDeck> {
+/** Reads the slides of a package, a few at a time. */
+async function readDeck(archive: PptxArchive): Promise<OpenedDeck> {
   const { size, slidePaths } = archive.readPresentation();
   const slides: SlideModel[] = [];
   const budget = new ReadingBudget();
   let turn = performance.now();
-  for (const [index, path] of slidePaths.entries()) {
-    await mayRead?.(index);
+  for (const path of slidePaths) {
     slides.push(...slideAt(archive, path, budget));
     if (performance.now() - turn < longestTurn) continue;
     await nextTurn();

@@ -3,20 +3,20 @@ import { existsSync } from "node:fs";
 import { open, readFile } from "node:fs/promises";
 import type { OpenDeckResult } from "../../../bridge/records/slides.ts";
 import type { Page } from "../../../platform/index.ts";
-import { confirmRestore, dialogParent } from "../../common/documents/index.ts";
+import { confirmRestore, dialogParent, FileGuard } from "../../common/documents/index.ts";
 import { isCompoundFile, isEncryptedOfficeFile } from "../../common/office-crypto/index.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isZipBytes } from "../../common/zip.ts";
 import { measurePendingInRenderer, waitForShapingReady } from "../../deck/fonts/index.ts";
 import { type OpenedDeck, openDeck } from "../../deck/reader/index.ts";
-import { createBlankPptx } from "../../deck/writers/index.ts";
+import { createBlankPptx, slideKey } from "../../deck/writers/index.ts";
 import type { ViewChannels } from "../channels.ts";
 import { warn } from "../dialogs.ts";
 import { measureInPage } from "../fonts/measure-in-page.ts";
 import { slidesMessage } from "../messages/index.ts";
 import { closeHistoryBatches } from "../session/history.ts";
 import { scheduleHistoryNotify } from "../session/notices.ts";
-import { describeDeck, renderAllSlides } from "../session/scenes.ts";
+import { describeDeck, renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 import { keepWidth, newSession, type SlidesSession, widthOr } from "../session/session.ts";
 import {
   type SlidesView,
@@ -31,9 +31,10 @@ import { wakeWorker } from "../worker/index.ts";
 import { autosaveCopies } from "./autosave.ts";
 import { addRecentDeck, readRecentDecks } from "./recent.ts";
 
-/** A file and the deck in it, both on their way. */
+/** A file, the guard that knows it, and the deck in it, all on their way. */
 interface Reading {
   readonly file: Promise<Uint8Array>;
+  readonly guard: Promise<FileGuard>;
   readonly opened: Promise<OpenedDeck>;
 }
 
@@ -48,10 +49,15 @@ export function readAhead(view: SlidesView): void {
 function startReading(path: string): Reading {
   const file = readAtOnce(path);
   wakeWorker();
+  const guard = file.then(async bytes => {
+    const guard = new FileGuard();
+    await guard.record(path, bytes);
+    return guard;
+  });
   const opened = file.then(openForeignDeck);
-  // Nobody may come to ask for it.
-  opened.catch(() => {});
-  return { file, opened };
+  // Nobody may come to ask for them.
+  for (const promise of [guard, opened]) promise.catch(() => {});
+  return { file, guard, opened };
 }
 
 /** `readFile` comes back to the main loop after every half megabyte, and that is busy while a tab opens. */
@@ -96,9 +102,11 @@ export const openChannels: ViewChannels = {
     return show(view, newSession(view.page.id, "", opened, fitWidthPx), fitWidthPx);
   },
 
-  // Most slides of a heavy deck are first laid out here.
-  "slides:get-render-slides": ({ page, session }) =>
-    session ? measuredBy(page, () => renderAllSlides(session)) : null,
+  "slides:get-render-slides": ({ session }) => (session ? renderAllSlides(session) : null),
+  "slides:get-render-slide"({ session }, id) {
+    const index = session?.opened.deck.slides.findIndex(slide => slideKey(slide) === id) ?? -1;
+    return session ? renderSessionSlide(session, index) : null;
+  },
 
   "slides:recent": readRecentDecks,
   "slides:is-untitled": (_, path) => untitledDeckPaths.has(path),
@@ -139,8 +147,7 @@ async function readSession(page: Page, path: string, fitWidthPx: number, reading
   const recovered = await promptSlidesRecovery(page, path, file);
   const opened = await (recovered ? openForeignDeck(recovered) : reading.opened);
   await waitForShapingReady();
-  const session = newSession(page.id, path, opened, fitWidthPx);
-  await session.guard.record(path, file);
+  const session = newSession(page.id, path, opened, fitWidthPx, await reading.guard);
   return Object.assign(session, { metaDirty: recovered !== undefined });
 }
 

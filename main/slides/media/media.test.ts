@@ -89,7 +89,7 @@ test("an SVG icon takes the theme's colours, also after the theme changes", asyn
   expect(shown()).toBe(rules("#112233"));
 });
 
-test("a page that wishes so gets the first slide of a heavy deck before the other slides' pictures", async () => {
+test("a page that wishes so gets all slides of a heavy deck before their pictures, which come slide by slide", async () => {
   const deck = deckOf([picture(2), IMAGE_REL], [picture(2), IMAGE_REL]);
   deck.archive.entries.set("ppt/media/film.mp4", new Uint8Array(9 * 1024 ** 2));
   const tab = host.tab(host.file("heavy.pptx", await serializeDeck(deck)));
@@ -97,7 +97,10 @@ test("a page that wishes so gets the first slide of a heavy deck before the othe
     scenes?.map(scene => JSON.stringify(scene).includes("data:image"));
   const opened = await tab.ask("consume-pending-open", fitWidthPx, { picturesLater: true });
   expect([opened?.lacksPictures, pictured(opened?.slides)]).toEqual([true, [true, false]]);
-  expect(pictured(await tab.ask("get-render-slides"))).toEqual([true, true]);
+  const [, second] = opened?.slides ?? [];
+  expect(nodesOf(second)).toHaveLength(1);
+  const whole = await tab.ask("get-render-slide", second?.durableId ?? "");
+  expect(pictured(whole && [whole])).toEqual([true]);
 });
 
 test("a TIFF shows as a PNG, and a damaged one as nothing", async () => {

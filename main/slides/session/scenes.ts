@@ -12,8 +12,7 @@ import { themeOf } from "./theme.ts";
 /** How long a large deck may keep others waiting at a time, in milliseconds. */
 const longestTurn = 15;
 /** From here on a user notices how long the pictures take to reach a page. */
-const heavyDeckBytes = 8 * 1024 ** 2;
-const slidesInSight = 10;
+const heavyDeckBytes = 2 * 1024 ** 2;
 
 /** The scene of a slide, a layout or a master. */
 export async function renderModel(
@@ -57,13 +56,16 @@ export async function renderSessionSlide(
 export async function renderAllSlides(
   session: SlidesSession,
   fitWidthPx = session.fitWidthPx,
+  hasPictures: (index: number) => boolean = () => true,
 ): Promise<SlideRender[]> {
   for (let mayPause = true; ; mayPause = false) {
     const { changes } = session;
     const scenes: SlideRender[] = [];
     let turn = performance.now();
     for (const slide of [...session.opened.deck.slides]) {
-      scenes.push(await renderModel(session, slide, { fitWidthPx, slideNo: scenes.length + 1 }));
+      const withPictures = hasPictures(scenes.length);
+      const slideNo = scenes.length + 1;
+      scenes.push(await renderModel(session, slide, { fitWidthPx, slideNo, withPictures }));
       if (!mayPause || performance.now() - turn < longestTurn) continue;
       await nextTurn();
       turn = performance.now();
@@ -80,22 +82,6 @@ export async function renderDeck(
   return { slides, size: { ...session.opened.deck.size } };
 }
 
-/** As much as a page sees at first: one whole slide, the next few without their pictures, and the others empty. */
-async function renderBeginning(
-  session: SlidesSession,
-  fitWidthPx?: number,
-): Promise<DeckChangedEvent> {
-  const { slides, size } = session.opened.deck;
-  const scenes = slides.map((slide, index) =>
-    renderModel(
-      session,
-      index < slidesInSight ? slide : { ...slide, elements: [], decorations: [] },
-      { fitWidthPx, slideNo: index + 1, withPictures: index === 0 },
-    ),
-  );
-  return { slides: await Promise.all(scenes), size: { ...size } };
-}
-
 /** What a page needs to show a deck that is new to it. It may wish to see the first slide before all photos have come. */
 export async function describeDeck(
   session: SlidesSession,
@@ -104,11 +90,12 @@ export async function describeDeck(
 ): Promise<OpenDeckResult> {
   const bytes = session.opened.archive.entries.values().reduce((sum, part) => sum + part.length, 0);
   const lacksPictures = picturesLater && bytes > heavyDeckBytes;
-  const deck = await (lacksPictures ? renderBeginning : renderDeck)(session, fitWidthPx);
+  const slides = await renderAllSlides(session, fitWidthPx, index => !lacksPictures || index === 0);
   const defaultFont = themeOf(session.opened)?.minorFont;
   return {
     path: session.path,
-    ...deck,
+    slides,
+    size: { ...session.opened.deck.size },
     ...(defaultFont && { defaultFont }),
     ...(lacksPictures && { lacksPictures }),
   };

@@ -72,11 +72,12 @@ export function newSession(
   path: string,
   opened: OpenedDeck,
   fitWidthPx: number,
+  guard = new FileGuard(),
 ): SlidesSession {
   return {
     wcId,
     path,
-    guard: new FileGuard(),
+    guard,
     opened,
     fitWidthPx: widthOr(fitWidthPx, usualWidthPx),
     metaDirty: false,

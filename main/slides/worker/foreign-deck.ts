@@ -1,6 +1,7 @@
 /** Opening a deck that a stranger may have made. */
 import { readZip } from "../../common/zip.ts";
-import { type OpenedDeck, PptxArchive, readDeck } from "../../deck/reader/index.ts";
+import { type SlideModel, setElementIdsAside } from "../../deck/model/index.ts";
+import { type OpenedDeck, PptxArchive } from "../../deck/reader/index.ts";
 import { slidesWorker } from "./index.ts";
 
 const mebibyte = 1024 ** 2;
@@ -9,33 +10,19 @@ const mostGrowth = 512 * mebibyte;
 const mostMarkup = 128 * mebibyte;
 
 /**
- * Opens a file's bytes. Each slide is read once the worker has read and drawn it without harm. Fails on what is no
- * sound deck.
+ * Opens a file's bytes. The worker reads the slides: what it has read and drawn without harm does none to the host,
+ * which never reads them a second time. Fails on what is no sound deck.
  */
 export async function openForeignDeck(bytes: Uint8Array): Promise<OpenedDeck> {
   const parts = await readZip(bytes, { totalSize: bytes.length + mostGrowth });
-  const untilPassed = startTrial(parts);
-  await untilPassed(0);
-  const opened = await readDeck(new PptxArchive(parts), untilPassed);
-  await untilPassed(Number.POSITIVE_INFINITY);
-  return opened;
-}
-
-/** Gives the function that waits until the slide of an index has passed, or the trial is over. It fails with the trial. */
-function startTrial(parts: ReadonlyMap<string, Uint8Array>): (index: number) => Promise<void> {
-  let lastPassed = -1;
-  let progress = Promise.withResolvers<void>();
-  const pass = (index: number) => {
-    lastPassed = index;
-    progress.resolve();
-    progress = Promise.withResolvers();
-  };
-  const trial = slidesWorker("tryDeck", ...withoutMedia(parts), pass).then(() =>
-    pass(Number.POSITIVE_INFINITY),
+  const slides: SlideModel[] = [];
+  const size = await slidesWorker(
+    "readForeignDeck",
+    ...withoutMedia(parts),
+    setElementIdsAside(),
+    slide => void slides.push(slide),
   );
-  return async index => {
-    while (lastPassed < index) await Promise.race([trial, progress.promise]);
-  };
+  return { deck: { slides, size }, archive: new PptxArchive(parts) };
 }
 
 /** A part may be markup under any name: all travel whole but those that look like none, whose paths are given too. */

@@ -1,5 +1,6 @@
 /** What runs in the host's worker. */
 import { encodePng } from "../../common/png.ts";
+import { type SlideModel, type SlideSize, useElementIds } from "../../deck/model/index.ts";
 import { DeckTooLargeError, ReadingBudget } from "../../deck/reader/budget.ts";
 import { loadSlide, PptxArchive } from "../../deck/reader/index.ts";
 import { renderSlide } from "../../deck/render/index.ts";
@@ -10,14 +11,16 @@ const longestSlideMs = 3000;
 export function wake(): void {}
 
 /**
- * Reads and draws every slide as the host is about to. Fails when one would hold the host for long, and when it takes
- * one of the `shortened` parts for markup, of which the host would read more than was tried.
+ * Reads the slides and hands on each that was drawn too, as the host is about to do. Fails when one would hold the
+ * host for long, and when it takes one of the `shortened` parts for markup, of which there is more than is here.
  */
-export function tryDeck(
+export function readForeignDeck(
   parts: Map<string, Uint8Array>,
   shortened: ReadonlySet<string>,
-  passed: (index: number) => void,
-): void {
+  firstId: number,
+  passed: (slide: SlideModel) => void,
+): SlideSize {
+  useElementIds(firstId);
   let disguised: string | undefined;
   class WatchedArchive extends PptxArchive {
     override readText(path: string): string | null {
@@ -30,16 +33,17 @@ export function tryDeck(
   const budget = new ReadingBudget();
   // All is held to the end, as the host holds it: that counts against the worker's memory.
   const held: unknown[] = [];
-  for (const [index, path] of slidePaths.entries()) {
+  for (const path of slidePaths) {
     const before = process.threadCpuUsage();
     const slide = loadSlide(archive, path, budget);
     if (slide) held.push(slide, renderSlide(slide, size, { fitWidthPx: 1280 }));
     if (process.threadCpuUsage(before).user / 1000 > longestSlideMs)
       throw new DeckTooLargeError("pptx: a slide holds too much to be drawn");
     if (disguised) break;
-    passed(index);
+    if (slide) passed(slide);
   }
   if (disguised) throw new Error(`pptx: malformed ${disguised}`);
+  return { ...size };
 }
 
 /** The largest page of a TIFF file; nothing when it has none. Fails on a damaged one. */

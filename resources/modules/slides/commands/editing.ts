@@ -18,6 +18,7 @@ import { inTurn } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
 import { deckEdit, goTo, select, type Target, targetOf, tryDeckEdit } from "../deck/edit.ts";
 import { nodesIn, textOf } from "../deck/nodes.ts";
+import { withPictures } from "../deck/pictures.ts";
 import { deck, fitWidthPx, nothing } from "../deck/state.ts";
 import { slidePng } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
@@ -206,7 +207,10 @@ async function copy(c: Context): Promise<void> {
     const target = targetOf(c);
     if (c.nodes.length) return tavri.clipboard.copyElements(target);
     const scene = deck.now.slides[target.slideIndex];
-    return tavri.clipboard.copySlide(target.slideIndex, scene && (await slidePng(scene)));
+    return tavri.clipboard.copySlide(
+      target.slideIndex,
+      scene && (await withPictures(scene).then(slidePng)),
+    );
   });
   if (!isCopied) throw worded(say("phần này không chép được.", "this cannot be copied."));
 }

@@ -13,9 +13,9 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
-import { inTurn } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
 import { deckTitle, showDeck } from "../deck/file.ts";
+import { withPictures } from "../deck/pictures.ts";
 import { deck, fitWidthPx } from "../deck/state.ts";
 import { pngSizeOf, slidePng } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
@@ -117,15 +117,14 @@ async function exportImages(): Promise<void> {
 
 async function drawn({ withHidden }: { withHidden: boolean }) {
   await endDraft();
-  // The pictures of a deck that has just opened may still be on their way.
-  const slides = await inTurn(() => deck.now.slides);
+  const { slides } = deck.now;
   const shown = [...slides.entries()].filter(([, scene]) => withHidden || !scene.hidden);
   if (!shown[0]) throw worded(say("mọi trang đều đang ẩn.", "all slides are hidden."));
   const pngsBase64: string[] = [];
   for (const [, scene] of shown) {
     const progress = say("Đang vẽ trang {n} / {count}…", "Drawing slide {n} of {count}…");
     const text = filled(progress, pngsBase64.length + 1, shown.length);
-    pngsBase64.push(await notices.during(text, () => slidePng(scene)));
+    pngsBase64.push(await notices.during(text, () => withPictures(scene).then(slidePng)));
   }
   return { pngsBase64, ...pngSizeOf(shown[0][1]), indices: shown.map(([index]) => index) };
 }

@@ -5,9 +5,10 @@ import { errorOf, filled, isForFile, notices, type SaveWay, titleOf } from "../.
 import { loadFonts } from "../drawing/fonts.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import { change, inTurn, refresh } from "./changes.ts";
+import { inTurn, refresh } from "./changes.ts";
 import { sendDraft } from "./draft.ts";
 import { headingOf } from "./nodes.ts";
+import { fetchPictures } from "./pictures.ts";
 import { deck, fitWidthPx, nothing, showSlides } from "./state.ts";
 
 let hasMadeUpName = false;
@@ -31,7 +32,8 @@ export async function showDeck(opened: OpenDeckResult): Promise<void> {
   await loadFonts();
   const start = { slideIndex: 0, selection: nothing, masters: undefined };
   deck.set({ isOpen: true, path: path || null, slides, defaultFont, ...start });
-  await (lacksPictures ? change(tavri.deck.scenes) : refresh());
+  if (lacksPictures) void fetchPictures(slides.slice(1));
+  await inTurn(refresh);
   hasMadeUpName = path !== "" && (await tavri.deck.isUntitled(path));
   const downloaded = (await tavri.fonts.catalog()).filter(({ installed }) => installed);
   deck.set({ addedFonts: [...deck.now.addedFonts, ...downloaded.map(({ family }) => family)] });
