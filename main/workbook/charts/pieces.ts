@@ -90,7 +90,8 @@ export function axisXml(
 /** Whether a series of lines is drawn as curves: without a word on it, other programs do so. */
 export const smoothXml = (smooth = false) => leaf("smooth", Number(smooth));
 
-export const seriesNameXml = (name: string) => group("tx", group("v", escapeXmlText(name)));
+export const seriesNameXml = (name: string, ref?: string) =>
+  group("tx", ref ? textData([name], ref) : group("v", escapeXmlText(name)));
 
 function pointsXml(points: readonly (string | number)[]): string {
   const each = points.map((point, idx) =>

@@ -166,10 +166,10 @@ const formatOf = (data = "") => contentOf(elementXml(data, "c:formatCode") ?? ""
 /** Gives a series a new name or new data. Data without a reference is no longer linked to cells. */
 export function rewriteChartSeries(
   xml: string,
-  { index, name, categories, categoriesRef, values, valuesRef }: SeriesEdit,
+  { index, name, nameRef, categories, categoriesRef, values, valuesRef }: SeriesEdit,
 ): string {
   return editSeries(xml, index, old => {
-    let series = name === undefined ? old : setAfterOrder(old, "tx", seriesNameXml(name));
+    let series = name === undefined ? old : setAfterOrder(old, "tx", seriesNameXml(name, nameRef));
     if (!categories && !values) return series;
     const oldValues = childXml(series, ["c:val", "c:yVal"]);
     if (!oldValues) throw new ChartPatchError("Chart series has no value element.");

@@ -56,6 +56,7 @@ export const SeriesEdit = z
     index: integer(0, 255),
     ...optional({
       name: caption,
+      nameRef: reference,
       valuesRef: reference,
       values,
       categoriesRef: reference,

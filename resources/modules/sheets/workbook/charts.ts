@@ -137,10 +137,12 @@ export function savedChart(
 /** The data of a chart that the file holds, whose cells have been moved. */
 export function savedSources(book: Book, sheet: Sheet, chart: ChartMeta): SeriesEdit[] {
   return chart.series.map((one, index) => {
-    const { name, values, categories, valuesRef, categoriesRef } = liveSeries(book, sheet, one);
+    const { name, nameRef, ...data } = liveSeries(book, sheet, one);
+    const { values, categories, valuesRef, categoriesRef } = data;
     return {
       index,
       name: name.slice(0, 255),
+      nameRef,
       ...(valuesRef && {
         valuesRef,
         values: values.slice(0, MOST_POINTS).map(value => value || 0),

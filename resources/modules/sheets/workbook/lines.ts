@@ -39,9 +39,20 @@ function changedLine(line: Line, operation: LineOperation): Line {
   return { ...line, hidden: operation.hidden };
 }
 
+/** Refuses a range with hidden rows in it, or hidden columns where `columnsMayHide` does not say otherwise. */
+export function requireShown(sheet: Sheet, range: CellRange, columnsMayHide = false): void {
+  const { rows, columns } = layoutOf(sheet);
+  const hides =
+    numbers(range.startRow, range.endRow).some(row => rows.get(row)?.hidden) ||
+    (!columnsMayHide &&
+      numbers(range.startColumn, range.endColumn).some(column => columns.get(column)?.hidden));
+  if (hides) throw refusal("hiddenRows");
+}
+
 /** Makes one cell of a range. Refuses where that would hide anything but its first content. */
 export function mergeCells(sheet: Sheet, selected: CellRange): Sheet {
   const range = boundedPart(sheet, selected);
+  requireShown(sheet, range);
   const { merges, tables } = layoutOf(sheet);
   const table = tables.find(table => rangesOverlap(table.range, range));
   if (table) throw refusal("inTable", table.name ?? "");

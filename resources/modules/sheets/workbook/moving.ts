@@ -13,6 +13,7 @@ import {
   withCells,
 } from "./cells.ts";
 import { mapFormulas, nameOfUser } from "./formulas.ts";
+import { requireShown } from "./lines.ts";
 import {
   type Book,
   type CellPosition,
@@ -22,7 +23,7 @@ import {
   type Visual,
   withSheet,
 } from "./model.ts";
-import { contains, heightOf, numbers, parseArea, rangeAt, widthOf } from "./ranges.ts";
+import { contains, heightOf, parseArea, rangeAt, widthOf } from "./ranges.ts";
 import { clearFormats } from "./styles.ts";
 import { refusal } from "./texts.ts";
 import { blockOf, putBlock, requireWritable } from "./writing.ts";
@@ -41,8 +42,8 @@ export function moveCells(
   if (arraysOf(sheet).some(array => rangesOverlap(array, range))) throw refusal("holdsArray");
   const goal = rangeAt(to, heightOf(range), widthOf(range));
   const isAligned = to.column === range.startColumn;
-  requireInSight(sheet, range, isAligned);
-  requireInSight(target, goal, isAligned);
+  requireShown(sheet, range, isAligned);
+  requireShown(target, goal, isAligned);
   const block = blockOf(sheet, range);
   const left = mapCells(sheet, range, (cell, place) =>
     isFilled(sheet, place) ? holding(cell, { value: null }) : undefined,
@@ -78,16 +79,6 @@ const holds = (outer: CellRange, inner: CellRange) =>
   inner.startColumn >= outer.startColumn &&
   inner.endColumn <= outer.endColumn;
 
-/** What is moved keeps its shape. Only cells of a hidden column that they stay in may come along unseen. */
-function requireInSight(sheet: Sheet, range: CellRange, staysInColumns: boolean): void {
-  const { rows, columns } = layoutOf(sheet);
-  const hides =
-    numbers(range.startRow, range.endRow).some(row => rows.get(row)?.hidden) ||
-    (!staysInColumns &&
-      numbers(range.startColumn, range.endColumn).some(column => columns.get(column)?.hidden));
-  if (hides) throw refusal("hiddenRows");
-}
-
 function shifted(reference: string, down: number, right: number): string {
   const corners = parseReference(reference) ?? [];
   return formatReference(
@@ -98,7 +89,10 @@ function shifted(reference: string, down: number, right: number): string {
   );
 }
 
-/** A save follows no moved cell by itself, so all that now reads elsewhere is told to it as the user's change. */
+/**
+ * A save follows no moved cell by itself, so all that now reads elsewhere is told to it as the user's change. What reads
+ * nothing of them stays the very same.
+ */
 function asChanges(before: Book, after: Book): Book {
   const renamed = after.names.some(({ formula }, i) => formula !== before.names[i]?.formula);
   const sheets = after.sheets.map((sheet, i) => {
@@ -108,30 +102,31 @@ function asChanges(before: Book, after: Book): Book {
       if (cell.arraySize) throw refusal("cellsInUse", nameOfUser(sheet, place));
       return [[place, holding(cell, cell)]];
     });
-    const layout = layoutOf(sheet);
-    const changed = (["rules", "validations"] as const).filter(
-      part => JSON.stringify(layout[part]) !== JSON.stringify(layoutOf(old)[part]),
+    const [layout, was] = [layoutOf(sheet), layoutOf(old)];
+    const changed = (["rules", "validations", "sparklines", "links"] as const).filter(
+      part => JSON.stringify(layout[part]) !== JSON.stringify(was[part]),
     );
-    const lines = layoutOf(old).sparklines;
-    if (layout.sparklines.some((line, i) => !line.added && line.sourceRef !== lines[i]?.sourceRef))
+    // No save can change a sparkline of the file.
+    if (changed.includes("sparklines") && layout.sparklines.some(line => !line.added))
       throw refusal("cellsInUse", sheet.name);
-    const visuals = layout.visuals.map((visual, i) =>
-      withSources(visual, layoutOf(old).visuals[i]),
-    );
+    const visuals = layout.visuals.map((visual, i) => withSources(visual, was.visuals[i]));
+    const hasMovedData = visuals.some((visual, i) => visual !== was.visuals[i]);
+    const parts = Object.fromEntries(changed.map(part => [part, layout[part]]));
     return {
-      ...withCells(sheet, cells),
-      own: { ...sheet.own, visuals },
-      changed: new Set([...sheet.changed, ...changed]),
+      ...withCells(old, cells),
+      ...((changed.length > 0 || hasMovedData) && {
+        own: { ...old.own, ...parts, ...(hasMovedData && { visuals }) },
+        changed: new Set([...old.changed, ...changed]),
+      }),
     };
   });
-  return { ...after, sheets, ...(renamed && { namesChanged: true }) };
+  return { ...before, sheets, ...(renamed && { names: after.names, namesChanged: true }) };
 }
 
-/** A chart of the file whose data stands elsewhere than before. */
+/** The drawing as it was, unless it is a chart whose data now stands elsewhere. */
 function withSources(visual: Visual, old: Visual | undefined): Visual {
   const sources = ({ chart }: Visual) =>
     JSON.stringify(chart?.series.map(one => [one.nameRef, one.valuesRef, one.categoriesRef]));
-  return visual.chartPath && old && sources(visual) !== sources(old)
-    ? { ...visual, hasMovedData: true }
-    : visual;
+  if (!old || sources(visual) === sources(old)) return old ?? visual;
+  return visual.chartPath ? { ...visual, hasMovedData: true } : visual;
 }

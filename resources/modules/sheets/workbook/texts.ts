@@ -84,8 +84,8 @@ const reasons = textsOf({
     "{cell} is hidden. Unhide its row and its column first.",
   ],
   hiddenRows: [
-    "giữa các hàng này có hàng đang bị ẩn. Hãy hiện lại hoặc bỏ bộ lọc trước.",
-    "there are hidden rows among these. Unhide them, or remove the filter first.",
+    "trong vùng này có hàng hoặc cột đang bị ẩn. Hãy hiện lại hoặc bỏ bộ lọc trước.",
+    "there are hidden rows or columns in this area. Unhide them, or remove the filter first.",
   ],
   covered: [
     "ô {cell} nằm khuất trong vùng gộp {range}. Hãy bỏ gộp vùng đó trước.",

@@ -9,6 +9,7 @@ import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { withoutResults } from "./calculation.ts";
 import { clearContents, valueAt, withCells } from "./cells.ts";
 import { withFilter } from "./filter.ts";
+import { differInCellsAlone } from "./history.ts";
 import { inputOf, parseInput } from "./input.ts";
 import { changeLines } from "./lines.ts";
 import { inputAt } from "./look.ts";
@@ -266,6 +267,8 @@ test("filling continues numbers and formulas; moving keeps formulas on their cel
     "SUM(B2:B3)",
     "Diem!F1",
   ]);
+  // Undo goes on beyond a save where only cells have changed.
+  expect(differInCellsAlone(book, moved)).toBe(true);
 });
 
 test("clearing a filtered list leaves the pupils that are out of sight", () => {

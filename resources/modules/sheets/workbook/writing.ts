@@ -93,10 +93,12 @@ export function typedCell(
   return input.includes("\n") && !content.formula ? restyled(typed, { wrapText: true }) : typed;
 }
 
-/** Types into a cell. Refuses what its validation does. */
+/** Types into a cell. Refuses what its validation does, and any cell out of sight. */
 export function typeInto(book: Book, sheet: Sheet, place: CellPosition, input: string): Sheet {
   requireWritable(book, sheet, rangeBetween(place));
   const cell = typedCell(book, sheet, place, input);
+  const obstacle = obstaclesIn(sheet, rangeBetween(place))(place, cell);
+  if (obstacle) throw obstacle;
   requireValid(book, sheet, place, cell);
   return withCells(sheet, [[place, cell]]);
 }

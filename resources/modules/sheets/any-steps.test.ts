@@ -1,0 +1,233 @@
+/**
+ * Whatever is done to a workbook, its saved file holds what the page shows; nothing changes that is out of sight; and a
+ * formula that reads a cell goes on reading it when that is moved.
+ */
+import fc from "fast-check";
+import { expect, test, vi } from "vitest";
+import { hostMembers } from "../../../bridge/sheets.ts";
+import { startHost } from "../../../main/sheets/testing.ts";
+import { rangeRef } from "../../../main/workbook/references/index.ts";
+import { cells, book as packageParts } from "../../../main/workbook/testing/books.ts";
+import { saveWorkbook } from "./file/save.ts";
+import { copyTo, pasteText } from "./grid/clipboard.ts";
+import { Session } from "./session.ts";
+import { cellAt, clearContents, formulaCells, isHidden } from "./workbook/cells.ts";
+import { withFilter } from "./workbook/filter.ts";
+import { loadFormulas } from "./workbook/formulas.ts";
+import { changeLines } from "./workbook/lines.ts";
+import { type Book, type CellRange, type CellValue, layoutOf } from "./workbook/model.ts";
+import { placesIn, rangeAt } from "./workbook/ranges.ts";
+import { bookOf } from "./workbook/sheets.ts";
+import { sortRows } from "./workbook/sorting.ts";
+import { removeLines, shiftLines } from "./workbook/structure.ts";
+import { fillFrom, typeInto } from "./workbook/writing.ts";
+
+const page = vi.hoisted(() => {
+  const tavri: Record<string, unknown> = { language: async () => "vi" };
+  class OffscreenCanvas {
+    getContext = () => ({ measureText: () => ({ width: 0 }) });
+  }
+  return Object.assign(globalThis, { tavri, OffscreenCanvas }).tavri;
+});
+
+const RUNS = Number(process.env.TAVRI_RUNS ?? 12);
+const host = startHost();
+
+const parts = packageParts({
+  Lop: cells({
+    ...{ A1: 1, B1: 2, C1: "=A1+B1", A2: 3, B2: 4, C2: "=A2+B2", A3: 5, B3: 6, C3: "=A3+B3" },
+    ...{ A4: 7, B4: 8, C4: "=A4+B4", A5: 9, B5: 10, C5: "=A5+B5", C6: "=C5*2" },
+  }),
+  Tong: cells({ A1: "=Lop!C6", A2: "=Lop!A3*10", A3: "=TEN+1", B1: 50, B2: 60 }),
+});
+
+async function openSession(): Promise<Session> {
+  const tab = await host.open(await host.file(`${crypto.randomUUID()}.xlsx`, parts));
+  for (const [area, members] of Object.entries(hostMembers))
+    page[area] = Object.fromEntries(
+      Object.entries("kind" in members ? {} : members).map(([name, member]) => [
+        name,
+        (...args: unknown[]) =>
+          member.kind === "request"
+            ? tab.ask(member.channel as never, ...(args as never))
+            : () => {},
+      ]),
+    );
+  const session = new Session(bookOf(tab.file));
+  await session.changeBook(book => ({
+    ...book,
+    names: [{ name: "TEN", formula: "Lop!$B$2" }],
+    namesChanged: true,
+  }));
+  await saveWorkbook(session, { to: "same" });
+  return session;
+}
+
+const step = fc.record({
+  kind: fc.constantFrom(
+    ...([
+      "cut",
+      "cut",
+      "copy",
+      "paste",
+      "paste",
+      "paste",
+      "insert",
+      "remove",
+      "type",
+      "clear",
+      "fill",
+    ] as const),
+    ...(["filter", "hide", "sort", "undo", "save", "text"] as const),
+  ),
+  sheet: fc.nat(1),
+  row: fc.nat(6),
+  column: fc.nat(3),
+  height: fc.integer({ min: 1, max: 3 }),
+  width: fc.integer({ min: 1, max: 3 }),
+});
+type Step = typeof step extends fc.Arbitrary<infer T> ? T : never;
+
+let text = "";
+let isCut = false;
+const clipboard = {
+  setData(type: string, data: string) {
+    if (type === "text/plain") text = data;
+  },
+} as unknown as DataTransfer;
+
+async function take(session: Session, { kind, sheet: index, row, column, height, width }: Step) {
+  const { id = "" } = session.book.sheets[index] ?? {};
+  const area = rangeAt({ row, column }, height, width);
+  session.showSheet(id);
+  session.selectRange(area);
+  const lines = { start: row, end: row + height - 1 };
+  const block = { index: row, count: height };
+  switch (kind) {
+    case "cut":
+    case "copy":
+      copyTo(clipboard, session, kind === "cut");
+      isCut = kind === "cut";
+      return;
+    case "paste":
+      if (text) await pasteText(session, text);
+      isCut = false;
+      return;
+    case "text":
+      return pasteText(session, "0.5\t11\n12\t13");
+    case "insert":
+      return session.changeBook((book, home) =>
+        shiftLines(book, home, { kind: width > 1 ? "insert-rows" : "insert-cols", ...block }),
+      );
+    case "remove":
+      return session.changeBook((book, home) =>
+        removeLines(book, home, width > 1 ? "row" : "column", lines),
+      );
+    case "type":
+      return session.changeCells((home, _, book) => typeInto(book, home, { row, column }, "99"));
+    case "clear":
+      return session.changeCells(clearContents);
+    case "fill":
+      return session.changeCells((home, range, book) =>
+        fillFrom(book, home, { ...range, endRow: range.startRow }, range),
+      );
+    case "filter":
+      return session.changeSheet((home, _, book) =>
+        withFilter(book, home, {
+          range: rangeAt({ row: 0, column: 0 }, 6, 3),
+          columns: [{ colId: 0, customs: { filters: [{ operator: "greaterThan", val: row }] } }],
+        }),
+      );
+    case "hide":
+      return session.changeSheet(home =>
+        changeLines(home, {
+          kind: width > 1 ? "set-rows-hidden" : "set-cols-hidden",
+          ...lines,
+          hidden: row > 2,
+        }),
+      );
+    case "sort":
+      return session.changeSheet((home, range, book) =>
+        sortRows(book, home, range, column, "falling"),
+      );
+    case "undo":
+      return session.travel("undo");
+    case "save":
+      return saveWorkbook(session, { to: "same" });
+  }
+}
+
+const everywhere = rangeAt({ row: 0, column: 0 }, 25, 15);
+
+/** All that the page shows, as texts that can be compared. */
+function shown({ sheets, names }: Book) {
+  return {
+    names: names.map(({ name, formula }) => `${name}: ${formula}`),
+    sheets: sheets.map(sheet => ({
+      cells: placesIn(everywhere)
+        .map(place => [place, cellAt(sheet, place)] as const)
+        .flatMap(([{ row, column }, cell]) =>
+          cell && (cell.formula || cell.value !== null)
+            ? [`${row},${column} ${cell.formula ?? ""} ${cell.value}`]
+            : [],
+        )
+        .toArray(),
+      hidden: [...layoutOf(sheet).rows].flatMap(([row, line]) => (line.hidden ? row : [])).sort(),
+      filter: layoutOf(sheet).filter && rangeRef(layoutOf(sheet).filter?.range as CellRange),
+    })),
+  };
+}
+
+/** What the user does not see; rows and columns may carry it elsewhere. */
+const unseen = ({ sheets }: Book) =>
+  sheets.map(sheet =>
+    placesIn(everywhere)
+      .filter(place => isHidden(sheet, place))
+      .map(place => cellAt(sheet, place))
+      .filter(cell => cell && (cell.formula || cell.value !== null))
+      .map(cell => (cell?.formula ? "formula" : cell?.value))
+      .toArray(),
+  );
+
+/** The results of all formulas. Each of them reads single cells. */
+async function results(session: Session): Promise<CellValue[]> {
+  await session.calculated();
+  return session.book.sheets.flatMap(sheet => formulaCells(sheet).map(([, { value }]) => value));
+}
+
+const isChangeOfCells = (kind: Step["kind"]) =>
+  ["paste", "text", "type", "clear", "fill"].includes(kind);
+
+test("any steps", async () => {
+  const property = fc.asyncProperty(
+    fc.array(step, { minLength: 3, maxLength: 14 }),
+    async steps => {
+      [text, isCut] = ["", false];
+      const session = await openSession();
+      const readAll = async () => {
+        await loadFormulas(session.book);
+        for (const { file } of session.book.sheets) await file.loadAll();
+      };
+      for (const one of steps) {
+        await readAll();
+        const before = unseen(session.book);
+        const moved = one.kind === "paste" && isCut && (await results(session));
+        try {
+          await take(session, one);
+        } catch (error) {
+          // What is refused says so in the user's language.
+          if (error instanceof TypeError || !/\p{L}/u.test(String(error))) throw error;
+        }
+        if (moved) expect(moved).toEqual(expect.arrayContaining(await results(session)));
+        if (isChangeOfCells(one.kind) && !moved) expect(unseen(session.book)).toEqual(before);
+      }
+      await session.calculated();
+      await readAll();
+      const before = shown(session.book);
+      await saveWorkbook(session, { to: "same" });
+      await readAll();
+      expect(shown(session.book)).toEqual(before);
+    },
+  );
+  await fc.assert(property, { numRuns: RUNS });
+});
