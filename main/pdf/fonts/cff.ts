@@ -3,6 +3,7 @@ import { isTrueType, tableOf } from "./sfnt.ts";
 const ROS = 1230;
 const CHARSET = 15;
 const CHAR_STRINGS = 17;
+const ENDCHAR = 14;
 
 /**
  * The engine writes glyph numbers where readers expect the CIDs of a CID-keyed CFF font. This gives a programme in
@@ -13,10 +14,7 @@ export function rewriteCffCharset(programme: Buffer): Buffer {
   const copy = Buffer.from(programme);
   const cff = tableOf(copy, "CFF ");
   if (!cff) return programme;
-  const names = readIndex(cff, cff.readUInt8(2));
-  const topDict = readIndex(cff, names.end).first;
-  if (!topDict) throw new Error("CFF top DICT missing");
-  const top = readDict(topDict);
+  const top = topDictOf(cff);
   if (!top.has(ROS)) return programme;
 
   const [charset = 0, charStrings] = [top.get(CHARSET), top.get(CHAR_STRINGS)];
@@ -33,13 +31,45 @@ export function rewriteCffCharset(programme: Buffer): Buffer {
   return copy;
 }
 
-function readIndex(cff: Buffer, at: number): { first?: Buffer; end: number } {
+/** Tells of each glyph in a CFF table whether it draws anything. */
+export function drawnIn(cff: Buffer): (glyph: number) => boolean {
+  const glyphs = readIndex(cff, topDictOf(cff).get(CHAR_STRINGS) ?? 0);
+  return glyph => {
+    const steps = glyphs.entry(glyph);
+    let operands = 0;
+    for (let at = 0; at < steps.length; operands++) {
+      const byte = steps.readUInt8(at);
+      // An accented letter can be put together by its end alone.
+      if (byte < 32 && byte !== 28) return byte !== ENDCHAR || operands >= 4;
+      at += byte === 255 ? 5 : byte === 28 ? 3 : byte > 246 ? 2 : 1;
+    }
+    return false;
+  };
+}
+
+function topDictOf(cff: Buffer): Map<number, number> {
+  const names = readIndex(cff, cff.readUInt8(2));
+  const topDicts = readIndex(cff, names.end);
+  if (!topDicts.count) throw new Error("CFF top DICT missing");
+  return readDict(topDicts.entry(0));
+}
+
+interface Index {
+  readonly count: number;
+  readonly end: number;
+  entry(index: number): Buffer;
+}
+
+function readIndex(cff: Buffer, at: number): Index {
   const count = cff.readUInt16BE(at);
-  if (!count) return { end: at + 2 };
-  const size = cff.readUInt8(at + 2);
+  const size = count && cff.readUInt8(at + 2);
   const placeOf = (entry: number) =>
     at + 2 + (count + 1) * size + cff.readUIntBE(at + 3 + entry * size, size);
-  return { first: cff.subarray(placeOf(0), placeOf(1)), end: placeOf(count) };
+  return {
+    count,
+    end: count ? placeOf(count) : at + 2,
+    entry: index => cff.subarray(placeOf(index), placeOf(index + 1)),
+  };
 }
 
 /** The last operand of each operator; the two-byte operator "12 x" counts as 1200 + x. */

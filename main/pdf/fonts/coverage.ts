@@ -1,3 +1,4 @@
+import { drawnIn } from "./cff.ts";
 import { tableOf } from "./sfnt.ts";
 
 type GlyphOf = (codePoint: number) => number;
@@ -35,6 +36,8 @@ function holdsForAll(text: string, read: () => (character: string) => boolean): 
 }
 
 function outlinesOf(programme: Buffer): (glyph: number) => boolean {
+  const cff = tableOf(programme, "CFF ");
+  if (cff) return drawnIn(cff);
   const [places, head] = [tableOf(programme, "loca"), tableOf(programme, "head")];
   if (!places || !head) return () => true;
   const size = head.readUInt16BE(50) ? 4 : 2;

@@ -28,6 +28,25 @@ test.each<[string, Record<string, Buffer>, string, boolean]>([
   expect(coversText(fontFile({ tables }), text)).toBe(isCovered);
 });
 
+test("a font covers none of the letters whose CFF glyph was emptied, also when it keeps its width", () => {
+  const top = [139 + 20, 17];
+  const index = (...entries: number[][]) => {
+    const ends = entries.map((_, i) => 1 + entries.slice(0, i + 1).flat().length);
+    return [0, entries.length, 1, 1, ...ends, ...entries.flat()];
+  };
+  // Its glyphs: none, a stroke, nothing but its end, and a width before that.
+  const glyphs = index([14], [150, 22, 14], [14], [28, 1, 0, 14]);
+  const names = index([65]);
+  const cff = Buffer.from([1, 0, 4, 1, ...names, ...index(top)]);
+  const font = fontFile({
+    tables: {
+      "CFF ": Buffer.concat([cff, Buffer.alloc(20 - cff.length), Buffer.from(glyphs)]),
+      cmap: cmapOf(3, 1, ...segments),
+    },
+  });
+  expect([..."abc"].filter(letter => coversText(font, letter))).toEqual(["a"]);
+});
+
 test("a face is cut out of its collection", () => {
   const collection = fontFile(
     { tables: { glyf: Buffer.from("first") } },
