@@ -33,6 +33,8 @@ export async function fontForEdit(
   if (chosen) return subsetFont(chosen, text);
   const kindred = source && !newFont && (await kindredFont(source, style, text));
   if (kindred) return kindred;
+  const alike = source && !newFont && familyLike(source, style, text);
+  if (alike) return subsetFont(alike, text);
 
   const fallback = await fallbackFontFor(text);
   if (!fallback)
@@ -45,11 +47,31 @@ export async function fontForEdit(
   }
 }
 
-async function kindredFont(source: number, style: StyleKey, text: string) {
+/** What the file calls a font, and its family. */
+function namesOf(font: number): [name: string, family: string] {
   const nameBy = (call: typeof engine.FPDFFont_GetFamilyName) =>
-    readText("utf8", (buffer, length) => call(source, buffer, length));
+    readText("utf8", (buffer, length) => call(font, buffer, length));
   const name = nameBy(engine.FPDFFont_GetBaseFontName).replace(/^[A-Z]{6}\+/, "");
-  const family = nameBy(engine.FPDFFont_GetFamilyName);
+  return [name, nameBy(engine.FPDFFont_GetFamilyName)];
+}
+
+const flags = { fixed: 1, serif: 2, italic: 64, bold: 1 << 18 };
+
+/** The edit family that looks most like a font which is not to be had. */
+function familyLike(font: number, style: StyleKey, text: string): Buffer | undefined {
+  const names = namesOf(font).join(" ");
+  const stored = engine.FPDFFont_GetFlags(font);
+  const is = (flag: keyof typeof flags, words: RegExp) =>
+    (stored > 0 && (stored & flags[flag]) !== 0) || words.test(names);
+  const isSerif = is("serif", /times|roman|(?<!sans[ -]?)serif|georgia|garamond|\bcmr|nimbusrom/i);
+  const family = is("fixed", /courier|mono/i) ? "courier" : isSerif ? "times" : "arial";
+  const isBold = style.includes("bold") || is("bold", /bold|black|heavy|demi/i);
+  const isItalic = style.includes("italic") || is("italic", /italic|oblique/i);
+  return editFontFor(text, family, styleKey(isBold, isItalic));
+}
+
+async function kindredFont(source: number, style: StyleKey, text: string) {
+  const [name, family] = namesOf(source);
   const isNamed = name !== "" || family !== "";
   const usable = async (face: Buffer | undefined, isCut = false) => {
     if (!face || !coversText(face, text)) return undefined;

@@ -311,6 +311,34 @@ test("where each glyph is an object, those after a comma keep their font, and no
   expect(inOrder.map(({ text }) => text.trim())).toEqual(["H", "ôm", ",", "b", "d"]);
 });
 
+test("what stands between two corrections stays as it is", async () => {
+  const source = await pdfOf(["one"], ([page]) => {
+    for (const [i, word] of ["middle", "part", "end"].entries())
+      page.drawText(word, { x: 75 + 40 * i, y: 500 });
+  });
+  const textEdits = [
+    edit("one middle part end", "oné middle part énd", { rect: [48, 496, 190, 512] }),
+  ];
+  const objects = await textObjectsOf(await saved(source, { textEdits }));
+  expect(objects.map(({ text }) => text.trim())).toEqual(["oné", "middle", "part", "énd"]);
+});
+
+test("a line whose font is not to be had keeps its measure", async () => {
+  const line = "Ke hoach giang day cua to Toan";
+  const source = await pdfOf([""], ([page], document) =>
+    page.drawText(line, {
+      x: 50,
+      y: 500,
+      font: document.embedStandardFont(StandardFonts.TimesRoman),
+    }),
+  );
+  const [before] = await textObjectsOf(source);
+  const textEdits = [edit(line, line.replace("Toan", "Toán"), { rect: [48, 496, 220, 512] })];
+  const [after] = await textObjectsOf(await saved(source, { textEdits }));
+  expect(after?.text).toContain("Toán");
+  expect((after?.bounds[2] ?? 0) - (before?.bounds[2] ?? 0)).toBeCloseTo(0, -1);
+});
+
 test("a word that is put in takes the colour of its neighbour, and a blank between two objects stays one", async () => {
   const source = await pdfOf(["one"], ([page]) =>
     page.drawText(" two three", { x: 70, y: 500, color: rgb(1, 0, 0) }),

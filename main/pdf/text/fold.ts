@@ -77,6 +77,54 @@ export function commonEnds(a: readonly string[], b: readonly string[]) {
   return { head, tail };
 }
 
+/** Fewer equal units between two changes are chance. */
+const shortestIsland = 4;
+
+export interface Origin {
+  readonly unit: number;
+  readonly isNew: boolean;
+}
+
+/**
+ * For each unit of a changed text the one that it was. What is new goes with the first thing that it replaces, and what
+ * is only put in with the thing before it.
+ */
+export function originsOf(before: readonly string[], after: readonly string[]): Origin[] {
+  const { head, tail } = commonEnds(before, after);
+  const [was, is] = [before, after].map(units => units.slice(head, units.length - tail)) as [
+    string[],
+    string[],
+  ];
+  const island = longestIsland(was, is);
+  const moved = (origins: readonly Origin[], by: number) =>
+    origins.map(({ unit, isNew }) => ({ unit: unit + by, isNew }));
+  const same = (start: number, length: number): Origin[] =>
+    Array.from({ length }, (_, i) => ({ unit: start + i, isNew: false }));
+  const putIn = { unit: Math.max(0, head - 1), isNew: true };
+  const replaced = was.length ? { unit: head, isNew: true } : putIn;
+  const changed = island
+    ? [
+        ...(island.was
+          ? moved(originsOf(was.slice(0, island.was), is.slice(0, island.is)), head)
+          : is.slice(0, island.is).map(() => putIn)),
+        ...moved(originsOf(was.slice(island.was), is.slice(island.is)), head + island.was),
+      ]
+    : is.map(() => replaced);
+  return [...same(0, head), ...changed, ...same(before.length - tail, tail)];
+}
+
+/** Where the longest stretch that two lists share begins in each. */
+function longestIsland(was: readonly string[], is: readonly string[]) {
+  let best = { length: shortestIsland - 1, was: 0, is: 0 };
+  let row: number[] = [];
+  for (const [i, unit] of was.entries()) {
+    row = is.map((other, j) => (other === unit ? (row[j - 1] ?? 0) + 1 : 0));
+    for (const [j, length] of row.entries())
+      if (length > best.length) best = { length, was: i + 1 - length, is: j + 1 - length };
+  }
+  return best.length >= shortestIsland ? best : undefined;
+}
+
 export function countNonSpaces(units: readonly string[]): number {
   return units.filter(unit => unit !== " ").length;
 }

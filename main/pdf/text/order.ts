@@ -1,7 +1,7 @@
 /** The orders in which the text objects of a page can be read. */
 import type { PdfRect } from "../../../bridge/records/pdf.ts";
 import { boundsOf } from "../geometry.ts";
-import { commonEnds, foldMap } from "./fold.ts";
+import { commonEnds, foldMap, originsOf } from "./fold.ts";
 
 export interface PlacedText {
   readonly text: string;
@@ -50,22 +50,14 @@ export function orderedLike<T extends PlacedText>(
   return orders.reduce((best, order) => (likeness(order) > likeness(best) ? order : best));
 }
 
-/**
- * The object that each unit of a changed text comes from. What is new goes with the first thing that it replaces,
- * and what is only put in with the thing before it.
- */
-export function sourcesOf<T extends PlacedText>(objects: readonly T[], text: string) {
+/** The object that each unit of a changed text comes from, or whose place it takes. */
+export function sourcesOf<T extends PlacedText>(objects: readonly T[], text: string): T[] {
   const ordered = orderedLike(objects, text);
   const unitsOf = (object: T) => foldMap(object.text).units;
   const owners = ordered.flatMap(object => unitsOf(object).map(() => object));
-  const { units } = foldMap(text);
-  const { head, tail } = commonEnds(ordered.flatMap(unitsOf), units);
-  const atChange = owners[head + tail < owners.length ? head : Math.max(0, head - 1)];
-  const sources = units.map((_, unit) => {
-    if (unit < head) return owners[unit];
-    return unit < units.length - tail ? atChange : owners.at(unit - units.length);
-  });
-  return { sources, atChange };
+  return originsOf(ordered.flatMap(unitsOf), foldMap(text).units).flatMap(
+    ({ unit }) => owners[unit] ?? [],
+  );
 }
 
 function sharesLine(a: PlacedText, b: PlacedText): boolean {

@@ -1,5 +1,6 @@
 /** Sets an edited text in new text objects with embedded fonts, around the old ones that can stay. */
 import type { CharStyle, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
+import { clamp } from "../../../common/values.ts";
 import type { OpenPage } from "../../engine/documents.ts";
 import {
   deleteObject,
@@ -11,22 +12,24 @@ import {
 import { engine, readNumbers } from "../../engine/pdfium.ts";
 import type { EditFonts } from "../../fonts/choose.ts";
 import type { Matrix } from "../../geometry.ts";
-import { isBlank } from "../fold.ts";
+import { isBlank, norm } from "../fold.ts";
 import {
   createTextObjects,
   type NewText,
   type PageCharacter,
   type PageTextObject,
 } from "../objects.ts";
-import { leftToRight, sourcesOf } from "../order.ts";
+import { boundsUnion, joinTexts, leftToRight } from "../order.ts";
 import { type KeepRun, keepRunsFor } from "./keep.ts";
 import { type Layout, layoutAround, plainLayout, type Setting } from "./layout.ts";
 import {
   changesFace,
   mergeCharStyles,
+  type PlannedStyle,
   plannedCharStyles,
   type StylePlan,
   sourceColorRuns,
+  withSourceFonts,
 } from "./styles.ts";
 
 export interface Rebuild extends OpenPage {
@@ -38,7 +41,7 @@ export interface Rebuild extends OpenPage {
   readonly fonts: EditFonts;
 }
 
-type FontOf = (style: CharStyle | undefined) => number;
+type FontOf = (style: PlannedStyle | undefined) => number;
 
 const isInked = ({ text }: PageTextObject) => !isBlank(text);
 
@@ -48,7 +51,8 @@ export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
   const base = (leftToRight(matches).find(isInked) ?? matches[0]) as PageTextObject;
   const { matrix, sizeOf, colour } = lookOf(base, edit);
   const colours = edit.newColor ? undefined : sourceColorRuns(matches, text);
-  const plan = mergeCharStyles(colours, plannedCharStyles(edit, text), text);
+  const styles = mergeCharStyles(colours, plannedCharStyles(edit, text), text);
+  const plan = withSourceFonts(styles, matches, text);
   const settingWith = (fontOf: FontOf): Setting => ({
     text,
     plan,
@@ -61,24 +65,42 @@ export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
 
   const canKeep = !changesFace(edit) && isUpright(matrix);
   const runs = canKeep ? keepRunsFor(rebuild.characters, matches, text, plan, edit) : [];
-  // A word that is corrected in the bold part of a line stays bold.
-  const neighbour = runs.length ? sourcesOf(matches, text).atChange : undefined;
-  let fontOf = await loadFonts(rebuild, neighbour ?? base, plan, runs);
+  let fontOf = await loadFonts(rebuild, base, plan, runs);
   let layout = runs.length ? layoutAround(settingWith(fontOf), runs) : undefined;
   if (!layout && runs.length) fontOf = await loadFonts(rebuild, base, plan, []);
-  layout ??= plainLayout(settingWith(fontOf));
+  const isLine = canKeep && !edit.origin && !text.includes("\n");
+  const stretch = layout || !isLine ? 1 : stretchOf(matches, edit, settingWith(fontOf));
+  const [a, b, c, d, ...start] = matrix;
+  const axes = [a * stretch, b * stretch, c, d] as const;
+  layout ??= plainLayout({ ...settingWith(fontOf), matrix: [...axes, ...start] });
 
-  const [a, b, c, d] = matrix;
   const texts = layout.drawn.map(
     ({ text, style, at }): NewText => ({
       text,
       font: fontOf(style),
       size: sizeOf(style),
-      matrix: [a, b, c, d, ...at],
+      matrix: [...axes, ...at],
       colour: style?.color ? [...style.color, 255] : colour,
     }),
   );
   exchange(rebuild, layout, createTextObjects(rebuild.document, texts));
+}
+
+/** A line in another font keeps its measure, or it would run into what stands beside it. */
+function stretchOf(
+  matches: readonly PageTextObject[],
+  { oldText }: PdfTextEdit,
+  { matrix: [scale], text, widthOf }: Setting,
+): number {
+  const shown = joinTexts(matches);
+  const old = norm(shown) === norm(oldText) ? oldText : shown;
+  // The font has only the letters of the new text.
+  const widths = [...old].flatMap(letter =>
+    text.includes(letter) ? (widthOf(letter, undefined) ?? []) : [],
+  );
+  const width = (widths.reduce((sum, one) => sum + one, 0) / widths.length) * [...old].length;
+  const [left, , right] = boundsUnion(matches);
+  return clamp((right - left) / (width * scale) || 1, 0.75, 1.1);
 }
 
 function lookOf({ obj }: PageTextObject, edit: PdfTextEdit) {
@@ -120,18 +142,18 @@ async function loadFonts(
     newBold: style?.bold ?? edit.newBold ?? false,
     newItalic: style?.italic ?? edit.newItalic ?? false,
   });
-  const keyOf = (style: CharStyle | undefined) => Object.values(wishOf(style)).join("|");
+  const keyOf = (style: PlannedStyle | undefined) =>
+    [...Object.values(wishOf(style)), style?.source].join("|");
   const offsets = Array.from({ length: text.length }, (_, offset) => offset).filter(
     offset => !runs.some(({ startK, endK }) => startK <= offset && offset < endK),
   );
   const handles = new Map<string, number>();
   for (const [key, places] of Map.groupBy(offsets, offset => keyOf(plan?.[offset]))) {
     const drawn = places.map(offset => text[offset]).join("");
-    const wish = wishOf(plan?.[places[0] ?? 0]);
-    handles.set(
-      key,
-      await fonts.load(document, base.font, wish, isBlank(drawn) ? `x${drawn}` : drawn),
-    );
+    const style = plan?.[places[0] ?? 0];
+    const source = style?.source ?? base.font;
+    const shown = isBlank(drawn) ? `x${drawn}` : drawn;
+    handles.set(key, await fonts.load(document, source, wishOf(style), shown));
   }
   return style => handles.get(keyOf(style)) ?? handles.values().next().value ?? 0;
 }

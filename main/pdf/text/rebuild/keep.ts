@@ -1,6 +1,6 @@
 /** Which text objects an edit leaves untouched: they keep their own glyphs, and are only moved. */
 import type { PdfColour, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
-import { commonEnds, findUnits, foldMap } from "../fold.ts";
+import { commonEnds, findUnits, foldMap, originsOf } from "../fold.ts";
 import type { PageCharacter, PageTextObject } from "../objects.ts";
 import { orderedLike } from "../order.ts";
 import { wsEditClamp } from "../splice.ts";
@@ -32,7 +32,7 @@ export function keepRunsFor(
   const objects = orderedLike(matches, text).map(src => ({ src, units: foldMap(src.text).units }));
   const source = objects.flatMap(({ units }) => units);
   const final = foldMap(text);
-  const { head, tail } = untouchedEnds(source, final.units, edit);
+  const placeOf = untouchedUnits(source, final.units, edit);
   const charactersOf = Map.groupBy(characters, character => character.obj);
 
   const runs: KeepRun[] = [];
@@ -41,9 +41,10 @@ export function keepRunsFor(
     const first = next;
     next += units.length;
     const geometry = geometryOf(src, charactersOf.get(src.obj) ?? []);
-    if (!geometry || !units.length || (next > head && first < source.length - tail)) continue;
-    const shift = next <= head ? 0 : final.length - source.length;
-    const [startK, endK] = [final.startOf(first + shift), final.endOf(next - 1 + shift)];
+    const place = placeOf.get(first);
+    if (!geometry || place === undefined) continue;
+    if (units.some((_, i) => placeOf.get(first + i) !== place + i)) continue;
+    const [startK, endK] = [final.startOf(place), final.endOf(place + units.length - 1)];
     if (startK < (runs.at(-1)?.endK ?? 0) || text.slice(startK, endK).includes("\n")) continue;
     const styles = plan?.slice(startK, endK) ?? [];
     const color = edit.newColor ?? styles[0]?.color;
@@ -55,18 +56,23 @@ export function keepRunsFor(
   return runs;
 }
 
-function untouchedEnds(source: string[], final: string[], { oldText, newText }: PdfTextEdit) {
-  const { head, tail } = commonEnds(source, final);
+/** Where in the final text the units stand that an edit has left alone. */
+function untouchedUnits(source: string[], final: string[], { oldText, newText }: PdfTextEdit) {
+  const places = new Map(
+    originsOf(source, final).flatMap(({ unit, isNew }, place) => (isNew ? [] : [[unit, place]])),
+  );
   const clamp = wsEditClamp(oldText, newText);
   const old = foldMap(oldText).units;
   const at = old.length === source.length ? 0 : findUnits(source, old);
-  if (!clamp || at < 0) return { head, tail };
-  const limited = (length: number, beside: number, limit: number | null) =>
-    limit === null ? length : Math.min(length, Math.max(0, beside + limit));
-  return {
-    head: limited(head, at, clamp.headNS),
-    tail: limited(tail, source.length - at - old.length, clamp.tailNS),
-  };
+  if (!clamp || at < 0) return places;
+  const { head, tail } = commonEnds(source, final);
+  const [beside, after] = [at, source.length - at - old.length];
+  const limited = (length: number, limit: number | null, offset: number) =>
+    limit === null ? length : Math.min(length, Math.max(0, offset + limit));
+  const [kept, resumed] = [limited(head, clamp.headNS, beside), limited(tail, clamp.tailNS, after)];
+  for (let unit = kept; unit < head; unit++) places.delete(unit);
+  for (let unit = source.length - tail; unit < source.length - resumed; unit++) places.delete(unit);
+  return places;
 }
 
 /** Spaces at its ends lie outside its span, so they are no part of its width. */

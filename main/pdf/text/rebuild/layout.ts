@@ -1,9 +1,9 @@
 /** Where the pieces of a rebuilt text go. */
-import type { CharStyle, PdfPoint } from "../../../../bridge/records/pdf.ts";
+import type { PdfPoint } from "../../../../bridge/records/pdf.ts";
 import type { Matrix } from "../../geometry.ts";
 import { isBlank } from "../fold.ts";
 import type { KeepRun } from "./keep.ts";
-import { type StylePlan, styleRunsOf, type WidthOf } from "./styles.ts";
+import { type PlannedStyle, type StylePlan, styleRunsOf, type WidthOf } from "./styles.ts";
 
 export interface Setting {
   readonly text: string;
@@ -13,13 +13,13 @@ export interface Setting {
   readonly leading: number;
   readonly lineXOffsets: readonly number[];
   readonly widthOf: WidthOf;
-  sizeOf(style: CharStyle | undefined): number;
+  sizeOf(style: PlannedStyle | undefined): number;
 }
 
 export interface Layout {
   readonly drawn: {
     readonly text: string;
-    readonly style: CharStyle | undefined;
+    readonly style: PlannedStyle | undefined;
     readonly at: PdfPoint;
     /** The kept object that it follows. */
     readonly after?: KeepRun | undefined;

@@ -5,8 +5,10 @@ import { findUnits, foldMap } from "../fold.ts";
 import type { PageTextObject } from "../objects.ts";
 import { sourcesOf } from "../order.ts";
 
+/** Besides what the user has chosen, the font that the file has in the character's place. */
+export type PlannedStyle = CharStyle & { readonly source?: number };
 /** One entry for each UTF-16 unit of the final text. */
-export type StylePlan = readonly (CharStyle | undefined)[];
+export type StylePlan = readonly (PlannedStyle | undefined)[];
 
 export function changesFace({ newFontSize, newFont, newBold, newItalic }: PdfTextEdit): boolean {
   return Boolean(newFontSize || newFont || newBold || newItalic);
@@ -42,8 +44,8 @@ export function sourceColorRuns(
   if (new Set(coloured.flatMap(({ colour }) => colour?.join() ?? [])).size < 2) return undefined;
   const final = foldMap(text);
   const colours = new Array<PdfColour | undefined>(text.length).fill(undefined);
-  for (const [unit, source] of sourcesOf(coloured, text).sources.entries()) {
-    colours.fill(source?.colour, final.startOf(unit), final.endOf(unit));
+  for (const [unit, source] of sourcesOf(coloured, text).entries()) {
+    colours.fill(source.colour, final.startOf(unit), final.endOf(unit));
   }
   return colours.some(Boolean) ? colours : undefined;
 }
@@ -61,21 +63,37 @@ export function mergeCharStyles(
   return spreadOverSpaces(plan, text);
 }
 
-function spreadOverSpaces(plan: (CharStyle | undefined)[], text: string): StylePlan | undefined {
+/** A word that is corrected in the bold part of a line stays bold. */
+export function withSourceFonts(
+  plan: StylePlan | undefined,
+  matches: readonly PageTextObject[],
+  text: string,
+): StylePlan | undefined {
+  if (new Set(matches.map(({ font }) => font)).size < 2) return plan;
+  const final = foldMap(text);
+  const styles = Array.from({ length: text.length }, (_, i) => plan?.[i]);
+  for (const [unit, { font }] of sourcesOf(matches, text).entries()) {
+    for (let i = final.startOf(unit); i < final.endOf(unit); i++)
+      styles[i] = { ...styles[i], source: font };
+  }
+  return spreadOverSpaces(styles, text);
+}
+
+function spreadOverSpaces(plan: (PlannedStyle | undefined)[], text: string): StylePlan | undefined {
   for (const { index } of text.matchAll(/[^\S\n]/g)) plan[index] ??= plan[index - 1];
   return plan.some(Boolean) ? plan : undefined;
 }
 
 export interface LinePiece {
   readonly text: string;
-  readonly style: CharStyle | undefined;
+  readonly style: PlannedStyle | undefined;
   /** Its advance from the line's start. */
   readonly xPt: number;
 }
-export type WidthOf = (character: string, style: CharStyle | undefined) => number | undefined;
+export type WidthOf = (character: string, style: PlannedStyle | undefined) => number | undefined;
 
-const keyOf = ({ color, font, size, bold, italic }: CharStyle = {}) =>
-  [color, font, size, bold, italic].join("|");
+const keyOf = ({ color, font, size, bold, italic, source }: PlannedStyle = {}) =>
+  [color, font, size, bold, italic, source].join("|");
 
 /** A line cut into stretches of one style; one plain stretch when a width is unknown. */
 export function styleRunsOf(
@@ -83,7 +101,7 @@ export function styleRunsOf(
   plan: StylePlan | undefined,
   widthOf: WidthOf,
 ): LinePiece[] {
-  const pieces: { text: string; style: CharStyle | undefined; xPt: number }[] = [];
+  const pieces: { text: string; style: PlannedStyle | undefined; xPt: number }[] = [];
   let offset = 0;
   let xPt = 0;
   for (const character of line) {
