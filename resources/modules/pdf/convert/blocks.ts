@@ -2,9 +2,9 @@
 import type { PdfRect } from "../../../../bridge/records/pdf.ts";
 import { boundsOf } from "../../../../main/pdf/geometry.ts";
 import { type Character, heightOf, isApart, isOnLine, type Piece, piecesOf } from "./characters.ts";
-import { findTables } from "./columns.ts";
+import { findTables, type Row, rowsOf } from "./columns.ts";
 import { type Field, type Grid, gridsOf } from "./grids.ts";
-import { type Stretch, stretchOf, textWithin } from "./lines.ts";
+import { linesIn, type Stretch, stretchOf, textWithin } from "./lines.ts";
 import type { Drawn } from "./strokes.ts";
 
 export interface Line {
@@ -117,23 +117,56 @@ function inReadingOrder(own: readonly Piece[], typed: readonly Piece[]): Piece[]
 }
 
 function ruledTable({ xs, ys, fields }: Grid, inFields: ReadonlyMap<Field, Piece[]>): Table {
-  const rows: Cell[][] = ys.slice(1).map(() => []);
   let isSure = true;
-  for (const field of fields) {
-    const { row, column, ...spans } = field;
-    const [left = 0, right = 0] = [xs[column], xs[column + spans.columns]];
-    const pieces = inFields.get(field) ?? [];
+  const cellOf = (field: Field, pieces: readonly Piece[]): Cell => {
+    const { column, columns, rows } = field;
+    const [left = 0, right = 0] = [xs[column], xs[column + columns]];
     // Where a text runs over a border, nobody knows whose it is.
-    if (
-      pieces.some(
-        ({ box }) => box[0] < left - heightOf(box) / 2 || box[2] > right + heightOf(box) / 2,
-      )
-    )
-      isSure = false;
-    const text = textWithin(pieces, left, right);
-    if (text || spans.columns * spans.rows > 1) rows[row]?.push({ column, ...spans, text });
-  }
+    const isInside = ({ box }: Piece) =>
+      box[0] > left - heightOf(box) / 2 && box[2] < right + heightOf(box) / 2;
+    if (!pieces.every(isInside)) isSure = false;
+    return { column, columns, rows, text: textWithin(pieces, left, right) };
+  };
+  const rows = ys.slice(1).flatMap((_, row) => {
+    const own = fields.filter(field => field.row === row);
+    const parts = partsOf(own, inFields);
+    return parts.map(part =>
+      own
+        .map(field => cellOf(field, part.get(field) ?? []))
+        .filter(({ text, columns, rows }) => text || columns * rows > 1),
+    );
+  });
   return { kind: "table", xs, rows, isRuled: true, isSure };
+}
+
+/** Some tables have borders between their columns alone: their rows are told as in a table without borders. */
+function partsOf(
+  fields: readonly Field[],
+  inFields: ReadonlyMap<Field, Piece[]>,
+): ReadonlyMap<Field, Piece[]>[] {
+  const owners = new Map(
+    fields.flatMap(field => linesIn(inFields.get(field) ?? []).map(line => [line, field] as const)),
+  );
+  const placeOf = ({ pieces }: Stretch) => Math.min(...pieces.map(({ first }) => first.index));
+  const rows = rowsOf([...owners.keys()].sort((a, b) => placeOf(a) - placeOf(b)));
+  const parts = rows.map(row => {
+    const part = new Map<Field, Piece[]>();
+    for (const line of row.flatMap(({ lines }) => lines)) {
+      const field = owners.get(line);
+      if (field) part.set(field, [...(part.get(field) ?? []), ...line.pieces]);
+    }
+    return part;
+  });
+  const isBelow = (row: Row, index: number) => {
+    const [above, box] = [rows[index - 1], boundsOf(row.flatMap(item => item.box))];
+    return !above || box[3] < boundsOf(above.flatMap(item => item.box))[1] + heightOf(box) / 2;
+  };
+  const isSplit =
+    parts.length > 1 &&
+    fields.every(field => field.rows === 1) &&
+    parts.every(part => part.size > 1) &&
+    rows.every(isBelow);
+  return isSplit ? parts : [inFields];
 }
 
 /** Joins what nearly touches on a line, in whatever order it was drawn. */

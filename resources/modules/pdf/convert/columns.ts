@@ -14,7 +14,7 @@ interface Item {
   readonly lines: readonly Stretch[];
   readonly box: PdfRect;
 }
-type Row = readonly Item[];
+export type Row = readonly Item[];
 
 interface Column {
   readonly left: number;
@@ -52,8 +52,25 @@ export function findTables(stretches: readonly Stretch[], above?: Table): FoundT
       (isTable ? tableOf(region) : region.some(isByColumn) && sortedTable(region, stretches));
     if (table) found.push(table);
   }
-  return found;
+  return found.map(one => (hasStrangers(one, stretches) ? unsure(one) : one));
 }
+
+/** Whether something stands within the table that is no part of it: a heading perhaps. */
+function hasStrangers({ taken }: FoundTable, stretches: readonly Stretch[]): boolean {
+  const reach = boundsOf(taken.flatMap(({ box }) => box));
+  const own = new Set(taken);
+  return stretches.some(
+    one =>
+      !own.has(one) &&
+      isAcross(one.box, reach) &&
+      shares(one.box, reach, 1) > heightOf(one.box) / 4,
+  );
+}
+
+const unsure = ({ table, taken }: FoundTable): FoundTable => ({
+  table: { ...table, isSure: false },
+  taken,
+});
 
 /** Some programs write a table column by column. Then only the lines tell the rows, and nobody can be sure. */
 function sortedTable(
@@ -64,7 +81,7 @@ function sortedTable(
   const found = tableOf(
     linesOf(stretches.filter(({ box }) => box[1] > bottom - 1 && box[3] < top + 1)),
   );
-  return found && { ...found, table: { ...found.table, isSure: false } };
+  return found && unsure(found);
 }
 
 const itemOf = (lines: readonly Stretch[]): Item => ({
@@ -85,7 +102,7 @@ function isAligned(a: PdfRect, b: PdfRect, indent: number, tolerance: number): b
 }
 
 /** Each stretch goes on the one before it, stands beside it, or begins a row. */
-function rowsOf(stretches: readonly Stretch[]): Row[] {
+export function rowsOf(stretches: readonly Stretch[]): Row[] {
   const items: Stretch[][] = [];
   for (const stretch of stretches) {
     const last = items.at(-1)?.at(-1);
@@ -99,9 +116,14 @@ function rowsOf(stretches: readonly Stretch[]): Row[] {
   const rows: Item[][] = [];
   for (const item of items.map(itemOf)) {
     const row = rows.at(-1);
-    const isBeside = (row: Row) =>
-      item.box[0] > boxOf(row)[2] - 1 &&
-      row.some(({ box }) => shares(box, item.box, 1) > 0.3 * heightOf(item.lines[0]?.box ?? box));
+    const size = heightOf(item.lines[0]?.box ?? item.box);
+    const isLevel = ({ box }: { box: PdfRect }) => shares(box, item.box, 1) > 0.2 * size;
+    const isBeside = (row: Row) => {
+      const { lines = [] } = row.at(-1) ?? {};
+      const level = lines.filter(isLevel);
+      const right = Math.max(...(level.length ? level : lines).map(({ box }) => box[2]));
+      return item.box[0] > right - 1 && row.some(isLevel);
+    };
     if (row && isBeside(row)) row.push(item);
     else rows.push([item]);
   }

@@ -53,6 +53,18 @@ test.each<[string, boolean, Text[], number[], number[]]>([
     [515, 495, 460, 440, 420],
   ],
   [
+    "with borders between its columns alone",
+    true,
+    [
+      ...heading,
+      ...line(480, ["1", 55], ["An Tran Thi", 105], ["7,5", 185], ["9", 265]),
+      ...line(466, ["2", 55], ["Binh", 105], ["10", 265]),
+      ...line(452, ["3", 55], ["Chi", 105], ["8", 185]),
+    ],
+    [50, 100, 180, 260, 320],
+    [515, 440],
+  ],
+  [
     "without borders, numbers at the right",
     true,
     [

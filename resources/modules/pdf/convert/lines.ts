@@ -36,17 +36,22 @@ function textOf(characters: readonly Character[]): string {
   }, "");
 }
 
-/** The text between two edges. A line that ended for want of room goes on in the next. */
-export function textWithin(pieces: readonly Piece[], left: number, right: number): string {
+/** The lines that pieces make, from the top. */
+export function linesIn(pieces: readonly Piece[]): Stretch[] {
   const lines: Piece[][] = [];
   for (const piece of pieces) {
     const line = lines.find(([first]) => first && isOnLine(first.first, piece.first));
     if (line) line.push(piece);
     else lines.push([piece]);
   }
-  const stretches = lines
+  return lines
     .toSorted(([a], [b]) => (b?.first.baseline ?? 0) - (a?.first.baseline ?? 0))
     .map(stretchOf);
+}
+
+/** The text between two edges. A line that ended for want of room goes on in the next. */
+export function textWithin(pieces: readonly Piece[], left: number, right: number): string {
+  const stretches = linesIn(pieces);
   return stretches.reduce((text, stretch, index) => {
     const previous = stretches[index - 1];
     const isNew =
