@@ -5,7 +5,7 @@ import { classNames } from "../../../../ui/index.ts";
 import { filled } from "../../common/language.ts";
 import { texts } from "../texts.ts";
 import { isFilled, mergeAt } from "../workbook/cells.ts";
-import { formatValue, isError } from "../workbook/input.ts";
+import { formatValue, isError, isGeneral } from "../workbook/input.ts";
 import type { Look } from "../workbook/look.ts";
 import type { Book, CellPosition, Sheet, Style } from "../workbook/model.ts";
 import { styleAt } from "../workbook/styles.ts";
@@ -161,7 +161,7 @@ function spillOf(
 /** A number is never cut off: it loses decimals where its format leaves them open, else it gives way to "#". */
 function fittedNumber(book: Book, { cell, style }: Look, room: number): string {
   const value = Number(cell?.value);
-  if ((style.numberFormat ?? "General") === "General") {
+  if (isGeneral(style)) {
     const rounded = [8, 7, 6, 5, 4, 3, 2, 1, 0]
       .map(digits => Number(value.toFixed(digits)))
       .filter(Boolean);

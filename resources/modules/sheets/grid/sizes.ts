@@ -1,6 +1,7 @@
 import { spanOf } from "../../../../main/workbook/references/shift.ts";
 import type { Session } from "../session.ts";
 import { cellAt, mergeAt, rowsInUse, usedPart } from "../workbook/cells.ts";
+import { isGeneral } from "../workbook/input.ts";
 import { changeLines } from "../workbook/lines.ts";
 import { lookAt, textAt } from "../workbook/look.ts";
 import {
@@ -96,7 +97,7 @@ function widthOfNumber(book: Book, sheet: Sheet, place: CellPosition): number {
   const cell = cellAt(sheet, place);
   if (typeof cell?.value !== "number") return 0;
   const style = styleOf(book, cell);
-  const adapts = (style.numberFormat ?? "General") === "General" || style.shrinkToFit;
+  const adapts = isGeneral(style) || style.shrinkToFit;
   return adapts || mergeAt(sheet, place) ? 0 : textWidth(textAt(book, sheet, place), style);
 }
 

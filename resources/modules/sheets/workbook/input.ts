@@ -8,6 +8,7 @@ import {
   isValidFormat,
   parseValue,
 } from "numfmt";
+import { usualFormats } from "../../../../main/common/csv-numbers.ts";
 import { language } from "../../common/language.ts";
 import { formulaAsTyped, formulaFromInput } from "./formula-input.ts";
 import type { Book, CellValue, Content, Style } from "./model.ts";
@@ -19,6 +20,10 @@ const SHORT_DATE = 14;
 const MOST_CHARACTERS = 32_767;
 
 export const shortDate = language === "vi" ? "dd/mm/yyyy" : "m/d/yyyy";
+
+/** Whether a format leaves it to the cell how a number looks. CSV files have two that do. */
+export const isGeneral = ({ numberFormat = "General" }: Pick<Style, "numberFormat">) =>
+  Object.values(usualFormats).includes(numberFormat);
 
 /** Phone numbers, pupils' codes and class names, which would lose digits or turn into times. */
 const staysText = /^(0\d+|\+\d{9,}|\d{16,}|\d+ ?[ap]m?|\d+e\d+)$/i;
@@ -49,7 +54,7 @@ export function parseInput(
   let { value } = parsed;
   if (isDate && value >= DAYS_TO_1904 && book.file.date1904) value -= DAYS_TO_1904;
   if (!asked && isPercentFormat(numberFormat)) value /= 100;
-  const fits = isDate ? isDateFormat(numberFormat) : !numberFormat.startsWith("General");
+  const fits = isDate ? isDateFormat(numberFormat) : !isGeneral({ numberFormat });
   return { value, numberFormat: fits ? undefined : asked };
 }
 
