@@ -7,11 +7,13 @@ import {
 } from "../../../../main/workbook/references/index.ts";
 import { FileSheet } from "./file-sheet.ts";
 import { mapFormulas, nameOfUser } from "./formulas.ts";
-import { type Book, layoutOf, type Sheet, sheetNamed, withSheet } from "./model.ts";
+import { shortDate } from "./input.ts";
+import { type Book, layoutOf, type Sheet, type Style, sheetNamed, withSheet } from "./model.ts";
 import { refusal } from "./texts.ts";
 
 /** `ids` are those that its sheets had before a save, in their order. */
-export function bookOf(file: WorkbookOpenResult, ids: readonly string[] = []): Book {
+export function bookOf(opened: WorkbookOpenResult, ids: readonly string[] = []): Book {
+  const file = { ...opened, styles: stylesWithOwnDates(opened) };
   const sheets = file.sheets.map((meta, i) => sheetOver(new FileSheet(meta, file), ids[i]));
   const names = file.definedNames
     .filter(({ name }) => !name.startsWith("_xlnm"))
@@ -28,6 +30,16 @@ export function bookOf(file: WorkbookOpenResult, ids: readonly string[] = []): B
     steps: 0,
     isCalculated: true,
   };
+}
+
+/** The built-in date arrives as the computer's region writes it, and is shown in the order in which dates are typed. */
+function stylesWithOwnDates({ styles, shortDateFormat: regional }: WorkbookOpenResult): Style[] {
+  if (!regional) return styles;
+  const own = new Map(["", " h:mm"].map(time => [`${regional}${time}`, shortDate + time]));
+  return styles.map(style => {
+    const numberFormat = own.get(style.numberFormat ?? "");
+    return numberFormat ? { ...style, numberFormat } : style;
+  });
 }
 
 /** An empty grid with no file behind it, for when the host can make none. */

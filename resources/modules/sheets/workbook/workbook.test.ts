@@ -10,13 +10,13 @@ import { withoutResults } from "./calculation.ts";
 import { clearContents, valueAt, withCells } from "./cells.ts";
 import { withFilter } from "./filter.ts";
 import { differInCellsAlone } from "./history.ts";
-import { inputOf, parseInput } from "./input.ts";
+import { formatValue, inputOf, parseInput } from "./input.ts";
 import { changeLines } from "./lines.ts";
 import { inputAt } from "./look.ts";
 import { type Book, layoutOf, type Rule, type Sheet, withLayout, withSheet } from "./model.ts";
 import { moveCells } from "./moving.ts";
 import { editsOf } from "./request.ts";
-import { addSheet, removeSheet, renameSheet } from "./sheets.ts";
+import { addSheet, bookOf, removeSheet, renameSheet } from "./sheets.ts";
 import { rowsOfList, sortRows } from "./sorting.ts";
 import { WorkbookStore } from "./store.ts";
 import { shiftLines } from "./structure.ts";
@@ -83,6 +83,21 @@ test("a formula is shown as she would type it", () => {
   const shown = (formula: string) => inputOf(book, { value: 0, formula }, {});
   expect(shown('IF(B2>=6.5,"a,b",ROUND(B2/3,1))')).toBe('=IF(B2>=6,5;"a,b";ROUND(B2/3;1))');
   expect(shown("SUM(B2*2.5)")).toBe("=SUM(B2*2.5)");
+});
+
+test("the built-in date is shown in the order in which it is typed, whatever the computer's region", () => {
+  const styles = ["m/d/yyyy", "m/d/yyyy h:mm", "d/m"].map(numberFormat => ({
+    ...book.file.styles[0],
+    numberFormat,
+  }));
+  const regional = bookOf({
+    ...book.file,
+    styles,
+    shortDateFormat: "m/d/yyyy",
+  } as typeof book.file);
+  const { value } = parseInput(regional, "5/11/2026");
+  const shown = regional.file.styles.map(style => formatValue(regional, value, style.numberFormat));
+  expect(shown).toEqual(["05/11/2026", "05/11/2026 0:00", "5/11"]);
 });
 
 test.each([
