@@ -130,6 +130,7 @@ test("an XLS file is saved as a workbook, which is exported as CSV and PDF", asy
   await open(join(folder, "Cũ.xls"));
   const page = await shown();
   await showsFirst(page, "Đỗ");
+  await page.getByText("phông chữ, màu và đường viền không giữ được").waitFor();
   await save(page, "Lan");
   await chooseFile(join(folder, "Mới.xlsx"));
   await isSaved(page);

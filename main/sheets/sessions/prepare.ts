@@ -2,9 +2,11 @@
 import { stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { RecoveryPromptPayload } from "../../../bridge/records/sheets.ts";
+import { withFileSource } from "../../common/byte-source.ts";
 import type { CsvSeparator } from "../../common/delimited.ts";
 import { documentText, hasExtension, PageReply } from "../../common/documents/index.ts";
 import { currentLanguage } from "../../common/translator.ts";
+import { isZipBytes } from "../../common/zip.ts";
 import { sheetsText } from "../messages/index.ts";
 import { sidecar } from "../sidecar/shared.ts";
 import type { SheetsView } from "../views.ts";
@@ -34,7 +36,10 @@ export async function prepareOpenPath(view: SheetsView, path: string): Promise<W
     const imported = await importAs(path, targetPath =>
       sidecar().convertWorkbook({ path, targetPath }),
     );
-    return { ...imported, suggestSaveAs: asXlsx(path) };
+    // Many programs give a new workbook the old extension.
+    const beginning = new Uint8Array(4);
+    await withFileSource(path, source => source.read(beginning, 0));
+    return { ...imported, suggestSaveAs: asXlsx(path), lostFormats: !isZipBytes(beginning) };
   }
   const copy = await recoveryCopies.toOffer(path, false);
   if (!copy) return { path };

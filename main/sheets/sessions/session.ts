@@ -20,6 +20,8 @@ export interface WorkbookOrigin {
   importTempDir?: string;
   /** Of an XLS file: where it is proposed to be saved. */
   suggestSaveAs?: string;
+  /** Of an XLS file that had to be converted. */
+  lostFormats?: boolean;
   csvSourcePath?: string;
   /** Between the fields of that file. */
   csvSeparator?: CsvSeparator;
@@ -112,6 +114,7 @@ export async function openWorkbookSession(
     sha256,
     readOnly: false,
     needsSaveAs: origin.suggestSaveAs !== undefined,
+    ...(origin.lostFormats && { lostFormats: true }),
     untitled: untitledWorkbooks.has(path),
     ...(csvSourcePath && { csvPath: csvSourcePath, csvSeparator }),
     restoredFromRecovery: restoreTarget !== undefined,

@@ -196,6 +196,8 @@ export const WorkbookOpenForm = z.strictObject({
   ...optional({
     path: filledText,
     needsSaveAs: flag,
+    /** It was an XLS file, of whose formats only those of numbers are kept. */
+    lostFormats: flag,
     untitled: flag,
     csvPath: filledText,
     csvSeparator: z.enum(csvSeparators),

@@ -11,6 +11,10 @@ export const texts = textsOf({
     "Bảng tính này không gắn với tệp nào: công thức không được tính, và chỉ lưu được thành CSV.",
     "This workbook has no file behind it: formulas are not worked out, and it is saved only as CSV.",
   ],
+  lostFormats: [
+    "Tệp .xls này mở được với dữ liệu và công thức; phông chữ, màu và đường viền không giữ được. Tệp gốc vẫn nguyên như cũ.",
+    "This .xls file is open with its data and formulas, but without its fonts, colours and borders. The file itself is as it was.",
+  ],
   noRecovery: [
     "Thay đổi vừa rồi không ghi được vào bản dự phòng. Hãy lưu ngay; nếu không lưu được, hãy hoàn tác.",
     "Your last change did not go into the recovery copy. Save now; if that fails, undo it.",

@@ -72,7 +72,7 @@ test("a formula keeps its value where it may read another workbook, and its own 
 test("a new workbook under the old extension is taken as it is, and a text is refused", async () => {
   const { read } = await converted(await readFile(await packageOf(book({ S: cells({ A1: 7 }) }))));
   expect((await read("A1")).cells).toMatchObject([{ value: 7 }]);
-  await expect(converted("name,mark")).rejects.toThrow("not an XLS workbook");
+  await expect(converted("name,mark")).rejects.toMatchObject({ code: "DAMAGED" });
 });
 
 test.each([

@@ -57,7 +57,7 @@ function readWorkbook(bytes: Buffer): WorkBook {
   // The library would take anything else for a text with commas.
   const isBareStream = bytes[0] === 0x09 && [0, 2, 4, 8].includes(bytes[1] ?? -1);
   if (!isBareStream && !bytes.subarray(0, 8).equals(compoundFileSignature))
-    throw new Error("The file is not an XLS workbook.");
+    throw new Failure("DAMAGED", "The file is not an XLS workbook.");
   try {
     const workbook = read(bytes, { cellNF: true, cellStyles: true, cellText: false });
     mend(workbook);
@@ -65,7 +65,7 @@ function readWorkbook(bytes: Buffer): WorkBook {
   } catch (cause) {
     if (/password|encrypt/i.test(errorMessage(cause)))
       throw new Failure("WANTS_XLSX", "The workbook is protected with a password.");
-    throw new Error("The XLS workbook is damaged, or of a kind that cannot be read.");
+    throw new Failure("DAMAGED", "The XLS workbook is damaged, or of a kind that cannot be read.");
   }
 }
 

@@ -20,8 +20,9 @@ export function Start() {
     setProblem(undefined);
     try {
       const [book] = await Promise.all([find(), loadFonts()]);
-      if (book) setSession(new Session(book));
-      else setProblem(texts.noWorkbook);
+      if (!book) return setProblem(texts.noWorkbook);
+      setSession(new Session(book));
+      if (book.file.lostFormats) notices.note(texts.lostFormats);
     } catch (error) {
       setProblem(failedToRead(texts.notOpened, error));
     }
