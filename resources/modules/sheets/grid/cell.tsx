@@ -11,7 +11,15 @@ import type { Book, CellPosition, Sheet, Style } from "../workbook/model.ts";
 import { styleAt } from "../workbook/styles.ts";
 import type { Axis } from "./axis.ts";
 import type { Box } from "./geometry.ts";
-import { familyOf, fontOf, PADDING, PIXELS_PER_POINT, textWidth } from "./text-measure.ts";
+import {
+  familyOf,
+  fontOf,
+  LINE_HEIGHT,
+  lineHeightIn,
+  PADDING,
+  PIXELS_PER_POINT,
+  textWidth,
+} from "./text-measure.ts";
 
 const INDENT = 9;
 const MOST_COVERED = 30;
@@ -71,11 +79,15 @@ function bareText({ sheet, look, box }: CellProps): CSSProperties | undefined {
     (style.fontSize ?? 11) * PIXELS_PER_POINT < box.height &&
     textWidth(text, style) <= box.width - 2 * PADDING;
   if (isPlaced || cell?.rich || !fits) return undefined;
-  return { ...inkOf(style), textAlign: sideOf(look) };
+  return { ...inkOf(style, lineHeightIn(box.height, style)), textAlign: sideOf(look) };
 }
 
-function inkOf(style: Style): CSSProperties {
-  return { font: fontOf(style), color: style.fontColor, textDecoration: decorationOf(style) };
+function inkOf(style: Style, lineHeight: number): CSSProperties {
+  return {
+    font: fontOf(style, lineHeight),
+    color: style.fontColor,
+    textDecoration: decorationOf(style),
+  };
 }
 
 function drawText(props: CellProps): ReactNode {
@@ -87,7 +99,10 @@ function drawText(props: CellProps): ReactNode {
   const isNumber = typeof cell?.value === "number";
   const wraps =
     !isNumber && (style.wrapText || /justify|distributed/.test(style.horizontalAlignment ?? ""));
-  const excess = wraps || style.textRotation ? 0 : textWidth(look.text, style) - room;
+  const width = textWidth(look.text, style);
+  const excess = wraps || style.textRotation ? 0 : width - room;
+  const isLine = !look.text.includes("\n") && !style.textRotation && !(wraps && width > room);
+  const lineHeight = isLine ? lineHeightIn(box.height, style) : LINE_HEIGHT;
   const shrinks = excess > 0 && style.shrinkToFit;
   const spills =
     !isNumber &&
@@ -97,18 +112,28 @@ function drawText(props: CellProps): ReactNode {
   const css: CSSProperties = {
     ...inkOf(
       shrinks ? { ...style, fontSize: ((style.fontSize ?? 11) * room) / (room + excess) } : style,
+      lineHeight,
     ),
     ...(indent ? { [side === "right" ? "paddingRight" : "paddingLeft"]: PADDING + indent } : {}),
     ...(spills ? spillOf(props, side, excess) : {}),
   };
   const text = isNumber && excess > 2 && !shrinks ? fittedNumber(book, look, room) : look.text;
-  const level = style.verticalAlignment ?? "bottom";
+  const isLow = lineHeight < LINE_HEIGHT;
+  const level = (!isLow && style.verticalAlignment) || "bottom";
+  // Its paper covers the lines between the cells that it runs over, but not those above them.
+  const paper = {
+    background: "var(--paper)",
+    paddingTop: isLow ? `calc(${box.height - 1}px - ${lineHeight}em)` : undefined,
+  };
   return (
-    <div className={`cell-text ${side} level-${level}${wraps ? " wraps" : ""}`} style={css}>
+    <div
+      className={`cell-text ${side} level-${level}${wraps && !isLine ? " wraps" : ""}`}
+      style={css}
+    >
       <span
         style={
           turnOf(style.textRotation) ??
-          (spills && !style.fillColor && !look.bar ? { background: "var(--paper)" } : undefined)
+          (spills && !style.fillColor && !look.bar ? paper : undefined)
         }
       >
         {cell?.rich?.length && text === cell.value ? cell.rich.map(drawRun) : text}

@@ -14,8 +14,17 @@ let currentFont = "";
 export const familyOf = (name = "Calibri") =>
   `"${name.replace(/["\\]/g, "")}", Carlito, sans-serif`;
 
-export function fontOf({ bold, italic, fontSize = 11, fontFamily }: Font): string {
-  return `${italic ? "italic " : ""}${bold ? "bold " : ""}${fontSize}pt/${LINE_HEIGHT} ${familyOf(fontFamily)}`;
+export function fontOf(
+  { bold, italic, fontSize = 11, fontFamily }: Font,
+  lineHeight = LINE_HEIGHT,
+): string {
+  return `${italic ? "italic " : ""}${bold ? "bold " : ""}${fontSize}pt/${lineHeight} ${familyOf(fontFamily)}`;
+}
+
+/** For a single line at the foot of a cell: lets it down in a low row, where the marks over capitals want the room. */
+export function lineHeightIn(height: number, { fontSize = 11 }: Font): number {
+  const ems = (height - 1) / (fontSize * PIXELS_PER_POINT);
+  return Math.min(LINE_HEIGHT, Math.max(0.8, 2 * ems - 1.5));
 }
 
 export function textWidth(text: string, style: Font): number {
