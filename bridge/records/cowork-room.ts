@@ -22,24 +22,6 @@ export interface RoomCommit {
   luc?: number;
 }
 
-/**
- * A step that changes nothing: at this place of the order all that a saved file holds has reached the room. Pages that
- * do not know it take it for an edit without any effect.
- */
-export interface SaveMark {
-  /** SHA-256 of the file. */
-  readonly saved: string;
-  /** The file holds the room's document as of this version, at the least. */
-  readonly upTo: number;
-  readonly mark: "";
-  readonly stepType: "replace";
-  readonly from: 0;
-  readonly to: 0;
-}
-
-export const isSaveMark = (step: unknown): step is SaveMark =>
-  typeof step === "object" && step !== null && "saved" in step && "upTo" in step;
-
 /** A whole document as it was at a version. */
 export interface RoomSnapshot {
   tai: number;

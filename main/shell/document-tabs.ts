@@ -14,6 +14,8 @@ export interface DocumentTabs {
   /** Asks the document's module first. */
   close(id: string): Promise<boolean>;
   closeActive(): Promise<boolean>;
+  /** Has a document saved as for Ctrl+S. */
+  save(id: string): void;
   /** Has the active document saved as for Ctrl+S. */
   saveActive(): void;
   /** Rebuilds a tab whose page has crashed or hangs. */

@@ -143,9 +143,13 @@ export class DocTabManager implements DocumentTabs {
     return this.close(this.#activeId);
   }
 
+  save(id: string): void {
+    const tab = this.#find(id);
+    tab?.module.save(tab.view.page);
+  }
+
   saveActive(): void {
-    const active = this.#find(this.#activeId);
-    active?.module.save(active.view.page);
+    this.save(this.#activeId);
   }
 
   reload(id: string): boolean {

@@ -1,3 +1,4 @@
+import type { DocTabInfo } from "../../../bridge/records/documents.ts";
 import { shell } from "../../shell/state.ts";
 import { withinLimit } from "./before-quit.ts";
 import { type CachedCopy, copyAt, hasUnsentChanges, isBehind, isPathOf } from "./cached-copies.ts";
@@ -31,10 +32,13 @@ export function registerOpenFile(path: string, entity: string, user: string): vo
   openDriveFiles.set(path, { entity, user, closed: false });
 }
 
-/** Whether the user is working on a copy. */
+/** The tab in which the user is working on a copy. */
+export function tabOf(copy: CachedCopy): DocTabInfo | undefined {
+  return shell.tabs?.list().find(tab => tab.filePath && isPathOf(copy, tab.filePath));
+}
+
 export function isInTab(copy: CachedCopy): boolean {
-  const tabs = shell.tabs?.list() ?? [];
-  return tabs.some(tab => tab.filePath && isPathOf(copy, tab.filePath));
+  return tabOf(copy) !== undefined;
 }
 
 /**

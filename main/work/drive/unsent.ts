@@ -1,12 +1,19 @@
 /** Saves of Drive files reach the site in the background, at once or as soon as that is possible. */
+import { setTimeout as wait } from "node:timers/promises";
 import { Emitter } from "../../../platform/signal.ts";
+import { shell } from "../../shell/state.ts";
 import { allCopies, entityAt, hasUnsentChanges, noVersion, readCopy } from "./cached-copies.ts";
 import { DriveError, isConflict, LockedError } from "./client/errors.ts";
 import { giveUpCopy, rescueChanges } from "./keep-aside.ts";
 import { holdsOwnSave, noteSave } from "./last-save.ts";
 import { asksToOverwrite, holderOf, type NoticeKey, tell } from "./notices.ts";
+import { tabOf } from "./open-files.ts";
+import { leaveToRoom } from "./saved-in-room.ts";
 import { NotReadyError, withDrive } from "./session.ts";
 import { inCopyTurn, sendCopy } from "./versions.ts";
+
+/** Within this time a tab that has something to save has begun to send it. */
+const tabSaveMs = 10_000;
 
 type Question = () => Promise<void>;
 
@@ -14,6 +21,8 @@ type Question = () => Promise<void>;
 const waiting = new Map<string, { told: boolean }>();
 /** Entities in conflict: the user is looking at the question, or has left it for the next save. */
 const inConflict = new Map<string, "asking" | "left">();
+/** For the next save of a document: the time of the version that its user has agreed to write over. */
+const agreed = new Map<string, string | null>();
 let retrying: Promise<void> | undefined;
 
 /** A try to send a copy has ended, well or not. */
@@ -33,7 +42,9 @@ export async function saveBackToDrive(path: string): Promise<void> {
   const question = await inCopyTurn(entity, async () => {
     if (!(await isCopy)) return undefined;
     if (inConflict.get(entity) === "left") inConflict.delete(entity);
-    return deliver(entity);
+    const over = agreed.get(entity);
+    agreed.delete(entity);
+    return deliver(entity, over);
   });
   await question?.();
 }
@@ -78,6 +89,11 @@ async function deliver(entity: string, over?: string | null): Promise<Question |
     if (sent && told) tell("sentTitle", "sentBody", { name: sent.name });
   } catch (error) {
     const told = waiting.get(entity)?.told === true;
+    if (isConflict(error) && copy && (await leaveToRoom(copy).catch(() => false))) {
+      waiting.delete(entity);
+      if (told) tell("sentTitle", "sentBody", { name: copy.name });
+      return undefined;
+    }
     waiting.set(entity, { told: true });
     if (isConflict(error)) return () => settleConflict(entity, error);
     const isGone = error instanceof DriveError && error.status === 404;
@@ -103,6 +119,15 @@ async function settleConflict(entity: string, error: DriveError): Promise<void> 
     return;
   }
   inConflict.delete(entity);
+  const tab = tabOf(copy);
+  if (tab && !tab.dead) {
+    // It may show more than was saved when this was refused.
+    agreed.set(entity, seen);
+    shell.tabs?.save(tab.id);
+    await wait(tabSaveMs, undefined, { ref: false });
+    // Some kinds write nothing when the file has all that they show.
+    if (!agreed.delete(entity)) return;
+  }
   const question = await inCopyTurn(entity, () => deliver(entity, seen));
   await question?.();
 }

@@ -27,11 +27,18 @@ export function CoworkControls({ cowork }: { cowork: Cowork }) {
       : { label: texts.join, when: cowork.hasFile, run: cowork.join },
   ];
   const names = people.map(({ name }) => name).join(", ");
-  const company = state === "inside" ? names || texts.alone : state !== "outside" && texts[state];
+  const isCutOff = state === "inside" && !names && room?.isOnThisComputer;
+  const nobody = isCutOff ? texts.unreached : texts.alone;
+  const company = state === "inside" ? names || nobody : state !== "outside" && texts[state];
   return (
     <span className="cowork">
       {company && (
-        <span className="cowork-company" role="status" data-state={state} title={company}>
+        <span
+          className="cowork-company"
+          role="status"
+          data-state={isCutOff ? "away" : state}
+          title={company}
+        >
           {company}
         </span>
       )}

@@ -1,13 +1,22 @@
 import type { RoomTicket } from "../../../../bridge/records/cowork.ts";
-import {
-  type BlockRange,
-  isSaveMark,
-  type RoomCommit,
-  type RoomInit,
-  type RoomServerMessage,
-  type SaveMark,
+import type {
+  BlockRange,
+  RoomCommit,
+  RoomInit,
+  RoomServerMessage,
 } from "../../../../bridge/records/cowork-room.ts";
 import { worded } from "../../../../main/common/failures.ts";
+import {
+  isAllSaved,
+  markOfSave,
+  type RoomSaves,
+  type SaveMark,
+  savesAfter,
+  savesOf,
+  withoutSaveMarks,
+  withoutSaves,
+  withSaves,
+} from "../../../../main/common/room-saves.ts";
 import type { RoomClientMessage } from "../../../../main/work/cowork/room/protocol.ts";
 import { CALL_EVERY_MS, type Person, Presence } from "./presence.ts";
 import type { SharedWork } from "./shared-work.ts";
@@ -51,6 +60,7 @@ export class RoomClient {
   #isSending = false;
   /** Of saves that the room has not been told of. */
   #marks: SaveMark[] = [];
+  #saves: RoomSaves = { lastEdit: 0, files: [] };
   #selection: BlockRange = { tu: 0, den: 0 };
   #failures = 0;
   #turn = Promise.resolve();
@@ -65,6 +75,11 @@ export class RoomClient {
     return this.#inTurn(() => {});
   }
 
+  /** Only pages of this application reach the room. */
+  get isOnThisComputer(): boolean {
+    return this.#ticket !== undefined && !this.#ticket.url;
+  }
+
   /** The version that a save which begins now holds at the least. */
   get version(): number {
     return this.#version;
@@ -72,7 +87,7 @@ export class RoomClient {
 
   /** Tells the room which file now holds its document. */
   noteSave(saved: string, upTo: number): Promise<void> {
-    this.#marks.push({ saved, upTo, mark: "", stepType: "replace", from: 0, to: 0 });
+    this.#marks.push(markOfSave(saved, upTo));
     return this.flush();
   }
 
@@ -147,13 +162,14 @@ export class RoomClient {
     const isReturning = this.#version > 0 && !datLai;
     if (isReturning) for (const commit of log) await this.#receive(commit);
     else {
+      this.#saves = savesOf(base, baseTai, log);
       await this.#options.work.begin({
-        base,
+        base: withoutSaves(base),
         baseTai,
-        log: log.map(withoutMarks),
+        log: log.map(withoutSaveMarks),
         version,
         isFirst: vai === "chu",
-        isSaved: isAllSaved(baseTai, log),
+        isSaved: isAllSaved(this.#saves),
       });
     }
     if (this.#state === "outside") return;
@@ -168,9 +184,10 @@ export class RoomClient {
 
   async #receive(commit: RoomCommit): Promise<void> {
     const isOwn = commit.cid === this.cid;
-    const edits = withoutMarks(commit);
+    const edits = withoutSaveMarks(commit);
     if (edits.steps.length) await this.#options.work.receive(edits, isOwn);
     this.#version = commit.v;
+    this.#saves = savesAfter(this.#saves, commit);
     if (!isOwn) return;
     this.#marks.splice(0, commit.steps.length - edits.steps.length);
     this.#isSending = false;
@@ -179,7 +196,7 @@ export class RoomClient {
   async #giveBase(): Promise<void> {
     // Whoever still waits for the document has none to give, and all who had it are gone.
     if (this.#state !== "inside") return this.#socket?.close();
-    const doc = await this.#options.work.base();
+    const doc = withSaves(await this.#options.work.base(), this.#saves);
     if (jsonBytes(doc) > MAX_CONTENT_BYTES) throw new RoomFailure("tooLarge");
     this.#say({ t: "base", doc, tai: this.#version });
   }
@@ -228,15 +245,4 @@ export class RoomClient {
     this.#state = state;
     this.#options.changed(state, state === "inside" ? this.#presence.people : []);
   }
-}
-
-function withoutMarks(commit: RoomCommit): RoomCommit {
-  return { ...commit, steps: commit.steps.filter(step => !isSaveMark(step)) };
-}
-
-/** Whether every edit that a room tells of is in a saved file. */
-function isAllSaved(baseTai: number, log: readonly RoomCommit[]): boolean {
-  const saved = log.flatMap(({ steps }) => steps.filter(isSaveMark).map(({ upTo }) => upTo));
-  const lastEdit = log.findLast(commit => withoutMarks(commit).steps.length > 0)?.v ?? baseTai;
-  return saved.some(upTo => upTo >= lastEdit);
 }

@@ -13,6 +13,10 @@ export const texts = textsOf({
   leave: ["Rời phòng soạn chung", "Leave the others"],
   joining: ["Đang vào phòng…", "Joining…"],
   alone: ["Chỉ có bạn", "Only you"],
+  unreached: [
+    "Người khác chưa vào được phòng này. Khi có mạng, hãy rời phòng rồi vào lại.",
+    "Others cannot reach this room. With a connection, leave it and join again.",
+  ],
   away: ["Mất kết nối, đang nối lại…", "Connection lost, trying again…"],
   ended: ["Không cùng soạn được: {reason}", "Editing together has ended: {reason}"],
   unreachable: [

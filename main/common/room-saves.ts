@@ -1,0 +1,84 @@
+/**
+ * Which files hold how much of a room's document. Members put marks among their steps, and into every base that takes
+ * the place of earlier steps.
+ */
+import type { RoomCommit } from "../../bridge/records/cowork-room.ts";
+
+/**
+ * A step that changes nothing: all that a saved file holds has reached the room by now. A page that does not know it
+ * takes it for an edit without any effect.
+ */
+export interface SaveMark {
+  /** SHA-256 of the file. */
+  readonly saved: string;
+  /** The file holds the room's document as of this version, at the least. */
+  readonly upTo: number;
+  readonly mark: "";
+  readonly stepType: "replace";
+  readonly from: 0;
+  readonly to: 0;
+}
+
+interface SavedFile {
+  readonly saved: string;
+  readonly upTo: number;
+  /** The version that held all of the file. */
+  readonly by: number;
+}
+
+export interface RoomSaves {
+  /** The version that the latest edit led to. */
+  readonly lastEdit: number;
+  readonly files: readonly SavedFile[];
+}
+
+const MOST_FILES = 50;
+
+export function markOfSave(saved: string, upTo: number): SaveMark {
+  return { saved, upTo, mark: "", stepType: "replace", from: 0, to: 0 };
+}
+
+const has = (step: unknown, field: string) =>
+  typeof step === "object" && step !== null && field in step;
+const isSaveMark = (step: unknown): step is SaveMark => has(step, "saved") && has(step, "upTo");
+
+/** What is for the document itself. */
+export function withoutSaveMarks(commit: RoomCommit): RoomCommit {
+  return { ...commit, steps: commit.steps.filter(step => !isSaveMark(step)) };
+}
+
+export function savesAfter({ lastEdit, files }: RoomSaves, { v, steps }: RoomCommit): RoomSaves {
+  // Steps of a text that set a mark have a record there.
+  const edit = steps.findLastIndex(step => typeof (step as { mark?: unknown }).mark !== "string");
+  const by = edit < 0 ? lastEdit : v - steps.length + edit + 1;
+  const marked = steps.filter(isSaveMark).map(({ saved, upTo }) => ({ saved, upTo, by }));
+  return { lastEdit: by, files: [...files, ...marked].slice(-MOST_FILES) };
+}
+
+/** What a base and the commits after it tell. */
+export function savesOf(base: unknown, baseTai: number, log: readonly RoomCommit[]): RoomSaves {
+  const holder = Array.isArray(base) ? base.find(step => has(step, "saves")) : base;
+  const before = (holder as { saves?: RoomSaves } | null | undefined)?.saves;
+  return log.reduce(savesAfter, before ?? { lastEdit: baseTai, files: [] });
+}
+
+/** A base, which is a record or a list of steps, with what is known of saves. */
+export function withSaves(base: unknown, saves: RoomSaves): unknown {
+  return Array.isArray(base) ? [...base, { mark: "", saves }] : { ...(base as object), saves };
+}
+
+/** The base as its document gave it; a record may keep what it does not know. */
+export function withoutSaves(base: unknown): unknown {
+  return Array.isArray(base) ? base.filter(step => !has(step, "saves")) : base;
+}
+
+/** Whether every edit is in a saved file. */
+export function isAllSaved({ lastEdit, files }: RoomSaves): boolean {
+  return files.some(({ upTo }) => upTo >= lastEdit);
+}
+
+/** Whether a file that was saved in the room holds all that another one does. */
+export function holdsAllOf({ files }: RoomSaves, file: string, other: string): boolean {
+  const [own, last] = [other, file].map(hash => files.findLast(({ saved }) => saved === hash));
+  return own !== undefined && last !== undefined && last.upTo >= own.by;
+}

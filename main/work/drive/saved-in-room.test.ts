@@ -1,0 +1,109 @@
+import { createHash } from "node:crypto";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, expect, test, vi } from "vitest";
+import { docsBridge } from "../../../bridge/docs.ts";
+import { startGateway } from "../../../services/gateway/index.ts";
+import { markOfSave } from "../../common/room-saves.ts";
+import { shell } from "../../shell/state.ts";
+import { gatewayRoom } from "../cowork/gateway.ts";
+import { connect } from "../cowork/testing.ts";
+import { registerDriveIpc } from "./channels.ts";
+import { createDriveBridge, newestCopyOf, releaseDriveLock, saveBackToDrive } from "./index.ts";
+import { startServices } from "./testing.ts";
+import { sendWaiting } from "./unsent.ts";
+
+const services = await startServices();
+const { platform } = services;
+const gateway = await startGateway({
+  folder: join(services.folder, "gateway"),
+  accountOf: services.accountOf,
+  mayWrite: services.site.mayWrite,
+});
+vi.stubEnv("TAVRI_GATEWAY_URL", gateway.url);
+afterAll(async () => {
+  await gateway.close();
+  await services.close();
+});
+await services.signIn();
+registerDriveIpc();
+
+const hashOf = (text: string) => createHash("sha256").update(text).digest("hex");
+
+type TabState = "closed" | "in the room" | "out of the room";
+
+/**
+ * A guest's save waits while a colleague has the lock, who writes on in the same room, saves and closes. The guest is
+ * asked only where something has to be written over, and then agrees.
+ */
+const cases: [what: string, colleagueHad: number, tab: TabState, overwritten?: string][] = [
+  ["all of it, and its tab is closed", 1, "closed"],
+  ["all of it, and its tab is in the room", 1, "in the room"],
+  ["all of it, but its tab shows more and has left", 1, "out of the room", "một của khách, nữa"],
+  ["not all of it", 0, "closed", "một của khách"],
+];
+
+test.each(cases)(
+  "a save that waits meets a newer one with %s",
+  async (_, had, state, overwritten) => {
+    const bridge = createDriveBridge();
+    const bytes = Buffer.from("một");
+    const saved = await bridge.luuBytes({ ten: "a.docx", bytes, chaId: null });
+    if (!saved.ok) throw new Error(saved.error);
+    const { entity, path } = saved;
+    bridge.dangKyMo(path, entity, saved.fileModified);
+    await releaseDriveLock(path);
+    const colleague = await services.elsewhere("lan.nguyen");
+    await colleague.openEntity(entity, "another computer", "write");
+
+    const { url = "", phong = "", token = "" } = (await gatewayRoom(entity)) ?? {};
+    const member = await connect(url);
+    member.say({ t: "vao", phong, token, tu: 0 });
+    let { version: base } = await member.next("init");
+    const say = async (step: unknown) => {
+      member.say({ t: "steps", base, steps: [step], cid: "guest" });
+      base = (await member.next("commit")).v;
+    };
+    const { page } = platform.windows.create({ title: "", bridge: docsBridge });
+    const type = (text: string) => {
+      writeFileSync(path, text);
+      return saveBackToDrive(path);
+    };
+    const tab = { id: "t1", filePath: path };
+    if (state !== "closed")
+      shell.tabs = {
+        list: () => [tab],
+        pageOf: () => page,
+        save: () => void type("một của khách, nữa"),
+      } as unknown as typeof shell.tabs & object;
+    platform.channels.tell(page, "cowork:trang-thai", state === "in the room");
+
+    await say({ edit: "của khách" });
+    await type("một của khách");
+    await say(markOfSave(hashOf("một của khách"), 1));
+    const source = Buffer.from("một của khách và Lan");
+    const uploadUuid = await colleague.uploadStaged(
+      crypto.randomUUID(),
+      { size: source.length, read: async piece => piece.set(source) },
+      "a.docx",
+    );
+    await colleague.save({ entity, uploadUuid, clientId: "another computer" });
+    await say(markOfSave(hashOf(String(source)), had));
+    await member.leave();
+    await colleague.release(entity, "another computer");
+
+    const { shown, presses } = platform.dialogs;
+    shown.length = 0;
+    if (overwritten) presses.push(0);
+    await sendWaiting();
+    const newest = async () => new Response(await colleague.download(entity)).text();
+    await expect.poll(newest).toBe(overwritten ?? String(source));
+    if (state === "in the room") {
+      await type("một của khách và Lan, hết");
+      expect(await newest()).toBe("một của khách và Lan, hết");
+    }
+    delete shell.tabs;
+    expect(readFileSync(await newestCopyOf(path), "utf8")).toBe(await newest());
+    expect(shown).toHaveLength(overwritten ? 1 : 0);
+  },
+);

@@ -1,0 +1,49 @@
+import { stat } from "node:fs/promises";
+import type { Page } from "../../../platform/index.ts";
+import { sha256Of, withFileSource } from "../../common/byte-source.ts";
+import { listen } from "../../common/channels.ts";
+import { holdsAllOf, savesOf } from "../../common/room-saves.ts";
+import { shell } from "../../shell/state.ts";
+import { gatewayHistory, gatewayRoom } from "../cowork/gateway.ts";
+import { type CachedCopy, copyPath, noVersion, rememberInStep } from "./cached-copies.ts";
+import { tabOf } from "./open-files.ts";
+import { withDrive } from "./session.ts";
+
+const pagesInRooms = new WeakSet<Page>();
+
+/** Learns from now on which documents are edited together. */
+export function watchRooms(): void {
+  listen("cowork:trang-thai", (page, isInRoom) => {
+    if (isInRoom === true) pagesInRooms.add(page);
+    else pagesInRooms.delete(page);
+  });
+}
+
+/**
+ * For a copy whose changes Drive does not take, in its turn: when the newest version was saved in the same room and
+ * holds all of them, the copy goes on from that one. False when the user has to decide.
+ */
+export async function leaveToRoom(copy: CachedCopy): Promise<boolean> {
+  const { entity, user, name } = copy;
+  const tab = tabOf(copy);
+  const page = tab && shell.tabs?.pageOf(tab.id);
+  // Who has left the room may not see what the others have written since.
+  if (tab && !(page && pagesInRooms.has(page))) return false;
+  const path = copyPath(entity, name);
+  const file = await stat(path);
+  const { current, versions } = await withDrive(client => client.versions(entity), user);
+  const room = await gatewayRoom(entity);
+  const history = room && (await gatewayHistory(room.phong));
+  if (!history || !current.sha256) return false;
+  const saves = savesOf(history.snap?.doc, history.snap?.tai ?? 0, history.log);
+  if (!holdsAllOf(saves, current.sha256, await withFileSource(path, sha256Of))) return false;
+  const newest = {
+    version: versions[0]?.version_no ?? copy.version,
+    fileModified: current.file_modified ?? null,
+    sha256: current.sha256,
+  };
+  // A file that nobody has open is fetched anew by the next opening.
+  const base = tab ? newest : { fileModified: noVersion, sha256: null };
+  await rememberInStep(path, { ...copy, ...base }, file);
+  return true;
+}
