@@ -4,8 +4,9 @@ import { Session } from "../session.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { changeLines, mergeCells } from "../workbook/lines.ts";
 import { inputAt } from "../workbook/look.ts";
-import { type Book, type Sheet, withLayout, withSheet } from "../workbook/model.ts";
+import { type Book, layoutOf, type Sheet, withLayout, withSheet } from "../workbook/model.ts";
 import { editsOf } from "../workbook/request.ts";
+import { addSheet, copySheet } from "../workbook/sheets.ts";
 import { removeLines, type Shifting, shiftLines } from "../workbook/structure.ts";
 import { at, openBook, range } from "../workbook/testing.ts";
 import { copyTo, pasteText } from "./clipboard.ts";
@@ -98,6 +99,27 @@ test.each([
 ])("nothing is pasted %s", async (_, change, reason) => {
   const change1 = (book: Book) => withSheet(book, change(sheetOf(book)));
   await expect(after(change1, ["9\t9", "E2"])).rejects.toThrow(reason);
+});
+
+test("a copied sheet brings its merged areas and widths, and one that cannot be copied says why", async () => {
+  const titled = (book: Book) => {
+    const wide = changeLines(sheetOf(book), { kind: "set-col-size", start: 1, end: 1, size: 30 });
+    return withSheet(book, mergeCells(wide, range("A9:C9")));
+  };
+  const all = ["copy", "A1:XFD1048576"] as [string, string];
+  const { book } = await after(
+    titled,
+    all,
+    book => addSheet(book, "HK2"),
+    ["sheet", "2"],
+    ["paste", "A1"],
+  );
+  expect(layoutOf(sheetOf(book, 2))).toMatchObject({ merges: [range("A9:C9")] });
+  expect(layoutOf(sheetOf(book, 2)).columns.get(1)?.size).toBe(30);
+  const part = await after(titled, ["copy", "A9:C9"], ["paste", "E1"]);
+  expect(layoutOf(sheetOf(part.book)).merges).toEqual([range("A9:C9"), range("E1:G1")]);
+  const titles = await openBook(host, { Lop: { A1: 1 } }, {}, {}, { printTitles: "Lop!$1:$2" });
+  expect(() => copySheet(titles, sheetOf(titles), "HK2")).toThrow("có hàng lặp lại khi in. Hãy");
 });
 
 test("a row that was cut or copied is followed when others are put in", async () => {

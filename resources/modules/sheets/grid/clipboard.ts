@@ -6,6 +6,7 @@ import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import { addPicture } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
+import { type CopiedLayout, layoutCopied, withCopiedLayout } from "../workbook/copied-layout.ts";
 import { followedBlock } from "../workbook/following.ts";
 import { rowTexts } from "../workbook/look.ts";
 import type { Book, Cell, CellRange, Sheet } from "../workbook/model.ts";
@@ -40,6 +41,8 @@ interface Copied {
   readonly sheet: Sheet;
   readonly range: CellRange;
   readonly block: Block;
+  /** Not of rows between which others are hidden. */
+  readonly layout?: CopiedLayout | undefined;
   readonly isCut: boolean;
   readonly isMarked: boolean;
 }
@@ -89,6 +92,7 @@ export function copyTo(
   copied = {
     ...{ text, book, sheet, range, isCut, isMarked: true },
     block: { ...block, rows, cells: isWhole ? block.cells : results() },
+    layout: isWhole ? layoutCopied(sheet, selection.range, range) : undefined,
   };
 }
 
@@ -122,10 +126,10 @@ export async function pasteText(
   if (!own) await session.changeCells(typedRows(rows as string[][]), range);
   else if (own.isCut && what === "all") await pasteCut(session, own, range);
   else
-    await session.changeCells(
-      (sheet, _, book) => putBlock(book, sheet, blockNow(own, book), range, what),
-      range,
-    );
+    await session.changeCells((sheet, _, book) => {
+      const filled = putBlock(book, sheet, blockNow(own, book), range, what);
+      return what === "all" && own.layout ? withCopiedLayout(filled, own.layout, range) : filled;
+    }, range);
   session.select(startOf(range), { row: range.endRow, column: range.endColumn }, { reveal: false });
 }
 

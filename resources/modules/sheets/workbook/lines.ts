@@ -1,5 +1,5 @@
 /** Changes of rows, columns and merged areas that move nothing. */
-import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
+import { rangeRef, rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import { boundedPart, cellOrBlank, holding, isFilled, mapCells } from "./cells.ts";
 import {
   type CellPosition,
@@ -53,19 +53,27 @@ export function requireShown(sheet: Sheet, range: CellRange, columnsMayHide = fa
 export function mergeCells(sheet: Sheet, selected: CellRange): Sheet {
   const range = boundedPart(sheet, selected);
   requireShown(sheet, range);
-  const { merges, tables } = layoutOf(sheet);
-  const table = tables.find(table => rangesOverlap(table.range, range));
-  if (table) throw refusal("inTable", table.name ?? "");
   const [first, second] = placesIn(range)
     .filter(place => isFilled(sheet, place))
     .take(2);
   if (second) throw refusal("mergeLoses");
-  const content = first && movedToStart(sheet, range, first);
-  const others = merges.filter(merge => !rangesOverlap(merge, range));
-  return recorded(withLayout(content ?? sheet, { merges: [...others, range] }), {
-    kind: "merge-cells",
-    range,
-  });
+  return mergeAll(first ? movedToStart(sheet, range, first) : sheet, [range]);
+}
+
+/** Merges areas whose cells are empty but for the first. Those that are merged already stay as they are. */
+export function mergeAll(sheet: Sheet, ranges: readonly CellRange[]): Sheet {
+  const { merges, tables } = layoutOf(sheet);
+  const isMerged = (range: CellRange) => merges.some(merge => rangeRef(merge) === rangeRef(range));
+  const added = ranges.filter(range => !isMerged(range));
+  const overlapsAdded = (other: CellRange) => added.some(range => rangesOverlap(other, range));
+  const table = tables.find(({ range }) => overlapsAdded(range));
+  if (table) throw refusal("inTable", table.name ?? "");
+  if (!added.length) return sheet;
+  const others = merges.filter(merge => !overlapsAdded(merge));
+  return recorded(
+    withLayout(sheet, { merges: [...others, ...added] }),
+    ...added.map(range => ({ kind: "merge-cells" as const, range })),
+  );
 }
 
 function movedToStart(sheet: Sheet, range: CellRange, filled: CellPosition): Sheet {

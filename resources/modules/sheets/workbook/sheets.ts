@@ -5,6 +5,7 @@ import {
   formulaUsesSheet,
   renameSheetsInFormula,
 } from "../../../../main/workbook/references/index.ts";
+import { language, textsOf } from "../../common/language.ts";
 import { FileSheet } from "./file-sheet.ts";
 import { mapFormulas, nameOfUser } from "./formulas.ts";
 import { shortDate } from "./input.ts";
@@ -97,17 +98,38 @@ export function addSheet(book: Book, name: string): Book {
   return { ...book, sheets: [...book.sheets, sheetOver(blank)] };
 }
 
+/** What belongs to one sheet alone, so that no copy can have it. */
+const parts = textsOf({
+  printTitles: ["hàng lặp lại khi in", "rows repeated on each page"],
+  printArea: ["vùng in", "a print area"],
+  filter: ["bộ lọc", "a filter"],
+  names: ["tên riêng", "names of its own"],
+  visuals: ["hình hoặc biểu đồ", "drawings or charts"],
+  notes: ["ghi chú", "notes"],
+  tables: ["bảng", "tables"],
+  pivots: ["bảng tổng hợp", "pivot tables"],
+});
+
 export function copySheet(book: Book, sheet: Sheet, name: string): Book {
   requireUnlocked(book);
   requireFreeName(book, name);
   const { meta, layout } = sheet.file;
-  const owned = [layout.visuals, layout.notes, layoutOf(sheet).tables, layoutOf(sheet).pivots];
-  const hasNames =
-    meta.printArea ??
-    meta.printTitles ??
-    layout.filter ??
-    book.names.find(({ sheetId }) => sheetId === sheet.id);
-  if (hasNames || owned.some(list => list.length)) throw refusal("notCopied");
+  const { tables, pivots } = layoutOf(sheet);
+  const obstacles = {
+    printTitles: meta.printTitles,
+    printArea: meta.printArea,
+    filter: layout.filter,
+    names: book.names.some(({ sheetId }) => sheetId === sheet.id),
+    visuals: layout.visuals.length,
+    notes: layout.notes.length,
+    tables: tables.length,
+    pivots: pivots.length,
+  };
+  const found = (Object.keys(obstacles) as (keyof typeof obstacles)[]).filter(
+    key => obstacles[key],
+  );
+  if (found.length)
+    throw refusal("notCopied", new Intl.ListFormat(language).format(found.map(key => parts[key])));
   const copy = { ...sheet, id: crypto.randomUUID(), name, isNew: true };
   return { ...book, sheets: book.sheets.toSpliced(book.sheets.indexOf(sheet) + 1, 0, copy) };
 }

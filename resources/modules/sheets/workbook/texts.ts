@@ -119,8 +119,8 @@ const reasons = textsOf({
   ],
   lastSheet: ["phải còn ít nhất một trang tính hiện.", "one sheet has to stay in sight."],
   notCopied: [
-    "không nhân bản được trang tính có hình, bảng, ghi chú hoặc tên riêng.",
-    "a sheet with drawings, tables, notes or names of its own cannot be copied.",
+    "trang tính này có {parts}. Hãy thêm trang tính mới, rồi chọn tất cả, sao chép và dán sang đó.",
+    "this sheet has {parts}. Add a new sheet, then select all, copy, and paste there.",
   ],
   foreignRules: [
     "trang tính có quy tắc không ghi lại được nguyên vẹn ở đây.",
