@@ -45,29 +45,33 @@ import { requireUnprotected } from "./writing.ts";
 export type Shifting = Extract<SheetOperation, { index: number }>;
 
 const MOST_LINES = 10_000;
-/** Each takes as long as a whole deletion. */
-const MOST_RUNS = 200;
+/** A save takes few more steps at once. */
+const MOST_RUNS = 300;
 
-/** Needs all of the sheet, and the formulas of every sheet, loaded. */
-export function shiftLines(book: Book, sheet: Sheet, operation: Shifting): Book {
+/** Does one after the other. Needs all of the sheet, and the formulas of every sheet, loaded. */
+export function shiftLines(book: Book, sheet: Sheet, ...operations: Shifting[]): Book {
   requireUnprotected(sheet);
+  const shifts = operations.map(operation => describeShift({ ...operation, sheetId: sheet.id }));
+  const shifted = operations.reduce((now, operation) => shiftedSheet(book, now, operation), sheet);
+  return mapFormulas(withSheet(book, shifted), (formula, home, user, isOfRule) => {
+    const isOwn = home?.id === sheet.id;
+    if (isOwn && isOfRule) return formula;
+    const scope = { sheetName: sheet.name, qualifiedOnly: !isOwn };
+    return unlessInUse(
+      () => shifts.reduce((now, shift) => shiftFormulaReferences(now, shift, scope), formula),
+      () => (typeof user === "string" ? user : nameBefore(user, home, sheet, shifts)),
+    );
+  });
+}
+
+/** A sheet with its cells and its layout moved. The formulas of cells still read as they did. */
+function shiftedSheet(book: Book, sheet: Sheet, operation: Shifting): Sheet {
   if (operation.count > MOST_LINES) throw refusal("tooLarge");
   const shift = describeShift({ ...operation, sheetId: sheet.id });
   const closed = operation.kind === "remove-rows" ? countingOver(sheet, operation) : sheet;
   const own = shiftedLayout(layoutOf(sheet), shift, sheet.name);
   const moved = recorded({ ...closed, ...shiftedCells(closed, shift), own }, operation);
-  const formatted = operation.kind.startsWith("insert")
-    ? likeNeighbours(book, moved, operation)
-    : moved;
-  return mapFormulas(withSheet(book, formatted), (formula, home, user, isOfRule) => {
-    const isOwn = home?.id === sheet.id;
-    if (isOwn && isOfRule) return formula;
-    const scope = { sheetName: sheet.name, qualifiedOnly: !isOwn };
-    return unlessInUse(
-      () => shiftFormulaReferences(formula, shift, scope),
-      () => (typeof user === "string" ? user : nameBefore(user, home, sheet, shift)),
-    );
-  });
+  return operation.kind.startsWith("insert") ? likeNeighbours(book, moved, operation) : moved;
 }
 
 /** Names what a shift would leave without its cells. */
@@ -90,10 +94,8 @@ export function removeLines(book: Book, sheet: Sheet, axis: Axis, { start, end }
   if (!runs.length) throw refusal("hiddenRows");
   if (runs.length > MOST_RUNS) throw refusal("tooLarge");
   const kind = axis === "row" ? "remove-rows" : "remove-cols";
-  return runs.reduceRight((now, run) => {
-    const home = now.sheets.find(({ id }) => id === sheet.id) ?? sheet;
-    return shiftLines(now, home, { kind, ...run });
-  }, book);
+  // From the last on, as what is deleted does not move those before it.
+  return shiftLines(book, sheet, ...runs.reverse().map(run => ({ kind, ...run }) as const));
 }
 
 /** Of some rows or columns, those that are not hidden. */
@@ -116,12 +118,13 @@ function nameBefore(
   place: CellPosition,
   home: Sheet | undefined,
   sheet: Sheet,
-  shift: AxisShift,
+  shifts: readonly AxisShift[],
 ): string {
   if (home?.id !== sheet.id) return `${home?.name}!${cellRef(place.row, place.column)}`;
-  const index = place[shift.axis];
-  const before = shift.deleted && index >= shift.deleted.start ? index - shift.delta : index;
-  return shift.axis === "row" ? cellRef(before, place.column) : cellRef(place.row, before);
+  const before = { ...place };
+  for (const { axis, ...shift } of shifts.toReversed())
+    if (shift.deleted && before[axis] >= shift.deleted.start) before[axis] -= shift.delta;
+  return cellRef(before.row, before.column);
 }
 
 function shiftedCells(sheet: Sheet, shift: AxisShift): Pick<Sheet, "cells" | "shifted" | "extent"> {
