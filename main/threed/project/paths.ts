@@ -8,8 +8,11 @@ import { attempt } from "../../common/attempt.ts";
 import { Failure } from "../../common/failures.ts";
 import { isInsideFolder } from "../../common/inside-folder.ts";
 import { safeFileName } from "../../common/save-locations.ts";
+import { sum } from "../../common/values.ts";
 
 export const projectExtension = ".tv3d";
+const readers = 4;
+const pieceSize = 4 * 1024 ** 2;
 
 /** For the user alone, on the disk for certain, and never over the file itself. */
 export const privateWrite: AtomicWriteOptions = {
@@ -70,10 +73,28 @@ export async function readFileBounded(path: string, limit: number): Promise<Buff
 
 export async function readOpenFile(file: FileHandle, limit: number): Promise<Buffer> {
   const before = await file.stat();
-  if (!before.isFile() || before.size > limit) throw new Failure("TOO_HEAVY", "File too large");
-  const bytes = await file.readFile();
-  const after = await file.stat();
-  if (bytes.length !== before.size || after.size !== before.size)
+  const { size } = before;
+  if (!before.isFile() || size > limit) throw new Failure("TOO_HEAVY", "File too large");
+  const bytes = Buffer.allocUnsafeSlow(size);
+  // Several at once: most of the time goes into memory that is touched for the first time.
+  const share = Math.ceil(size / readers);
+  const lengths = await Promise.all(
+    Array.from({ length: readers }, (_, index) =>
+      readInto(file, bytes, index * share, Math.min((index + 1) * share, size)),
+    ),
+  );
+  if (sum(lengths) !== size || (await file.stat()).size !== size)
     throw new Failure("CHANGED_WHILE_READ", "File changed while reading");
   return bytes;
+}
+
+/** How many bytes there were between two places. */
+async function readInto(file: FileHandle, bytes: Buffer, from: number, to: number) {
+  let at = from;
+  while (at < to) {
+    const { bytesRead } = await file.read(bytes, at, Math.min(to - at, pieceSize), at);
+    if (!bytesRead) break;
+    at += bytesRead;
+  }
+  return Math.max(0, at - from);
 }

@@ -37,8 +37,9 @@ interface Reading {
 
 const pictureSide = 1800;
 const forDisplay = 0;
-/** Anything smaller is an ornament. */
+/** Anything smaller is an ornament, unless there are many: these are a drawing together. */
 const leastSide = 12;
+const mostOrnaments = 50;
 
 export async function readPages(bytes: Uint8Array, { password, allAsPictures, onPage }: Reading) {
   const read = async (document: number) => {
@@ -94,14 +95,14 @@ async function readPage(
     Math.min(x1 - x0, width) * Math.min(y1 - y0, height);
   const isScan = sum(drawn.pictures.map(areaOf)) > 0.5 * width * height;
   const isPicture = asPicture || isScan || !characters.length;
-  const hasPictures = drawn.pictures.some(
-    ([x0, y0, x1, y1]) => Math.min(x1 - x0, y1 - y0) >= leastSide,
-  );
+  const isLarge = ([x0, y0, x1, y1]: PdfRect) => Math.min(x1 - x0, y1 - y0) >= leastSide;
+  const hasFigures =
+    [...drawn.pictures, ...drawn.figures].some(isLarge) || drawn.figures.length > mostOrnaments;
   return {
     width,
     height,
     blocks: blocksOf(characters, characters.length - own, drawn, above),
     png: isPicture ? pngOfPixels(drawWholePage(page, pictureSide, true)) : undefined,
-    losesFigures: !isPicture && (hasPictures || drawn.hasFigures),
+    losesFigures: !isPicture && hasFigures,
   };
 }

@@ -17,11 +17,11 @@ export interface Drawn {
   readonly upright: readonly Stroke[];
   /** The boxes of the pictures. */
   readonly pictures: readonly PdfRect[];
-  /** Something is drawn that is neither a border nor a field of colour. */
-  readonly hasFigures: boolean;
+  /** The boxes of what is neither a border nor a field of colour. */
+  readonly figures: readonly PdfRect[];
 }
 
-const [pathObject, imageObject, shadingObject, formObject] = [2, 3, 4, 5];
+const [pathObject, imageObject, formObject] = [2, 3, 5];
 const [lineTo, bezierTo, moveTo] = [0, 1, 2];
 /** Some programs draw a border as a long thin box. */
 const widestBorder = 2.5;
@@ -31,7 +31,7 @@ export function drawnOn(page: number): Drawn {
   const across: Stroke[] = [];
   const upright: Stroke[] = [];
   const pictures: PdfRect[] = [];
-  let hasFigures = false;
+  const figures: PdfRect[] = [];
 
   const addStroke = ([x0, y0, x1, y1]: PdfRect): boolean => {
     if (y1 - y0 <= widestBorder && x1 - x0 > widestBorder)
@@ -54,11 +54,11 @@ export function drawnOn(page: number): Drawn {
         point: place(x, y),
       };
     });
+    const bounds = boundsOf(segments.flatMap(({ point }) => point));
     if (segments.some(({ kind }) => kind === bezierTo)) {
-      hasFigures = true;
+      figures.push(bounds);
       return;
     }
-    const bounds = boundsOf(segments.flatMap(({ point }) => point));
     if (addStroke(bounds)) return;
     const isStroked =
       readNumbers<[number, number]>("unsigned", 2, at =>
@@ -71,7 +71,7 @@ export function drawnOn(page: number): Drawn {
       for (const [a, b] of [[from, point], closes ? [point, start] : []]) {
         if (!a || !b || (a[0] === b[0] && a[1] === b[1])) continue;
         const isStraight = Math.min(Math.abs(a[0] - b[0]), Math.abs(a[1] - b[1])) < 0.5;
-        if (!isStraight) hasFigures = true;
+        if (!isStraight) figures.push(boundsOf([...a, ...b]));
         else if (isStroked) addStroke(boundsOf([...a, ...b]));
       }
     }
@@ -83,14 +83,13 @@ export function drawnOn(page: number): Drawn {
     if (kind === pathObject) readPath(object, place);
     else if (kind === imageObject)
       pictures.push(boundsOf([place(0, 0), place(1, 0), place(0, 1), place(1, 1)].flat()));
-    else if (kind === shadingObject) hasFigures = true;
     else if (kind === formObject && depth < 8)
       for (let index = 0; index < engine.FPDFFormObj_CountObjects(object); index++)
         visit(engine.FPDFFormObj_GetObject(object, index), matrix, depth + 1);
   };
   for (let index = 0; index < engine.FPDFPage_CountObjects(page); index++)
     visit(engine.FPDFPage_GetObject(page, index), [1, 0, 0, 1, 0, 0], 0);
-  return { across, upright, pictures, hasFigures };
+  return { across, upright, pictures, figures };
 }
 
 function placed([a, b, c, d, e, f]: Matrix, x: number, y: number): [number, number] {
