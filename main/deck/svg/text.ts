@@ -193,13 +193,16 @@ function withTheirSpaces(words: Stretch): LineRun[] {
   }));
 }
 
+/** Of its size, that a power or an index is drawn at. The lines are laid out as if it were whole. */
+export const RAISED_SIZE = 2 / 3;
+
 function fontOf(run: LineRun): Attributes {
   const lines = [run.underline && "underline", run.strike && "line-through"]
     .filter(Boolean)
     .join(" ");
   return {
     "font-family": fontStack(run.fontFamily),
-    "font-size": run.fontSizePx,
+    "font-size": run.fontSizePx * (run.baselinePct ? RAISED_SIZE : 1),
     "font-weight": run.bold ? "bold" : "normal",
     "font-style": run.italic ? "italic" : undefined,
     "text-decoration": lines || undefined,

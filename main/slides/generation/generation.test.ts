@@ -203,7 +203,7 @@ test("a page fits narrower slides, and stays unsaved when it cannot be written",
   const { marker } = await generate(tab, { elements: [{ ...rect, x: 1080 }] });
   const landed = await tab.ask("land-generated-pages", [marker], fitWidthPx, "append");
   expect(boxOf(nodesOf("slides" in landed ? landed.slides[1] : null)[0])).toEqual([
-    1080, 133, 200, 133,
+    1080, 220, 200, 100,
   ]);
   expect([landed, await tab.ask("is-dirty")]).toMatchObject([{ path: "" }, true]);
 });

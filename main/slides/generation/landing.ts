@@ -3,7 +3,8 @@
 import type { LandedPages } from "../../../bridge/records/slides.ts";
 import { worded } from "../../common/failures.ts";
 import { errorMessage, stringOf } from "../../common/loose-values.ts";
-import { openDeck } from "../../deck/reader/index.ts";
+import type { Box, SlideSize } from "../../deck/model/index.ts";
+import { type OpenedDeck, openDeck } from "../../deck/reader/index.ts";
 import {
   appendPptxFirstSlide,
   extractFirstSlidePayload,
@@ -106,14 +107,38 @@ async function landOne(
   return { session, [field]: at };
 }
 
-/** A page in the size of a deck's slides: as it was made, it would reach over the edge of narrower ones. */
+/** A page in the middle of a deck's slides, as large as they are: made for others, it would reach over their edge. */
 async function slideOf(marker: unknown, { opened }: SlidesSession): Promise<SlidePayload> {
   const bytes = await readMarker(marker);
   const page = await openDeck(bytes);
-  const isResized = resizeDeck(page, opened.deck.size.cx, opened.deck.size.cy);
+  const isResized = fitPage(page, opened.deck.size);
   const slide = await extractFirstSlidePayload(isResized ? await serializeDeck(page) : bytes);
   if (!slide) throw worded(slidesMessage("errMergeFailed"));
   return slide;
+}
+
+/** Scales a page evenly, with its letters: what is round stays so. False when it has the size already. */
+function fitPage({ deck, archive }: OpenedDeck, size: SlideSize): boolean {
+  const old = deck.size;
+  const share = Math.min(size.cx / old.cx, size.cy / old.cy);
+  const scaled = (length: number, room = 0) => Math.round(room / 2 + share * length);
+  const places = deck.slides[0]?.elements.map(({ transform }) => transform.offset) ?? [];
+  if (!resizeDeck({ deck, archive }, size.cx, size.cy)) return false;
+  for (const [i, element] of deck.slides[0]?.elements.entries() ?? []) {
+    const { x, y, cx, cy } = places[i] as Box;
+    element.transform.offset = {
+      x: scaled(x, size.cx - share * old.cx),
+      y: scaled(y, size.cy - share * old.cy),
+      cx: scaled(cx),
+      cy: scaled(cy),
+    };
+    element.dirtyTransform = true;
+    element.anchor.originalXml = element.anchor.originalXml.replace(
+      /(<a:rPr\b[^>]*? sz=")(\d+)/g,
+      (_, start, points) => start + scaled(points),
+    );
+  }
+  return true;
 }
 
 /** The session goes on with the new deck, for all its views. Undo brings the old slides back, but not the old file. */

@@ -1,6 +1,6 @@
 import { useId, useState } from "react";
 import { Button, Checkbox, Dialog, Notice, Select, TextField } from "../../../../ui/index.ts";
-import { failed } from "../notices.ts";
+import { failed, useNotice } from "../notices.ts";
 import { texts } from "../texts.ts";
 import type { Command, Fields } from "./command.ts";
 import type { Field } from "./fields.ts";
@@ -19,6 +19,7 @@ export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: 
   );
   const [problem, setProblem] = useState<string>();
   const [busy, setBusy] = useState(false);
+  const notice = useNotice();
   const shown = Object.entries(fields).filter(([, { when }]) => when?.(values) ?? true);
 
   const submit = async () => {
@@ -64,6 +65,7 @@ export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: 
             onChange={value => setValues(all => ({ ...all, [name]: value }))}
           />
         ))}
+        {busy && notice?.kind === "work" && <Notice>{notice.text}</Notice>}
         {problem && <Notice tone="danger">{problem}</Notice>}
       </form>
     </Dialog>

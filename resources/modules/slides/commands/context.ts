@@ -6,6 +6,7 @@ import type {
 import type { Saving } from "../../common/index.ts";
 import { edit, editEach, tryEdit } from "../deck/edit.ts";
 import type { DeckState } from "../deck/state.ts";
+import { tavri } from "../tavri.ts";
 import type { typing } from "../text/typing.ts";
 
 /** What the page shows while it lists its commands. */
@@ -61,6 +62,12 @@ export function coloursOf(fill: RenderFill | undefined, usual: string): [string,
   const stops = fill?.kind === "gradient" ? fill.stops : [];
   const first = fill?.kind === "solid" ? fill.color : stops[0]?.color;
   return [hex(first, usual), hex(stops.at(-1)?.color, "#ffffff")];
+}
+
+/** The first colour of the theme, in which new shapes come. */
+export async function firstAccent(): Promise<string> {
+  const schemes = await tavri.charts.colorSchemes();
+  return hex(schemes?.find(({ key }) => key === "colorful")?.colors[0], "#4472c4");
 }
 
 /** For a field that shows only with some choices of the field `kind`. */

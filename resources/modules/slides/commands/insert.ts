@@ -18,7 +18,7 @@ import { linkOf } from "../text/paragraphs.ts";
 import { startTyping } from "../text/typing.ts";
 import { addChart } from "./charts.ts";
 import { addContent } from "./content-place.ts";
-import { type Context, forKind, middleBox } from "./context.ts";
+import { type Context, firstAccent, forKind, middleBox } from "./context.ts";
 import { lineNames, shapeNames } from "./shape-names.ts";
 
 const diagrams = textsOf({
@@ -57,9 +57,9 @@ export function insertTools(c: Context): Command[] {
       label: say("Hình vẽ", "Shape"),
       icon: "shapes",
       when,
-      fields: () => ({
+      fields: async () => ({
         kind: field.choice(say("Hình", "Shape"), "rect", { ...shapeNames, ...lineNames }),
-        color: field.colour(say("Màu", "Colour"), "#4472c4"),
+        color: field.colour(say("Màu", "Colour"), await firstAccent()),
       }),
       run({ kind, color }) {
         if (kind in shapeNames) return addShape(c, kind, color, middleBox(scene, square, 0.3));

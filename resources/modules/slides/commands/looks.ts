@@ -16,7 +16,7 @@ import {
 import { toOutside } from "../canvas/geometry.ts";
 import { isShape, pointsOf } from "../deck/nodes.ts";
 import { tavri } from "../tavri.ts";
-import { type Context, coloursOf, forKind, hex } from "./context.ts";
+import { type Context, coloursOf, firstAccent, forKind, hex } from "./context.ts";
 import { dataOf } from "./insert-files.ts";
 import { shapeNames } from "./shape-names.ts";
 
@@ -78,7 +78,7 @@ export function looksEntries(c: Context): Entry[] {
     command({
       label: say("Tô màu", "Fill"),
       when: shape !== undefined && !shape.line,
-      fields: () => ({
+      fields: async () => ({
         kind: field.choice<keyof typeof fillKinds | "none">(
           say("Kiểu tô", "Kind"),
           shape?.fill.kind === "gradient" ? "gradient" : "solid",
@@ -86,7 +86,7 @@ export function looksEntries(c: Context): Entry[] {
             ([value, label]) => ({ value: value as "none", label }),
           ),
         ),
-        ...colourFields(coloursOf(shape?.fill, "#4472c4")),
+        ...colourFields(coloursOf(shape?.fill, await firstAccent())),
       }),
       run({ kind, ...colours }) {
         if (kind === "stretch" || kind === "tile") {

@@ -11,7 +11,7 @@ import {
   worded,
 } from "../../common/index.ts";
 import { asOneStep, type Target } from "../deck/edit.ts";
-import { isShape } from "../deck/nodes.ts";
+import { isShape, nodesIn, textOf } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { startShow } from "../show/presenting.ts";
 import { tavri } from "../tavri.ts";
@@ -58,6 +58,8 @@ const triggers = textsOf<AnimationItem["trigger"]>({
   withPrev: ["Cùng hiệu ứng trước", "With the one before"],
   afterPrev: ["Sau hiệu ứng trước", "After the one before"],
 });
+/** As much of a shape's text as names it in a list. */
+const NAME_CHARS = 40;
 const seconds = { min: 0, max: 3600, step: "any" } as const;
 const ms = (count: number) => Math.round(count * 1000);
 
@@ -122,8 +124,10 @@ export function showMenu(c: Context): Entry[] {
         if (!items.length)
           throw worded(say("trang này chưa có hiệu ứng nào.", "this slide has no animations."));
         const hint = say("Ghi 0 để bỏ hiệu ứng.", "0 removes an animation.");
-        const lines = items.map(({ targetName, effect, paragraph }, i) => {
-          const label = `${targetName}${paragraph === undefined ? "" : ` ¶${paragraph + 1}`} · ${effects[effect]}`;
+        const lines = items.map(({ sourceId, targetName, effect, paragraph }, i) => {
+          const node = nodesIn(c.scene).find(node => node.sourceId === sourceId);
+          const words = node && textOf(node).replace(/\s+/g, " ").slice(0, NAME_CHARS).trim();
+          const label = `${words || targetName}${paragraph === undefined ? "" : ` ¶${paragraph + 1}`} · ${effects[effect]}`;
           return [
             String(i),
             field.number(label, i + 1, { min: 0, ...(i === items.length - 1 && { hint }) }),

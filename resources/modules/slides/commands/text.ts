@@ -5,10 +5,12 @@ import type { Align } from "../../../../main/deck/model/index.ts";
 import type { ParagraphFormatPatch } from "../../../../main/deck/writers/index.ts";
 import type { IconName } from "../../../../ui/index.ts";
 import { type Command, command, type Entry, field, say, textsOf } from "../../common/index.ts";
+import { sendDraft } from "../deck/draft.ts";
 import { asOneStep } from "../deck/edit.ts";
 import { isShape, layoutOf, pointsOf, runsOf, takesText } from "../deck/nodes.ts";
 import { tavri } from "../tavri.ts";
 import { formatAt, runAt, withFormat, withLook } from "../text/formatting.ts";
+import { readText, textPlaceNow } from "../text/place.ts";
 import type { Look } from "../text/schema.ts";
 import { type Context, hex, rulerOf } from "./context.ts";
 
@@ -181,6 +183,20 @@ export function textTools(c: Context): Entry[] {
   ];
 }
 
+type Spacing = Record<"lineSpacingPct" | "spaceBeforePt" | "spaceAfterPt", number>;
+
+/** That of the first paragraph of the selected text. */
+async function spacingNow(): Promise<Spacing> {
+  await sendDraft();
+  const place = textPlaceNow();
+  const [first] = (place && (await readText(place))) ?? [];
+  return {
+    lineSpacingPct: first?.lineHeight ?? 100,
+    spaceBeforePt: first?.spaceBefore ?? 0,
+    spaceAfterPt: first?.spaceAfter ?? 0,
+  };
+}
+
 export function textMenu(c: Context): Entry[] {
   const f = formatting(c);
   const { when, look, layout } = f;
@@ -195,6 +211,7 @@ export function textMenu(c: Context): Entry[] {
     };
   };
   const points = { min: 0, max: 200, step: "any" } as const;
+  let spacing: Spacing | undefined;
   return [
     command({
       label: say("Phông và cỡ chữ khác", "Another font or size"),
@@ -220,19 +237,35 @@ export function textMenu(c: Context): Entry[] {
     command({
       label: say("Giãn dòng cả khung", "Spacing of the whole box"),
       when: when && c.onSlide,
-      fields: () => ({
-        lineSpacingPct: field.number(say("Giãn dòng (%)", "Line spacing (%)"), 100, {
-          min: 50,
-          max: 400,
-        }),
-        spaceBeforePt: field.number(
-          say("Cách đoạn trước (pt)", "Before a paragraph (pt)"),
-          0,
-          points,
-        ),
-        spaceAfterPt: field.number(say("Cách đoạn sau (pt)", "After a paragraph (pt)"), 0, points),
-      }),
-      run: spacing => edit(target => tavri.text.setParagraphFormat({ ...target, ...spacing })),
+      async fields() {
+        spacing = await spacingNow();
+        return {
+          lineSpacingPct: field.number(
+            say("Giãn dòng (%)", "Line spacing (%)"),
+            spacing.lineSpacingPct,
+            { min: Math.min(50, spacing.lineSpacingPct), max: 400, step: "any" },
+          ),
+          spaceBeforePt: field.number(
+            say("Cách đoạn trước (pt)", "Before a paragraph (pt)"),
+            spacing.spaceBeforePt,
+            points,
+          ),
+          spaceAfterPt: field.number(
+            say("Cách đoạn sau (pt)", "After a paragraph (pt)"),
+            spacing.spaceAfterPt,
+            points,
+          ),
+        };
+      },
+      async run(wanted) {
+        // What is left as it was may be finer than the form can say.
+        const changed = Object.entries(wanted).filter(
+          ([name, value]) => value !== spacing?.[name as keyof Spacing],
+        );
+        const format = Object.fromEntries(changed);
+        if (changed.length)
+          await edit(target => tavri.text.setParagraphFormat({ ...target, ...format }));
+      },
     }),
     command({
       label: say("Chữ trong khung", "Text in its box"),

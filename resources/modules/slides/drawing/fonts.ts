@@ -35,10 +35,30 @@ async function load(id: string, look: Omit<Face, "bytes">): Promise<Face | undef
   }
 }
 
-/** The style rules that a drawing needs as a picture, which sees none of the page's fonts. */
+/** The style rules that a drawing needs as a picture, which sees none of the page's fonts. Each face costs time. */
 export async function fontRulesFor(markup: string): Promise<string> {
-  const loaded = await Promise.all(faces.values());
-  return loaded.map(face => (face && markup.includes(face.family) ? ruleOf(face) : "")).join("");
+  const loaded = (await Promise.all(faces.values())).filter(face => face !== undefined);
+  const used = looksIn(markup).flatMap(({ families, weight, style }) => {
+    const family = loaded.filter(face => families.includes(face.family));
+    const exact = family.filter(face => face.weight === weight && face.style === style);
+    // The browser makes a bold face that is missing from another one.
+    return exact.length ? exact : family;
+  });
+  return [...new Set(used)].map(ruleOf).join("");
+}
+
+/** How the texts of a drawing look, each look once. */
+function looksIn(markup: string) {
+  const drawing = new DOMParser().parseFromString(markup, "image/svg+xml");
+  const looks = new Map<string, { families: string; weight: string; style: string }>();
+  for (const text of drawing.querySelectorAll("text, tspan")) {
+    const said = (name: string) => text.closest(`[${name}]`)?.getAttribute(name);
+    const families = said("font-family") ?? "";
+    const weight = said("font-weight") ?? "normal";
+    const style = said("font-style") ?? "normal";
+    looks.set(`${families} ${weight} ${style}`, { families, weight, style });
+  }
+  return [...looks.values()];
 }
 
 function ruleOf(face: Face): string {

@@ -2,7 +2,7 @@
 
 import { EMU_PER_POINT } from "../../../../main/common/units.ts";
 import type { TextLayout } from "../../../../main/deck/render/scene/index.ts";
-import { fontStack } from "../../../../main/deck/svg/index.ts";
+import { fontStack, RAISED_SIZE } from "../../../../main/deck/svg/index.ts";
 import type { Format, Look } from "./schema.ts";
 
 const MARGIN_PER_LEVEL = 457_200;
@@ -28,6 +28,9 @@ function styleOf(rules: Record<string, string | number | false | undefined>): st
     .join(";");
 }
 
+const sizeOf = (fontSize = 18, share = 1) =>
+  `calc(${share} * round(${fontSize} * var(--shrink) * var(--pt), var(--size-step)))`;
+
 function fontOf({
   fontFamily = "Arial",
   fontSize = 18,
@@ -38,7 +41,7 @@ function fontOf({
 }: Look) {
   return {
     "font-family": `var(${standInFor(fontFamily)}, ${fontStack(fontFamily, "Arial")})`,
-    "font-size": `round(${fontSize} * var(--shrink) * var(--pt), var(--size-step))`,
+    "font-size": sizeOf(fontSize),
     "font-weight": bold ? "bold" : "normal",
     "font-style": italic ? "italic" : "normal",
     "text-transform": cap === "all" || cap === "small" ? "uppercase" : "none",
@@ -54,7 +57,11 @@ export function runStyle(look: Look): string {
       `${underline ? "underline" : ""} ${strike ? "line-through" : ""}`.trim() || undefined,
     "letter-spacing": letterSpacing ? points(letterSpacing) : undefined,
     background: highlight,
-    top: baseline ? `${-baseline / 100}em` : undefined,
+    // Both count in the size that the letters would have.
+    ...(baseline && {
+      "font-size": sizeOf(look.fontSize, RAISED_SIZE),
+      top: `${-baseline / 100 / RAISED_SIZE}em`,
+    }),
   });
 }
 
