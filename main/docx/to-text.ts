@@ -1,16 +1,49 @@
-import type { OpenArchive } from "../common/archive.ts";
+import type { ArchiveEntry, OpenArchive } from "../common/archive.ts";
 import { blocksIn } from "./body/content-controls.ts";
 import { linesOfBoxes } from "./body/paragraph-source.ts";
-import type { DocxBlock, DocxTable, DocxTableCell } from "./model/index.ts";
+import { withWrittenEquations } from "./equations/written.ts";
+import type { DocxBlock, DocxRun, DocxTable, DocxTableCell } from "./model/index.ts";
 import { readDocx } from "./read.ts";
 import { currentText, joinRunTexts } from "./text/merge-runs.ts";
+import { raisedText } from "./text/raised.ts";
 import { elementsIn, withoutElements, withoutFallbacks } from "./xml/raw.ts";
 import { readableTextOf } from "./xml/raw-text.ts";
 
-/** The body of a DOCX as it reads now, in a light Markdown: headings, list dashes, rows of cells. Fails like `readDocx`. */
+/**
+ * The body of a DOCX as it reads now, in a light Markdown: headings, list dashes, rows of cells, and LaTeX for equations.
+ * Fails like `readDocx`.
+ */
 export async function docxToText(bytes: Uint8Array, openArchive: OpenArchive): Promise<string> {
-  const { blocks } = await readDocx(bytes, { openArchive, emptyPictures: true });
+  const { blocks } = await readDocx(bytes, {
+    openArchive: async file => (await openArchive(file)).map(withWrittenParts),
+    emptyPictures: true,
+  });
   return blocks.flatMap(linesOfBlock).join("\n");
+}
+
+function withWrittenParts(entry: ArchiveEntry): ArchiveEntry {
+  const { name, size } = entry;
+  if (!/^word\/[^/]+\.xml$/.test(name)) return entry;
+  return {
+    name,
+    size,
+    async read() {
+      const part = await entry.read();
+      const xml = new TextDecoder().decode(part);
+      return xml.includes("<m:oMath") ? new TextEncoder().encode(withWrittenEquations(xml)) : part;
+    },
+  };
+}
+
+/** The words of some runs as they read now, raised and lowered ones as such. */
+function readText(runs: readonly DocxRun[] = []): string {
+  return runs
+    .map(run =>
+      currentText([
+        { ...run, text: raisedText(run.text, run.noteRef ? undefined : run.vertAlign) },
+      ]),
+    )
+    .join("");
 }
 
 function linesOfBlock(block: DocxBlock): string[] {
@@ -24,7 +57,7 @@ function linesOfBlock(block: DocxBlock): string[] {
   if (block.textboxes) return [...preview, ...linesOfBoxes(block.textboxes)];
   if (!block.runs)
     return previewHasBoxes(block) ? preview : [...preview, ...linesOfUnreadBoxes(originalXml)];
-  const text = currentText(block.runs);
+  const text = readText(block.runs);
   // A paragraph that was deleted whole leaves no empty heading or dash behind.
   if (!text && joinRunTexts(block)) return [];
   const mark =
@@ -67,6 +100,6 @@ function linesOfTable({ rows, rowRevisions }: DocxTable): string[] {
 }
 
 function textOfCell({ richParas = [], anchoredBoxes }: DocxTableCell): string {
-  const texts = [...richParas.map(({ runs }) => currentText(runs)), ...linesOfBoxes(anchoredBoxes)];
+  const texts = [...richParas.map(({ runs }) => readText(runs)), ...linesOfBoxes(anchoredBoxes)];
   return texts.join(" ").replace(/[\n\v\f]/g, " ");
 }

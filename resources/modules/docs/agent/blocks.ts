@@ -1,10 +1,15 @@
 /** The document as the model reads it: a numbered list of paragraphs and tables. */
 import type { Node } from "prosemirror-model";
+import { withWrittenEquations } from "../../../../main/docx/equations/written.ts";
+import { raisedText } from "../../../../main/docx/text/raised.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
-import { nodes } from "../model/schema.ts";
+import { nodes, rPrOf } from "../model/schema.ts";
 import { additionsTo } from "../paging/labels.ts";
 import type { Looks } from "../showing/looks.ts";
+
+/** In characters, of what an object holds. */
+const MOST_WORDS = 500;
 
 export interface Block {
   readonly node: Node;
@@ -43,15 +48,24 @@ function textOf(node: Node): string {
   if (node.type === nodes.marker) return "";
   if (node.type === nodes.object || node.type === nodes.kept) return objectText(node.attrs.xml);
   return node.isLeaf
-    ? node.textContent
+    ? raisedText(node.textContent, heightOf(node))
     : node.children.map(textOf).join(node.isTextblock ? "" : " ¶ ");
 }
 
+const heightOf = ({ marks }: Node) =>
+  /<w:vertAlign w:val="(superscript|subscript)"/.exec(rPrOf(marks))?.[1] as
+    | "superscript"
+    | "subscript"
+    | undefined;
+
 function objectText(xml: string): string {
   if (/^<w:(?:del|moveFrom)\b/.test(xml)) return "";
-  const kind = xml.startsWith("<m:")
-    ? "equation"
-    : (/^<w:(\w+)Reference/.exec(xml)?.[1] ?? "object");
-  const words = readableTextOf(xml, 500) || attributeIn(xml, "wp:docPr", "descr");
+  const isEquation = xml.startsWith("<m:");
+  const kind = isEquation ? "equation" : (/^<w:(\w+)Reference/.exec(xml)?.[1] ?? "object");
+  // Half an equation would be another one.
+  const length = isEquation ? undefined : MOST_WORDS;
+  const words =
+    readableTextOf(withWrittenEquations(xml), length).trim() ||
+    attributeIn(xml, "wp:docPr", "descr");
   return words ? `⟦${kind}: ${words}⟧` : `⟦${kind}⟧`;
 }

@@ -1,6 +1,7 @@
 import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { z } from "zod";
+import { withoutHeights } from "../../../../main/docx/text/raised.ts";
 import { type AgentDefinition, agentTool, errorOf } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
 import { findAll, replaceRanges } from "../editing/find.ts";
@@ -21,7 +22,7 @@ import { type Block, blocksOf, describer } from "./blocks.ts";
 
 const SLICE_CHARS = 48_000;
 
-const system = `The document is a Word file, read as numbered blocks: paragraphs and tables. ⟦…⟧ stands for a picture, an equation, a note or a comment.
+const system = `The document is a Word file, read as numbered blocks: paragraphs and tables. ⟦…⟧ stands for a picture, an equation in LaTeX, a note or a comment.
 Prefer replace_text and set_cells: they keep the formatting and all objects. The numbers change when blocks are added or removed.
 Put all changes that belong together into one call: each call is one step of the user's undo.
 New content is HTML: p, h1 to h6, ul, ol, table, b, i, u, sub, sup, a, text-align, and <span data-latex="…"></span> for an equation.
@@ -146,9 +147,12 @@ export function documentAgent(editor: Editor): AgentDefinition {
           for (const { find, replace, block, all } of edits) {
             const within =
               block === undefined ? { from: 0, to: tr.doc.content.size } : blockAt(block, tr.doc);
-            const found = findAll(tr.doc, find, true).filter(
-              ({ from, to }) => from >= within.from && to <= within.to,
-            );
+            const places = (text: string) =>
+              findAll(tr.doc, text, true).filter(
+                ({ from, to }) => from >= within.from && to <= within.to,
+              );
+            const exact = places(find);
+            const found = exact.length > 0 ? exact : places(withoutHeights(find));
             if (found.length === 0) throw new Error(`Not in the document: ${JSON.stringify(find)}`);
             if (found.length > 1 && !all)
               throw new Error(
