@@ -36,14 +36,14 @@ export interface Table {
 export type Block = Line | Table;
 
 /**
- * `typed` tells how many of the letters, at the end, were typed into fields and comments; `above` is the last block of
+ * `typed` tells how many of the letters, at the end, were typed into fields and comments; `above` is the last table of
  * the page before.
  */
 export function blocksOf(
   characters: readonly Character[],
   typed: number,
   drawn: Drawn,
-  above?: Block,
+  above?: Table,
 ): Block[] {
   const grids = gridsOf(drawn);
   const placeOf = ({ box: [x0, y0, x1, y1] }: Character) => {
@@ -81,7 +81,7 @@ export function blocksOf(
   const placeIn = ({ pieces: [first] }: Stretch) => (first ? pieces.indexOf(first) : 0);
   const tables = findTables(
     stretches.filter(({ pieces }) => !pieces[0]?.first.angle),
-    above?.kind === "table" && !above.isRuled ? above : undefined,
+    above?.isRuled ? undefined : above,
   );
   for (const { table, taken } of tables)
     found.push({ at: Math.min(...taken.map(placeIn)), block: table });

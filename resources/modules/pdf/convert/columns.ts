@@ -35,24 +35,33 @@ export interface FoundTable {
 
 /**
  * The tables among stretches that stand in the order of their file, each with the stretches that it took. `above` is
- * the table that ended the page before: it may go on here.
+ * the last table of the page before: it may go on here.
  */
 export function findTables(stretches: readonly Stretch[], above?: Table): FoundTable[] {
   const found: FoundTable[] = [];
-  const regions = regionsOf(rowsOf(stretches));
-  for (const [index, region] of regions.entries()) {
-    const isTaken = region
-      .flat()
-      .some(({ lines }) => found.some(({ taken }) => taken.includes(lines[0] as Stretch)));
-    if (isTaken) continue;
-    const further = index === 0 && above && goingOn(above, region);
-    const isTable = region.filter(row => row.length > 1).length > 1;
-    const table =
-      further ||
-      (isTable ? tableOf(region) : region.some(isByColumn) && sortedTable(region, stretches));
-    if (table) found.push(table);
+  const taken = new Set<Stretch>();
+  let further = above;
+  for (const region of regionsOf(rowsOf(stretches))) {
+    if (region.flat().some(({ lines }) => lines.some(line => taken.has(line)))) continue;
+    const table = (further && goingOn(further, region)) ?? ownTable(region, stretches, further);
+    if (!table) continue;
+    if (table.table.xs !== above?.xs) further = undefined;
+    found.push(table);
+    for (const one of table.taken) taken.add(one);
   }
   return found.map(one => (hasStrangers(one, stretches) ? unsure(one) : one));
+}
+
+function ownTable(
+  region: readonly Row[],
+  stretches: readonly Stretch[],
+  above?: Table,
+): FoundTable | undefined {
+  if (region.filter(row => row.length > 1).length < 2)
+    return region.some(isByColumn) ? sortedTable(region, stretches) : undefined;
+  const found = tableOf(region);
+  // Without headings it is the rest of the table above, whose columns it does not show.
+  return found && above && !hasHeadings(region) ? unsure(found) : found;
 }
 
 /** Whether something stands within the table that is no part of it: a heading perhaps. */
@@ -71,6 +80,12 @@ const unsure = ({ table, taken }: FoundTable): FoundTable => ({
   table: { ...table, isSure: false },
   taken,
 });
+
+/** Whether the first row names all columns, and holds no number. */
+function hasHeadings([first = [], ...others]: readonly Row[]): boolean {
+  const isNumber = ({ lines }: Item) => /^[\d.,]+$/.test(lines[0]?.text ?? "");
+  return others.every(row => row.length <= first.length) && !first.some(isNumber);
+}
 
 /** Some programs write a table column by column. Then only the lines tell the rows, and nobody can be sure. */
 function sortedTable(
@@ -162,7 +177,7 @@ function regionsOf(rows: readonly Row[]): Row[][] {
       const widest = region.reduce((most, one) => (one.length > most.length ? one : most));
       const runsAcross =
         row.length === 1 && widest.filter(one => isAcross(one.box, box)).length > 1;
-      if (gap < -0.5 * size || gap > 2.5 * size || runsAcross) end();
+      if (gap < -0.5 * size || gap > 4 * size || runsAcross) end();
     }
     if (row.length > 1 || region.length) region.push(row);
   }
@@ -170,20 +185,21 @@ function regionsOf(rows: readonly Row[]): Row[][] {
   return regions;
 }
 
-/** A line between two tables looks like a row with one cell. The tables differ in their columns. */
+/** A line between two tables looks like a row with one cell. The tables differ in their columns and headings. */
 function partsOf(region: readonly Row[]): Row[][] {
   for (const [index, row] of region.entries()) {
     if (row.length > 1) continue;
     const [above, below] = [region.slice(0, index), region.slice(index + 1)];
     const isFull = (rows: readonly Row[]) => rows.filter(one => one.length > 1).length > 1;
-    if (!isFull(above) || !isFull(below)) continue;
+    const next = below.slice(below.findIndex(one => one.length > 1));
+    if (!isFull(above) || !isFull(below) || !hasHeadings(next)) continue;
     const [a, b] = [columnsOf(above).columns, columnsOf(below).columns];
     const boxOfColumn = ({ left, right }: Column): PdfRect => [left, 0, right, 0];
     const isTorn = (one: Column, others: readonly Column[]) =>
       others.filter(other => isAcross(boxOfColumn(one), boxOfColumn(other))).length !== 1;
     if (a.length !== b.length || a.some(one => isTorn(one, b))) {
       while (above.at(-1)?.length === 1) above.pop();
-      return [above, ...partsOf(below.slice(below.findIndex(one => one.length > 1)))];
+      return [above, ...partsOf(next)];
     }
   }
   return [[...region]];

@@ -14,7 +14,7 @@ import { type OpenPage, withDocument, withPage } from "../../../../main/pdf/engi
 import { engine } from "../../../../main/pdf/engine/pdfium.ts";
 import { drawWholePage, pngOfPixels } from "../../../../main/pdf/engine/pixels.ts";
 import { drawComments, drawFields } from "../../../../main/pdf/objects/looks.ts";
-import { type Block, blocksOf } from "./blocks.ts";
+import { type Block, blocksOf, type Table } from "./blocks.ts";
 import { charactersOf, countCharacters } from "./characters.ts";
 import { drawnOn } from "./strokes.ts";
 
@@ -48,7 +48,12 @@ export async function readPages(bytes: Uint8Array, { password, allAsPictures, on
     while (pages.length < count) {
       const own = await withPage(document, pages.length, ({ page }) => flatten(page));
       const next = await withPage(document, pages.length, open =>
-        readPage(open, own ?? 0, allAsPictures, pages.at(-1)?.blocks.at(-1)),
+        readPage(
+          open,
+          own ?? 0,
+          allAsPictures,
+          pages.at(-1)?.blocks.findLast(block => block.kind === "table"),
+        ),
       );
       if (!next) throw new Error(`could not load page ${pages.length + 1}`);
       onPage(pages.push(next), count);
@@ -86,7 +91,7 @@ async function readPage(
   { page }: OpenPage,
   own: number,
   asPicture: boolean,
-  above?: Block,
+  above?: Table,
 ): Promise<ReadPage> {
   const [width, height] = [engine.FPDF_GetPageWidthF(page), engine.FPDF_GetPageHeightF(page)];
   const characters = await charactersOf(page);
