@@ -262,6 +262,37 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   expect(fills.map(fill => fill.text ?? fill.kind)).toEqual(["check", "cross", "Huế"]);
 });
 
+test("a save leaves the field that is being typed in, and all text can be copied at once", async () => {
+  const texts = Array.from({ length: 7 }, (_, i) => `Trang so ${i + 1}`);
+  const bytes = await pdfOf(texts, ([first], document) =>
+    document.getForm().createTextField("name").addToPage(first, { x: 50, y: 400, width: 200 }),
+  );
+  await open("Gõ tiếp.pdf", bytes);
+  const field = page.getByLabel("name");
+  const { keyboard } = app.window;
+  await field.click();
+  await keyboard.type("Le");
+  await keyboard.press("Control+s");
+  await keyboard.type(" Thi Anh", { delay: 60 });
+  await expect
+    .poll(async () => (await loadPdf(file())).getForm().getTextField("name").getText())
+    .toMatch(/^Le/);
+  await keyboard.type(" Tho");
+  expect(await field.inputValue()).toBe("Le Thi Anh Tho");
+  await savedFile();
+  expect((await loadPdf(file())).getForm().getTextField("name").getText()).toBe("Le Thi Anh Tho");
+
+  await click([200, 300]);
+  await keyboard.press("Control+a");
+  await keyboard.press("Control+c");
+  await button(page, "Sửa và thêm chữ").click();
+  await click([200, 200]);
+  const typing = page.getByLabel("Chữ đang sửa");
+  await typing.waitFor();
+  await keyboard.press("Control+v");
+  expect((await typing.inputValue()).split(/\n+/)).toEqual(texts);
+});
+
 test("text is corrected, moved, restyled and added; pictures are moved, replaced and deleted", async () => {
   const bytes = await pdfOf(["Ke hoach tuan\nMove me\nSecret words"], async ([first], document) => {
     const red = await document.embedPng(pngOf(255, 0, 0));

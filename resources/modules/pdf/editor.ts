@@ -33,6 +33,10 @@ export interface EditorState {
   readonly obstacle: { readonly wantsPassword: boolean; readonly text: string } | undefined;
   /** The file is being written or read: edits would name pages that are about to change. */
   readonly isBusy: boolean;
+  /** Its pages stay as they are meanwhile, so fields can still be filled. */
+  readonly isSaving: boolean;
+  /** Another number when the pages are no longer the same ones. */
+  readonly layout: number;
   readonly edits: Edits;
   readonly past: readonly Edits[];
   readonly future: readonly Edits[];
@@ -66,6 +70,8 @@ export let state: EditorState = {
   password: undefined,
   obstacle: undefined,
   isBusy: true,
+  isSaving: false,
+  layout: 0,
   edits: noEdits(0),
   past: [],
   future: [],
@@ -88,6 +94,7 @@ let lastStep: string | undefined;
 
 export const isDirty = () => state.past.length > 0 || state.typing !== undefined;
 export const canEdit = () => !state.isBusy && state.reader?.isProtected === false;
+export const canFill = () => canEdit() || state.isSaving;
 
 const roomy = matchMedia("(width > 36rem)");
 roomy.addEventListener("change", () => set({}));
@@ -107,7 +114,15 @@ export function useEditor<Part>(select: (state: EditorState) => Part): Part {
 
 /** One step of undo. Changes that follow each other under the same `step` are one. */
 export function change(changes: Partial<Edits>, step?: string): void {
-  if (!canEdit()) return;
+  if (canEdit()) record(changes, step);
+}
+
+/** Fills a form's field, also while the file is being saved. */
+export function fillField(value: PdfFormValue, step?: string): void {
+  if (canFill()) record({ values: { ...state.edits.values, [value.name]: value } }, step);
+}
+
+function record(changes: Partial<Edits>, step?: string): void {
   const goesOn = step !== undefined && step === lastStep && state.past.length > 0;
   lastStep = step;
   const past = goesOn ? state.past : [...state.past, state.edits];

@@ -9,7 +9,7 @@ import {
   reasonOf,
   type SaveWay,
 } from "../common/index.ts";
-import { type Edits, noEdits, set, state } from "./editor.ts";
+import { type EditorState, type Edits, noEdits, set, state } from "./editor.ts";
 import { requestOf } from "./edits/request.ts";
 import { finishTyping } from "./edits/text.ts";
 import { allTried } from "./edits/trials.ts";
@@ -27,7 +27,8 @@ export async function openFile(password?: string): Promise<void> {
   else if (state.reader?.isSigned) notices.note(texts.isSigned);
 }
 
-async function readAgain(path: string): Promise<void> {
+/** `saved` are the edits that the file holds by now. */
+async function readAgain(path: string, saved?: Edits): Promise<void> {
   const old = state.reader;
   const fresh = { path, past: [], future: [], selected: undefined, typing: undefined };
   try {
@@ -39,9 +40,9 @@ async function readAgain(path: string): Promise<void> {
     const current = Math.min(state.current, reader.count - 1);
     set({
       ...fresh,
+      ...editsAfter(reader.count, saved),
       reader,
       current,
-      edits: noEdits(reader.count),
       obstacle: undefined,
       isBusy: false,
     });
@@ -51,6 +52,20 @@ async function readAgain(path: string): Promise<void> {
     set({ ...fresh, reader: undefined, edits: noEdits(0), obstacle: { wantsPassword, text } });
   }
   old?.close();
+}
+
+/** What was typed into fields while the file was saved is not lost. */
+function editsAfter(count: number, saved?: Edits): Partial<EditorState> {
+  const untouched = noEdits(count);
+  const isRearranged = String(saved?.order) !== String(untouched.order);
+  const layout = isRearranged ? state.layout + 1 : state.layout;
+  if (!saved) return { edits: untouched, layout };
+  const { values } = state.edits;
+  const late = Object.entries(values).filter(([name, value]) => value !== saved.values[name]);
+  // Until the fields are read anew, they show what was saved of them.
+  const edits = { ...untouched, values: isRearranged ? Object.fromEntries(late) : values };
+  const before = { ...untouched, values: isRearranged ? {} : saved.values };
+  return { edits, layout, past: late.length ? [before] : [] };
 }
 
 async function sourceOf(path: string): Promise<PdfSource> {
@@ -71,14 +86,17 @@ export function outcomeOf<Done>(reply: PdfChoice<Done>): Done | undefined {
 }
 
 /** Holds all edits back while the file is written, and shows it anew from the path that `write` gives. */
-export async function rewriting(write: () => Promise<string | undefined>): Promise<boolean> {
-  set({ isBusy: true });
+export async function rewriting(
+  write: () => Promise<string | undefined>,
+  saved?: Edits,
+): Promise<boolean> {
+  set({ isBusy: true, isSaving: saved !== undefined });
   try {
     const path = await write();
-    if (path) await readAgain(path);
+    if (path) await readAgain(path, saved);
     return path !== undefined;
   } finally {
-    set({ isBusy: false });
+    set({ isBusy: false, isSaving: false });
   }
 }
 
@@ -99,7 +117,7 @@ export async function save(way: SaveWay): Promise<boolean> {
     if (way.to === "same") return named(path, edits);
     if (way.to === "dialog" || way.place.loai !== "drive") return targetPath;
     return outcomeOf(await tavri.document.sendToDrive(targetPath, way.fileName, way.place))?.path;
-  });
+  }, edits);
   const skipped = [
     skips?.skippedTextEdits,
     skips?.skippedTextInserts,

@@ -20,6 +20,8 @@ export const texts = textsOf({
   thumbnails: ["Trang thu nhỏ", "Thumbnails"],
   fitWidth: ["Vừa bề ngang", "Fit to width"],
 
+  selectAll: ["Chọn hết chữ", "Select all text"],
+  notCopied: ["Chưa sao chép được: {reason}", "Not copied: {reason}"],
   select: ["Chọn", "Select"],
   selection: ["Mục đang chọn", "Selection"],
   text: ["Sửa và thêm chữ", "Edit and add text"],

@@ -30,7 +30,7 @@ export function Workspace() {
       extension="pdf"
       suggestTitle={() => titleOf(path ?? "")}
       shortcuts={forSelection}
-      focus={() => document.querySelector<HTMLElement>(".pages")?.focus({ preventScroll: true })}
+      focus={focusPages}
       aside={
         reader && (
           <span className="page-count">
@@ -49,6 +49,12 @@ export function Workspace() {
       {isSigning && <SignatureDialog />}
     </DocumentFrame>
   );
+}
+
+/** A field on a page keeps the keyboard. */
+function focusPages(): void {
+  const pages = document.querySelector<HTMLElement>(".pages");
+  if (!pages?.contains(document.activeElement)) pages?.focus({ preventScroll: true });
 }
 
 function PasswordForm({ wasWrong }: { wasWrong: boolean }) {

@@ -13,6 +13,7 @@ import { canEdit, change, hasThumbnails, redo, set, state, undo } from "../edito
 import { deletePage, movePage, showPage, turnPage } from "../edits/pages.ts";
 import { texts } from "../texts.ts";
 import { zoomIn, zoomOut } from "../view/pages.tsx";
+import { selectAllText } from "../view/select-all.ts";
 import { exportTools, inPlaceTools, newPdfTools } from "./file-tools.ts";
 import { textStyleCommand } from "./selection.ts";
 import { toolCommands } from "./tools.ts";
@@ -68,12 +69,23 @@ export function pageCommands(saving: Saving): { menus: CommandMenu[]; toolbar: E
     },
     { label: texts.deletePage, when: when && last > 0, run: () => deletePage(current) },
   ];
+  const all: Command = { label: texts.selectAll, keys: "Ctrl+A", run: selectAllText };
   const { select, text, picture, highlight, underline, strikeout, note, ink, sign } = tools;
   return {
     menus: [
       {
         label: texts.editMenu,
-        entries: [...history, "-", text, textStyleCommand(), picture, "-", propertiesCommand()],
+        entries: [
+          ...history,
+          "-",
+          all,
+          "-",
+          text,
+          textStyleCommand(),
+          picture,
+          "-",
+          propertiesCommand(),
+        ],
       },
       { label: texts.viewMenu, entries: view },
       {

@@ -1,5 +1,4 @@
-import type { PdfFormValue } from "../../../../bridge/records/pdf.ts";
-import { canEdit, change, state, useEditor } from "../editor.ts";
+import { canFill, fillField, useEditor } from "../editor.ts";
 import type { Item } from "../edits/items.ts";
 import { signIn } from "../edits/signatures.ts";
 import type { Widget } from "../reader/annotations.ts";
@@ -17,7 +16,7 @@ interface FormFieldProps {
 export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
   const { kind, name, rect, onValue } = widget;
   const value = useEditor(state => state.edits.values[name]?.value) ?? widget.value;
-  const disabled = !useEditor(canEdit);
+  const disabled = !useEditor(canFill);
   const place = placeOf(view, rect);
   const fontSize = Math.min(12 * view.scale, 0.7 * place.height);
   const control = {
@@ -26,10 +25,8 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
     disabled,
     style: { ...place, fontSize },
   };
-  const fill = (value: string, step?: string) => {
-    const filled: PdfFormValue = { kind, name, value, checked: value !== "" };
-    change({ values: { ...state.edits.values, [name]: filled } }, step);
-  };
+  const fill = (value: string, step?: string) =>
+    fillField({ kind, name, value, checked: value !== "" }, step);
 
   if (kind === "signature") {
     if (items.some(item => "formFieldName" in item && item.formFieldName === name)) return null;

@@ -1,9 +1,19 @@
-import { type RefObject, useEffect, useState } from "react";
+import { type RefObject, useEffect, useRef, useState } from "react";
 import { useEditor } from "../editor.ts";
 import type { ReaderPage, View } from "../reader/page.ts";
 
 /** The value of a promise for as long as `load` is the same function; undefined until it is there, or when it fails. */
 export function useLoaded<T>(load: (() => Promise<T>) | undefined): T | undefined {
+  const loaded = useLoading(load);
+  return loaded?.by === load ? loaded?.value : undefined;
+}
+
+/** The same, but until the next value is there the last one stays. */
+export function useLatest<T>(load: () => Promise<T>): T | undefined {
+  return useLoading(load)?.value;
+}
+
+function useLoading<T>(load: (() => Promise<T>) | undefined) {
   const [loaded, setLoaded] = useState<{ by: unknown; value: T }>();
   useEffect(() => {
     let isWanted = true;
@@ -15,7 +25,7 @@ export function useLoaded<T>(load: (() => Promise<T>) | undefined): T | undefine
       isWanted = false;
     };
   }, [load]);
-  return loaded && loaded.by === load ? loaded.value : undefined;
+  return loaded;
 }
 
 /**
@@ -43,8 +53,12 @@ export function usePageInSight(element: RefObject<HTMLElement | null>, index: nu
     );
   }, [reader, index, isNear]);
   const isCurrent = isNear && seen?.by === reader;
+  // After a save the page as it was stays until the new one is there, with the field that the user types in.
+  const shown = useRef<ReaderPage>(undefined);
+  if (!isNear) shown.current = undefined;
+  else if (isCurrent) shown.current = seen?.page;
   return {
-    page: isCurrent ? seen?.page : undefined,
+    page: shown.current,
     model: (seen?.page ?? reader?.firstPage) as ReaderPage,
     isBroken: isCurrent && !seen?.page,
   };

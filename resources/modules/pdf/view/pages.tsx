@@ -39,6 +39,7 @@ export function Pages() {
   const scroller = useRef<HTMLElement>(null);
   const order = useEditor(state => state.edits.order);
   const zoom = useEditor(state => state.zoom);
+  const layout = useEditor(state => state.layout);
   const tool = useEditor(state => state.tool);
   const pageWidth = useEditor(
     ({ reader, edits }) => reader?.firstPage.view(1, edits.turns[0]).width ?? 1,
@@ -85,7 +86,9 @@ export function Pages() {
       onScroll={event => follow(event.currentTarget)}
     >
       {scale > 0 &&
-        order.map((index, place) => <Sheet key={index} {...{ index, place, scale, room }} />)}
+        order.map((index, place) => (
+          <Sheet key={`${layout} ${index}`} {...{ index, place, scale, room }} />
+        ))}
     </section>
   );
 }

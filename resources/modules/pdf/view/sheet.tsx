@@ -7,7 +7,7 @@ import type { ReaderPage, View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
 import { FormField } from "./form-field.tsx";
 import { press } from "./gestures.ts";
-import { useDrawing, useLoaded, usePageInSight } from "./in-sight.ts";
+import { useDrawing, useLatest, useLoaded, usePageInSight } from "./in-sight.ts";
 import { PageLink } from "./link.tsx";
 import { Overlay } from "./overlay.tsx";
 import { Typing } from "./typing.tsx";
@@ -54,7 +54,7 @@ function Layers({ page, view }: { page: ReaderPage; view: View }) {
     marks = [],
     widgets = [],
     links = [],
-  } = useLoaded(useCallback(() => page.annotations(), [page])) ?? {};
+  } = useLatest(useCallback(() => page.annotations(), [page])) ?? {};
   const listPictures = useCallback(
     async () => (reader && tool === "picture" ? savedPictures(reader) : []),
     [reader, tool],
@@ -75,7 +75,11 @@ function Layers({ page, view }: { page: ReaderPage; view: View }) {
         <PageLink key={link.id} {...{ link, view }} />
       ))}
       {widgets.map(widget => (
-        <FormField key={widget.id} {...{ widget, view, items }} pageIndex={page.index} />
+        <FormField
+          key={`${widget.name} ${widget.rect}`}
+          {...{ widget, view, items }}
+          pageIndex={page.index}
+        />
       ))}
       {typed && <Typing key={typed.id} item={typed} view={view} />}
       {hasFailed && <p className="sheet-problem">{texts.pageNotShown}</p>}
