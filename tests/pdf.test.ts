@@ -319,7 +319,7 @@ test("text is corrected, moved, restyled and added; pictures are moved, replaced
   await drag([90, 410], [130, 390]);
   await button(page, "Xuống dưới chữ").click();
   await click([150, 384]);
-  await pickPicture(() => button(page, "Thay ảnh").click(), pngOf(0, 255, 0));
+  await pickPicture(() => button(page, "Thay ảnh").click(), pngOf(0, 255, 0, 400));
   await page.locator(".overlay image").nth(2).waitFor();
   await click([210, 390]);
   await app.window.keyboard.press("Delete");
@@ -347,6 +347,8 @@ test("text is corrected, moved, restyled and added; pictures are moved, replaced
     { rect: near(305, 405, 335, 435) },
   ]);
   expect(await colourAt(saved, 140, 210)).toEqual([0, 255, 0]);
+  // 20 points, at 200 dots to the inch.
+  expect(await holds(saved, "/Width 56")).toBe(true);
 });
 
 test("a line that its page does not let go is given back while it is typed, and all else is saved", async () => {

@@ -17,6 +17,8 @@ export interface Drawn {
 
 const pixelsPerPoint = 4;
 const longestSide = 2400;
+/** 200 dots to the inch. */
+const printedPixelsPerPoint = 200 / 72;
 
 function drawn(
   width: number,
@@ -44,11 +46,29 @@ export async function pickPicture(longest = longestSide): Promise<Drawn | undefi
   );
 }
 
+/** With no more pixels than print needs at this size. */
+export async function fittedPng(address: string, rect: PdfRect): Promise<string> {
+  const source = await loaded(address);
+  const { width, height } = source;
+  const needed = printedPixelsPerPoint * Math.max(...sidesOf(rect));
+  const density = needed / Math.max(width, height);
+  if (density >= 1) return address;
+  return drawn(width, height, density, pen => {
+    pen.imageSmoothingQuality = "high";
+    pen.drawImage(source, 0, 0);
+  }).image;
+}
+
+async function loaded(address: string): Promise<HTMLImageElement> {
+  const image = Object.assign(new Image(), { src: address });
+  await image.decode();
+  return image;
+}
+
 /** Turned counter-clockwise by a multiple of 90 degrees. */
 export async function turnedPng(address: string, degrees: number): Promise<string> {
   if (!normalAngle(degrees)) return address;
-  const source = Object.assign(new Image(), { src: address });
-  await source.decode();
+  const source = await loaded(address);
   const [width, height] =
     degrees % 180 ? [source.height, source.width] : [source.width, source.height];
   return drawn(width, height, 1, pen => {

@@ -9,6 +9,11 @@ vi.hoisted(() =>
   Object.assign(globalThis, {
     tavri: { language: async () => "vi" },
     matchMedia: () => new EventTarget(),
+    Image: class {
+      width = 1;
+      height = 1;
+      decode() {}
+    },
     OffscreenCanvas: class {
       getContext() {}
     },

@@ -8,7 +8,7 @@ import type {
 import type { Edits } from "../editor.ts";
 import type { Reader } from "../reader/index.ts";
 import type { Item, Picture } from "./items.ts";
-import { turnedPng } from "./pictures.ts";
+import { fittedPng, turnedPng } from "./pictures.ts";
 import { textEditOf } from "./text.ts";
 
 /**
@@ -52,7 +52,7 @@ export async function requestOf(
     textInserts: all("text").flatMap(text =>
       text.old ? [] : { ...text, fontSize: text.size, rotate: text.angle },
     ),
-    imageEdits: picturesAs("content").map(imageEditOf),
+    imageEdits: await Promise.all(picturesAs("content").map(imageEditOf)),
     markups: all("markup"),
     drawings: [...all("shape"), ...all("note"), ...(await Promise.all(signatures))],
     stamps: await Promise.all(stamps),
@@ -66,18 +66,12 @@ export async function requestOf(
   };
 }
 
-function imageEditOf({
-  pageIndex,
-  rect,
-  oldRect,
-  image,
-  turn,
-  layer,
-  isDeleted,
-}: Picture): PdfImageEdit {
+async function imageEditOf(picture: Picture): Promise<PdfImageEdit> {
+  const { pageIndex, rect, oldRect, turn, layer } = picture;
+  if (oldRect && picture.isDeleted) return { kind: "deleteImage", pageIndex, oldRect };
+  const image = picture.image && (await fittedPng(picture.image, rect));
   if (!oldRect)
     return { kind: "insertImage", pageIndex, rect, image: image ?? "", rotate: turn, layer };
-  if (isDeleted) return { kind: "deleteImage", pageIndex, oldRect };
   const fitted = { pageIndex, oldRect, rect, quarterTurns: -turn / 90, layer };
   return image ? { kind: "replaceImage", ...fitted, image } : { kind: "transformImage", ...fitted };
 }
