@@ -66,9 +66,12 @@ async function saving(): Promise<void> {
   const [path, out] = [join(folder, "open.pdf"), join(folder, "out.pdf")];
   copyFileSync(source, path);
   const { page } = pdfModule.createView(path) as MemoryView;
+  // Starts the worker. A process that has just made so large a file is slow to start another, as no application is.
+  await platform.channels.ask(page, "pdf:list-edit-fonts");
   let longestPause = 0;
   const ours = (channel: string, request: object) => async () => {
     copyFileSync(source, path);
+    await platform.channels.ask(page, "pdf:read-file", path, { offset: 0, length: 1 });
     const pauses = monitorEventLoopDelay({ resolution: 1 });
     pauses.enable();
     const start = performance.now();
