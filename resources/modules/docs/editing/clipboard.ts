@@ -11,6 +11,7 @@ import {
   type Transaction,
 } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
+import type { ArchiveEntry } from "../../../../main/common/archive.ts";
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { commonTexts, failed, filled, notices } from "../../common/index.ts";
@@ -43,11 +44,14 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
   let copied: { token: string; slice: Slice } | undefined;
   /** Of the file. A copy cannot wait for them, so they are read before the first. */
   const pictures = new Map<string, string>();
+  let loading: Promise<boolean> | undefined;
   let areLoaded = false;
-  const loading = new Promise(resolve => requestIdleCallback(resolve)).then(async () => {
-    await loadPictures(source, pictures);
-    areLoaded = true;
-  });
+  const load = () => {
+    loading ??= loadPictures(source, pictures).then(() => (areLoaded = true));
+    return loading;
+  };
+  // While many drawings are made there is no idle time, and a copy starts this itself.
+  requestIdleCallback(load);
   /** What waited for drawings, to be put on the clipboard by the copy event that it asks for. */
   let waiting: Readonly<Record<string, string>> | undefined;
 
@@ -77,7 +81,6 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       return { "text/html": holder.outerHTML, "text/plain": text };
     };
     put(data());
-    const hadPictures = areLoaded;
     const image =
       selection instanceof NodeSelection &&
       (view.nodeDOM(selection.from) as Element).querySelector("img");
@@ -91,24 +94,28 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
           imageHeightPx: image.offsetHeight,
         }),
       );
-    else if (holder.querySelector(".frame")) {
-      const putAgain = () => {
-        // By now the clipboard may hold something else.
-        if (copied?.token !== token || !document.hasFocus()) return;
-        waiting = data();
-        document.execCommand("copy");
-        waiting = undefined;
-      };
-      void loading.then(async () => {
-        if (!hadPictures) putAgain();
-        const late = new Promise<true>(resolve => setTimeout(resolve, LONGEST_WAIT, true));
-        if (await Promise.race([objects.settled(), late])) notices.note(texts.stillDrawing);
-        else putAgain();
-      });
-    }
+    else if (holder.querySelector(".frame")) void putDrawings(token, data);
     if (event.type === "cut" && view.editable)
       view.dispatch(deleteSelected(view.state.tr).scrollIntoView());
     return true;
+  }
+
+  /** Puts the copied text on the clipboard again once its pictures are read, and once they are drawn. */
+  async function putDrawings(token: string, data: () => typeof waiting): Promise<void> {
+    const late = new Promise<"late">(resolve => setTimeout(resolve, LONGEST_WAIT, "late"));
+    const inTime = async (work: Promise<unknown>) => (await Promise.race([work, late])) !== "late";
+    /** Whether the clipboard now holds this, or something newer. */
+    const putAgain = () => {
+      if (copied?.token !== token) return true;
+      waiting = data();
+      const isPut = document.hasFocus() && document.execCommand("copy");
+      waiting = undefined;
+      return isPut;
+    };
+    // Before the event of the copy is over, its own data would still take the place of these.
+    await new Promise(resolve => setTimeout(resolve));
+    if (!areLoaded && (await inTime(load()))) putAgain();
+    if (!(await inTime(objects.settled())) || !putAgain()) notices.note(texts.stillDrawing);
   }
 
   async function take(view: EditorView, data: DataTransfer, asText: boolean): Promise<void> {
@@ -220,12 +227,7 @@ function writeLabels(holder: Element, slice: Slice, labels: Labels): void {
 /** Fills in the pictures of the text, in formats that every document takes. */
 async function loadPictures({ context }: Source, pictures: Map<string, string>): Promise<void> {
   let size = 0;
-  for (const [id, { type }] of context.rels) {
-    const path = type.endsWith("/image") ? relPartPath(context.rels, id) : undefined;
-    const entry = context.zip.entry(path ?? "");
-    size += entry?.size ?? 0;
-    // Whoever pastes one that is missing is told of it.
-    if (!entry || size > MOST_PICTURES) continue;
+  const load = async (id: string, entry: ArchiveEntry) => {
     const format = /\.(png|jpe?g|gif|emf|wmf)$/i.exec(entry.name)?.[1]?.toLowerCase();
     const picture = format
       ? await entry.read().then(
@@ -234,7 +236,15 @@ async function loadPictures({ context }: Source, pictures: Map<string, string>):
         )
       : await redrawnPicture(await context.pictures.loadImageByRel(context.rels, id));
     if (picture) pictures.set(id, `data:image/${picture.format};base64,${base64Of(picture.bytes)}`);
-  }
+  };
+  const all = [...context.rels].map(([id, { type }]) => {
+    const path = type.endsWith("/image") ? relPartPath(context.rels, id) : undefined;
+    const entry = context.zip.entry(path ?? "");
+    size += entry?.size ?? 0;
+    // Whoever pastes one that is missing is told of it.
+    return entry && size <= MOST_PICTURES ? load(id, entry) : undefined;
+  });
+  await Promise.all(all);
 }
 
 async function redrawnPicture(url: string | undefined) {
