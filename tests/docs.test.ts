@@ -184,7 +184,7 @@ test("what is typed after a click beside a date stays outside it", async () => {
 });
 
 test("what is copied into another document comes along, and what becomes plain text is told", async () => {
-  const note = w("footnote", 'id="1"', p(say("Nguồn: sách Toán")));
+  const note = p(say("Nguồn: sách Toán"));
   const equation = "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>";
   const path = join(folder, "Đề cũ.docx");
   const xml = p(equation, field("DATE", say("5/9")), w("r", "", w("footnoteReference", 'id="1"')));
