@@ -186,6 +186,8 @@ export function launch(
       ...process.env,
       TAVRI_HEADLESS: "1",
       TAVRI_USER_DATA: options.folder,
+      // New files go to the documents of a home of its own: what an earlier run has left there raises questions.
+      HOME: options.folder,
       ...more,
       ...options.env,
     },
