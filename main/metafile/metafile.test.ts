@@ -113,6 +113,8 @@ test.each([
   ["so it does in a window that points up", [meta(META.SETWINDOWEXT, -100, 100), meta(META.ARC, 0, 50, -50, 100, -100, 100, 0, 0)], "stroke #000000/1 via 85,15"],
   ["a family whose name is no plain word", [meta(META.CREATEFONTINDIRECT, 20, 0, 0, 0, 0, 0, 0, 0, 0, Buffer.from(".VnTime\0")), meta(META.SELECTOBJECT, 0), meta(META.TEXTOUT, 2, Buffer.from("ab"), 2, 1)], 'ab 20px ".VnTime" 1,2'],
   ["a turned text in a window that points up", [meta(META.SETWINDOWEXT, -100, 100), meta(META.CREATEFONTINDIRECT, 20, 0, 2700, 0, 0, 0, 0, 0, 0), meta(META.SELECTOBJECT, 0), meta(META.TEXTOUT, 2, Buffer.from("ab"), -2, 1)], "ab 20px sans-serif 1,2 upwards"],
+  ["the tall brackets of Symbol", [meta(META.CREATEFONTINDIRECT, 20, 0, 0, 0, 0, 0, 0, 0, 0, Buffer.from("Symbol\0\0")), meta(META.SELECTOBJECT, 0), meta(META.TEXTOUT, 4, bytes("e6e8f9fb"), 2, 1)], "⎛⎝⎤⎦ 20px Symbol 1,2"],
+  ["the dots and accents of MT Extra", [meta(META.CREATEFONTINDIRECT, 20, 0, 0, 0, 0, 0, 0, 0, 0, Buffer.from("MT Extra\0\0")), meta(META.SELECTOBJECT, 0), meta(META.TEXTOUT, 4, Buffer.from("rLM1"), 2, 1)], '\u00a0\u20d7⋯⋮1 20px "MT Extra" 1,2'],
   ["the signs of an equation", [meta(META.SETTEXTALIGN, 1), meta(META.MOVETO, 20, 10), meta(META.EXTTEXTOUT, 0, 0, 2, 0, Buffer.from("xy"), 30, 5)], "x 12px sans-serif 10,20; y 12px sans-serif 40,20"],
 ])("WMF: %s", async (_what, records, picture) => {
   expect(await drawn(wmf(...records))).toEqual(picture);

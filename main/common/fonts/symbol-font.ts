@@ -1,7 +1,9 @@
-/** The Symbol font shows Greek letters and signs of mathematics under the codes of Latin ones. */
+/** Fonts that show Greek letters and signs under the codes of Latin letters, in characters that other fonts have too. */
 
-/** A code of the Symbol font, and what it and the codes after it show. */
-const symbolRanges = [
+/** A code, and what it and the codes after it show. */
+type Ranges = readonly (readonly [first: number, shown: string])[];
+
+const symbol: Ranges = [
   [0x22, "∀"],
   [0x24, "∃"],
   [0x27, "∋"],
@@ -12,27 +14,65 @@ const symbolRanges = [
   [0x5e, "⊥"],
   [0x60, "‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ"],
   [0x7e, "∼"],
-  [0xa1, "ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…"],
-  [0xbf, "↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊\u2329"],
-  [0xe5, "∑"],
-  [0xf1, "\u232A∫"],
-] as const;
+  [0xa1, "ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊\u2329"],
+  // Tall brackets and braces are made of pieces.
+  [0xe5, "∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪"],
+  [0xf1, "\u232A∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭"],
+];
 
-const SYMBOL_TO_UNICODE = new Map(
-  symbolRanges.flatMap(([first, shown]) => [...shown].map((one, i) => [first + i, one] as const)),
-);
+/** The font of equations for what Symbol lacks. Its accents are signs of their own. */
+const mtExtra: Ranges = [
+  [0x23, "ˋˆ˜˙"],
+  [0x3a, "∼≃⊲≪⊳≫≜≙≐∐"],
+  [0x49, "⋂℧…⋯⋮⋰⋱∥∵∡∢"],
+  [0x55, "⋃△□▭▱↗↙"],
+  [0x5d, "↘↖"],
+  [0x61, "↦↕⇕○⊙≻"],
+  [0x68, "ℏ"],
+  [0x6c, "ℓ∓"],
+  [0x6f, "∘≺"],
+  [0x72, "\u20d7\u20d6\u20e1¯\u20d1\u20d0"],
+  [0x80, "⇄"],
+  [0x83, "⇌"],
+  [0x86, "⇀↼"],
+  [0xa1, "ℝℤℂℚℕ"],
+  [0xa7, "⟦⟧"],
+];
+
+const wingdings: Ranges = [
+  [0x80, "⓪①②③④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿"],
+  [0x9e, "·•▪○"],
+  [0xdf, "←→↑↓↖↗↙↘⬅➡⬆⬇⬉⬈⬋⬊⇦⇨⇧⇩⬄⇳⬁⬀⬃⬂▭▫"],
+];
+
+const tableOf = (ranges: Ranges) =>
+  new Map(
+    ranges.flatMap(([first, shown]) => [...shown].map((one, i) => [first + i, one] as const)),
+  );
+const tables = new Map([
+  ["symbol", tableOf(symbol)],
+  ["mt extra", tableOf(mtExtra)],
+  ["wingdings", tableOf(wingdings)],
+]);
 
 /** Symbol and pictograph fonts repeat their 256 codes from here on. */
 export const PRIVATE_CODES = 0xf000;
 
 export const isSymbolFont = (family: string): boolean => family.toLowerCase() === "symbol";
 
-/** What a text in the Symbol font shows, in characters that any font understands. */
-export function mapSymbolText(text: string): string {
+/**
+ * What a text in one of these fonts shows, in characters that any font understands. A sign without such a character
+ * stays as it is, and so does a text in any other font.
+ */
+export function mapSymbolText(text: string, family = "symbol"): string {
+  const name = family.trim().toLowerCase();
+  const table = tables.get(name);
+  if (!table) return text;
+  const hasLetters = name !== "wingdings";
   return Array.from(text, character => {
     const read = character.codePointAt(0) ?? 0;
     const code = read >> 8 === PRIVATE_CODES >> 8 ? read - PRIVATE_CODES : read;
-    const plain = code >= 32 && code <= 127 ? String.fromCharCode(code) : character;
-    return SYMBOL_TO_UNICODE.get(code) ?? plain;
+    const plain = hasLetters && code >= 32 && code <= 127 ? String.fromCharCode(code) : character;
+    return table.get(code) ?? plain;
   }).join("");
 }

@@ -1,10 +1,11 @@
-import { isSymbolFont, mapSymbolText } from "../../common/fonts/symbol-font.ts";
+import { mapSymbolText } from "../../common/fonts/symbol-font.ts";
 import { isUpright, type Point, transformPoint } from "../geometry.ts";
 import type { MetafileOptions } from "../limits.ts";
 import type { Device, Font } from "./state.ts";
 
 const smallestFont = 8;
 const opaque = 2;
+const equationFonts = /^(symbol|mt extra)$/i;
 const symbolFamilies = /^(wingdings|webdings|monotype sorts|zapf ?dingbats|marlett)/i;
 
 /** A family as a font description names it. A canvas ignores the whole description over a bare ".VnTime". */
@@ -20,9 +21,9 @@ function cssFontWeight(weight: number): string {
   return hundreds === 700 || hundreds > 900 ? "bold" : String(hundreds);
 }
 
-/** Pictograph fonts keep their signs in the area for private use. Those of Symbol, any font can show. */
+/** Pictograph fonts keep their signs in the area for private use. Those of equations, any font can show. */
 export function remapSymbolText(family: string, text: string): string {
-  if (isSymbolFont(family.trim())) return mapSymbolText(text);
+  if (equationFonts.test(family.trim())) return mapSymbolText(text, family);
   if (!symbolFamilies.test(family.trim())) return text;
   return text.replace(/[ -\xff]/g, sign => String.fromCharCode(0xf000 + sign.charCodeAt(0)));
 }
@@ -53,7 +54,8 @@ export function drawAlignedText(device: Device, text: string, at: Point, decorat
     ctx.fillRect(0, -size, width(), size);
   }
   ctx.fillStyle = state.textColor;
-  ctx.fillText(text, 0, 0);
+  // An accent alone needs something to stand on.
+  ctx.fillText(text.replace(/^\p{M}/u, "\u00a0$&"), 0, 0);
   for (const y of decorated ? barsOf(font, size) : []) {
     const left = { left: 0, center: -width() / 2, right: -width() }[ctx.textAlign];
     ctx.fillRect(left, y, width(), Math.max(1, Math.round(size / 14)));

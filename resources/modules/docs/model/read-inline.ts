@@ -1,4 +1,5 @@
 import type { Mark, Node } from "prosemirror-model";
+import { mapSymbolText as mapSignText } from "../../../../main/common/fonts/symbol-font.ts";
 import { contentOf, ownAttribute, sliceOf } from "../../../../main/common/xml/patch.ts";
 import { decodeXml, type XmlSpan } from "../../../../main/common/xml/tags.ts";
 import type { RunContext } from "../../../../main/docx/context.ts";
@@ -19,6 +20,8 @@ const SIGNS = /^w:(?:tab|ptab|br|cr|sym|noBreakHyphen|softHyphen)$/;
 const OBJECTS =
   /^(?:w:(?:drawing|pict|object|ruby|(?:footnote|endnote|comment)Reference)|mc:AlternateContent)$/;
 const BARE_OBJECTS = /^(?:m:oMath|m:oMathPara|w:del|w:moveFrom|w:br|mc:AlternateContent)$/;
+/** A sign that the reader does not know. */
+const PRIVATE = /[\uf000-\uf0ff]/;
 /** Word notes where it last broke the pages and what it took for misspelt; after an edit neither holds. */
 const STALE = /^w:(?:proofErr|lastRenderedPageBreak)$/;
 
@@ -136,7 +139,7 @@ export class InlineReader {
       const text = this.#text(xml);
       // In a font of symbols the letters that are written are not those that show.
       const symbols =
-        /ings|symbol/i.test(rPr) && mapSymbolText(attributeIn(rPr, "w:rFonts", "w:ascii"), text);
+        /ings|symbol/i.test(rPr) && signsIn(attributeIn(rPr, "w:rFonts", "w:ascii"), text);
       if (symbols) return nodes.sign.create({ xml, text: symbols }, null, set);
       return text ? schema.text(text, set) : null;
     }
@@ -145,7 +148,8 @@ export class InlineReader {
       const element = tryParseXml(xml);
       const text =
         name === "w:softHyphen" ? "\u00ad" : element ? textOfRunChild(element, true) : "";
-      return nodes.sign.create({ xml, text }, null, set);
+      const shown = PRIVATE.test(text) ? mapSignText(text, ownAttribute(xml, "w:font")) : text;
+      return nodes.sign.create({ xml, text: shown }, null, set);
     }
     if (!OBJECTS.test(name)) return undefined;
     return nodes.object.create(
@@ -166,4 +170,10 @@ export class InlineReader {
       " ",
     );
   }
+}
+
+/** What a text in a font of symbols shows; nothing where that is what is written. */
+function signsIn(font: string | undefined, text: string): string | undefined {
+  const shown = mapSymbolText(font, text) ?? mapSignText(text, font ?? "");
+  return shown === text ? undefined : shown;
 }

@@ -6,7 +6,7 @@ import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
 import { isWebAddress, pathOf } from "../model/schema.ts";
 import type { Look } from "../model/table-look.ts";
 import { texts } from "../texts.ts";
-import { css, px } from "./css.ts";
+import { css, fontCss, px } from "./css.ts";
 import type { Looks } from "./looks.ts";
 import type { Objects } from "./objects.ts";
 import { sectionOf } from "./section.ts";
@@ -105,7 +105,9 @@ function signOf(xml: string, text: string): DOMOutputSpec {
   if (text === "\f") return ["span", { class: "page-break", "data-name": texts.pageBreak }, ["br"]];
   if (text === "\t")
     return ["span", { class: "tab-stop", "data-align": ownAttribute(xml, "w:alignment") }, text];
-  return ["span", text];
+  // A sign that only its own font has shows in that, or as a box: a font of letters may have a blank for it.
+  const font = /^[\uf000-\uf0ff]$/.test(text) && ownAttribute(xml, "w:font");
+  return ["span", font ? { style: css(fontCss(font)) } : {}, text];
 }
 
 function checkBoxIn(xml: string): string {

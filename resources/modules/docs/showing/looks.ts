@@ -32,7 +32,7 @@ export interface ParagraphLook {
   readonly level: number | undefined;
 }
 
-type Type = RunProperties & { vanish?: boolean };
+type Type = RunProperties & { vanish?: boolean; raisedHalfPoints?: number };
 
 /** What holds where a file says nothing at all. */
 const BARE = { fontAscii: "Times New Roman", sizeHalfPoints: 20 };
@@ -110,7 +110,10 @@ export class Looks {
       vertAlign: raised,
       ...style?.display,
       ...readRunProperties(rPr, context, false),
-      ...defined({ vanish: isOn(rPr, "w:vanish") }),
+      ...defined({
+        vanish: isOn(rPr, "w:vanish"),
+        raisedHalfPoints: integerOf(valOf(rPr, "w:position")),
+      }),
     });
   }
 
@@ -248,7 +251,7 @@ const highlights: Readonly<Record<string, string>> = {
 };
 
 export function runCss(type: Type): string {
-  const { highlight, vertAlign } = type;
+  const { highlight, vertAlign, raisedHalfPoints } = type;
   const size = type.sizeHalfPoints ? `${type.sizeHalfPoints / 3}pt` : "0.67em";
   return css({
     ...typeCss(type),
@@ -256,6 +259,7 @@ export function runCss(type: Type): string {
       highlight && /^\w+$/.test(highlight)
         ? (highlights[highlight] ?? highlight)
         : colourCss(type.shading),
+    "vertical-align": raisedHalfPoints && `${raisedHalfPoints / 2}pt`,
     ...(vertAlign && {
       "font-size": size,
       "vertical-align": vertAlign === "superscript" ? "super" : "sub",
