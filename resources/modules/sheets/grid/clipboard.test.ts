@@ -4,7 +4,14 @@ import { Session } from "../session.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { changeLines, mergeCells } from "../workbook/lines.ts";
 import { inputAt } from "../workbook/look.ts";
-import { type Book, layoutOf, type Sheet, withLayout, withSheet } from "../workbook/model.ts";
+import {
+  type Book,
+  layoutOf,
+  type Rule,
+  type Sheet,
+  withLayout,
+  withSheet,
+} from "../workbook/model.ts";
 import { editsOf } from "../workbook/request.ts";
 import { addSheet, copySheet } from "../workbook/sheets.ts";
 import { removeLines, type Shifting, shiftLines } from "../workbook/structure.ts";
@@ -104,7 +111,9 @@ test.each([
 test("a copied sheet brings its merged areas and widths, and one that cannot be copied says why", async () => {
   const titled = (book: Book) => {
     const wide = changeLines(sheetOf(book), { kind: "set-col-size", start: 1, end: 1, size: 30 });
-    return withSheet(book, mergeCells(wide, range("A9:C9")));
+    const rule = { ruleType: "cellIs", operator: "lessThan", formulas: ["5"], cfvos: [] };
+    const rules = [{ ...rule, ranges: [range("B2:B6")] } as unknown as Rule];
+    return withSheet(book, withLayout(mergeCells(wide, range("A9:C9")), { rules }));
   };
   const all = ["copy", "A1:XFD1048576"] as [string, string];
   const { book } = await after(
@@ -114,7 +123,10 @@ test("a copied sheet brings its merged areas and widths, and one that cannot be 
     ["sheet", "2"],
     ["paste", "A1"],
   );
-  expect(layoutOf(sheetOf(book, 2))).toMatchObject({ merges: [range("A9:C9")] });
+  expect(layoutOf(sheetOf(book, 2))).toMatchObject({
+    merges: [range("A9:C9")],
+    rules: [{ ranges: [range("B2:B6")] }],
+  });
   expect(layoutOf(sheetOf(book, 2)).columns.get(1)?.size).toBe(30);
   const part = await after(titled, ["copy", "A9:C9"], ["paste", "E1"]);
   expect(layoutOf(sheetOf(part.book)).merges).toEqual([range("A9:C9"), range("E1:G1")]);

@@ -1,6 +1,14 @@
 /** What copied cells bring along beside their content and formats. */
 import { changeLines, mergeAll } from "./lines.ts";
-import { type CellRange, layoutOf, type Sheet } from "./model.ts";
+import {
+  type Book,
+  type CellRange,
+  type Layout,
+  layoutOf,
+  type Rule,
+  type Sheet,
+  withLayout,
+} from "./model.ts";
 import {
   around,
   heightOf,
@@ -11,6 +19,7 @@ import {
   sizeOf,
   widthOf,
 } from "./ranges.ts";
+import { highlightOf, savedRule } from "./saved-rules.ts";
 
 export interface CopiedLayout {
   /** The merged areas that were selected whole, counted from the first copied cell. */
@@ -18,11 +27,19 @@ export interface CopiedLayout {
   /** The sizes of rows or columns, where these were selected whole. */
   readonly heights?: readonly (number | undefined)[];
   readonly widths?: readonly (number | undefined)[];
+  /** Of a whole sheet: the conditional formats and validations. */
+  readonly ruling?: Pick<Layout, "rules" | "validations">;
 }
 
 /** `copied` is the part of the selection that is in use. */
-export function layoutCopied(sheet: Sheet, selected: CellRange, copied: CellRange): CopiedLayout {
-  const { merges, rows, columns } = layoutOf(sheet);
+export function layoutCopied(
+  book: Book,
+  sheet: Sheet,
+  selected: CellRange,
+  copied: CellRange,
+): CopiedLayout {
+  const { merges, rows, columns, rules, validations } = layoutOf(sheet);
+  const isAll = isWholeRows(selected) && isWholeColumns(selected);
   const { defaultColumnWidth } = sheet.file.meta;
   const heightAt = (row: number) => (rows.get(row)?.fixed ? rows.get(row)?.size : undefined);
   const widthAt = (column: number) => columns.get(column)?.size ?? defaultColumnWidth ?? undefined;
@@ -42,13 +59,27 @@ export function layoutCopied(sheet: Sheet, selected: CellRange, copied: CellRang
     widths: isWholeColumns(selected)
       ? numbers(copied.startColumn, copied.endColumn).map(widthAt)
       : undefined,
+    ruling: isAll
+      ? { rules: rules.flatMap(rule => copiedRule(book, rule)), validations }
+      : undefined,
   };
+}
+
+/** Independent of the file's list of formats. Nothing for a rule that no save could write anew. */
+function copiedRule(book: Book, rule: Rule): Rule[] {
+  const copy = { ...rule, style: highlightOf(book, rule), dxfIndex: undefined };
+  try {
+    savedRule(book, copy);
+    return [copy];
+  } catch {
+    return [];
+  }
 }
 
 /** Gives a range the layout of the cells that were pasted there, from its first cell on. */
 export function withCopiedLayout(
   sheet: Sheet,
-  { merges, heights, widths }: CopiedLayout,
+  { merges, heights, widths, ruling }: CopiedLayout,
   { startRow, startColumn }: CellRange,
 ): Sheet {
   const merged = mergeAll(
@@ -62,7 +93,8 @@ export function withCopiedLayout(
     ),
   );
   const tall = withSizes(merged, "rows", startRow, heights);
-  return withSizes(tall, "columns", startColumn, widths);
+  const sized = withSizes(tall, "columns", startColumn, widths);
+  return ruling && startRow + startColumn === 0 ? withLayout(sized, ruling) : sized;
 }
 
 function withSizes(
