@@ -1,10 +1,12 @@
 /** What a page says, as lines and tables in the order in which they are read. */
 import type { PdfRect } from "../../../../bridge/records/pdf.ts";
+import { sum } from "../../../../main/common/values.ts";
 import { boundsOf } from "../../../../main/pdf/geometry.ts";
+import { findTables } from "./bare-tables.ts";
 import { type Character, heightOf, isApart, isOnLine, type Piece, piecesOf } from "./characters.ts";
-import { findTables, type Row, rowsOf } from "./columns.ts";
 import { type Field, type Grid, gridsOf } from "./grids.ts";
 import { linesIn, type Stretch, stretchOf, textWithin } from "./lines.ts";
+import { type Row, rowsOf } from "./rows.ts";
 import type { Drawn } from "./strokes.ts";
 
 export interface Line {
@@ -129,7 +131,7 @@ function ruledTable({ xs, ys, fields }: Grid, inFields: ReadonlyMap<Field, Piece
   };
   const rows = ys.slice(1).flatMap((_, row) => {
     const own = fields.filter(field => field.row === row);
-    const parts = partsOf(own, inFields);
+    const parts = partsOf(own, inFields, xs.length - 1);
     return parts.map(part =>
       own
         .map(field => cellOf(field, part.get(field) ?? []))
@@ -143,6 +145,7 @@ function ruledTable({ xs, ys, fields }: Grid, inFields: ReadonlyMap<Field, Piece
 function partsOf(
   fields: readonly Field[],
   inFields: ReadonlyMap<Field, Piece[]>,
+  columns: number,
 ): ReadonlyMap<Field, Piece[]>[] {
   const owners = new Map(
     fields.flatMap(field => linesIn(inFields.get(field) ?? []).map(line => [line, field] as const)),
@@ -164,6 +167,7 @@ function partsOf(
   const isSplit =
     parts.length > 1 &&
     fields.every(field => field.rows === 1) &&
+    sum(fields.map(field => field.columns)) === columns &&
     parts.every(part => part.size > 1) &&
     rows.every(isBelow);
   return isSplit ? parts : [inFields];
