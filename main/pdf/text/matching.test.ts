@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
-import type { PdfRect, PdfTextEdit } from "../../../bridge/records/pdf.ts";
+import type { PdfPoint, PdfRect, PdfTextEdit } from "../../../bridge/records/pdf.ts";
 import { foldMap, norm } from "./fold.ts";
 import { locateTextEdit } from "./locate.ts";
+import { keepRunsFor } from "./rebuild/keep.ts";
 import { mergeEngineCodepoints, spliceIntoEngine, wsEditClamp } from "./splice.ts";
 
 test("folding keeps the way back to each character", () => {
@@ -73,4 +74,22 @@ test.each<[string, ReturnType<typeof at>[], Partial<PdfTextEdit>, unknown]>([
   const found = locateTextEdit(objects, { pageIndex: 0, fontSize: 10, ...edit } as PdfTextEdit);
   if ("reason" in found) expect(found.reason).toContain(outcome);
   else expect([found.newText, found.whole, found.matches.length]).toEqual(outcome);
+});
+
+test("an object with a letter of a formula stays, though the engine counts that as two", () => {
+  const object = (obj: number, text: string, left: number) => ({
+    ...{ obj, text, index: obj, type: 1, font: 1 },
+    bounds: [left, 0, left + 20, 10] as PdfRect,
+  });
+  const matches = [object(1, "old", 0), object(2, "𝑒)", 30)];
+  const characters = [..."old", ..."𝑒)".split("")].map((text, i) => ({
+    ...{ obj: i < 3 ? 1 : 2, font: 1, text, isGenerated: false, width: 5 },
+    origin: [5 * i, 0] as PdfPoint,
+  }));
+  const edit = {
+    ...{ pageIndex: 0, fontSize: 10, oldText: "old 𝑒)", newText: "new 𝑒)" },
+    rect: [0, 0, 50, 10] as PdfRect,
+  };
+  const runs = keepRunsFor(characters, matches, "new 𝑒)", undefined, edit);
+  expect(runs.map(({ src }) => src.text)).toEqual(["𝑒)"]);
 });

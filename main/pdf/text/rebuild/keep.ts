@@ -77,7 +77,9 @@ function untouchedUnits(source: string[], final: string[], { oldText, newText }:
 
 /** Spaces at its ends lie outside its span, so they are no part of its width. */
 function geometryOf({ text }: PageTextObject, all: readonly PageCharacter[]): Geometry | undefined {
-  if (![text, text.trimEnd()].some(form => [...form].length === all.length)) return undefined;
+  // The engine may count a letter of a formula as two.
+  const lengths = [text, text.trimEnd()].flatMap(form => [form.length, [...form].length]);
+  if (!lengths.includes(all.length)) return undefined;
   const isInk = (character: PageCharacter) => character.text.trim() !== "";
   const inked = all.slice(all.findIndex(isInk), all.findLastIndex(isInk) + 1);
   const [first, last] = [inked[0]?.origin, inked.at(-1)];
