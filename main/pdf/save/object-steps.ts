@@ -1,7 +1,9 @@
 /** The steps of a save that need no engine. */
 import type { PdfEditSkip, PdfEdits } from "../../../bridge/records/pdf.ts";
 import {
+  arrayAt,
   degrees,
+  nameOf,
   type PDFDocument,
   type PDFImage,
   type PDFPage,
@@ -36,8 +38,15 @@ export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): 
     });
   const embed = pictureEmbedder(document);
 
-  const skippedTextInserts = await addTexts(pages, edits.textInserts ?? []);
-  const skippedPictures = await addPictures(pages, edits.imageEdits ?? [], embed);
+  const { textInserts, imageEdits, stamps } = edits;
+  for (const list of [textInserts, imageEdits, stamps])
+    for (const [{ node }] of placed<{ pageIndex: number }>(list)) {
+      // Two pages that look alike may share the list of what draws them.
+      const contents = arrayAt(node, "Contents");
+      if (contents) node.set(nameOf("Contents"), contents.clone());
+    }
+  const skippedTextInserts = await addTexts(pages, textInserts ?? []);
+  const skippedPictures = await addPictures(pages, imageEdits ?? [], embed);
   for (const [page] of placed(edits.annotDeletes)) dropLonePopups(page);
   if (edits.formValues.length) await fillFormFields(document, edits.formValues);
   for (const [page, { delta }] of placed(edits.rotations)) {
@@ -52,7 +61,7 @@ export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): 
     else addDrawingAnnotation(page, drawing);
   }
   for (const [page, edit] of placed(edits.noteEdits)) editNote(page, edit);
-  for (const [page, { image, rect, opacity = 1 }] of placed(edits.stamps)) {
+  for (const [page, { image, rect, opacity = 1 }] of placed(stamps)) {
     const [x, y, right, top] = rect;
     page.drawImage(await embed(image), { x, y, width: right - x, height: top - y, opacity });
   }

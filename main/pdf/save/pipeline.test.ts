@@ -13,6 +13,7 @@ import {
   loadPdf,
   nameOf,
   numbersAt,
+  type PDFArray,
   type PDFDict,
   type PDFRef,
   PDFStream,
@@ -536,6 +537,16 @@ test("where a page's own text cannot change without harm, that is known at once;
     [0, 0, 255],
     [255, 0, 0],
   ]);
+});
+
+test("what is added to a page does not show on another that shares its content", async () => {
+  const source = await pdfOf(["one", ""], ([first, second], { context }) => {
+    const shared = context.register(first.node.Contents() as PDFArray);
+    for (const page of [first, second]) page?.node.set(nameOf("Contents"), shared);
+    second?.node.set(nameOf("Resources"), first.node.Resources() as PDFDict);
+  });
+  const textInserts = [{ ...newText, pageIndex: 0 }];
+  expect(await textsOf(await saved(source, { textInserts }))).toEqual(["one new", "one"]);
 });
 
 test("a save fails when a new text cannot be read back", async () => {
