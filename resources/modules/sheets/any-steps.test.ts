@@ -11,10 +11,10 @@ import { cells, book as packageParts } from "../../../main/workbook/testing/book
 import { saveWorkbook } from "./file/save.ts";
 import { copyTo, pasteText } from "./grid/clipboard.ts";
 import { Session } from "./session.ts";
-import { cellAt, clearContents, formulaCells, isHidden } from "./workbook/cells.ts";
+import { cellAt, clearContents, coversIn, formulaCells, isHidden } from "./workbook/cells.ts";
 import { withFilter } from "./workbook/filter.ts";
 import { loadFormulas } from "./workbook/formulas.ts";
-import { changeLines } from "./workbook/lines.ts";
+import { changeLines, mergeCells, requireShown } from "./workbook/lines.ts";
 import { type Book, type CellRange, type CellValue, layoutOf } from "./workbook/model.ts";
 import { placesIn, rangeAt } from "./workbook/ranges.ts";
 import { bookOf } from "./workbook/sheets.ts";
@@ -78,7 +78,7 @@ const step = fc.record({
       "clear",
       "fill",
     ] as const),
-    ...(["filter", "hide", "sort", "undo", "save", "text"] as const),
+    ...(["filter", "hide", "sort", "undo", "save", "text", "merge", "up"] as const),
   ),
   sheet: fc.nat(1),
   row: fc.nat(6),
@@ -150,6 +150,13 @@ async function take(session: Session, { kind, sheet: index, row, column, height,
       return session.changeSheet((home, range, book) =>
         sortRows(book, home, range, column, "falling"),
       );
+    case "merge":
+      return session.changeSheet(mergeCells);
+    case "up":
+      return session.changeBook((book, home) => {
+        requireShown(home, { ...area, startRow: 0 });
+        return shiftLines(book, home, { kind: "move-rows", ...block, before: row - 1 });
+      });
     case "undo":
       return session.travel("undo");
     case "save":
@@ -178,16 +185,17 @@ function shown({ sheets, names }: Book) {
   };
 }
 
-/** What the user does not see; rows and columns may carry it elsewhere. */
+/** What the user does not see, in hidden lines and beneath merged cells. */
 const unseen = ({ sheets }: Book) =>
-  sheets.map(sheet =>
-    placesIn(everywhere)
-      .filter(place => isHidden(sheet, place))
+  sheets.map(sheet => {
+    const isCovered = coversIn(sheet, everywhere);
+    return placesIn(everywhere)
+      .filter(place => isHidden(sheet, place) || isCovered(place))
       .map(place => cellAt(sheet, place))
       .filter(cell => cell && (cell.formula || cell.value !== null))
       .map(cell => (cell?.formula ? "formula" : cell?.value))
-      .toArray(),
-  );
+      .toArray();
+  });
 
 /** The results of all formulas. Each of them reads single cells. */
 async function results(session: Session): Promise<CellValue[]> {
