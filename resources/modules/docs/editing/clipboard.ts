@@ -76,10 +76,9 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const labels = labelsIn(selection, looks);
     writeLabels(holder, slice, labels);
     const text = plainTextOf(slice.content, labels);
-    const data = () => {
-      holder.setAttribute(PARCEL, packed(slice, pPr, looks, pictures));
-      return { "text/html": holder.outerHTML, "text/plain": text };
-    };
+    const pack = () => holder.setAttribute(PARCEL, packed(slice, pPr, looks, pictures));
+    const data = () => ({ "text/html": holder.outerHTML, "text/plain": text });
+    pack();
     put(data());
     const image =
       selection instanceof NodeSelection &&
@@ -94,14 +93,18 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
           imageHeightPx: image.offsetHeight,
         }),
       );
-    else if (holder.querySelector(".frame")) void putDrawings(token, data);
+    else if (holder.querySelector(".frame")) void putDrawings(token, pack, data);
     if (event.type === "cut" && view.editable)
       view.dispatch(deleteSelected(view.state.tr).scrollIntoView());
     return true;
   }
 
   /** Puts the copied text on the clipboard again once its pictures are read, and once they are drawn. */
-  async function putDrawings(token: string, data: () => typeof waiting): Promise<void> {
+  async function putDrawings(
+    token: string,
+    pack: () => void,
+    data: () => typeof waiting,
+  ): Promise<void> {
     const late = new Promise<"late">(resolve => setTimeout(resolve, LONGEST_WAIT, "late"));
     const inTime = async (work: Promise<unknown>) => (await Promise.race([work, late])) !== "late";
     /** Whether the clipboard now holds this, or something newer. */
@@ -114,7 +117,10 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     };
     // Before the event of the copy is over, its own data would still take the place of these.
     await new Promise(resolve => setTimeout(resolve));
-    if (!areLoaded && (await inTime(load()))) putAgain();
+    if (!areLoaded && (await inTime(load()))) {
+      pack();
+      putAgain();
+    }
     if (!(await inTime(objects.settled())) || !putAgain()) notices.note(texts.stillDrawing);
   }
 

@@ -1,7 +1,9 @@
 import { TextSelection } from "prosemirror-state";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import {
+  drawing,
   p,
+  picture,
   pPr,
   say,
   smallDocx,
@@ -17,6 +19,8 @@ import { Looks } from "../showing/looks.ts";
 import { labelsIn, plainTextOf } from "./plain-text.ts";
 import { sliceOf } from "./slices.ts";
 
+vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
+
 const item = pPr(within("numPr")(val("numId", 7)));
 const fraction =
   "<m:oMath><m:f><m:num><m:r><m:t>19</m:t></m:r></m:num><m:den><m:r><m:t>4</m:t></m:r></m:den></m:f></m:oMath>";
@@ -29,6 +33,7 @@ test.each<[what: string, body: string, text: string]>([
   ["the labels of a list", p(item, say("một")) + p(say("hai")) + tbl(tr(tc(p(item)), tc(p(say("An"))))), 
     "Câu 1. một\nhai\nCâu 2.\tAn"],
   ["an equation", p(say("Tính "), fraction), "Tính \\frac{19}{4}"],
+  ["the place of a picture", p(say("Cho "), drawing(picture())), "Cho [Ảnh]"],
 ])("other programs are given %s", async (_, body, text) => {
   const { doc, source } = await readSource(
     await smallDocx(body, { "word/numbering.xml": numbering }),

@@ -1,10 +1,12 @@
 import type { Fragment, Node } from "prosemirror-model";
 import type { Selection } from "prosemirror-state";
-import { equationText } from "../../../../main/docx/equations/text.ts";
+import { withWrittenEquations } from "../../../../main/docx/equations/written.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
 import { nodes } from "../model/schema.ts";
 import { additionsTo } from "../paging/labels.ts";
 import type { Looks } from "../showing/looks.ts";
+import { texts } from "../texts.ts";
+import { pictureIdsIn } from "./parcel.ts";
 
 /** What the page shows before the items of lists, by their attributes: pieces of a paragraph have the same. */
 export type Labels = ReadonlyMap<Node["attrs"], string>;
@@ -42,7 +44,9 @@ export function plainTextOf(content: Fragment, labels: Labels): string {
 }
 
 function leafText(leaf: Node): string {
-  const { xml } = leaf.attrs;
   if (leaf.type !== nodes.object && leaf.type !== nodes.kept) return leaf.textContent;
-  return xml.startsWith("<m:") ? equationText(xml) : readableTextOf(xml);
+  const { xml } = leaf.attrs;
+  const words = readableTextOf(withWrittenEquations(xml)).trim();
+  // A question whose formula is a picture must not read as if it had none.
+  return words || (pictureIdsIn(xml).length > 0 ? `[${texts.image}]` : "");
 }
