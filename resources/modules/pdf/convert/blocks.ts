@@ -63,7 +63,7 @@ export function blocksOf(
     piecesOf(characters.slice(count), isParted),
   );
 
-  const found: { at: number; block: Block }[] = [];
+  const found: Found[] = [];
   const inFields = new Map<Field, Piece[]>();
   const free: Piece[] = [];
   const firstIn = new Map<Grid, number>();
@@ -75,7 +75,11 @@ export function blocksOf(
       if (!firstIn.has(place.grid)) firstIn.set(place.grid, index);
     }
   }
-  for (const [grid, at] of firstIn) found.push({ at, block: ruledTable(grid, inFields) });
+  for (const [grid, at] of firstIn) {
+    const { xs, ys } = grid;
+    const box = boundsOf([xs[0] ?? 0, ys[0] ?? 0, xs.at(-1) ?? 0, ys.at(-1) ?? 0]);
+    found.push({ at, box, block: ruledTable(grid, inFields) });
+  }
 
   // Some files have no blanks at all, and draw each word by itself.
   const hasBlanks = characters.filter(one => one.isAfterBlank).length > characters.length / 30;
@@ -86,34 +90,56 @@ export function blocksOf(
     above?.isRuled ? undefined : above,
   );
   for (const { table, taken } of tables)
-    found.push({ at: Math.min(...taken.map(placeIn)), block: table });
-  const inTables = new Set(tables.flatMap(({ taken }) => taken));
-  for (const line of flowOf(stretches.filter(stretch => !inTables.has(stretch))))
     found.push({
-      at: Math.min(...line.map(placeIn)),
-      block: {
-        kind: "line",
-        cells: line.map(({ text }) => text),
-        box: boundsOf(line.flatMap(({ box }) => box)),
-      },
+      at: Math.min(...taken.map(placeIn)),
+      box: boundsOf(taken.flatMap(({ box }) => box)),
+      block: table,
     });
-  return found.toSorted((a, b) => a.at - b.at).map(({ block }) => block);
+  const inTables = new Set(tables.flatMap(({ taken }) => taken));
+  for (const line of flowOf(stretches.filter(stretch => !inTables.has(stretch)))) {
+    const box = boundsOf(line.flatMap(({ box }) => box));
+    const cells = line.map(({ text }) => text);
+    found.push({ at: Math.min(...line.map(placeIn)), box, block: { kind: "line", cells, box } });
+  }
+  return inOrder(found).map(({ block }) => block);
 }
 
-/** What was typed comes at the end of a page, and belongs behind what stands left of it, or above. */
+interface Found {
+  /** Its place in the order of the file. */
+  readonly at: number;
+  readonly box: PdfRect;
+  readonly block: Block;
+}
+
+/** From the top, unless some stand side by side: only the file knows how the columns of a newspaper go on. */
+function inOrder(found: readonly Found[]): Found[] {
+  const fromTop = found.toSorted((a, b) => b.box[3] - a.box[3]);
+  const isLevel = ({ box }: Found, index: number) => {
+    const above = fromTop[index - 1]?.box;
+    return above && box[3] - above[1] > 0.5 * Math.min(heightOf(box), heightOf(above));
+  };
+  return fromTop.some(isLevel) ? found.toSorted((a, b) => a.at - b.at) : fromTop;
+}
+
+/** What was typed comes at the end of a page, and belongs to what stands left or right of it, or above. */
 function inReadingOrder(own: readonly Piece[], typed: readonly Piece[]): Piece[] {
   const pieces = [...own];
   for (const piece of typed) {
-    const [left, bottom, , top] = piece.box;
+    const [left, bottom, right, top] = piece.box;
     const middle = (bottom + top) / 2;
-    const beside = pieces.filter(
-      ({ box }) => box[1] < middle && middle < box[3] && box[2] < left + 2,
-    );
-    const above = pieces.filter(({ box }) => box[1] >= middle);
-    const before =
-      beside.toSorted((a, b) => b.box[2] - a.box[2])[0] ??
-      above.toSorted((a, b) => a.box[1] - b.box[1])[0];
-    pieces.splice(before ? pieces.indexOf(before) + 1 : 0, 0, piece);
+    const level = pieces.filter(({ box }) => box[1] < middle && middle < box[3]);
+    const before = level
+      .filter(({ box }) => box[2] < left + 2)
+      .toSorted((a, b) => b.box[2] - a.box[2])[0];
+    const behind = level
+      .filter(({ box }) => box[0] > right - 2)
+      .toSorted((a, b) => a.box[0] - b.box[0])[0];
+    const above = pieces
+      .filter(({ box }) => box[1] >= middle)
+      .toSorted((a, b) => a.box[1] - b.box[1])[0];
+    const place =
+      !before && behind ? pieces.indexOf(behind) : pieces.indexOf((before ?? above) as Piece) + 1;
+    pieces.splice(place, 0, piece);
   }
   return pieces;
 }
