@@ -3,10 +3,11 @@ import { history, undo } from "prosemirror-history";
 import type { Node } from "prosemirror-model";
 import { EditorState, type Plugin, type Transaction } from "prosemirror-state";
 import { expect, test, vi } from "vitest";
-import { p, say, smallDocx } from "../../../../main/docx/testing.ts";
+import { p, pngUrl, say, smallDocx, w } from "../../../../main/docx/testing.ts";
 import { newRoom, Person, play } from "../../common/cowork/testing.ts";
 import type { Editor } from "../editing/editor.ts";
 import { DocumentFile } from "../file/document-file.ts";
+import { newId, nodes } from "../model/schema.ts";
 import { readSource, type Source } from "../model/source.ts";
 import { sharedDocument } from "./shared-document.ts";
 
@@ -67,6 +68,22 @@ const linesOf = (doc: Node) => {
   return lines.join(" | ");
 };
 
+/** Objects that need a part of their own in the file. */
+const additions = {
+  comment: () => ({
+    xml: `<w:commentReference w:id="${newId()}"/>`,
+    brings: { comment: { text: "hay", author: "Lan", date: "2027-01-05T08:00:00Z" } },
+  }),
+  note: () => ({
+    xml: `<w:footnoteReference w:id="${newId()}"/>`,
+    brings: { note: w("footnote", 'id="1"', p(say("hay"))) },
+  }),
+  picture() {
+    const id = `rId${newId()}`;
+    return { xml: `<w:drawing r:embed="${id}"/>`, brings: { pictures: { [id]: pngUrl } } };
+  },
+};
+
 class Writer extends Person {
   #text!: Text;
   #file!: DocumentFile;
@@ -97,6 +114,12 @@ class Writer extends Person {
       if (node.isTextblock && left-- === 1) end = pos + node.nodeSize - 1;
     });
     this.#text.view.dispatch(tr.insertText(` ${word}`, end));
+  }
+  /** Behind the first line. */
+  adds(what: keyof typeof additions): void {
+    const { tr, doc } = this.#text.view.state;
+    const end = doc.firstChild?.firstChild?.nodeSize ?? 0;
+    this.#text.view.dispatch(tr.insert(end, nodes.object.create(additions[what]())));
   }
   deletes(line: string): void {
     const { tr, doc } = this.#text.view.state;
@@ -185,3 +208,23 @@ test.each(stories)("%s", async (_, story, text, ...aside) => {
   const kept = files.kept.map(async bytes => linesOf((await readSource(bytes)).doc));
   expect(await Promise.all(kept)).toEqual(aside);
 });
+
+test.each(Object.keys(additions))(
+  "a %s is once in the file, whoever saves, and newcomers have it too",
+  async what => {
+    const room = newRoom();
+    files.drive.set(room, await smallDocx(p(say("một"))));
+    const story = `lan opens. lan joins. minh opens. minh joins. lan drops. lan adds ${what}. lan returns. minh saves. lan saves. an opens. an joins. an writes a. an saves.`;
+    await play(story, (_, line) => new Writer(room, line));
+    const { source } = await readSource(files.drive.get(room) as Uint8Array);
+    const zip = source.context.zip;
+    const found = await Promise.all(
+      zip.paths.map(async path =>
+        /(comments|notes)\.xml$/.test(path)
+          ? ((await zip.text(path)) ?? "").split("hay").length - 1
+          : Number(/media\/rId/.test(path)),
+      ),
+    );
+    expect(found.reduce((sum, count) => sum + count)).toBe(1);
+  },
+);
