@@ -20,14 +20,25 @@ export async function startLine(port: () => number): Promise<Line> {
   /** In place of the server's; an empty one is none. */
   let answer: string | undefined;
 
+  /** Calls are for the server's own address: it refuses all others. */
+  const readdressed = (piece: Buffer) =>
+    /^[A-Z]+ \//.test(piece.toString("latin1", 0, 10))
+      ? Buffer.from(
+          piece.toString("latin1").replaceAll(`127.0.0.1:${line.port}`, `127.0.0.1:${port()}`),
+          "latin1",
+        )
+      : piece;
+
   function carry(from: Socket, to: Socket): void {
     open.add(from);
-    from.on("data", piece => setTimeout(() => to.writable && to.write(piece), line.delayMs));
-    from.on("end", () => setTimeout(() => to.end(), line.delayMs));
+    from.on("data", (piece: Buffer) =>
+      setTimeout(() => to.writable && to.write(readdressed(piece)), line.delayMs),
+    );
     from.on("error", () => to.destroy());
     from.on("close", () => {
       open.delete(from);
-      setTimeout(() => to.destroy(), line.delayMs);
+      // After the last piece, which may still be on its way.
+      setTimeout(() => to.end(), line.delayMs);
     });
   }
   const server = createServer(client => {

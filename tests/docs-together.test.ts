@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
+import { startLine } from "../services/line.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { type DocsPage, openDocs } from "./docs-page.ts";
 import { choose, save } from "./frame.ts";
@@ -12,23 +13,32 @@ declare const tavri: MainBridge;
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-docs-together-"));
 const services = await startSharedServices(folder);
+const line = await startLine(() => Number(new URL(services.env.TAVRI_GATEWAY_URL).port));
 const apps: RunningApplication[] = [];
 
 afterAll(async () => {
   await Promise.all(apps.map(app => app.end("SIGKILL")));
   services.end();
+  await line.close();
 });
 
-async function start(profile: string): Promise<RunningApplication> {
-  const env = { HOME: folder, ...services.env };
+async function start(profile: string, gateway?: string): Promise<RunningApplication> {
+  const env = {
+    HOME: folder,
+    ...services.env,
+    ...(gateway && { TAVRI_GATEWAY_URL: gateway }),
+  };
   const app = await startApplication({ folder: join(folder, profile), env });
   apps.push(app);
   await app.signIn("lan.nguyen", services.password);
   return app;
 }
 
-test("two profiles type in one document of Drive, and end with the same text", async () => {
-  const [first, second] = await Promise.all([start("first"), start("second")]);
+test("two profiles type in one document of Drive, also while one is away, and end with the same text", async () => {
+  const [first, second] = await Promise.all([
+    start("first", `http://127.0.0.1:${line.port}`),
+    start("second"),
+  ]);
   const host = await openDocs(first);
   await host.text.click();
   await first.window.keyboard.type("Biên bản\n");
@@ -37,6 +47,7 @@ test("two profiles type in one document of Drive, and end with the same text", a
   await choose(host.frame, "Cùng soạn", "Vào phòng");
   await host.frame.getByText("Chỉ có bạn").waitFor();
   await host.text.click();
+  line.cut();
   await first.window.keyboard.type("chưa lưu ");
 
   const path = await second.page.evaluate(async () => {
@@ -46,8 +57,9 @@ test("two profiles type in one document of Drive, and end with the same text", a
   });
   const guest = await openDocs(second, path);
   await choose(guest.frame, "Cùng soạn", "Vào phòng");
+  await guest.frame.getByText("Chỉ có bạn").waitFor();
+  line.mend();
   await guest.text.getByText("chưa lưu").waitFor();
-  await host.frame.getByText("Chỉ có bạn").waitFor({ state: "detached" });
   await guest.text.getByText("Biên bản").click();
   await second.window.keyboard.press("End");
   await Promise.all([

@@ -90,9 +90,7 @@ export function addChanges(
   what: "all" | "additions" = "all",
 ): boolean {
   const theirs = changesBetween(before, text.doc);
-  const map = new StepMap(
-    theirs.flatMap(({ from, to, otherFrom, otherTo }) => [from, to - from, otherTo - otherFrom]),
-  );
+  const map = mapOf(theirs);
   let isWhole = true;
   for (const { from, to, otherFrom, otherTo } of changesBetween(before, own).reverse()) {
     const isTaken =
@@ -108,6 +106,14 @@ export function addChanges(
   }
   return isWhole;
 }
+
+/** Where the places of a document are in another one. */
+export const placesIn = (other: Node, doc: Node): StepMap => mapOf(changesBetween(doc, other));
+
+const mapOf = (changes: readonly Change[]) =>
+  new StepMap(
+    changes.flatMap(({ from, to, otherFrom, otherTo }) => [from, to - from, otherTo - otherFrom]),
+  );
 
 /** In the order of the text. */
 function changesBetween(one: Node, other: Node): Change[] {

@@ -1,7 +1,7 @@
 import { sendableSteps } from "prosemirror-collab";
 import { history, undo } from "prosemirror-history";
 import type { Node } from "prosemirror-model";
-import { EditorState, type Plugin, type Transaction } from "prosemirror-state";
+import { EditorState, type Plugin, TextSelection, type Transaction } from "prosemirror-state";
 import { expect, test, vi } from "vitest";
 import { p, pngUrl, say, smallDocx, w } from "../../../../main/docx/testing.ts";
 import { newRoom, Person, play } from "../../common/cowork/testing.ts";
@@ -113,7 +113,8 @@ class Writer extends Person {
     doc.descendants((node, pos) => {
       if (node.isTextblock && left-- === 1) end = pos + node.nodeSize - 1;
     });
-    this.#text.view.dispatch(tr.insertText(` ${word}`, end));
+    tr.insertText(` ${word}`, end);
+    this.#text.view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end + word.length + 1)));
   }
   /** Behind the first line. */
   adds(what: keyof typeof additions): void {
@@ -128,6 +129,10 @@ class Writer extends Person {
       if (node.isTextblock && left-- === 1) tr.delete(pos, pos + node.nodeSize);
     });
     this.#text.view.dispatch(tr);
+  }
+  /** Where the caret is. */
+  types(text: string): void {
+    this.#text.view.dispatch(this.#text.view.state.tr.insertText(text));
   }
   undoes(): void {
     undo(this.#text.view.state, tr => this.#text.view.dispatch(tr));
@@ -191,6 +196,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "one has a slow line, and the other is refused for a while",
     "lan opens. lan slows. lan joins. minh opens. minh joins. minh fails. lan writes a. minh writes b 2. lan writes c. minh returns. minh writes d 3.",
     "một a c | hai b | ba d",
+  ],
+  [
+    "the caret stays where it was, whatever the room has meanwhile",
+    "minh opens. minh joins. minh writes b. lan opens. lan writes a 2. lan types c. lan joins. lan types d. lan drops. lan types e. minh writes f. lan returns. lan types g.",
+    "một b f | hai acdeg | ba",
   ],
   [
     "two of three are away at once",

@@ -1,6 +1,6 @@
 import { collab, receiveTransaction, sendableSteps } from "prosemirror-collab";
 import type { Node } from "prosemirror-model";
-import type { EditorState, Transaction } from "prosemirror-state";
+import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { Step, Transform } from "prosemirror-transform";
 import type { RoomStart, SharedWork } from "../../common/cowork/index.ts";
 import { filled, notices, worded } from "../../common/index.ts";
@@ -8,7 +8,7 @@ import type { DocumentFile } from "../file/document-file.ts";
 import { pathOf, schema } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { texts } from "../texts.ts";
-import { addChanges, readAlike, readingOf, saysMore } from "./changes.ts";
+import { addChanges, placesIn, readAlike, readingOf, saysMore } from "./changes.ts";
 
 /** The plugin only needs to know its own steps from those of the others. */
 const [OWN, OTHER] = ["own", "other"];
@@ -31,6 +31,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   const { editor } = file;
   const { view } = editor;
   let confirmed = editor.doc;
+  let hasBegun = false;
   /** The readings of what files have held on the way to it. */
   let past: readonly string[] = [];
 
@@ -38,6 +39,8 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     const own = editor.doc;
     const states = statesOf(start, own);
     const shared = states.at(-1) ?? own;
+    // Nothing has happened while the page was away.
+    if (hasBegun && shared.eq(confirmed)) return;
     shared.check();
     if (!readAlike(shared, own) && !canSave(shared, editor.source))
       throw worded(texts.reopenBeforeJoining);
@@ -52,13 +55,18 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     // Typing goes on meanwhile.
     if (editor.doc !== own) return begin(start);
     past = [...new Set([...told, ...readings])];
+    hasBegun = true;
+    const { anchor, head } = view.state.selection;
     // The plugin of an earlier visit would keep its version.
     editor.restart(own);
     editor.restart(shared, collab({ version: start.version, clientID: OWN }));
     agree(shared);
     const { tr } = view.state;
     for (const step of text.steps) tr.step(step);
-    if (tr.docChanged) view.dispatch(tr.setMeta("addToHistory", false));
+    const places = placesIn(tr.doc, own);
+    const [from, to] = [anchor, head].map(place => tr.doc.resolve(places.map(place)));
+    if (from && to) tr.setSelection(TextSelection.between(from, to));
+    view.dispatch(tr.setMeta("addToHistory", false));
   }
 
   function agree(doc: Node): void {
