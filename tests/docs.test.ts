@@ -183,6 +183,21 @@ test("what is typed after a click beside a date stays outside it", async () => {
   expect(xml).toContain('"begin"');
 });
 
+test("a date that is dragged to another line is still one there", async () => {
+  const page = await opened("Kéo", p(say("Ngày họp: ")) + p(field("DATE", say("05/09/2026"))));
+  const [target, date] = [page.text.getByText("Ngày họp"), page.text.getByText("05/09/2026")];
+  await date.click();
+  await press("Home", "Shift+End");
+  const { x = 0, y = 0, width = 0, height = 0 } = (await target.boundingBox()) ?? {};
+  await date.hover();
+  await app.window.mouse.down();
+  await app.window.mouse.move(x + width, y + height / 2, { steps: 8 });
+  await app.window.mouse.up();
+  await expect.poll(() => lines(page)).toEqual(["Ngày họp: 05/09/2026", ""]);
+  await save(page.frame);
+  expect(await partOf(page.path)).toMatch(/Ngày họp: .*"begin".*2026.*"end".*<\/w:p><w:p>/s);
+});
+
 test("what is copied into another document comes along, and what becomes plain text is told", async () => {
   const note = p(say("Nguồn: sách Toán"));
   const equation = "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>";
