@@ -55,6 +55,7 @@ function ownTable(
     return region.some(isByColumn) ? sortedTable(region, stretches) : undefined;
   const found = tableOf(region);
   // Without headings it is the rest of the table above, whose columns it does not show.
+  if (found && !found.table.isSure && isShortText(found.table)) return undefined;
   return found && above && !hasHeadings(region) ? unsure(found) : found;
 }
 
@@ -75,10 +76,19 @@ const unsure = ({ table, taken }: FoundTable): FoundTable => ({
   taken,
 });
 
+const isNumber = (text = "") => /^\d[\d.,]*$/.test(text);
+
+/** A letterhead, or the answers of a question: few lines that only happen to have gaps. */
+function isShortText({ rows }: Table): boolean {
+  return rows.length < 5 && !rows.flat().some(({ text }) => isNumber(text));
+}
+
 /** Whether the first row names all columns, and holds no number. */
 function hasHeadings([first = [], ...others]: readonly Row[]): boolean {
-  const isNumber = ({ lines }: Item) => /^[\d.,]+$/.test(lines[0]?.text ?? "");
-  return others.every(row => row.length <= first.length) && !first.some(isNumber);
+  return (
+    others.every(row => row.length <= first.length) &&
+    !first.some(({ lines }) => isNumber(lines[0]?.text))
+  );
 }
 
 /** Some programs write a table column by column. Then only the lines tell the rows, and nobody can be sure. */

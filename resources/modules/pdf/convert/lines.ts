@@ -30,8 +30,9 @@ function textOf(characters: readonly Character[]): string {
     const previous = ordered[index - 1];
     if (!previous) return letter.text;
     const isNext = letter.index === previous.index + 1;
-    const isBlank =
-      (isNext && letter.isAfterBlank) || letter.start - previous.end > 0.13 * sizeOf(letter);
+    // A letter of another font may reach into the blank behind it.
+    const narrowest = (isNext ? 0.13 : 0.08) * sizeOf(letter);
+    const isBlank = (isNext && letter.isAfterBlank) || letter.start - previous.end > narrowest;
     return `${text}${isBlank ? " " : ""}${letter.text}`;
   }, "");
 }
