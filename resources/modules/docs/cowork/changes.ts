@@ -25,10 +25,7 @@ const WORDS = /[\p{L}\p{M}\p{N}]+|./gsu;
 /** Texts that differ in more places have little to do with each other. */
 const MOST_DIFFERENCES = 1000;
 
-const readings = new WeakMap<Node, readonly Token[]>();
-const tokensOf = (doc: Node) => readings.getOrInsertComputed(doc, read);
-
-function read(doc: Node): Token[] {
+function tokensOf(doc: Node): Token[] {
   const tokens: Token[] = [];
   const visit = (node: Node) => {
     const { type, attrs, nodeSize } = node;
@@ -49,14 +46,24 @@ function read(doc: Node): Token[] {
   return tokens;
 }
 
+const lengths = new WeakMap<Node, number>();
+/** Tells most texts apart in no time. */
+const lengthOf = (doc: Node) =>
+  lengths.getOrInsertComputed(doc, ({ textContent }) => textContent.length);
+
 /** Whether a reader would take the one for the other. */
 export function readAlike(one: Node, other: Node): boolean {
+  if (lengthOf(one) !== lengthOf(other)) return false;
   const [before, after] = [tokensOf(one), tokensOf(other)];
   return before.length === after.length && before.every(({ key }, i) => key === after[i]?.key);
 }
 
+const readings = new WeakMap<Node, Promise<string>>();
+
 /** The same text for all documents that read alike. */
-export async function readingOf(doc: Node): Promise<string> {
+export const readingOf = (doc: Node): Promise<string> => readings.getOrInsertComputed(doc, read);
+
+async function read(doc: Node): Promise<string> {
   const text = tokensOf(doc).map(({ key }) => key);
   const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(text.join("\n")));
   return base64Of(new Uint8Array(digest));

@@ -13,6 +13,9 @@ import { addChanges, placesIn, readAlike, readingOf, saysMore } from "./changes.
 /** The plugin only needs to know its own steps from those of the others. */
 const [OWN, OTHER] = ["own", "other"];
 
+/** Of what its file has held so many are looked for in the room. */
+const MOST_STATES = 10;
+
 /** What the page last had in common with its room. */
 const lastShared = new WeakMap<DocumentFile, Node>();
 
@@ -44,17 +47,18 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     shared.check();
     if (!readAlike(shared, own) && !canSave(shared, editor.source))
       throw worded(texts.reopenBeforeJoining);
-    const known = [...file.states, lastShared.get(file) ?? own, own];
-    const readings = await Promise.all(known.map(readingOf));
     const told = pastIn(start.base);
-    const ancestor = known.findLast(
+    const known = [...lastStates(), lastShared.get(file) ?? own, own];
+    const readings = await Promise.all(known.map(readingOf));
+    const shares = known.map(
       (doc, i) => told.includes(readings[i] ?? "") || states.some(state => readAlike(state, doc)),
     );
+    const ancestor = known[shares.lastIndexOf(true)];
     const { text, isWhole } = meeting(start, states, own, ancestor);
     if (!isWhole) await keep(own);
     // Typing goes on meanwhile.
     if (editor.doc !== own) return begin(start);
-    past = [...new Set([...told, ...readings])];
+    past = [...new Set([...told, ...readings.filter((_, i) => shares[i])])];
     hasBegun = true;
     const { anchor, head } = view.state.selection;
     // The plugin of an earlier visit would keep its version.
@@ -68,6 +72,8 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     if (from && to) tr.setSelection(TextSelection.between(from, to));
     view.dispatch(tr.setMeta("addToHistory", false));
   }
+
+  const lastStates = () => file.states.slice(-MOST_STATES);
 
   function agree(doc: Node): void {
     confirmed = doc;
@@ -90,10 +96,12 @@ export function sharedDocument(file: DocumentFile): SharedWork {
       agree(after(confirmed, steps));
     },
     unconfirmed: () => sendableSteps(view.state)?.steps.map(step => step.toJSON()) ?? [],
-    base: async () => ({
-      ...confirmed.toJSON(),
-      past: [...past, ...(await Promise.all(file.states.map(readingOf)))],
-    }),
+    async base() {
+      // What the room does not have yet is not in its past.
+      const own = sendableSteps(view.state) ? [] : lastStates();
+      const doc = confirmed.toJSON();
+      return { ...doc, past: [...new Set([...past, ...(await Promise.all(own.map(readingOf)))])] };
+    },
   };
 }
 
