@@ -50,11 +50,10 @@ function Layers({ page, view }: { page: ReaderPage; view: View }) {
   }, [page, view]);
 
   const { reader, edits, tool, typing } = useEditor(state => state);
-  const {
-    marks = [],
-    widgets = [],
-    links = [],
-  } = useLatest(useCallback(() => page.annotations(), [page])) ?? {};
+  const load = useCallback(() => page.annotations(), [page]);
+  // Until a saved page is read anew, the fields stay in which the user may be typing.
+  const fields = useLatest(load)?.widgets.filter(({ kind }) => kind !== "signature");
+  const { marks = [], widgets = fields ?? [], links = [] } = useLoaded(load) ?? {};
   const listPictures = useCallback(
     async () => (reader && tool === "picture" ? savedPictures(reader) : []),
     [reader, tool],
