@@ -8,7 +8,7 @@ import {
   type TxnResult,
 } from "../../deck/ops/index.ts";
 import type { DeckChannels } from "../channels.ts";
-import { applyOpsChecked, applyOrExplain, isApplied } from "../session/apply.ts";
+import { applyOpsChecked, applyOrExplain, followMaster, isApplied } from "../session/apply.ts";
 import { tidyAfter } from "../session/refit.ts";
 import { confirmOwn, inRoomOrder } from "../session/room-order.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
@@ -58,6 +58,7 @@ export const transactionChannels: DeckChannels = {
       if (applied) tidyAfter(session, applied.records);
       result = applied;
     });
+    followMaster(session);
     return kept ? { applied: false, ...(result as TxnResult | null), kept } : result;
   },
 

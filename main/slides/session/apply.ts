@@ -96,7 +96,7 @@ export function checkedOp(session: SlidesSession, op: EditOp): OpRecord | null {
 }
 
 /** A part that was rewritten behind the master view is read again: the next edit there would write its old text back. */
-function followMaster(session: SlidesSession): void {
+export function followMaster(session: SlidesSession): void {
   const { masterEdit, opened } = session;
   if (!masterEdit) return;
   const { partPath } = masterEdit;

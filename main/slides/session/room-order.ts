@@ -52,16 +52,15 @@ export async function inRoomOrder(
   change: () => void,
 ): Promise<string | undefined> {
   const { unconfirmed, opened, undoStack } = session;
-  // An open master is edited apart from its deck.
-  if (!unconfirmed || session.masterEdit) return void change();
+  if (!unconfirmed) return void change();
+  const { before, transactions, confirmed } = unconfirmed;
   const own = takeDeckSnapshot(opened);
-  restoreDeckSnapshot(opened, unconfirmed.before);
-  const confirmed = unconfirmed.transactions.slice(0, unconfirmed.confirmed);
-  const waiting = unconfirmed.transactions.slice(unconfirmed.confirmed);
-  for (const transaction of confirmed) makeAgain(session, transaction);
+  restoreDeckSnapshot(opened, before);
+  for (const transaction of transactions.slice(0, confirmed)) makeAgain(session, transaction);
   change();
   // The user has never seen the deck without their own changes.
   if (session.undoStack !== undoStack) session.undoStack = session.undoStack.with(-1, own);
+  const waiting = transactions.slice(confirmed);
   session.unconfirmed = { before: takeDeckSnapshot(opened), transactions: waiting, confirmed: 0 };
   const lost = waiting.filter(transaction => !makeAgain(session, transaction));
   return lost.some(saysSomething) ? keepCopy(session, own) : undefined;

@@ -118,6 +118,15 @@ class Speaker extends Person {
     await change(() => tavri.slides.addBlank({ ...onFirst, sourceIndex: 0 }));
     await this.writes(text, "2");
   }
+  async entersMaster(): Promise<void> {
+    const { tavri } = this.#page;
+    const entered = await tavri.master.enter(onFirst.fitWidthPx);
+    await tavri.master.open(entered?.items[0]?.partPath ?? "");
+  }
+  async leavesMaster(): Promise<void> {
+    const { change, tavri } = this.#page;
+    await change(() => tavri.master.close());
+  }
   async deletes(slide: string): Promise<void> {
     const { change, tavri } = this.#page;
     await change(() => tavri.slides.delete(Number(slide) - 1));
@@ -156,6 +165,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "the file has gone on since a meeting that was saved",
     "lan opens. lan joins. lan writes a. lan saves. lan leaves. lan adds b. lan saves. minh opens. minh joins. lan joins.",
     "một a | b",
+  ],
+  [
+    "somebody returns with an open master",
+    "lan opens. lan joins. minh opens. minh joins. minh drops. minh writes b. minh entersMaster. lan writes a. minh returns. minh leavesMaster. minh drops. minh writes d. lan writes c. minh returns.",
+    "một a b c d",
   ],
   [
     "two of three are away at once",
