@@ -13,7 +13,7 @@ export const hostMembers = {
     newBlank: request("slides:new-blank"),
     recent: request("slides:recent"),
     scenes: request("slides:get-render-slides"),
-    scene: request("slides:get-render-slide"),
+    someScenes: request("slides:get-some-slides"),
     isDirty: request("slides:is-dirty"),
     save: request("slides:save"),
     saveAs: request("slides:save-as"),

@@ -23,7 +23,7 @@ export interface OpenDeckResult extends DeckChangedEvent {
   path: string;
   /** The theme's font for body text. */
   defaultFont?: string;
-  /** Only the first slide has its pictures: `slides:get-render-slide` gives the others theirs. */
+  /** Only the first slide has its pictures: `slides:get-some-slides` gives the others theirs. */
   lacksPictures?: true;
 }
 
@@ -108,8 +108,8 @@ declare module "../define.ts" {
     "slides:new-blank": (fitWidthPx: number) => OpenDeckResult;
     "slides:recent": () => string[];
     "slides:get-render-slides": () => SlideRender[] | null;
-    /** By the `durableId` of its scene. */
-    "slides:get-render-slide": (durableId: string) => SlideRender | null;
+    /** Those of the deck's slides that have these `durableId`s, in the deck's order. */
+    "slides:get-some-slides": (durableIds: string[]) => SlideRender[];
 
     "slides:is-dirty": () => boolean;
     "slides:save": () => SlidesSaveReply;

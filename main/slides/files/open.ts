@@ -103,9 +103,12 @@ export const openChannels: ViewChannels = {
   },
 
   "slides:get-render-slides": ({ session }) => (session ? renderAllSlides(session) : null),
-  "slides:get-render-slide"({ session }, id) {
-    const index = session?.opened.deck.slides.findIndex(slide => slideKey(slide) === id) ?? -1;
-    return session ? renderSessionSlide(session, index) : null;
+  async "slides:get-some-slides"({ session }, ids) {
+    if (!session) return [];
+    const places = [...session.opened.deck.slides.entries()]
+      .filter(([, slide]) => ids.includes(slideKey(slide)))
+      .map(([index]) => renderSessionSlide(session, index));
+    return (await Promise.all(places)).filter(scene => scene !== null);
   },
 
   "slides:recent": readRecentDecks,

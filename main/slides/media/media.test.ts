@@ -99,8 +99,7 @@ test("a page that wishes so gets all slides of a heavy deck before their picture
   expect([opened?.lacksPictures, pictured(opened?.slides)]).toEqual([true, [true, false]]);
   const [, second] = opened?.slides ?? [];
   expect(nodesOf(second)).toHaveLength(1);
-  const whole = await tab.ask("get-render-slide", second?.durableId ?? "");
-  expect(pictured(whole && [whole])).toEqual([true]);
+  expect(pictured(await tab.ask("get-some-slides", [second?.durableId ?? ""]))).toEqual([true]);
 });
 
 test("a TIFF shows as a PNG, and a damaged one as nothing", async () => {

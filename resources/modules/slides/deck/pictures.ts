@@ -1,7 +1,10 @@
-/** The pictures of a heavy deck: they come a slide at a time when all slides are shown, and no edit waits for them. */
+/** The pictures of a heavy deck: they come some slides at a time when all are shown, and no edit waits for them. */
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { tavri } from "../tavri.ts";
 import { deck, showScenes } from "./state.ts";
+
+/** More would keep the page from the user's keys while it takes them in. */
+const AT_ONCE = 5;
 
 const lacking = new WeakSet<SlideRender>();
 let isFetching = false;
@@ -12,31 +15,37 @@ export async function fetchPictures(scenes: readonly SlideRender[]): Promise<voi
   if (isFetching) return;
   isFetching = true;
   try {
-    for (let scene = nearest(); scene; scene = nearest()) {
-      const whole = await withPictures(scene);
-      lacking.delete(scene);
-      // An edit has brought them meanwhile.
-      const index = deck.now.slides.indexOf(scene);
-      if (index >= 0) showScenes({ slides: deck.now.slides.with(index, whole) });
+    for (let next = nearest(); next.length; next = nearest()) {
+      const whole = await tavri.deck.someScenes(next.map(({ durableId = "" }) => durableId));
+      for (const scene of next) lacking.delete(scene);
+      // Of the others, an edit has brought the pictures meanwhile.
+      const slides = deck.now.slides.map(
+        scene =>
+          (next.includes(scene) && whole.find(one => one.durableId === scene.durableId)) || scene,
+      );
+      showScenes({ slides });
     }
   } finally {
     isFetching = false;
   }
 }
 
-function nearest(): SlideRender | undefined {
+/** The slide in the middle alone, when it is among them. */
+function nearest(): SlideRender[] {
   const { slides, slideIndex } = deck.now;
-  const away = (scene: SlideRender) => Math.abs(slides.indexOf(scene) - slideIndex);
-  return slides
-    .filter(scene => lacking.has(scene))
-    .reduce<SlideRender | undefined>(
-      (best, scene) => (best && away(best) <= away(scene) ? best : scene),
-      undefined,
-    );
+  const [middle] = slides.slice(slideIndex);
+  if (middle && lacking.has(middle)) return [middle];
+  const away = (index: number) => Math.abs(index - slideIndex);
+  return [...slides.entries()]
+    .filter(([, scene]) => lacking.has(scene))
+    .sort(([a], [b]) => away(a) - away(b))
+    .slice(0, AT_ONCE)
+    .map(([, scene]) => scene);
 }
 
 /** A scene as it is drawn outside the page. */
 export async function withPictures(scene: SlideRender): Promise<SlideRender> {
   if (!lacking.has(scene)) return scene;
-  return (await tavri.deck.scene(scene.durableId ?? "")) ?? scene;
+  const [whole = scene] = await tavri.deck.someScenes([scene.durableId ?? ""]);
+  return whole;
 }
