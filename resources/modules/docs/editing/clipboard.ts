@@ -236,10 +236,7 @@ async function loadPictures({ context }: Source, pictures: Map<string, string>):
   const load = async (id: string, entry: ArchiveEntry) => {
     const format = /\.(png|jpe?g|gif|emf|wmf)$/i.exec(entry.name)?.[1]?.toLowerCase();
     const picture = format
-      ? await entry.read().then(
-          bytes => ({ bytes, format: format.replace("jpg", "jpeg") }),
-          () => undefined,
-        )
+      ? { bytes: await entry.read(), format: format.replace("jpg", "jpeg") }
       : await redrawnPicture(await context.pictures.loadImageByRel(context.rels, id));
     if (picture) pictures.set(id, `data:image/${picture.format};base64,${base64Of(picture.bytes)}`);
   };
@@ -248,9 +245,9 @@ async function loadPictures({ context }: Source, pictures: Map<string, string>):
     const entry = context.zip.entry(path ?? "");
     size += entry?.size ?? 0;
     // Whoever pastes one that is missing is told of it.
-    return entry && size <= MOST_PICTURES ? load(id, entry) : undefined;
+    return entry && size <= MOST_PICTURES && load(id, entry);
   });
-  await Promise.all(all);
+  await Promise.allSettled(all);
 }
 
 async function redrawnPicture(url: string | undefined) {
