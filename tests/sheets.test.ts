@@ -25,8 +25,13 @@ beforeAll(async () => {
 // A quit would ask about what is not saved.
 afterAll(() => app.end("SIGKILL"));
 
-async function written(name: string, sheets: Record<string, string>): Promise<string> {
+async function written(
+  name: string,
+  sheets: Record<string, string>,
+  others: Record<string, string> = {},
+): Promise<string> {
   const parts = book(sheets, {
+    ...others,
     "_rels/.rels": relationships(["officeDocument", "xl/workbook.xml"]),
   });
   const entries = Object.entries(parts).map(([part, text]) => [part, Buffer.from(text)] as const);
@@ -223,6 +228,26 @@ test("subtotals follow a filter, whose criteria outlive a save; an array fills i
   await showFilter();
   expect(await page.getByRole("dialog").getByLabel("9", { exact: true }).isChecked()).toBe(true);
   await press("Escape");
+});
+
+/** How far the marks over a capital in the first cell would rise above it. */
+const risingMarks = `(() => {
+  const cell = document.querySelector("[role=gridcell]");
+  const baseline = cell.appendChild(document.createElement("span"));
+  baseline.style.cssText = "position: static; display: inline-block";
+  const pen = new OffscreenCanvas(1, 1).getContext("2d");
+  pen.font = getComputedStyle(cell).font;
+  const ink = baseline.getBoundingClientRect().bottom - pen.measureText("Ể").actualBoundingBoxAscent;
+  baseline.remove();
+  return cell.getBoundingClientRect().top - ink;
+})()`;
+
+test("the marks over capitals stay in a low first row", async () => {
+  const low = cells({ A1: 1 }).replace('r="1"', 'r="1" ht="15" customHeight="1"');
+  const font = '<font><sz val="12"/><name val="Times New Roman"/></font>';
+  const styles = `<styleSheet><fonts>${font}</fonts><cellXfs><xf fontId="0"/></cellXfs></styleSheet>`;
+  await open(await written("Thấp.xlsx", { Diem: low }, { "xl/styles.xml": styles }));
+  expect(await page.evaluate(risingMarks)).toBeLessThan(1);
 });
 
 test("a date line tells the day, which leaves the workbook as saved as it was", async () => {
