@@ -18,6 +18,7 @@ table { border-collapse: collapse; margin: 0 0 10pt; width: 100% }
 th, td { border: 1pt solid #999; padding: 3pt 6pt; text-align: left; vertical-align: top }
 th { background: #f0f0f0 }
 pre { font-family: Consolas, Menlo, monospace; font-size: 9.5pt; background: #f5f5f5; border: 1pt solid #ddd; padding: 6pt 8pt; white-space: pre-wrap; overflow-wrap: break-word; margin: 0 0 8pt }
+math { font-family: 'Cambria Math', 'STIX Two Math', 'Latin Modern Math', 'DejaVu Math TeX Gyre', math }
 blockquote { border-left: 3pt solid #ccc; color: #555; margin: 0 0 8pt; padding-left: 10pt }
 `;
 

@@ -28,6 +28,14 @@ interface Cursor {
   /** A page break has ended the block before. */
   mustTurn?: boolean;
   readonly inCell: boolean;
+  /** Of the table that it is in, on every further page. */
+  head?: Head | undefined;
+}
+
+/** The rows that are repeated, in an element that stands at its place across the sheet. */
+interface Head {
+  readonly height: number;
+  readonly element: HTMLElement;
 }
 
 /** A node with its place and its element. */
@@ -51,6 +59,14 @@ function childrenOf({ node, pos, dom }: Shown): Shown[] {
     if (element) children.push({ node: child, pos: pos + 1 + offset, dom: element });
   });
   return children;
+}
+
+/** Once on a page, however many cells run on to it. */
+function setHead(page: Page, { height, element }: Head): void {
+  if (page.tableHead) return;
+  page.tableHead = element.cloneNode(true) as HTMLElement;
+  page.tableHead.style.top = `${page.textTop - page.top}px`;
+  page.textTop += height;
 }
 
 const isPageBreak = (node: Node) => node.attrs.text === "\f";
@@ -99,6 +115,7 @@ export class Breaker {
   #turn(cursor: Cursor, pos: number, kind: Gap["kind"], top: number, above = 0, added = 0): void {
     do cursor.page++;
     while (this.#page(cursor).textTop < top + cursor.shift);
+    if (cursor.head) setHead(this.#page(cursor), cursor.head);
     const { textTop } = this.#page(cursor);
     const distance = textTop - top - cursor.shift;
     this.gaps.push({
@@ -267,10 +284,16 @@ export class Breaker {
     )
       return;
     const rows = childrenOf(table);
+    const around = cursor.head;
+    const headRows = cursor.inCell
+      ? 0
+      : rows.findIndex(({ node }) => !rawFlagOn(node.attrs.open, "w:tblHeader"));
+    const head = headRows > 0 ? this.#headOf(table, rows.slice(0, headRows)) : undefined;
     /** The last row that a merged cell from above reaches. */
     let reach = -1;
     for (const [index, row] of rows.entries()) {
       const isSpanned = index <= reach;
+      if (index === headRows) cursor.head = head ?? around;
       reach = Math.max(
         reach,
         ...row.node.children.map(cell => index + (cell.attrs.look.rowspan ?? 1) - 1),
@@ -284,29 +307,23 @@ export class Breaker {
       const hasNoRoom = !this.#fits(top + (textBottom - textTop) * 0.04, cursor);
       if (!isSpanned && !this.#fits(unitBottom, cursor) && (staysWhole || hasNoRoom)) {
         if (index === 0) moveWhole();
-        else this.#turnRow(table, rows, index, cursor);
+        else this.#turn(cursor, row.pos, "row", top);
       }
       this.#cells(row, top, bottom, cursor);
     }
+    cursor.head = around;
   }
 
-  /** Takes a row to the next page, below the rows that head the table on every page. */
-  #turnRow(table: Shown, rows: readonly Shown[], index: number, cursor: Cursor): void {
-    const topOf = (at: number) => this.#measure((rows[at] as Shown).dom).top;
-    const count = rows.findIndex(({ node }) => !rawFlagOn(node.attrs.open, "w:tblHeader"));
-    const wanted = count > 0 && count < index && !cursor.inCell ? topOf(count) - topOf(0) : 0;
-    const height = wanted < this.#page(cursor).height * HIGHEST_HEAD ? wanted : 0;
-    this.#turn(cursor, (rows[index] as Shown).pos, "row", topOf(index) - height, -height);
-    if (height === 0) return;
-    const page = this.#page(cursor);
+  /** Nothing when it would take too much of each page. */
+  #headOf(table: Shown, rows: readonly Shown[]): Head | undefined {
+    const doms = rows.map(({ dom }) => dom);
+    const boxes = doms.map(dom => this.#measure(dom));
+    const height = (boxes.at(-1)?.bottom ?? 0) - (boxes[0]?.top ?? 0);
+    if (height >= (this.pages.all.at(-1)?.height ?? 0) * HIGHEST_HEAD) return undefined;
     const { left, width } = this.#across(table.dom);
-    const head = copyWithRows(
-      table.dom,
-      rows.slice(0, count).map(({ dom }) => dom),
-    );
-    Object.assign(head.style, { margin: 0, width: `${width}px` });
-    const place = { top: `${page.textTop - page.top}px`, left: `calc(50% + ${left}px)` };
-    page.tableHead = make("div", "margin", place, head);
+    const copy = copyWithRows(table.dom, doms);
+    Object.assign(copy.style, { margin: 0, width: `${width}px` });
+    return { height, element: make("div", "margin", { left: `calc(50% + ${left}px)` }, copy) };
   }
 
   /** Each cell is a column of its own, and the row grows with the one that reaches furthest. */
@@ -323,7 +340,12 @@ export class Breaker {
           lengthOf(cell.dom, "padding-top") -
           top
         : 0;
-      const own: Cursor = { page: start.page, shift: start.shift - slack, inCell: true };
+      const own: Cursor = {
+        page: start.page,
+        shift: start.shift - slack,
+        inCell: true,
+        head: cursor.head,
+      };
       this.#blocks(blocks, own);
       for (let page = start.page; page < own.page; page++)
         this.pages.at(page).cut = { ...this.#across(row.dom), line: cell.dom.style.borderBottom };

@@ -16,7 +16,8 @@ export interface Page {
   readonly top: number;
   readonly width: number;
   readonly height: number;
-  readonly textTop: number;
+  /** The head of a table that runs on takes from it. */
+  textTop: number;
   /** Its notes take from it. */
   textBottom: number;
   readonly number: number;

@@ -12,12 +12,14 @@ import { readParagraphFormat } from "../../../../main/docx/text/paragraph-format
 import { readRunProperties } from "../../../../main/docx/text/run-properties.ts";
 import {
   attributesOf,
+  childrenNamed,
   firstChild,
   isOn,
   type Maybe,
   tryParseXml,
   valOf,
 } from "../../../../main/docx/xml/nodes.ts";
+import { elementBlock } from "../../../../main/docx/xml/raw.ts";
 import { defined, integerOf } from "../../../../main/docx/xml/values.ts";
 import { isNewList, type ListXml, newListDefinition, newListKind } from "../model/lists.ts";
 import type { Source } from "../model/source.ts";
@@ -46,6 +48,7 @@ export class Looks {
   readonly #runs = new Map<string, { type: Type; css: string }>();
   readonly #paragraphs = new Map<string, ParagraphLook>();
   readonly #usualStyle: string | undefined;
+  #numbering: Maybe;
   readonly #defaults: DocxStyleDisplay;
 
   constructor(source: Source) {
@@ -135,7 +138,7 @@ export class Looks {
       ...paragraphCss(format, own),
       "--mark": mark.sizeHalfPoints && mark.sizeHalfPoints !== size && mark.sizeHalfPoints / size,
       ...frameCss(attributesOf(pPr, "w:framePr")),
-      "--label-weight": list && mark.bold && "bold",
+      ...(list && labelCss({ ...mark, ...this.#labelTypeOf(list) }, size)),
       "--hanging": list && px(Math.max(0, -(format.indentFirstLineTwips ?? 0))),
     };
     return { css: css(declarations), styleId, format, list, level: headingLevelOf(context, pPr) };
@@ -151,6 +154,18 @@ export class Looks {
     return { ...list, kind: newListKind(list.numId) };
   }
 
+  /** What the level of a list says of its labels alone. */
+  #labelTypeOf({ numId, ilvl }: ListMembership): Type {
+    this.#numbering ??= tryParseXml(elementBlock(this.source.numberingXml, "w:numbering"));
+    const named = (name: string, id: string | undefined) =>
+      childrenNamed(this.#numbering, name).find(one => one.attributes[`${name}Id`] === id);
+    const levelOf = (parent: Maybe) =>
+      childrenNamed(parent, "w:lvl").find(one => one.attributes["w:ilvl"] === String(ilvl));
+    const own = childrenNamed(named("w:num", numId), "w:lvlOverride").map(levelOf).find(Boolean);
+    const level = own ?? levelOf(named("w:abstractNum", this.lists.get(numId)?.abstractNumId));
+    return this.#typeOf(firstChild(level, "w:rPr"));
+  }
+
   #indentsOf({ numId, ilvl }: ListMembership): DocxStyleDisplay {
     const { indentLeft, hanging, firstLine } =
       this.lists.get(numId)?.levels.get(ilvl) ?? BULLET_INDENT;
@@ -159,6 +174,15 @@ export class Looks {
       indentFirstLineTwips: hanging ? -hanging : firstLine,
     });
   }
+}
+
+function labelCss(type: Type, size: number): Declarations {
+  return {
+    "--label-weight": either(type.bold, "bold", "normal"),
+    "--label-style": either(type.italic, "italic", "normal"),
+    "--label-colour": colourCss(type.color),
+    "--label-size": type.sizeHalfPoints && type.sizeHalfPoints / size,
+  };
 }
 
 function asStyle(own: DocxParagraphFormat): DocxStyleDisplay {
