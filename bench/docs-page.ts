@@ -8,6 +8,7 @@ import type { MainBridge } from "../bridge/main.ts";
 import { startApplication } from "../tests/application.ts";
 import { type DocsPage, openDocs, partOf } from "../tests/docs-page.ts";
 import { showsSaved, showsUnsaved } from "../tests/frame.ts";
+import { makeFormulaPaper } from "./common/formula-paper.ts";
 import { makeDocument } from "./common/long-document.ts";
 import { report } from "./common/measure.ts";
 
@@ -20,6 +21,9 @@ const folder = await mkdtemp(join(tmpdir(), "tavri-bench-docs-"));
 const path = join(folder, "long.docx");
 // On A4 paper these come to a little over 300 pages.
 await writeFile(path, makeDocument(222));
+
+const formulas = join(folder, "formulas.docx");
+await writeFile(formulas, makeFormulaPaper(300));
 
 /** How many milliseconds another program takes at best; nothing where it is not installed. */
 async function elsewhere(program: string, ...args: string[]): Promise<number | undefined> {
@@ -34,7 +38,7 @@ async function elsewhere(program: string, ...args: string[]): Promise<number | u
 }
 
 /** Opens the file, and tells how long it took until its first words were painted. */
-async function open(): Promise<{ page: DocsPage; time: number }> {
+async function open(path: string): Promise<{ page: DocsPage; time: number }> {
   const start = Date.now();
   const page = await openDocs(app, path);
   await showsSaved(page.frame);
@@ -74,12 +78,22 @@ async function saving({ frame }: DocsPage): Promise<number> {
   return frame.evaluate<number>("saved");
 }
 
+/** From opening a paper until all of its formulas show; the user types meanwhile. */
+async function drawing(): Promise<{ all: number; key: number }> {
+  const start = Date.now();
+  const { page } = await open(formulas);
+  const key = await typing(page);
+  await page.frame.waitForFunction("!document.querySelector('.ProseMirror .frame:empty')");
+  return { all: Date.now() - start, key };
+}
+
 const app = await startApplication({ folder: join(folder, "profile"), env: { HOME: folder } });
+let drawn = { all: Infinity, key: Infinity };
 const best = { open: Infinity, key: Infinity, save: Infinity };
 try {
   await app.signIn();
   for (let turn = 0; turn < TURNS; turn++) {
-    const { page, time } = await open();
+    const { page, time } = await open(path);
     best.open = Math.min(best.open, time);
     best.key = Math.min(best.key, await typing(page));
     best.save = Math.min(best.save, await saving(page));
@@ -87,6 +101,7 @@ try {
       tavri.docTabs.close((await tavri.docTabs.list()).find(({ active }) => active)?.id ?? ""),
     );
   }
+  drawn = await drawing();
 } finally {
   await app.end("SIGKILL");
 }
@@ -96,6 +111,17 @@ const profile = `-env:UserInstallation=${pathToFileURL(join(folder, "office"))}`
 const converting = await elsewhere("soffice", profile, "--headless", "--convert-to", "pdf", path);
 if (converting)
   report("the same, against LibreOffice converting", best.open / converting, 0.2, "×");
+const convertingFormulas = await elsewhere(
+  "soffice",
+  profile,
+  "--headless",
+  "--convert-to",
+  "pdf",
+  formulas,
+);
+if (convertingFormulas)
+  report("300 formulas, against LibreOffice converting", drawn.all / convertingFormulas, 3, "×");
+report("a key while they are drawn", drawn.key, 50, " ms");
 report("a key until its letter shows", best.key, 16, " ms");
 report("saving one changed word", best.save, 1000, " ms");
 await copyFile(path, join(folder, "copy.docx"));

@@ -12,7 +12,7 @@ import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { newDocx } from "../main/docx/new/index.ts";
-import { field, p, pPr, say, tbl, tc, tr, val, w, within } from "../main/docx/testing.ts";
+import { field, p, pPr, r, say, tbl, tc, tr, val, w, within } from "../main/docx/testing.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { type DocsPage, docsOpenedBy, openDocs, partOf } from "./docs-page.ts";
 import { apply, choose, save, showsSaved, showsUnsaved } from "./frame.ts";
@@ -162,6 +162,8 @@ test("text is found and replaced, and what is cut comes back whole", async () =>
   await page.frame.getByLabel("Thay bằng").fill("Khối 4");
   await page.frame.getByRole("button", { name: "Thay tất cả" }).click();
   expect(await lines(page)).toEqual(["Khối 4A", "Khối 4A"]);
+  await press("Escape");
+  await page.frame.getByRole("searchbox").waitFor({ state: "detached" });
   await page.text.click();
   await press("Control+a", "Control+x");
   await expect.poll(() => lines(page)).toEqual([""]);
@@ -243,14 +245,26 @@ test("a row that is longer than a page runs on, and the PDF has each section's o
   ]);
 });
 
-test("the head of a table stands above its rows on the next page too", async () => {
+test.each([
+  ["its rows", tr(tc(p(say("An")))).repeat(40), ".gap + tr"],
+  ["the rest of a row", tr(tc(p(say("An")).repeat(60))), "td > .gap + .p"],
+])("the head of a table stands above %s on the next page too", async (what, rows, first) => {
   const head = tr(within("trPr")(w("tblHeader")), tc(p(say("Họ tên"))));
-  const page = await opened("Danh sách", tbl(head, tr(tc(p(say("An")))).repeat(40)));
+  const page = await opened(`Danh sách, ${what}`, tbl(head, rows));
   const copy = await page.frame
     .locator(".sheet:nth-child(2) tr", { hasText: "Họ tên" })
     .boundingBox();
-  const next = await page.text.locator(".gap + tr").boundingBox();
+  const next = await page.text.locator(first).boundingBox();
   expect(next?.y).toBeCloseTo((copy?.y ?? 0) + (copy?.height ?? 0), -1);
+});
+
+test("signs and lowered runs look as the file says", async () => {
+  const sign = (font: string, code: string) => w("sym", `font="${font}" char="${code}"`);
+  const signs = r(sign("Symbol", "F0DE"), sign("Wingdings", "F0E0"), sign("Webdings", "F0E0"));
+  const page = await opened("Kí hiệu", p(signs, say("x", val("position", "-24"))));
+  expect(await lines(page)).toEqual(["⇒→\uf0e0x"]);
+  const lowered = page.text.locator(".run", { hasText: /^x$/ });
+  expect(await lowered.getAttribute("style")).toContain("vertical-align:-12pt");
 });
 
 test("in a long document the far end is shown, typed in and laid out when the caret goes there", async () => {

@@ -17,11 +17,12 @@ import {
   memoryPlatform,
 } from "../../../platform/memory/index.ts";
 import { blackPicture } from "../../../platform/memory/pictures.ts";
+import type { ShellHooks } from "../../common/document-module.ts";
 import { decryptOfficeFile } from "../../common/office-crypto/index.ts";
 import { setLanguage } from "../../common/translator.ts";
 import { docsModule } from "./index.ts";
 import { pruneOriginals } from "./originals.ts";
-import { recoveryCopies } from "./views.ts";
+import { recoveryCopies, views } from "./views.ts";
 
 let platform: MemoryPlatform;
 let told: string[];
@@ -103,6 +104,26 @@ test("a document that the user picks may be saved; picking none opens nothing", 
   expect(await ask(page, "open")).toBeNull();
   expect(textOf((await ask(page, "open")).data)).toBe("one");
   expect(await ask(page, "save", path, docx("two"))).toMatchObject({ ok: true });
+});
+
+test("a file that has a tab already is shown there; the tab's own file is read again", async () => {
+  const [first, second] = [await opened(), view()];
+  const activated: string[] = [];
+  const tab = { kind: "docs" as const, title: "a", closable: true, active: false, filePath: path };
+  views.hooks = {
+    ...(views.hooks as ShellHooks),
+    tabs: () => ({
+      open: () => null,
+      list: () => [{ id: "t1", ...tab }],
+      activate: id => void activated.push(id),
+      closeActive: async () => true,
+      saveActive() {},
+      pageOf: () => first,
+    }),
+  };
+  platform.dialogs.choices.push(path, path);
+  expect([await ask(second, "open"), activated]).toEqual([null, ["t1"]]);
+  expect([textOf((await ask(first, "open")).data), activated]).toEqual(["one", ["t1"]]);
 });
 
 test("an old binary file gets its notice", async () => {

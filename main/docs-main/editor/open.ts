@@ -20,10 +20,17 @@ import { backupOriginal } from "./originals.ts";
 import { addDocsRecent } from "./recent.ts";
 import { recoveryCopies, views } from "./views.ts";
 
+/** Opens the file that the user picks in this page; one that has a tab already comes forward there. */
 export async function openByDialog(page: Page): Promise<DocsOpenResult | null> {
   const dialog = { title: docsText("dlgOpenDoc"), filters: [wordFilter()] };
   const { filePaths } = await showOpenDialogRemembered(dialogParent(page), dialog);
-  return openDocxForView(page, filePaths[0]);
+  const [path] = filePaths;
+  // Two tabs of one file would write over each other.
+  const tabs = views.hooks?.tabs?.();
+  const other = tabs?.list().find(tab => tab.filePath === path && tabs.pageOf(tab.id) !== page);
+  if (!path || !other) return openDocxForView(page, path);
+  tabs?.activate(other.id);
+  return null;
 }
 
 export async function openDecrypt(

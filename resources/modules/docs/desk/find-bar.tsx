@@ -52,6 +52,8 @@ export function FindBar({
     editor.change(tr => replaceRanges(tr, found, replacement), false);
     editor.unmark();
     notices.note(filled(texts.replaced, found.length));
+    // The button that was pressed has nothing more to do, and would take the keyboard with it.
+    field.current?.focus();
   };
   const onKey = (enter: () => void) => (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
