@@ -237,7 +237,7 @@ const risingMarks = `(() => {
   baseline.style.cssText = "position: static; display: inline-block";
   const pen = new OffscreenCanvas(1, 1).getContext("2d");
   pen.font = getComputedStyle(cell).font;
-  const ink = baseline.getBoundingClientRect().bottom - pen.measureText("Ể").actualBoundingBoxAscent;
+  const ink = baseline.getBoundingClientRect().bottom - pen.measureText("Ẵ").actualBoundingBoxAscent;
   baseline.remove();
   return cell.getBoundingClientRect().top - ink;
 })()`;
@@ -247,7 +247,7 @@ test("the marks over capitals stay in a low first row", async () => {
   const font = '<font><sz val="12"/><name val="Times New Roman"/></font>';
   const styles = `<styleSheet><fonts>${font}</fonts><cellXfs><xf fontId="0"/></cellXfs></styleSheet>`;
   await open(await written("Thấp.xlsx", { Diem: low }, { "xl/styles.xml": styles }));
-  expect(await page.evaluate(risingMarks)).toBeLessThan(1);
+  expect(await page.evaluate(risingMarks)).toBeLessThanOrEqual(0);
 });
 
 test("a date line tells the day, which leaves the workbook as saved as it was", async () => {
