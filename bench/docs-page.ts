@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
 import type { MainBridge } from "../bridge/main.ts";
-import { startApplication } from "../tests/application.ts";
+import { startApplication, until } from "../tests/application.ts";
 import { type DocsPage, openDocs, partOf } from "../tests/docs-page.ts";
 import { showsSaved, showsUnsaved } from "../tests/frame.ts";
 import { makeFormulaPaper } from "./common/formula-paper.ts";
@@ -83,7 +83,10 @@ async function drawing(): Promise<{ all: number; key: number }> {
   const start = Date.now();
   const { page } = await open(formulas);
   const key = await typing(page);
-  await page.frame.waitForFunction("!document.querySelector('.ProseMirror .frame:empty')");
+  await until(
+    () => page.frame.evaluate<boolean>("!document.querySelector('.ProseMirror .frame:empty')"),
+    () => "Some formulas are not drawn.",
+  );
   return { all: Date.now() - start, key };
 }
 
