@@ -264,7 +264,7 @@ test("signs and lowered runs look as the file says", async () => {
   const page = await opened("Kí hiệu", p(signs, say("x", val("position", "-24"))));
   expect(await lines(page)).toEqual(["⇒→\uf0e0x"]);
   const lowered = page.text.locator(".run", { hasText: /^x$/ });
-  expect(await lowered.getAttribute("style")).toContain("vertical-align:-12pt");
+  expect(await lowered.getAttribute("style")).toContain("vertical-align: -12pt");
 });
 
 test("in a long document the far end is shown, typed in and laid out when the caret goes there", async () => {
