@@ -366,7 +366,7 @@ test("a line that its page does not let go is given back while it is typed, and 
 test("pages are ordered, turned and deleted, and the page tools change the file", async () => {
   await open("Trang.pdf", await pdfOf(["one", "two", "three", "four"]));
   await button(page, "Tới trang 2").dragTo(button(page, "Tới trang 1"));
-  await command("Xem", "Tới trang", { "Số trang": "3" });
+  await command("Hiển thị", "Tới trang", { "Số trang": "3" });
   await page.getByText("Trang 3/4").waitFor();
   await button(page, "Xoá trang").click();
   await command("Trang", "Đưa trang lên trước");
@@ -521,11 +521,11 @@ test("of many pages only those in sight are drawn; a protected file is only read
   const fitted = await width();
   await button(page, "Thu nhỏ").click();
   expect(await width()).toBeLessThan(fitted);
-  await command("Xem", "Vừa bề ngang");
+  await command("Hiển thị", "Vừa bề ngang");
   await button(page, "Phóng to").click();
   expect(await width()).toBeGreaterThan(fitted);
-  await command("Xem", "Trang thu nhỏ");
-  await command("Xem", "Tới trang", { "Số trang": "250" });
+  await command("Hiển thị", "Trang thu nhỏ");
+  await command("Hiển thị", "Tới trang", { "Số trang": "250" });
   await page.getByText("page 250").waitFor();
   expect(await page.locator("canvas").count()).toBeLessThan(6);
 

@@ -14,9 +14,10 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { inTurn, withRealCode, writeFileAtomic } from "./atomic-write.ts";
+import { withRealCode, writeFileAtomic } from "./atomic-write.ts";
 import { JsonRecord } from "./json-file.ts";
 import { temporaryPathFor } from "./temporary-files.ts";
+import { inTurn } from "./turns.ts";
 
 let folder: string;
 beforeEach(() => {

@@ -24,6 +24,7 @@ import { dirname, resolve } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { Failure } from "./failures.ts";
 import { removeLeftovers, temporaryPathFor } from "./temporary-files.ts";
+import { inTurn } from "./turns.ts";
 
 /** What a file can be written from: at once, or piece by piece while it arrives. */
 export type FileContent = string | Uint8Array | AsyncIterable<Uint8Array>;
@@ -45,19 +46,6 @@ export interface AtomicWriteOptions {
 /** How a system that lets no file be replaced while another program reads it says so. */
 const refusals = new Set<unknown>(["EPERM", "EACCES", "EBUSY"]);
 const isRefusal = (error: unknown) => refusals.has((error as NodeJS.ErrnoException).code);
-const queues = new Map<string, Promise<unknown>>();
-
-/** Runs work on a file after all earlier work on the same path. */
-export function inTurn<T>(path: string, work: () => Promise<T>): Promise<T> {
-  const turn = (queues.get(path) ?? Promise.resolve()).then(work, work);
-  const settled = turn
-    .catch(() => {})
-    .then(() => {
-      if (queues.get(path) === settled) queues.delete(path);
-    });
-  queues.set(path, settled);
-  return turn;
-}
 
 /**
  * Writes a whole file so that a reader, a crash, a power cut or a full disk meets the old content or the new one.

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { constants, copyFile, open, stat, unlink } from "node:fs/promises";
-import { inTurn } from "./atomic-write.ts";
 import { temporaryPathFor } from "./temporary-files.ts";
+import { inTurn } from "./turns.ts";
 
 /** Content that is read piece by piece. */
 export interface ByteSource {

@@ -5,7 +5,7 @@
  * one, ends the whole application.
  */
 
-import { takingTurns } from "./taking-turns.ts";
+import { takingTurns } from "./turns.ts";
 import { WorkerProcess } from "./worker/process.ts";
 import type { WorkerLimits } from "./worker/protocol.ts";
 

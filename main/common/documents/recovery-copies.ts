@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
-import { inTurn } from "../atomic-write.ts";
+import { inTurn } from "../turns.ts";
 
 /** The copies of unsaved work that one module keeps in the per-user folder, at most one for a document's path. */
 export class RecoveryCopies {

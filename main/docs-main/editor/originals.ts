@@ -2,8 +2,9 @@ import { existsSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
-import { inTurn, writeFileAtomic } from "../../common/atomic-write.ts";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { statusOf } from "../../common/file-status.ts";
+import { inTurn } from "../../common/turns.ts";
 
 const ORIGINALS_MAX_BYTES = 500 * 1024 ** 2;
 

@@ -3,7 +3,7 @@ import { basename, join } from "node:path";
 import type { Requests } from "../../../bridge/define.ts";
 import type { DocsFailure, DocsSaveResult } from "../../../bridge/records/docs.ts";
 import type { Page } from "../../../platform/index.ts";
-import { inTurn, writeFileAtomic } from "../../common/atomic-write.ts";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
 import {
   badPlaceText,
   confirmOverwrite,
@@ -21,6 +21,7 @@ import {
   safeFileName,
   uniquePath,
 } from "../../common/save-locations.ts";
+import { inTurn } from "../../common/turns.ts";
 import { docsText, wordFilter } from "./messages.ts";
 import { addDocsRecent } from "./recent.ts";
 import { type DocsView, liveView, recoveryCopies, views } from "./views.ts";

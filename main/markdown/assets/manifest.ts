@@ -1,7 +1,8 @@
 import { mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { inTurn, writeFileAtomic } from "../../common/atomic-write.ts";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { statusOf } from "../../common/file-status.ts";
+import { inTurn } from "../../common/turns.ts";
 import { assetsDirOf, documentKeyOf, isSafeAssetName, manifestName } from "./places.ts";
 
 export interface OwnedAsset {

@@ -5,7 +5,7 @@
 import { constants, copyFile, mkdir, rm, unlink } from "node:fs/promises";
 import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
-import { inTurn } from "../../common/atomic-write.ts";
+import { inTurn } from "../../common/turns.ts";
 import { type OwnedAsset, registerOwnedAsset } from "./manifest.ts";
 import { assetNameFromLink, assetsDirOf } from "./places.ts";
 

@@ -1,12 +1,12 @@
 /** The tools that work on whole pages of the file as it lies on the disk. */
 import { platform } from "../../../platform/current.ts";
 import type { OpenDialog, Page } from "../../../platform/index.ts";
-import { inTurn } from "../../common/atomic-write.ts";
 import { answer } from "../../common/channels.ts";
 import { dialogParent } from "../../common/documents/index.ts";
 import { numberOr, stringOf } from "../../common/loose-values.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { inTurn } from "../../common/turns.ts";
 import type { Output } from "../jobs.ts";
 import { outputName, unfitForNames, writeUnique } from "../new-files.ts";
 import { pdfFilters, pdfMessage } from "./messages.ts";

@@ -1,6 +1,6 @@
 import { basename, dirname, join } from "node:path";
 import type { Page } from "../../../platform/index.ts";
-import { inTurn } from "../../common/atomic-write.ts";
+import { inTurn } from "../../common/turns.ts";
 import { unfitForNames } from "../new-files.ts";
 import { moveFileSafely } from "./move-file.ts";
 import { isGranted, views } from "./views.ts";

@@ -2,7 +2,6 @@ import { copyFile } from "node:fs/promises";
 import { basename } from "node:path";
 import type { PdfSaveRequest, PdfSaveResult } from "../../../bridge/records/pdf.ts";
 import type { Page } from "../../../platform/index.ts";
-import { inTurn } from "../../common/atomic-write.ts";
 import {
   badPlaceText,
   confirmOverwrite,
@@ -14,6 +13,7 @@ import {
 import { Failure } from "../../common/failures.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, safeFileName } from "../../common/save-locations.ts";
+import { inTurn } from "../../common/turns.ts";
 import { pdfFilters } from "./messages.ts";
 import { noteSaved } from "./read-file.ts";
 import { pdfUntitledPaths } from "./rename.ts";

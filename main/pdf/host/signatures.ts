@@ -6,9 +6,10 @@ import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import type { SavedSignature } from "../../../bridge/records/pdf.ts";
 import { platform } from "../../../platform/current.ts";
-import { inTurn, writeFileAtomic } from "../../common/atomic-write.ts";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { setAsideIfDamaged } from "../../common/json-file.ts";
 import { recordsOf, tryParseJson } from "../../common/loose-values.ts";
+import { inTurn } from "../../common/turns.ts";
 
 const mostKept = 10;
 

@@ -4,8 +4,8 @@
  */
 import { stat } from "node:fs/promises";
 import type { Page } from "../../../platform/index.ts";
-import { inTurn } from "../../common/atomic-write.ts";
 import { Failure } from "../../common/failures.ts";
+import { inTurn } from "../../common/turns.ts";
 import { Snapshot } from "./snapshot.ts";
 import { granted, views } from "./views.ts";
 

@@ -1,11 +1,11 @@
 /** One workbook that one view has open, from its snapshot to its end. */
 import { basename } from "node:path";
 import { platform } from "../../../platform/current.ts";
-import { inTurn } from "../../common/atomic-write.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import type { CsvSeparator } from "../../common/delimited.ts";
 import { RecoveryCopies } from "../../common/documents/index.ts";
 import { currentLanguage } from "../../common/translator.ts";
+import { inTurn } from "../../common/turns.ts";
 import type { WorkbookOpenResult } from "../../workbook/records/index.ts";
 import { detectShortDatePattern } from "../../workbook/styles/short-date.ts";
 import { sidecar } from "../sidecar/shared.ts";

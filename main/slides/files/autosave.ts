@@ -3,9 +3,9 @@
  * the default folder, where their user finds them.
  */
 import { rm } from "node:fs/promises";
-import { inTurn } from "../../common/atomic-write.ts";
 import { RecoveryCopies } from "../../common/documents/index.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { inTurn } from "../../common/turns.ts";
 import { saveDeckFile } from "../../deck/writers/index.ts";
 import { isSessionDirty, type SlidesSession } from "../session/session.ts";
 import { allSessions } from "../views.ts";

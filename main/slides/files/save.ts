@@ -2,7 +2,6 @@
 import { randomUUID } from "node:crypto";
 import { resolve } from "node:path";
 import type { SlidesSaveReply } from "../../../bridge/records/slides.ts";
-import { inTurn } from "../../common/atomic-write.ts";
 import {
   badPlaceText,
   confirmOverwrite,
@@ -13,6 +12,7 @@ import { failedReply } from "../../common/failures.ts";
 import { isInsideFolder } from "../../common/inside-folder.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, resolveDefaultSaveDir, safeFileName } from "../../common/save-locations.ts";
+import { inTurn } from "../../common/turns.ts";
 import { commitDeck, saveDeckFile } from "../../deck/writers/index.ts";
 import { type DeckChannels, tell } from "../channels.ts";
 import { dialogParentWindow } from "../dialogs.ts";

@@ -1,8 +1,9 @@
 /** Model files by the SHA-256 of their bytes. A file becomes an entry only after it was hashed and found to be that. */
 import { rename, writeFile } from "node:fs/promises";
 import { resolve } from "node:path";
-import { inTurn, writeFileAtomic } from "../../common/atomic-write.ts";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { bytesSource, sha256Of, withFileSource } from "../../common/byte-source.ts";
+import { inTurn } from "../../common/turns.ts";
 import { privateWrite } from "../project/paths.ts";
 import { makeFolders, pathsFor, readEntry, regularFile, remove } from "./folders.ts";
 import { reconcile } from "./reconcile.ts";

@@ -6,11 +6,12 @@ import type {
   OrganProgress,
   ThreedReply,
 } from "../../../bridge/records/threed.ts";
-import { inTurn, writeFileAtomic } from "../../common/atomic-write.ts";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { fixedAddresses } from "../../common/fixed-addresses.ts";
 import { readJsonOrNull } from "../../common/json-file.ts";
 import { recordOf } from "../../common/loose-values.ts";
 import { isSuccess, rawGet, readBody } from "../../common/raw-request.ts";
+import { inTurn } from "../../common/turns.ts";
 import { cachedAssetUrl, type VerifiedAssetCache } from "../cache/index.ts";
 import { digest } from "../catalog/records.ts";
 import { organIdForm, organType, shippedOrganFile } from "./shipped.ts";

@@ -1,8 +1,8 @@
 import { appendFile, mkdir, rm } from "node:fs/promises";
 import type { RoomCommit, RoomHistory, RoomSnapshot } from "../../../bridge/records/cowork-room.ts";
-import { inTurn } from "../../common/atomic-write.ts";
 import { endsTorn, parseJsonLines, toJsonLines } from "../../common/json-lines.ts";
 import { recordOf, tryParseJson } from "../../common/loose-values.ts";
+import { inTurn } from "../../common/turns.ts";
 import { readRoomFile, roomFileStem, writeRoomFileAtomic } from "./room-files.ts";
 
 /** The stored history of one document: a snapshot, and the commits after it. Writes take effect in their order. */

@@ -4,8 +4,9 @@
  */
 import { readFile, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { inTurn, writeFileAtomic } from "../../common/atomic-write.ts";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
+import { inTurn } from "../../common/turns.ts";
 import { type CachedCopy, copyAt, copyPath, lastSaveName } from "./cached-copies.ts";
 
 const markOf = (path: string) => join(dirname(path), lastSaveName);

@@ -1,6 +1,6 @@
 import { platform } from "../../../platform/current.ts";
-import { inTurn } from "../../common/atomic-write.ts";
 import { currentLanguage, makeTranslator } from "../../common/translator.ts";
+import { inTurn } from "../../common/turns.ts";
 import { shell } from "../../shell/state.ts";
 import type { DriveError, LockedError } from "./client/errors.ts";
 

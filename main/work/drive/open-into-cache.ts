@@ -2,7 +2,8 @@ import { randomUUID } from "node:crypto";
 import { rename, stat, unlink } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import { inTurn, moveInto, writeFileAtomic } from "../../common/atomic-write.ts";
+import { moveInto, writeFileAtomic } from "../../common/atomic-write.ts";
+import { inTurn } from "../../common/turns.ts";
 import {
   type CachedCopy,
   copyAt,

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
-import { inTurn } from "../../common/atomic-write.ts";
 import { type ByteSource, sha256Of, withSnapshot } from "../../common/byte-source.ts";
+import { inTurn } from "../../common/turns.ts";
 import {
   type CachedCopy,
   copyAt,

@@ -1,7 +1,7 @@
 import type { PrintOptions, PrintOutcome } from "../../index.ts";
+import { takingTurns } from "../../turns.ts";
 import type { Browser } from "../browser/browser.ts";
 import type { Session } from "../browser/devtools.ts";
-import { takingTurns } from "../turns.ts";
 
 /** The browser does not say which page a dialog belongs to: there is one at a time. */
 const inTurn = takingTurns();

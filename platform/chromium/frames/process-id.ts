@@ -1,5 +1,5 @@
+import { takingTurns } from "../../turns.ts";
 import type { Session } from "../browser/devtools.ts";
-import { takingTurns } from "../turns.ts";
 
 /** The browser makes one trace at a time. */
 const inTurn = takingTurns();

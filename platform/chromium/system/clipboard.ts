@@ -1,6 +1,6 @@
 import type { Clipboard } from "../../index.ts";
+import { takingTurns } from "../../turns.ts";
 import type { Core } from "../core.ts";
-import { takingTurns } from "../turns.ts";
 import { anyWindow } from "../windows/front-window.ts";
 import type { ChromiumWindow } from "../windows/window.ts";
 

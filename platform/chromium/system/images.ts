@@ -1,9 +1,9 @@
 import { readFile } from "node:fs/promises";
 import { resolve } from "node:path";
 import type { Images, Picture } from "../../index.ts";
+import { takingTurns } from "../../turns.ts";
 import type { ChromiumPage } from "../frames/page.ts";
 import type { ChromiumPages } from "../frames/pages.ts";
-import { takingTurns } from "../turns.ts";
 import { measure, redraw, thumbnail } from "./images-script.ts";
 
 /** How long the page waits for more work, in milliseconds. */

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import type { ChildView, Rectangle, Window, WindowSettings } from "../../index.ts";
 import { Emitter, type Refusable, refused } from "../../signal.ts";
+import { takingTurns } from "../../turns.ts";
 import type { OpenedWindow, WindowPlace } from "../browser/browser.ts";
 import { type DevToolsEvent, framesAndWorkers } from "../browser/devtools.ts";
 import { type EditCommand, edit } from "../browser/edit.ts";
@@ -10,7 +11,6 @@ import { ChromiumPage } from "../frames/page.ts";
 import { windowPermissions } from "../frames/permissions.ts";
 import type { ChromiumView } from "../frames/view.ts";
 import type { FrameLook, Shell, ShellFacts, ShellQuestion, ShellReport } from "../page/contract.ts";
-import { takingTurns } from "../turns.ts";
 import { Arrangement, centredIn } from "./arrangement.ts";
 import { contextMenu } from "./context-menu.ts";
 import { DeveloperTools } from "./developer-tools.ts";

@@ -114,7 +114,7 @@ export function Workspace() {
     { label: say("Thêm", "Add"), entries: [...sources, "-", ...solidCommands(project, showAdded)] },
     { label: say("Vật thể", "Node"), entries: propertyCommands(project) },
     { label: say("Đo", "Measure"), entries: noteCommands(project) },
-    { label: say("Xem", "View"), entries: [...views, "-", ...viewCommands(project, stage)] },
+    { label: say("Hiển thị", "View"), entries: [...views, "-", ...viewCommands(project, stage)] },
   ] as const;
   const toolChoice = tools.map(({ name, ...face }) => ({
     ...face,

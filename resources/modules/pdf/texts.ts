@@ -2,7 +2,7 @@ import { textsOf } from "../common/language.ts";
 
 export const texts = textsOf({
   editMenu: ["Sửa", "Edit"],
-  viewMenu: ["Xem", "View"],
+  viewMenu: ["Hiển thị", "View"],
   markMenu: ["Đánh dấu", "Mark"],
   insertMenu: ["Chèn", "Insert"],
   pageMenu: ["Trang", "Pages"],

@@ -1,6 +1,6 @@
 /** Recalculation. Only the formulas that the edits reach and somebody looks at are computed. */
 import { format, isDateFormat } from "numfmt";
-import { takingTurns } from "../../../main/common/taking-turns.ts";
+import { takingTurns } from "../../../main/common/turns.ts";
 import { firstChild } from "../../../main/common/xml/tree.ts";
 import type {
   RecalcCellsRequest,

@@ -1,7 +1,7 @@
 import type { AiChatMessage } from "../../../../bridge/records/ai.ts";
 import type { DocAgentAsk } from "../../../../bridge/records/chat.ts";
 import type { ChatLogMessage, ChatPlace } from "../../../../bridge/records/projects.ts";
-import { takingTurns } from "../../../../main/common/taking-turns.ts";
+import { takingTurns } from "../../../../main/common/turns.ts";
 import { host } from "./host.ts";
 
 const REMEMBERED_MESSAGES = 12;

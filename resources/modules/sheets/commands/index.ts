@@ -26,7 +26,7 @@ import { validationCommands } from "./validation.ts";
 const texts = textsOf({
   file: ["Tệp", "File"],
   edit: ["Sửa", "Edit"],
-  view: ["Xem", "View"],
+  view: ["Hiển thị", "View"],
   insert: ["Chèn", "Insert"],
   format: ["Định dạng", "Format"],
   lines: ["Hàng và cột", "Rows and columns"],

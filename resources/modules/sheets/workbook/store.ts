@@ -1,4 +1,4 @@
-import { takingTurns } from "../../../../main/common/taking-turns.ts";
+import { takingTurns } from "../../../../main/common/turns.ts";
 import { WorkbookSaveRequest } from "../../../../main/workbook/records/save.ts";
 import { checkCombination } from "../../../../main/workbook/save/guards.ts";
 import { announceChange } from "../changes.ts";

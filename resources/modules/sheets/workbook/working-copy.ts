@@ -2,7 +2,7 @@
  * The host computes a workbook's file with some cells typed anew. Whatever else the user has changed is first saved
  * into a private copy of the file, which is computed in its place. Writing that also tells whether a save will take it.
  */
-import { takingTurns } from "../../../../main/common/taking-turns.ts";
+import { takingTurns } from "../../../../main/common/turns.ts";
 import type { RecalcEdit, RecalcRequest } from "../../../../main/workbook/records/index.ts";
 import { tavri } from "../tavri.ts";
 import { cellAt, formulaCells } from "./cells.ts";

@@ -1,7 +1,7 @@
 /** Asking the host for a change, one after the other, and showing what it answers. */
 
 import { Failure, worded } from "../../../../main/common/failures.ts";
-import { takingTurns } from "../../../../main/common/taking-turns.ts";
+import { takingTurns } from "../../../../main/common/turns.ts";
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { filled } from "../../common/index.ts";
 import { loadFonts } from "../drawing/fonts.ts";
