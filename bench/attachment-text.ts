@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { promisify } from "node:util";
 import { PDFDocument } from "@cantoo/pdf-lib";
-import { writeZip } from "../main/common/zip.ts";
+import { writeZip } from "../main/common/archive/zip.ts";
 import { extractFileText } from "../main/docs-main/extract/index.ts";
 import { report, shortest } from "./common/measure.ts";
 

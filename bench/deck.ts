@@ -1,5 +1,5 @@
+import { readZip } from "../main/common/archive/zip.ts";
 import { parseXml } from "../main/common/xml/tree.ts";
-import { readZip } from "../main/common/zip.ts";
 import { openDeck } from "../main/deck/reader/index.ts";
 import { convertElsewhere } from "./common/convert-deck.ts";
 import { makeDeck } from "./common/large-deck.ts";

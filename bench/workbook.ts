@@ -4,7 +4,7 @@ import { loadavg, tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
-import { readZip, writeZip } from "../main/common/zip.ts";
+import { readZip, writeZip } from "../main/common/archive/zip.ts";
 import type { CellEdit, WorkbookEdits } from "../main/workbook/records/index.ts";
 import { columnLetters } from "../main/workbook/references/index.ts";
 import {

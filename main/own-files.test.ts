@@ -12,7 +12,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import type { DocumentKind } from "../bridge/records/documents.ts";
 import { usePlatform } from "../platform/current.ts";
 import { type MemoryPage, type MemoryPlatform, memoryPlatform } from "../platform/memory/index.ts";
-import { readZip } from "./common/zip.ts";
+import { readZip } from "./common/archive/zip.ts";
 import { deckOf, shape } from "./deck/testing/edited-deck.ts";
 import { serializeDeck } from "./deck/writers/index.ts";
 import { documentModules, moduleFor } from "./modules.ts";

@@ -1,7 +1,7 @@
 /** Driving the page of a DOCX. */
 import { readFileSync } from "node:fs";
 import type { Frame, Locator } from "playwright-core";
-import { readZip } from "../main/common/zip.ts";
+import { readZip } from "../main/common/archive/zip.ts";
 import type { RunningApplication } from "./application.ts";
 
 export interface DocsPage {

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
-import { readZip } from "../main/common/zip.ts";
+import { readZip } from "../main/common/archive/zip.ts";
 import { type AccountServer, startAccountServer } from "../services/account/index.ts";
 import { type RunningDrive, startDriveServer } from "../services/drive/index.ts";
 import { type RunningApplication, startApplication } from "./application.ts";

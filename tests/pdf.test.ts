@@ -4,8 +4,8 @@ import { basename, join } from "node:path";
 import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
+import { readZip } from "../main/common/archive/zip.ts";
 import { loadPdf, PDFString, pagesOf, textAt } from "../main/common/pdf/index.ts";
-import { readZip } from "../main/common/zip.ts";
 import { listPageImages } from "../main/pdf/images/find.ts";
 import { readStaticFormFills } from "../main/pdf/objects/static-fills.ts";
 import {

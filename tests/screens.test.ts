@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
-import { readZip } from "../main/common/zip.ts";
+import { readZip } from "../main/common/archive/zip.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { kinds, openNew, write } from "./six-kinds.ts";
 

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { readZip, writeZip } from "../main/common/zip.ts";
+import { readZip, writeZip } from "../main/common/archive/zip.ts";
 import { book, cells, relationships } from "../main/workbook/testing/books.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { choose, showsSaved } from "./frame.ts";

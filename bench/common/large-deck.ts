@@ -1,5 +1,5 @@
 import { randomFillSync } from "node:crypto";
-import { writeZip } from "../../main/common/zip.ts";
+import { writeZip } from "../../main/common/archive/zip.ts";
 import { placeholderXml, schoolPackage } from "../../main/deck/testing/school-deck.ts";
 
 function shape(id: number): string {

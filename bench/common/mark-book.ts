@@ -1,6 +1,6 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { writeZip } from "../../main/common/zip.ts";
+import { writeZip } from "../../main/common/archive/zip.ts";
 import { columnLetters } from "../../main/workbook/references/a1.ts";
 import { book, relationships } from "../../main/workbook/testing/books.ts";
 

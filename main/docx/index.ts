@@ -1,6 +1,6 @@
 /**
  * Reading DOCX, with nothing of Node: it runs in the main process, a worker or a page. The caller hands in what
- * opens an archive (`openZip` of `common/zip.ts`, or `openZipInPage` of `common/zip-in-page.ts`), and where there is
+ * opens an archive (`openZip` or `openZipInPage` of `common/archive`), and where there is
  * a canvas, what draws old pictures.
  */
 export { readSectionProperties } from "./body/sections.ts";

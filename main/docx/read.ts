@@ -1,4 +1,4 @@
-import type { OpenArchive } from "../common/archive.ts";
+import type { OpenArchive } from "../common/archive/archive.ts";
 import { readBody } from "./body/index.ts";
 import { findFirstPageBreak, sectionFinder } from "./body/sections.ts";
 import type { DocxReadContext } from "./context.ts";

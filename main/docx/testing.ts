@@ -1,5 +1,5 @@
 /** Small documents for tests and benchmarks. */
-import { openZip, writeZip } from "../common/zip.ts";
+import { openZip, writeZip } from "../common/archive/zip.ts";
 import type { DocxBlock, DocxDocument } from "./model/index.ts";
 import { namespaces } from "./package/namespaces.ts";
 import { type DocxReadOptions, readDocx } from "./read.ts";

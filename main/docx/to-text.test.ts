@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openZip } from "../common/zip.ts";
+import { openZip } from "../common/archive/zip.ts";
 import {
   deleted,
   drawing,

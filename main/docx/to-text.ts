@@ -1,4 +1,4 @@
-import type { ArchiveEntry, OpenArchive } from "../common/archive.ts";
+import type { ArchiveEntry, OpenArchive } from "../common/archive/archive.ts";
 import { blocksIn } from "./body/content-controls.ts";
 import { linesOfBoxes } from "./body/paragraph-source.ts";
 import { withWrittenEquations } from "./equations/written.ts";

@@ -4,9 +4,9 @@ import { dirname, join } from "node:path";
 import type { Requests, Sends } from "../../bridge/define.ts";
 import { usePlatform } from "../../platform/current.ts";
 import { type MemoryView, memoryPlatform } from "../../platform/memory/index.ts";
+import { writeZip } from "../common/archive/zip.ts";
 import type { DriveBridge } from "../common/drive-bridge.ts";
 import { setLanguage } from "../common/translator.ts";
-import { writeZip } from "../common/zip.ts";
 import type {
   CellValue,
   WorkbookOpenResult,

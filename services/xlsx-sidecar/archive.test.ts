@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
-import { readZip, writeZip } from "../../main/common/zip.ts";
+import { readZip, writeZip } from "../../main/common/archive/zip.ts";
 import { fileOf, newFolder, packageOf, sidecar } from "./testing.ts";
 
 const content = async (name: string, text: string) => ({ name, contentPath: await fileOf(text) });

@@ -1,8 +1,8 @@
 /** The commands that treat a workbook as an archive of files, whatever these hold. */
 import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { unpackStream } from "../../main/common/zip.ts";
-import { type PackedEntry, pack, zipStream } from "../../main/common/zip-stream.ts";
+import { unpackStream } from "../../main/common/archive/zip.ts";
+import { type PackedEntry, pack, zipStream } from "../../main/common/archive/zip-stream.ts";
 import type { ArchiveEntry, ArgsOf } from "../../main/sheets/sidecar/protocol.ts";
 import { readArchive } from "./package/package.ts";
 

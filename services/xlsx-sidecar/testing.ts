@@ -4,7 +4,7 @@ import { writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, vi } from "vitest";
-import { writeZip } from "../../main/common/zip.ts";
+import { writeZip } from "../../main/common/archive/zip.ts";
 import { XlsxSidecarClient } from "../../main/sheets/sidecar/client.ts";
 import { type Book, range } from "../../main/workbook/testing/books.ts";
 

@@ -1,6 +1,6 @@
 import PptxGen from "pptxgenjs";
 import { expect, test } from "vitest";
-import { writeZip } from "../../common/zip.ts";
+import { writeZip } from "../../common/archive/zip.ts";
 import type { SlideElement, SlideModel } from "../model/index.ts";
 import { placeholderXml, schoolPackage } from "../testing/school-deck.ts";
 import { slideXml, smallPackage } from "../testing/small-deck.ts";

@@ -5,6 +5,7 @@ import type { Requests } from "../../../bridge/define.ts";
 import type { DocsOpenResult } from "../../../bridge/records/docs.ts";
 import { platform } from "../../../platform/current.ts";
 import type { Page } from "../../../platform/index.ts";
+import { isZipBytes } from "../../common/archive/zip.ts";
 import { confirmRestore, dialogParent } from "../../common/documents/index.ts";
 import { Failure, failedReply } from "../../common/failures.ts";
 import {
@@ -14,7 +15,6 @@ import {
   isEncryptedOfficeFile,
 } from "../../common/office-crypto/index.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
-import { isZipBytes } from "../../common/zip.ts";
 import { docsText, wordFilter } from "./messages.ts";
 import { backupOriginal } from "./originals.ts";
 import { addDocsRecent } from "./recent.ts";

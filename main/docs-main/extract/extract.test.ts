@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import CFB from "cfb";
 import { afterAll, expect, test } from "vitest";
-import { writeZip } from "../../common/zip.ts";
+import { writeZip } from "../../common/archive/zip.ts";
 import { extractFileText } from "./index.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-extract-"));

@@ -1,6 +1,6 @@
 /** Which reader takes which kind of file. Each is loaded when it is first needed, in the worker. */
 import { readFile } from "node:fs/promises";
-import { openZip } from "../../common/zip.ts";
+import { openZip } from "../../common/archive/zip.ts";
 
 type Reader = (bytes: Buffer) => string | Promise<string>;
 

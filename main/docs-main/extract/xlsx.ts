@@ -1,7 +1,8 @@
 /** A workbook's cells as they are stored. Its large parts are scanned: their trees would not fit into memory. */
+
+import { readZip } from "../../common/archive/zip.ts";
 import { attributeOf, decodeXml, nextTag, type XmlTag } from "../../common/xml/tags.ts";
 import { elementsOf, parseXml, textContent } from "../../common/xml/tree.ts";
-import { readZip } from "../../common/zip.ts";
 
 const MAX_COLUMNS = 16_384;
 /** The gaps before far cells make far more text than the file holds. */

@@ -1,6 +1,6 @@
 import { crc32 } from "node:zlib";
 import { expect, test, vi } from "vitest";
-import { openZip } from "../../common/zip.ts";
+import { openZip } from "../../common/archive/zip.ts";
 import { openDocx } from "../read.ts";
 import {
   drawing,

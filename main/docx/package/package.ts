@@ -1,6 +1,6 @@
-import type { ArchiveEntry, OpenArchive } from "../../common/archive.ts";
+import type { ArchiveEntry, OpenArchive } from "../../common/archive/archive.ts";
+import { directoryRecords } from "../../common/archive/zip-directory.ts";
 import { Failure } from "../../common/failures.ts";
-import { directoryRecords } from "../../common/zip-directory.ts";
 import { needsNamespaceNormalisation } from "./namespaces.ts";
 import { rewriteToTransitional } from "./transitional.ts";
 

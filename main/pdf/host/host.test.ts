@@ -8,6 +8,7 @@ import {
   type MemoryView,
   memoryPlatform,
 } from "../../../platform/memory/index.ts";
+import { readZip } from "../../common/archive/zip.ts";
 import {
   degrees,
   dictAt,
@@ -20,7 +21,6 @@ import {
   rgb,
 } from "../../common/pdf/index.ts";
 import { setLanguage } from "../../common/translator.ts";
-import { readZip } from "../../common/zip.ts";
 import { pdfModule } from "../index.ts";
 import { colourAt, holds, pdfOf, protectedPdf, textsOf } from "../testing.ts";
 import { runConvertWorker } from "./convert.ts";

@@ -1,4 +1,6 @@
 /** The smallest package that is a workbook: one sheet of plain values. */
+
+import { writeZip } from "../../common/archive/zip.ts";
 import {
   type DecimalMark,
   decimalMarkOf,
@@ -7,7 +9,6 @@ import {
 } from "../../common/csv-numbers.ts";
 import type { CsvSeparator } from "../../common/delimited.ts";
 import { Failure } from "../../common/failures.ts";
-import { writeZip } from "../../common/zip.ts";
 import { namespaces, partXml } from "../../workbook/package/namespaces.ts";
 import { columnLetters, lastColumn, lastRow } from "../../workbook/references/a1.ts";
 import { stylesheetOf } from "../../workbook/styles/stylesheet.ts";

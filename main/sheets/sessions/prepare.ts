@@ -2,11 +2,11 @@
 import { stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { RecoveryPromptPayload } from "../../../bridge/records/sheets.ts";
+import { isZipBytes } from "../../common/archive/zip.ts";
 import { withFileSource } from "../../common/byte-source.ts";
 import type { CsvSeparator } from "../../common/delimited.ts";
 import { documentText, hasExtension, PageReply } from "../../common/documents/index.ts";
 import { currentLanguage } from "../../common/translator.ts";
-import { isZipBytes } from "../../common/zip.ts";
 import { sheetsText } from "../messages/index.ts";
 import { sidecar } from "../sidecar/shared.ts";
 import type { SheetsView } from "../views.ts";

@@ -1,5 +1,5 @@
 /** Opening a deck that a stranger may have made. */
-import { readZip } from "../../common/zip.ts";
+import { readZip } from "../../common/archive/zip.ts";
 import { type SlideModel, setElementIdsAside } from "../../deck/model/index.ts";
 import { type OpenedDeck, PptxArchive } from "../../deck/reader/index.ts";
 import { slidesWorker } from "./index.ts";

@@ -4,6 +4,7 @@ import { z } from "zod";
 import type { ThreedOutcome, ThreedReply } from "../../../bridge/records/threed.ts";
 import { platform } from "../../../platform/current.ts";
 import type { FileFilter, Page } from "../../../platform/index.ts";
+import { isZipBytes } from "../../common/archive/zip.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { confirmOverwrite, dialogParent, pathInPlace } from "../../common/documents/index.ts";
 import type { SaveTarget } from "../../common/drive-bridge.ts";
@@ -14,7 +15,6 @@ import {
   showSaveDialogRemembered,
 } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, resolveDefaultSaveDir } from "../../common/save-locations.ts";
-import { isZipBytes } from "../../common/zip.ts";
 import { askThreedClose } from "../close.ts";
 import { views } from "../views.ts";
 import {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { readZip } from "../../../main/common/archive/zip.ts";
 import { tryParseXml } from "../../../main/common/xml/tree.ts";
-import { readZip } from "../../../main/common/zip.ts";
 import { docxOf } from "./docx/index.ts";
 import { folderAddress, fromFile, nameFrom, toFile } from "./file-form.ts";
 import { blocksOf } from "./preview/html.ts";

@@ -1,6 +1,6 @@
+import type { PackedEntry } from "../../../main/common/archive/zip-stream.ts";
 import { decodeXml } from "../../../main/common/xml/tags.ts";
 import { childrenNamed, firstChild, textContent } from "../../../main/common/xml/tree.ts";
-import type { PackedEntry } from "../../../main/common/zip-stream.ts";
 import type { RichTextRun } from "../../../main/workbook/records/index.ts";
 import { fromStoredText } from "../../../main/workbook/worksheet/cell-text.ts";
 import { piecesOf } from "../package/pieces.ts";

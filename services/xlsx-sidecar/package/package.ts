@@ -1,10 +1,10 @@
 import { readFile } from "node:fs/promises";
 import { posix } from "node:path";
+import { packedEntries, unpackStream } from "../../../main/common/archive/zip.ts";
+import type { PackedEntry } from "../../../main/common/archive/zip-stream.ts";
 import { Failure } from "../../../main/common/failures.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { childrenNamed, type XmlElement } from "../../../main/common/xml/tree.ts";
-import { packedEntries, unpackStream } from "../../../main/common/zip.ts";
-import type { PackedEntry } from "../../../main/common/zip-stream.ts";
 import { relsPathFor } from "../../../main/workbook/package/relationships.ts";
 import { parsePart } from "./xml.ts";
 

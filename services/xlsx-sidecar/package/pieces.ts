@@ -1,5 +1,5 @@
-import { unpackStream } from "../../../main/common/zip.ts";
-import type { PackedEntry } from "../../../main/common/zip-stream.ts";
+import { unpackStream } from "../../../main/common/archive/zip.ts";
+import type { PackedEntry } from "../../../main/common/archive/zip-stream.ts";
 import { encodingOf } from "./package.ts";
 
 /** A stretch of a part: whole items of its long list, or what stands before or behind that list. */

@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import type { PackedEntry } from "../../../main/common/archive/zip-stream.ts";
 import { Failure } from "../../../main/common/failures.ts";
-import type { PackedEntry } from "../../../main/common/zip-stream.ts";
 import type { CellData, CellRange, RowMeta } from "../../../main/workbook/records/index.ts";
 import { piecesOf } from "../package/pieces.ts";
 import { type CellContext, RowScanner } from "./row-scanner.ts";

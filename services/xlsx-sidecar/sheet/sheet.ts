@@ -1,6 +1,6 @@
+import type { PackedEntry } from "../../../main/common/archive/zip-stream.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { firstChild } from "../../../main/common/xml/tree.ts";
-import type { PackedEntry } from "../../../main/common/zip-stream.ts";
 import { lastRow } from "../../../main/workbook/references/a1.ts";
 import type { Package, Relationship } from "../package/package.ts";
 import { type Piece, piecesOf } from "../package/pieces.ts";

@@ -1,5 +1,5 @@
+import { readZip } from "../../../common/archive/zip.ts";
 import { elementsOf, parseXml, tryParseXml, type XmlElement } from "../../../common/xml/tree.ts";
-import { readZip } from "../../../common/zip.ts";
 import type { SlideSize } from "../../model/index.ts";
 import { ReadingBudget } from "../budget.ts";
 import { parseIntOr } from "../values.ts";

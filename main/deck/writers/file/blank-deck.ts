@@ -1,5 +1,5 @@
+import { writeZip } from "../../../common/archive/zip.ts";
 import { xmlElement as el } from "../../../common/xml/patch.ts";
-import { writeZip } from "../../../common/zip.ts";
 import { PptxArchive } from "../../reader/index.ts";
 import { NAMESPACES, SLIDE_NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
 import {

@@ -1,6 +1,6 @@
+import { writeZip } from "../../../common/archive/zip.ts";
+import { zipStream } from "../../../common/archive/zip-stream.ts";
 import { writeFileAtomic } from "../../../common/atomic-write.ts";
-import { writeZip } from "../../../common/zip.ts";
-import { zipStream } from "../../../common/zip-stream.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import { isSlideDirty, serializeSlide } from "./slide-xml.ts";
 

@@ -11,7 +11,7 @@ import {
   type Transaction,
 } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
-import type { ArchiveEntry } from "../../../../main/common/archive.ts";
+import type { ArchiveEntry } from "../../../../main/common/archive/archive.ts";
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";
 import { commonTexts, failed, filled, notices } from "../../common/index.ts";

@@ -1,6 +1,6 @@
 import { EditorState } from "prosemirror-state";
 import { expect, test } from "vitest";
-import { readZip } from "../../../../main/common/zip.ts";
+import { readZip } from "../../../../main/common/archive/zip.ts";
 import { newDocx } from "../../../../main/docx/new/index.ts";
 import {
   field,

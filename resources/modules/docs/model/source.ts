@@ -1,6 +1,6 @@
 import type { Node } from "prosemirror-model";
+import { openZipInPage } from "../../../../main/common/archive/zip-in-page.ts";
 import { childXmls, nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
-import { openZipInPage } from "../../../../main/common/zip-in-page.ts";
 import { findBody } from "../../../../main/docx/body/scan.ts";
 import { type OpenDocx, openDocx, type Rasteriser } from "../../../../main/docx/index.ts";
 import { relPartPath } from "../../../../main/docx/package/relationships.ts";

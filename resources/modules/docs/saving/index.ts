@@ -1,8 +1,8 @@
 /** A document as bytes again: the file that was opened, with only those parts patched that an edit has reached. */
 import type { Node } from "prosemirror-model";
 import { Transform } from "prosemirror-transform";
-import { type PackedText, packText } from "../../../../main/common/packed-text.ts";
-import { type Content, patchZip } from "../../../../main/common/zip-patch.ts";
+import { type PackedText, packText } from "../../../../main/common/archive/packed-text.ts";
+import { type Content, patchZip } from "../../../../main/common/archive/zip-patch.ts";
 import { freeChangedControls } from "../model/controls.ts";
 import { freeBrokenFields } from "../model/fields.ts";
 import type { Source } from "../model/source.ts";

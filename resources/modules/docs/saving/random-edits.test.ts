@@ -7,7 +7,7 @@ import { history, redo, undo } from "prosemirror-history";
 import type { Node, Slice } from "prosemirror-model";
 import { type Command, EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { expect, test } from "vitest";
-import { readZip } from "../../../../main/common/zip.ts";
+import { readZip } from "../../../../main/common/archive/zip.ts";
 import {
   edge,
   field,

@@ -1,6 +1,6 @@
 import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { expect, test } from "vitest";
-import { readZip } from "../../../../main/common/zip.ts";
+import { readZip } from "../../../../main/common/archive/zip.ts";
 import { field, p, pPr, say, smallDocx, tbl, tc, tr, w } from "../../../../main/docx/testing.ts";
 import { deleteSelected } from "../editing/deleting.ts";
 import { findAll } from "../editing/find.ts";

@@ -1,9 +1,9 @@
 /** An Office file in the making. It begins as the blank document of its kind. */
 import { readFile } from "node:fs/promises";
 import { basename, dirname } from "node:path/posix";
+import { readZip, writeZip } from "../../../../main/common/archive/zip.ts";
 import { EMU_PER_POINT } from "../../../../main/common/units.ts";
 import { appendContent, editElement, xmlElement } from "../../../../main/common/xml/patch.ts";
-import { readZip, writeZip } from "../../../../main/common/zip.ts";
 import type { ReadPage } from "./pages.ts";
 
 const schemas = "http://schemas.openxmlformats.org";

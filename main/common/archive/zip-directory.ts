@@ -1,4 +1,4 @@
-import { Failure } from "./failures.ts";
+import { Failure } from "../failures.ts";
 
 /** What the directory at the end of a zip archive says of one entry. */
 export interface DirectoryRecord {

@@ -1,7 +1,7 @@
 import { Inflate } from "fflate";
+import { Failure } from "../failures.ts";
 import type { OpenArchive } from "./archive.ts";
 import { crc32 } from "./crc32.ts";
-import { Failure } from "./failures.ts";
 import { type DirectoryRecord, directoryRecords } from "./zip-directory.ts";
 
 const stored = 0;

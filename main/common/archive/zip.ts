@@ -1,9 +1,9 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { crc32, createInflateRaw, inflateRaw, inflateRawSync } from "node:zlib";
+import { Failure } from "../failures.ts";
+import { errorMessage } from "../loose-values.ts";
 import type { ArchiveEntry, OpenArchive } from "./archive.ts";
-import { Failure } from "./failures.ts";
-import { errorMessage } from "./loose-values.ts";
 import { type PackedEntry, type ZipFile, zipStream } from "./zip-stream.ts";
 
 /** What an archive may cost before any of it is inflated; sizes in bytes. */
