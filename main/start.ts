@@ -7,6 +7,7 @@ import { platform } from "../platform/current.ts";
 import { registerAssistant, startTopicService } from "./assistant/index.ts";
 import { brand } from "./common/brand.ts";
 import type { ModulePage } from "./common/document-module.ts";
+import { shell } from "./common/shell/state.ts";
 import { setLanguage } from "./common/translator.ts";
 import { registerAiIpc, setRescueFetch } from "./docs-main/ai/index.ts";
 import { registerAttachmentChannels } from "./docs-main/attachments.ts";
@@ -29,7 +30,6 @@ import {
 } from "./shell/meeting/index.ts";
 import { registerPageServices } from "./shell/page-services.ts";
 import { installPermissionPolicy } from "./shell/permissions.ts";
-import { shell } from "./shell/state.ts";
 import { registerDocumentTabs } from "./shell/tabs/index.ts";
 import {
   downloadUpdate,

@@ -28,7 +28,15 @@ const rules: [room: string, below: string[]][] = [
     page,
     [...formats, "main/common/", hosts[i] ?? "", "bridge/", "ui/", "resources/modules/common/"],
   ]),
+  [
+    "resources/modules/common/",
+    ["main/common/", "main/work/cowork/room/protocol.ts", "bridge/", "ui/"],
+  ],
   ["renderer/", ["main/common/", "bridge/", "ui/", "package.json"]],
+  ["bridge/", ["main/common/", ...formats, "main/threed/catalog/records.ts"]],
+  ["main/work/", ground],
+  ["main/shell/", [...ground, "main/work/", "main/modules.ts", "main/docs-main/", "main/sheets/"]],
+  ["main/assistant/", [...ground, "main/work/", "main/shell/", "main/docs-main/"]],
 ];
 
 function importsOf(room: string): { file: string; imported: string }[] {

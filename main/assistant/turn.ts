@@ -1,5 +1,5 @@
 import type { AccountSession } from "../common/session.ts";
-import type { TopicService } from "./topic-service.ts";
+import type { TopicService } from "../common/shell/topic-service.ts";
 
 /** One question on its way to an answer. */
 export interface Turn {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { platform } from "../../platform/current.ts";
 import type { MemoryPlatform, MemoryWindow } from "../../platform/memory/index.ts";
+import { shell } from "../common/shell/state.ts";
 import { createMainWindow } from "./main-window.ts";
-import { shell } from "./state.ts";
 import { memoryWindow } from "./tabs/testing.ts";
 
 let answers: ReturnType<typeof memoryWindow>["answers"];

@@ -5,6 +5,7 @@ import { platform } from "../../platform/current.ts";
 import type { MessageBox, Page, Refusable, Window } from "../../platform/index.ts";
 import { brand } from "../common/brand.ts";
 import type { ShellHooks } from "../common/document-module.ts";
+import { shell } from "../common/shell/state.ts";
 import { documentModules } from "../modules.ts";
 import {
   createDriveBridge,
@@ -13,7 +14,6 @@ import {
   saveBackToDrive,
 } from "../work/drive/index.ts";
 import { isAnothersCopy } from "./files/recent-files.ts";
-import { shell } from "./state.ts";
 import { bringForward, DocTabManager, openPathInTab, pickAndShowDocuments } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";
 

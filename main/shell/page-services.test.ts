@@ -8,8 +8,8 @@ import {
   type MemoryWindow,
   memoryPlatform,
 } from "../../platform/memory/index.ts";
+import { shell } from "../common/shell/state.ts";
 import { registerPageServices } from "./page-services.ts";
-import { shell } from "./state.ts";
 import { registerWindowChannels } from "./window-channels.ts";
 
 let platform: MemoryPlatform;

@@ -2,8 +2,8 @@ import { beforeEach, expect, test } from "vitest";
 import { usePlatform } from "../../platform/current.ts";
 import type { Page } from "../../platform/index.ts";
 import { type MemoryPlatform, memoryPlatform } from "../../platform/memory/index.ts";
+import { shell } from "../common/shell/state.ts";
 import { installPermissionPolicy } from "./permissions.ts";
-import { shell } from "./state.ts";
 
 let platform: MemoryPlatform;
 let pages: Record<string, Page>;

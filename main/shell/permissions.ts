@@ -1,6 +1,6 @@
 import { platform } from "../../platform/current.ts";
 import type { Page, Partition, PermissionDetails } from "../../platform/index.ts";
-import { shell } from "./state.ts";
+import { shell } from "../common/shell/state.ts";
 
 /** Asked for each time; every other permission is granted. */
 const guarded = new Set([

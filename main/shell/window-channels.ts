@@ -1,7 +1,7 @@
 import { platform } from "../../platform/current.ts";
 import type { Page, Window } from "../../platform/index.ts";
 import { answer } from "../common/channels.ts";
-import { shell } from "./state.ts";
+import { shell } from "../common/shell/state.ts";
 
 /** Lets a page work the window that holds it. */
 export function registerWindowChannels(): void {

@@ -4,8 +4,8 @@ import { gatewayBaseUrl } from "../../common/brand.ts";
 import { answer } from "../../common/channels.ts";
 import { failureText } from "../../common/http.ts";
 import { readSession } from "../../common/session.ts";
+import { shell } from "../../common/shell/state.ts";
 import { handedOffRequests } from "../../shell/document-agent/index.ts";
-import { shell } from "../../shell/state.ts";
 import { askGateway } from "./gateway.ts";
 import { answerTurn, chatAbortControllers } from "./relay.ts";
 

@@ -1,7 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { baseName } from "../../common/base-name.ts";
 import { pictureTypes } from "../../common/picture-types.ts";
-import { extensionOf } from "../agent-messages.ts";
+import { extensionOf } from "../../shell/document-agent/agent-messages.ts";
 
 /** What the files attached to a question add to it. */
 export interface TurnAttachments {

@@ -2,10 +2,10 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { ChatEvent, DocAgentAsk } from "../../../bridge/records/chat.ts";
 import { baseName } from "../../common/base-name.ts";
 import { stringOf } from "../../common/loose-values.ts";
+import { shell } from "../../common/shell/state.ts";
+import { extensionOf } from "../../shell/document-agent/agent-messages.ts";
 import { handedOffRequests, waitForAgentEvent } from "../../shell/document-agent/index.ts";
-import { shell } from "../../shell/state.ts";
 import { bringForward, tabOf } from "../../shell/tabs/index.ts";
-import { extensionOf } from "../agent-messages.ts";
 import type { OpenedDocument } from "../tools/tool.ts";
 import type { Turn } from "../turn.ts";
 

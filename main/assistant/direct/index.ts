@@ -3,7 +3,7 @@ import type { ChatRequest } from "../../../bridge/records/chat.ts";
 import { platform } from "../../../platform/current.ts";
 import { userAgentFor } from "../../common/brand.ts";
 import { readAccountApiKey } from "../../shell/account/ai-settings.ts";
-import { agentHistory } from "../agent-messages.ts";
+import { agentHistory } from "../../shell/document-agent/agent-messages.ts";
 import { toolEnvironment } from "../tools/environment.ts";
 import type { Turn } from "../turn.ts";
 import { readChatAttachments } from "./attachments.ts";

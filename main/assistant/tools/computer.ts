@@ -1,5 +1,5 @@
+import { officeKindOf } from "../../shell/tabs/office-kind.ts";
 import { weekdayDateTime } from "../local-time.ts";
-import { officeKindOf } from "../office-kind.ts";
 import { type AssistantTool, failed, givenText, LIST_CAP, read, textOf } from "./tool.ts";
 
 export const personalLibrary: AssistantTool = {

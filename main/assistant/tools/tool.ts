@@ -1,5 +1,6 @@
 import type { DocumentKind, LibraryEntry } from "../../../bridge/records/documents.ts";
-import type { DriveItem, NotesCall, ServiceReply } from "../../../bridge/records/work.ts";
+import type { NotesCall, ServiceReply } from "../../../bridge/records/work.ts";
+import type { AssistantDriveBridge } from "../../work/drive/index.ts";
 
 /** A document that a tool has opened: its agent answers the rest of the turn. */
 export interface OpenedDocument {
@@ -53,14 +54,6 @@ export interface ToolEnvironment {
   bayGio?(): Date | number;
 }
 
-export interface AssistantDriveBridge {
-  san(): Promise<{ san: true } | { san: false; thongDiep?: string }>;
-  duyet(query: { tab: "kho"; thuMucId: null; tim: string }): Promise<{
-    hang: Pick<DriveItem, "id" | "ten" | "loai" | "kichThuoc">[];
-  }>;
-  chiTiet(id: string): Promise<{ id: string; phienBan: unknown[] }>;
-  docChu(id: string): Promise<{ text: string | null; lyDo: string | null }>;
-}
 export interface WebSearchResult {
   readonly results: readonly { title: string; url: string; snippet: string }[];
   readonly answer?: string;

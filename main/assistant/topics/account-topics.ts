@@ -4,8 +4,8 @@ import { platform } from "../../../platform/current.ts";
 import { gatewayBaseUrl, userAgentFor } from "../../common/brand.ts";
 import { JsonRecord } from "../../common/json-file.ts";
 import { type AccountSession, accountOf, authHeaders, readSession } from "../../common/session.ts";
-import { shell } from "../../shell/state.ts";
-import type { TopicService } from "../topic-service.ts";
+import { shell } from "../../common/shell/state.ts";
+import type { TopicService } from "../../common/shell/topic-service.ts";
 import { createTopicService } from "./service.ts";
 
 /** Services opened in this run. They stay, so that a turn under way ends where it began. */

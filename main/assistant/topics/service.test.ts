@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ChatRequest } from "../../../bridge/records/chat.ts";
+import type { TopicService } from "../../common/shell/topic-service.ts";
 import { type ScriptedServer, scriptedServer } from "../testing.ts";
-import type { TopicService } from "../topic-service.ts";
 import { createTopicService } from "./service.ts";
 import { UnsentChanges } from "./unsent-changes.ts";
 

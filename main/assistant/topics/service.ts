@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import type { TopicCommandResult } from "../../../bridge/records/chat.ts";
-import type { TopicService } from "../topic-service.ts";
+import type { TopicService } from "../../common/shell/topic-service.ts";
 import { applyTopicCommand, parseTopicCommands } from "./commands.ts";
 import type { TopicThresholds } from "./decision.ts";
 import { inBackground, type TopicDesk } from "./desk.ts";

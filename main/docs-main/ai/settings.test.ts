@@ -5,10 +5,10 @@ import { providerCatalog } from "../../../bridge/ai-catalog.ts";
 import { mainBridge } from "../../../bridge/main.ts";
 import type { AiSettings } from "../../../bridge/records/ai.ts";
 import { scriptedServer } from "../../assistant/testing.ts";
+import { shell } from "../../common/shell/state.ts";
 import { readAccountApiKey, writeProviderKey } from "../../shell/account/ai-settings.ts";
 import { lendAccount } from "../../shell/account/index.ts";
 import { signInToDemo } from "../../shell/account/sign-in.ts";
-import { shell } from "../../shell/state.ts";
 import { getProvider } from "./providers.ts";
 import { aiPage } from "./testing.ts";
 

@@ -1,5 +1,6 @@
 import { accountUrl } from "../../common/brand.ts";
 import { readSession } from "../../common/session.ts";
+import { shell } from "../../common/shell/state.ts";
 import {
   setAccountClient,
   setDefaultTokenGetter,
@@ -7,7 +8,6 @@ import {
   setSearchBaseUrl,
   setSearchTokenGetter,
 } from "../../docs-main/ai/index.ts";
-import { shell } from "../state.ts";
 import { createAccountAdapter } from "./adapter.ts";
 import { readAccountApiKey } from "./ai-settings.ts";
 

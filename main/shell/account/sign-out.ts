@@ -6,10 +6,10 @@ import {
   readAccountSession,
   readSession,
 } from "../../common/session.ts";
+import type { DocumentTabs } from "../../common/shell/document-tabs.ts";
+import { shell } from "../../common/shell/state.ts";
 import { releaseAllDriveLocks } from "../../work/drive/index.ts";
 import { deleteNotesConnection } from "../../work/rilla/connection.ts";
-import type { DocumentTabs } from "../document-tabs.ts";
-import { shell } from "../state.ts";
 import { accountFetch } from "./account-fetch.ts";
 import { writeProviderKey } from "./ai-settings.ts";
 import { deviceKeyPath } from "./device-key.ts";

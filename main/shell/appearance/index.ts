@@ -1,6 +1,6 @@
 import { answer } from "../../common/channels.ts";
 import { readSession } from "../../common/session.ts";
-import { shell } from "../state.ts";
+import { shell } from "../../common/shell/state.ts";
 import { chooseAvatar } from "./choose-avatar.ts";
 import { appearanceState, avatarOfUser, setThemeMode } from "./store.ts";
 

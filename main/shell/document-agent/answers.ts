@@ -1,6 +1,6 @@
 import type { ChatEvent } from "../../../bridge/records/chat.ts";
 import type { Page } from "../../../platform/index.ts";
-import { shell } from "../state.ts";
+import { shell } from "../../common/shell/state.ts";
 
 /** The time that a document's agent has for its first event. */
 const AGENT_ANSWER_TIMEOUT_MS = 3000;

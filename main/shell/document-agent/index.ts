@@ -2,12 +2,12 @@
 import type {} from "../../../bridge/document-agent.ts";
 import type { DocAgentAsk } from "../../../bridge/records/chat.ts";
 import type { Page } from "../../../platform/index.ts";
-import { agentHistory, isAgentNotReady } from "../../assistant/agent-messages.ts";
 import { baseName } from "../../common/base-name.ts";
 import { answer, listen } from "../../common/channels.ts";
+import { shell } from "../../common/shell/state.ts";
 import { moduleFor } from "../../modules.ts";
-import { shell } from "../state.ts";
 import { tabOf, turnTo } from "../tabs/index.ts";
+import { agentHistory, isAgentNotReady } from "./agent-messages.ts";
 import {
   armAgentAnswerTimer,
   notifyAgentWaiters,

@@ -8,7 +8,7 @@ import type { Page } from "../../../platform/index.ts";
 import { answer } from "../../common/channels.ts";
 import { extensionOf, kindOfFile } from "../../common/file-types.ts";
 import { readSession } from "../../common/session.ts";
-import { shell } from "../state.ts";
+import { shell } from "../../common/shell/state.ts";
 import { openPathInTab } from "../tabs/open-document.ts";
 import { linkAmong, parseDeepLink } from "./deep-link.ts";
 

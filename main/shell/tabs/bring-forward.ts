@@ -1,6 +1,6 @@
 import type { DocTabInfo } from "../../../bridge/records/documents.ts";
 import type { Page } from "../../../platform/index.ts";
-import { shell } from "../state.ts";
+import { shell } from "../../common/shell/state.ts";
 
 /** The tab that shows a page; none for a page in a window of its own. */
 export function tabOf(page: Page): DocTabInfo | undefined {

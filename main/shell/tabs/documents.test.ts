@@ -132,7 +132,7 @@ test("a workbook that could not be opened is not made, and the user is told", as
 });
 
 test("before the main window exists the channels give their empty answers", async () => {
-  const { shell } = await import("../state.ts");
+  const { shell } = await import("../../common/shell/state.ts");
   shell.tabs = undefined;
   const answers = ["list", "open", "close", "reload"].map(verb => ask(`doctabs:${verb}`));
   expect(await Promise.all(answers)).toEqual([[], null, false, false]);

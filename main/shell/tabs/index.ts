@@ -1,11 +1,11 @@
 import { platform } from "../../../platform/current.ts";
 import { answer, listen } from "../../common/channels.ts";
 import { fileTypeOf } from "../../common/file-types.ts";
+import { shell } from "../../common/shell/state.ts";
 import { newestCopyOf } from "../../work/drive/index.ts";
 import { scanPersonalLibrary } from "../files/library.ts";
 import { listRecentFiles } from "../files/recent-files.ts";
 import { listTemplates, userTemplatesDir } from "../files/templates.ts";
-import { shell } from "../state.ts";
 import { openBlank, openFromTemplate, openNamed } from "./new-documents.ts";
 import { openDocument, sidecarMissing } from "./open-document.ts";
 import { pickDocuments } from "./pick-documents.ts";

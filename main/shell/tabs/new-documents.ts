@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
-import { officeKindOf } from "../../assistant/office-kind.ts";
 import { fileTypeOf } from "../../common/file-types.ts";
 import { errorMessage } from "../../common/loose-values.ts";
+import { shell } from "../../common/shell/state.ts";
 import {
   createBlankPdf,
   createFromTemplate,
@@ -10,8 +10,8 @@ import {
   documentFileName,
 } from "../files/new-files.ts";
 import { blankTemplate, findTemplate } from "../files/templates.ts";
-import { shell } from "../state.ts";
 import { showFailure } from "./notices.ts";
+import { officeKindOf } from "./office-kind.ts";
 import { canOpen, openDocument, sidecarMissing } from "./open-document.ts";
 
 /** Opens a blank document that has no name yet. A PDF has a file from the start: its editor needs one. */

@@ -1,7 +1,7 @@
 import { platform } from "../../../platform/current.ts";
 import type { MessageBox } from "../../../platform/index.ts";
 import { errorMessage } from "../../common/loose-values.ts";
-import { shell } from "../state.ts";
+import { shell } from "../../common/shell/state.ts";
 
 const onScreen = new Set<string>();
 

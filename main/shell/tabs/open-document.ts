@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs";
 import type { DocumentKind } from "../../../bridge/records/documents.ts";
 import { kindOfFile } from "../../common/file-types.ts";
+import { shell } from "../../common/shell/state.ts";
 import { resolveSidecarPath } from "../../sheets/sidecar/path.ts";
-import { shell } from "../state.ts";
 import { showNotice } from "./notices.ts";
 
 /** Opens a document, or a blank one, in the main window and gives its tab; tells the user when that cannot be. */

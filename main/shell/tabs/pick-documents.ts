@@ -2,7 +2,7 @@ import type { DocumentKind } from "../../../bridge/records/documents.ts";
 import type { FileFilter } from "../../../platform/index.ts";
 import { allFileTypes, FILE_KIND_BY_EXT, fileTypeOf, kindOfFile } from "../../common/file-types.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
-import { shell } from "../state.ts";
+import { shell } from "../../common/shell/state.ts";
 import { turnTo } from "./bring-forward.ts";
 import { openDocument } from "./open-document.ts";
 

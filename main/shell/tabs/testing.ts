@@ -6,8 +6,8 @@ import { usePlatform } from "../../../platform/current.ts";
 import { memoryPlatform } from "../../../platform/memory/index.ts";
 import type { MemoryView } from "../../../platform/memory/pages.ts";
 import type { DocumentModule } from "../../common/document-module.ts";
+import { shell } from "../../common/shell/state.ts";
 import { documentModules } from "../../modules.ts";
-import { shell } from "../state.ts";
 import { DocTabManager, type TabHooks } from "./doc-tab-manager.ts";
 
 export function memoryWindow(

@@ -1,5 +1,5 @@
 import type { UpdateBanner } from "../../../bridge/records/shell.ts";
-import { shell } from "../state.ts";
+import { shell } from "../../common/shell/state.ts";
 
 let banner: UpdateBanner = { trang: "an" };
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { usePlatform } from "../../../platform/current.ts";
 import { type MemoryPlatform, memoryPlatform } from "../../../platform/memory/index.ts";
-import type { DocumentTabs } from "../document-tabs.ts";
-import { shell } from "../state.ts";
+import type { DocumentTabs } from "../../common/shell/document-tabs.ts";
+import { shell } from "../../common/shell/state.ts";
 import { installUpdateOnQuit } from "./install-on-quit.ts";
 import { installPendingUpdate } from "./installer.ts";
 

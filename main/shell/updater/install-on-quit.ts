@@ -1,5 +1,5 @@
 import { platform } from "../../../platform/current.ts";
-import { shell } from "../state.ts";
+import { shell } from "../../common/shell/state.ts";
 import { installPendingUpdate, pendingInstallerReady } from "./installer.ts";
 import { siblingInstallNewer } from "./sibling.ts";
 

@@ -20,7 +20,7 @@ import {
   memoryPlatform,
 } from "../../../platform/memory/index.ts";
 import { type AccountServer, startAccountServer } from "../../../services/account/index.ts";
-import { shell } from "../state.ts";
+import { shell } from "../../common/shell/state.ts";
 import { registerUpdateChannels } from "./index.ts";
 import {
   installerLaunchCommand,

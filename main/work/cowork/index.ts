@@ -9,7 +9,7 @@ import { answer } from "../../common/channels.ts";
 import { roomIdForPath } from "../../common/cowork-log.ts";
 import { failedReply, worded } from "../../common/failures.ts";
 import { stringOf } from "../../common/loose-values.ts";
-import { shell } from "../../shell/state.ts";
+import { shell } from "../../common/shell/state.ts";
 import { driveEntityOfPath } from "../drive/index.ts";
 import { gatewayHistory, gatewayRoom, isGatewayRoom } from "./gateway.ts";
 import { invite } from "./invite.ts";

@@ -1,4 +1,4 @@
-import type { AssistantDriveBridge } from "../../assistant/tools/tool.ts";
+import type { DriveItem } from "../../../bridge/records/work.ts";
 import { driveSiteUrl, gatewayBaseUrl } from "../../common/brand.ts";
 import { httpRequest } from "../../common/http.ts";
 import { isRecord } from "../../common/loose-values.ts";
@@ -10,6 +10,15 @@ import { ensureDriveSession, withDrive } from "./session.ts";
 const textLimitMs = 60_000;
 
 /** Drive as the assistant reads it: it searches and reads, and changes nothing. */
+export interface AssistantDriveBridge {
+  san(): Promise<{ san: true } | { san: false; thongDiep?: string }>;
+  duyet(query: { tab: "kho"; thuMucId: null; tim: string }): Promise<{
+    hang: Pick<DriveItem, "id" | "ten" | "loai" | "kichThuoc">[];
+  }>;
+  chiTiet(id: string): Promise<{ id: string; phienBan: unknown[] }>;
+  docChu(id: string): Promise<{ text: string | null; lyDo: string | null }>;
+}
+
 export function createAssistantDriveBridge(): AssistantDriveBridge {
   return {
     san: async () => {

@@ -8,9 +8,9 @@ import { mainBridge } from "../../../bridge/main.ts";
 import type { DriveItem, DriveResult } from "../../../bridge/records/work.ts";
 import { Refusal } from "../../../services/drive/index.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { shell } from "../../common/shell/state.ts";
 import { setLanguage } from "../../common/translator.ts";
 import { registerAccountChannels } from "../../shell/account/index.ts";
-import { shell } from "../../shell/state.ts";
 import { registerDriveIpc } from "./channels.ts";
 import type { DriveClient } from "./client/index.ts";
 import {

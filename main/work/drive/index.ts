@@ -1,5 +1,5 @@
 /** The user's Drive: its channels, the bridges for documents and the assistant, and the files open from it. */
-export { createAssistantDriveBridge } from "./assistant-bridge.ts";
+export { type AssistantDriveBridge, createAssistantDriveBridge } from "./assistant-bridge.ts";
 export { registerDriveIpc } from "./channels.ts";
 export { createDriveBridge } from "./document-bridge.ts";
 export {

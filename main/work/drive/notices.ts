@@ -1,7 +1,7 @@
 import { platform } from "../../../platform/current.ts";
+import { shell } from "../../common/shell/state.ts";
 import { currentLanguage, makeTranslator } from "../../common/translator.ts";
 import { inTurn } from "../../common/turns.ts";
-import { shell } from "../../shell/state.ts";
 import type { DriveError, LockedError } from "./client/errors.ts";
 
 const translate = makeTranslator({

@@ -1,5 +1,5 @@
 import type { DocTabInfo } from "../../../bridge/records/documents.ts";
-import { shell } from "../../shell/state.ts";
+import { shell } from "../../common/shell/state.ts";
 import { withinLimit } from "./before-quit.ts";
 import { type CachedCopy, copyAt, hasUnsentChanges, isBehind, isPathOf } from "./cached-copies.ts";
 import { LockedError } from "./client/errors.ts";

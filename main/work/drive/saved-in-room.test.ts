@@ -5,7 +5,7 @@ import { afterAll, expect, test, vi } from "vitest";
 import { docsBridge } from "../../../bridge/docs.ts";
 import { startGateway } from "../../../services/gateway/index.ts";
 import { markOfSave } from "../../common/room-saves.ts";
-import { shell } from "../../shell/state.ts";
+import { shell } from "../../common/shell/state.ts";
 import { gatewayRoom } from "../cowork/gateway.ts";
 import { connect } from "../cowork/testing.ts";
 import { registerDriveIpc } from "./channels.ts";

@@ -3,7 +3,7 @@ import type { Page } from "../../../platform/index.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { listen } from "../../common/channels.ts";
 import { holdsAllOf, savesOf } from "../../common/room-saves.ts";
-import { shell } from "../../shell/state.ts";
+import { shell } from "../../common/shell/state.ts";
 import { gatewayHistory, gatewayRoom } from "../cowork/gateway.ts";
 import { type CachedCopy, copyPath, noVersion, rememberInStep } from "./cached-copies.ts";
 import { tabOf } from "./open-files.ts";

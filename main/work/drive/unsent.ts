@@ -1,7 +1,7 @@
 /** Saves of Drive files reach the site in the background, at once or as soon as that is possible. */
 import { setTimeout as wait } from "node:timers/promises";
 import { Emitter } from "../../../platform/signal.ts";
-import { shell } from "../../shell/state.ts";
+import { shell } from "../../common/shell/state.ts";
 import { allCopies, entityAt, hasUnsentChanges, noVersion, readCopy } from "./cached-copies.ts";
 import { DriveError, isConflict, LockedError } from "./client/errors.ts";
 import { giveUpCopy, rescueChanges } from "./keep-aside.ts";

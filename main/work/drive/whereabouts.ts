@@ -1,6 +1,6 @@
 import type { Whereabouts } from "../../../bridge/records/index.ts";
 import { answer } from "../../common/channels.ts";
-import { shell } from "../../shell/state.ts";
+import { shell } from "../../common/shell/state.ts";
 import { copyAt, hasUnsentChanges } from "./cached-copies.ts";
 import { isReplaced } from "./open-files.ts";
 import { deliveryTried, isWaiting } from "./unsent.ts";

@@ -1,6 +1,6 @@
-import type { Window } from "../../platform/index.ts";
-import type { TopicService } from "../assistant/topic-service.ts";
+import type { Window } from "../../../platform/index.ts";
 import type { DocumentTabs } from "./document-tabs.ts";
+import type { TopicService } from "./topic-service.ts";
 
 /** What the shell's parts share while the application runs. Nothing of it outlives the process. */
 export const shell: {

@@ -1,5 +1,5 @@
-import type { DocTabInfo, DocumentKind, HostRect } from "../../bridge/records/documents.ts";
-import type { Page } from "../../platform/index.ts";
+import type { DocTabInfo, DocumentKind, HostRect } from "../../../bridge/records/documents.ts";
+import type { Page } from "../../../platform/index.ts";
 
 /** The documents of one main window, each in a tab with a child view of its own. */
 export interface DocumentTabs {

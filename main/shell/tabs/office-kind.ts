@@ -1,4 +1,4 @@
-import type { DocumentKind } from "../../bridge/records/documents.ts";
+import type { DocumentKind } from "../../../bridge/records/documents.ts";
 
 type OfficeKind = Extract<DocumentKind, "docs" | "sheets" | "slides">;
 

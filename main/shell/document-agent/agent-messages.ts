@@ -1,4 +1,4 @@
-import type { DocAgentAsk } from "../../bridge/records/chat.ts";
+import type { DocAgentAsk } from "../../../bridge/records/chat.ts";
 
 type AgentHistory = DocAgentAsk["history"];
 

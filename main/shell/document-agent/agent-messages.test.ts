@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { baseName } from "../common/base-name.ts";
+import { baseName } from "../../common/base-name.ts";
+import { officeKindOf } from "../tabs/office-kind.ts";
 import { agentHistory, isAgentNotReady } from "./agent-messages.ts";
-import { officeKindOf } from "./office-kind.ts";
 
 test("a document's agent gets the texts of the last eight messages", () => {
   const part = (text: string) => ({ type: "text", text });

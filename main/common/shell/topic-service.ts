@@ -1,5 +1,9 @@
-import type { ChatRequest, TopicCommandResult, TopicEventData } from "../../bridge/records/chat.ts";
-import type { TopicMessage, TopicRecord } from "../../bridge/records/topics.ts";
+import type {
+  ChatRequest,
+  TopicCommandResult,
+  TopicEventData,
+} from "../../../bridge/records/chat.ts";
+import type { TopicMessage, TopicRecord } from "../../../bridge/records/topics.ts";
 
 /** Sorts the one conversation into topics. Never fails its callers: the chat runs on without it. */
 export interface TopicService {
