@@ -27,10 +27,12 @@ const entries = [
   "main/modules.ts",
   "main/common/channels.ts",
 ];
+/** All that is bundled comes from these. */
 const sources = [
   "main",
   "platform",
   "bridge",
+  "ui",
   "scripts",
   "services",
   "resources/modules/pdf/convert",

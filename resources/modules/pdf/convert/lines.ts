@@ -62,7 +62,7 @@ export function textWithin(pieces: readonly Piece[], left: number, right: number
 }
 
 /** Whether the next line begins by intent: its first word would still have stood on this one. */
-export function hasRoom(line: Stretch, next: Stretch, left: number, right: number): boolean {
+function hasRoom(line: Stretch, next: Stretch, left: number, right: number): boolean {
   const widthOf = ({ box }: Stretch) => box[2] - box[0];
   const margin = Math.max(0, Math.min(line.box[0] - left, right - line.box[2]));
   const { text } = next;
