@@ -198,7 +198,6 @@ test("the user types on while the agent changes something else", async () => {
   const { page, keyboard, lines } = await openSlides(app);
   await page.getByRole("button", { name: "Hộp chữ" }).click();
   const text = page.getByRole("textbox", { name: "Chữ trên trang" });
-  await text.waitFor();
   await keyboard.type("Ôn tậpp");
   await ask(
     `apply_ops {"ops": [{"op": "setNotes", "target": {"slide": 0}, "text": "Hỏi cả lớp"}]}`,
@@ -215,7 +214,6 @@ test("a new deck begins with its title, and a right click acts on what it points
   const { page, keyboard, at, lines, slideCount } = await openSlides(app);
   const pick = (name: string) => page.getByRole("menuitem", { name }).first().click();
   await page.getByRole("button", { name: "Bắt đầu với trang tiêu đề" }).click();
-  await page.getByRole("textbox", { name: "Chữ trên trang" }).waitFor();
   await keyboard.type("Số thập phân");
   await page.getByRole("listbox").getByRole("option").click({ button: "right" });
   await pick("Nhân đôi trang");
@@ -265,7 +263,6 @@ test("an invited colleague catches up with what is not saved yet, and both edit 
   const here = await openSlides(app);
   const write = async ({ page, keyboard }: SlidesPage, text: string) => {
     await page.getByRole("button", { name: "Hộp chữ" }).click();
-    await page.getByRole("textbox", { name: "Chữ trên trang" }).waitFor();
     await keyboard.type(text);
     await keyboard.press("Escape");
   };

@@ -11,7 +11,7 @@ import {
   worded,
 } from "../../common/index.ts";
 import { asOneStep, deckEdit, targetOf } from "../deck/edit.ts";
-import { deck, fitWidthPx } from "../deck/state.ts";
+import { fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { runAt, withLook } from "../text/formatting.ts";
 import { linkOf } from "../text/paragraphs.ts";
@@ -46,11 +46,9 @@ export function insertTools(c: Context): Command[] {
       label: say("Hộp chữ", "Text box"),
       icon: "textBox",
       when,
-      async run() {
-        const made = await edit(target =>
-          tavri.elements.add({ ...target, ...middleBox(scene, 0.4, 0.1), kind: "textbox" }),
-        );
-        if (made.moves === deck.now.moves) await startTyping();
+      run() {
+        const box = { ...middleBox(scene, 0.4, 0.1), kind: "textbox" };
+        return startTyping({ after: edit(target => tavri.elements.add({ ...target, ...box })) });
       },
     },
     command({

@@ -99,7 +99,7 @@ function FirstStep() {
     <div className="first-step" data-theme="light">
       <Button
         onClick={() =>
-          startCommand({ label: texts.addHeading, run: () => addTitle().then(() => startTyping()) })
+          startCommand({ label: texts.addHeading, run: () => startTyping({ after: addTitle() }) })
         }
       >
         {texts.addHeading}

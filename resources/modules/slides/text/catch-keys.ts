@@ -2,7 +2,7 @@
  * Takes what is typed in the moment in which the host is asked for a text. It is a real field, since a Vietnamese
  * keyboard corrects its letters with Backspace, which on the slide would delete the element.
  */
-export function catchKeys(first: string): { release(): string } {
+export function catchKeys(first: string): { areCaught(): boolean; release(): string } {
   const field = document.createElement("textarea");
   field.className = "spoken";
   // Below the page's end it would bring up a scroll bar for a moment.
@@ -15,9 +15,11 @@ export function catchKeys(first: string): { release(): string } {
   };
   document.body.append(field);
   field.focus({ preventScroll: true });
+  const areCaught = () => document.activeElement === field;
   return {
+    areCaught,
     release() {
-      if (document.activeElement === field) document.querySelector<HTMLElement>(".canvas")?.focus();
+      if (areCaught()) document.querySelector<HTMLElement>(".canvas")?.focus();
       field.remove();
       return field.value;
     },

@@ -39,7 +39,7 @@ interface Start {
   /** What has been typed already. */
   readonly text?: string;
   /** An edit under way that ends the draft and makes the place. */
-  readonly after?: Promise<void>;
+  readonly after?: Promise<unknown>;
 }
 
 export async function startTyping({ at, text = "", after }: Start = {}): Promise<void> {
@@ -48,7 +48,8 @@ export async function startTyping({ at, text = "", after }: Start = {}): Promise
   let session: TypingSession | undefined;
   try {
     await ending;
-    session = await openSession();
+    // Whoever has gone elsewhere meanwhile types there.
+    if (!after || keys.areCaught()) session = await openSession();
   } finally {
     const typed = keys.release();
     session?.begin(at, typed);
