@@ -34,6 +34,7 @@ const paragraphFields = {
       .transform(kind => (kind === "none" || kind === "number" ? kind : kind ? "char" : undefined)),
   ),
   bulletChar: optional(values.typedText.transform(char => char || undefined)),
+  bulletHangEmu: optional(values.whole(0, 51_206_400)),
   lineSpacingPct: optional(values.spacingPercent),
   spaceBeforePt: optional(values.spacingPoints),
   spaceAfterPt: optional(values.spacingPoints),
@@ -61,7 +62,6 @@ const fontPatch = z.object({ ...characterFields, fontSizePt: optional(values.fon
 
 const formatPatch = z.object({
   ...paragraphFields,
-  bulletHangEmu: optional(values.whole(0, 51_206_400)),
   bulletSizePct: optional(values.bulletSize),
   bulletColor: optional(color),
   indentDelta: optional(z.int()),

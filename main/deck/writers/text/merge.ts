@@ -34,7 +34,13 @@ export interface EditRun {
 export interface EditParagraph
   extends Pick<
     ParagraphFormatPatch,
-    "align" | "bullet" | "bulletChar" | "lineSpacingPct" | "spaceBeforePt" | "spaceAfterPt"
+    | "align"
+    | "bullet"
+    | "bulletChar"
+    | "bulletHangEmu"
+    | "lineSpacingPct"
+    | "spaceBeforePt"
+    | "spaceAfterPt"
   > {
   readonly runs: readonly EditRun[];
   readonly level?: number;

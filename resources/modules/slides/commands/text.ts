@@ -9,7 +9,14 @@ import { sendDraft } from "../deck/draft.ts";
 import { asOneStep } from "../deck/edit.ts";
 import { isShape, layoutOf, pointsOf, runsOf, takesText } from "../deck/nodes.ts";
 import { tavri } from "../tavri.ts";
-import { formatAt, runAt, withFormat, withLook } from "../text/formatting.ts";
+import {
+  formatAt,
+  hangingAt,
+  numberHang,
+  runAt,
+  withFormat,
+  withLook,
+} from "../text/formatting.ts";
 import { readText, textPlaceNow } from "../text/place.ts";
 import type { Look } from "../text/schema.ts";
 import { type Context, hex, rulerOf } from "./context.ts";
@@ -95,8 +102,14 @@ function formatting({
       session
         ? session.view.dispatch(withFormat(session.view.state, () => ({ align })))
         : inElements({ align }),
-    setBullet: (type: Bullet) =>
-      session?.restructure(() => ({ bullet: { type } })) ?? inElements({ bullet: type }),
+    setBullet(type: Bullet) {
+      const hang = type === "number" ? numberHang(look.fontSize) : undefined;
+      if (!session) return inElements({ bullet: type, bulletHangEmu: hang });
+      return session.restructure(({ level = 0 }) => ({
+        bullet: { type },
+        ...(hang && hangingAt(level, -hang)),
+      }));
+    },
     indent: (indentDelta: number) => session?.indent(indentDelta) ?? inElements({ indentDelta }),
   };
 }

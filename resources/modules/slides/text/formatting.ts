@@ -1,5 +1,6 @@
 /** What keys and commands do in the text that is being typed. */
 import type { Command, EditorState, Transaction } from "prosemirror-state";
+import { EMU_PER_POINT } from "../../../../main/common/units.ts";
 import { attrsOf, type Format, type Look, type RunAttrs, runOf, schema } from "./schema.ts";
 
 /** The run in which typing goes on, or with which the selection begins. */
@@ -37,6 +38,14 @@ export function withFormat(state: EditorState, changes: (format: Format) => Form
     return false;
   });
   return tr;
+}
+
+/** How far a list's numbers hang. A new bullet has only the room that a dot needs. */
+export const numberHang = (fontSize = 18) => Math.round(1.5 * fontSize) * EMU_PER_POINT;
+
+/** A list's margin steps with its level. */
+export function hangingAt(level: number, indent: number): Format {
+  return { level, indent, marL: -indent * (level + 1) };
 }
 
 /** Types lines in the selection's place, each after the first as a paragraph like the one it is in. */

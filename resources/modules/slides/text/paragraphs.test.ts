@@ -2,7 +2,7 @@ import { EditorState, TextSelection, type Transaction } from "prosemirror-state"
 import { expect, test } from "vitest";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import { mergeEditParagraphs } from "../../../../main/deck/writers/text/merge.ts";
-import { withFormat, withLines, withLook } from "./formatting.ts";
+import { hangingAt, numberHang, withFormat, withLines, withLook } from "./formatting.ts";
 import { documentOf, editsOf } from "./paragraphs.ts";
 
 const themed = { color: "#1F4E79", colorFollowsTheme: true, cap: "all" } as const;
@@ -64,6 +64,9 @@ test.each<[string, Step[], unknown[]]>([
   ["alignment holds for the touched paragraphs only",
     [[11, 11, state => withFormat(state, () => ({ align: "right" }))]],
     [first, { ...second, align: "right" }]],
+  ["a new number gets the room that it hangs in",
+    [[11, 11, state => withFormat(state, () => ({ bullet: { type: "number" }, ...hangingAt(1, -numberHang(24)) }))]],
+    [first, { ...second, bullet: { type: "number", numType: "arabicPeriod" }, indent: -457_200, marL: 914_400 }]],
 ])("%s", (_, steps, wanted) => {
   expect(typed(...steps).present).toEqual(wanted);
 });

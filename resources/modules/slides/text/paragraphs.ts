@@ -77,13 +77,16 @@ export function editsOf(doc: Node, present: readonly Paragraph[], known: Origins
       const srcRun = fits(sources[own]) ? own : sources.findIndex(fits);
       return { text, srcRun, ...differences(look, sources[srcRun]) };
     });
-    const bullet = format.bullet?.type ?? "none";
+    const { bullet: { type: bullet } = { type: "none" as const }, indent = 0 } = format;
     return {
       srcPara,
       runs,
       align: format.align,
       level: format.level ?? 0,
-      ...(bullet !== (source.bullet?.type ?? "none") && { bullet }),
+      ...(bullet !== (source.bullet?.type ?? "none") && {
+        bullet,
+        ...(bullet === "number" && indent < 0 && { bulletHangEmu: -indent }),
+      }),
     };
   });
   return { edits, origins };

@@ -18,7 +18,15 @@ import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { catchKeys } from "./catch-keys.ts";
-import { newLine, newParagraph, runAt, withFormat, withLines, withLook } from "./formatting.ts";
+import {
+  hangingAt,
+  newLine,
+  newParagraph,
+  runAt,
+  withFormat,
+  withLines,
+  withLook,
+} from "./formatting.ts";
 import { withNumbers } from "./numbers.ts";
 import { documentOf, editsOf, type Origins } from "./paragraphs.ts";
 import { readText, type TextPlace, textPlaceNow, writeText } from "./place.ts";
@@ -153,9 +161,11 @@ export class TypingSession {
   }
 
   indent(by: number): Promise<void> {
-    return this.restructure(({ level = 0 }) => ({
-      level: Math.min(Math.max(level + by, 0), DEEPEST_LEVEL),
-    }));
+    return this.restructure(({ level: from = 0, indent = 0, marL }) => {
+      const level = Math.min(Math.max(from + by, 0), DEEPEST_LEVEL);
+      const steps = indent < 0 && marL === hangingAt(from, indent).marL;
+      return steps ? hangingAt(level, indent) : { level };
+    });
   }
 
   #stateOf(paragraphs: readonly Paragraph[]): EditorState {
