@@ -54,6 +54,7 @@ export interface PageBridge {
 }
 
 type Typed<M extends Member, F extends AnyFunction> = M & { readonly type?: F };
+type On<M extends Member, C> = M & { readonly channel: C };
 
 type Reply<C extends keyof Requests> = Promise<Awaited<ReturnType<Called<Requests[C]>>>>;
 type FirstArgument<C extends keyof Requests> = NonNullable<Parameters<Called<Requests[C]>>[0]>;
@@ -65,7 +66,7 @@ type Unpacked<Record_, Keys extends readonly (keyof Record_)[]> = {
 export function request<C extends keyof Requests>(
   channel: C,
   options?: { defaults?: readonly unknown[] },
-): Typed<RequestMember, (...args: Parameters<Called<Requests[C]>>) => Reply<C>> {
+): Typed<On<RequestMember, C>, (...args: Parameters<Called<Requests[C]>>) => Reply<C>> {
   return { kind: "request", channel, ...options };
 }
 
@@ -76,14 +77,14 @@ export function packed<
 >(
   channel: C,
   ...packs: Keys
-): Typed<RequestMember, (...args: Unpacked<FirstArgument<C>, Keys>) => Reply<C>> {
+): Typed<On<RequestMember, C>, (...args: Unpacked<FirstArgument<C>, Keys>) => Reply<C>> {
   return { kind: "request", channel, packs };
 }
 
 /** A member that sends and gets no answer. */
 export function send<C extends keyof Sends>(
   channel: C,
-): Typed<SendMember, (...args: Parameters<Called<Sends[C]>>) => void> {
+): Typed<On<SendMember, C>, (...args: Parameters<Called<Sends[C]>>) => void> {
   return { kind: "send", channel };
 }
 
@@ -108,6 +109,15 @@ export type BridgeObject<T> = {
       : never
     : BridgeObject<T[K]>;
 };
+
+/** The channels on which the members of a table ask and send. */
+export type ChannelsOf<T> = {
+  [K in keyof T]: T[K] extends { readonly kind: infer Kind; readonly channel: infer C }
+    ? Kind extends "request" | "send"
+      ? C
+      : never
+    : ChannelsOf<T[K]>;
+}[keyof T];
 
 /** The members of a table in one list. */
 export function membersOf(table: MemberTable): Member[] {

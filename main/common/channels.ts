@@ -1,4 +1,10 @@
-import { type MemberTable, membersOf, type Requests, type Sends } from "../../bridge/define.ts";
+import {
+  type ChannelsOf,
+  type MemberTable,
+  membersOf,
+  type Requests,
+  type Sends,
+} from "../../bridge/define.ts";
 import type {} from "../../bridge/records/index.ts";
 import { platform } from "../../platform/current.ts";
 import type { Page, Unsubscribe } from "../../platform/index.ts";
@@ -33,6 +39,11 @@ export type Handlers<Subject> = {
     ? (subject: Subject, ...args: Args) => Reply | Promise<Reply>
     : never;
 };
+
+/** A handler for every channel of some members. */
+export type HandlersOf<Members, Subject> = Required<
+  Pick<Handlers<Subject>, ChannelsOf<Members> & keyof Channels>
+>;
 
 /**
  * Hands the channels of some members to a host that loads when it is first needed. `load` always gives the same

@@ -4,20 +4,20 @@ import { confirmUnsavedClose, PageReply } from "../common/documents/index.ts";
 import { sheetsText } from "./messages/index.ts";
 import { isRecoverable } from "./save/recovery.ts";
 import { discardRecoveryOf } from "./sessions/session.ts";
-import { type SheetsChannels, type SheetsView, untitledWorkbooks, views } from "./views.ts";
+import { type SheetsChannels, type SheetsView, views } from "./views.ts";
 import { prepareForSaving } from "./worker/index.ts";
 
 /** How long a quit waits for a recovery copy before it asks the user after all. */
 const lastCopyLimitMs = 10_000;
 
-export const closeChannels: SheetsChannels = {
+export const closeChannels = {
   "workbook:pending-edits"(view, count) {
     if (!Number.isFinite(count) || count < 0) return;
     if (!view.pendingEdits && count >= 1) prepareForSaving();
     view.pendingEdits = Math.floor(count);
   },
   "workbook:recovery-result": (view, isWritten) => view.lastCopy?.settle(isWritten === true),
-};
+} satisfies SheetsChannels;
 
 /** Asks the user when there are unsaved edits, and has them saved if she wishes. A quit asks only where they would be lost. */
 export async function confirmCloseSheets(
@@ -45,7 +45,7 @@ export async function confirmCloseSheets(
 async function keepForNextRun(view: SheetsView): Promise<boolean> {
   const comesBack = view.sessions
     .values()
-    .every(session => isRecoverable(session) && !untitledWorkbooks.has(session.path));
+    .every(session => isRecoverable(session) && !views.untitled.has(session.path));
   if (!comesBack) return false;
   view.lastCopy ??= new PageReply(view.page, "workbook:recovery-request", {
     limitMs: lastCopyLimitMs,

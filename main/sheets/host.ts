@@ -1,8 +1,10 @@
 /** All that the host answers, table by table. */
 import { ZodError } from "zod";
+import type { hostMembers } from "../../bridge/sheets.ts";
 import { platform } from "../../platform/current.ts";
 import type { Page } from "../../platform/index.ts";
 import { allowedUrl } from "../common/allowed-url.ts";
+import type { HandlersOf } from "../common/channels.ts";
 import { closeChannels } from "./close.ts";
 import { csvChannels } from "./csv/export.ts";
 import { pdfChannels } from "./pdf-export.ts";
@@ -15,11 +17,11 @@ import { renameChannels } from "./sessions/rename.ts";
 import { closeWorkbookSession } from "./sessions/session.ts";
 import { sweepStaleFiles } from "./sessions/temporary.ts";
 import { holdSidecar, sidecar } from "./sidecar/shared.ts";
-import { type SheetsChannels, views } from "./views.ts";
+import { type SheetsView, views } from "./views.ts";
 
-export { confirmCloseSheets } from "./close.ts";
+export { confirmCloseSheets as confirmClose } from "./close.ts";
 
-const channels: SheetsChannels = {
+const channels: HandlersOf<typeof hostMembers, SheetsView> = {
   ...blankChannels,
   ...openChannels,
   ...readChannels,

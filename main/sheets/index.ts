@@ -7,30 +7,17 @@
  *   sidecar/    the way to the program that reads packages
  */
 import { hostMembers } from "../../bridge/sheets.ts";
-import { serveFrom } from "../common/channels.ts";
 import type { DocumentModule } from "../common/document-module.ts";
-import { createSheetsView, untitledWorkbooks, views } from "./views.ts";
-
-let loading: Promise<typeof import("./host.ts")> | undefined;
-const host = () => (loading ??= import("./host.ts"));
+import { hostedLate } from "../common/documents/index.ts";
+import { createSheetsView, views } from "./views.ts";
 
 export const sheetsModule: DocumentModule = {
   kind: "sheets",
   hasAgent: true,
-  configure: (page, hooks) => views.configure(page, hooks),
-  register() {
-    views.registerChannels();
-    serveFrom(host, hostMembers);
-  },
-  createView(path) {
-    const view = createSheetsView(path);
-    void host().then(({ welcome }) => welcome(view.page));
-    return view;
-  },
-  confirmClose: async (...question) => (await host()).confirmCloseSheets(...question),
-  setDriveBridge(bridge) {
-    views.drive = bridge;
-  },
-  save: page => views.save(page),
-  onUntitledFile: path => void untitledWorkbooks.add(path),
+  ...hostedLate({
+    views,
+    members: hostMembers,
+    load: () => import("./host.ts"),
+    createView: createSheetsView,
+  }),
 };

@@ -25,7 +25,7 @@ const PdfExportRequest = z.strictObject({
 /** In the place of a missing template the browser would print its own date and title. */
 const nothing = "<span></span>";
 
-export const pdfChannels: SheetsChannels = {
+export const pdfChannels = {
   async "workbook:export-pdf"({ page }, sent) {
     const { fileName, html, pageSize, headerTemplate, footerTemplate, ...layout } =
       PdfExportRequest.parse(sent);
@@ -41,4 +41,4 @@ export const pdfChannels: SheetsChannels = {
     platform.system.showInFolder(path);
     return { canceled: false, path };
   },
-};
+} satisfies SheetsChannels;

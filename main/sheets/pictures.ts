@@ -22,7 +22,7 @@ const leastBytes = { "image/png": 8, "image/jpeg": 3, "image/gif": 6 };
 const LocalImageRequest = z.strictObject({ path: filledTextUpTo(1024) });
 const CaptureRequest = z.strictObject({ id: filledTextUpTo(256) });
 
-export const pictureChannels: SheetsChannels = {
+export const pictureChannels = {
   "shell:read-local-image": (_, request) => readLocalImage(LocalImageRequest.parse(request).path),
 
   "sheets:ai-generate-image": () => ({
@@ -47,7 +47,7 @@ export const pictureChannels: SheetsChannels = {
       height: picture.height,
     };
   },
-};
+} satisfies SheetsChannels;
 
 /** What can be captured; "denied" when macOS does not let the user's screen be seen. */
 export async function screenSources(system = process.platform): Promise<ScreenSourceList> {

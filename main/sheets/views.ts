@@ -33,9 +33,6 @@ export const views = new DocumentViews<SheetsViewState>({
   linkProtocols: [],
 });
 
-/** The files of this run that the user has given neither name nor place. */
-export const untitledWorkbooks = new Set<string>();
-
 /** A view for a tab; without a path it gets a blank workbook. */
 export function createSheetsView(path: string | undefined): ChildView {
   const view = views.create(

@@ -30,7 +30,7 @@ import { fullScreenChannels } from "./show/full-screen.ts";
 import { presenterChannels } from "./show/presenter.ts";
 import { views } from "./views.ts";
 
-export { confirmCloseSlides } from "./files/close.ts";
+export { confirmCloseSlides as confirmClose } from "./files/close.ts";
 
 const viewChannels: ViewChannels = {
   ...openChannels,

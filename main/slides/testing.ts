@@ -5,6 +5,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Events, Requests, Sends } from "../../bridge/define.ts";
 import { usePlatform } from "../../platform/current.ts";
 import { type MemoryPage, type MemoryView, memoryPlatform } from "../../platform/memory/index.ts";
+import { watchRooms } from "../common/documents/index.ts";
 import type { DriveBridge } from "../common/drive-bridge.ts";
 import { setLanguage } from "../common/translator.ts";
 import { type OpenedDeck, openDeck } from "../deck/reader/index.ts";
@@ -48,6 +49,7 @@ export function startHost({ hasDrive = false, packaged = false } = {}) {
       presenting: on => told.push(on ? "bars hidden" : "bars shown"),
     },
   );
+  watchRooms();
   slidesModule.register();
   slidesModule.setDriveBridge(localDrive(platform.app.folder("userData"), hasDrive));
 

@@ -2,7 +2,12 @@ import { existsSync } from "node:fs";
 import { resolve } from "node:path";
 import { slidesBridge } from "../../bridge/slides.ts";
 import type { ChildView, Page } from "../../platform/index.ts";
-import { type DocumentView, DocumentViews, madeFor } from "../common/documents/index.ts";
+import {
+  type DocumentView,
+  DocumentViews,
+  madeFor,
+  RecentPaths,
+} from "../common/documents/index.ts";
 import type { SlidesSession } from "./session/session.ts";
 
 interface ViewState {
@@ -28,8 +33,7 @@ export const views = new DocumentViews<ViewState>({
   sockets: true,
 });
 
-/** Files that got a stopgap name in this run. */
-export const untitledDeckPaths = new Set<string>();
+export const recentDecks = new RecentPaths(views, { file: "slides-recent.json", most: 10 });
 
 /** A view for a tab. One that takes the place of a crashed view finds its deck, with all unsaved work, still open. */
 export function createSlidesTabView(

@@ -1,10 +1,13 @@
 /** What the hosts of all kinds of document share. */
 export { askForPath, hasExtension } from "./ask-for-path.ts";
 export { FileGuard } from "./file-guard.ts";
+export { hostedLate } from "./late-host.ts";
 export { documentText } from "./messages.ts";
 export { PageReply } from "./page-reply.ts";
 export { confirmOverwrite, confirmRestore, confirmUnsavedClose } from "./questions.ts";
+export { RecentPaths } from "./recent-paths.ts";
 export { RecoveryCopies } from "./recovery-copies.ts";
+export { isInRoom, watchRooms } from "./rooms.ts";
 export {
   badPlaceText,
   moveToDrive,

@@ -17,8 +17,6 @@ export interface DocumentView {
   readonly grantedPaths: Set<string>;
   /** Asked before the page's document is written to its own file, and told of all that it reads and writes. */
   readonly guard: FileGuard;
-  /** Others work on the document too, and its file changes with each of their saves. */
-  isInRoom: boolean;
   /** The page has reported unsaved work. */
   dirty: boolean;
   /** Whether the page has saved before its tab closes. */
@@ -63,6 +61,8 @@ export class DocumentViews<State extends object = object> {
   /** What the shell does for the module. */
   hooks: ShellHooks | undefined;
   drive: DriveBridge | undefined;
+  /** The files of this run that were named without asking the user. */
+  readonly untitled = new Set<string>();
 
   constructor(settings: HostSettings) {
     this.#settings = settings;
@@ -83,10 +83,6 @@ export class DocumentViews<State extends object = object> {
     });
     listen(`${area}:save-waiting`, page => {
       setTimeout(() => this.find(page)?.drivePatience.abort(), drivePatienceMs);
-    });
-    listen("cowork:trang-thai", (page, inRoom) => {
-      const view = this.find(page);
-      if (view) view.isInRoom = inRoom === true;
     });
     listen(`${area}:close-save-result`, (page, saved) =>
       this.find(page)?.closeSave.settle(saved === true),
@@ -119,7 +115,6 @@ export class DocumentViews<State extends object = object> {
         return tabs?.list().find(({ id }) => tabs.pageOf(id) === page)?.title;
       },
       dirty: false,
-      isInRoom: false,
       ...state,
     });
     page.destroyed.once(() => this.#views.delete(page.id));

@@ -18,6 +18,7 @@ import {
 } from "../../../platform/memory/index.ts";
 import { blackPicture } from "../../../platform/memory/pictures.ts";
 import type { ShellHooks } from "../../common/document-module.ts";
+import { watchRooms } from "../../common/documents/index.ts";
 import { decryptOfficeFile } from "../../common/office-crypto/index.ts";
 import { setLanguage } from "../../common/translator.ts";
 import { docsModule } from "./index.ts";
@@ -65,6 +66,7 @@ beforeEach(() => {
       presenting() {},
     },
   );
+  watchRooms();
   docsModule.register();
 });
 afterEach(() => void vi.useRealTimers());

@@ -8,6 +8,7 @@ import {
   badPlaceText,
   confirmOverwrite,
   dialogParent,
+  isInRoom,
   offerToDrive,
   saveToPlace,
 } from "../../common/documents/index.ts";
@@ -42,7 +43,7 @@ export function save(
     const view = liveView(page);
     if (!view?.grantedPaths.has(path)) return notOpened;
     const mayOverwrite = () =>
-      view.isInRoom || (silent !== true && confirmOverwrite(dialogParent(page)));
+      isInRoom(page) || (silent !== true && confirmOverwrite(dialogParent(page)));
     const leave = await view.guard.mayWrite(path, mayOverwrite).catch(failedReply);
     if (leave !== true) return leave || { ok: false, reason: "external-modified" };
     if (!liveView(page)) return notOpened;

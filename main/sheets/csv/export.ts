@@ -17,7 +17,7 @@ const CsvExportRequest = z.strictObject({
   targetPath: filledText.optional(),
 });
 
-export const csvChannels: SheetsChannels = {
+export const csvChannels = {
   async "workbook:export-csv"(view, sent) {
     const request = CsvExportRequest.parse(sent);
     const way = request.hasFormulas ? await warnOfFormulas(view) : "csv";
@@ -34,7 +34,7 @@ export const csvChannels: SheetsChannels = {
       { message: sheetsText("csvKeepFormatMsg"), detail: sheetsText("csvKeepFormatDetail") },
       { csv: sheetsText("csvContinueBtn"), xlsx: sheetsText("csvKeepXlsxBtn") },
     ),
-};
+} satisfies SheetsChannels;
 
 /** In UTF-8, with the mark by which other programs tell that. Over the view's own CSV file it counts as a save. */
 export async function writeCsv(view: SheetsView, path: string, content: string): Promise<void> {

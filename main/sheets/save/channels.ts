@@ -13,7 +13,7 @@ import { writeWorkingCopy } from "./working-copy.ts";
 
 const Chunk = compiled(SaveTransferChunk);
 
-export const saveChannels: SheetsChannels = {
+export const saveChannels = {
   "workbook:save"(view, sent) {
     const request = spliceTransferredEdits(view, WorkbookSaveRequest.parse(sent));
     return inTurnOf(request.sessionId, () => saveWorkbook(view, request));
@@ -36,7 +36,7 @@ export const saveChannels: SheetsChannels = {
     const { transferId, sessionId } = SaveTransferAbort.parse(sent);
     view.saveTransfers.discard(transferId, sessionId);
   },
-};
+} satisfies SheetsChannels;
 
 function spliceTransferredEdits(
   view: SheetsView,

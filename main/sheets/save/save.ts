@@ -13,7 +13,7 @@ import {
   type WorkbookSession,
 } from "../sessions/session.ts";
 import { removeQuietly } from "../sessions/temporary.ts";
-import { type SheetsView, untitledWorkbooks, views } from "../views.ts";
+import { type SheetsView, views } from "../views.ts";
 import { saveWorkbookArchive } from "./archive.ts";
 import { requireOwnFile } from "./own-file.ts";
 import { chooseTarget, writeToTarget } from "./target.ts";
@@ -78,6 +78,6 @@ async function carryOn(view: SheetsView, session: WorkbookSession, written: stri
 async function retire(view: SheetsView, session: WorkbookSession, saved: string): Promise<void> {
   await disposeWorkbookSession(view, session);
   const before = session.restoreTarget ?? session.path;
-  if (before !== saved && untitledWorkbooks.delete(before)) await removeQuietly(before);
+  if (before !== saved && views.untitled.delete(before)) await removeQuietly(before);
   await Promise.all([discardRecoveryOf(session), recoveryCopies.discard(saved)]);
 }

@@ -5,9 +5,9 @@ import { platform } from "../../../platform/current.ts";
 import { createUnique } from "../../common/save-locations.ts";
 import { buildSingleSheetWorkbook } from "../csv/workbook.ts";
 import { resolveSidecarPath } from "../sidecar/path.ts";
-import { type SheetsChannels, untitledWorkbooks } from "../views.ts";
+import { type SheetsChannels, views } from "../views.ts";
 
-export const blankChannels: SheetsChannels = {
+export const blankChannels = {
   /** Without the sidecar no file could be read: the page then shows an empty grid of its own. */
   async "sheets:consume-new-blank"(view) {
     if (!view.wantsBlank || !existsSync(resolveSidecarPath())) return false;
@@ -18,7 +18,7 @@ export const blankChannels: SheetsChannels = {
     });
     return true;
   },
-};
+} satisfies SheetsChannels;
 
 /** Makes an untitled workbook with one empty sheet, under the first free name, and gives its path. */
 async function createBlankWorkbookFile(): Promise<string> {
@@ -28,6 +28,6 @@ async function createBlankWorkbookFile(): Promise<string> {
   const path = await createUnique(folder, "Không tên.xlsx", free =>
     writeFile(free, bytes, { flag: "wx" }),
   );
-  untitledWorkbooks.add(path);
+  views.untitled.add(path);
   return path;
 }

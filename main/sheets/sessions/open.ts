@@ -10,7 +10,7 @@ import { prepareOpenPath } from "./prepare.ts";
 import { closeWorkbookSession, openWorkbookSession } from "./session.ts";
 import { removeQuietly } from "./temporary.ts";
 
-export const openChannels: SheetsChannels = {
+export const openChannels = {
   "sheets:has-queued-workbook": view => view.queuedPath !== undefined,
   "workbook:select": selectWorkbook,
   "workbook:recovery-prompt-reply": (view, restore) =>
@@ -19,7 +19,7 @@ export const openChannels: SheetsChannels = {
     view.saveTransfers.discardSession(uuid.parse(sessionId));
     return closeWorkbookSession(view, sessionId);
   },
-};
+} satisfies SheetsChannels;
 
 /** Opens the file of the view's tab, else one that the user chooses. Null when she does not, or the page is gone. */
 async function selectWorkbook(view: SheetsView): Promise<WorkbookOpenResult | null> {

@@ -15,7 +15,7 @@ import { sheetsWorker } from "../worker/index.ts";
 import { openSnapshot, sessionOf, type WorkingCopy } from "./session.ts";
 import { withWorkFolder } from "./temporary.ts";
 
-export const readChannels: SheetsChannels = {
+export const readChannels = {
   "workbook:read-range": (view, request) =>
     read(view, RangeReadRequest.parse(request), own => sidecar().readRange(own)),
   "workbook:read-formulas": (view, request) =>
@@ -25,7 +25,7 @@ export const readChannels: SheetsChannels = {
   "workbook:recalc": (view, request) => recalculate(view, RecalcRequest.parse(request)),
   "workbook:read-pivot-definition": (view, request) =>
     readPivot(view, PivotDefinitionRequest.parse(request)),
-};
+} satisfies SheetsChannels;
 
 /** A sidecar that has been started anew knows no session: the snapshot is opened once more, for all who wait. */
 async function read<Request extends { sessionId: string }, Reply>(

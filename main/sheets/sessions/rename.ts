@@ -3,21 +3,18 @@ import { rename } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { statusOf } from "../../common/file-status.ts";
 import { filledTextUpTo, uuid } from "../../workbook/records/fields.ts";
-import { type SheetsChannels, untitledWorkbooks, views } from "../views.ts";
+import { type SheetsChannels, views } from "../views.ts";
 import { inTurnOf, recoveryCopies } from "./session.ts";
 
-export const renameChannels: SheetsChannels = {
+export const renameChannels = {
   "workbook:auto-rename"(view, sessionId, proposed) {
     const stem = sanitizeWorkbookName(filledTextUpTo(100).parse(proposed));
     return inTurnOf(uuid.parse(sessionId), async () => {
       const session = view.sessions.get(sessionId);
       const path =
-        stem &&
-        session &&
-        untitledWorkbooks.has(session.path) &&
-        (await renameTo(session.path, stem));
+        stem && session && views.untitled.has(session.path) && (await renameTo(session.path, stem));
       if (!path) return { renamed: false };
-      untitledWorkbooks.delete(session.path);
+      views.untitled.delete(session.path);
       session.path = path;
       await view.guard.recordContent(path);
       const name = basename(path);
@@ -26,7 +23,7 @@ export const renameChannels: SheetsChannels = {
       return { renamed: true, name };
     });
   },
-};
+} satisfies SheetsChannels;
 
 function sanitizeWorkbookName(name: string): string {
   const words = name.replace(/[\\/:*?<>|"\p{Cc}\s]+/gu, " ").trim();

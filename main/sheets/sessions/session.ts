@@ -9,7 +9,7 @@ import { inTurn } from "../../common/turns.ts";
 import type { WorkbookOpenResult } from "../../workbook/records/index.ts";
 import { detectShortDatePattern } from "../../workbook/styles/short-date.ts";
 import { sidecar } from "../sidecar/shared.ts";
-import { type SheetsView, untitledWorkbooks } from "../views.ts";
+import { type SheetsView, views } from "../views.ts";
 import { makeSessionSnapshot, removeQuietly } from "./temporary.ts";
 
 /** Where a workbook comes from. */
@@ -115,7 +115,7 @@ export async function openWorkbookSession(
     readOnly: false,
     needsSaveAs: origin.suggestSaveAs !== undefined,
     ...(origin.lostFormats && { lostFormats: true }),
-    untitled: untitledWorkbooks.has(path),
+    untitled: views.untitled.has(path),
     ...(csvSourcePath && { csvPath: csvSourcePath, csvSeparator }),
     restoredFromRecovery: restoreTarget !== undefined,
     automaticRecoveryDisabled,

@@ -19,17 +19,16 @@ import { scheduleHistoryNotify } from "../session/notices.ts";
 import { describeDeck, renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 import { keepWidth, newSession, type SlidesSession, widthOr } from "../session/session.ts";
 import {
+  recentDecks,
   type SlidesView,
   sessionEditorViews,
   sessionOfPath,
   uncoverBackground,
-  untitledDeckPaths,
   views,
 } from "../views.ts";
 import { openForeignDeck } from "../worker/foreign-deck.ts";
 import { wakeWorker } from "../worker/index.ts";
 import { autosaveCopies } from "./autosave.ts";
-import { addRecentDeck, readRecentDecks } from "./recent.ts";
 
 /** A file, the guard that knows it, and the deck in it, all on their way. */
 interface Reading {
@@ -111,8 +110,8 @@ export const openChannels: ViewChannels = {
     return (await Promise.all(places)).filter(scene => scene !== null);
   },
 
-  "slides:recent": readRecentDecks,
-  "slides:is-untitled": (_, path) => untitledDeckPaths.has(path),
+  "slides:recent": () => recentDecks.list(),
+  "slides:is-untitled": (_, path) => views.untitled.has(path),
 };
 
 /**
@@ -139,7 +138,7 @@ async function openDeckForView(
     // Another view may have opened the file meanwhile.
     session = sessionOfPath(path, view) ?? read;
   }
-  addRecentDeck(path);
+  recentDecks.add(path);
   views.hooks?.fileChanged(view.page, path);
   return show(view, session, fitWidthPx, picturesLater);
 }

@@ -5,6 +5,7 @@ import type { SlidesSaveReply } from "../../../bridge/records/slides.ts";
 import {
   badPlaceText,
   confirmOverwrite,
+  isInRoom,
   offerToDrive,
   saveToPlace,
 } from "../../common/documents/index.ts";
@@ -19,10 +20,9 @@ import { dialogParentWindow } from "../dialogs.ts";
 import { slidesMessage } from "../messages/index.ts";
 import { renderAllSlides } from "../session/scenes.ts";
 import type { SlidesSession } from "../session/session.ts";
-import { sessionEditorViews, sessionViews, untitledDeckPaths, views } from "../views.ts";
+import { recentDecks, sessionEditorViews, sessionViews, views } from "../views.ts";
 import { discardCopies } from "./autosave.ts";
 import { uniqueDeckPath } from "./names.ts";
-import { addRecentDeck } from "./recent.ts";
 
 type Write = (path: string) => Promise<string>;
 /** Gets the function that writes the deck, and gives the path where it is afterwards; nothing when it stays unsaved. */
@@ -35,7 +35,7 @@ export const saveChannels: DeckChannels = {
       const local = await writeUnderTitle(slidesMessage("untitledDeck"), write);
       const [view] = sessionEditorViews(session);
       const path = view ? await offerToDrive(views.drive, view, local) : local;
-      untitledDeckPaths.add(path);
+      views.untitled.add(path);
       return path;
     }),
 
@@ -94,7 +94,7 @@ export function afterSaves<T>(session: SlidesSession, work: () => Promise<T>): P
 async function writeInPlace(session: SlidesSession, write: Write): Promise<string | undefined> {
   const { path, guard } = session;
   const mayOverwrite = () =>
-    sessionEditorViews(session).some(({ isInRoom }) => isInRoom) ||
+    sessionEditorViews(session).some(({ page }) => isInRoom(page)) ||
     confirmOverwrite(dialogParentWindow(session));
   return (await guard.mayWrite(path, mayOverwrite)) ? write(path) : undefined;
 }
@@ -129,7 +129,7 @@ function save(session: SlidesSession, route: Route): Promise<boolean> {
     commitDeck(session.opened);
     session.metaDirty = session.changes !== written;
     if (path !== session.path) moveSession(session, path);
-    addRecentDeck(path);
+    recentDecks.add(path);
     const [view] = sessionEditorViews(session);
     if (view) views.hooks?.saved(view.page, path);
     await discardCopies(session, written);
@@ -138,7 +138,7 @@ function save(session: SlidesSession, route: Route): Promise<boolean> {
 }
 
 function moveSession(session: SlidesSession, path: string): void {
-  untitledDeckPaths.delete(session.path);
+  views.untitled.delete(session.path);
   session.path = path;
   for (const { page } of sessionEditorViews(session)) views.hooks?.fileChanged(page, path);
   tell(sessionViews(session), "slides:renamed", path);

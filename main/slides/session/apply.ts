@@ -12,7 +12,7 @@ import { prepareRelay } from "./cowork.ts";
 import { inOneStep } from "./history.ts";
 import { logAppliedOps } from "./journal.ts";
 import { scheduleDeckBroadcast } from "./notices.ts";
-import { isInRoom, newNumber, noteOwn } from "./room-order.ts";
+import { isShared, newNumber, noteOwn } from "./room-order.ts";
 import { markChanged, type OpSource, type SlidesSession } from "./session.ts";
 
 export interface Transaction extends TxnRequest {
@@ -28,11 +28,11 @@ export const isApplied = (result: TxnResult): result is Applied => result.applie
 
 /** Applies a transaction, and lets the journal, the room and the other views know. Undo is the caller's concern. */
 export function applyAndLog(session: SlidesSession, transaction: Transaction): TxnResult {
-  const isShared = !transaction.fromPeer && isInRoom(session);
-  const request = isShared
+  const goesToRoom = !transaction.fromPeer && isShared(session);
+  const request = goesToRoom
     ? { ...transaction, ops: transaction.ops.map(op => ({ firstNumber: newNumber(), ...op })) }
     : transaction;
-  const before = isShared ? takeDeckSnapshot(session.opened) : undefined;
+  const before = goesToRoom ? takeDeckSnapshot(session.opened) : undefined;
   const relay = transaction.fromPeer ? undefined : prepareRelay(session, request.ops);
   const result = applyOps(session.opened, request);
   if (!isApplied(result)) return result;

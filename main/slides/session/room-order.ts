@@ -4,6 +4,7 @@
  */
 import { writeFile } from "node:fs/promises";
 import { basename } from "node:path";
+import { isInRoom } from "../../common/documents/index.ts";
 import { createUnique, resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { applyOps } from "../../deck/ops/index.ts";
 import {
@@ -16,8 +17,8 @@ import { sessionEditorViews } from "../views.ts";
 import { tidyAfter } from "./refit.ts";
 import type { SharedTransaction, SlidesSession } from "./session.ts";
 
-export function isInRoom(session: SlidesSession): boolean {
-  return sessionEditorViews(session).some(view => view.isInRoom);
+export function isShared(session: SlidesSession): boolean {
+  return sessionEditorViews(session).some(({ page }) => isInRoom(page));
 }
 
 /** For things that members of a room make at once: so none counts on from the largest number. */

@@ -7,6 +7,7 @@ import type { CoworkResult, RoomTicket } from "../../../bridge/records/cowork.ts
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { answer } from "../../common/channels.ts";
 import { roomIdForPath } from "../../common/cowork-log.ts";
+import { watchRooms } from "../../common/documents/index.ts";
 import { failedReply, worded } from "../../common/failures.ts";
 import { stringOf } from "../../common/loose-values.ts";
 import { shell } from "../../common/shell/state.ts";
@@ -16,6 +17,7 @@ import { invite } from "./invite.ts";
 import { localCoworkServer, startLocalCoworkServer } from "./local-server.ts";
 
 export function registerCoworkIpc(): void {
+  watchRooms();
   answer("cowork:moi", (_, invitation) =>
     resultOf(invite(stringOf(invitation?.duongDan), stringOf(invitation?.email))),
   );

@@ -9,7 +9,6 @@ import { createFolderInPersonal } from "./folders.ts";
 import { openPathOfEntity, renewLocks, tellOfReplaced } from "./open-files.ts";
 import { openIntoCache } from "./open-into-cache.ts";
 import { done, resultOf } from "./results.ts";
-import { watchRooms } from "./saved-in-room.ts";
 import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { noUsage, readDetails, readStatus } from "./status.ts";
@@ -30,7 +29,6 @@ const notAllowed: DriveResult<never> = {
 /** Answers the Drive channels of the main page and keeps open files locked and sent. Called once, during load. */
 export function registerDriveIpc(): void {
   registerWhereabouts();
-  watchRooms();
   setInterval(() => {
     renewLocks();
     void sendWaiting();

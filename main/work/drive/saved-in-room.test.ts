@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { docsBridge } from "../../../bridge/docs.ts";
 import { startGateway } from "../../../services/gateway/index.ts";
+import { watchRooms } from "../../common/documents/index.ts";
 import { markOfSave } from "../../common/room-saves.ts";
 import { shell } from "../../common/shell/state.ts";
 import { gatewayRoom } from "../cowork/gateway.ts";
@@ -26,6 +27,7 @@ afterAll(async () => {
   await services.close();
 });
 await services.signIn();
+watchRooms();
 registerDriveIpc();
 
 const hashOf = (text: string) => createHash("sha256").update(text).digest("hex");

@@ -1,23 +1,12 @@
 import { stat } from "node:fs/promises";
-import type { Page } from "../../../platform/index.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
-import { listen } from "../../common/channels.ts";
+import { isInRoom } from "../../common/documents/index.ts";
 import { holdsAllOf, savesOf } from "../../common/room-saves.ts";
 import { shell } from "../../common/shell/state.ts";
 import { gatewayHistory, gatewayRoom } from "../cowork/gateway.ts";
 import { type CachedCopy, copyPath, noVersion, rememberInStep } from "./cached-copies.ts";
 import { tabOf } from "./open-files.ts";
 import { withDrive } from "./session.ts";
-
-const pagesInRooms = new WeakSet<Page>();
-
-/** Learns from now on which documents are edited together. */
-export function watchRooms(): void {
-  listen("cowork:trang-thai", (page, isInRoom) => {
-    if (isInRoom === true) pagesInRooms.add(page);
-    else pagesInRooms.delete(page);
-  });
-}
 
 /**
  * For a copy whose changes Drive does not take, in its turn: when the newest version was saved in the same room and
@@ -28,7 +17,7 @@ export async function leaveToRoom(copy: CachedCopy): Promise<boolean> {
   const tab = tabOf(copy);
   const page = tab && shell.tabs?.pageOf(tab.id);
   // Who has left the room may not see what the others have written since.
-  if (tab && !(page && pagesInRooms.has(page))) return false;
+  if (tab && !(page && isInRoom(page))) return false;
   const path = copyPath(entity, name);
   const file = await stat(path);
   const { current, versions } = await withDrive(client => client.versions(entity), user);
