@@ -105,13 +105,3 @@ export function distanceToRoute(route: readonly Point[], point: Point): number {
   });
   return Math.min(...distances);
 }
-
-/** Where connectors are glued, by their number: top, left, bottom, right. */
-export function sitesOf({ x, y, w, h }: Rect): Point[] {
-  return [
-    { x: x + w / 2, y },
-    { x, y: y + h / 2 },
-    { x: x + w / 2, y: y + h },
-    { x: x + w, y: y + h / 2 },
-  ];
-}

@@ -17,10 +17,10 @@ import {
   rectAround,
   resized,
   routeOf,
-  sitesOf,
   turnedTo,
 } from "./geometry.ts";
 import { askToPlace } from "./placing.ts";
+import { sitesOf } from "./sites.ts";
 
 /** The pointer, in the space of the selected elements. */
 export interface Drag {
@@ -153,9 +153,7 @@ export function routing(node: RenderNode, which: "start" | "end"): Gesture {
   const ends = { start: route[0] as Point, end: route.at(-1) as Point };
   const sites = nodesIn(sceneOf(deck.now))
     .filter(other => !routeOf(other).length && !other.background)
-    .flatMap(({ box, sourceId }) =>
-      sitesOf(box).map((at, idx) => ({ at, targetId: sourceId, idx })),
-    );
+    .flatMap(other => sitesOf(other).map(site => ({ ...site, targetId: other.sourceId })));
   let site: (typeof sites)[number] | undefined;
   return {
     move({ to, px }) {
