@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { readZip, writeZip } from "../main/common/archive/zip.ts";
 import { book, cells, relationships } from "../main/workbook/testing/books.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
-import { choose, showsSaved } from "./frame.ts";
+import { apply, choose, showsSaved } from "./frame.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-sheets-"));
 const path = join(folder, "Lớp 6A.xlsx");
@@ -228,6 +228,18 @@ test("subtotals follow a filter, whose criteria outlive a save; an array fills i
   await showFilter();
   expect(await page.getByRole("dialog").getByLabel("9", { exact: true }).isChecked()).toBe(true);
   await press("Escape");
+});
+
+test("a filter brings the rows that pass it into sight, from wherever it was asked for", async () => {
+  const marks = Array.from({ length: 60 }, (_, i) => [`A${i + 2}`, i === 1 ? 9 : 5]);
+  const list = cells({ A1: "<is><t>Điểm</t></is>", ...Object.fromEntries(marks) });
+  await open(await written("Dài.xlsx", { S: list }));
+  await goTo("A61");
+  await choose(page, "Dữ liệu", "Bộ lọc");
+  await choose(page, "Dữ liệu", "Lọc theo cột này");
+  await apply(page, { "9": true });
+  await expect.poll(() => page.getByRole("grid").evaluate(grid => grid.scrollTop)).toBe(0);
+  await shows("A3", "9");
 });
 
 /** How far the marks over a capital in the first cell would rise above it. */

@@ -7,7 +7,7 @@ import { withFilter } from "../workbook/filter.ts";
 import { parseInput } from "../workbook/input.ts";
 import { textAt } from "../workbook/look.ts";
 import { type CellRange, layoutOf, type Sheet } from "../workbook/model.ts";
-import { heightOf, numbers } from "../workbook/ranges.ts";
+import { heightOf, numbers, rangeBetween } from "../workbook/ranges.ts";
 import { endOfHeadings, rowsOfList } from "../workbook/sorting.ts";
 import { refusal } from "../workbook/texts.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
@@ -103,8 +103,8 @@ export function filterColumnCommand(session: Session, column: number): Command {
         ...(Object.fromEntries(ticks) as object),
       };
     },
-    run: ({ test, value, ...ticks }) =>
-      session.changeSheet((sheet, _, book) => {
+    async run({ test, value, ...ticks }) {
+      await session.changeSheet((sheet, _, book) => {
         const shown = listed.filter((_, i) => (ticks as Record<string, boolean>)[`tick${i}`]);
         const number = parseInput(book, `${value}`.replace(/^=/, "'=")).value;
         const val = typeof number === "number" ? number : value;
@@ -124,6 +124,10 @@ export function filterColumnCommand(session: Session, column: number): Command {
           ...(passesAll ? [] : [criteria]),
         ];
         return withFilter(book, sheet, { range: grown(sheet, filter.range), columns });
-      }),
+      });
+      // What is left may all stand above what was in sight.
+      const { startRow } = filter.range;
+      session.reveal(rangeBetween({ row: startRow, column }, { row: startRow + 1, column }));
+    },
   });
 }
