@@ -8,6 +8,8 @@ export interface Line {
   delayMs: number;
   /** Breaks what is open, and lets nothing through until it is mended. */
   cut(): void;
+  /** The same, once the server has had something to answer. */
+  cutAtAnswer(): void;
   /** The same, but every call gets this HTTP status for an answer. */
   refuse(status: number): void;
   mend(): void;
@@ -19,6 +21,7 @@ export async function startLine(port: () => number): Promise<Line> {
   const open = new Set<Socket>();
   /** In place of the server's; an empty one is none. */
   let answer: string | undefined;
+  let losesAnswer = false;
 
   /** Calls are for the server's own address: it refuses all others. */
   const readdressed = (piece: Buffer) =>
@@ -29,11 +32,12 @@ export async function startLine(port: () => number): Promise<Line> {
         )
       : piece;
 
-  function carry(from: Socket, to: Socket): void {
+  function carry(from: Socket, to: Socket, isAnswer = false): void {
     open.add(from);
-    from.on("data", (piece: Buffer) =>
-      setTimeout(() => to.writable && to.write(readdressed(piece)), line.delayMs),
-    );
+    from.on("data", (piece: Buffer) => {
+      if (isAnswer && losesAnswer) line.cut();
+      else setTimeout(() => to.writable && to.write(readdressed(piece)), line.delayMs);
+    });
     from.on("error", () => to.destroy());
     from.on("close", () => {
       open.delete(from);
@@ -48,7 +52,7 @@ export async function startLine(port: () => number): Promise<Line> {
     else {
       const far = dial(port(), "127.0.0.1");
       carry(client, far);
-      carry(far, client);
+      carry(far, client, true);
     }
   });
   server.listen(0, "127.0.0.1");
@@ -59,7 +63,11 @@ export async function startLine(port: () => number): Promise<Line> {
     delayMs: 0,
     cut() {
       answer = "";
+      losesAnswer = false;
       for (const socket of open) socket.destroy();
+    },
+    cutAtAnswer() {
+      losesAnswer = true;
     },
     refuse(status) {
       line.cut();

@@ -33,6 +33,8 @@ export interface RoomSaves {
 }
 
 const MOST_FILES = 50;
+/** For what a later file may lack: the room has begun anew with a document that somebody brought along. */
+const NEVER = Number.MAX_SAFE_INTEGER;
 
 export function markOfSave(saved: string, upTo: number): SaveMark {
   return { saved, upTo, mark: "", stepType: "replace", from: 0, to: 0 };
@@ -41,6 +43,8 @@ export function markOfSave(saved: string, upTo: number): SaveMark {
 const has = (step: unknown, field: string) =>
   typeof step === "object" && step !== null && field in step;
 const isSaveMark = (step: unknown): step is SaveMark => has(step, "saved") && has(step, "upTo");
+
+const isBeginning = (step: unknown) => has(step, "isAnew");
 
 /** What is for the document itself. */
 export function withoutSaveMarks(commit: RoomCommit): RoomCommit {
@@ -52,7 +56,8 @@ export function savesAfter({ lastEdit, files }: RoomSaves, { v, steps }: RoomCom
   const edit = steps.findLastIndex(step => typeof (step as { mark?: unknown }).mark !== "string");
   const by = edit < 0 ? lastEdit : v - steps.length + edit + 1;
   const marked = steps.filter(isSaveMark).map(({ saved, upTo }) => ({ saved, upTo, by }));
-  return { lastEdit: by, files: [...files, ...marked].slice(-MOST_FILES) };
+  const earlier = steps.some(isBeginning) ? files.map(file => ({ ...file, by: NEVER })) : files;
+  return { lastEdit: by, files: [...earlier, ...marked].slice(-MOST_FILES) };
 }
 
 /** What a base and the commits after it tell. */

@@ -38,16 +38,29 @@ type TabState = "closed" | "in the room" | "out of the room";
  * A guest's save waits while a colleague has the lock, who writes on in the same room, saves and closes. The guest is
  * asked only where something has to be written over, and then agrees.
  */
-const cases: [what: string, colleagueHad: number, tab: TabState, overwritten?: string][] = [
+const cases: [
+  what: string,
+  colleagueHad: number,
+  tab: TabState,
+  overwritten?: string,
+  before?: object,
+][] = [
   ["all of it, and its tab is closed", 1, "closed"],
   ["all of it, and its tab is in the room", 1, "in the room"],
   ["all of it, but its tab shows more and has left", 1, "out of the room", "một của khách, nữa"],
   ["not all of it", 0, "closed", "một của khách"],
+  [
+    "another deck, as the room began anew",
+    3,
+    "closed",
+    "một của khách",
+    { mark: "", isAnew: true },
+  ],
 ];
 
 test.each(cases)(
   "a save that waits meets a newer one with %s",
-  async (_, had, state, overwritten) => {
+  async (_, had, state, overwritten, before) => {
     const bridge = createDriveBridge();
     const bytes = Buffer.from("một");
     const saved = await bridge.luuBytes({ ten: "a.docx", bytes, chaId: null });
@@ -83,6 +96,7 @@ test.each(cases)(
     await say({ edit: "của khách" });
     await type("một của khách");
     await say(markOfSave(hashOf("một của khách"), 1));
+    if (before) await say(before);
     const source = Buffer.from("một của khách và Lan");
     const uploadUuid = await colleague.uploadStaged(
       crypto.randomUUID(),

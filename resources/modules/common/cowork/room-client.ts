@@ -168,6 +168,7 @@ export class RoomClient {
         baseTai,
         log: log.map(withoutSaveMarks),
         version,
+        cid: this.cid,
         isFirst: vai === "chu",
         isSaved: isAllSaved(this.#saves),
       });

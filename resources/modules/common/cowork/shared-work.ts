@@ -8,6 +8,8 @@ export interface RoomStart {
   /** The commits after `baseTai`. They do not go through `receive`. */
   readonly log: readonly RoomCommit[];
   readonly version: number;
+  /** On the page's own commits. */
+  readonly cid: string;
   /** Nobody else is there: what the room holds is left from an earlier meeting. */
   readonly isFirst: boolean;
   /** All that it holds is in a file that somebody has saved. */

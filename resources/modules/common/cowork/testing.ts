@@ -34,6 +34,7 @@ export abstract class Person {
   /** What the document says, once there is nothing more to send. */
   abstract get text(): string | undefined;
   abstract write(): Promise<boolean>;
+  abstract writes(word: string): void | Promise<void>;
 
   joins(): void {
     this.#failure = undefined;
@@ -64,6 +65,12 @@ export abstract class Person {
   fails(): void {
     this.#line.refuse(503);
     this.isOnline = false;
+  }
+  /** Writes something that reaches the room, and never hears so. */
+  async loses(word: string): Promise<void> {
+    this.#line.cutAtAnswer();
+    this.isOnline = false;
+    await this.writes(word);
   }
   slows(): void {
     this.#line.delayMs = 30;

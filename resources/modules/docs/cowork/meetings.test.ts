@@ -203,6 +203,21 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "một b f | hai acdeg | ba",
   ],
   [
+    "the line breaks before the first words are confirmed",
+    "lan opens. lan joins. lan loses a. lan writes c. minh opens. minh joins. minh writes b 2. lan returns.",
+    "một a c | hai b | ba",
+  ],
+  [
+    "somebody is away while the others write for long, and leave",
+    "lan opens. lan joins. minh opens. minh joins. lan writes a. lan drops. lan writes c. minh writes b 2. minh writes d 2. minh writes e 2. minh leaves. lan returns.",
+    "một a c | hai b d e | ba",
+  ],
+  [
+    "somebody goes on alone after a meeting and saves, before a guest opens the file",
+    "lan opens. lan joins. lan writes a. lan leaves. lan writes c. lan saves. minh opens. minh joins. lan writes d. lan joins.",
+    "một a c d | hai | ba",
+  ],
+  [
     "two of three are away at once",
     "lan opens. lan joins. minh opens. minh joins. an opens. an joins. lan drops. minh drops. lan writes a. minh writes b 2. an writes c 3. minh returns. lan returns.",
     "một a | hai b | ba c",

@@ -2,6 +2,7 @@ import { collab, receiveTransaction, sendableSteps } from "prosemirror-collab";
 import type { Node } from "prosemirror-model";
 import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { Step, Transform } from "prosemirror-transform";
+import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
 import type { RoomStart, SharedWork } from "../../common/cowork/index.ts";
 import { filled, notices, worded } from "../../common/index.ts";
 import type { DocumentFile } from "../file/document-file.ts";
@@ -16,8 +17,8 @@ const [OWN, OTHER] = ["own", "other"];
 /** Of what its file has held so many are looked for in the room. */
 const MOST_STATES = 10;
 
-/** What the page last had in common with its room. */
-const lastShared = new WeakMap<DocumentFile, Node>();
+/** What the page last had in common with its room, in which meeting, and after how many states of its file. */
+const lastShared = new WeakMap<DocumentFile, { doc: Node; meeting?: string; after: number }>();
 
 const stepsOf = (json: readonly unknown[]) => json.map(step => Step.fromJSON(schema, step));
 
@@ -35,23 +36,32 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   const { view } = editor;
   let confirmed = editor.doc;
   let hasBegun = false;
-  /** The readings of what files have held on the way to it. */
+  /** The meeting's own mark, and the readings of what files have held on the way to `confirmed`. */
   let past: readonly string[] = [];
 
   async function begin(start: RoomStart): Promise<void> {
     const own = editor.doc;
     const states = statesOf(start, own);
     const shared = states.at(-1) ?? own;
-    // Nothing has happened while the page was away.
-    if (hasBegun && shared.eq(confirmed)) return;
+    const left = hasBegun ? states.findIndex(state => state.eq(confirmed)) : -1;
+    if (left >= 0) {
+      for (const commit of start.log.slice(left)) await receive(commit, commit.cid === start.cid);
+      return;
+    }
     shared.check();
     if (!readAlike(shared, own) && !canSave(shared, editor.source))
       throw worded(texts.reopenBeforeJoining);
-    const told = pastIn(start.base);
-    const known = [...lastStates(), lastShared.get(file) ?? own, own];
+    const told = pastIn(start.base) ?? [crypto.randomUUID()];
+    const last = lastShared.get(file);
+    const all = [...file.states, own];
+    if (last) all.splice(last.after, 0, last.doc);
+    const known = all.filter((doc, i) => doc === last?.doc || i >= all.length - MOST_STATES);
     const readings = await Promise.all(known.map(readingOf));
     const shares = known.map(
-      (doc, i) => told.includes(readings[i] ?? "") || states.some(state => readAlike(state, doc)),
+      (doc, i) =>
+        (doc === last?.doc && told[0] === last.meeting) ||
+        told.includes(readings[i] ?? "") ||
+        states.some(state => readAlike(state, doc)),
     );
     const ancestor = known[shares.lastIndexOf(true)];
     const { text, isWhole } = meeting(start, states, own, ancestor);
@@ -73,11 +83,19 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     view.dispatch(tr.setMeta("addToHistory", false));
   }
 
-  const lastStates = () => file.states.slice(-MOST_STATES);
+  async function receive({ steps: json }: RoomCommit, isOwn: boolean): Promise<void> {
+    const steps = stepsOf(json);
+    const authors = steps.map(() => (isOwn ? OWN : OTHER));
+    const taken = () =>
+      receiveTransaction(view.state, steps, authors, { mapSelectionBackward: true });
+    if (!isOwn && losesWords(view.state, taken())) await keep(editor.doc);
+    view.dispatch(taken());
+    agree(after(confirmed, steps));
+  }
 
   function agree(doc: Node): void {
     confirmed = doc;
-    lastShared.set(file, doc);
+    lastShared.set(file, { doc, meeting: past[0], after: file.states.length });
   }
 
   async function keep(doc: Node): Promise<void> {
@@ -86,19 +104,11 @@ export function sharedDocument(file: DocumentFile): SharedWork {
 
   return {
     begin,
-    async receive({ steps: json }, isOwn) {
-      const steps = stepsOf(json);
-      const authors = steps.map(() => (isOwn ? OWN : OTHER));
-      const taken = () =>
-        receiveTransaction(view.state, steps, authors, { mapSelectionBackward: true });
-      if (!isOwn && losesWords(view.state, taken())) await keep(editor.doc);
-      view.dispatch(taken());
-      agree(after(confirmed, steps));
-    },
+    receive,
     unconfirmed: () => sendableSteps(view.state)?.steps.map(step => step.toJSON()) ?? [],
     async base() {
       // What the room does not have yet is not in its past.
-      const own = sendableSteps(view.state) ? [] : lastStates();
+      const own = sendableSteps(view.state) ? [] : file.states.slice(-MOST_STATES);
       const doc = confirmed.toJSON();
       return { ...doc, past: [...new Set([...past, ...(await Promise.all(own.map(readingOf)))])] };
     },
@@ -134,15 +144,26 @@ function meeting(
   const shared = states.at(-1) ?? own;
   const text = new Transform(shared);
   if (ancestor) return { text, isWhole: addChanges(text, ancestor, own) };
-  if (!isFirst) return { text, isWhole: !saysMore(own, shared) };
   // Nobody is there, and the file has gone on since they left.
-  if (isSaved) return { text, isWhole: addChanges(text, shared, own) };
-  return { text, isWhole: addChanges(text, states[0] ?? own, own, "additions") };
+  if (isFirst && isSaved) return { text, isWhole: addChanges(text, shared, own) };
+  const origin = latestWithin(own, states) ?? (isFirst && states[0]);
+  if (!origin) return { text, isWhole: !saysMore(own, shared) };
+  return { text, isWhole: addChanges(text, origin, own, "additions") };
 }
 
-/** By their readings: texts of which a base was made, in a field that a document has no use for. */
-const pastIn = (base: unknown): readonly string[] =>
-  (base as { past?: readonly string[] } | null)?.past ?? [];
+/** The latest state of a room that has nothing which a text lacks. Texts mostly grow. */
+function latestWithin(own: Node, states: readonly Node[]): Node | undefined {
+  let [known, rest] = [0, states.length];
+  while (known < rest) {
+    const middle = Math.ceil((known + rest) / 2);
+    if (saysMore(states[middle - 1] ?? own, own)) rest = middle - 1;
+    else known = middle;
+  }
+  return states[known - 1];
+}
+
+/** Of which texts a base was made, in a field that a document has no use for. */
+const pastIn = (base: unknown) => (base as { past?: readonly string[] } | null)?.past;
 
 /** Whether this copy of the file has every picture and other part that a text names and does not bring along. */
 function canSave(doc: Node, { context }: Source): boolean {

@@ -91,6 +91,7 @@ class Speaker extends Person {
     super.leaves();
   }
   async write() {
+    if (this.visit) await this.#page.markSave();
     const isWritten = await this.#page.writeDeck({ to: "same" });
     drive.set(this.room, readFileSync(this.#page.deck.now.path ?? ""));
     return isWritten;
@@ -169,6 +170,16 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
   [
     "somebody returns with an open master",
     "lan opens. lan joins. minh opens. minh joins. minh drops. minh writes b. minh entersMaster. lan writes a. minh returns. minh leavesMaster. minh drops. minh writes d. lan writes c. minh returns.",
+    "một a b c d",
+  ],
+  [
+    "somebody is away while the others write for long, save and leave",
+    "lan opens. lan joins. minh opens. minh joins. lan writes a. lan drops. lan writes c. minh writes b. minh writes d. minh writes e. minh saves. minh leaves. an opens. an joins. lan returns.",
+    "một a b d e c",
+  ],
+  [
+    "somebody leaves and comes back",
+    "lan opens. lan joins. minh opens. minh joins. lan writes a. lan leaves. minh writes b. lan joins. lan loses c. minh writes d. lan returns.",
     "một a b c d",
   ],
   [

@@ -8,7 +8,17 @@ import { change, inTurn } from "../deck/changes.ts";
 import { sendDraft } from "../deck/draft.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
-import { isMark, markOf, opsOf, type Step, stepOf, stepsAfter } from "./steps.ts";
+import {
+  isBeginning,
+  isMark,
+  isSame,
+  markOf,
+  opsOf,
+  type Step,
+  stepOf,
+  stepsAfter,
+  stepsSince,
+} from "./steps.ts";
 
 const texts = textsOf({
   notOnDrive: ["tệp cần được lưu trên Drive trước.", "the file has to be on Drive first."],
@@ -34,23 +44,44 @@ class SharedDeck implements SharedWork {
   /** Confirmed, since the room's present meeting began. */
   #history: Step[] = [];
   #pending: Step[] = [];
+  /** The deck is that of the room, and what is pending. */
+  #isShared = false;
+  /** How the deck looked when its user left, if the room had all of it. */
+  #left: ReturnType<typeof markOf> | undefined;
 
   add(step: Step): void {
     this.#pending.push(step);
   }
 
+  leave(): void {
+    const isInRoom = this.#isShared && !this.#pending.length;
+    this.#left = isInRoom ? markOf(deck.now.slides) : undefined;
+    this.#isShared = false;
+  }
+
   async begin({ base, log, isFirst, isSaved }: RoomStart): Promise<void> {
     await sendDraft();
+    const history = [
+      ...(Array.isArray(base) ? (base as Step[]) : []),
+      ...log.flatMap(({ steps }) => steps as Step[]),
+    ];
+    const missed = stepsSince(history, this.#history);
+    if (this.#isShared && missed) {
+      for (const step of missed) await this.#take([step], isSame(step, this.#pending[0]));
+      return;
+    }
     const own = await inTurn(async () => {
       // The mark holds all that was done so far.
       this.#pending = [];
       await tavri.cowork.confirmed();
       return markOf(deck.now.slides);
     });
-    this.#history = [...(Array.isArray(base) ? base : []), ...log.flatMap(({ steps }) => steps)];
-    const lacking = stepsAfter(this.#history, own);
+    this.#history = history;
+    const isAsLeft = (await this.#left)?.mark === own.mark && !missed?.some(isBeginning);
+    const lacking = stepsAfter(history, own) ?? (isAsLeft ? missed : undefined);
+    if (!lacking && !isFirst) this.#refuse();
+    this.#isShared = true;
     if (lacking) return apply(lacking);
-    if (!isFirst) throw worded(texts.otherCopy);
     // Nobody is there, and the file has gone on since they left.
     if (this.#history.length && !isSaved) notices.problem(texts.notInFile);
     const beginning = { ...own, isAnew: true } as const;
@@ -59,21 +90,29 @@ class SharedDeck implements SharedWork {
     this.#pending.unshift(beginning);
   }
 
-  async receive({ steps, nguoi = "" }: RoomCommit, isOwn: boolean): Promise<void> {
-    this.#history.push(...(steps as Step[]));
+  receive({ steps, nguoi }: RoomCommit, isOwn: boolean): Promise<void> {
+    return this.#take(steps as Step[], isOwn, nguoi);
+  }
+
+  async #take(steps: readonly Step[], isOwn: boolean, author?: string): Promise<void> {
+    this.#history.push(...steps);
     if (isOwn) {
       this.#pending.splice(0, steps.length);
-      await tavri.cowork.confirmed(steps.filter(step => !isMark(step as Step)).length);
+      await tavri.cowork.confirmed(steps.filter(step => !isMark(step)).length);
       return;
     }
-    for (const step of steps as Step[]) {
+    for (const step of steps) {
       // Whoever came while this page was away has begun with another deck.
-      if (isMark(step) && step.isAnew && step.mark !== (await markOf(deck.now.slides)).mark)
-        throw worded(texts.otherCopy);
+      if (isBeginning(step) && step.mark !== (await markOf(deck.now.slides)).mark) this.#refuse();
     }
-    await apply(steps as Step[], nguoi);
+    await apply(steps, author);
     // A mark would now stand behind steps that its deck did not have.
     this.#pending = this.#pending.filter(step => !isMark(step));
+  }
+
+  #refuse(): never {
+    this.#isShared = false;
+    throw worded(texts.otherCopy);
   }
 
   unconfirmed(): readonly Step[] {
@@ -112,7 +151,7 @@ let visit: { readonly work: SharedDeck; room?: Cowork["room"] } | undefined;
 /** What `useCowork` needs of the deck. */
 export const deckRoom = {
   work(): SharedWork {
-    visit = { work: new SharedDeck() };
+    visit = { work: visit?.work ?? new SharedDeck() };
     return visit.work;
   },
   async ticket(): Promise<RoomTicket> {
@@ -131,6 +170,7 @@ export function relayOps(room: Cowork["room"]): () => void {
   const stop = tavri.cowork.onOps(ops => send(stepOf(ops)));
   return () => {
     stop();
+    visit?.work.leave();
     tavri.cowork.setInRoom(false);
     deck.set({ isShared: false });
   };

@@ -18,6 +18,9 @@ export type Step = { readonly ops: string } | Mark;
 
 export const isMark = (step: Step | undefined): step is Mark => !!step && "mark" in step;
 
+export const isBeginning = (step: Step): step is Mark & { isAnew: true } =>
+  isMark(step) && step.isAnew === true;
+
 export function stepOf(applied: readonly AppliedOp[]): Step {
   const ops = applied.map(({ op }) => op);
   return {
@@ -46,8 +49,21 @@ export async function markOf(slides: readonly SlideRender[]): Promise<Mark> {
   return { mark: base64Of(new Uint8Array(digest)) };
 }
 
-/** What a copy with this mark lacks; nothing when the room has never known such a copy. */
-export function stepsAfter(history: readonly Step[], own: Step): Step[] | undefined {
-  const at = history.findLastIndex(step => isMark(step) && isMark(own) && step.mark === own.mark);
-  return at < 0 ? undefined : history.slice(at + 1);
+/** What a copy with this mark lacks; nothing when the room's present deck has never been such a copy. */
+export function stepsAfter(history: readonly Step[], own: Mark): Step[] | undefined {
+  const at = history.findLastIndex(
+    step => isMark(step) && (isBeginning(step) || step.mark === own.mark),
+  );
+  const found = history[at];
+  return isMark(found) && found.mark === own.mark ? history.slice(at + 1) : undefined;
 }
+
+/** What has come since a member had this much of the history; nothing when it is not a part of it. */
+export function stepsSince(history: readonly Step[], known: readonly Step[]): Step[] | undefined {
+  const isKnown = known.length > 0 && known.every((step, i) => isSame(step, history[i]));
+  return isKnown ? history.slice(known.length) : undefined;
+}
+
+/** Ops carry numbers of their own. */
+export const isSame = (one: Step, other: Step | undefined): boolean =>
+  JSON.stringify(one) === JSON.stringify(other);
