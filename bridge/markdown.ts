@@ -3,10 +3,8 @@ import { documentMembers } from "./document.ts";
 import { agentMembers } from "./document-agent.ts";
 import type {} from "./records/index.ts";
 
-/** What the page of a Markdown document sees as `tavri`. */
-const members = {
-  ...documentMembers("markdown"),
-  ...agentMembers,
+/** What the host of Markdown documents answers itself. */
+export const hostMembers = {
   document: {
     pending: request("markdown:consume-pending"),
     read: request("markdown:read-file"),
@@ -26,6 +24,9 @@ const members = {
     pdf: request("markdown:export-pdf"),
   },
 };
+
+/** What the page of a Markdown document sees as `tavri`. */
+const members = { ...documentMembers("markdown"), ...agentMembers, ...hostMembers };
 
 export type MarkdownBridge = BridgeObject<typeof members>;
 export const markdownBridge = { kind: "markdown", members };

@@ -3,9 +3,8 @@ import { documentMembers } from "./document.ts";
 import { agentMembers } from "./document-agent.ts";
 import type {} from "./records/index.ts";
 
-/** What the page of a PDF sees as `tavri`. */
-const members = {
-  ...documentMembers("pdf"),
+/** What the host of PDFs answers itself. */
+export const hostMembers = {
   document: {
     pending: request("pdf:consume-pending"),
     read: request("pdf:read-file"),
@@ -53,8 +52,10 @@ const members = {
     remove: request("pdf:remove-signature"),
   },
   userName: request("pdf:get-username"),
-  ...agentMembers,
 };
+
+/** What the page of a PDF sees as `tavri`. */
+const members = { ...documentMembers("pdf"), ...agentMembers, ...hostMembers };
 
 export type PdfBridge = BridgeObject<typeof members>;
 export const pdfBridge = { kind: "pdf", members };

@@ -45,6 +45,17 @@ export type HandlersOf<Members, Subject> = Required<
   Pick<Handlers<Subject>, ChannelsOf<Members> & keyof Channels>
 >;
 
+/** The function that answers what was asked on the channels of a table. */
+export function answering<Subject>(table: Handlers<Subject>) {
+  return (subject: Subject, channel: string, args: readonly unknown[]): unknown => {
+    const handler = table[channel as keyof Channels] as
+      | ((...args: unknown[]) => unknown)
+      | undefined;
+    if (!handler) throw new Error(`Nothing answers "${channel}".`);
+    return handler(subject, ...args);
+  };
+}
+
 /**
  * Hands the channels of some members to a host that loads when it is first needed. `load` always gives the same
  * promise, so a page's messages keep their order.

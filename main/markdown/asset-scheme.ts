@@ -1,6 +1,6 @@
 import { dirname, extname, relative, resolve, sep } from "node:path";
 import { platform } from "../../platform/current.ts";
-import type { Page, SchemeReply } from "../../platform/index.ts";
+import type { SchemeReply, SchemeRequest } from "../../platform/index.ts";
 import { statusOf } from "../common/file-status.ts";
 import { isInsideFolder } from "../common/inside-folder.ts";
 import { resolveDocumentImage } from "./assets/places.ts";
@@ -9,11 +9,10 @@ import { shownTypes } from "./images.ts";
 import { openDocumentPaths } from "./views.ts";
 
 /** Serves each page the pictures in its document's folder, under "md-asset:" and their absolute paths. */
-export function registerMdAssetProtocol(): void {
-  platform.schemes.handle("md-asset", ({ address, page }) => answer(address, page));
-}
-
-async function answer(address: string, page: Page | undefined): Promise<SchemeReply> {
+export async function serveAsset({
+  address,
+  page,
+}: Pick<SchemeRequest, "address" | "page">): Promise<SchemeReply> {
   const path = pathOf(address);
   if (path === undefined) return { status: 400 };
   if (!shownTypes.has(extname(path).slice(1).toLowerCase())) return { status: 404 };

@@ -4,7 +4,7 @@ import { discardPendingAssets } from "./assets/clean-up.ts";
 import { views } from "./views.ts";
 
 /** Whether a document's tab may close: asks the user when there is unsaved work, and has it saved if wished. */
-export async function askMarkdownClose(page: Page, window: Window | undefined): Promise<boolean> {
+export async function confirmClose(page: Page, window: Window | undefined): Promise<boolean> {
   const view = views.find(page);
   if (!view?.dirty) return true;
   return confirmUnsavedClose(view, window, { discard: () => forgetAddedImages(view.currentPath) });

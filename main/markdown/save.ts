@@ -17,18 +17,6 @@ import { imageSourcesOf } from "./references/index.ts";
 import { chosenPlace, resolveMarkdownSaveTarget } from "./save-target.ts";
 import { views } from "./views.ts";
 
-/** Files that a first save named by itself. */
-const markdownUntitledPaths = new Set<string>();
-
-export function isUntitled(path: unknown): boolean {
-  return typeof path === "string" && markdownUntitledPaths.has(path);
-}
-
-/** A file that was made a moment ago under a stopgap name. */
-export function markUntitled(path: string): void {
-  markdownUntitledPaths.add(path);
-}
-
 /** Saves a page's document where it lies, where the user wants it, or for the first time. */
 export async function handleMarkdownSave(
   page: Page,
@@ -86,8 +74,8 @@ async function save(
   view.currentPath = target;
   view.grantedPaths.add(target);
   view.dirty = false;
-  if (previous && previous !== target) markdownUntitledPaths.delete(previous);
-  if (isFirst) markdownUntitledPaths.add(target);
+  if (previous && previous !== target) views.untitled.delete(previous);
+  if (isFirst) views.untitled.add(target);
 
   const inPlace = previous !== undefined && resolve(previous) === resolve(target);
   const settled = copy ? copy.created.map(({ name }) => name) : inPlace ? added : [];

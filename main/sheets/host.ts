@@ -4,7 +4,7 @@ import type { hostMembers } from "../../bridge/sheets.ts";
 import { platform } from "../../platform/current.ts";
 import type { Page } from "../../platform/index.ts";
 import { allowedUrl } from "../common/allowed-url.ts";
-import type { HandlersOf } from "../common/channels.ts";
+import { answering, type HandlersOf } from "../common/channels.ts";
 import { closeChannels } from "./close.ts";
 import { csvChannels } from "./csv/export.ts";
 import { pdfChannels } from "./pdf-export.ts";
@@ -37,15 +37,13 @@ const channels: HandlersOf<typeof hostMembers, SheetsView> = {
   },
 };
 
-type Table = Record<string, ((...args: unknown[]) => unknown) | undefined>;
+const answer = answering(channels);
 
 /** The reply to a page's request on one of the host's channels. */
 export async function serve(page: Page, channel: string, args: unknown[]): Promise<unknown> {
-  const handler = (channels as Table)[channel];
-  if (!handler) throw new Error(`Nothing answers "${channel}".`);
   const release = holdSidecar();
   try {
-    return await handler(views.of(page), ...args);
+    return await answer(views.of(page), channel, args);
   } catch (error) {
     throw error instanceof ZodError ? new Error(firstComplaint(error), { cause: error }) : error;
   } finally {

@@ -137,6 +137,11 @@ export class DocumentViews<State extends object = object> {
     return this.#views.get(page.id);
   }
 
+  /** What a page reports of its document. */
+  noteUnsaved(page: Page, isUnsaved: unknown): void {
+    this.of(page).dirty = isUnsaved === true;
+  }
+
   /** Has a page save its document as for Ctrl+S, which does nothing while it loads. */
   save(page: Page): void {
     page.send(`${this.#settings.area}:save-now`);

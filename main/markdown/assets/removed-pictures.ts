@@ -17,7 +17,6 @@ const copiesFolder = () => join(platform.app.folder("userData"), "markdown-remov
 
 /** Drops what an earlier run has kept. */
 export function forgetRemovedPictures(): void {
-  removed.clear();
   forgetting = rm(copiesFolder(), { recursive: true, force: true }).catch(() => {});
 }
 

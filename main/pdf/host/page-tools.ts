@@ -1,7 +1,7 @@
 /** The tools that work on whole pages of the file as it lies on the disk. */
 import { platform } from "../../../platform/current.ts";
 import type { OpenDialog, Page } from "../../../platform/index.ts";
-import { answer } from "../../common/channels.ts";
+import type { Handlers } from "../../common/channels.ts";
 import { dialogParent } from "../../common/documents/index.ts";
 import { numberOr, stringOf } from "../../common/loose-values.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
@@ -17,14 +17,9 @@ import { canceled, granted, reply, views, work } from "./views.ts";
 
 const isFilled = (list: unknown) => Array.isArray(list) && list.length > 0;
 
-export function registerPageTools(): void {
-  registerInPlaceTools();
-  registerNewFileTools();
-  registerFolderTools();
-}
-
-function registerInPlaceTools(): void {
-  answer("pdf:insert-pdf", (page, request) =>
+export const pageToolChannels = {
+  // In the file itself.
+  "pdf:insert-pdf": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path);
       const [other] = await pick(page, "dlgInsert", { filters: pdfFilters() });
@@ -34,24 +29,21 @@ function registerInPlaceTools(): void {
         insertedCount: await work("insertPages", known, path, other, after),
       }));
     }),
-  );
-  answer("pdf:insert-blank-page", (page, request) =>
+  "pdf:insert-blank-page": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path);
       return rewrite(page, path, known =>
         work("insertBlankPage", known, path, numberOr(request.afterPageIndex, -1)),
       );
     }),
-  );
-  answer("pdf:replace-pages", (page, request) =>
+  "pdf:replace-pages": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path, isFilled(request?.pages));
       const [other] = await pick(page, "dlgReplace", { filters: pdfFilters() });
       if (!other) return canceled;
       return rewrite(page, path, known => work("replacePages", known, path, other, request.pages));
     }),
-  );
-  answer("pdf:set-page-size", (page, request) =>
+  "pdf:set-page-size": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path);
       const { width, height } = request;
@@ -60,19 +52,16 @@ function registerInPlaceTools(): void {
       }
       return rewrite(page, path, known => work("resizePages", known, path, width, height));
     }),
-  );
-  answer("pdf:crop-pages", (page, request) =>
+  "pdf:crop-pages": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path, isFilled(request?.pages) && !!request.rect);
       return rewrite(page, path, known =>
         work("cropPages", known, path, request.pages, request.rect),
       );
     }),
-  );
-}
 
-function registerNewFileTools(): void {
-  answer("pdf:extract-pages", (page, request) =>
+  // Into a new file of the usual folder.
+  "pdf:extract-pages": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path, Array.isArray(request?.pages));
       const output = await outputFor(request, "pages");
@@ -80,8 +69,7 @@ function registerNewFileTools(): void {
         await withSnapshot(page, path, known => work("extractPages", known, request.pages, output)),
       );
     }),
-  );
-  answer("pdf:merge-pdf", (page, request) =>
+  "pdf:merge-pdf": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path);
       const others = await pick(page, "dlgMerge", { filters: pdfFilters(), multiple: true });
@@ -92,8 +80,7 @@ function registerNewFileTools(): void {
       );
       return { ...merged, ...(await shown(merged.savedPath)) };
     }),
-  );
-  answer("pdf:merge-pages", (page, request) =>
+  "pdf:merge-pages": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path);
       const { perSheet } = request;
@@ -105,8 +92,7 @@ function registerNewFileTools(): void {
         await withSnapshot(page, path, known => work("mergePages", known, request, output)),
       );
     }),
-  );
-  answer("pdf:split-pages", (page, request) =>
+  "pdf:split-pages": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path);
       if (![2, 4, 9].includes(request.perPage)) throw new Error("pdf: unsupported split grid");
@@ -115,11 +101,9 @@ function registerNewFileTools(): void {
         await withSnapshot(page, path, known => work("splitPages", known, request.perPage, output)),
       );
     }),
-  );
-}
 
-function registerFolderTools(): void {
-  answer("pdf:split-pdf", (page, request) =>
+  // Into a folder that the user chooses.
+  "pdf:split-pdf": (page, request) =>
     reply(async () => {
       const path = granted(page, request?.path);
       return intoFolder(page, "dlgSplit", stringOf(request.baseName) || "split", output =>
@@ -128,8 +112,7 @@ function registerFolderTools(): void {
         ),
       );
     }),
-  );
-  answer("pdf:export-images", (page, request) =>
+  "pdf:export-images": (page, request) =>
     reply(async () => {
       if (!isFilled(request?.images)) throw new Error("pdf: no images");
       const { images, pageNumbers, baseName } = request;
@@ -149,8 +132,7 @@ function registerFolderTools(): void {
         },
       );
     }),
-  );
-}
+} satisfies Handlers<Page>;
 
 type Title = Parameters<typeof pdfMessage>[0];
 

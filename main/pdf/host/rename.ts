@@ -5,22 +5,19 @@ import { unfitForNames } from "../new-files.ts";
 import { moveFileSafely } from "./move-file.ts";
 import { isGranted, views } from "./views.ts";
 
-/** Blank PDFs that were made under a stopgap name. Each is renamed at most once. */
-export const pdfUntitledPaths = new Set<string>();
-
 const notRenamed = { renamed: false } as const;
 
 export function isUntitled(page: Page, path: unknown): path is string {
-  return isGranted(page, path) && pdfUntitledPaths.has(path);
+  return isGranted(page, path) && views.untitled.has(path);
 }
 
-/** Names a blank PDF after its title, in its own folder. */
+/** Names a blank PDF after its title, in its own folder, at most once. */
 export async function autoRename(page: Page, path: unknown, title: unknown) {
   if (!isUntitled(page, path) || typeof title !== "string") return notRenamed;
   const name = pdfFileNameFromTitle(title);
   const moved = name && (await inTurn(path, () => moveToFreeName(path, name)));
   if (!moved) return notRenamed;
-  pdfUntitledPaths.delete(path);
+  views.untitled.delete(path);
   const view = views.of(page);
   view.grantedPaths.clear();
   view.grantedPaths.add(moved);

@@ -16,7 +16,6 @@ import { isSaveTarget, safeFileName } from "../../common/save-locations.ts";
 import { inTurn } from "../../common/turns.ts";
 import { pdfFilters } from "./messages.ts";
 import { noteSaved } from "./read-file.ts";
-import { pdfUntitledPaths } from "./rename.ts";
 import { withSnapshot } from "./snapshots.ts";
 import { canceled, granted, reply, views, work } from "./views.ts";
 
@@ -86,7 +85,7 @@ export function sendToDrive(page: Page, local: unknown, name: unknown, place: un
         ? await moveToDrive(views.drive, local, place)
         : await saveToPlace(views.drive, place, fileName, staged => copyFile(local, staged));
     views.find(page)?.grantedPaths.add(path);
-    pdfUntitledPaths.delete(local);
+    views.untitled.delete(local);
     await noteSaved(page, path);
     return { path };
   });
