@@ -4,12 +4,8 @@ import { documentMembers } from "./document.ts";
 import { agentMembers } from "./document-agent.ts";
 import type {} from "./records/index.ts";
 
-/** What the page of a DOCX document sees as `tavri`. */
-const members = {
-  ...documentMembers("docs"),
-  ...agentMembers,
-  cowork: coworkMembers,
-  editHistory: editHistoryMembers,
+/** What the host of DOCX documents answers itself. */
+export const hostMembers = {
   start: {
     pending: request("docs:consume-pending-open"),
     isBlank: request("docs:consume-new-blank"),
@@ -47,6 +43,15 @@ const members = {
   windows: { open: request("win:new"), list: request("win:list"), focus: request("win:focus") },
   menu: { onCommand: event("menu:command"), setState: send("docs:view-menu-state") },
   fontMetrics: request("docs:font-metrics"),
+};
+
+/** What the page of a DOCX document sees as `tavri`. */
+const members = {
+  ...documentMembers("docs"),
+  ...agentMembers,
+  cowork: coworkMembers,
+  editHistory: editHistoryMembers,
+  ...hostMembers,
 };
 
 export type DocsBridge = BridgeObject<typeof members>;

@@ -2,9 +2,8 @@ import { type BridgeObject, event, packed, request, send } from "./define.ts";
 import { documentMembers } from "./document.ts";
 import type {} from "./records/index.ts";
 
-/** What the page of a 3D project sees as `tavri`. */
-const members = {
-  ...documentMembers("3d-view"),
+/** What the host of 3D projects answers itself. */
+export const hostMembers = {
   project: {
     pending: request("3d-view:consume-pending"),
     open: request("3d-view:open-project"),
@@ -32,6 +31,12 @@ const members = {
     prefetch: request("3d-view:hra-prefetch"),
     onProgress: event("3d-view:hra-progress"),
   },
+};
+
+/** What the page of a 3D project sees as `tavri`. */
+const members = {
+  ...documentMembers("3d-view"),
+  ...hostMembers,
   theme: request("app:get-theme"),
 };
 

@@ -11,7 +11,6 @@ import { shell } from "./common/shell/state.ts";
 import { setLanguage } from "./common/translator.ts";
 import { registerAiIpc, setRescueFetch } from "./docs-main/ai/index.ts";
 import { registerAttachmentChannels } from "./docs-main/attachments.ts";
-import { buildDocsMenu } from "./docs-main/editor/menu/index.ts";
 import { registerProjectIpc } from "./docs-main/projects/index.ts";
 import { modulePages } from "./module-pages.ts";
 import { documentModules } from "./modules.ts";
@@ -116,10 +115,15 @@ export async function run(): Promise<void> {
   if (await handOverToSibling()) return app.quit();
   if (!shell.mainWindow) createMainWindow();
   receiveArguments(app.argv);
-  void buildDocsMenu();
+  void showMenu();
   outliveFaults();
   void registerFileAssociations();
   void downloadUpdate();
+}
+
+async function showMenu(): Promise<void> {
+  const { buildDocsMenu } = await import("./docs-main/editor/menu/index.ts");
+  await buildDocsMenu();
 }
 
 /** A fault that nobody has caught must not take the open documents with it. */

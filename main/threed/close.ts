@@ -4,7 +4,7 @@ import { currentLanguage } from "../common/translator.ts";
 import { views } from "./views.ts";
 
 /** Whether a page's project may go: asks the user when there is unsaved work, and has it saved if wished. */
-export async function askThreedClose(page: Page, window: Window | undefined): Promise<boolean> {
+export async function confirmClose(page: Page, window: Window | undefined): Promise<boolean> {
   const view = views.find(page);
   if (!view?.dirty) return true;
   const message =

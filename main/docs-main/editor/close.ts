@@ -9,7 +9,7 @@ import { recoveryCopies, views } from "./views.ts";
 const checkLimits = { limitMs: 2000, silent: "unresponsive", gone: { dirty: false } } as const;
 
 /** Whether a page may close. It alone knows whether it has unsaved work, so it is asked first. */
-export async function confirmCloseDocs(page: Page, window: Window | undefined): Promise<boolean> {
+export async function confirmClose(page: Page, window: Window | undefined): Promise<boolean> {
   const view = views.find(page);
   // A page that has not yet asked for its file has changed nothing, and would not hear the question.
   if (!view || view.pending.path) return true;
@@ -50,13 +50,4 @@ async function confirmCloseAnyway(window: Window | undefined): Promise<boolean> 
     cancelIndex: 1,
   });
   return pressed === 0;
-}
-
-/** The tab closes with the user's agreement: nothing of it is left to recover. */
-export function teardownDocsView(page: Page): void {
-  const view = views.find(page);
-  if (!view) return;
-  view.isTornDown = true;
-  for (const path of view.grantedPaths) void recoveryCopies.discard(path);
-  page.send("docs:teardown");
 }

@@ -17,8 +17,7 @@ import {
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { docsText, wordFilter } from "./messages.ts";
 import { backupOriginal } from "./originals.ts";
-import { addDocsRecent } from "./recent.ts";
-import { recoveryCopies, views } from "./views.ts";
+import { recentDocuments, recoveryCopies, views } from "./views.ts";
 
 /** Opens the file that the user picks in this page; one that has a tab already comes forward there. */
 export async function openByDialog(page: Page): Promise<DocsOpenResult | null> {
@@ -72,7 +71,7 @@ export async function openDocxForView(
   const hash = await view.guard.record(path, file);
   await backupOriginal(hash, file);
   const restored = await promptDocRecovery(page, path, data, password);
-  addDocsRecent(path);
+  recentDocuments.add(path);
   view.grantedPaths.add(path);
   views.hooks?.fileChanged(page, path);
   return {

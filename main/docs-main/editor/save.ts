@@ -24,11 +24,7 @@ import {
 } from "../../common/save-locations.ts";
 import { inTurn } from "../../common/turns.ts";
 import { docsText, wordFilter } from "./messages.ts";
-import { addDocsRecent } from "./recent.ts";
-import { type DocsView, liveView, recoveryCopies, views } from "./views.ts";
-
-/** Files that a first save named by itself. */
-export const docsUntitledPaths = new Set<string>();
+import { type DocsView, liveView, recentDocuments, recoveryCopies, views } from "./views.ts";
 
 const notOpened: DocsFailure = { ok: false, error: "save target is not an opened document" };
 
@@ -88,7 +84,7 @@ export async function saveNew(
     const path = await writeAt(free, content);
     return offerToDrive(views.drive, view, path);
   });
-  if (saved.ok) docsUntitledPaths.add(saved.path);
+  if (saved.ok) views.untitled.add(saved.path);
   return saved;
 }
 
@@ -165,8 +161,8 @@ async function write(
     await view.guard.record(path, content);
     const passwordIntentPending = view.passwords.reconcile(plan, path);
     if (source === path) await recoveryCopies.discard(path);
-    else if (source) docsUntitledPaths.delete(source);
-    addDocsRecent(path);
+    else if (source) views.untitled.delete(source);
+    recentDocuments.add(path);
     views.hooks?.saved(page, path);
     return { ok: true, path, passwordIntentPending };
   } catch (error) {

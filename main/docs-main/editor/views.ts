@@ -5,6 +5,7 @@ import {
   type DocumentView,
   DocumentViews,
   type PageReply,
+  RecentPaths,
   RecoveryCopies,
 } from "../../common/documents/index.ts";
 import { DocumentPasswords } from "./passwords.ts";
@@ -37,6 +38,12 @@ export const views = new DocumentViews<DocsState>({
   sockets: true,
 });
 
+export const recentDocuments = new RecentPaths(views, {
+  file: "recent.json",
+  indent: 2,
+  most: 100,
+  keepsGone: true,
+});
 export const recoveryCopies = new RecoveryCopies("docs-autosave", "docx");
 
 export function newDocsState(pending: Pending): DocsState {
@@ -65,4 +72,13 @@ export function take<Name extends keyof Pending>(page: Page, name: Name): Pendin
   const value = pending[name];
   delete pending[name];
   return value;
+}
+
+/** The tab closes with the user's agreement: nothing of it is left to recover. */
+export function teardownDocsView(page: Page): void {
+  const view = views.find(page);
+  if (!view) return;
+  view.isTornDown = true;
+  for (const path of view.grantedPaths) void recoveryCopies.discard(path);
+  page.send("docs:teardown");
 }

@@ -2,7 +2,7 @@
 import { docsBridge } from "../../../bridge/docs.ts";
 import { platform } from "../../../platform/current.ts";
 import type { Page, Window } from "../../../platform/index.ts";
-import { confirmCloseDocs } from "./close.ts";
+import { confirmClose } from "./close.ts";
 import { newDocsState, views } from "./views.ts";
 
 /** Shows the document at a path, or a blank one, and gives its page. */
@@ -47,7 +47,7 @@ function createDocsWindow(path: string | undefined): Window {
     if (state !== "agreed") close.refuse();
     if (state !== "open") return;
     state = "asking";
-    state = (await confirmCloseDocs(window.page, window)) ? "agreed" : "open";
+    state = (await confirmClose(window.page, window)) ? "agreed" : "open";
     if (state === "agreed" && !window.isDestroyed()) window.close();
   });
   return window;

@@ -128,9 +128,10 @@ test("opening another project asks about unsaved work first", async () => {
   expect(await threedModule.confirmClose(page, undefined)).toBe(true);
 });
 
-test("a page that ends while it presents gives the window its bars back", () => {
+test("a page that ends while it presents gives the window its bars back", async () => {
   const { page, tell } = open();
   tell("presenting-changed", true);
+  await expect.poll(() => told).toEqual([true]);
   page.close();
   expect(told).toEqual([true, false]);
 });

@@ -15,7 +15,7 @@ import {
   showSaveDialogRemembered,
 } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, resolveDefaultSaveDir } from "../../common/save-locations.ts";
-import { askThreedClose } from "../close.ts";
+import { confirmClose } from "../close.ts";
 import { views } from "../views.ts";
 import {
   checkProjectName,
@@ -63,7 +63,7 @@ const badDestination = failure("Invalid save destination.", "BAD_PLACE");
 /** Lets the user choose a project, which takes the place of the page's own once that may go. */
 export async function openProject(page: Page): Promise<ThreedOutcome<ProjectFile>> {
   try {
-    if (!(await askThreedClose(page, dialogParent(page)))) return canceled;
+    if (!(await confirmClose(page, dialogParent(page)))) return canceled;
     const { filePaths } = await showOpenDialogRemembered(dialogParent(page), {
       filters: [projectFilter],
     });

@@ -3,15 +3,14 @@ import type { DocsCommand } from "../../../../bridge/records/docs.ts";
 import { platform } from "../../../../platform/current.ts";
 import type { Page } from "../../../../platform/index.ts";
 import { recordOf } from "../../../common/loose-values.ts";
-import { docsRecent, recentChanged } from "../recent.ts";
-import { views } from "../views.ts";
+import { recentDocuments, views } from "../views.ts";
 import { openDocsPage } from "../windows.ts";
 
 const darkModeId = "docs-menu-dark-mode";
 
 let activeTab: Page | undefined;
 
-recentChanged.on(buildDocsMenu);
+recentDocuments.changed.on(buildDocsMenu);
 
 /** The page of the active tab when that is a DOCX. */
 export function setCurrentDocsPage(page: Page | undefined): void {
@@ -76,7 +75,7 @@ export async function buildDocsMenu(): Promise<void> {
       send: sendMenuCommand,
       hasDocument: page !== undefined,
       files,
-      recent: docsRecent().slice(0, 10),
+      recent: recentDocuments.list().slice(0, 10),
       darkModeId,
       newWindow: () => showDocument(),
       closeTab: tabs && (() => void tabs.closeActive()),
