@@ -63,7 +63,7 @@ test("a page throws what its user reads as `worded`: any other message stays in 
   expect(strays).toEqual([]);
 });
 
-test("the start loads no library of a document module, and no format", () => {
+test("the start loads no host of documents, none of their libraries, and no format", () => {
   const script = `
     const loaded = [];
     (await import("node:module")).registerHooks({
@@ -81,5 +81,6 @@ test("the start loads no library of a document module, and no format", () => {
   const loaded = String(output).split("\n");
   const packages = loaded.flatMap(address => /node_modules\/([^/]+)/.exec(address)?.[1] ?? []);
   expect([...new Set(packages)]).toEqual(["zod"]);
+  expect(loaded.filter(address => /\/host(\/index)?\.ts$/.test(address))).toEqual([]);
   expect(loaded.filter(address => formats.some(format => address.includes(format)))).toEqual([]);
 });
