@@ -8,6 +8,7 @@ import { escapeXmlText } from "../../common/xml/tags.ts";
 import type { CellEdit } from "../records/cell-edits.ts";
 import type { FormulaValue } from "../records/save.ts";
 import type { RichTextRun } from "../records/shared.ts";
+import { isArrayFormula } from "../references/array-formula.ts";
 import { storedFormula } from "../references/stored-formula.ts";
 import { colorElement } from "../styles/colors.ts";
 import type { StyleResolver } from "../styles/interner.ts";
@@ -44,7 +45,10 @@ function buildCellXml(
   style?: number,
 ): string {
   const start = style === undefined ? `<c r="${ref}"` : `<c r="${ref}" s="${style}"`;
-  if (formula) return `${start}><f>${escapeXmlText(storedFormula(formula))}</f></c>`;
+  if (formula) {
+    const array = isArrayFormula(formula.replace(/^=/, "")) ? ` t="array" ref="${ref}"` : "";
+    return `${start}><f${array}>${escapeXmlText(storedFormula(formula))}</f></c>`;
+  }
   if (value === null) return style === undefined ? "" : `${start}/>`;
   if (typeof value === "number") return `${start}><v>${value}</v></c>`;
   if (typeof value === "boolean") return `${start} t="b"><v>${Number(value)}</v></c>`;

@@ -29,6 +29,10 @@ test.each([
     '<r><rPr><b/><sz val="10.5"/><color rgb="FFFF0000"/></rPr><t xml:space="preserve">a</t></r>',
   ],
   [write("A1", 1, { formula: "=ifs(B1<2,1)" }), '<c r="A1" s="3"><f>_xlfn.IFS(B1&lt;2,1)</f></c>'],
+  [
+    write("A1", 1, { formula: "MAX(LEN(B1:B2))" }),
+    '<c r="A1" s="3"><f t="array" ref="A1">MAX(LEN(B1:B2))</f></c>',
+  ],
   [write("A1", 1, { writeValue: false, styleReset: true }), '<c r="A1" s="0" t="s"><v>7</v></c>'],
 ])("a cell is written, case %#", async (edit, expected) => {
   expect(

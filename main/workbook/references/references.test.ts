@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { isArrayFormula } from "./array-formula.ts";
 import {
   columnIndex,
   columnLetters,
@@ -94,3 +95,20 @@ test.each([
     "_xlfn.LET(_xlpm.f,_xlfn.LAMBDA(_xlpm.a,_xlpm.b,_xlpm.a+_xlpm.b),_xlpm.f(1,2))",
   ],
 ])("%s is stored as %s", (formula, stored) => expect(prefixFutureFunctions(formula)).toBe(stored));
+
+test.each([
+  ['ROUND(AVERAGE(IF(H1:H9="6A",D1:D9)),1)', true],
+  ['SUM((H1:H9="6A")*(E1:E9="Nam"))', true],
+  ['INDEX(A:A,MATCH(1,(B1:B9="x")*(C1:C9="y"),0))', true],
+  ["SUM(1/COUNTIF(A1:A9,A1:A9))", true],
+  ["SUMPRODUCT(IF(A1:A3>0,1,0))", true],
+  ["HeSo*MAX(IF(Marks>5,1))", true],
+  ["_xlfn.LET(_xlpm.x,A1:A3,SUM(_xlpm.x*2))", true],
+  ["SUM(A1:A3,'6A'!B1:B2,T[x],OFFSET(A1,0,0,3),A1:INDEX(A1:A9,3))", false],
+  ["SUM(IF(A1>5,B1:B3,C1:C3))+SUM(T[[#This Row],[x]]*2)", false],
+  ["SUMPRODUCT((A1:A3>1)*(MONTH(B1:B3)=9)/COUNTIF(A1:A3,A1:A3))", false],
+  ['LOOKUP(2,1/(C1:C6<>""),C1:C6)&SUM(LARGE(A1:A9,{1,2}))', false],
+  ["A1:A3*2", false],
+])("whether %s needs to be stored as an array formula: %j", (formula, expected) =>
+  expect(isArrayFormula(formula)).toBe(expected),
+);

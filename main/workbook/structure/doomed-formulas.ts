@@ -12,8 +12,9 @@ import { editFormulas } from "../worksheet/formulas.ts";
 import { splitWorksheet } from "../worksheet/frame.ts";
 import { cellsOf, rowsOf } from "../worksheet/rows.ts";
 
-/** An array or a data table also fills other cells, which may stay. */
-const formulaOfOneCell = /<f(?![^>]*\st=["'](?:array|dataTable))[\s/>]/;
+/** An array or a data table may also fill other cells, which may stay. */
+const formulaOfOneCell =
+  /<f(?![^>]*\st=["'](?:array|dataTable))[\s/>]|<f(?=[^>]*\st=["']array)[^>]*\sref=["'][A-Z]+\d+["']/;
 
 /** A worksheet with a plain number in place of each formula that the shifts delete or the writes replace. */
 export function withoutDoomedFormulas(

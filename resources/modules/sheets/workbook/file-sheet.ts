@@ -5,11 +5,12 @@ import type {
   SheetMeta,
   WorkbookOpenResult,
 } from "../../../../main/workbook/records/index.ts";
+import { isArrayFormula } from "../../../../main/workbook/references/array-formula.ts";
 import { announceChange } from "../changes.ts";
 import { tavri } from "../tavri.ts";
 import { extendLayout, firstLayout } from "./file-layout.ts";
 import type { CellPosition, CellRange, Layout, Row } from "./model.ts";
-import { heightOf, numbers, parseArea, rangeAt, widthOf } from "./ranges.ts";
+import { heightOf, numbers, parseArea, rangeAt, sizeOf, widthOf } from "./ranges.ts";
 import { refusal } from "./texts.ts";
 
 /** So few that taking them in fits between two frames. */
@@ -146,13 +147,14 @@ export class FileSheet {
     for (const [row, group] of Map.groupBy(cells, cell => cell.row)) {
       const line = this.cells.get(row)?.slice() ?? [];
       for (const { column, value, formula, rich, arrayRef, styleIndex = 0 } of group) {
-        if (arrayRef) this.hasArrays = true;
+        const arraySize = arrayRef ? arraySizeOf(arrayRef, formula) : undefined;
+        if (arraySize) this.hasArrays = true;
         line[column] = {
           value,
           formula: formula?.replace(/^=/, "") || undefined,
           rich,
           styleIndex,
-          arraySize: arrayRef ? arraySizeOf(arrayRef) : undefined,
+          arraySize,
         };
       }
       this.cells.set(row, line);
@@ -162,8 +164,11 @@ export class FileSheet {
   }
 }
 
-function arraySizeOf(ref: string): ArraySize {
+/** One cell is no array to the user, where a save writes its formula as one anyhow. */
+function arraySizeOf(ref: string, formula = ""): ArraySize | undefined {
   const range = parseArea(ref)?.range;
+  if ((!range || sizeOf(range) === 1) && isArrayFormula(formula.replace(/^=/, "")))
+    return undefined;
   return { rows: range ? heightOf(range) : 1, columns: range ? widthOf(range) : 1 };
 }
 

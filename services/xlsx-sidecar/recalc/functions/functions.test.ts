@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
+import { takesRange } from "../../../../main/workbook/references/array-formula.ts";
 import {
   argumentCounts,
   takesArguments,
 } from "../../../../main/workbook/references/function-arguments.ts";
 import { at, book, range } from "../../../../main/workbook/testing/books.ts";
 import { packageOf, sidecar } from "../../testing.ts";
-import { kindsOf } from "../calls.ts";
+import { kindsOf, takesOneCell } from "../calls.ts";
 import { functionNamed } from "./index.ts";
 
 /** Pupils with marks, a missing and a written one, a text that looks like a number, and a table of grades with room below. */
@@ -137,6 +138,21 @@ test.each(cases.map(([formula, result], row) => ({ formula, result, row })))(
     else expect(cell?.formatted).toBe(result === true ? "TRUE" : result);
   },
 );
+
+test("files are told of arrays where ranges are taken so here", () => {
+  const most = 6;
+  const differing = [...argumentCounts].flatMap(([name, wanted]) => {
+    const definition = wanted === "0+" ? undefined : functionNamed(name);
+    const calls = Array.from({ length: most }, (_, i) => definition && kindsOf(definition, i + 1));
+    return calls.some(kinds =>
+      [...(kinds ?? "")].some((kind, i) => takesRange(name, i) === takesOneCell(kind)),
+    )
+      ? name
+      : [];
+  });
+  // These give a number for each cell of a range.
+  expect(differing).toEqual(["COLUMN", "ROW"]);
+});
 
 test("what can be typed is what can be computed", () => {
   const counted = [...argumentCounts].filter(([, wanted]) => wanted !== "0+");
