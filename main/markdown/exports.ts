@@ -1,13 +1,11 @@
 import { join } from "node:path";
 import type { MarkdownFileResult } from "../../bridge/records/markdown.ts";
 import { platform } from "../../platform/current.ts";
-import type { FileFilter, Page } from "../../platform/index.ts";
+import type { Page } from "../../platform/index.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
-import { dialogParent } from "../common/documents/index.ts";
+import { askForPath } from "../common/documents/index.ts";
 import { failedReply } from "../common/failures.ts";
 import { printHtmlToPdf } from "../common/print/index.ts";
-import { showSaveDialogRemembered } from "../common/remembered-dialogs.ts";
-import { resolveDefaultSaveDir } from "../common/save-locations.ts";
 import { createConversionSession, writeConversionOutput } from "./conversions.ts";
 import { documentName } from "./save-target.ts";
 import { views } from "./views.ts";
@@ -28,7 +26,7 @@ export async function exportDocx(
   const bytes = Buffer.from(base64, "base64");
   return result(async () => {
     if (mode !== "openInDocs") {
-      const path = await askForPath(page, name, { name: "Word", extensions: ["docx"] });
+      const path = await askForPath(page, fileDialog(name, "Word", "docx"));
       if (path) await writeFileAtomic(path, bytes);
       return path;
     }
@@ -51,8 +49,7 @@ export async function exportPdf(
   const { html, suggestedName } = request ?? {};
   if (typeof html !== "string" || !html) return badRequest;
   return result(async () => {
-    const filter = { name: "PDF", extensions: ["pdf"] };
-    const path = await askForPath(page, documentName(suggestedName), filter);
+    const path = await askForPath(page, fileDialog(documentName(suggestedName), "PDF", "pdf"));
     if (!path) return undefined;
     const pdf = await printHtmlToPdf(withPicturesOnly(html), address =>
       address.startsWith("https:"),
@@ -81,15 +78,7 @@ async function result(work: () => Promise<string | undefined>): Promise<Markdown
   }
 }
 
-async function askForPath(
-  page: Page,
-  name: string,
-  filter: FileFilter,
-): Promise<string | undefined> {
-  const { filePath } = await showSaveDialogRemembered(
-    dialogParent(page),
-    { defaultPath: `${name}.${filter.extensions[0]}`, filters: [filter] },
-    await resolveDefaultSaveDir(),
-  );
-  return filePath;
-}
+const fileDialog = (name: string, kind: string, extension: string) => ({
+  defaultPath: `${name}.${extension}`,
+  filters: [{ name: kind, extensions: [extension] }],
+});

@@ -1,9 +1,8 @@
 import { join } from "node:path";
 import type { MarkdownSaveRequest } from "../../bridge/records/markdown.ts";
 import type { Page } from "../../platform/index.ts";
-import { dialogParent, pathInPlace } from "../common/documents/index.ts";
+import { askForPath, pathInPlace } from "../common/documents/index.ts";
 import type { SaveTarget } from "../common/drive-bridge.ts";
-import { showSaveDialogRemembered } from "../common/remembered-dialogs.ts";
 import {
   isSaveTarget,
   resolveDefaultSaveDir,
@@ -36,12 +35,12 @@ export async function resolveMarkdownSaveTarget(
     return uniquePath(await resolveDefaultSaveDir(), name, saving);
   }
   const folder = await resolveDefaultSaveDir();
-  const { filePath } = await showSaveDialogRemembered(dialogParent(page), {
+  const path = await askForPath(page, {
     title: markdownMessage("dlgSaveTitle"),
     filters: [{ name: markdownMessage("filterMarkdown"), extensions: ["md", "markdown"] }],
     defaultPath: currentPath ?? join(folder, `${markdownMessage("untitledFile")}.md`),
   });
-  return filePath || "canceled";
+  return path ?? "canceled";
 }
 
 /** A suggested name as the beginning of a file name. */

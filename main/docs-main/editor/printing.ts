@@ -2,11 +2,9 @@
 import type { DocsFailure, DocsFileResult } from "../../../bridge/records/docs.ts";
 import type { Page } from "../../../platform/index.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
-import { dialogParent } from "../../common/documents/index.ts";
+import { askForPath } from "../../common/documents/index.ts";
 import { failedReply } from "../../common/failures.ts";
 import { isInsideFolder } from "../../common/inside-folder.ts";
-import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
-import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { inWorker } from "../../common/worker.ts";
 import { docsText } from "./messages.ts";
 import { views } from "./views.ts";
@@ -80,7 +78,12 @@ async function writePdf(
   if (target && !exportTargets.has(target) && !isInTestFolder(target)) {
     return { ok: false, error: "export target is not an authorized path" };
   }
-  const path = target || (await askForPath(page, document));
+  const dialog = {
+    title: docsText("dlgExportPdf"),
+    defaultPath: `${String(document).replace(/\.docx$/i, "")}.pdf`,
+    filters: [{ name: "PDF", extensions: ["pdf"] }],
+  };
+  const path = target || (await askForPath(page, dialog));
   if (!path) return { ok: false };
   exportTargets.add(path);
   try {
@@ -95,14 +98,4 @@ async function writePdf(
 function isInTestFolder(path: string): boolean {
   const folder = process.env.DUNMO_TEST_EXPORT_DIR;
   return Boolean(folder && isInsideFolder(folder, path));
-}
-
-async function askForPath(page: Page, document: string): Promise<string | undefined> {
-  const dialog = {
-    title: docsText("dlgExportPdf"),
-    defaultPath: `${String(document).replace(/\.docx$/i, "")}.pdf`,
-    filters: [{ name: "PDF", extensions: ["pdf"] }],
-  };
-  return (await showSaveDialogRemembered(dialogParent(page), dialog, await resolveDefaultSaveDir()))
-    .filePath;
 }

@@ -5,6 +5,7 @@ import type { DocsFailure, DocsSaveResult } from "../../../bridge/records/docs.t
 import type { Page } from "../../../platform/index.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import {
+  askForPath,
   badPlaceText,
   confirmOverwrite,
   dialogParent,
@@ -14,7 +15,6 @@ import {
 } from "../../common/documents/index.ts";
 import { type FailedReply, failedReply } from "../../common/failures.ts";
 import { encryptOfficeFile } from "../../common/office-crypto/index.ts";
-import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import {
   createUnique,
   isSaveTarget,
@@ -60,14 +60,8 @@ export async function saveAs(
     defaultPath: String(suggested),
     filters: [wordFilter()],
   };
-  const { filePath } = await showSaveDialogRemembered(
-    dialogParent(page),
-    dialog,
-    await resolveDefaultSaveDir(),
-  );
-  return filePath
-    ? write(page, current, bytes, content => writeAt(filePath, content))
-    : { ok: false };
+  const path = await askForPath(page, dialog);
+  return path ? write(page, current, bytes, content => writeAt(path, content)) : { ok: false };
 }
 
 /** The first save of a new document: on this computer at once, and from there to Drive when that takes it. */

@@ -3,6 +3,7 @@ import { basename } from "node:path";
 import type { PdfSaveRequest, PdfSaveResult } from "../../../bridge/records/pdf.ts";
 import type { Page } from "../../../platform/index.ts";
 import {
+  askForPath,
   badPlaceText,
   confirmOverwrite,
   dialogParent,
@@ -11,7 +12,6 @@ import {
   saveToPlace,
 } from "../../common/documents/index.ts";
 import { Failure } from "../../common/failures.ts";
-import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, safeFileName } from "../../common/save-locations.ts";
 import { inTurn } from "../../common/turns.ts";
 import { pdfFilters } from "./messages.ts";
@@ -56,13 +56,11 @@ export function grantPlace(page: Page, name: unknown, place: unknown) {
 /** The dialog itself asks before a file is replaced. */
 export function grantPickedPath(page: Page) {
   return reply(async () => {
-    const { filePath } = await showSaveDialogRemembered(dialogParent(page), {
+    const path = await askForPath(page, {
       filters: pdfFilters(),
       defaultPath: views.of(page).currentPath ?? "",
     });
-    return filePath
-      ? grantTarget(page, { path: filePath, isNew: false, isStaged: false })
-      : canceled;
+    return path ? grantTarget(page, { path, isNew: false, isStaged: false }) : canceled;
   });
 }
 

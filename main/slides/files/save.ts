@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { resolve } from "node:path";
 import type { SlidesSaveReply } from "../../../bridge/records/slides.ts";
 import {
+  askForPath,
   badPlaceText,
   confirmOverwrite,
   isInRoom,
@@ -11,7 +12,6 @@ import {
 } from "../../common/documents/index.ts";
 import { failedReply } from "../../common/failures.ts";
 import { isInsideFolder } from "../../common/inside-folder.ts";
-import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { isSaveTarget, resolveDefaultSaveDir, safeFileName } from "../../common/save-locations.ts";
 import { inTurn } from "../../common/turns.ts";
 import { commitDeck, saveDeckFile } from "../../deck/writers/index.ts";
@@ -41,15 +41,13 @@ export const saveChannels: DeckChannels = {
 
   async "slides:save-as"(session, defaultPath) {
     const name = `${slidesMessage("untitledDeck")}.pptx`;
-    const { filePath } = await showSaveDialogRemembered(
-      dialogParentWindow(session),
-      {
-        defaultPath: defaultPath || session.path || name,
-        filters: [{ name: "PowerPoint", extensions: ["pptx"] }],
-      },
-      await resolveDefaultSaveDir(),
-    );
-    return filePath ? saveAndReply(session, write => write(filePath)) : { ok: false };
+    const [view] = sessionEditorViews(session);
+    const dialog = {
+      defaultPath: defaultPath || session.path || name,
+      filters: [{ name: "PowerPoint", extensions: ["pptx"] }],
+    };
+    const path = view && (await askForPath(view.page, dialog));
+    return path ? saveAndReply(session, write => write(path)) : { ok: false };
   },
 
   "slides:save-toi"(session, name, destination) {

@@ -49,10 +49,6 @@ export function isInside(folder: string, path: string): boolean {
   return attempt(() => isInsideFolder(realpathSync(folder), path)) ?? false;
 }
 
-export function withExtension(path: string, extension: string): string {
-  return extname(path).toLowerCase() === extension ? path : path + extension;
-}
-
 /** A name without extension that any system takes. */
 export function checkProjectName(name: unknown, fallback: string): string | undefined {
   if (name === undefined) return fallback;

@@ -6,15 +6,17 @@ import { platform } from "../../../platform/current.ts";
 import type { FileFilter, Page } from "../../../platform/index.ts";
 import { isZipBytes } from "../../common/archive/zip.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
-import { confirmOverwrite, dialogParent, pathInPlace } from "../../common/documents/index.ts";
+import {
+  askForPath,
+  confirmOverwrite,
+  dialogParent,
+  pathInPlace,
+} from "../../common/documents/index.ts";
 import type { SaveTarget } from "../../common/drive-bridge.ts";
 import { type FailureCode, failedReply } from "../../common/failures.ts";
 import { recordOf } from "../../common/loose-values.ts";
-import {
-  showOpenDialogRemembered,
-  showSaveDialogRemembered,
-} from "../../common/remembered-dialogs.ts";
-import { isSaveTarget, resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
+import { isSaveTarget } from "../../common/save-locations.ts";
 import { confirmClose } from "../close.ts";
 import { views } from "../views.ts";
 import {
@@ -26,7 +28,6 @@ import {
   readFileBounded,
   resolveProjectFile,
   resolveWritableTarget,
-  withExtension,
 } from "./paths.ts";
 
 const MAX_PROJECT_BYTES = 512 * 1024 ** 2;
@@ -128,7 +129,7 @@ async function saveInPlace(page: Page, path: string, bytes: Uint8Array): Promise
 async function saveByDialog(page: Page, suggested: unknown, bytes: Uint8Array): Promise<Written> {
   const name = checkProjectName(suggested, "Untitled 3D Project");
   if (!name) return badDestination;
-  const path = await askForPath(page, name, projectFilter);
+  const path = await askForPath(page, fileDialog(name, projectFilter));
   return path ? write(resolveWritableTarget(path, projectExtension), bytes) : canceled;
 }
 
@@ -195,7 +196,7 @@ export async function exportProject(page: Page, given: unknown): Promise<Written
   const { format, bytes } = data;
   try {
     const filter = { name: `${format.toUpperCase()} Export`, extensions: [format] };
-    const chosen = await askForPath(page, name, filter);
+    const chosen = await askForPath(page, fileDialog(name, filter));
     if (!chosen) return canceled;
     const path = resolveWritableTarget(chosen, `.${format}`);
     if (!path) return failure("Invalid export destination.", "BAD_PLACE");
@@ -206,17 +207,7 @@ export async function exportProject(page: Page, given: unknown): Promise<Written
   }
 }
 
-async function askForPath(
-  page: Page,
-  name: string,
-  filter: FileFilter,
-): Promise<string | undefined> {
-  const extension = `.${filter.extensions[0]}`;
-  const dialog = { defaultPath: name + extension, filters: [filter] };
-  const { filePath } = await showSaveDialogRemembered(
-    dialogParent(page),
-    dialog,
-    await resolveDefaultSaveDir(),
-  );
-  return filePath && withExtension(filePath, extension);
-}
+const fileDialog = (name: string, filter: FileFilter) => ({
+  defaultPath: `${name}.${filter.extensions[0]}`,
+  filters: [filter],
+});
