@@ -78,6 +78,16 @@ test("typing, also through an input method, changes its paragraph and no other",
   await showsUnsaved(page.frame);
 });
 
+test.each([
+  ["a tab", r("<w:tab/>")],
+  ["a sign", r(w("sym", 'font="Symbol" char="F0DE"'))],
+])("the End key right behind %s leads to the end of its line", async (what, before) => {
+  const page = await opened(`Sau ${what}`, p(before, say("đúng", "<w:b/>")) + p(say("hết")));
+  await page.text.getByText("đúng").click({ position: { x: 0, y: 8 } });
+  await press("Home", "Control+ArrowRight", "Shift+End", "Delete");
+  await expect.poll(() => lines(page)).toEqual([expect.not.stringContaining("đúng"), "hết"]);
+});
+
 test("what the commands insert and format is in the file, and each is one step of undo", async () => {
   const page = await opened("Các lệnh", p(say("Một hai")));
   mkdirSync(join(folder, "Documents"), { recursive: true });

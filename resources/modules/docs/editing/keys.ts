@@ -178,11 +178,30 @@ export function keysFor(looks: Looks): Plugin[] {
       "Mod-a": selectAll,
     }),
     gapCursor(),
+    outOfSigns,
     besideFields,
     overHints(looks),
     typing,
   ];
 }
+
+const TO_ANOTHER_LINE = /^(?:End|Home|ArrowUp|ArrowDown|PageUp|PageDown)$/;
+
+/**
+ * Behind a tab or a sign the browser's selection stands at the end of an element that is not to be edited, from where
+ * these keys lead to the end of the document. The start of the text that follows is the same place without that fault.
+ */
+const outOfSigns = new Plugin({
+  props: {
+    handleKeyDown(view, { key }) {
+      const { $anchor, $head } = view.state.selection;
+      if (!TO_ANOTHER_LINE.test(key) || !$head.nodeBefore || $head.nodeBefore.isText) return false;
+      const [from, to] = [view.domAtPos($anchor.pos, 1), view.domAtPos($head.pos, 1)];
+      document.getSelection()?.setBaseAndExtent(from.node, from.offset, to.node, to.offset);
+      return false;
+    },
+  },
+});
 
 /** A click or a drag ends at the text it meets, which at a field's edge is the inner side. */
 const besideFields = new Plugin({

@@ -30,7 +30,7 @@ async function pasted(body: string, forge = (json: string) => json) {
       body,
       {
         "word/styles.xml": `<w:styles>${w("style", 'type="paragraph" styleId="Lớn"', rPr(val("sz", 40)))}</w:styles>`,
-        "word/numbering.xml": `<w:numbering>${w("abstractNum", 'abstractNumId="3"', w("lvl", 'ilvl="0"', val("numFmt", "decimal"), val("lvlText", "Câu %1.")))}${w("num", 'numId="7"', val("abstractNumId", 3))}</w:numbering>`,
+        "word/numbering.xml": `<w:numbering>${w("abstractNum", 'abstractNumId="3"', w("lvl", 'ilvl="0"', val("numFmt", "decimal"), val("lvlText", "Câu %1."), rPr(w("b"))))}${w("num", 'numId="7"', val("abstractNumId", 3))}</w:numbering>`,
         "word/footnotes.xml": `<w:footnotes>${w("footnote", 'id="2"', p(say("chú thích")))}</w:footnotes>`,
       },
       ["notes", "footnotes", "footnotes.xml"],
@@ -42,7 +42,8 @@ async function pasted(body: string, forge = (json: string) => json) {
   const { slice, lost } = unpacked(json, to.source);
   const { doc } = putSlice(EditorState.create({ doc: to.doc }).tr, slice);
   const parts = await readZip(await bytesOfDocument(doc, to.source));
-  return { lost, textOf: (name: string) => new TextDecoder().decode(parts.get(`word/${name}`)) };
+  const textOf = (name: string) => new TextDecoder().decode(parts.get(`word/${name}`));
+  return { lost, slice, textOf, source: to.source };
 }
 
 // biome-ignore format: a table
@@ -59,6 +60,14 @@ test.each<[what: string, body: string, part: string, wanted: string]>([
   const { lost, textOf } = await pasted(body);
   expect(textOf(part).replaceAll("\n", "")).toContain(wanted);
   expect(lost).toBe(0);
+});
+
+test("the numbers of a list look as in the document that it comes from", async () => {
+  const { slice, source } = await pasted(p(pPr(within("numPr")(val("numId", 7))), say("a")));
+  const { list, pPr: properties } = slice.content.firstChild?.attrs ?? {};
+  const looks = new Looks(source);
+  looks.learn(list);
+  expect(looks.paragraph(properties).css).toContain("--label-weight:bold;");
 });
 
 test("what needs another part of its file is counted, and nothing forged gets into the document", async () => {

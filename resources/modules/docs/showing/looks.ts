@@ -1,7 +1,8 @@
-import { ownAttribute } from "../../../../main/common/xml/patch.ts";
+import { ownAttribute, xmlElement } from "../../../../main/common/xml/patch.ts";
 import type {
   DocxParagraphFormat,
   DocxStyleDisplay,
+  ListKind,
   ListMembership,
   NumberingDef,
   RunProperties,
@@ -48,7 +49,10 @@ export class Looks {
   readonly #runs = new Map<string, { type: Type; css: string }>();
   readonly #paragraphs = new Map<string, ParagraphLook>();
   readonly #usualStyle: string | undefined;
+  /** The definitions of the file's lists. */
   #numbering: Maybe;
+  /** Those of each list that has come from another document. */
+  readonly #learnt = new Map<string, Maybe>();
   readonly #defaults: DocxStyleDisplay;
 
   constructor(source: Source) {
@@ -90,7 +94,9 @@ export class Looks {
   learn(list: ListXml): void {
     const numId = ownAttribute(list.num, "w:numId") ?? "";
     const definition = this.lists.has(numId) ? undefined : newListDefinition(numId, list);
-    if (definition) this.lists.set(numId, definition);
+    if (!definition) return;
+    this.lists.set(numId, definition);
+    this.#learnt.set(numId, tryParseXml(xmlElement("w:numbering", {}, list.abstract + list.num)));
   }
 
   /** All that holds for a run in a paragraph. */
@@ -138,7 +144,7 @@ export class Looks {
       ...paragraphCss(format, own),
       "--mark": mark.sizeHalfPoints && mark.sizeHalfPoints !== size && mark.sizeHalfPoints / size,
       ...frameCss(attributesOf(pPr, "w:framePr")),
-      ...(list && labelCss({ ...mark, ...this.#labelTypeOf(list) }, size)),
+      ...(list && labelCss({ ...mark, ...this.#labelTypeOf(list) }, list.kind, size)),
       "--hanging": list && px(Math.max(0, -(format.indentFirstLineTwips ?? 0))),
     };
     return { css: css(declarations), styleId, format, list, level: headingLevelOf(context, pPr) };
@@ -157,8 +163,9 @@ export class Looks {
   /** What the level of a list says of its labels alone. */
   #labelTypeOf({ numId, ilvl }: ListMembership): Type {
     this.#numbering ??= tryParseXml(elementBlock(this.source.numberingXml, "w:numbering"));
+    const numbering = this.#learnt.get(numId) ?? this.#numbering;
     const named = (name: string, id: string | undefined) =>
-      childrenNamed(this.#numbering, name).find(one => one.attributes[`${name}Id`] === id);
+      childrenNamed(numbering, name).find(one => one.attributes[`${name}Id`] === id);
     const levelOf = (parent: Maybe) =>
       childrenNamed(parent, "w:lvl").find(one => one.attributes["w:ilvl"] === String(ilvl));
     const own = childrenNamed(named("w:num", numId), "w:lvlOverride").map(levelOf).find(Boolean);
@@ -176,8 +183,10 @@ export class Looks {
   }
 }
 
-function labelCss(type: Type, size: number): Declarations {
+function labelCss(type: Type, kind: ListKind, size: number): Declarations {
   return {
+    // Bullets are shown as letters that their own font does not have.
+    "--label-font": kind === "ordered" && fontCss(type.fontAscii ?? type.font)["font-family"],
     "--label-weight": either(type.bold, "bold", "normal"),
     "--label-style": either(type.italic, "italic", "normal"),
     "--label-colour": colourCss(type.color),
