@@ -15,14 +15,21 @@ export function temporaryPathFor(target: string, folder = dirname(target)): stri
 
 /** Removes what earlier runs left of a file when they were ended in the middle of writing it. Never fails. */
 export async function removeLeftovers(target: string): Promise<void> {
+  for (const path of await leftoversOf(target)) await unlink(path).catch(() => {});
+}
+
+/** What earlier runs left of a file. Never fails. */
+export async function leftoversOf(target: string): Promise<string[]> {
   const folder = dirname(target);
+  const left: string[] = [];
   for (const name of await leftoversIn(folder)) {
     if (name.replace(ending, "") !== stemOf(target)) continue;
     const path = join(folder, name);
     const status = await lstat(path).catch(() => undefined);
     // A younger one may be what another Tavri is writing at this moment.
-    if (status && status.mtimeMs < performance.timeOrigin) await unlink(path).catch(() => {});
+    if (status && status.mtimeMs < performance.timeOrigin) left.push(path);
   }
+  return left;
 }
 
 function leftoversIn(folder: string): Promise<string[]> {

@@ -2,9 +2,13 @@ import { sheetsBridge } from "../../bridge/sheets.ts";
 import { platform } from "../../platform/current.ts";
 import type { ChildView } from "../../platform/index.ts";
 import type { Handlers } from "../common/channels.ts";
-import { type DocumentView, DocumentViews, type PageReply } from "../common/documents/index.ts";
+import {
+  type DocumentView,
+  DocumentViews,
+  type PageReply,
+  type RecoveryChoice,
+} from "../common/documents/index.ts";
 import { SaveTransferStore } from "./save/transfers.ts";
-import type { RecoveryChoice } from "./sessions/prepare.ts";
 import type { WorkbookSession } from "./sessions/session.ts";
 
 interface SheetsViewState {

@@ -1,10 +1,20 @@
-import { existsSync, mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
+import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { beforeEach, expect, test } from "vitest";
 import { platform, usePlatform } from "../../../platform/current.ts";
 import { memoryPlatform } from "../../../platform/memory/index.ts";
+import { readZip, writeZip } from "../archive/zip.ts";
 import { writeFileAtomic } from "../atomic-write.ts";
+import { temporaryPathFor } from "../temporary-files.ts";
 import { FileGuard, RecoveryCopies, saveToPlace } from "./index.ts";
 
 let file: string;
@@ -39,6 +49,25 @@ test.each([
   utimesSync(copy, time, time);
   expect(await copies.toOffer(file, isDamaged)).toBe(isOffered ? copy : undefined);
   expect(existsSync(copy)).toBe(isOffered);
+});
+
+test.each([
+  ["whole", 200, 0, "new"],
+  ["cut off", 200, 1, "old"],
+  ["older than the last", 120, 0, "old"],
+])("a recovery copy that was being stored as its run ended: %s", async (_what, time, cut, text) => {
+  const copies = new RecoveryCopies("autosave", "docx");
+  const copy = copies.pathFor(file);
+  const unnamed = temporaryPathFor(copy);
+  const archiveOf = (content: string) => writeZip([["text", Buffer.from(content)]]);
+  mkdirSync(dirname(copy), { recursive: true });
+  writeFileSync(copy, await archiveOf("old"));
+  utimesSync(copy, 150, 150);
+  writeFileSync(unnamed, (await archiveOf("new")).slice(0, cut ? -cut : undefined));
+  utimesSync(unnamed, time, time);
+  expect(await copies.toOffer(file, false)).toBe(copy);
+  expect(Buffer.from((await readZip(readFileSync(copy))).get("text") ?? []).toString()).toBe(text);
+  expect(readdirSync(dirname(copy))).toEqual([basename(copy)]);
 });
 
 test("a slow recovery copy does not outlive the save that follows it", async () => {

@@ -4,7 +4,12 @@ export { FileGuard } from "./file-guard.ts";
 export { hostedLate } from "./late-host.ts";
 export { documentText } from "./messages.ts";
 export { PageReply } from "./page-reply.ts";
-export { confirmOverwrite, confirmRestore, confirmUnsavedClose } from "./questions.ts";
+export {
+  confirmOverwrite,
+  confirmRestore,
+  confirmUnsavedClose,
+  type RecoveryChoice,
+} from "./questions.ts";
 export { RecentPaths } from "./recent-paths.ts";
 export { RecoveryCopies } from "./recovery-copies.ts";
 export { isInRoom, watchRooms } from "./rooms.ts";

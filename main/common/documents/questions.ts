@@ -1,8 +1,8 @@
 /** What every host asks its user before work could be lost. */
 import { platform } from "../../../platform/current.ts";
-import type { Window } from "../../../platform/index.ts";
+import type { Page, Window } from "../../../platform/index.ts";
 import { documentText } from "./messages.ts";
-import type { DocumentView } from "./views.ts";
+import { type DocumentView, dialogParent } from "./views.ts";
 
 export interface UnsavedWork {
   /** Names the kind of document; without it the question speaks of "this document". */
@@ -50,9 +50,12 @@ export async function confirmOverwrite(window: Window | undefined): Promise<bool
   return pressed === 0;
 }
 
-/** Whether the user wants the recovery copy of a document in its place. */
-export async function confirmRestore(window: Window | undefined): Promise<boolean> {
-  const pressed = await platform.dialogs.message(window, {
+/** "dismissed": the page went away while its user was asked. */
+export type RecoveryChoice = "restore" | "discard" | "dismissed";
+
+/** Whether the user wants the recovery copy of a page's document in its place. */
+export async function confirmRestore(page: Page): Promise<RecoveryChoice> {
+  const pressed = await platform.dialogs.message(dialogParent(page), {
     kind: "question",
     message: documentText("autosaveFoundTitle"),
     detail: documentText("autosaveFoundBody"),
@@ -60,5 +63,7 @@ export async function confirmRestore(window: Window | undefined): Promise<boolea
     defaultIndex: 0,
     cancelIndex: 1,
   });
-  return pressed === 0;
+  if (pressed === 0) return "restore";
+  // A window that closes takes the question with it, and answers as if it had been refused.
+  return page.isDestroyed() ? "dismissed" : "discard";
 }

@@ -1,7 +1,10 @@
 import { createHash } from "node:crypto";
-import { rm, stat } from "node:fs/promises";
+import { readFile, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
+import { openZip } from "../archive/zip.ts";
+import { isCompoundFile } from "../office-crypto/index.ts";
+import { leftoversOf } from "../temporary-files.ts";
 import { inTurn } from "../turns.ts";
 
 /** The copies of unsaved work that one module keeps in the per-user folder, at most one for a document's path. */
@@ -34,12 +37,35 @@ export class RecoveryCopies {
    * The copy that is worth offering: one that is newer than its document, or any when the document is damaged. An
    * older one is removed.
    */
-  async toOffer(document: string, isDamaged: boolean): Promise<string | undefined> {
-    const copy = this.pathFor(document);
-    const times = await Promise.all([stat(copy), stat(document)]).catch(() => undefined);
-    if (!times) return undefined;
-    if (isDamaged || times[0].mtimeMs > times[1].mtimeMs) return copy;
-    await this.discard(document);
-    return undefined;
+  toOffer(document: string, isDamaged: boolean): Promise<string | undefined> {
+    return this.write(document, async copy => {
+      await takeUnnamed(copy);
+      const times = await Promise.all([stat(copy), stat(document)]).catch(() => undefined);
+      if (!times) return undefined;
+      if (isDamaged || times[0].mtimeMs > times[1].mtimeMs) return copy;
+      await rm(copy, { force: true }).catch(() => {});
+      return undefined;
+    });
   }
+}
+
+/**
+ * A run can end after it has written a copy and before that has its name, since a busy disk takes seconds to store
+ * it. Such a copy is the newest.
+ */
+async function takeUnnamed(copy: string): Promise<void> {
+  for (const unnamed of await leftoversOf(copy)) {
+    const isNewest = await replaces(unnamed, copy).catch(() => false);
+    await (isNewest ? rename(unnamed, copy) : rm(unnamed, { force: true })).catch(() => {});
+  }
+}
+
+async function replaces(unnamed: string, copy: string): Promise<boolean> {
+  const [written, named] = await Promise.all([stat(unnamed), stat(copy).catch(() => undefined)]);
+  if (named && named.mtimeMs >= written.mtimeMs) return false;
+  const bytes = await readFile(unnamed);
+  // Only the password tells whether an encrypted one is whole.
+  if (isCompoundFile(bytes)) return !named;
+  await openZip(bytes);
+  return true;
 }

@@ -17,6 +17,7 @@ import {
   memoryPlatform,
 } from "../../../platform/memory/index.ts";
 import { blackPicture } from "../../../platform/memory/pictures.ts";
+import { writeFileAtomic } from "../../common/atomic-write.ts";
 import type { ShellHooks } from "../../common/document-module.ts";
 import { watchRooms } from "../../common/documents/index.ts";
 import { decryptOfficeFile } from "../../common/office-crypto/index.ts";
@@ -238,6 +239,24 @@ test("a closed tab leaves no recovery copy, and writes none", async () => {
   await late;
   expect(await ask(page, "write-recovery", path, docx("three"))).toEqual({ ok: false });
   await expect.poll(() => existsSync(recoveryCopies.pathFor(path))).toBe(false);
+});
+
+test.each([
+  ["the window closes under the question", 1, true, "newer"],
+  ["the tab closes before the restored text is read", 0, false, "newer"],
+  ["the user wants none of it", 1, false, undefined],
+])("unsaved work after a crash, and %s", async (_what, press, goes, offered) => {
+  await recoveryCopies.write(path, copy => writeFileAtomic(copy, docx("newer")));
+  const page = view(path);
+  platform.dialogs.presses.push(() => {
+    if (goes) page.close();
+    return press;
+  });
+  await ask(page, "consume-pending-open");
+  docsModule.onClosed?.(page);
+  if (offered) platform.dialogs.presses.push(0);
+  const { data, recovered } = await ask(view(path), "consume-pending-open");
+  expect([textOf(data), recovered]).toEqual([offered ?? "one", offered && true]);
 });
 
 test("a PDF goes where the user has said, on the document's paper, and nowhere else", async () => {

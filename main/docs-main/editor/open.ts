@@ -71,6 +71,8 @@ export async function openDocxForView(
   const hash = await view.guard.record(path, file);
   await backupOriginal(hash, file);
   const restored = await promptDocRecovery(page, path, data, password);
+  if (restored) view.restored.add(path);
+  else view.restored.delete(path);
   recentDocuments.add(path);
   view.grantedPaths.add(path);
   views.hooks?.fileChanged(page, path);
@@ -104,9 +106,9 @@ async function promptDocRecovery(
   const copy = await recoveryCopies.toOffer(path, !isZipBytes(data));
   const bytes = copy && (await readCopy(copy, password).catch(() => undefined));
   if (!bytes) return undefined;
-  if (await confirmRestore(dialogParent(page))) return bytes;
-  await recoveryCopies.discard(path);
-  return undefined;
+  const choice = await confirmRestore(page);
+  if (choice === "discard") await recoveryCopies.discard(path);
+  return choice === "restore" ? bytes : undefined;
 }
 
 async function readCopy(copy: string, password: string | null): Promise<Uint8Array> {

@@ -154,6 +154,7 @@ async function write(
     view.grantedPaths.add(path);
     await view.guard.record(path, content);
     const passwordIntentPending = view.passwords.reconcile(plan, path);
+    if (source) view.restored.delete(source);
     if (source === path) await recoveryCopies.discard(path);
     else if (source) views.untitled.delete(source);
     recentDocuments.add(path);

@@ -23,6 +23,8 @@ interface DocsState {
   /** Where the user has chosen to export to: a later export may go there without a dialog. */
   readonly exportTargets: Set<string>;
   darkCanvas: boolean;
+  /** Files in whose place it shows their recovery copies. Until a save these are all that there is of the work. */
+  readonly restored: Set<string>;
   /** Its tab is closing with the user's agreement: it may write nothing any more. */
   isTornDown: boolean;
   closeCheck?: PageReply<DocsCloseCheck | "unresponsive">;
@@ -52,6 +54,7 @@ export function newDocsState(pending: Pending): DocsState {
     pending,
     passwords,
     exportTargets: new Set(),
+    restored: new Set(),
     darkCanvas: false,
     isTornDown: false,
   };
@@ -74,11 +77,15 @@ export function take<Name extends keyof Pending>(page: Page, name: Name): Pendin
   return value;
 }
 
-/** The tab closes with the user's agreement: nothing of it is left to recover. */
+/**
+ * The tab closes with the user's agreement: nothing of it is left to recover. But a page that still reads a restored
+ * copy, or cannot, has asked for none.
+ */
 export function teardownDocsView(page: Page): void {
   const view = views.find(page);
   if (!view) return;
   view.isTornDown = true;
-  for (const path of view.grantedPaths) void recoveryCopies.discard(path);
+  for (const path of view.grantedPaths)
+    if (!view.restored.has(path)) void recoveryCopies.discard(path);
   page.send("docs:teardown");
 }

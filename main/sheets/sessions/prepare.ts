@@ -5,7 +5,12 @@ import type { RecoveryPromptPayload } from "../../../bridge/records/sheets.ts";
 import { isZipBytes } from "../../common/archive/zip.ts";
 import { withFileSource } from "../../common/byte-source.ts";
 import type { CsvSeparator } from "../../common/delimited.ts";
-import { documentText, hasExtension, PageReply } from "../../common/documents/index.ts";
+import {
+  documentText,
+  hasExtension,
+  PageReply,
+  type RecoveryChoice,
+} from "../../common/documents/index.ts";
 import { currentLanguage } from "../../common/translator.ts";
 import { sheetsText } from "../messages/index.ts";
 import { sidecar } from "../sidecar/shared.ts";
@@ -13,9 +18,6 @@ import type { SheetsView } from "../views.ts";
 import { sheetsWorker } from "../worker/index.ts";
 import { recoveryCopies, type WorkbookOrigin } from "./session.ts";
 import { makeImportFolder, removeQuietly } from "./temporary.ts";
-
-/** "dismissed": the page went away while it asked. */
-export type RecoveryChoice = "restore" | "discard" | "dismissed";
 
 /** The longest that a timer can wait, some weeks. */
 const noLimitMs = 2 ** 31 - 1;

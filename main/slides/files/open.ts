@@ -186,7 +186,7 @@ async function promptSlidesRecovery(page: Page, path: string, file: Uint8Array) 
   const copyPath = await autosaveCopies.toOffer(path, !isZipBytes(file));
   const copy = copyPath && (await readFile(copyPath).catch(() => undefined));
   if (!copy) return undefined;
-  if (isZipBytes(copy) && (await confirmRestore(dialogParent(page)))) return copy;
-  await autosaveCopies.discard(path);
-  return undefined;
+  const choice = isZipBytes(copy) ? await confirmRestore(page) : "discard";
+  if (choice === "discard") await autosaveCopies.discard(path);
+  return choice === "restore" ? copy : undefined;
 }

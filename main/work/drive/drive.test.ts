@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { setFlagsFromString } from "node:v8";
@@ -324,6 +332,14 @@ test("opening again sends unsent changes first, or keeps them with their picture
   expect(readFileSync(join(kept, "ghi chú.md"), "utf8")).toBe("sửa dở");
   expect(readdirSync(kept).sort()).toEqual(["assets", "ghi chú.md"]);
   expect(services.platform.system.toasts.at(-1)?.body).toContain(kept);
+});
+
+test("a copy that is the newest stays as old as it is, so that unsaved work of it is newer", async () => {
+  const { path, entity } = await newDocument();
+  await keepOpenFiles([]);
+  const { mtimeMs } = statSync(path);
+  await ask("drive:mo-tep", entity, "write");
+  expect(statSync(path).mtimeMs).toBe(mtimeMs);
 });
 
 test("a second click puts no old version over what was saved meanwhile", async () => {

@@ -3,6 +3,7 @@ import { rename, stat, unlink } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { moveInto, writeFileAtomic } from "../../common/atomic-write.ts";
+import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { inTurn } from "../../common/turns.ts";
 import {
   type CachedCopy,
@@ -94,7 +95,9 @@ async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCo
     }
     await forgetLastSave(path);
     if (earlierPath !== path) await rename(earlierPath, path).catch(() => {});
-    await moveInto(fetched, path);
+    // Written anew the copy would be younger than the unsaved work that a crash has left of it.
+    if (await haveSameContent(fetched, path)) await unlink(fetched);
+    else await moveInto(fetched, path);
     return rememberInStep(path, {
       entity,
       user,
@@ -103,6 +106,13 @@ async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCo
       sha256: sha256 ?? null,
     });
   });
+}
+
+async function haveSameContent(...paths: string[]): Promise<boolean> {
+  const hashes = await Promise.all(
+    paths.map(path => withFileSource(path, sha256Of).catch(() => undefined)),
+  );
+  return hashes[0] !== undefined && hashes[0] === hashes[1];
 }
 
 /** Another text for every content that a file has had. */
