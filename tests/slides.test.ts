@@ -192,6 +192,10 @@ test("a command acts on what was chosen when it was given, however slow the host
   await page.evaluate("letGo()");
   await expect.poll(names).toEqual([undefined, "Bài 2", "Bài 4", "Bài 3", "Bài 5"]);
   expect(await lines()).toEqual(["Bài 5"]);
+
+  await page.getByRole("application").getByText("Bài 5").click();
+  for (const key of ["Control+c", "Control+v", "b", "Escape"]) await keyboard.press(key);
+  await expect.poll(lines).toEqual(["Bài 5", "Bài 5b"]);
 });
 
 test("the user types on while the agent changes something else", async () => {

@@ -215,26 +215,29 @@ async function copy(c: Context): Promise<void> {
   if (!isCopied) throw worded(say("phần này không chép được.", "this cannot be copied."));
 }
 
-async function paste(c: Context): Promise<unknown> {
-  await endDraft();
-  const held = await inTurn(tavri.clipboard.external);
-  switch (held.kind) {
-    case "slide":
-      return c.edit(target => pasteSlide(target, "destination"));
-    case "internal":
-      return c.edit(tavri.clipboard.pasteElements);
-    case "image":
-      return addPicture(held, c);
-    case "text": {
-      const box = middleBox(c.scene, 0.7, 0.3);
-      // A spreadsheet writes some of its cells in quotes.
-      const rows = splitTabbed(held.text).map(cells => cells.join("\t"));
-      const text = rows.join("\n").trimEnd();
-      return c.edit(target => tavri.elements.add({ ...target, ...box, kind: "textbox", text }));
+/** In one turn, so that what is typed next is typed in what was pasted. */
+function paste(c: Context): Promise<unknown> {
+  return c.edit(async target => {
+    const held = await tavri.clipboard.external();
+    switch (held.kind) {
+      case "slide":
+        return pasteSlide(target, "destination");
+      case "internal":
+        return tavri.clipboard.pasteElements(target);
+      case "image":
+        return addPicture(held, target, c.scene);
+      case "text": {
+        const box = middleBox(c.scene, 0.7, 0.3);
+        // A spreadsheet writes some of its cells in quotes.
+        const rows = splitTabbed(held.text).map(cells => cells.join("\t"));
+        const text = rows.join("\n").trimEnd();
+        return tavri.elements.add({ ...target, ...box, kind: "textbox", text });
+      }
+      default:
+        notices.note(say("Chưa có gì để dán.", "There is nothing to paste."));
+        return true;
     }
-    default:
-      return notices.note(say("Chưa có gì để dán.", "There is nothing to paste."));
-  }
+  });
 }
 
 const pasteSlide = ({ slideIndex }: Target, mode: SlidePasteMode) =>

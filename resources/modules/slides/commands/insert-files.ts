@@ -2,9 +2,9 @@
 
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
 import { clamp } from "../../../../main/common/values.ts";
-import type { Point } from "../../../../main/deck/render/scene/index.ts";
+import type { Point, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { filled, worded } from "../../common/index.ts";
-import { asOneStep, edit } from "../deck/edit.ts";
+import { asOneStep, edit, type Target } from "../deck/edit.ts";
 import { type DeckState, deck, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
@@ -39,16 +39,24 @@ export async function insertFiles(files: readonly File[], at: Point): Promise<vo
 
 async function insertFile(file: File, given: DeckState, centre: Point): Promise<void> {
   const [kind] = file.type.split("/");
-  if (kind === "image") return addPicture(await dataOf(file), given, centre);
+  if (kind === "image") {
+    const data = await dataOf(file);
+    await edit(target => addPicture(data, target, sceneOf(given), centre), given);
+    return;
+  }
   if (kind !== "video" && kind !== "audio") throw worded(filled(texts.noMedia, file.name));
   const data = await dataOf(file);
   await edit(target => tavri.media.addBytes({ ...target, ...data, kind }), given);
 }
 
 /** Over at most half of the slide's width and height: in its middle, or as near to `centre` as its edges allow. */
-export async function addPicture(data: FileData, given: DeckState, centre?: Point): Promise<void> {
-  const scene = sceneOf(given);
-  if (!scene) return;
+export async function addPicture(
+  data: FileData,
+  target: Target,
+  scene: SlideRender | undefined,
+  centre?: Point,
+) {
+  if (!scene) return null;
   const { width, height } = await sizeOf(data);
   const wideness = width / height / (scene.widthPx / scene.heightPx);
   const box = middleBox(scene, Math.min(wideness, 1) / 2, Math.min(1 / wideness, 1) / 2);
@@ -56,7 +64,7 @@ export async function addPicture(data: FileData, given: DeckState, centre?: Poin
     box.xPx = clamp(centre.x - box.wPx / 2, 0, scene.widthPx - box.wPx);
     box.yPx = clamp(centre.y - box.hPx / 2, 0, scene.heightPx - box.hPx);
   }
-  await edit(target => tavri.pictures.addBytes({ ...target, ...data, ...box }), given);
+  return tavri.pictures.addBytes({ ...target, ...data, ...box });
 }
 
 /** Fails for a damaged picture, which would be an empty frame. The size of what no browser decodes is a guess. */

@@ -11,7 +11,7 @@ import {
   worded,
 } from "../../common/index.ts";
 import { asOneStep, type Target } from "../deck/edit.ts";
-import { isShape, nodesIn, textOf } from "../deck/nodes.ts";
+import { isShape, layoutOf, nodesIn, paragraphsOf, textOf } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { startShow } from "../show/presenting.ts";
 import { tavri } from "../tavri.ts";
@@ -126,8 +126,12 @@ export function showMenu(c: Context): Entry[] {
         const hint = say("Ghi 0 để bỏ hiệu ứng.", "0 removes an animation.");
         const lines = items.map(({ sourceId, targetName, effect, paragraph }, i) => {
           const node = nodesIn(c.scene).find(node => node.sourceId === sourceId);
-          const words = node && textOf(node).replace(/\s+/g, " ").slice(0, NAME_CHARS).trim();
-          const label = `${words || targetName}${paragraph === undefined ? "" : ` ¶${paragraph + 1}`} · ${effects[effect]}`;
+          const text =
+            paragraph === undefined
+              ? node && textOf(node)
+              : paragraphsOf(layoutOf(node))[paragraph];
+          const words = text?.replace(/\s+/g, " ").slice(0, NAME_CHARS).trim();
+          const label = `${words || targetName} · ${effects[effect]}`;
           return [
             String(i),
             field.number(label, i + 1, { min: 0, ...(i === items.length - 1 && { hint }) }),

@@ -51,15 +51,19 @@ export function runsOf(line: { runs: readonly LineRun[] }): LineRun[] {
     .sort((a, b) => (a.logicalOrder ?? 0) - (b.logicalOrder ?? 0));
 }
 
-/** A line of text for each paragraph. */
-export function plainText(layout: TextLayout | undefined): string {
+/** The words of each paragraph. */
+export function paragraphsOf(layout: TextLayout | undefined): string[] {
   const lines = layout?.lines.map((line, i) => {
     const words = runsOf(line).map(({ text }) => text);
     const gap = line.trailingSpace || line.softBreakAfter !== undefined ? " " : "";
     return (line.paraStart && i ? "\n" : "") + words.join("") + gap;
   });
-  return lines?.join("").trim() ?? "";
+  return lines?.join("").split("\n") ?? [];
 }
+
+/** A line of text for each paragraph. */
+export const plainText = (layout: TextLayout | undefined): string =>
+  paragraphsOf(layout).join("\n").trim();
 
 export function textOf(node: RenderNode): string {
   if (node.type === "group") return node.children.map(textOf).filter(Boolean).join("\n");

@@ -14,7 +14,7 @@ import { change, inTurn } from "../deck/changes.ts";
 import { Draft, endDraft } from "../deck/draft.ts";
 import { select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
 import { cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
-import { deck } from "../deck/state.ts";
+import { chosenAgain, deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { catchKeys } from "./catch-keys.ts";
@@ -59,8 +59,9 @@ export async function startTyping({ at, text = "", after }: Start = {}): Promise
     // Whoever has gone elsewhere meanwhile types there.
     if (!after || keys.areCaught()) session = await openSession();
   } finally {
-    const typed = keys.release();
-    session?.begin(at, typed);
+    const { text, isDone } = keys.release();
+    session?.begin(at, text);
+    if (session && isDone) void endDraft();
   }
 }
 
@@ -223,7 +224,8 @@ export class TypingSession {
 
   #follow(): void {
     const place = textPlaceNow();
-    if (place) {
+    const [node] = chosenAgain(this.#place.given)?.selection.nodes ?? [];
+    if (place && place.node === node) {
       this.#place = place;
       learnFonts(layoutOf(place.node, place.cell));
     } else this.#draft.end();
