@@ -29,6 +29,8 @@ import {
 
 const needAppearances = nameOf("NeedAppearances");
 const multiline = 4096;
+/** In points, where the file leaves the size to its readers. */
+const LARGEST_LINES = 12;
 
 /**
  * Draws the changed fields, and those that the file leaves to its readers. A changed one that cannot be drawn here is
@@ -133,6 +135,17 @@ async function fontFor(document: PDFDocument, text: string): Promise<PDFFont> {
   return embedFontFor(document, `${text} `, { newFont: "arial" });
 }
 
+const textSize = /[\d.]+(?=\s+Tf)/;
+const sizeOf = (dict: PDFDict) => Number(textSize.exec(textAt(dict, "DA"))?.[0] ?? 0);
+
+/** Whether any size was larger than that of a text for reading. */
+function limitSize(dicts: readonly PDFDict[]): boolean {
+  const large = dicts.filter(dict => sizeOf(dict) > LARGEST_LINES);
+  for (const dict of large)
+    dict.set(nameOf("DA"), PDFString.of(textAt(dict, "DA").replace(textSize, `${LARGEST_LINES}`)));
+  return large.length > 0;
+}
+
 /** When it fails, the field looks as it did. */
 function drawText(field: WrittenField, font: PDFFont | undefined): boolean {
   if (!font) return false;
@@ -151,7 +164,11 @@ function drawText(field: WrittenField, font: PDFFont | undefined): boolean {
     if (!("getText" in field)) select(field, labelOfChoice(field));
     // Old appearances may be shared with other fields.
     for (const dict of dicts) dict.delete(nameOf("AP"));
+    const isSized = dicts.some(sizeOf);
     field.defaultUpdateAppearances(font);
+    // A few words among several lines would fill their box.
+    if (!isSized && "isMultiline" in field && field.isMultiline() && limitSize(dicts))
+      field.defaultUpdateAppearances(font);
     return true;
   } catch {
     restore(looks);

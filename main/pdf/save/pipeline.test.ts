@@ -194,6 +194,21 @@ test("a field is drawn in Vietnamese; what no font can draw is left to the reade
   await expect(fill("other", "x")).rejects.toThrow("no form field");
 });
 
+test.each([
+  ["the size that it names", 30, 30],
+  ["no more than a text for reading when it names none", 0, 12],
+])("one word in a field of several lines has %s", async (_, named, drawn) => {
+  const form = await pdfOf([""], ([page], document) => {
+    const field = document.getForm().createTextField("note");
+    field.enableMultiline();
+    field.addToPage(page, { width: 300, height: 90 });
+    const dicts = [field.acroField, ...field.acroField.getWidgets()];
+    for (const { dict } of dicts) dict.set(nameOf("DA"), PDFString.of(`/Helv ${named} Tf 0 g`));
+  });
+  const bytes = await saved(form, { formValues: [{ kind: "text", name: "note", value: "Good" }] });
+  expect(appearanceOf((await annotationsOf(bytes))[0])).toContain(` ${drawn} Tf`);
+});
+
 test("a field that its form does not list is filled too, and readers are no longer asked to draw it", async () => {
   const form = await pdfOf([""], ([page], document) => {
     const field = document.getForm().createTextField("name");
