@@ -1,7 +1,7 @@
 import { type Command, command, type Entry, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { mergeAt } from "../workbook/cells.ts";
-import { checkedFormat, shortDate } from "../workbook/input.ts";
+import { checkedFormat, isGeneral, shortDate } from "../workbook/input.ts";
 import { mergeCells, unmergeCells } from "../workbook/lines.ts";
 import type { StyleDelta } from "../workbook/model.ts";
 import { sizeOf } from "../workbook/ranges.ts";
@@ -139,7 +139,8 @@ export function formatCommands(session: Session): { tools: Entry[]; entries: Ent
     }),
     run: ({ sides, ...line }) => change((sheet, range) => drawBorders(sheet, range, sides, line)),
   });
-  const { numberFormat = "General", textRotation = 0 } = style;
+  const { textRotation = 0 } = style;
+  const numberFormat = isGeneral(style) ? "General" : (style.numberFormat ?? "General");
   const tools: Entry[] = [
     command({
       label: texts.font,

@@ -72,21 +72,27 @@ export function formulaAsTyped(book: Book, stored: string): string {
 
 /**
  * With a semicolon anywhere, every comma is a decimal one; without, those that can part no arguments. Behind a factor
- * it can be either; behind a 0 it is a decimal one.
+ * it can be either; behind a 0 it is a decimal one, and so it is in `AND(A1>=6,5,A1<8)`: nobody asks whether 5 is true.
  */
 function withSeparators(formula: string, commasAreDecimal: boolean): string {
   const hasSemicolon = formula
     .split(literal)
     .some((piece, i) => i % 2 === 0 && piece.includes(";"));
-  const open: ("call" | "group")[] = [];
+  /** What stands before each open bracket: the name of a function, or nothing. */
+  const open: string[] = [];
   const separated = mapCode(formula, code =>
     code.replace(/[\w.]*\(|[);]|(?<=\d),(?=\d)/g, (mark, at: number) => {
-      if (mark.endsWith("(")) open.push(mark === "(" ? "group" : "call");
+      if (mark.endsWith("(")) open.push(mark.slice(0, -1));
       if (mark === ")") open.pop();
       if (mark === ",") {
-        const [, factor] = /[*/]\s*(\d+)$/.exec(code.slice(0, at)) ?? [];
-        const isDecimal = factor === "0" || (factor && commasAreDecimal);
-        return hasSemicolon || open.at(-1) !== "call" || isDecimal ? "." : ",";
+        const [before, after] = [code.slice(0, at), code.slice(at + 1)];
+        const [, factor] = /[*/]\s*(\d+)$/.exec(before) ?? [];
+        const isCompared =
+          /^(?:and|or)$/i.test(open.at(-1) ?? "") &&
+          /[<>=]\s*\d+$/.test(before) &&
+          /^\d+\s*[,)]/.test(after);
+        const isDecimal = factor === "0" || (factor && commasAreDecimal) || isCompared;
+        return hasSemicolon || !open.at(-1) || isDecimal ? "." : ",";
       }
       return mark === ";" ? "," : mark;
     }),

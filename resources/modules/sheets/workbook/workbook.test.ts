@@ -70,6 +70,7 @@ test.each([
   ["=ROUND(SUM(B2:B3)/3,1)", { formula: "ROUND(SUM(B2:B3)/3,1)" }],
   ["=SUM(B2*0,5)", { formula: "SUM(B2*0.5)" }],
   ["=SUM(B2*2.5)", { formula: "SUM(B2*2.5)" }],
+  ["=IF(AND(B2>=6,5,B2<8,5),1,0)", { formula: "IF(AND(B2>=6.5,B2<8.5),1,0)" }],
   ["=LOOKUP(B2;{0;5;6,5};{1;2;3})", { formula: "LOOKUP(B2,{0;5;6.5},{1;2;3})" }],
   ["=LET(f;LAMBDA(x;x*1,5);f(B2))", { formula: "LET(f,LAMBDA(x,x*1.5),F(B2))" }],
 ])("typing %s, and editing it again", (input, content) => {
