@@ -452,7 +452,6 @@ describe("the head teacher", () => {
     await press("Settings");
     await press("Sign out");
     await press(/demo/i);
-    await press("Close");
     await press("Fennik");
     await button("Open Fennik").waitFor();
     await look("rilla-demo");

@@ -36,9 +36,10 @@ export function SettingsDialog() {
       ?.auth.logout()
       .catch(() => undefined);
     if (session && !session.loggedIn) putConversationAway(store);
-    if (session) dispatch({ type: "ready", auth: session });
-    // The user may have stayed, for a document that is not saved yet.
-    if (session?.loggedIn) close();
+    if (session) {
+      dispatch({ type: "ready", auth: session });
+      close();
+    }
     setLeaving(false);
   };
 

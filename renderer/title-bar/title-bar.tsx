@@ -31,12 +31,13 @@ export function TitleBar() {
   );
 }
 
-/** Speaks of the conversation. A document in front says by itself whether it is saved. */
+/** Speaks of the conversation. A document in front, notes and marks say by themselves whether they are saved. */
 function SavedMark() {
   const { t } = useI18n();
-  const amongDocuments = useAppValue(({ route }) => ["telvo", "zunda"].includes(route.name));
+  const place = useAppValue(({ route }) => route.name);
   const hasActive = useDocTabs().some(({ active, kind }) => active && kind !== "home");
-  if (amongDocuments && hasActive) return null;
+  if (["telvo", "zunda"].includes(place) && hasActive) return null;
+  if (["rilla", "learn"].includes(place)) return null;
   return (
     <span role="status" className="title-saved">
       <span className="title-dot" />

@@ -30,6 +30,10 @@ export const rilla = {
   rillaColorBlue: ["Xanh dương", "Blue"],
   rillaColorPurple: ["Tím", "Purple"],
   rillaColorGray: ["Xám", "Gray"],
+  rillaNoteElsewhere: [
+    "Ghi chú “{ten}” cũng vừa được sửa ở nơi khác. Bản đó được giữ thành một ghi chú riêng.",
+    "The note “{ten}” was also changed elsewhere. What was written there is kept as a note of its own.",
+  ],
   rillaNoteNotSaved: [
     "Ghi chú “{ten}” chưa lưu được. Nội dung bạn đã gõ vẫn còn ở đây.",
     "The note “{ten}” was not saved. What you typed is still here.",

@@ -50,11 +50,11 @@ function RillaTabs() {
   const notices = (
     <>
       {problem}
-      {Array.from(unsavedNotes.values(), note => (
+      {Array.from(unsavedNotes.values(), ({ note, before }) => (
         <Problem
           key={note.name}
           text={t("rillaNoteNotSaved", { ten: note.title })}
-          onRetry={() => saveNote(note)}
+          onRetry={() => saveNote(note, before)}
         />
       ))}
     </>

@@ -101,11 +101,9 @@ test("messages stay while they are read again, and one that fails to go stays ty
 
 test("a note keeps what was typed: during a save, after a failed reload, and when its editor is left", async () => {
   const saving = Promise.withResolvers<ServiceReply>();
-  const searches: ServiceReply[] = [
-    { ok: true, data: [{ name: "n", title: "Họp", content: "cũ" }] },
-    { ok: true, data: [] },
-    refusal("Máy chủ bận"),
-  ];
+  const note = { ok: true, data: [{ name: "n", title: "Họp", content: "cũ" }] } as const;
+  const none = { ok: true, data: [] } as const;
+  const searches: ServiceReply[] = [note, none, note, none, refusal("Máy chủ bận")];
   const { text, press, type, bridge, leave } = await showRilla({
     "notes.search": () => searches.shift() ?? { ok: true, data: [] },
     "notes.save": () => saving.promise,
@@ -127,5 +125,30 @@ test("a note keeps what was typed: during a save, after a failed reload, and whe
   expect(document.querySelector("dialog input")).toHaveProperty("value", "Họp tổ Toán");
   expect(text()).toContain("Họp tổcũ");
   leave();
-  expect(sent()).toEqual(["Họp tổ", "Họp tổ Toán"]);
+  await expect.poll(sent).toEqual(["Họp tổ", "Họp tổ Toán"]);
+});
+
+test("a note that was changed elsewhere meanwhile keeps both changes, in two notes when they are to one text", async () => {
+  const site = { name: "n", title: "Họp", content: "cũ", pinned: 0 };
+  const { text, press, type, bridge } = await showRilla({
+    "notes.search": () => ({ ok: true, data: [{ ...site }] }),
+  });
+  const sent = () =>
+    bridge.calls("rilla:call").flatMap(([call]) => {
+      const { method, args } = call as { method: string; args: { doc?: object } };
+      return /save|insert/.test(method) ? (args.doc ?? args) : [];
+    });
+  await press("Việc");
+  await press("Ghi chú");
+  await press("Họp");
+  await type("dialog input", "Họp tổ");
+  site.content = "phòng 204";
+  await press("Lưu");
+  expect(sent()).toMatchObject([{ title: "Họp tổ", content: "phòng 204" }]);
+  await press("Họp");
+  await type("dialog input", "Họp tổ Toán");
+  site.title = "Họp trường";
+  await press("Lưu");
+  expect(sent().slice(1)).toMatchObject([{ title: "Họp trường" }, { title: "Họp tổ Toán" }]);
+  expect(text()).toContain("cũng vừa được sửa ở nơi khác");
 });

@@ -1,4 +1,5 @@
 /** The calls to the notes site. Each fails with a text for the user. */
+import type { NotesStatus } from "../../../bridge/records/work.ts";
 import { stringOf } from "../../../main/common/loose-values.ts";
 import { tavri } from "../../bridge.ts";
 import {
@@ -21,10 +22,38 @@ export function rillaBridge() {
 /** The site no longer takes the stored key. */
 export class KeyRefused extends Error {}
 
+let joining: Promise<NotesStatus> | undefined;
+let joins = 0;
+
+/** Enters the site with the application's sign-in. One at a time: the next one makes the key of the last worthless. */
+export function join(): Promise<NotesStatus> {
+  joining ??= enter().finally(() => {
+    joining = undefined;
+    joins++;
+  });
+  return joining;
+}
+
+async function enter(): Promise<NotesStatus> {
+  const reply = await rillaBridge().vaoBangPhien();
+  if ("error" in reply) throw new KeyRefused(reply.error);
+  return reply;
+}
+
+/** The user may have entered the site on another computer meanwhile: then this one gets a new key, too. */
 export async function callRilla(
   method: string,
   args: Record<string, unknown> = {},
 ): Promise<unknown> {
+  const joinsBefore = joins;
+  return ask(method, args).catch(async failure => {
+    if (!(failure instanceof KeyRefused)) throw failure;
+    if (joins === joinsBefore) await join();
+    return ask(method, args);
+  });
+}
+
+async function ask(method: string, args: Record<string, unknown>): Promise<unknown> {
   const reply = await rillaBridge().call({ method, args, http: "POST" });
   if (reply.ok) return reply.data;
   throw reply.status === 401 || reply.status === 403
@@ -34,6 +63,17 @@ export async function callRilla(
 
 const callRows = (method: string, args: Record<string, unknown> = {}) =>
   callRilla(method, args).then(rowsOf);
+
+async function loadNotes() {
+  const lists = await Promise.all(
+    [0, 1].map(archived => callRows("rilla.api.notes.search", { archived })),
+  );
+  return lists.flat().map(noteFromServer);
+}
+
+/** The note as the site holds it now. */
+export const loadNote = async (name: string) =>
+  (await loadNotes()).find(note => note.name === name);
 
 export type RillaData = typeof noData;
 export const noData = {
@@ -47,10 +87,9 @@ export const noData = {
 
 /** All that the screens show, in two waits. A site without leave or a user search still loads. */
 export async function loadAll(): Promise<RillaData> {
-  const [me, active, archived, board, today] = await Promise.all([
+  const [me, notes, board, today] = await Promise.all([
     callRilla("rilla.api.me.me"),
-    callRows("rilla.api.notes.search", { archived: 0 }),
-    callRows("rilla.api.notes.search", { archived: 1 }),
+    loadNotes(),
     callRilla("rilla.api.tasks.board", { scope: "mine" }),
     callRilla("rilla.api.checkin.today"),
   ]);
@@ -61,7 +100,7 @@ export async function loadAll(): Promise<RillaData> {
   ]);
   return {
     ...profileFromServer(me, users),
-    notes: [...active, ...archived].map(noteFromServer),
+    notes,
     tasks: tasksFromBoard(board),
     checkin: checkinFromServer(today),
     leaveTypes: types.map(({ name }) => stringOf(name)),

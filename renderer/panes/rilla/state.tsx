@@ -1,25 +1,43 @@
-import { createContext, type ReactNode, useContext, useState } from "react";
+import { createContext, type ReactNode, useContext, useRef, useState } from "react";
 import { type RillaTab, useAppStore } from "../../store/index.ts";
-import { KeptMap, keptFor, useKept } from "../common/index.ts";
+import { KeptMap, keptFor, useKept, useText } from "../common/index.ts";
+import { joinedNote } from "./note-versions.ts";
 import { readPosition } from "./position.ts";
 import {
   type ForumTopic,
   type LeaveApplication,
   newNoteTitle,
+  noteFromServer,
   noteToServer,
   type RillaNote,
   type RillaSettings,
   settingsToServer,
 } from "./records.ts";
-import { callRilla, noData } from "./site.ts";
+import { callRilla, loadNote, noData } from "./site.ts";
 import { useConnection } from "./use-connection.ts";
 
 const doctype = "Rilla Note";
 
+/** `before`: what the site held when the user began to change it. */
+interface UnsavedNote {
+  readonly note: RillaNote;
+  readonly before: RillaNote;
+}
+
 /** Notes that were left while their save failed, by their names. */
-const unsavedNotesOf = keptFor(() => new KeptMap<string, RillaNote>());
+const unsavedNotesOf = keptFor(() => new KeptMap<string, UnsavedNote>());
+
+const docOf = ({ title, content, color, pinned, archived }: Omit<RillaNote, "name">) => ({
+  doctype,
+  title,
+  content,
+  color,
+  pinned: Number(pinned),
+  archived: Number(archived),
+});
 
 function useRillaState() {
+  const t = useText();
   const store = useAppStore();
   const { dispatch } = store;
   const unsaved = unsavedNotesOf(store);
@@ -29,6 +47,7 @@ function useRillaState() {
     data: loaded,
     setData,
     error,
+    setError,
     isBehind,
     dismiss,
     attempt,
@@ -49,9 +68,32 @@ function useRillaState() {
     return true;
   }
 
+  /** Notes that were put aside, as they were then. */
+  const aside = useRef(new Set<string>());
+
+  /** Saves what was changed since `before`. Words that were written elsewhere meanwhile stay, in a note of their own. */
+  async function sendNote(own: RillaNote, before: RillaNote) {
+    const theirs = await loadNote(own.name);
+    const { note, isWhole } = theirs
+      ? joinedNote(before, own, theirs)
+      : { note: own, isWhole: true };
+    const copy = theirs && !isWhole && JSON.stringify(theirs);
+    if (copy && !aside.current.has(copy)) {
+      const lines = theirs.checklist.map(({ text, done }) => `${done ? "☑" : "☐"} ${text}`);
+      const content = [theirs.content, ...lines].join("\n");
+      await callRilla("frappe.client.insert", { doc: docOf({ ...theirs, content }) });
+      aside.current.add(copy);
+    }
+    await callRilla("rilla.api.notes.save", noteToServer(note));
+    return { note, isWhole };
+  }
+
   /** What the site took shows at once: the next load may fail, and an old text would be saved over the new one. */
-  async function saveNote(note: RillaNote): Promise<boolean> {
-    if (!(await send("rilla.api.notes.save", noteToServer(note)))) return false;
+  async function saveNote(own: RillaNote, given: RillaNote): Promise<boolean> {
+    const { before } = unsaved.all().get(own.name) ?? { before: given };
+    const sent = await attempt(() => sendNote(own, before));
+    if (!sent) return false;
+    const { note, isWhole } = sent;
     unsaved.keepOnly((_, name) => name !== note.name);
     setData(
       known =>
@@ -61,19 +103,13 @@ function useRillaState() {
         },
     );
     await attempt(load);
+    if (!isWhole) setError(t("rillaNoteElsewhere", { ten: note.title }));
     return true;
   }
 
   /** Gives the new note, once it is listed. */
   async function addNote(title: string): Promise<RillaNote | undefined> {
-    const doc = {
-      doctype,
-      title: title.trim() || newNoteTitle,
-      content: "",
-      color: "Default",
-      pinned: 0,
-      archived: 0,
-    };
+    const doc = docOf({ ...noteFromServer({}), title: title.trim() || newNoteTitle });
     if (!(await send("frappe.client.insert", { doc }))) return undefined;
     const before = new Set(data.notes.map(({ name }) => name));
     return (await attempt(load))?.notes.find(({ name }) => !before.has(name));
@@ -96,7 +132,7 @@ function useRillaState() {
 
   return {
     ...data,
-    notes: data.notes.map(note => unsavedNotes.get(note.name) ?? note),
+    notes: data.notes.map(note => unsavedNotes.get(note.name)?.note ?? note),
     status,
     /** The first attempt to connect is still running. */
     choPhien: status === undefined,
@@ -120,8 +156,9 @@ function useRillaState() {
     punch,
     saveNote,
     /** For a note whose editor is gone: when the save fails, the note is kept, and shows until it is saved. */
-    async saveLeftNote(note: RillaNote) {
-      if (!(await saveNote(note))) unsaved.set(note.name, note);
+    async saveLeftNote(note: RillaNote, given: RillaNote) {
+      const { before } = unsaved.all().get(note.name) ?? { before: given };
+      if (!(await saveNote(note, before))) unsaved.set(note.name, { note, before });
     },
     unsavedNotes,
     deleteNote: (name: string) => runWrite("frappe.client.delete", { doctype, name }),

@@ -3,14 +3,7 @@ import type { NotesStatus } from "../../../bridge/records/work.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { checkSession } from "../../account/index.ts";
 import { useAppStore } from "../../store/index.ts";
-import { KeyRefused, loadAll, type RillaData, rillaBridge } from "./site.ts";
-
-/** Enters the site with the application's sign-in. */
-async function join(): Promise<NotesStatus> {
-  const reply = await rillaBridge().vaoBangPhien();
-  if ("error" in reply) throw new KeyRefused(reply.error);
-  return reply;
-}
+import { join, KeyRefused, loadAll, type RillaData, rillaBridge } from "./site.ts";
 
 /** The stored connection when the application's sign-in made it; one made by password only when joining fails. */
 async function connectRilla(): Promise<NotesStatus> {
@@ -60,11 +53,7 @@ export function useConnection() {
   const reload = useCallback(async () => {
     await attempt(async () => {
       setStatus(await connectRilla());
-      await load().catch(async failure => {
-        if (!(failure instanceof KeyRefused)) throw failure;
-        setStatus(await join());
-        await load();
-      });
+      await load();
     });
     setStatus(known => known ?? { connected: false });
   }, [attempt, load]);
@@ -89,5 +78,17 @@ export function useConnection() {
     if (status?.connected && !isBehind) setError(undefined);
   }
 
-  return { status, data, setData, error, isBehind, dismiss, attempt, load, reload, disconnect };
+  return {
+    status,
+    data,
+    setData,
+    error,
+    setError,
+    isBehind,
+    dismiss,
+    attempt,
+    load,
+    reload,
+    disconnect,
+  };
 }

@@ -39,7 +39,7 @@ export function LearnGradingPanel({
     if (diem === undefined || isEmpty) return;
     type({});
     await drafts.save(work.id, sendingTo(source, work.id));
-    await onSaved();
+    if (!drafts.all().get(work.id)?.failure) await onSaved();
   }
 
   return (

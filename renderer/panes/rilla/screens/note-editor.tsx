@@ -53,7 +53,7 @@ export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => 
   const save = () =>
     datesAreWhole(options.current) &&
     run(async () => {
-      if (withLine === note || (await saveNote(withLine))) leave(withLine);
+      if (withLine === note || (await saveNote(withLine, settled.current))) leave(withLine);
       else setFailed(true);
     });
   const remove = () =>
@@ -61,7 +61,7 @@ export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => 
 
   // A key can lead to another part of the window in the middle of a word.
   const keep = useEffectEvent(() => {
-    if (latest.current !== settled.current) void saveLeftNote(latest.current);
+    if (latest.current !== settled.current) void saveLeftNote(latest.current, settled.current);
   });
   useEffect(() => () => keep(), []);
 
