@@ -19,6 +19,9 @@ th, td { border: 1pt solid #999; padding: 3pt 6pt; text-align: left; vertical-al
 th { background: #f0f0f0 }
 pre { font-family: Consolas, Menlo, monospace; font-size: 9.5pt; background: #f5f5f5; border: 1pt solid #ddd; padding: 6pt 8pt; white-space: pre-wrap; overflow-wrap: break-word; margin: 0 0 8pt }
 math { font-family: 'Cambria Math', 'STIX Two Math', 'Latin Modern Math', 'DejaVu Math TeX Gyre', math }
+math .bar { font-size: 0 }
+mover:has(> .bar) { border-top: 0.06em solid; padding-top: 0.1em }
+munder:has(> .bar) { border-bottom: 0.06em solid; padding-bottom: 0.1em }
 blockquote { border-left: 3pt solid #ccc; color: #555; margin: 0 0 8pt; padding-left: 10pt }
 `;
 

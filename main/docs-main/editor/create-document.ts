@@ -43,12 +43,12 @@ async function printed(title: string, html: string): Promise<Uint8Array> {
 
 async function typesetter(): Promise<(latex: string) => string | undefined> {
   const { LatexError, latexToOmml } = await import("../../docx/new/equation.ts");
-  const { ommlToMathml } = await import("../../docx/equations/mathml.ts");
+  const { shownEquation } = await import("../../docx/equations/mathml.ts");
   const { parseXml } = await import("../../docx/xml/nodes.ts");
   return latex => {
     try {
       const equation = parseXml(`<m:oMath>${latexToOmml(latex)}</m:oMath>`);
-      return ommlToMathml(equation).replace(' display="block"', "");
+      return shownEquation(equation).replace(' display="block"', "");
     } catch (error) {
       if (error instanceof LatexError) return undefined;
       throw error;

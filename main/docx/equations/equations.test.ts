@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { mathmlToOmml } from "../new/mathml.ts";
 import { parseXml } from "../xml/nodes.ts";
 import { buildEquationBlock } from "./index.ts";
+import { shownEquation } from "./mathml.ts";
 
 const m = (name: string, ...content: string[]) => `<m:${name}>${content.join("")}</m:${name}>`;
 const set = (name: string, value: string) => `<m:${name} m:val="${value}"/>`;
@@ -33,6 +34,15 @@ test.each([
 ])("the equation %s", (content, latex, mathml) => {
   expect(display(content)?.latex).toBe(latex);
   expect(display(content)?.mathml).toContain(mathml);
+});
+
+// biome-ignore format: a table
+test.each([
+  ["a minus that is written as a hyphen", run("x-1"), "<mo>−</mo>"],
+  ["the arrow of a vector", m("acc", m("accPr", set("chr", "\u20D7")), part("e", "AB")), "<mo>→</mo></mover>"],
+  ["a line over a number", m("bar", m("barPr", set("pos", "top")), part("e", "abc")), '<mo class="bar">¯</mo></mover>'],
+])("%s is shown with a sign that reaches as far as it should", (_, content, mathml) => {
+  expect(shownEquation(parseXml(m("oMath", content)))).toContain(mathml);
 });
 
 test("two equations have MathML and no LaTeX", () => {

@@ -75,6 +75,27 @@ export function ommlToMathml(equation: XmlElement): string {
   return content && tag("math", tag("mrow", content), ' display="block"');
 }
 
+/**
+ * Signs of which a font draws another in its place as the file means it: a minus is often the hyphen of the keyboard,
+ * and what stands over several letters has to reach over all of them.
+ */
+const shownInstead = [
+  ["<mo>-</mo>", "<mo>−</mo>"],
+  ["<mo>^</mo></mover>", "<mo>\u0302</mo></mover>"],
+  ["<mo>\u20D7</mo></mover>", "<mo>→</mo></mover>"],
+  ["<mo>\u0304</mo></mover>", '<mo class="bar">¯</mo></mover>'],
+  ["<mo>\u0305</mo></mover>", '<mo class="bar">¯</mo></mover>'],
+  ['<mo stretchy="true">¯</mo></mover>', '<mo class="bar">¯</mo></mover>'],
+  ['<mo stretchy="true">_</mo></munder>', '<mo class="bar">_</mo></munder>'],
+] as const;
+
+/** An equation as MathML that is there to be looked at. A page's style draws the bars, which few fonts have in any length. */
+export const shownEquation = (equation: XmlElement): string =>
+  shownInstead.reduce(
+    (mathml, [written, shown]) => mathml.replaceAll(written, shown),
+    ommlToMathml(equation),
+  );
+
 function convert(element: XmlElement): string {
   return (lookup(constructs, element.name) ?? convertAll)(element);
 }

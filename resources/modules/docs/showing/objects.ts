@@ -2,7 +2,7 @@ import { Fragment } from "prosemirror-model";
 import { bytesOf } from "../../../../main/common/base64.ts";
 import { childSpans, nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
-import { ommlToMathml } from "../../../../main/docx/equations/mathml.ts";
+import { shownEquation } from "../../../../main/docx/equations/mathml.ts";
 import type { Frame } from "../../../../main/docx/package/pictures.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { elementBlock, elementsIn } from "../../../../main/docx/xml/raw.ts";
@@ -159,7 +159,7 @@ function equationOf(xml: string): HTMLElement {
   // The converter escapes every text of the file.
   holder.innerHTML = elementsIn(xml, "m:oMath")
     .flatMap(text => tryParseXml(text) ?? [])
-    .map(ommlToMathml)
+    .map(shownEquation)
     .join("");
   if (!standsAlone) for (const math of holder.children) math.removeAttribute("display");
   return holder;
