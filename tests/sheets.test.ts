@@ -262,6 +262,16 @@ test("the marks over capitals stay in a low first row", async () => {
   expect(await page.evaluate(risingMarks)).toBeLessThanOrEqual(0);
 });
 
+test("a command that was refused is told while the user types on", async () => {
+  await goTo("K9");
+  await choose(page, "Dữ liệu", "Bộ lọc");
+  const notice = page.getByText("Chưa làm được");
+  await notice.waitFor();
+  await type("K9", "1");
+  await shows("K9", "1");
+  expect(await notice.isVisible()).toBe(true);
+});
+
 test("a date line tells the day, which leaves the workbook as saved as it was", async () => {
   const formula = '"Ngày "&amp;TEXT(TODAY(),"dd/mm/yyyy")';
   await open(await written("Ngày.xlsx", { S: cells({ A1: `<f>${formula}</f><v>0</v>` }) }));

@@ -93,8 +93,11 @@ export class Session {
   readonly #selections = new Map<string, Selection>();
   #calculating = Promise.resolve();
   #hasToldOfOldResults = false;
-  /** A step was taken back, and the notice of it stays while the user goes on. */
-  #hasTakenBack = false;
+  /**
+   * The next step shows that a refusal is dealt with. One of a command, or of the file, is told while the user goes on:
+   * she may be typing into the row that she asked for.
+   */
+  #hasPassingRefusal = false;
 
   constructor(book: Book) {
     this.store = new WorkbookStore(book);
@@ -189,7 +192,7 @@ export class Session {
     try {
       await this.store.change(change, showPlace);
     } catch (error) {
-      this.#hasTakenBack = error instanceof FileRefusal;
+      this.#hasPassingRefusal = !command && !(error instanceof FileRefusal);
       if (!(error instanceof FileRefusal)) throw error;
       const step = command ? `“${command}”` : texts.lastStep;
       throw new TakenBack(filled(texts.takenBack, step, reasonOf(error)), {
@@ -198,7 +201,8 @@ export class Session {
     } finally {
       this.#keepCalculated();
     }
-    if (!this.#hasTakenBack) notices.clear("problem");
+    if (command || this.#hasPassingRefusal) notices.clear("problem");
+    this.#hasPassingRefusal = false;
   }
 
   /** A step that reads and writes only the cells of a range, by default the selected ones. */
