@@ -33,7 +33,7 @@ export async function fontForEdit(
   if (chosen) return subsetFont(chosen, text);
   const kindred = source && !newFont && (await kindredFont(source, style, text));
   if (kindred) return kindred;
-  const alike = source && !newFont && familyLike(source, style, text);
+  const alike = source && !newFont && (await familyLike(source, style, text));
   if (alike) return subsetFont(alike, text);
 
   const fallback = await fallbackFontFor(text);
@@ -57,8 +57,15 @@ function namesOf(font: number): [name: string, family: string] {
 
 const flags = { fixed: 1, serif: 2, italic: 64, bold: 1 << 18 };
 
-/** The edit family that looks most like a font which is not to be had. */
-function familyLike(font: number, style: StyleKey, text: string): Buffer | undefined {
+/** What has more scripts than the edit family that it looks like. */
+const widerFamilies = { times: "DejaVu Serif", courier: "DejaVu Sans Mono", arial: "DejaVu Sans" };
+
+/** The family that looks most like a font which is not to be had. */
+async function familyLike(
+  font: number,
+  style: StyleKey,
+  text: string,
+): Promise<Buffer | undefined> {
   const names = namesOf(font).join(" ");
   const stored = engine.FPDFFont_GetFlags(font);
   const is = (flag: keyof typeof flags, words: RegExp) =>
@@ -67,7 +74,12 @@ function familyLike(font: number, style: StyleKey, text: string): Buffer | undef
   const family = is("fixed", /courier|mono/i) ? "courier" : isSerif ? "times" : "arial";
   const isBold = style.includes("bold") || is("bold", /bold|black|heavy|demi/i);
   const isItalic = style.includes("italic") || is("italic", /italic|oblique/i);
-  return editFontFor(text, family, styleKey(isBold, isItalic));
+  const look = styleKey(isBold, isItalic);
+  const edited = editFontFor(text, family, look);
+  if (edited) return edited;
+  const wider = widerFamilies[family];
+  const face = await faceFromIndex(`${wider}-${look}`, wider, text);
+  return face && coversText(face, text) ? face : undefined;
 }
 
 async function kindredFont(source: number, style: StyleKey, text: string) {

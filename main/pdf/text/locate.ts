@@ -29,7 +29,8 @@ export function locateTextEdit<T extends PlacedText>(
   return (
     searchInside(objects, edit) ??
     searchCovering(objects, edit) ??
-    searchNearRect(objects, edit) ?? {
+    searchNearRect(objects, edit) ??
+    searchWoven(objects, edit) ?? {
       reason: "the edited text could not be located on the page",
       code: "TEXT_NOT_LOCATED",
     }
@@ -74,6 +75,14 @@ function searchNearRect<T extends PlacedText>(objects: readonly T[], edit: PdfTe
   if (norm(text) === norm(edit.oldText)) return wholeMatch(best.matches, text, edit);
   const isPlaced = edit.origin !== undefined || edit.lineLeading !== undefined;
   return isPlaced ? undefined : partMatch(best.matches, best.at, edit);
+}
+
+/** Letters that a font lacks are drawn by another one, into gaps left for them: no order of the objects spells the line. */
+function searchWoven<T extends PlacedText>(objects: readonly T[], edit: PdfTextEdit) {
+  const inside = objects.filter(({ bounds }) => insideShare(bounds, edit.rect) >= 0.5);
+  const lettersOf = (text: string) => foldMap(text).units.sort().join("");
+  if (lettersOf(joinTexts(inside)) !== lettersOf(edit.oldText)) return undefined;
+  return { matches: leftToRight(inside), whole: true, newText: edit.newText };
 }
 
 function wholeMatch<T>(matches: T[], text: string, edit: PdfTextEdit): Located<T> {

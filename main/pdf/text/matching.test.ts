@@ -69,6 +69,7 @@ test.each<[string, ReturnType<typeof at>[], Partial<PdfTextEdit>, unknown]>([
   ["parts of two objects", line, { ...span(45, 72), oldText: "at s", newText: "ow s" }, ["cow sat on", false, 2]],
   ["no parts of two for a placed edit", line, { ...span(45, 72), oldText: "at s", newText: "x", origin: [0, 0] }, "could not be located"],
   ["one of two texts over each other", [at("ab", 0, 20), at("XY", 1, 21), at("cd", 20, 40)], { ...span(0, 40), oldText: "abcd", newText: "z" }, ["z", true, 2]],
+  ["letters of another font in the gaps between the others", [at("TR NG L I", 0, 60), at("ƯỜ Ợ", 10, 50)], { ...span(0, 60), oldText: "TRƯỜNG LỢI", newText: "TRƯỜNG" }, ["TRƯỜNG", true, 2]],
   ["not the same word elsewhere", [at("cat", 0, 30, 50)], { ...span(0, 30), oldText: "cat", newText: "x" }, "could not be located"],
 ])("locating: %s", (_, objects, edit, outcome) => {
   const found = locateTextEdit(objects, { pageIndex: 0, fontSize: 10, ...edit } as PdfTextEdit);

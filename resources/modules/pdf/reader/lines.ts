@@ -12,8 +12,8 @@ export interface Baseline {
 
 /** Text on one baseline without a wide gap: a line of a paragraph, or a cell of a table. */
 export interface TextLine extends Baseline {
-  text: string;
-  width: number;
+  readonly text: string;
+  readonly width: number;
   /** Of the browser's, the nearest to its font. */
   readonly family: string;
   /** What the file calls its font; empty before the page was drawn. */
@@ -43,41 +43,95 @@ export function rectOf(line: TextLine): PdfRect {
   return boundsOf(quadOf(line, 0, line.width));
 }
 
+/** What the file draws at once, seen along its baseline. */
+interface Piece extends TextLine {
+  /** Its place in the order of drawing. */
+  readonly index: number;
+  readonly isAfterBlank: boolean;
+  readonly start: number;
+  readonly end: number;
+  /** How high its baseline lies. */
+  readonly level: number;
+}
+
 export function linesOf(
   { items, styles }: TextContent,
   nameOf: (font: string) => string,
 ): TextLine[] {
-  const lines: TextLine[] = [];
-  let isSpaced = false;
+  const runs: [Piece, ...Piece[]][] = [];
+  let [index, isAfterBlank] = [0, false];
   for (const item of items) {
     if (!("str" in item)) continue;
     if (!item.str.trim()) {
-      isSpaced ||= item.str !== "";
+      isAfterBlank ||= item.str !== "";
       continue;
     }
     const [a, b, c, d, x, y] = item.transform;
-    const piece: TextLine = {
+    const angle = Math.round((Math.atan2(b, a) * 180) / Math.PI);
+    const size = Math.hypot(c, d);
+    const [start, level] = seenFrom({ origin: [0, 0], angle, size }, [x, y]);
+    const piece: Piece = {
       text: item.str,
       origin: [x, y],
-      angle: Math.round((Math.atan2(b, a) * 180) / Math.PI),
-      size: Math.hypot(c, d),
+      angle,
+      size,
       width: item.width,
       fontName: nameOf(item.fontName),
       family: styles[item.fontName]?.fontFamily ?? "sans-serif",
+      index: index++,
+      isAfterBlank,
+      start,
+      end: start + item.width,
+      level,
     };
-    const line = lines.at(-1);
-    if (!line || !extend(line, piece, isSpaced)) lines.push(piece);
-    isSpaced = false;
+    const run = runs.at(-1);
+    if (run && goesOn(run, piece)) run.push(piece);
+    else runs.push([piece]);
+    isAfterBlank = false;
+  }
+  return withLateLetters(runs).map(lineOf);
+}
+
+function goesOn(run: readonly [Piece, ...Piece[]], piece: Piece): boolean {
+  const [{ angle, level, size }] = run;
+  const gap = (piece.start - (run.at(-1) ?? run[0]).end) / size;
+  const isLevel = piece.angle === angle && Math.abs(piece.level - level) <= 0.2 * size;
+  return isLevel && gap >= -0.5 && gap <= 0.7;
+}
+
+/** Letters that a font lacks come from another one, and are drawn behind the others into the gaps left for them. */
+function withLateLetters(runs: readonly [Piece, ...Piece[]][]): [Piece, ...Piece[]][] {
+  const lines: [Piece, ...Piece[]][] = [];
+  for (const run of runs) {
+    const [line, ...others] = lines.filter(line => standsBeside(line, run));
+    if (line) line.push(...run, ...others.flat());
+    else lines.push([...run]);
+    for (const other of others) lines.splice(lines.indexOf(other), 1);
   }
   return lines;
 }
 
-function extend(line: TextLine, piece: TextLine, isSpaced: boolean): boolean {
-  const [along, up] = seenFrom(line, piece.origin);
-  const gap = (along - line.width) / line.size;
-  if (piece.angle !== line.angle || Math.abs(up) > 0.2 * line.size || gap < -0.5 || gap > 0.7)
-    return false;
-  line.text += (isSpaced || gap > 0.18) && !line.text.endsWith(" ") ? ` ${piece.text}` : piece.text;
-  line.width = along + piece.width;
-  return true;
+/** With no more than a blank between them, and not drawn over each other. */
+function standsBeside(line: readonly [Piece, ...Piece[]], run: readonly [Piece, ...Piece[]]) {
+  const [{ angle, level, size }] = line;
+  const [first] = run;
+  if (first.angle !== angle || Math.abs(first.level - level) > 0.02 * size) return false;
+  const gaps = line.flatMap(a => run.map(b => Math.max(b.start - a.end, a.start - b.end) / size));
+  return gaps.every(gap => gap > -0.2) && gaps.some(gap => gap < 0.35);
+}
+
+function lineOf(pieces: readonly [Piece, ...Piece[]]): TextLine {
+  const [{ angle, size, family, fontName }] = pieces;
+  const ordered = pieces.toSorted((a, b) => a.start - b.start);
+  const [first = pieces[0]] = ordered;
+  let text = "";
+  for (const [i, piece] of ordered.entries()) {
+    const before = ordered[i - 1];
+    const isNext = piece.index - 1 === before?.index;
+    const gap = before ? (piece.start - before.end) / size : 0;
+    const isBlank = isNext ? piece.isAfterBlank || gap > 0.18 : gap > 0.08;
+    text += `${isBlank && !text.endsWith(" ") ? " " : ""}${piece.text}`;
+  }
+  const width = Math.max(...pieces.map(({ end }) => end)) - first.start;
+  return { text, origin: first.origin, angle, size, width, family, fontName };
 }

@@ -1,0 +1,29 @@
+import type { TextContent } from "pdfjs-dist/types/src/display/api.d.ts";
+import { expect, test } from "vitest";
+import { linesOf } from "./lines.ts";
+
+type Item = readonly [text: string, x: number, width: number, y?: number];
+
+const contentOf = (items: readonly Item[]) =>
+  ({
+    items: items.map(([str, x, width, y = 100]) => ({
+      str,
+      width,
+      transform: [10, 0, 0, 10, x, y],
+      fontName: "f",
+    })),
+    styles: {},
+  }) as unknown as TextContent;
+
+// biome-ignore format: a table
+test.each<[string, Item[], string[]]>([
+  ["words are one line, and a cell is another", [["Câu", 0, 18], [" ", 18, 2], ["một", 20, 18], ["8", 60, 5]], ["Câu một", "8"]],
+  ["letters of another font are drawn after the rest, into their gaps",
+    [["TR", 0, 13], [" ", 13, 0], ["NG THCS LÊ L", 28, 70], [" ", 98, 0], ["I", 106, 4], ["ƯỜ", 13, 15], [" ", 28, 0], ["Ợ", 98, 8]],
+    ["TRƯỜNG THCS LÊ LỢI"]],
+  ["a word of such letters stands between blanks", [["ăn", 0, 10], [" ", 10, 0], ["nhà", 21, 15], ["ở", 13, 5.5]], ["ăn ở nhà"]],
+  ["a line that is drawn twice stays two", [["Bài", 0, 15], ["Bài", 0.3, 15]], ["Bài", "Bài"]],
+  ["a line below is another", [["a", 0, 5], ["b", 5, 5, 88], ["c", 5, 5]], ["ac", "b"]],
+])("%s", (_, items, wanted) => {
+  expect(linesOf(contentOf(items), () => "").map(({ text }) => text)).toEqual(wanted);
+});
