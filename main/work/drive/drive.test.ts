@@ -260,9 +260,11 @@ test.each([
 ])("a copy that was %s does not become the newest version", async (_how, found, keptAside) => {
   const { path, entity } = await newDocument();
   writeFileSync(path, found);
+  const { shown, presses } = services.platform.dialogs;
+  presses.push(0);
   await sendLeftOver();
   expect(await contentOf(await services.elsewhere("lan.nguyen"), entity)).toBe("một");
-  expect(services.platform.system.toasts).toHaveLength(keptAside);
+  expect(shown).toHaveLength(keptAside);
   expect(readFileSync(await newestCopyOf(path), "utf8")).toBe("một");
 });
 
@@ -326,12 +328,14 @@ test("opening again sends unsent changes first, or keeps them with their picture
   writeFileSync(path, "sửa dở");
   mkdirSync(join(dirname(path), "assets"));
   writeFileSync(join(dirname(path), "assets", "a.png"), "ảnh");
+  const { shown, presses } = services.platform.dialogs;
+  presses.push(0);
   expect(await open()).toMatchObject({ ok: true });
   expect(readFileSync(path, "utf8")).toBe("từ máy khác");
   const kept = join(services.platform.app.folder("documents"), "Dunmo", "ghi chú");
   expect(readFileSync(join(kept, "ghi chú.md"), "utf8")).toBe("sửa dở");
   expect(readdirSync(kept).sort()).toEqual(["assets", "ghi chú.md"]);
-  expect(services.platform.system.toasts.at(-1)?.body).toContain(kept);
+  expect(shown).toMatchObject([{ message: expect.stringContaining(kept) }]);
 });
 
 test("a copy that is the newest stays as old as it is, so that unsaved work of it is newer", async () => {
@@ -362,9 +366,10 @@ test("changes that Drive refused or whose record is lost are kept, and not calle
   site.disturb("korvo_drive.api.files.save", full);
   await saveBackToDrive(path);
   site.disturb("korvo_drive.api.files.save", full);
+  platform.dialogs.presses.push(0, 0, 0);
   await ask("drive:mo-tep", entity, "write");
   await sendWaiting();
-  const titles = platform.system.toasts.map(({ title }) => title);
+  const titles = [...platform.system.toasts, ...platform.dialogs.shown].map(({ title }) => title);
   expect(titles).toEqual(["Chưa gửi được lên Drive", "Đã giữ bản của bạn"]);
 
   writeFileSync(path, "ba");

@@ -8,7 +8,7 @@ import {
   noVersion,
   rememberInStep,
 } from "./cached-copies.ts";
-import { tell } from "./notices.ts";
+import { tellForSure } from "./notices.ts";
 import { isInTab } from "./open-files.ts";
 
 /** Puts a copy that Drive does not take among the user's documents, with the pictures it refers to. */
@@ -24,7 +24,7 @@ export async function keepAside(copy: CachedCopy): Promise<void> {
   const kept = await createUnique(folder, name, target =>
     copyFile(path, target, constants.COPYFILE_EXCL),
   );
-  tell("keptTitle", "keptBody", { name, path: companions.length ? dirname(kept) : kept });
+  tellForSure("keptTitle", "keptBody", { name, path: companions.length ? dirname(kept) : kept });
 }
 
 /**

@@ -78,16 +78,22 @@ export function holderOf({ info }: LockedError): string {
 /** Tells the user something that asks for no answer. */
 export function tell(title: NoticeKey, body: NoticeKey, values: Record<string, unknown>): void {
   const { notifications } = platform.system;
-  if (notifications.supported()) {
-    notifications.show(text(title), text(body, values));
-  } else {
-    void platform.dialogs.message(shell.mainWindow, {
-      kind: "info",
-      title: text(title),
-      message: text(body, values),
-      buttons: [text("understood")],
-    });
-  }
+  if (notifications.supported()) notifications.show(text(title), text(body, values));
+  else tellForSure(title, body, values);
+}
+
+/** For what must not be missed: it stays until the user has understood. */
+export function tellForSure(
+  title: NoticeKey,
+  body: NoticeKey,
+  values: Record<string, unknown>,
+): void {
+  void platform.dialogs.message(shell.mainWindow, {
+    kind: "info",
+    title: text(title),
+    message: text(body, values),
+    buttons: [text("understood")],
+  });
 }
 
 /** Asks whether the user's version of a file shall go on top of the one that somebody wrote meanwhile. */
