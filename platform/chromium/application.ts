@@ -1,10 +1,10 @@
 import { homedir } from "node:os";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Application, KnownFolder } from "../index.ts";
 import { Emitter, type Refusable, refused, type Signal } from "../signal.ts";
 import type { Core } from "./core.ts";
 import { laterStarts } from "./later-starts.ts";
 import { SingleInstance } from "./single-instance.ts";
-import { useSystemNetwork } from "./system/network.ts";
 import { userFolders } from "./user-folders.ts";
 import { openAhead } from "./windows/window.ts";
 
@@ -30,7 +30,6 @@ export class ChromiumApplication implements Application {
   readonly packaged: boolean;
   readonly executable: string;
   readonly argv: readonly string[];
-  readonly locale = Intl.DateTimeFormat().resolvedOptions().locale;
   readonly ready: Promise<void>;
   readonly secondInstance: Signal<readonly string[]>;
   readonly openUrl: Signal<string>;
@@ -44,6 +43,7 @@ export class ChromiumApplication implements Application {
   #folders: Readonly<Record<KnownFolder, string>>;
   #instance: SingleInstance;
   #firstWindow: ApplicationSettings["firstWindow"];
+  #serving: Promise<void>;
   #quitting = false;
 
   constructor(core: Core, settings: ApplicationSettings) {
@@ -60,8 +60,21 @@ export class ChromiumApplication implements Application {
     this.secondInstance = starts.secondInstance;
     this.openUrl = starts.openUrl;
     this.activate = starts.activate;
-    this.ready = Promise.all([core.sites.start(), useSystemNetwork()]).then(() => {});
+    this.#serving = core.sites.start();
+    this.ready = this.#getReady();
     for (const signal of ["SIGTERM", "SIGINT", "SIGHUP"]) process.on(signal, () => this.quit());
+  }
+
+  /** The browser takes longest to start, so it goes first: all that is for later loads meanwhile. */
+  async #getReady(): Promise<void> {
+    await this.#serving;
+    await nextTurn();
+    const { useSystemNetwork } = await import("./system/network.ts");
+    await useSystemNetwork();
+  }
+
+  get locale(): string {
+    return Intl.DateTimeFormat().resolvedOptions().locale;
   }
 
   folder(which: KnownFolder): string {
@@ -73,7 +86,7 @@ export class ChromiumApplication implements Application {
     const size = this.#firstWindow;
     // Whoever asks again already has the window.
     this.#firstWindow = undefined;
-    if (alone && size) void this.ready.then(() => openAhead(this.#core, size));
+    if (alone && size) void this.#serving.then(() => openAhead(this.#core, size));
     return alone;
   }
 

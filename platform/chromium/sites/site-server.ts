@@ -1,11 +1,12 @@
 import { createReadStream } from "node:fs";
 import { realpath, stat } from "node:fs/promises";
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, join, sep } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import { type WebSocket, WebSocketServer } from "ws";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { WebSocket, WebSocketServer } from "ws";
 import { mediaTypes } from "./media-types.ts";
 
 /** What answers under one host name. */
@@ -19,6 +20,9 @@ export interface Site {
 /** Large enough for 512 MiB of bytes and for 64 million characters in one message. */
 const largestMessage = 1024 ** 3;
 
+/** An import of its names would load all that `fetch` needs, before the browser can be started. */
+const { createServer } = process.getBuiltinModule("node:http");
+
 /**
  * Serves the pages to this computer's browser alone. Each page has a host name of its own that nobody can
  * guess: it gives the page a process and an origin to itself, and other programs no answer.
@@ -27,26 +31,24 @@ export class SiteServer {
   port = 0;
   #sites = new Map<string, Site>();
   #server = createServer((request, response) => this.#answer(request, response));
-  #sockets = new WebSocketServer({
-    noServer: true,
-    maxPayload: largestMessage,
-    perMessageDeflate: false,
-  });
+  #sockets: Promise<WebSocketServer> | undefined;
 
   async start(): Promise<void> {
-    this.#server.on("upgrade", (request, socket, head) => {
+    this.#server.on("upgrade", async (request, socket, head) => {
       const site = this.#siteOf(request);
       const from = URL.parse(request.headers.origin ?? "");
       const allowed =
         site?.connect && request.url === `/${site.secret}` && this.#sites.get(from?.hostname ?? "");
       if (!site || allowed !== site) return socket.destroy();
-      this.#sockets.handleUpgrade(request, socket, head, opened => site.connect?.(opened));
+      const sockets = await this.#sockets;
+      sockets?.handleUpgrade(request, socket, head, opened => site.connect?.(opened));
     });
     this.#server.keepAliveTimeout = 60_000;
     await new Promise<void>((resolve, reject) => {
       this.#server.once("error", reject).listen(0, "127.0.0.1", resolve);
     });
     this.port = (this.#server.address() as AddressInfo).port;
+    this.#sockets = makeSockets();
   }
 
   add(host: string, site: Site): void {
@@ -55,12 +57,6 @@ export class SiteServer {
 
   remove(host: string): void {
     this.#sites.delete(host);
-  }
-
-  stop(): void {
-    this.#server.close();
-    this.#server.closeAllConnections();
-    for (const socket of this.#sockets.clients) socket.terminate();
   }
 
   #siteOf(request: IncomingMessage): Site | undefined {
@@ -83,6 +79,17 @@ export class SiteServer {
       else response.writeHead(500).end(error instanceof Error ? error.message : String(error));
     }
   }
+}
+
+/** Their library loads while the browser starts. */
+async function makeSockets(): Promise<WebSocketServer> {
+  await nextTurn();
+  const { WebSocketServer } = await import("ws");
+  return new WebSocketServer({
+    noServer: true,
+    maxPayload: largestMessage,
+    perMessageDeflate: false,
+  });
 }
 
 /** Answers with a file of the folder; what lies outside it does not exist. */

@@ -1,5 +1,4 @@
 import { subscribe, unsubscribe } from "node:diagnostics_channel";
-import { setGlobalProxyFromEnv } from "node:http";
 import { setTimeout as wait } from "node:timers/promises";
 import { getCACertificates, setDefaultCACertificates } from "node:tls";
 import { proxyOfEnvironment, proxyOfSystem } from "./proxy-settings.ts";
@@ -16,6 +15,7 @@ export async function useSystemNetwork(): Promise<void> {
   if (!proxy) return;
   const address = (server = "") =>
     !server || server.includes("://") ? server : `http://${server}`;
+  const { setGlobalProxyFromEnv } = await import("node:http");
   try {
     setGlobalProxyFromEnv({
       HTTP_PROXY: address(proxy.http),
