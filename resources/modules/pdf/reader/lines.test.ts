@@ -1,5 +1,6 @@
 import type { TextContent } from "pdfjs-dist/types/src/display/api.d.ts";
 import { expect, test } from "vitest";
+import { hasFilledGaps, withGaps } from "./gaps.ts";
 import { linesOf } from "./lines.ts";
 
 type Item = readonly [text: string, x: number, width: number, y?: number];
@@ -26,4 +27,16 @@ test.each<[string, Item[], string[]]>([
   ["a line below is another", [["a", 0, 5], ["b", 5, 5, 88], ["c", 5, 5]], ["ac", "b"]],
 ])("%s", (_, items, wanted) => {
   expect(linesOf(contentOf(items), () => "").map(({ text }) => text)).toEqual(wanted);
+});
+
+test("a gap that was read as a blank is found where the page draws it", () => {
+  const content = contentOf([
+    ["Th i gian là", 0, 60],
+    ["ờ", 10, 5],
+  ]);
+  const drawn = [..."Thi gian là"].map(unicode => ({ unicode, width: 500 }));
+  const texts = [drawn.toSpliced(2, 0, -500 as never), [{ unicode: "ờ", width: 500 }]];
+  const read = (from: typeof content) => linesOf(from, () => "");
+  expect(hasFilledGaps(read(content))).toBe(true);
+  expect(read(withGaps(content, texts)).map(({ text }) => text)).toEqual(["Thời gian là"]);
 });

@@ -1,7 +1,8 @@
-import { type PDFPageProxy, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
+import { OPS, type PDFPageProxy, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { PdfPoint, PdfRect } from "../../../../bridge/records/pdf.ts";
 import { boundsOf, type Matrix } from "../../../../main/pdf/geometry.ts";
 import { type Annotations, annotationsOf } from "./annotations.ts";
+import { type DrawnText, hasFilledGaps, withGaps } from "./gaps.ts";
 import { linesOf, type TextLine } from "./lines.ts";
 
 /** A page at some size and turn: its pixels, and the way between them and its points. */
@@ -91,8 +92,17 @@ export class ReaderPage {
   lines(): Promise<TextLine[]> {
     const fonts = this.#proxy.commonObjs;
     const nameOf = (font: string) => (fonts.has(font) && fonts.get(font).name) || "";
-    this.#lines ??= this.#proxy.getTextContent().then(content => linesOf(content, nameOf));
+    this.#lines ??= this.#proxy.getTextContent().then(async content => {
+      const lines = linesOf(content, nameOf);
+      if (!hasFilledGaps(lines)) return lines;
+      return linesOf(withGaps(content, await this.#drawnTexts()), nameOf);
+    });
     return this.#lines;
+  }
+
+  async #drawnTexts(): Promise<DrawnText[]> {
+    const { fnArray, argsArray } = await this.#proxy.getOperatorList();
+    return argsArray.filter((_, i) => fnArray[i] === OPS.showText).map(([glyphs]) => glyphs);
   }
 
   annotations(): Promise<Annotations> {
