@@ -5,7 +5,7 @@ import {
 } from "../../../../main/workbook/references/index.ts";
 import { type Command, textsOf, usualCommands } from "../../common/index.ts";
 import { removeVisual } from "../drawings/edits.ts";
-import { pasteText } from "../grid/clipboard.ts";
+import { clipboardNow, pasteFrom } from "../grid/clipboard.ts";
 import { geometryOf } from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
 import { boundedPart, clearContents, valueAt } from "../workbook/cells.ts";
@@ -30,7 +30,7 @@ const texts = textsOf({
 export function editCommands(session: Session) {
   const { store, visualId } = session;
   const paste = (what: "all" | "values") => async () =>
-    pasteText(session, await navigator.clipboard.readText(), what);
+    pasteFrom(await clipboardNow(), session, what);
   const history: Command[] = [
     {
       ...usualCommands.undo,

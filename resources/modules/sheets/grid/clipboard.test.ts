@@ -3,7 +3,7 @@ import type { DataValidationMeta } from "../../../../main/workbook/records/index
 import { Session } from "../session.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { changeLines, mergeCells } from "../workbook/lines.ts";
-import { inputAt } from "../workbook/look.ts";
+import { inputAt, textAt } from "../workbook/look.ts";
 import {
   type Book,
   layoutOf,
@@ -15,6 +15,7 @@ import {
 import { editsOf } from "../workbook/request.ts";
 import { addSheet, copySheet } from "../workbook/sheets.ts";
 import { removeLines, type Shifting, shiftLines } from "../workbook/structure.ts";
+import { formatCells } from "../workbook/styles.ts";
 import { at, openBook, range } from "../workbook/testing.ts";
 import { copyTo, pasteText } from "./clipboard.ts";
 
@@ -178,4 +179,27 @@ test("pasted numbers are read as their neighbours are, and meet the rule of thei
     );
   expect(shows(await after(ruled, ["7.125", "F2"]), "F2")).toEqual(["7,125"]);
   await expect(after(ruled, ["85", "F2"])).rejects.toThrow("không hợp lệ cho ô F2");
+});
+
+test("another workbook is given all digits of a mark, and a class that looks like a day", async () => {
+  const source = new Session(await openBook(host, { S: { A1: 8.0833, B1: "6/1", C1: 9 } }));
+  await source.changeCells(sheet => formatCells(sheet, range("A1"), { numberFormat: "0.0" }));
+  const clipboard = new Map<string, string>();
+  const transfer = {
+    setData: (type: string, data: string) => clipboard.set(type, data),
+    getData: (type: string) => clipboard.get(type) ?? "",
+    files: [],
+  } as unknown as DataTransfer;
+  source.selectRange(range("A1:C1"));
+  copyTo(transfer, source, false);
+  const [text, html] = [transfer.getData("text/plain"), transfer.getData("text/html")];
+  // The other page knows nothing of this one.
+  source.selectRange(range("C1"));
+  copyTo(transfer, source, false);
+  const target = new Session(await marks());
+  target.selectRange(range("E2"));
+  await pasteText(target, text, "all", html);
+  expect(text).toBe("8,1\t6/1\t9");
+  expect(shows(target, "E2 F2 G2")).toEqual(["8,0833", "'6/1", "9"]);
+  expect(textAt(target.book, target.sheet, at("E2"))).toBe("8,1");
 });

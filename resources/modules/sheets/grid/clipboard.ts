@@ -8,6 +8,7 @@ import type { Session } from "../session.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
 import { type CopiedLayout, layoutCopied, withCopiedLayout } from "../workbook/copied-layout.ts";
 import { followedBlock } from "../workbook/following.ts";
+import { isGeneral } from "../workbook/input.ts";
 import { rowTexts } from "../workbook/look.ts";
 import type { Book, Cell, CellRange, Sheet } from "../workbook/model.ts";
 import { moveCells } from "../workbook/moving.ts";
@@ -20,6 +21,7 @@ import {
   startOf,
   widthOf,
 } from "../workbook/ranges.ts";
+import { restyled, styleAt } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
 import {
   type Block,
@@ -30,6 +32,7 @@ import {
   requireWritable,
   typedCell,
 } from "../workbook/writing.ts";
+import { type Carried, carriedCells, carriedIn } from "./carried-cells.ts";
 
 const MOST_COPIED = 1_000_000;
 
@@ -83,10 +86,11 @@ export function copyTo(
   const texts = rows.map(row => rowTexts(book, sheet, range, row));
   const text = joinDelimited(texts, "\t").slice(0, rows.length === 1 ? -2 : undefined);
   const cell = (words: string) => `<td>${escapeXmlText(words).replaceAll("\n", "<br>")}</td>`;
+  const lines = texts.map(row => `<tr>${row.map(cell).join("")}</tr>`).join("");
   clipboard.setData("text/plain", text || "\n");
   clipboard.setData(
     "text/html",
-    `<table>${texts.map(row => `<tr>${row.map(cell).join("")}</tr>`).join("")}</table>`,
+    `<table${carriedCells(book, block.cells, texts)}>${lines}</table>`,
   );
   const results = () => block.cells.map(row => row.map(cell => ({ ...cell, formula: undefined })));
   copied = {
@@ -96,13 +100,29 @@ export function copyTo(
   };
 }
 
-export async function pasteFrom(clipboard: DataTransfer, session: Session): Promise<void> {
+/** What a paste by the keyboard would be given. */
+export async function clipboardNow(): Promise<DataTransfer> {
+  const transfer = new DataTransfer();
+  for (const item of await navigator.clipboard.read())
+    for (const type of item.types) {
+      const content = await item.getType(type);
+      if (type.startsWith("text/")) transfer.setData(type, await content.text());
+      else transfer.items.add(new File([content], "", { type }));
+    }
+  return transfer;
+}
+
+export async function pasteFrom(
+  clipboard: DataTransfer,
+  session: Session,
+  what: "all" | "values" = "all",
+): Promise<void> {
   const text = clipboard.getData("text/plain");
   const [file] = clipboard.files;
   const mediaType = (["image/png", "image/jpeg", "image/gif"] as const).find(
     type => type === file?.type,
   );
-  if (text) await pasteText(session, text);
+  if (text) await pasteText(session, text, what, clipboard.getData("text/html"));
   else if (file && mediaType)
     await addPicture(session, {
       mediaType,
@@ -114,6 +134,7 @@ export async function pasteText(
   session: Session,
   text: string,
   what: "all" | "values" = "all",
+  html = "",
 ): Promise<void> {
   const plain = (one = "") => one.replaceAll("\r", "").trimEnd();
   const own = plain(copied?.text) === plain(text) ? copied : undefined;
@@ -123,7 +144,7 @@ export async function pasteText(
     rows.length,
     rows.reduce((most, row) => Math.max(most, row.length), 1),
   );
-  if (!own) await session.changeCells(typedRows(rows as string[][]), range);
+  if (!own) await session.changeCells(typedRows(rows as string[][], what, carriedIn(html)), range);
   else if (own.isCut && what === "all") await pasteCut(session, own, range);
   else
     await session.changeCells((sheet, _, book) => {
@@ -148,7 +169,11 @@ function targetOf({ sheet, selection }: Session, height: number, width: number):
 const hasDecimalPoint = (text = "") =>
   /^\s*-?(\d+\.(\d{1,2}|\d{4,})|0\.\d+|\d{4,}\.\d+)\s*$/.test(text);
 
-function typedRows(rows: readonly (readonly string[])[]): Parameters<Session["changeCells"]>[0] {
+function typedRows(
+  rows: readonly (readonly string[])[],
+  what: "all" | "values",
+  carried: Carried,
+): Parameters<Session["changeCells"]>[0] {
   const width = rows.reduce((most, row) => Math.max(most, row.length), 1);
   const inRow = rows.length === 1 && !!rows[0]?.some(hasDecimalPoint);
   const decimals = numbers(0, width - 1).map(
@@ -159,8 +184,12 @@ function typedRows(rows: readonly (readonly string[])[]): Parameters<Session["ch
     const obstacleAt = obstaclesIn(sheet, range);
     return mapShown(sheet, range, (_, place, line) => {
       const column = (place.column - range.startColumn) % width;
-      const input = rows[line % rows.length]?.[column] ?? "";
-      const cell = pastedCell(book, sheet, place, input, decimals[column]);
+      const [input, numberFormat] = carried[line % rows.length]?.[column] ?? [
+        rows[line % rows.length]?.[column] ?? "",
+      ];
+      const typed = pastedCell(book, sheet, place, input, decimals[column]);
+      const takesFormat = what === "all" && numberFormat && isGeneral(styleAt(book, sheet, place));
+      const cell = takesFormat ? restyled(typed, { numberFormat }) : typed;
       const obstacle = obstacleAt(place, cell);
       if (obstacle && rows.length * width === 1) return undefined;
       if (obstacle) throw obstacle;

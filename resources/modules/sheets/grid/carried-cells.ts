@@ -1,0 +1,46 @@
+/**
+ * What is copied into another workbook, as an attribute beside the texts for all programs: "8,1" would not give back an
+ * average of 8,0833, and the class 6/1 would become a day.
+ */
+import { isValidFormat } from "numfmt";
+import { z } from "zod";
+import { inputOf, isGeneral } from "../workbook/input.ts";
+import type { Book, Cell, Style } from "../workbook/model.ts";
+import { styleOf } from "../workbook/styles.ts";
+
+/** By row and column, what gives the same content when it is typed, and its number format; null where the text does. */
+const Carried = z.array(
+  z.array(z.tuple([z.string(), z.string().refine(isValidFormat).optional()]).nullable()),
+);
+export type Carried = z.infer<typeof Carried>;
+
+const MOST_CARRIED = 50_000;
+
+export function carriedCells(
+  book: Book,
+  cells: readonly (readonly Cell[])[],
+  texts: readonly (readonly string[])[],
+): string {
+  if (cells.length * (cells[0]?.length ?? 0) > MOST_CARRIED) return "";
+  const carried = cells.map((row, y) =>
+    row.map((cell, x): Carried[0][0] => {
+      const style: Partial<Style> = typeof cell.value === "string" ? {} : styleOf(book, cell);
+      const input = inputOf(book, { value: cell.value }, style);
+      if (!isGeneral(style)) return [input, style.numberFormat];
+      return input === texts[y]?.[x] ? null : [input];
+    }),
+  );
+  if (carried.every(row => row.every(cell => !cell))) return "";
+  return ` data-cells="${encodeURIComponent(JSON.stringify(carried))}"`;
+}
+
+export function carriedIn(html: string): Carried {
+  const [, found] = /<table[^>]* data-cells="([^"]*)"/.exec(html) ?? [];
+  if (!found) return [];
+  try {
+    return Carried.parse(JSON.parse(decodeURIComponent(found)));
+  } catch {
+    // Any program may write such an attribute.
+    return [];
+  }
+}
