@@ -13,6 +13,7 @@ const screen = () => navigator.mediaDevices.getDisplayMedia({ video: true });
 export function Meeting({ visit, onLeave }: { visit: Visit; onLeave: (reason?: string) => void }) {
   const [room, setRoom] = useState(visit.room);
   const [stillOpen, setStillOpen] = useState<string>();
+  const [unreached, setUnreached] = useState<string>();
   const devices = [
     { name: texts.camera, capture: useCapture(camera) },
     { name: texts.microphone, capture: useCapture(microphone) },
@@ -23,6 +24,7 @@ export function Meeting({ visit, onLeave }: { visit: Visit; onLeave: (reason?: s
   useEffect(() => {
     const timer = setInterval(async () => {
       const answer = await askForRoom("vao", { ma: visit.room.ma });
+      setUnreached("room" in answer ? undefined : answer.error);
       if ("room" in answer) setRoom(answer.room);
       else if (answer.gone) onLeave(texts.closed);
     }, REFRESH_MS);
@@ -63,7 +65,7 @@ export function Meeting({ visit, onLeave }: { visit: Visit; onLeave: (reason?: s
         ))}
       </ul>
       <footer className="meeting-foot">
-        {stillOpen && <Notice tone="danger">{stillOpen}</Notice>}
+        {(stillOpen ?? unreached) && <Notice tone="danger">{stillOpen ?? unreached}</Notice>}
         {devices.some(({ capture }) => capture.failed) && (
           <Notice tone="warning">{texts.noDevice}</Notice>
         )}
