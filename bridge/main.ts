@@ -40,6 +40,10 @@ const members = {
     read: request("cache:read"),
     write: request("cache:write"),
   },
+  unsent: {
+    read: request("unsent:read"),
+    write: request("unsent:write"),
+  },
   openExternal: request("open:external"),
   sitePartition: request("site:partition"),
   toast: packed("notify:toast", "title", "body"),

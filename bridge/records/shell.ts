@@ -35,6 +35,9 @@ declare module "../define.ts" {
     /** "conversations.json", the JSON text of a `ConversationCache`, as it lies on the disk. */
     "cache:read": () => Uint8Array | null;
     "cache:write": (file: Uint8Array) => void;
+    /** What was typed and has not reached its server, in the page's own form; null when there is none. */
+    "unsent:read": () => unknown;
+    "unsent:write": (work: unknown) => void;
     "open:external": (url: string) => { ok: boolean };
     "site:partition": () => string | null;
     "notify:toast": (toast: { title: string; body: string }) => void;

@@ -4,12 +4,12 @@ import { platform } from "../../platform/current.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
 import { brand } from "../common/brand.ts";
 import { answer } from "../common/channels.ts";
-import { setAsideIfDamaged } from "../common/json-file.ts";
+import { readJsonOrNull, setAsideIfDamaged, writeJsonAtomic } from "../common/json-file.ts";
 import { readSession } from "../common/session.ts";
 import { currentLanguage } from "../common/translator.ts";
 import { sitePartitionWithUserAgent } from "./sites.ts";
 
-/** Small things that pages ask of the system: the conversation cache, notifications, links, the language. */
+/** Small things that pages ask of the system: what they keep, notifications, links, the language. */
 export function registerPageServices(): void {
   const cache = () => join(platform.app.folder("userData"), "conversations.json");
   answer("cache:read", async () => {
@@ -18,6 +18,13 @@ export function registerPageServices(): void {
     return readFile(cache()).catch(() => null);
   });
   answer("cache:write", (_, file) => writeFileAtomic(cache(), file));
+
+  const unsent = () => join(platform.app.folder("userData"), "unsent-work.json");
+  answer("unsent:read", async () => {
+    await setAsideIfDamaged(unsent());
+    return readJsonOrNull(unsent());
+  });
+  answer("unsent:write", (_, work) => writeJsonAtomic(unsent(), work));
 
   answer("site:partition", () => {
     const session = readSession();

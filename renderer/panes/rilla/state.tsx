@@ -25,7 +25,7 @@ interface UnsavedNote {
 }
 
 /** Notes that were left while their save failed, by their names. */
-const unsavedNotesOf = keptFor(() => new KeptMap<string, UnsavedNote>());
+const unsavedNotesOf = keptFor("notes", () => new KeptMap<string, UnsavedNote>());
 
 const docOf = ({ title, content, color, pinned, archived }: Omit<RillaNote, "name">) => ({
   doctype,

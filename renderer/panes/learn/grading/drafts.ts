@@ -52,4 +52,8 @@ export class Drafts extends KeptMap<number, Draft> {
 }
 
 /** Those of the signed-in teacher. */
-export const draftsOf = keptFor(() => new Drafts());
+export const draftsOf = keptFor(
+  "marks",
+  () => new Drafts(),
+  draft => (isSaved(draft) ? undefined : { ...draft, state: "typed" as const }),
+);
