@@ -121,6 +121,10 @@ test("a mark is called saved when the server has it, and a late failure keeps it
   await failing;
   drafts.tidy();
   expect(now()).toEqual(["An", "9", false, "Mất mạng"]);
+  const again = drafts.save(7, send);
+  replies[3]?.resolve();
+  await again;
+  expect(now()).toEqual(["An", "9", true, undefined]);
 });
 
 test.each<[string, (offset: number) => object, number, object]>([

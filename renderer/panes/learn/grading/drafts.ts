@@ -38,10 +38,13 @@ export class Drafts extends KeptMap<number, Draft> {
     for (let draft = this.all().get(id); draft && this.#wanted.delete(id); ) {
       const { score, comment, pupil } = draft;
       const sent = { score, comment };
-      this.set(id, { ...sent, pupil, sent, state: "sending" });
+      const sending = { ...sent, pupil, sent, state: "sending" } as const;
+      this.set(id, sending);
       const failure = await send(sent).then(() => undefined, errorMessage);
-      draft = { ...draft, ...this.all().get(id), state: failure === undefined ? "saved" : "typed" };
-      this.set(id, failure === undefined ? draft : { ...draft, failure });
+      const now = this.all().get(id) ?? sending;
+      draft =
+        failure === undefined ? { ...now, state: "saved" } : { ...now, state: "typed", failure };
+      this.set(id, draft);
     }
   }
 

@@ -18,11 +18,9 @@ const columns = [
 export function LearnGradingPanel({
   work,
   onClose,
-  onSaved,
 }: {
   work: LearnSubmissionDetail;
   onClose: () => void;
-  onSaved: () => Promise<unknown>;
 }) {
   const t = useText();
   const { source, drafts } = useLearn();
@@ -35,11 +33,10 @@ export function LearnGradingPanel({
   const type = (typed: Partial<Marks>) =>
     drafts.type(work.id, work.ten, { score, comment, ...typed });
 
-  async function save() {
+  function save() {
     if (diem === undefined || isEmpty) return;
     type({});
-    await drafts.save(work.id, sendingTo(source, work.id));
-    if (!drafts.all().get(work.id)?.failure) await onSaved();
+    void drafts.save(work.id, sendingTo(source, work.id));
   }
 
   return (

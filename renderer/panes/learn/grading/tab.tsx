@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { Button, Notice, Table } from "../../../../ui/index.ts";
 import { Card, Loading, Problem, useText } from "../../common/index.ts";
 import { dotted, learnDateText, subjectLabel } from "../formats.ts";
@@ -27,6 +27,12 @@ export function LearnGradingTab() {
   const opener = useRef<HTMLElement>(null);
   const opened = useRecord(source.moBaiNop, openId);
   const typed = useDrafts();
+  // Saved here, or by the notice that says what had failed.
+  const saved = Array.from(typed, ([id, draft]) => (isSaved(draft) ? id : "")).join("");
+  const [reloadList, reloadWork] = [list.reload, opened.reload];
+  useEffect(() => {
+    if (saved) void Promise.all([reloadList(), reloadWork()]);
+  }, [saved, reloadList, reloadWork]);
   if (baiDangChon === undefined)
     return <ChooseFirst hint="learnPickAssignmentFirstGrading" tab="bai-tap" />;
   const failure = (
@@ -98,14 +104,7 @@ export function LearnGradingTab() {
         )}
         <Problem text={isForeign ? t("learnSubmissionMismatch") : opened.error} />
       </Card>
-      {work && !isForeign && (
-        <LearnGradingPanel
-          key={work.id}
-          work={work}
-          onClose={close}
-          onSaved={() => Promise.all([list.reload(), opened.reload()])}
-        />
-      )}
+      {work && !isForeign && <LearnGradingPanel key={work.id} work={work} onClose={close} />}
     </>
   );
 }
