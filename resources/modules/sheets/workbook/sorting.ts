@@ -141,7 +141,7 @@ export function isRunningNumber(sheet: Sheet, { row, column }: CellPosition): bo
 }
 
 /** Whether a cell reads several rows above it, from a list that begins at `first`. One in a column of its like does not sum up. */
-function sumsUp(sheet: Sheet, place: CellPosition, first: number): boolean {
+export function sumsUp(sheet: Sheet, place: CellPosition, first: number): boolean {
   const { formula } = cellAt(sheet, place) ?? {};
   if (!formula) return false;
   let found = false;

@@ -22,6 +22,7 @@ import { tableRefusal } from "../../../../main/workbook/structure/tables.ts";
 import { cellAt, cellOrBlank, holding, mapCells, rowOf, rowsInUse } from "./cells.ts";
 import { mapFormulas, type Ruling, ruleWith } from "./formulas.ts";
 import { recorded } from "./lines.ts";
+import { isRowOfTotals, withListGrown } from "./list-end.ts";
 import {
   type Book,
   type Cell,
@@ -53,7 +54,7 @@ export function shiftLines(book: Book, sheet: Sheet, ...operations: Shifting[]):
   requireUnprotected(sheet);
   const shifts = operations.map(operation => describeShift({ ...operation, sheetId: sheet.id }));
   const shifted = operations.reduce((now, operation) => shiftedSheet(book, now, operation), sheet);
-  return mapFormulas(withSheet(book, shifted), (formula, home, user, isOfRule) => {
+  const followed = mapFormulas(withSheet(book, shifted), (formula, home, user, isOfRule) => {
     const isOwn = home?.id === sheet.id;
     if (isOwn && isOfRule) return formula;
     const scope = { sheetName: sheet.name, qualifiedOnly: !isOwn };
@@ -62,6 +63,9 @@ export function shiftLines(book: Book, sheet: Sheet, ...operations: Shifting[]):
       () => (typeof user === "string" ? user : nameBefore(user, home, sheet, shifts)),
     );
   });
+  const [{ kind, index, count }] = operations as [Shifting];
+  const joinsList = kind === "insert-rows" && isRowOfTotals(sheet, index);
+  return joinsList ? withListGrown(followed, sheet, index, count) : followed;
 }
 
 /** A sheet with its cells and its layout moved. The formulas of cells still read as they did. */

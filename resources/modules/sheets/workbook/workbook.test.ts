@@ -152,6 +152,22 @@ test("an inserted row takes edits, formulas and names along", () => {
   ).toEqual(["B3", "B4", "C1"]);
 });
 
+test("a pupil who is put in right above the sum counts in it, and in all that reads the list", () => {
+  const ranked = typed(
+    typed(typed(book, "C2", "=RANK(B2;$B$2:$B$3)"), "C3", "=COUNTIF(B$2:B3;B3)"),
+    "A1",
+    "=MAX(Diem!B2:B3)",
+    1,
+  );
+  const row = { kind: "insert-rows", index: 3, count: 2 } as const;
+  const { edits } = saved(shiftLines(ranked, first(ranked), row));
+  const formulas = edits.map(edit => [cellRef(edit.row, edit.column), edit.formula]);
+  expect(Object.fromEntries(formulas)).toEqual({
+    ...{ A1: "MAX(Diem!B2:B5)", B6: "SUM(B2:B5)" },
+    ...{ C2: "RANK(B2,$B$2:$B$5)", C3: "COUNTIF(B$2:B3,B3)" },
+  });
+});
+
 test("the first pupil can be deleted from under a format or a validation, which go on for the others", () => {
   const [ranges, formulas] = [[range("A2:B3")], ["$B2<5"]];
   const sheet = withLayout(first(book), {
