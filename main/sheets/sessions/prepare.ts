@@ -11,6 +11,7 @@ import {
   PageReply,
   type RecoveryChoice,
 } from "../../common/documents/index.ts";
+import { isCompoundFile } from "../../common/office-crypto/index.ts";
 import { currentLanguage } from "../../common/translator.ts";
 import { sheetsText } from "../messages/index.ts";
 import { sidecar } from "../sidecar/shared.ts";
@@ -39,17 +40,27 @@ export async function prepareOpenPath(view: SheetsView, path: string): Promise<W
       sidecar().convertWorkbook({ path, targetPath }),
     );
     // Many programs give a new workbook the old extension.
-    const beginning = new Uint8Array(4);
-    await withFileSource(path, source => source.read(beginning, 0));
-    return { ...imported, suggestSaveAs: asXlsx(path), lostFormats: !isZipBytes(beginning) };
+    const lostFormats = !isZipBytes(await beginningOf(path));
+    return { ...imported, suggestSaveAs: asXlsx(path), lostFormats };
   }
-  const copy = await recoveryCopies.toOffer(path, false);
+  const beginning = await beginningOf(path);
+  const isDamaged = !isZipBytes(beginning) && !isCompoundFile(beginning);
+  const copy = await recoveryCopies.toOffer(path, isDamaged);
   if (!copy) return { path };
   const choice = await offerRecovery(view, path, copy);
   if (choice === "discard") await recoveryCopies.discard(path);
   if (choice !== "restore") return { path };
   await view.guard.recordContent(path);
   return { path: copy, restoreTarget: path };
+}
+
+/** Enough to tell the format; less, or nothing, of a file that is shorter or cannot be read. */
+async function beginningOf(path: string): Promise<Uint8Array> {
+  const beginning = new Uint8Array(8);
+  await withFileSource(path, source => source.read(beginning.subarray(0, source.size), 0)).catch(
+    () => {},
+  );
+  return beginning;
 }
 
 async function importAs(

@@ -139,11 +139,12 @@ test("what a crashed run has left is removed after a day", async () => {
 });
 
 /** A tab that shows the offer of a copy with 10 in A1. */
-async function afterCrash() {
+async function afterCrash(more?: () => void) {
   utimesSync(path, 1, 1);
   const crashed = await host.open(path);
   await crashed.ask("workbook:write-recovery", requestFor(crashed.file, 10));
   crashed.page.close();
+  more?.();
   const tab = host.tab(path);
   const opening = host.open(path, tab);
   await expect
@@ -161,6 +162,14 @@ test("a restored copy stands for its file, and its first save writes that", asyn
   expect(await host.firstValue(path)).toBe(7);
   await tab.save(null, { edits: [], restoreWriteBack: true });
   expect([await host.firstValue(path), hasCopy()]).toEqual([10, false]);
+});
+
+test("a file that was emptied after its copy was written gets that", async () => {
+  const { tell, opening } = await afterCrash(() => writeFileSync(path, ""));
+  tell("workbook:recovery-prompt-reply", true);
+  const tab = await opening;
+  await tab.save(null, { edits: [], restoreWriteBack: true });
+  expect(await host.firstValue(path)).toBe(10);
 });
 
 test("a restored copy does not replace a file that has changed since", async () => {
