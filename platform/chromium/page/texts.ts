@@ -37,6 +37,10 @@ const table = {
     'Tên “{name}” không dùng được. Hãy bỏ các dấu / \\ : * ? " < > | và tránh những tên mà Windows giữ riêng, như CON.',
     'The name “{name}” cannot be used. Leave out the signs / \\ : * ? " < > | and names that Windows keeps for itself, like CON.',
   ],
+  noNewFolder: [
+    "Không tạo được thư mục “{name}” ở đây.",
+    "The folder “{name}” cannot be made here.",
+  ],
   noAccess: ["Không mở được “{name}”.", "“{name}” cannot be opened."],
   home: ["Thư mục cá nhân", "Home"],
   desktop: ["Màn hình nền", "Desktop"],

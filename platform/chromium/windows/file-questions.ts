@@ -38,7 +38,9 @@ export function fileQuestions(language: () => Language): Answers {
     async makeFolder(parent, name) {
       if (!isFileName(name)) throw new Error(text(language(), "badName", name));
       const path = join(parent, name);
-      await mkdir(path);
+      await mkdir(path).catch(async () => {
+        if (!(await isFolder(path))) throw new Error(text(language(), "noNewFolder", name));
+      });
       return path;
     },
 
