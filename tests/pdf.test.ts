@@ -293,6 +293,28 @@ test("a save leaves the field that is being typed in, and all text can be copied
   expect((await typing.inputValue()).split(/\n+/)).toEqual(texts);
 });
 
+test("what is typed in the moment of a click is in the text that it opens, also during a save", async () => {
+  await open("Gõ ngay.pdf", await pdfOf(["Ke hoach tuan\nHop to"]));
+  await button(page, "Sửa và thêm chữ").click();
+  const { mouse, keyboard } = app.window;
+  const cases: [at: Point, keys: string[], text: string, before?: string][] = [
+    [[250, 500], ["m", "o", "i"], "moi"],
+    [[68, 504], ["Backspace", "-", "End", "!"], "Ke-hoach tuan!"],
+    // From one text straight into the next.
+    [[51, 484], ["c", "a", " "], "ca Hop to"],
+    [[51, 504], ["1", "."], "1.Ke-hoach tuan!", "Control+s"],
+  ];
+  for (const [at, keys, text, before] of cases) {
+    await mouse.move(...(await onScreen(at)));
+    if (before) await keyboard.press(before);
+    await Promise.all([mouse.down(), mouse.up(), ...keys.map(key => keyboard.press(key))]);
+    await expect.poll(() => page.getByLabel("Chữ đang sửa").inputValue()).toBe(text);
+  }
+  await page.getByLabel("Chữ đang sửa").press("Enter");
+  await savedFile();
+  expect(await textsOf(file())).toEqual(["1.Ke-hoach tuan! moi ca Hop to"]);
+});
+
 test("text is corrected, moved, restyled and added; pictures are moved, replaced and deleted", async () => {
   const bytes = await pdfOf(["Ke hoach tuan\nMove me\nSecret words"], async ([first], document) => {
     const red = await document.embedPng(pngOf(255, 0, 0));

@@ -11,7 +11,7 @@ import {
 } from "../common/index.ts";
 import { type EditorState, type Edits, noEdits, set, state } from "./editor.ts";
 import { requestOf } from "./edits/request.ts";
-import { finishTyping } from "./edits/text.ts";
+import { finishTyping, textInTurn } from "./edits/text.ts";
 import { allTried } from "./edits/trials.ts";
 import type { PdfSource } from "./reader/index.ts";
 import { tavri } from "./tavri.ts";
@@ -101,7 +101,9 @@ export async function rewriting(
 }
 
 /** False too when an edit was left out: the user is to see that before the tab closes. */
-export async function save(way: SaveWay): Promise<boolean> {
+export const save = (way: SaveWay) => textInTurn(() => saveNow(way));
+
+async function saveNow(way: SaveWay): Promise<boolean> {
   if (!(await finishTyping())) return false;
   const isWhole = await allTried();
   const { path, reader, edits, past, isBusy } = state;

@@ -2,6 +2,7 @@
 
 import type { PdfPoint, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
 import { errorOf, Failure } from "../../../../main/common/failures.ts";
+import { takingTurns } from "../../../../main/common/turns.ts";
 import { failed, notices } from "../../common/index.ts";
 import { put, set, state } from "../editor.ts";
 import { rectOf, type TextLine } from "../reader/lines.ts";
@@ -70,6 +71,9 @@ export async function checked(item: Text): Promise<Text> {
   const color = check.baseColor ?? old.color;
   return { ...item, color: edit.newColor ?? color, old: { ...old, color } };
 }
+
+/** Opening a text and saving wait for each other: what is typed meanwhile would be gone with the text it belongs to. */
+export const textInTurn = takingTurns();
 
 let finishing: Promise<boolean> | undefined;
 

@@ -35,6 +35,7 @@ const longestSide = 16_000;
 
 export class ReaderPage {
   readonly #proxy: PDFPageProxy;
+  #text: ReturnType<PDFPageProxy["getTextContent"]> | undefined;
   #lines: Promise<TextLine[]> | undefined;
   #annotations: Promise<Annotations> | undefined;
 
@@ -79,7 +80,7 @@ export class ReaderPage {
 
   /** Fills an element with the page's text, unseen and in its place, to be selected and read aloud. */
   async layText(container: HTMLElement, view: View, signal: AbortSignal): Promise<void> {
-    const textContentSource = await this.#proxy.getTextContent();
+    const textContentSource = await this.#readText();
     if (signal.aborted) return;
     const viewport = this.#viewport(view.scale, view.rotation);
     container.replaceChildren();
@@ -92,7 +93,7 @@ export class ReaderPage {
   lines(): Promise<TextLine[]> {
     const fonts = this.#proxy.commonObjs;
     const nameOf = (font: string) => (fonts.has(font) && fonts.get(font).name) || "";
-    this.#lines ??= this.#proxy.getTextContent().then(async content => {
+    this.#lines ??= this.#readText().then(async content => {
       const lines = linesOf(content, nameOf);
       if (!hasFilledGaps(lines)) return lines;
       return linesOf(withGaps(content, await this.#drawnTexts()), nameOf);
@@ -113,6 +114,12 @@ export class ReaderPage {
   /** Lets go of the decoded pictures of a page that is out of sight. */
   rest(): void {
     this.#proxy.cleanup();
+  }
+
+  /** Once: whoever clicks on a line that shows does not wait for it. */
+  #readText() {
+    this.#text ??= this.#proxy.getTextContent();
+    return this.#text;
   }
 
   /** The engine knows no other unit than the point. */

@@ -4,7 +4,16 @@ import type { PdfPoint, PdfRect } from "../../../../bridge/records/pdf.ts";
 import { clamp } from "../../../../main/common/values.ts";
 import { boundsOf, grown } from "../../../../main/pdf/geometry.ts";
 import { failed, notices } from "../../common/index.ts";
-import { canEdit, put, type ShapeTool, set, state, takeTool, withEdits } from "../editor.ts";
+import {
+  canEdit,
+  canFill,
+  put,
+  type ShapeTool,
+  set,
+  state,
+  takeTool,
+  withEdits,
+} from "../editor.ts";
 import {
   boxOf,
   colourFrom,
@@ -19,11 +28,12 @@ import {
   type Text,
 } from "../edits/items.ts";
 import { markSelection } from "../edits/marks.ts";
-import { checked, finishTyping, textOfLine } from "../edits/text.ts";
+import { checked, finishTyping, textInTurn, textOfLine } from "../edits/text.ts";
 import { tryLine } from "../edits/trials.ts";
 import { rectOf } from "../reader/lines.ts";
 import { boxInPixels, type ReaderPage, type View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
+import { catchKeys, type EarlyKeys, focusPages } from "./early-keys.ts";
 import { followSelection } from "./text-selection.ts";
 
 interface Surface {
@@ -54,13 +64,13 @@ export async function press(event: Press<HTMLElement>, surface: Surface): Promis
   // The browser would begin to select text.
   if (typing || (!isTextual && (tool !== "select" || held))) event.preventDefault();
   else followSelection(event);
+  if (tool === "text" && canFill()) return type(gesture);
   if (typing && !(await finishTyping())) return;
-  gesture.element.closest<HTMLElement>(".pages")?.focus({ preventScroll: true });
+  focusPages(gesture.element);
 
   if (!canEdit() || tool === "select" || tool === "picture") await hold(gesture, held, onHandle);
   else if (isTextual) await gesture.follow().then(() => markSelection(tool));
-  else if (tool === "text") await type(gesture, typing !== undefined);
-  else if (tool !== "place") await draw(gesture, tool);
+  else if (tool !== "place") await draw(gesture, tool as ShapeTool);
   else {
     await gesture.follow();
     takeTool("select");
@@ -187,36 +197,69 @@ async function draw(gesture: Gesture, kind: ShapeTool): Promise<void> {
 }
 
 /** A click opens the text under the pointer for typing, or begins a new one; dragging moves it. */
-async function type(gesture: Gesture, hasJustTyped: boolean): Promise<void> {
-  const { page, view, from } = gesture;
-  const lines = (await page.lines()).map((line, index) => textOfLine(line, page.index, index));
-  const found = withEdits(lines, page.index).findLast((item): item is Text => {
-    if (item.is !== "text" || item.isDeleted) return false;
+async function type(gesture: Gesture): Promise<void> {
+  const { typing } = state;
+  const keys = catchKeys(gesture.element, gesture.view.toPixels(gesture.from));
+  try {
+    await textInTurn(() => typeInto(gesture, keys, typing));
+  } finally {
+    keys.release();
+  }
+}
+
+async function typeInto(gesture: Gesture, keys: EarlyKeys, typed = state.typing): Promise<void> {
+  const find = async (except?: Text) => {
+    const text = await textAt(gesture, except);
+    if (text) keys.goInto(text.text, offsetAt(text, gesture.from));
+    return text;
+  };
+  const { typing } = state;
+  const isFinished = finishTyping();
+  const other = await find(typing);
+  if (!(await isFinished))
+    return document.querySelector<HTMLElement>(".typing")?.focus({ preventScroll: true });
+  const found = other ?? (await find());
+  if (found) await correct(gesture, found, keys);
+  else if (!(await gesture.follow()) && !typed) open(newText(gesture), keys);
+}
+
+async function textAt({ page, from }: Gesture, except?: Text): Promise<Text | undefined> {
+  // A save may have read the page anew since the press.
+  const read = (await (await state.reader?.page(page.index))?.lines()) ?? [];
+  const lines = read.map((line, index) => textOfLine(line, page.index, index));
+  return withEdits(lines, page.index).findLast((item): item is Text => {
+    if (item.is !== "text" || item.isDeleted || item.id === except?.id) return false;
     return holds(item.old && lines.includes(item) ? rectOf(item.old) : boxOf(item), from);
   });
-  if (found) {
-    const item = found.old
-      ? { ...found, old: { ...found.old, paper: paperAt(gesture, rectOf(found.old)) } }
-      : found;
-    const moved = (to: PdfPoint) =>
-      mapped(item, ([x, y]) => [x + to[0] - from[0], y + to[1] - from[1]]);
-    if (await drag(gesture, moved)) return;
-    await checked(item).then(
-      typing => {
-        set({ typing, caret: offsetAt(typing, from), selected: undefined });
-        void tryLine(typing);
-      },
-      error => notices.problem(failed(texts.textNotChanged, error)),
-    );
-  } else if (!(await gesture.follow()) && !hasJustTyped) {
-    const [x, y] = view.toPixels(from);
-    const origin = view.toPoints([x, y + 0.3 * state.textStyle.size * view.scale]);
-    const place = { pageIndex: page.index, origin, angle: view.rotation };
-    set({
-      selected: undefined,
-      typing: { is: "text", id: newId(), text: "", ...place, ...state.textStyle },
-    });
+}
+
+async function correct(gesture: Gesture, text: Text, keys: EarlyKeys): Promise<void> {
+  const [x, y] = gesture.from;
+  const { old } = text;
+  const item = old ? { ...text, old: { ...old, paper: paperAt(gesture, rectOf(old)) } } : text;
+  if (await drag(gesture, to => mapped(item, ([px, py]) => [px + to[0] - x, py + to[1] - y])))
+    return;
+  try {
+    const known = await checked(item);
+    open(known, keys);
+    void tryLine(known);
+  } catch (error) {
+    notices.problem(failed(texts.textNotChanged, error));
   }
+}
+
+function newText({ page, view, from }: Gesture): Text {
+  const [x, y] = view.toPixels(from);
+  const origin = view.toPoints([x, y + 0.3 * state.textStyle.size * view.scale]);
+  const place = { pageIndex: page.index, origin, angle: view.rotation };
+  return { is: "text", id: newId(), text: "", ...place, ...state.textStyle };
+}
+
+function open(item: Text, keys: EarlyKeys): void {
+  const { text, caret, end } = keys.release();
+  if (end === "Escape") return;
+  set({ typing: { ...item, text }, caret, selected: undefined });
+  if (end) void finishTyping();
 }
 
 /** The colour beside a text, with which it is covered until the save. */

@@ -1,28 +1,30 @@
-import { type KeyboardEvent, useEffect, useRef } from "react";
+import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
 import { set, state } from "../editor.ts";
 import { cssFont, hexOf, type Text } from "../edits/items.ts";
 import { finishTyping } from "../edits/text.ts";
 import { pointOn } from "../reader/lines.ts";
 import type { View } from "../reader/page.ts";
 import { texts } from "../texts.ts";
+import { endsTyping, focusPages } from "./early-keys.ts";
 
-/** The field in which a text is typed, in its place on the page. Enter ends, Shift+Enter begins a line, Escape gives up. */
+/** The field in which a text is typed, in its place on the page. The pages have the keyboard after it. */
 export function Typing({ item, view }: { item: Text; view: View }) {
   const field = useRef<HTMLTextAreaElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     const { current } = field;
     current?.focus({ preventScroll: true });
     current?.setSelectionRange(state.caret, state.caret);
+    return () => {
+      if (current && document.activeElement === current) focusPages(current);
+    };
   }, []);
   const [left, top] = view.toPixels(pointOn(item, 0, 0.94 * item.size));
 
-  const press = async (event: KeyboardEvent<HTMLElement>) => {
-    const isEnd = event.key === "Escape" || (event.key === "Enter" && !event.shiftKey);
-    if (!isEnd || event.nativeEvent.isComposing) return;
+  const press = (event: KeyboardEvent) => {
+    if (!endsTyping(event.nativeEvent)) return;
     event.preventDefault();
-    const pages = event.currentTarget.closest<HTMLElement>(".pages");
     if (event.key === "Escape") set({ typing: undefined });
-    if (await finishTyping()) pages?.focus({ preventScroll: true });
+    else void finishTyping();
   };
   return (
     <textarea

@@ -1,3 +1,5 @@
+import { earlyField } from "../../common/early-field.ts";
+
 interface CaughtKeys {
   /** False when the user has gone elsewhere. */
   areCaught(): boolean;
@@ -5,15 +7,10 @@ interface CaughtKeys {
   release(): { readonly text: string; readonly isDone: boolean };
 }
 
-/**
- * Takes what is typed in the moment in which the host is asked for a text. It is a real field, since a Vietnamese
- * keyboard corrects its letters with Backspace, which on the slide would delete the element.
- */
+/** Takes what is typed in the moment in which the host is asked for a text. */
 export function catchKeys(first: string): CaughtKeys {
-  const field = document.createElement("textarea");
-  field.className = "spoken";
-  // Below the page's end it would bring up a scroll bar for a moment.
-  field.style.top = "0";
+  // On the slide, a Backspace would delete the element.
+  const field = earlyField();
   field.value = first;
   let isDone = false;
   field.onkeydown = event => {
@@ -22,8 +19,6 @@ export function catchKeys(first: string): CaughtKeys {
     else return;
     event.preventDefault();
   };
-  document.body.append(field);
-  field.focus({ preventScroll: true });
   const areCaught = () => document.activeElement === field;
   return {
     areCaught,

@@ -1,0 +1,13 @@
+/**
+ * Takes what is typed while the field that it is meant for is still being made: an unseen field that has the keyboard
+ * at once. Vietnamese keyboards correct their letters with Backspace and compose them in place, so it is a real one.
+ */
+export function earlyField(parent: HTMLElement = document.body): HTMLTextAreaElement {
+  const field = document.createElement("textarea");
+  field.className = "spoken";
+  // Below the page's end it would bring up a scroll bar for a moment.
+  field.style.top = "0";
+  parent.append(field);
+  field.focus({ preventScroll: true });
+  return field;
+}
