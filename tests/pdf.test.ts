@@ -302,7 +302,7 @@ test("what is typed in the moment of a click is in the text that it opens, also 
     [[68, 504], ["Backspace", "-", "End", "!"], "Ke-hoach tuan!"],
     // From one text straight into the next.
     [[51, 484], ["c", "a", " "], "ca Hop to"],
-    [[51, 504], ["1", "."], "1.Ke-hoach tuan!", "Control+s"],
+    [[51, 504], ["1", ".", " "], "1. Ke-hoach tuan!", "Control+s"],
   ];
   for (const [at, keys, text, before] of cases) {
     await mouse.move(...(await onScreen(at)));
@@ -312,7 +312,7 @@ test("what is typed in the moment of a click is in the text that it opens, also 
   }
   await page.getByLabel("Chữ đang sửa").press("Enter");
   await savedFile();
-  expect(await textsOf(file())).toEqual(["1.Ke-hoach tuan! moi ca Hop to"]);
+  expect(await textsOf(file())).toEqual(["1. Ke-hoach tuan! moi ca Hop to"]);
 });
 
 test("text is corrected, moved, restyled and added; pictures are moved, replaced and deleted", async () => {
