@@ -70,12 +70,11 @@ export async function press(event: Press<HTMLElement>, surface: Surface): Promis
 
   if (!canEdit() || tool === "select" || tool === "picture") await hold(gesture, held, onHandle);
   else if (isTextual) await gesture.follow().then(() => markSelection(tool));
-  else if (tool !== "place") await draw(gesture, tool as ShapeTool);
-  else {
+  else if (tool === "place") {
     await gesture.follow();
     takeTool("select");
     await placing?.(gesture.from, surface.page.index, surface.view);
-  }
+  } else if (tool !== "text") await draw(gesture, tool);
 }
 
 function gestureOf(event: Press<HTMLElement>, surface: Surface): Gesture {
@@ -196,7 +195,10 @@ async function draw(gesture: Gesture, kind: ShapeTool): Promise<void> {
   });
 }
 
-/** A click opens the text under the pointer for typing, or begins a new one; dragging moves it. */
+/**
+ * A click opens the text under the pointer for typing, or begins a new one; dragging moves it. That takes a moment, as
+ * the host is asked about the text, and a save or another text may have to end first.
+ */
 async function type(gesture: Gesture): Promise<void> {
   const { typing } = state;
   const keys = catchKeys(gesture.element, gesture.view.toPixels(gesture.from));
@@ -207,6 +209,7 @@ async function type(gesture: Gesture): Promise<void> {
   }
 }
 
+/** After a click beside it, a text that was open is only ended. */
 async function typeInto(gesture: Gesture, keys: EarlyKeys, typed = state.typing): Promise<void> {
   const find = async (except?: Text) => {
     const text = await textAt(gesture, except);
