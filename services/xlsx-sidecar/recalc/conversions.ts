@@ -93,10 +93,14 @@ export function compare(a: Scalar, b: Scalar): number {
   if (typeof a === "string" && typeof b === "string") return compareTexts(a, b);
   const ranks = rankOf(a) - rankOf(b);
   if (ranks !== 0) return ranks;
-  const difference = Number(a) - Number(b);
-  // A sum of tenths is equal to what it shows.
-  const isNear = Math.abs(difference) < 1e-14 * Math.abs(Number(a));
-  return isNear && exactly(Number(a)) === exactly(Number(b)) ? 0 : difference;
+  return differenceOf(Number(a), Number(b));
+}
+
+/** A sum of tenths is equal to what it shows. */
+export function differenceOf(a: number, b: number): number {
+  const difference = a - b;
+  const isNear = Math.abs(difference) < 1e-14 * Math.abs(a);
+  return isNear && exactly(a) === exactly(b) ? 0 : difference;
 }
 
 const emptyLike = (value: Scalar) =>

@@ -110,8 +110,8 @@ const reasons = textsOf({
     "something is too long, or has too many entries, to be saved.",
   ],
   badSheetName: [
-    "tên cần từ 1 đến 31 ký tự, không chứa \\ / ? * [ ] : và không trùng tên khác.",
-    "a name has 1 to 31 characters, none of \\ / ? * [ ] : and is not taken.",
+    "tên cần từ 1 đến 31 ký tự, không chứa \\ / ? * [ ] :, không có dấu ' ở đầu hay cuối và không trùng tên khác.",
+    "a name has 1 to 31 characters, none of \\ / ? * [ ] :, no ' at either end, and is not taken.",
   ],
   badName: [
     "tên phải bắt đầu bằng chữ, không có dấu cách, không giống địa chỉ ô và chưa được dùng.",

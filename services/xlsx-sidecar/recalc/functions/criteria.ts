@@ -1,6 +1,6 @@
 /** The functions that look only at the cells that meet a condition. */
 import { lastColumn, lastRow } from "../../../../main/workbook/references/a1.ts";
-import { compareTexts, isSameText, readNumber, textOf } from "../conversions.ts";
+import { compareTexts, differenceOf, isSameText, readNumber, textOf } from "../conversions.ts";
 import { type Definition, define, type Surroundings } from "../definition.ts";
 import { errors, Grid, type Reference, type Scalar, scalarOf } from "../values.ts";
 import { numbersIn, sum } from "./numbers.ts";
@@ -39,7 +39,9 @@ export function conditionOf(condition: Scalar): Test {
   if (sign === "<>") return cell => !isEqual(cell);
   const passes = (order: number) =>
     sign === "<" ? order < 0 : sign === ">" ? order > 0 : sign === "<=" ? order <= 0 : order >= 0;
-  if (typeof value === "number") return cell => typeof cell === "number" && passes(cell - value);
+  // In ">"&A1 an average of thirds has lost its last digits, and would be above itself.
+  if (typeof value === "number")
+    return cell => typeof cell === "number" && passes(differenceOf(cell, value));
   if (typeof value !== "string") return () => false;
   return cell => typeof cell === "string" && passes(compareTexts(cell, value));
 }
@@ -53,7 +55,10 @@ function withoutText(sign: string): Test {
 /** A number counts also where it was typed as a text. */
 function equalTo(value: Scalar): Test {
   if (typeof value === "number")
-    return cell => cell === value || (typeof cell === "string" && readNumber(cell) === value);
+    return cell =>
+      typeof cell === "number"
+        ? differenceOf(cell, value) === 0
+        : typeof cell === "string" && readNumber(cell) === value;
   if (typeof value !== "string") return cell => cell === value;
   const isAlike = textTest(value);
   return cell => typeof cell === "string" && isAlike(cell);

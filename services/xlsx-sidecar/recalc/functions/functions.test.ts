@@ -21,6 +21,8 @@ const columns: Record<string, (string | number)[]> = {
   H: ["=1/0", 5, 0.6, 0, '=""', "'10E1"],
   K: [0, 5, 6.5, 8, "", ""],
   M: [1000, 150000],
+  O: [1, 1, 1, "=1/0"],
+  N: ["=25/3", "=28/3", "=23/3"],
   L: ["'Yếu", "'TB", "'Khá", "'Giỏi", "", ""],
 };
 
@@ -51,6 +53,9 @@ const cases: [formula: string, result: string | number | true][] = [
   ["SUMIF($E$1:E1,E1,$B$1:B1)", 8.5],
   ['COUNTIF(G1,"x")&COUNTIFS($E$1:E1,E1)&MATCH(B1,B1:B1,0)', "111"],
   ['AVERAGEIF(B1:B1,">0")+INDEX(B1:B1,1)+VLOOKUP(8.5,B1:B1,1,0)', 25.5],
+  // An average of thirds is not above itself.
+  ['COUNTIF(N1:N3,">"&N1)+1&COUNTIFS(N1:N3,">"&N2)+1&COUNTIF(N1:N3,"<="&N3)', "211"],
+  ['COUNTIF(N1:N3,N1)&COUNTIF(N1:N3,"="&N1)&COUNTIF(N1:N3,"<>"&N1)', "112"],
   // Conditions and formats, written here and elsewhere.
   ['COUNTIF(D1:D6,">=6,5")&COUNTIF(D1:D6,">=6.5")', "44"],
   ['COUNTIFS(D1:D6,"<3,5",E1:E6,"Nữ")', 2],
@@ -88,6 +93,7 @@ const cases: [formula: string, result: string | number | true][] = [
   // An error is handed on.
   ["SUMPRODUCT((H1:H4>0)*1)", "#DIV/0!"],
   ["SUM(H1:H4)", "#DIV/0!"],
+  ["SUMPRODUCT(M1:M6,O1:O6)", "#DIV/0!"],
   ['COUNTIF(H1:H4,">0")&COUNT(H1:H4)', "23"],
   ["AGGREGATE(9,6,H1:H4)", 5.6],
   ['SUMPRODUCT((E1:E6="Nữ")*(D1:D6>=2))', 2],

@@ -34,7 +34,8 @@ function sumOfProducts(grids: readonly Grid[]): number {
   const [first, ...others] = grids as [Grid, ...Grid[]];
   if (others.some(({ height, width }) => height !== first.height || width !== first.width))
     throw errors.value;
-  const filled = Math.min(...grids.map(grid => grid.filled));
+  // Beyond the shortest all products are 0, but an error still counts.
+  const filled = Math.max(...grids.map(grid => grid.filled));
   let total = 0;
   for (let row = 0; row < filled; row++)
     for (let column = 0; column < first.width; column++) {
