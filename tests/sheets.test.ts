@@ -272,6 +272,15 @@ test("a command that was refused is told while the user types on", async () => {
   expect(await notice.isVisible()).toBe(true);
 });
 
+test("a cell's note opens with its keys, and takes what is typed next", async () => {
+  await goTo("K10");
+  await press("Shift+F2");
+  await app.window.keyboard.type("Xem");
+  expect(await page.getByRole("dialog").getByRole("textbox").inputValue()).toBe("Xem");
+  await press("Escape");
+  await shows("K10", "");
+});
+
 test("a date line tells the day, which leaves the workbook as saved as it was", async () => {
   const formula = '"Ngày "&amp;TEXT(TODAY(),"dd/mm/yyyy")';
   await open(await written("Ngày.xlsx", { S: cells({ A1: `<f>${formula}</f><v>0</v>` }) }));

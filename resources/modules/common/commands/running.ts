@@ -1,3 +1,5 @@
+import { flushSync } from "react-dom";
+import { earlyField } from "../early-field.ts";
 import { failed, notices } from "../notices.ts";
 import { texts } from "../texts.ts";
 import type { Command, Fields, Values } from "./command.ts";
@@ -41,9 +43,24 @@ export async function startCommand(command: Command, values?: Values): Promise<v
   if (command.when === false) return;
   try {
     stage?.focus();
-    if (command.fields && !values) stage?.showForm(command, await command.fields());
+    if (command.fields && !values) await openForm(command, command.fields());
     else await runCommand(command, values ?? {});
   } catch (error) {
     notices.problem(failed(texts.notDone, error));
   }
+}
+
+/** What is typed while the values are looked up is meant for the form, and not for the document. */
+async function openForm(command: Command, fields: Fields | Promise<Fields>): Promise<void> {
+  const early = fields instanceof Promise ? earlyField() : undefined;
+  let found: Fields;
+  try {
+    found = await fields;
+  } finally {
+    if (early && document.activeElement === early) stage?.focus();
+    early?.remove();
+  }
+  flushSync(() => stage?.showForm(command, found));
+  const typed = early?.value.replace(/\n+$/, "");
+  if (typed) document.execCommand("insertText", false, typed);
 }
