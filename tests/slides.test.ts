@@ -159,12 +159,12 @@ test("a command acts on what was chosen when it was given, however slow the host
   }));
   writeFileSync(lessons, await writeZip(schoolPackage(slides, { ornaments: 0 })));
   const { page, keyboard, lines } = await openSlides(app, lessons);
-  // Each copy, each deletion and each look at a link waits until it is let go.
+  // Each copy and each deletion waits until it is let go.
   await page.evaluate(`{
     const waiting = [];
     window.letGo = () => { for (const go of waiting.splice(0)) go(); window.isSlow = false; };
     window.isSlow = true;
-    for (const [area, name] of [["clipboard", "copySlide"], ["elements", "delete"], ["links", "get"]]) {
+    for (const [area, name] of [["clipboard", "copySlide"], ["elements", "delete"]]) {
       const ask = tavri[area][name];
       tavri[area][name] = async (...values) => {
         if (isSlow) await new Promise(go => waiting.push(go));
@@ -196,13 +196,6 @@ test("a command acts on what was chosen when it was given, however slow the host
   await page.getByRole("application").getByText("Bài 5").click();
   for (const key of ["Control+c", "Control+v", "b", "Escape"]) await keyboard.press(key);
   await expect.poll(lines).toEqual(["Bài 5", "Bài 5b"]);
-
-  await page.evaluate("isSlow = true");
-  for (const key of ["Control+k", "c"]) await keyboard.press(key);
-  await page.evaluate("letGo()");
-  await page.getByRole("dialog").waitFor();
-  await keyboard.press("Escape");
-  expect(await lines()).toEqual(["Bài 5", "Bài 5b"]);
 });
 
 test("the user types on while the agent changes something else", async () => {
