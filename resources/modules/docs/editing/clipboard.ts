@@ -30,6 +30,7 @@ import { blocksOfHtml } from "./html.ts";
 import { insertInline, pictureNode, roomAt } from "./insert.ts";
 import { packed, type Unpacked, unpacked } from "./parcel.ts";
 import { type Labels, labelsIn, plainTextOf } from "./plain-text.ts";
+import { withSharedNumbers } from "./shared-numbers.ts";
 import { openSlice, putSlice, sliceOf } from "./slices.ts";
 
 /** The browser lets a page write to the clipboard for so many milliseconds after a key. */
@@ -133,7 +134,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       html && new DOMParser().parseFromString(html, "text/html").querySelector(`[${PARCEL}]`);
     if (parcel) {
       const { slice, ...changes } = unpacked(parcel.getAttribute(PARCEL) ?? "", source);
-      put(slice);
+      put(withSharedNumbers(slice, view.state.selection.$from, looks));
       return tellOf(changes);
     }
     const { doc, selection } = view.state;

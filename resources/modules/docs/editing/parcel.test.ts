@@ -1,4 +1,4 @@
-import { EditorState } from "prosemirror-state";
+import { EditorState, Selection } from "prosemirror-state";
 import { expect, test } from "vitest";
 import { readZip } from "../../../../main/common/archive/zip.ts";
 import { newDocx } from "../../../../main/docx/new/index.ts";
@@ -14,9 +14,11 @@ import {
   within,
 } from "../../../../main/docx/testing.ts";
 import { readSource } from "../model/source.ts";
+import { additionsTo } from "../paging/labels.ts";
 import { bytesOfDocument } from "../saving/index.ts";
 import { Looks } from "../showing/looks.ts";
 import { packed, unpacked } from "./parcel.ts";
+import { withSharedNumbers } from "./shared-numbers.ts";
 import { putSlice } from "./slices.ts";
 
 const png = "data:image/png;base64,UE5H";
@@ -68,6 +70,27 @@ test("the numbers of a list look as in the document that it comes from", async (
   const looks = new Looks(source);
   looks.learn(list);
   expect(looks.paragraph(properties).css).toContain("--label-weight:bold;");
+});
+
+test.each([
+  ["the same word", "Câu %1:", ["0", "1"]],
+  ["another word", "Bài %1.", ["0", "0"]],
+  ["no word", "%1.", ["0", "0"]],
+])("numbers count on behind others with %s", async (_, lvlText, numbers) => {
+  const { slice } = await pasted(p(pPr(within("numPr")(val("numId", 7))), say("a")));
+  const item = p(pPr(within("numPr")(val("numId", 1))), say("b"));
+  const level = w("lvl", 'ilvl="0"', val("numFmt", "decimal"), val("lvlText", lvlText));
+  const { source, doc } = await readSource(
+    await smallDocx(item, {
+      "word/numbering.xml": `<w:numbering>${w("abstractNum", 'abstractNumId="1"', level)}${w("num", 'numId="1"', val("abstractNumId", 1))}</w:numbering>`,
+    }),
+  );
+  const looks = new Looks(source);
+  const { tr } = EditorState.create({ doc, selection: Selection.atEnd(doc) });
+  tr.split(tr.selection.from);
+  putSlice(tr, withSharedNumbers(slice, tr.selection.$from, looks));
+  const labels = additionsTo(tr.doc, looks).map(({ attrs }) => attrs["data-label"]);
+  expect(labels.map(label => label?.match(/\d/)?.[0])).toEqual(numbers);
 });
 
 test("what needs another part of its file is counted, and nothing forged gets into the document", async () => {
