@@ -213,12 +213,18 @@ test("a date that is dragged to another line is still one there", async () => {
 test("what is copied into another document comes along, and what becomes plain text is told", async () => {
   const note = p(say("Nguồn: sách Toán"));
   const equation = "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>";
+  const oldPicture =
+    '<w:pict xmlns:v="urn:schemas-microsoft-com:vml"><v:shape style="width:9pt;height:9pt"><v:imagedata r:id="rId9"/></v:shape></w:pict>';
   const path = join(folder, "Đề cũ.docx");
-  const xml = p(equation, field("DATE", say("5/9")), w("r", "", w("footnoteReference", 'id="1"')));
-  writeFileSync(
-    path,
-    newDocx({ xml, relations: [], media: [], numberedLists: [], footnotes: [note] }),
+  const xml = p(
+    equation,
+    field("DATE", say("5/9")),
+    w("r", "", w("footnoteReference", 'id="1"')),
+    r(oldPicture),
   );
+  const relations = [{ id: "rId9", type: "image", target: "media/image1.png" }] as const;
+  const media = [{ bytes: Buffer.from(png, "base64"), format: "png" }];
+  writeFileSync(path, newDocx({ xml, relations, media, numberedLists: [], footnotes: [note] }));
   const from = await openDocs(app, path);
   await showsSaved(from.frame);
   await from.text.click();
@@ -227,6 +233,7 @@ test("what is copied into another document comes along, and what becomes plain t
   await to.text.click();
   await press("Control+v");
   await to.text.locator("math").waitFor();
+  await to.text.locator(".picture img").waitFor();
   await to.frame.getByText("đã dán thành chữ thường").waitFor();
   await to.frame.locator(".note", { hasText: "Nguồn: sách Toán" }).waitFor();
 });

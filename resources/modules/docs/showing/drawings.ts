@@ -40,6 +40,9 @@ export async function drawingOf(xml: string, drawer: Drawer): Promise<Element[]>
     await context.pictures.addMediaForXml(context.rels, xml, context.mediaByRid);
     return shapesOf(vmlBoxes(parseXml(xml), context), drawer);
   }
+  // The reader looks for the picture of a shape among the parts of the file, where that of a new one is not yet.
+  const brought = context.mediaByRid.get(attributeIn(xml, "v:imagedata", "r:id") ?? "");
+  if (brought && nameOf(xml) === "w:pict") return pictureOf({ imageDataUrl: brought }, alt);
   const block = await classifyParagraph(
     `<w:p><w:r>${unplaced(xml)}</w:r></w:p>`,
     { index: 0, start: 0 },
