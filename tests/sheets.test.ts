@@ -262,6 +262,18 @@ test("the marks over capitals stay in a low first row", async () => {
   expect(await page.evaluate(risingMarks)).toBeLessThanOrEqual(0);
 });
 
+test("a result that could not be computed anew stays marked in the saved workbook", async () => {
+  await open(await written("Vòng.xlsx", { S: cells({ A1: 1, A2: "<f>A1*2</f><v>2</v>" }) }));
+  await type("A1", "=A2");
+  const marked = page.locator("[data-uncomputed=circle]").getByText("2", { exact: true });
+  await marked.waitFor();
+  await save();
+  expect(await marked.isVisible()).toBe(true);
+  await type("A1", "4");
+  await shows("A2", "8");
+  expect(await page.locator("[data-uncomputed]").count()).toBe(0);
+});
+
 test("a command that was refused is told while the user types on", async () => {
   await goTo("K9");
   await choose(page, "Dữ liệu", "Bộ lọc");

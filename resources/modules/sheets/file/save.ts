@@ -8,7 +8,7 @@ import { commonTexts, failed, notices, type SaveWay, titleOf } from "../../commo
 import { keepCopied } from "../grid/clipboard.ts";
 import type { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
-import { withoutResults } from "../workbook/calculation.ts";
+import { withOldResultsMarked, withoutResults } from "../workbook/calculation.ts";
 import type { Book } from "../workbook/model.ts";
 import { around, rangeBetween } from "../workbook/ranges.ts";
 import { editsOf } from "../workbook/request.ts";
@@ -114,6 +114,7 @@ async function goOnWith(session: Session, file: WorkbookOpenResult): Promise<voi
     ?.file.load(around(above, sight))
     .catch(() => {});
   session.visualId = undefined;
-  keepCopied(before, book);
-  session.store.restart(book);
+  const marked = await withOldResultsMarked(before, book).catch(() => book);
+  keepCopied(before, marked);
+  session.store.restart(marked);
 }

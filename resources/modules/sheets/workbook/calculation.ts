@@ -2,7 +2,15 @@
 import type { RecalcCell, RecalcRead } from "../../../../main/workbook/records/index.ts";
 import { tavri } from "../tavri.ts";
 import type { Area } from "./areas.ts";
-import { arraysOf, cellAt, formulaCells, loadCells, type PlacedCell, withCells } from "./cells.ts";
+import {
+  arraysOf,
+  cellAt,
+  formulaCells,
+  loadCells,
+  ownCells,
+  type PlacedCell,
+  withCells,
+} from "./cells.ts";
 import { loadFormulas } from "./formulas.ts";
 import {
   type Book,
@@ -125,6 +133,23 @@ function withResults(book: Book, results: readonly RecalcCell[]): Book {
     return withCells(sheet, changes);
   });
   return { ...book, sheets };
+}
+
+/** A saved workbook, read anew, with the old results marked as they were before: its file does not say which they are. */
+export async function withOldResultsMarked(before: Book, reopened: Book): Promise<Book> {
+  const marked = before.sheets.map(sheet => ownCells(sheet, cell => !!cell.uncomputed));
+  if (marked.every(cells => !cells.length)) return reopened;
+  await loadFormulas(reopened);
+  const sheets = reopened.sheets.map((sheet, i) =>
+    withCells(
+      sheet,
+      (marked[i] ?? []).flatMap(([place, { uncomputed }]): PlacedCell[] => {
+        const cell = cellAt(sheet, place);
+        return cell?.formula ? [[place, { ...cell, uncomputed }]] : [];
+      }),
+    ),
+  );
+  return { ...reopened, sheets };
 }
 
 /** Whether results change with the day, without an edit. */
