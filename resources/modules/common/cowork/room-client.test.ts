@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CoworkRoomServer } from "../../../../main/work/cowork/room/server.ts";
+import { startLine } from "../../../../services/line.ts";
 import { RoomClient, type RoomState } from "./room-client.ts";
 
 let server: CoworkRoomServer;
@@ -15,12 +16,12 @@ afterEach(() => {
 });
 
 /** A page whose document is a list, to which each step adds a text. */
-function page(doc: unknown[], token?: string) {
+function page(doc: unknown[], token?: string, port = () => server.port) {
   const typed: string[] = [];
   const seen = { doc, state: "joining" as RoomState, others: 0, failure: "" };
   const room = new RoomClient({
     ticket: async () => ({
-      port: server.port,
+      port: port(),
       phong: "p",
       token: token ?? server.tokenChoPhong("p"),
     }),
@@ -77,4 +78,20 @@ test("a refusal, and a step that no frame holds, end the visit with their reason
   const heavy = page([]);
   heavy.type("ệ".repeat(6_000_000));
   await heavy.is({ state: "outside", failure: "tooLarge" });
+});
+
+test("a page whose words get no answer says so, until one comes", async ({ onTestFinished }) => {
+  const line = await startLine(() => server.port);
+  onTestFinished(() => line.close());
+  vi.useFakeTimers({ toFake: ["setInterval", "Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const alone = page([], undefined, () => line.port);
+  await alone.is({ state: "inside" });
+  line.delayMs = 500;
+  alone.type("a");
+  await vi.advanceTimersByTimeAsync(15_000);
+  await alone.is({ state: "away", doc: [] });
+  await alone.is({ doc: ["a"] });
+  await vi.advanceTimersByTimeAsync(5000);
+  await alone.is({ state: "inside" });
 });

@@ -25,8 +25,10 @@ const MAX_STEPS = 1000;
 /** A room cuts the line on a frame over 16 MiB; the message needs a little around its content. */
 export const MAX_CONTENT_BYTES = 16 * 1024 ** 2 - 1024;
 const RETRY_MS = [200, 1000, 3000, 10_000];
+/** A dead line may take minutes to close. */
+const LATE_AFTER_MS = 2 * CALL_EVERY_MS;
 
-/** "away": the line is broken, and the client keeps trying. */
+/** "away": the line is broken or silent, and the client keeps trying. */
 export type RoomState = "outside" | "joining" | "inside" | "away";
 
 export interface RoomClientOptions {
@@ -57,7 +59,8 @@ export class RoomClient {
   #socket: WebSocket | undefined;
   #ticket: RoomTicket | undefined;
   #version = 0;
-  #isSending = false;
+  /** When the steps were sent that have no answer yet. */
+  #sentAt: number | undefined;
   /** Of saves that the room has not been told of. */
   #marks: SaveMark[] = [];
   #saves: RoomSaves = { lastEdit: 0, files: [] };
@@ -144,7 +147,7 @@ export class RoomClient {
         // Those that come before the welcome are part of it.
         return this.#state === "inside" ? this.#receive(message) : undefined;
       case "nack":
-        this.#isSending = false;
+        this.#sentAt = undefined;
         return;
       case "can-base":
         return this.#giveBase();
@@ -175,7 +178,7 @@ export class RoomClient {
     }
     if (this.#state === "outside") return;
     this.#version = version;
-    this.#isSending = false;
+    this.#sentAt = undefined;
     this.#failures = 0;
     this.#become("inside");
     // Whoever comes while this page is away must not take another text for the room's.
@@ -191,7 +194,7 @@ export class RoomClient {
     this.#saves = savesAfter(this.#saves, commit);
     if (!isOwn) return;
     this.#marks.splice(0, commit.steps.length - edits.steps.length);
-    this.#isSending = false;
+    this.#sentAt = undefined;
   }
 
   async #giveBase(): Promise<void> {
@@ -203,7 +206,7 @@ export class RoomClient {
   }
 
   #sendSteps(): void {
-    if (this.#state !== "inside" || this.#isSending) return;
+    if (this.#state !== "inside" || this.#sentAt !== undefined) return;
     const steps: unknown[] = [];
     let room = MAX_CONTENT_BYTES;
     for (const step of [...this.#options.work.unconfirmed(), ...this.#marks].slice(0, MAX_STEPS)) {
@@ -213,7 +216,7 @@ export class RoomClient {
       else throw new RoomFailure("tooLarge");
     }
     if (!steps.length) return;
-    this.#isSending = true;
+    this.#sentAt = Date.now();
     this.#say({ t: "steps", base: this.#version, steps, cid: this.cid });
   }
 
@@ -244,6 +247,8 @@ export class RoomClient {
 
   #become(state: RoomState): void {
     this.#state = state;
-    this.#options.changed(state, state === "inside" ? this.#presence.people : []);
+    const isLate = state === "inside" && Date.now() - (this.#sentAt ?? Date.now()) > LATE_AFTER_MS;
+    const shown = isLate ? "away" : state;
+    this.#options.changed(shown, shown === "inside" ? this.#presence.people : []);
   }
 }
