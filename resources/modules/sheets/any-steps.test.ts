@@ -237,5 +237,10 @@ test("any steps", async () => {
       expect(shown(session.book)).toEqual(before);
     },
   );
-  await fc.assert(property, { numRuns: RUNS });
+  const one = { sheet: 0, row: 0, column: 0, height: 1, width: 2 };
+  const headingsOfFilterDeleted: Step[] = [
+    { ...one, kind: "filter", row: 3 },
+    { ...one, kind: "remove" },
+  ];
+  await fc.assert(property, { numRuns: RUNS, examples: [[headingsOfFilterDeleted]] });
 });

@@ -21,7 +21,7 @@ import {
 import { tableRefusal } from "../../../../main/workbook/structure/tables.ts";
 import { cellAt, cellOrBlank, holding, mapCells, rowOf, rowsInUse } from "./cells.ts";
 import { mapFormulas, type Ruling, ruleWith } from "./formulas.ts";
-import { recorded } from "./lines.ts";
+import { changeLines, recorded } from "./lines.ts";
 import { isRowOfTotals, withListGrown } from "./list-end.ts";
 import {
   type Book,
@@ -53,7 +53,9 @@ const MOST_RUNS = 300;
 export function shiftLines(book: Book, sheet: Sheet, ...operations: Shifting[]): Book {
   requireUnprotected(sheet);
   const shifts = operations.map(operation => describeShift({ ...operation, sheetId: sheet.id }));
-  const shifted = operations.reduce((now, operation) => shiftedSheet(book, now, operation), sheet);
+  const shifted = withHeadingShown(
+    operations.reduce((now, operation) => shiftedSheet(book, now, operation), sheet),
+  );
   const followed = mapFormulas(withSheet(book, shifted), (formula, home, user, isOfRule) => {
     const isOwn = home?.id === sheet.id;
     if (isOwn && isOfRule) return formula;
@@ -66,6 +68,14 @@ export function shiftLines(book: Book, sheet: Sheet, ...operations: Shifting[]):
   const [{ kind, index, count }] = operations as [Shifting];
   const joinsList = kind === "insert-rows" && isRowOfTotals(sheet, index);
   return joinsList ? withListGrown(followed, sheet, index, count) : followed;
+}
+
+/** Where the headings of a filter are deleted, the row below takes their place, which no filter hides. */
+function withHeadingShown(sheet: Sheet): Sheet {
+  const { filter, rows } = layoutOf(sheet);
+  const start = filter?.range.startRow;
+  if (start === undefined || !rows.get(start)?.hidden) return sheet;
+  return changeLines(sheet, { kind: "set-rows-hidden", start, end: start, hidden: false });
 }
 
 /** A sheet with its cells and its layout moved. The formulas of cells still read as they did. */
