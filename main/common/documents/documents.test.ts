@@ -15,7 +15,7 @@ import { memoryPlatform } from "../../../platform/memory/index.ts";
 import { readZip, writeZip } from "../archive/zip.ts";
 import { writeFileAtomic } from "../atomic-write.ts";
 import { temporaryPathFor } from "../temporary-files.ts";
-import { FileGuard, RecoveryCopies, saveToPlace } from "./index.ts";
+import { FileGuard, RecentPaths, RecoveryCopies, saveToPlace } from "./index.ts";
 
 let file: string;
 beforeEach(() => {
@@ -82,4 +82,24 @@ test("a save to a Drive that is not there fails and leaves nothing staged", asyn
   const saving = saveToPlace(undefined, place, "b.docx", path => writeFileAtomic(path, "two"));
   await expect(saving).rejects.toThrow("Drive chưa sẵn");
   expect(readdirSync(join(platform.app.folder("userData"), "drive-staging"))).toEqual([]);
+});
+
+test.each([
+  [true, ["c", "b", "a"]],
+  [false, ["c", "a"]],
+])("a recent file that is gone is not listed; its place is kept: %s", (keepsGone, kept) => {
+  const inFolder = (name: string) => join(dirname(file), name);
+  const recent = new RecentPaths({ hooks: undefined }, { file: "recent.json", most: 3, keepsGone });
+  for (const name of ["d", "a", "b"]) {
+    writeFileSync(inFolder(name), "");
+    recent.add(inFolder(name));
+  }
+  rmSync(inFolder("d"));
+  rmSync(inFolder("b"));
+  writeFileSync(inFolder("c"), "");
+  recent.add(inFolder("c"));
+  expect(recent.list().map(path => basename(path))).toEqual(["c", "a"]);
+  const stored = join(platform.app.folder("userData"), "recent.json");
+  const paths: string[] = JSON.parse(readFileSync(stored, "utf8"));
+  expect(paths.map(path => basename(path))).toEqual(kept);
 });

@@ -26,6 +26,8 @@ const commonFlags = [
   "--disable-features=msForceBrowserSignIn",
   // WebGL on computers without a usable graphics card. Only our own pages and the sites of the maker are shown.
   "--enable-unsafe-swiftshader",
+  // The first page would wait for the network to have a process of its own. On a Mac that one is in a sandbox.
+  ...(process.platform === "darwin" ? [] : ["--enable-features=NetworkServiceInProcess2"]),
 ];
 
 /** The browser itself must not speak up over the pages. */
