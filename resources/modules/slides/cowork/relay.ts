@@ -46,8 +46,8 @@ class SharedDeck implements SharedWork {
   #pending: Step[] = [];
   /** The deck is that of the room, and what is pending. */
   #isShared = false;
-  /** How the deck looked when its user left, if the room had all of it. */
-  #left: ReturnType<typeof markOf> | undefined;
+  /** The deck's revision when its user left, if the room had all of it. */
+  #left: number | undefined;
 
   add(step: Step): void {
     this.#pending.push(step);
@@ -55,7 +55,7 @@ class SharedDeck implements SharedWork {
 
   leave(): void {
     const isInRoom = this.#isShared && !this.#pending.length;
-    this.#left = isInRoom ? markOf(deck.now.slides) : undefined;
+    this.#left = isInRoom ? deck.now.revision : undefined;
     this.#isShared = false;
   }
 
@@ -66,6 +66,7 @@ class SharedDeck implements SharedWork {
       ...log.flatMap(({ steps }) => steps as Step[]),
     ];
     const missed = stepsSince(history, this.#history);
+    const isAsLeft = this.#left === deck.now.revision && !missed?.some(isBeginning);
     if (this.#isShared && missed) {
       for (const step of missed) await this.#take([step], isSame(step, this.#pending[0]));
       return;
@@ -74,10 +75,9 @@ class SharedDeck implements SharedWork {
       // The mark holds all that was done so far.
       this.#pending = [];
       await tavri.cowork.confirmed();
-      return markOf(deck.now.slides);
+      return markOfDeck();
     });
     this.#history = history;
-    const isAsLeft = (await this.#left)?.mark === own.mark && !missed?.some(isBeginning);
     const lacking = stepsAfter(history, own) ?? (isAsLeft ? missed : undefined);
     if (!lacking && !isFirst) this.#refuse();
     this.#isShared = true;
@@ -103,7 +103,7 @@ class SharedDeck implements SharedWork {
     }
     for (const step of steps) {
       // Whoever came while this page was away has begun with another deck.
-      if (isBeginning(step) && step.mark !== (await markOf(deck.now.slides)).mark) this.#refuse();
+      if (isBeginning(step) && step.mark !== (await markOfDeck()).mark) this.#refuse();
     }
     await apply(steps, author);
     // A mark would now stand behind steps that its deck did not have.
@@ -129,6 +129,11 @@ class SharedDeck implements SharedWork {
     this.#history = this.#history.slice(tooEarly + 1);
     return this.#history;
   }
+}
+
+async function markOfDeck() {
+  const { slides } = deck.now;
+  return markOf(slides, await Promise.all(slides.map((_, index) => tavri.slides.getNotes(index))));
 }
 
 /** Has the host make the changes of others, and tells what became of them. */
@@ -180,7 +185,7 @@ export function relayOps(room: Cowork["room"]): () => void {
 export async function markSave(): Promise<void> {
   if (!deck.now.isShared) return;
   await sendDraft();
-  await inTurn(async () => send(await markOf(deck.now.slides)));
+  await inTurn(async () => send(await markOfDeck()));
 }
 
 function send(step: Step): void {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Step, stepsAfter } from "./steps.ts";
+import { markOf, type Step, stepsAfter } from "./steps.ts";
 
 const one: Step = { ops: "one" };
 const two: Step = { ops: "two" };
@@ -15,4 +15,8 @@ test.each<[what: string, history: Step[], lacks: Step[] | undefined]>([
   ],
 ])("what a copy lacks that %s", (_, history, lacks) => {
   expect(stepsAfter(history, saved)).toEqual(lacks);
+});
+
+test("a deck with other notes for the speaker is another deck", async () => {
+  expect(await markOf([], ["một"])).not.toEqual(await markOf([], ["hai"]));
 });

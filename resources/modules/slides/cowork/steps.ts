@@ -38,13 +38,17 @@ export function opsOf(step: Step): EditOp[] {
 }
 
 /** Alike for two copies of a deck, whatever fonts their computers have: so without heights and line breaks. */
-export async function markOf(slides: readonly SlideRender[]): Promise<Mark> {
+export async function markOf(
+  slides: readonly SlideRender[],
+  notes: readonly string[],
+): Promise<Mark> {
   const gist = (node: RenderNode) => [
     [node.box.x, node.box.y, node.box.w].map(Math.round),
     textOf(node).replace(/\s/g, ""),
     "fill" in node && node.fill?.kind === "solid" && node.fill.color.toUpperCase(),
   ];
-  const text = JSON.stringify(slides.map(({ nodes }) => nodes.map(gist)));
+  const said = notes.map(text => text.replace(/\s/g, ""));
+  const text = JSON.stringify([slides.map(({ nodes }) => nodes.map(gist)), said]);
   const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(text));
   return { mark: base64Of(new Uint8Array(digest)) };
 }
