@@ -103,6 +103,9 @@ class Writer extends Person {
   write() {
     return this.#file.write({ to: "same" });
   }
+  get hasUnsaved() {
+    return this.#file.isDirty();
+  }
   get text() {
     return sendableSteps(this.#text.view.state) ? undefined : linesOf(this.#text.doc);
   }
@@ -232,6 +235,16 @@ test.each(stories)("%s", async (_, story, text, ...aside) => {
   expect(ends).toEqual(ends.map(() => text));
   const kept = files.kept.map(async bytes => linesOf((await readSource(bytes)).doc));
   expect(await Promise.all(kept)).toEqual(aside);
+});
+
+test("whoever joins with the text that the others have has nothing to save", async () => {
+  const room = newRoom();
+  files.drive.set(room, await smallDocx(p(say("một"))));
+  const people: Writer[] = [];
+  const story =
+    "lan opens. lan writes a. lan adds comment. lan saves. minh opens. minh joins. lan joins.";
+  await play(story, (_, line) => people[people.push(new Writer(room, line)) - 1] as Writer);
+  expect(people.map(({ hasUnsaved }) => hasUnsaved)).toEqual([false, false]);
 });
 
 test.each(Object.keys(additions))(

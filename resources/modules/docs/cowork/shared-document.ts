@@ -70,6 +70,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     if (editor.doc !== own) return begin(start);
     past = [...new Set([...told, ...readings.filter((_, i) => shares[i])])];
     hasBegun = true;
+    const wasSaved = !file.isDirty();
     const { anchor, head } = view.state.selection;
     // The plugin of an earlier visit would keep its version.
     editor.restart(own);
@@ -81,6 +82,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     const [from, to] = [anchor, head].map(place => tr.doc.resolve(places.map(place)));
     if (from && to) tr.setSelection(TextSelection.between(from, to));
     view.dispatch(tr.setMeta("addToHistory", false));
+    if (wasSaved && readAlike(own, editor.doc) && !bringsParts(editor.doc)) file.takeAsSaved();
   }
 
   async function receive({ steps: json }: RoomCommit, isOwn: boolean): Promise<void> {
@@ -164,6 +166,15 @@ function latestWithin(own: Node, states: readonly Node[]): Node | undefined {
 
 /** Of which texts a base was made, in a field that a document has no use for. */
 const pastIn = (base: unknown) => (base as { past?: readonly string[] } | null)?.past;
+
+/** Whether a text has pictures or other parts that may be in no file yet. */
+function bringsParts(doc: Node): boolean {
+  let brings = false;
+  doc.descendants(({ attrs }) => {
+    brings ||= Boolean(attrs.brings);
+  });
+  return brings;
+}
 
 /** Whether this copy of the file has every picture and other part that a text names and does not bring along. */
 function canSave(doc: Node, { context }: Source): boolean {

@@ -56,6 +56,11 @@ export class DocumentFile {
     return !this.isLoading && (this.#isPasswordPending || !this.#saved?.eq(this.editor.doc));
   }
 
+  /** The page now shows what the file holds in another form, such as that of a colleague's copy. */
+  takeAsSaved(): void {
+    this.#saved = this.editor.doc;
+  }
+
   /** Without extension: its file's name, or for a new one its first words. */
   suggestTitle(): string {
     if (this.path && !this.#isUntitled) return titleOf(this.path);
