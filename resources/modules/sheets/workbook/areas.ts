@@ -52,6 +52,9 @@ export function operandOf(book: Book, home: Sheet, formula = ""): CellValue | un
   return valuesOf(book, home, text)?.[0];
 }
 
+/** The average of 2,3, 6,1 and 6,6 is a little below 5, in digits that nobody sees. */
+const exactly = (value: CellValue) => Number(Number(value).toPrecision(15));
+
 /** Compares as formulas do: numbers come before texts, and case does not count. */
 export function compares(
   value: CellValue,
@@ -61,7 +64,7 @@ export function compares(
 ): boolean {
   const order = (other: CellValue) => {
     if (typeof value !== "string" && typeof other !== "string")
-      return Number(value) - Number(other);
+      return exactly(value) - exactly(other);
     if (typeof value === "number" || typeof other === "number")
       return typeof value === "number" ? -1 : 1;
     return String(value ?? "").localeCompare(String(other ?? ""), "vi", { sensitivity: "accent" });

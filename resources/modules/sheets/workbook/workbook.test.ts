@@ -303,6 +303,20 @@ test("filling continues numbers and formulas; moving keeps formulas on their cel
   expect(differInCellsAlone(book, moved)).toBe(true);
 });
 
+test("a filter from 5 on keeps an average that shows 5", () => {
+  const average = [
+    [at("B2"), { value: (2.3 + 6.1 + 6.6) / 3, formula: "AVERAGE(C2:E2)" }],
+  ] as const;
+  const columns = [
+    { colId: 1, customs: { filters: [{ operator: "greaterThanOrEqual" as const, val: 5 }] } },
+  ];
+  const sheet = withFilter(book, withCells(first(book), average), {
+    range: range("A1:B3"),
+    columns,
+  });
+  expect(layoutOf(sheet).rows.get(1)?.hidden).toBeFalsy();
+});
+
 test("clearing a filtered list leaves the pupils that are out of sight", () => {
   const columns = [{ colId: 1, customs: { filters: [{ operator: "lessThan" as const, val: 5 }] } }];
   const sheet = clearContents(
