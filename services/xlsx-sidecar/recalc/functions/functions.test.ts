@@ -22,6 +22,7 @@ const columns: Record<string, (string | number)[]> = {
   K: [0, 5, 6.5, 8, "", ""],
   M: [1000, 150000],
   O: [1, 1, 1, "=1/0"],
+  P: ["=(2.3+6.1+6.6)/3", 5, 4],
   N: ["=25/3", "=28/3", "=23/3"],
   L: ["'Yếu", "'TB", "'Khá", "'Giỏi", "", ""],
 };
@@ -56,6 +57,9 @@ const cases: [formula: string, result: string | number | true][] = [
   // An average of thirds is not above itself.
   ['COUNTIF(N1:N3,">"&N1)+1&COUNTIFS(N1:N3,">"&N2)+1&COUNTIF(N1:N3,"<="&N3)', "211"],
   ['COUNTIF(N1:N3,N1)&COUNTIF(N1:N3,"="&N1)&COUNTIF(N1:N3,"<>"&N1)', "112"],
+  // An average of 5 that is off in its last digits has the grade and the rank of a 5.
+  ["LOOKUP((2.3+6.1+6.6)/3,K1:K4,L1:L4)&VLOOKUP((2.3+6.1+6.6)/3,K1:L4,2,0)", "TBTB"],
+  ["RANK(P1,P1:P3)&RANK(P2,P1:P3)&MATCH(5,P1:P3,0)&INDEX(FREQUENCY(P1:P3,{4.5,5}),2)", "1112"],
   // Conditions and formats, written here and elsewhere.
   ['COUNTIF(D1:D6,">=6,5")&COUNTIF(D1:D6,">=6.5")', "44"],
   ['COUNTIFS(D1:D6,"<3,5",E1:E6,"Nữ")', 2],

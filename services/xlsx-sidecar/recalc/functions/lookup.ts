@@ -1,6 +1,6 @@
 /** The functions that search a list. Only values of the kind that is looked for are looked at: no text is near a number. */
 
-import { compareTexts, isSameText } from "../conversions.ts";
+import { compareTexts, differenceOf, isSameText } from "../conversions.ts";
 import { type Definition, define, type Surroundings } from "../definition.ts";
 import { gridOf } from "../taking.ts";
 import { errors, Failure, type Grid, gridFrom, type Scalar, type Value } from "../values.ts";
@@ -33,13 +33,16 @@ const isOfKind = (value: Scalar, wanted: Wanted): value is string | number | boo
   typeof value === typeof wanted && value !== null && !(value instanceof Failure);
 
 const order = (a: string | number | boolean, b: Wanted) =>
-  typeof a === "string" ? compareTexts(a, b as string) : Number(a) - Number(b);
+  typeof a === "string" ? compareTexts(a, b as string) : differenceOf(Number(a), Number(b));
 
 /** The first place with the value, or -1. */
 function exactly(list: List, wanted: Wanted, hasWildcards = true): number {
   const { length } = list;
   if (typeof wanted !== "string") {
-    for (let place = 0; place < length; place++) if (list.at(place) === wanted) return place;
+    for (let place = 0; place < length; place++) {
+      const value = list.at(place);
+      if (isOfKind(value, wanted) && order(value, wanted) === 0) return place;
+    }
     return -1;
   }
   const test = hasWildcards ? textTest(wanted) : (text: string) => isSameText(text, wanted);

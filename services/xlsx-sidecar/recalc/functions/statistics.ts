@@ -1,4 +1,4 @@
-import { numberOf } from "../conversions.ts";
+import { differenceOf, numberOf } from "../conversions.ts";
 import { type Definition, define } from "../definition.ts";
 import { errors, Grid, type Scalar } from "../values.ts";
 import { forNumbers, numbersIn, sum } from "./numbers.ts";
@@ -88,8 +88,9 @@ function nth(numbers: readonly number[], place: number): number {
 function rank(number: number, cells: Grid, order: number) {
   let [above, equal] = [0, 0];
   forNumbers(cells, other => {
-    if (other === number) equal++;
-    else if (order ? other < number : other > number) above++;
+    const difference = differenceOf(other, number);
+    if (difference === 0) equal++;
+    else if (order ? difference < 0 : difference > 0) above++;
   });
   if (equal === 0) throw errors.missing;
   return { above, equal };
@@ -119,7 +120,7 @@ function frequencies(cells: Grid, limits: Grid): Grid {
   const counts = new Array<number>(bounds.length + 1).fill(0);
   const sorted = ascending(bounds);
   for (const number of numbersIn([cells])) {
-    const bound = sorted.find(limit => number <= limit);
+    const bound = sorted.find(limit => differenceOf(number, limit) <= 0);
     const place = bound === undefined ? bounds.length : bounds.indexOf(bound);
     counts[place] = (counts[place] as number) + 1;
   }
