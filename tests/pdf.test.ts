@@ -163,7 +163,18 @@ test("marks, notes and drawings are saved, and can be answered and deleted after
   await submit(page, { "Nội dung": "Viết lại câu này" });
   await formClosed(page);
   await app.screenshot("pdf-marks");
+  await page.evaluate(`{
+    const old = document.querySelector(".sheet canvas");
+    window.framesWithout = 0;
+    const look = () => {
+      if (document.querySelector(".sheet canvas") !== old) return;
+      if (!document.querySelector(".sheet .stroke")) framesWithout++;
+      requestAnimationFrame(look);
+    };
+    look();
+  }`);
   const marked = await annotationsOf(await savedFile());
+  expect(await page.evaluate("framesWithout"), "frames without the drawings").toBe(0);
   expect(marked.map(subtypeOf).join(" ")).toBe(
     "Highlight Underline StrikeOut Ink Square Circle Line Line Text",
   );

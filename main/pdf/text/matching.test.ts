@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
-import type { PdfPoint, PdfRect, PdfTextEdit } from "../../../bridge/records/pdf.ts";
+import type { PdfColour, PdfPoint, PdfRect, PdfTextEdit } from "../../../bridge/records/pdf.ts";
 import { foldMap, norm } from "./fold.ts";
 import { locateTextEdit } from "./locate.ts";
 import { keepRunsFor } from "./rebuild/keep.ts";
+import { withSourceFonts } from "./rebuild/styles.ts";
 import { mergeEngineCodepoints, spliceIntoEngine, wsEditClamp } from "./splice.ts";
 
 test("folding keeps the way back to each character", () => {
@@ -93,4 +94,15 @@ test("an object with a letter of a formula stays, though the engine counts that 
   };
   const runs = keepRunsFor(characters, matches, "new 𝑒)", undefined, edit);
   expect(runs.map(({ src }) => src.text)).toEqual(["𝑒)"]);
+});
+
+test("a blank is drawn with the word before it, whatever colours and fonts a line has", () => {
+  const object = (font: number, text: string, left: number) => ({
+    ...{ obj: font, text, index: font, type: 1, font },
+    bounds: [left, 0, left + 20, 10] as PdfRect,
+  });
+  const text = "Câu 1. là gì";
+  const coloured = Array.from(text, () => ({ color: [0, 0, 0] as PdfColour }));
+  const plan = withSourceFonts(coloured, [object(1, "Câu 1. ", 0), object(2, "là gì", 30)], text);
+  expect(plan?.map(style => style?.source).join("")).toBe("111111122222");
 });

@@ -16,6 +16,7 @@ import { allTried } from "./edits/trials.ts";
 import type { PdfSource } from "./reader/index.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
+import { keepEditsInSight } from "./view/afterimage.ts";
 
 /** Shows the file that the tab was opened with. */
 export async function openFile(password?: string): Promise<void> {
@@ -38,6 +39,7 @@ async function readAgain(path: string, saved?: Edits): Promise<void> {
     ]);
     const reader = await openReader(source, state.password);
     const current = Math.min(state.current, reader.count - 1);
+    if (saved) keepEditsInSight();
     set({
       ...fresh,
       ...editsAfter(reader.count, saved),

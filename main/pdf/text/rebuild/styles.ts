@@ -1,7 +1,7 @@
 /** Which style each character of a rebuilt text gets. */
 import type { CharStyle, PdfColour, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
 import { colourOf } from "../../engine/objects.ts";
-import { findUnits, foldMap } from "../fold.ts";
+import { findUnits, foldMap, isBlank } from "../fold.ts";
 import type { PageTextObject } from "../objects.ts";
 import { sourcesOf } from "../order.ts";
 
@@ -71,7 +71,10 @@ export function withSourceFonts(
 ): StylePlan | undefined {
   if (new Set(matches.map(({ font }) => font)).size < 2) return plan;
   const final = foldMap(text);
-  const styles = Array.from({ length: text.length }, (_, i) => plan?.[i]);
+  // A blank has the style of the word before it. With one of its own it would be left out between two objects.
+  const styles = Array.from({ length: text.length }, (_, i) =>
+    isBlank(text[i] ?? "") ? undefined : plan?.[i],
+  );
   for (const [unit, { font }] of sourcesOf(matches, text).entries()) {
     for (let i = final.startOf(unit); i < final.endOf(unit); i++)
       styles[i] = { ...styles[i], source: font };
