@@ -31,7 +31,7 @@ function textOf(characters: readonly Character[]): string {
     if (!previous) return letter.text;
     const isNext = letter.index === previous.index + 1;
     // A letter of another font may reach into the blank behind it.
-    const narrowest = (isNext ? 0.13 : 0.08) * sizeOf(letter);
+    const narrowest = (isNext ? 0.13 : 0.045) * sizeOf(letter);
     const isBlank = (isNext && letter.isAfterBlank) || letter.start - previous.end > narrowest;
     return `${text}${isBlank ? " " : ""}${letter.text}`;
   }, "");
