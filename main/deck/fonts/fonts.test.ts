@@ -5,6 +5,7 @@ import { afterAll, describe, expect, test } from "vitest";
 import { buildFontIndex } from "../../common/fonts/build-index.ts";
 import { fontFile, table } from "../../common/fonts/testing.ts";
 import { FallbackMetrics, type FontStyle } from "../render/index.ts";
+import { FontFileMetrics } from "../render/metrics.ts";
 import { ComplexScripts } from "./complex-scripts.ts";
 import { extractFontFace, familiesInFontFile, listFontFaces, rankFaces } from "./faces.ts";
 import { metricsFace, type ParsedFont } from "./parsed-font.ts";
@@ -154,6 +155,15 @@ describe("measuring", () => {
     expect(metrics.measure(text.normalize("NFD"), style("Calibri"))).toBe(
       metrics.measure(text, style("Calibri")),
     );
+  });
+
+  test("takes a plainer letter for one whose marks the font lacks", () => {
+    const face = {
+      ...{ unitsPerEm: 1, ascender: 1, descender: 0 },
+      charToGlyphIndex: (character: string) => "Khơi".indexOf(character) + 1,
+      getAdvanceWidth: (text: string) => (text === "Khơi" ? 7 : 0),
+    };
+    expect(new FontFileMetrics(() => face).measure("Khởi", style("Arial"))).toBe(7);
   });
 
   test.each([

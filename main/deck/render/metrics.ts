@@ -103,10 +103,25 @@ export class FontFileMetrics implements FontMetricsProvider {
 
 function advanceIn(face: MetricsFace, text: string, style: FontStyle): number | undefined {
   try {
-    for (const character of text) if (face.charToGlyphIndex?.(character) === 0) return undefined;
-    return face.getAdvanceWidth(text, style.fontSizePx, { kerning: style.kerning !== false });
+    let shown = "";
+    for (const character of text) {
+      const letter = letterIn(face, character);
+      if (!letter) return undefined;
+      shown += letter;
+    }
+    return face.getAdvanceWidth(shown, style.fontSizePx, { kerning: style.kerning !== false });
   } catch {
     // Tables are read when first used, and may be damaged.
     return undefined;
   }
+}
+
+/** For a letter with marks that the face lacks, the plainer one: whatever font draws it, it is about as wide. */
+function letterIn(face: MetricsFace, character: string): string | undefined {
+  const parts = [...character.normalize("NFD")];
+  for (let count = parts.length; count > 0; count--) {
+    const letter = count === parts.length ? character : parts.slice(0, count).join("").normalize();
+    if ([...letter].every(one => face.charToGlyphIndex?.(one) !== 0)) return letter;
+  }
+  return undefined;
 }
