@@ -9,6 +9,7 @@ export {
   confirmRestore,
   confirmUnsavedClose,
   type RecoveryChoice,
+  warnBefore,
 } from "./questions.ts";
 export { RecentPaths } from "./recent-paths.ts";
 export { RecoveryCopies } from "./recovery-copies.ts";

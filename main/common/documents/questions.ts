@@ -37,17 +37,36 @@ export async function confirmUnsavedClose(
   return pressed === 1;
 }
 
-/** Whether a file that another program has changed may be written over. */
-export async function confirmOverwrite(window: Window | undefined): Promise<boolean> {
+interface Warning {
+  readonly message: string;
+  readonly detail: string;
+  /** The button that goes on all the same. */
+  readonly goOn: string;
+  /** Pressed by Enter; by default it goes on. */
+  readonly proposes?: "to cancel";
+}
+
+/** Warns the user, and tells whether to go on all the same. */
+export async function warnBefore(
+  window: Window | undefined,
+  { message, detail, goOn, proposes }: Warning,
+): Promise<boolean> {
   const pressed = await platform.dialogs.message(window, {
-    kind: "warning",
-    message: documentText("extModifiedMsg"),
-    detail: documentText("extModifiedDetail"),
-    buttons: [documentText("btnOverwrite"), documentText("btnCancel")],
-    defaultIndex: 0,
+    ...{ kind: "warning", message, detail },
+    buttons: [goOn, documentText("btnCancel")],
+    defaultIndex: proposes ? 1 : 0,
     cancelIndex: 1,
   });
   return pressed === 0;
+}
+
+/** Whether a file that another program has changed may be written over. */
+export function confirmOverwrite(window: Window | undefined): Promise<boolean> {
+  return warnBefore(window, {
+    message: documentText("extModifiedMsg"),
+    detail: documentText("extModifiedDetail"),
+    goOn: documentText("btnOverwrite"),
+  });
 }
 
 /** "dismissed": the page went away while its user was asked. */

@@ -1,7 +1,6 @@
 import type { DocsCloseCheck } from "../../../bridge/records/docs.ts";
-import { platform } from "../../../platform/current.ts";
 import type { Page, Window } from "../../../platform/index.ts";
-import { confirmUnsavedClose, documentText, PageReply } from "../../common/documents/index.ts";
+import { confirmUnsavedClose, PageReply, warnBefore } from "../../common/documents/index.ts";
 import { recordOf, stringOf } from "../../common/loose-values.ts";
 import { docsText } from "./messages.ts";
 import { recoveryCopies, views } from "./views.ts";
@@ -40,14 +39,11 @@ export function takeCloseCheck(page: Page, reply: unknown): void {
   views.find(page)?.closeCheck?.settle(check);
 }
 
-async function confirmCloseAnyway(window: Window | undefined): Promise<boolean> {
-  const pressed = await platform.dialogs.message(window, {
-    kind: "warning",
+function confirmCloseAnyway(window: Window | undefined): Promise<boolean> {
+  return warnBefore(window, {
     message: docsText("closeNoReplyMsg"),
     detail: docsText("closeNoReplyDetail"),
-    buttons: [docsText("btnCloseAnyway"), documentText("btnCancel")],
-    defaultIndex: 1,
-    cancelIndex: 1,
+    goOn: docsText("btnCloseAnyway"),
+    proposes: "to cancel",
   });
-  return pressed === 0;
 }

@@ -1,7 +1,6 @@
 /** The channels that make and change charts and diagrams. */
 import type { ChartRequest } from "../../../bridge/records/slides-edits.ts";
-import { platform } from "../../../platform/current.ts";
-import { documentText } from "../../common/documents/index.ts";
+import { warnBefore } from "../../common/documents/index.ts";
 import { defined } from "../../common/values.ts";
 import { CHART_MARKER, findElementByRef, readChartData } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
@@ -57,14 +56,10 @@ function patchOf({ opened }: SlidesSession, request: ChartRequest): object {
   });
 }
 
-async function confirmSimplify(session: SlidesSession): Promise<boolean> {
-  const pressed = await platform.dialogs.message(dialogParentWindow(session), {
-    kind: "warning",
+function confirmSimplify(session: SlidesSession): Promise<boolean> {
+  return warnBefore(dialogParentWindow(session), {
     message: slidesMessage("chartSimplifyTitle"),
     detail: slidesMessage("chartSimplifyBody"),
-    buttons: [slidesMessage("chartSimplifyOk"), documentText("btnCancel")],
-    defaultIndex: 0,
-    cancelIndex: 1,
+    goOn: slidesMessage("chartSimplifyOk"),
   });
-  return pressed === 0;
 }
