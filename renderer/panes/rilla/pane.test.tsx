@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
-import { act } from "react";
+import { act, type ReactNode, useState } from "react";
 import { expect, test, vi } from "vitest";
 import type { NotesStatus, ServiceReply } from "../../../bridge/records/work.ts";
+import { useAppStore } from "../../store/index.ts";
 import type { Answers } from "../../testing/bridge.ts";
 import { showPane } from "../testing.tsx";
 import RillaPane from "./index.tsx";
@@ -130,8 +131,12 @@ test("a note keeps what was typed: during a save, after a failed reload, and whe
 
 test("a note that was changed elsewhere meanwhile keeps both changes, in two notes when they are to one text", async () => {
   const site = { name: "n", title: "Họp", content: "cũ", pinned: 0 };
+  let isArchived = true;
   const { text, press, type, bridge } = await showRilla({
-    "notes.search": () => ({ ok: true, data: [{ ...site }] }),
+    "notes.search": () => {
+      isArchived = !isArchived;
+      return { ok: true, data: isArchived ? [] : [{ ...site }] };
+    },
   });
   const sent = () =>
     bridge.calls("rilla:call").flatMap(([call]) => {
@@ -151,4 +156,45 @@ test("a note that was changed elsewhere meanwhile keeps both changes, in two not
   await press("Lưu");
   expect(sent().slice(1)).toMatchObject([{ title: "Họp trường" }, { title: "Họp tổ Toán" }]);
   expect(text()).toContain("cũng vừa được sửa ở nơi khác");
+});
+
+function SignedIn({ children }: { children: ReactNode }) {
+  const store = useAppStore();
+  const auth = { loggedIn: true, user: "lan", siteUrl: "" };
+  useState(() => store.dispatch({ type: "ready", auth: auth as never }));
+  return children;
+}
+
+test("a note that was being written when the window closed is there again", async () => {
+  let file: unknown = null;
+  const answers: Answers = {
+    "rilla:status": () => joined,
+    "rilla:call": ({ args }) => ({
+      ok: true,
+      data: args?.archived === 0 ? [{ name: "n", title: "Họp", content: "cũ" }] : [],
+    }),
+    "unsent:read": () => structuredClone(file),
+    "unsent:write": work => {
+      file = structuredClone(work);
+    },
+  };
+  const open = () =>
+    showPane(
+      <SignedIn>
+        <RillaPane />
+      </SignedIn>,
+      answers,
+    );
+  const first = await open();
+  await first.press("Việc");
+  await first.press("Ghi chú");
+  await first.press("Họp");
+  await first.type("dialog input", "Họp tổ");
+  await act(() => expect.poll(() => JSON.stringify(file)).toContain("Họp tổ"));
+  expect(first.text()).not.toContain("chưa lưu được");
+  const left = structuredClone(file);
+  first.leave();
+  file = left;
+  const { text } = await open();
+  await expect.poll(text).toContain("Ghi chú “Họp tổ” chưa lưu được");
 });

@@ -22,10 +22,16 @@ const doctype = "Rilla Note";
 interface UnsavedNote {
   readonly note: RillaNote;
   readonly before: RillaNote;
+  /** The user is still writing. */
+  readonly isOpen?: true;
 }
 
-/** Notes that were left while their save failed, by their names. */
-const unsavedNotesOf = keptFor("notes", () => new KeptMap<string, UnsavedNote>());
+/** Notes that were left while their save failed or the window closed, by their names. */
+const unsavedNotesOf = keptFor(
+  "notes",
+  () => new KeptMap<string, UnsavedNote>(),
+  ({ note, before }) => ({ note, before }),
+);
 
 const docOf = ({ title, content, color, pinned, archived }: Omit<RillaNote, "name">) => ({
   doctype,
@@ -41,7 +47,7 @@ function useRillaState() {
   const store = useAppStore();
   const { dispatch } = store;
   const unsaved = unsavedNotesOf(store);
-  const unsavedNotes = useKept(unsaved);
+  const unsavedNotes = new Map([...useKept(unsaved)].filter(([, { isOpen }]) => !isOpen));
   const {
     status,
     data: loaded,
@@ -94,7 +100,9 @@ function useRillaState() {
     const sent = await attempt(() => sendNote(own, before));
     if (!sent) return false;
     const { note, isWhole } = sent;
-    unsaved.keepOnly((_, name) => name !== note.name);
+    const later = unsaved.all().get(own.name);
+    if (later && later.note !== own) unsaved.set(own.name, { ...later, before: own });
+    else unsaved.keepOnly((_, name) => name !== own.name);
     setData(
       known =>
         known && {
@@ -114,6 +122,11 @@ function useRillaState() {
     const before = new Set(data.notes.map(({ name }) => name));
     return (await attempt(load))?.notes.find(({ name }) => !before.has(name));
   }
+
+  const keepUnsaved = (note: RillaNote, given: RillaNote, more: Pick<UnsavedNote, "isOpen">) => {
+    const { before } = unsaved.all().get(note.name) ?? { before: given };
+    unsaved.set(note.name, { note, before, ...more });
+  };
 
   const needsPhoto = data.settings.checkin_mode === "GPS + Selfie";
   async function punch(log_type: "IN" | "OUT", selfie?: string): Promise<void> {
@@ -157,8 +170,14 @@ function useRillaState() {
     saveNote,
     /** For a note whose editor is gone: when the save fails, the note is kept, and shows until it is saved. */
     async saveLeftNote(note: RillaNote, given: RillaNote) {
-      const { before } = unsaved.all().get(note.name) ?? { before: given };
-      if (!(await saveNote(note, before))) unsaved.set(note.name, { note, before });
+      if (!(await saveNote(note, given))) keepUnsaved(note, given, {});
+    },
+    /** For a note in its editor: the window may close. */
+    keepOpenNote: (note: RillaNote, given: RillaNote) => keepUnsaved(note, given, { isOpen: true }),
+    /** For a note in its editor that goes back to what it was. */
+    giveUpNote(note: RillaNote, given: RillaNote, wasUnsaved: boolean) {
+      if (wasUnsaved) keepUnsaved(note, given, {});
+      else unsaved.keepOnly((_, name) => name !== note.name);
     },
     unsavedNotes,
     deleteNote: (name: string) => runWrite("frappe.client.delete", { doctype, name }),

@@ -13,6 +13,9 @@ import { newNoteTitle, type RillaNote } from "../records.ts";
 import { useRilla } from "../state.tsx";
 import { reminderFromInput, reminderInputValue } from "../times.ts";
 
+/** So much typing may be lost when the window closes. */
+const KEEP_AFTER_MS = 300;
+
 const colours = [
   "Default",
   "Red",
@@ -28,7 +31,9 @@ const colours = [
 /** One note in a panel at the side. Leaving it saves; it stays open, with all that was typed, when that fails. */
 export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => void }) {
   const t = useText();
-  const { error, saveNote, saveLeftNote, deleteNote } = useRilla();
+  const rilla = useRilla();
+  const { error, saveNote, saveLeftNote, deleteNote } = rilla;
+  const [wasUnsaved] = useState(rilla.unsavedNotes.has(note.name));
   const [copy, setCopy] = useState(note);
   const [line, setLine] = useState("");
   const [isAsking, setAsking] = useState(false);
@@ -56,14 +61,30 @@ export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => 
       if (withLine === note || (await saveNote(withLine, settled.current))) leave(withLine);
       else setFailed(true);
     });
+  const giveUp = () => {
+    rilla.giveUpNote(note, note, wasUnsaved && settled.current === note);
+    leave(latest.current);
+  };
   const remove = () =>
-    run(async () => ((await deleteNote(note.name)) ? leave(latest.current) : setFailed(true)));
+    run(async () => {
+      if (!(await deleteNote(note.name))) return setFailed(true);
+      rilla.giveUpNote(note, note, false);
+      leave(latest.current);
+    });
 
   // A key can lead to another part of the window in the middle of a word.
   const keep = useEffectEvent(() => {
     if (latest.current !== settled.current) void saveLeftNote(latest.current, settled.current);
   });
   useEffect(() => () => keep(), []);
+  const keepOpen = useEffectEvent(() => {
+    if (latest.current !== settled.current) rilla.keepOpenNote(latest.current, settled.current);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each change
+  useEffect(() => {
+    const timer = setTimeout(keepOpen, KEEP_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [withLine]);
 
   function addLine() {
     setCopy(withLine);
@@ -75,7 +96,7 @@ export function NoteEditor({ note, onClose }: { note: RillaNote; onClose: () => 
       <Button look="danger" className="rilla-apart" onClick={() => setAsking(true)}>
         {t("rillaDelete")}
       </Button>
-      {hasFailed && <Button onClick={() => leave(withLine)}>{t("drCancel")}</Button>}
+      {hasFailed && <Button onClick={giveUp}>{t("drCancel")}</Button>}
       <Button look="primary" aria-disabled={busy} onClick={save}>
         {t("rillaSave")}
       </Button>
