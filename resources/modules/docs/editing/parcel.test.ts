@@ -3,12 +3,15 @@ import { expect, test } from "vitest";
 import { readZip } from "../../../../main/common/archive/zip.ts";
 import { newDocx } from "../../../../main/docx/new/index.ts";
 import {
+  drawing,
   field,
   p,
   pPr,
+  r,
   rPr,
   say,
   smallDocx,
+  textBox,
   val,
   w,
   within,
@@ -62,6 +65,16 @@ test.each<[what: string, body: string, part: string, wanted: string]>([
   const { lost, textOf } = await pasted(body);
   expect(textOf(part).replaceAll("\n", "")).toContain(wanted);
   expect(lost).toBe(0);
+});
+
+// biome-ignore format: a table
+test.each([
+  ["looks that only newer programs know", p(say("a", '<w14:ligatures w14:val="all"/>')) + p(pPr(rPr('<w14:ligatures w14:val="all"/>')))],
+  ["a choice for newer programs", p(r('<mc:AlternateContent><mc:Choice Requires="w16se"><w:t>a</w:t></mc:Choice><mc:Fallback><w:t>b</w:t></mc:Fallback></mc:AlternateContent>'))],
+  ["the number of a list in a text box", p(drawing(textBox(p(pPr(within("numPr")(val("numId", 7))), say("a")))))],
+])("%s needs nothing that the other document lacks", async (_, body) => {
+  const { textOf } = await pasted(body);
+  expect(textOf("document.xml")).not.toMatch(/w14:|w16se|w:numId w:val="7"/);
 });
 
 test("the numbers of a list look as in the document that it comes from", async () => {

@@ -10,13 +10,16 @@ import {
 
 type Prefix = keyof typeof namespaces;
 
-/** They run, fetch or refer to something. */
+/** They run, fetch or refer to something, or need a namespace that the new place may not declare. */
 const DROPPED =
-  /^(?:o:OLEObject|w:(?:control|altChunk|subDoc|fldChar|instrText|sectPr|\w+Change|(?:bookmark|perm|comment|move)\w*|footnoteReference|endnoteReference)|a:hlink\w+|a:extLst|wp14:.*)$/;
+  /^(?:o:OLEObject|w14:.*|w:(?:control|altChunk|subDoc|fldChar|instrText|sectPr|(?:sdt|sdtEnd|smartTag|customXml)Pr|\w+Change|(?:bookmark|perm|comment|move)\w*|footnoteReference|endnoteReference)|a:hlink\w+|a:extLst|wp14:.*)$/;
 /** Their content stays. */
 const UNWRAPPED = /^w:(?:fldSimple|hyperlink|smartTag|customXml|sdt|sdtContent|ins)$/;
 
 const prefixOf = (name: string) => /^([^:]*):/.exec(name)?.[1] ?? "";
+/** The namespaces without which a reader is to take another choice. */
+const needs = ({ Requires = "" }: XmlElement["attributes"]) => Requires.split(" ").filter(Boolean);
+const isChoice = (node: XmlNode) => typeof node !== "string" && node.name === "mc:Choice";
 const isKnown = (prefix: string): prefix is Prefix => Object.hasOwn(namespaces, prefix);
 
 /**
@@ -47,17 +50,22 @@ export function cleanXml(
       else continue;
       if (isKnown(prefix)) used.add(prefix);
     }
-    if (isKnown(attributes.Requires ?? "")) used.add(attributes.Requires as Prefix);
+    for (const needed of needs(attributes)) if (isKnown(needed)) used.add(needed);
     return kept;
   }
 
   function clean(element: XmlElement): XmlNode[] {
     const prefix = prefixOf(element.name);
     if (!isKnown(prefix) || DROPPED.test(element.name)) return [];
+    // The number of a list belongs to its file; only a paragraph's own properties are given another.
+    if (element.name === "w:numPr" && root?.name !== "w:pPr") return [];
+    if (!needs(element.attributes).every(isKnown)) return [];
     const children = element.children.flatMap((child): XmlNode | XmlNode[] =>
       typeof child === "string" ? child : clean(child),
     );
     if (UNWRAPPED.test(element.name)) return children;
+    if (element.name === "mc:AlternateContent" && !children.some(isChoice))
+      return children.flatMap(child => (typeof child === "string" ? [] : child.children));
     used.add(prefix);
     return [{ name: element.name, attributes: attributesOf(element), children }];
   }

@@ -102,7 +102,7 @@ export class Additions {
         );
       const comment = xmlElement(
         "w:comment",
-        { "w:id": id, "w:author": author, "w:date": date },
+        { "w:id": id, "w:author": author, "w:date": date || undefined },
         lines.join(""),
       );
       await this.#edit(await this.#partFor("comments"), xml => appendContent(xml, comment));
