@@ -16,6 +16,7 @@ import {
   w,
   within,
 } from "../../../../main/docx/testing.ts";
+import { nodes } from "../model/schema.ts";
 import { readSource } from "../model/source.ts";
 import { additionsTo } from "../paging/labels.ts";
 import { bytesOfDocument } from "../saving/index.ts";
@@ -35,7 +36,7 @@ async function pasted(body: string, forge = (json: string) => json) {
       body,
       {
         "word/styles.xml": `<w:styles>${w("style", 'type="paragraph" styleId="Lớn"', rPr(val("sz", 40)))}</w:styles>`,
-        "word/numbering.xml": `<w:numbering>${w("abstractNum", 'abstractNumId="3"', w("lvl", 'ilvl="0"', val("numFmt", "decimal"), val("lvlText", "Câu %1."), rPr(w("b"))))}${w("num", 'numId="7"', val("abstractNumId", 3))}</w:numbering>`,
+        "word/numbering.xml": `<w:numbering>${w("abstractNum", 'abstractNumId="3"', w("lvl", 'ilvl="0"', val("numFmt", "decimal"), val("lvlText", "Câu %1."), rPr(w("b"))))}${w("num", 'numId="7"', val("abstractNumId", 3))}${w("num", 'numId="8"', val("abstractNumId", 3), w("lvlOverride", 'ilvl="1"', val("startOverride", 5)))}</w:numbering>`,
         "word/footnotes.xml": `<w:footnotes>${w("footnote", 'id="2"', p(say("chú thích")))}</w:footnotes>`,
       },
       ["notes", "footnotes", "footnotes.xml"],
@@ -75,6 +76,19 @@ test.each([
 ])("%s needs nothing that the other document lacks", async (_, body) => {
   const { textOf } = await pasted(body);
   expect(textOf("document.xml")).not.toMatch(/w14:|w16se|w:numId w:val="7"/);
+});
+
+test("lists that share their count still do", async () => {
+  const item = (numId: number) => p(pPr(within("numPr")(val("numId", numId))), say("a"));
+  const { slice, source, textOf } = await pasted(item(7) + item(8));
+  const looks = new Looks(source);
+  for (const { attrs } of slice.content.content) looks.learn(attrs.list);
+  const doc = nodes.doc.create(null, nodes.section.create(null, slice.content));
+  expect(additionsTo(doc, looks).map(({ attrs }) => attrs["data-label"])).toEqual([
+    "Câu 0.",
+    "Câu 1.",
+  ]);
+  expect(textOf("numbering.xml").split("Câu %1.")).toHaveLength(2);
 });
 
 test("the numbers of a list look as in the document that it comes from", async () => {

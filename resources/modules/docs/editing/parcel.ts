@@ -266,13 +266,19 @@ function ownList(list: ListXml | undefined): ListXml | undefined {
     .map(level => removeChildren(level, ["w:pStyle", "w:lvlPicBulletId"]))
     .join("");
   const overrides = childXmls(num, "w:lvlOverride").join("");
-  let sum = 0;
-  for (const sign of levels + overrides)
-    sum = (sum * 31 + (sign.codePointAt(0) ?? 0)) % 900_000_000;
   const isBullet = /<w:numFmt w:val="bullet"/.test(levels.slice(0, levels.indexOf("</w:lvl>")));
-  const id = (100_000_000 + sum) * 2 + (isBullet ? 1 : 0);
+  // Lists that begin anew at some item still share their count.
+  const [shared, own] = [levels, levels + overrides].map(text => {
+    let sum = 0;
+    for (const sign of text) sum = (sum * 31 + (sign.codePointAt(0) ?? 0)) % 900_000_000;
+    return (100_000_000 + sum) * 2 + (isBullet ? 1 : 0);
+  });
   return {
-    abstract: xmlElement("w:abstractNum", { "w:abstractNumId": id }, levels),
-    num: xmlElement("w:num", { "w:numId": id }, `<w:abstractNumId w:val="${id}"/>${overrides}`),
+    abstract: xmlElement("w:abstractNum", { "w:abstractNumId": shared }, levels),
+    num: xmlElement(
+      "w:num",
+      { "w:numId": own },
+      `<w:abstractNumId w:val="${shared}"/>${overrides}`,
+    ),
   };
 }

@@ -167,7 +167,7 @@ export class Additions {
   }
 }
 
-/** All abstract definitions stand before all lists. */
+/** All abstract definitions stand before all lists, and several lists may share one. */
 function withList(xml: string, { abstract, num }: ListXml): string {
   const before = (text: string, names: readonly string[], child: string) => {
     const [next] = childSpans(text, names);
@@ -176,5 +176,8 @@ function withList(xml: string, { abstract, num }: ListXml): string {
       : appendContent(text, child);
   };
   const last = "w:numIdMacAtCleanup";
-  return before(before(xml, ["w:num", last], abstract), [last], num);
+  const isDefined = childXmls(xml, "w:abstractNum").some(
+    known => ownAttribute(known, "w:abstractNumId") === ownAttribute(abstract, "w:abstractNumId"),
+  );
+  return before(isDefined ? xml : before(xml, ["w:num", last], abstract), [last], num);
 }
