@@ -211,6 +211,23 @@ test("a line keeps its place on an oval or a group that is moved, and its other 
   }
 });
 
+test.each([
+  ["ellipse", { start: { id: 2, idx: 6 }, end: { id: 3, idx: 1 } }],
+  ["diamond", { start: { id: 2, idx: 3 }, end: { id: 3, idx: 1 } }],
+  ["triangle", { end: { id: 3, idx: 1 } }],
+])(
+  "a line at the right side of a shape that becomes a %s is glued there, or let go",
+  (prst, wanted) => {
+    const glue = `<a:stCxn id="2" idx="3"/><a:endCxn id="3" idx="1"/>`;
+    const opened = deckOf(shape(2) + shape(3) + connector(4, glue));
+    const changed = edited(opened, { op: "setShapeGeometry", prst });
+    expect(elementOf(changed, 4)).toMatchObject({ connection: wanted });
+    expect("start" in (elementOf<ShapeElement>(changed, 4).connection ?? {})).toBe(
+      "start" in wanted,
+    );
+  },
+);
+
 test("lines move once with the shapes that they join, in any order", () => {
   const oval = (id: number, x: number) =>
     shape(id, { at: xfrm(x, 0) }).replace(`"rect"`, `"ellipse"`);

@@ -8,6 +8,7 @@ import {
   xmlElement,
 } from "../../../common/xml/patch.ts";
 import { parseXml } from "../../../common/xml/tree.ts";
+import { connectionSites } from "../../model/connection-sites.ts";
 import type {
   ConnectionEnd,
   ElementTransform,
@@ -140,6 +141,26 @@ export function setConnectorGlue(place: ElementPlace, glue: ConnectorGlue): void
     )
   )
     update(place.el, { connection: start || end ? defined({ start, end }) : undefined });
+}
+
+/**
+ * Another outline counts its sites anew. A line that is glued to the shape keeps its place under the new number, and is
+ * let go where the shape has none there.
+ */
+export function renumberGlue({ slide, el }: ElementPlace, from = "rect", to = "rect"): void {
+  if (from === to) return;
+  const id = elementShapeId(el);
+  const [before, after] = [connectionSites(from), Object.entries(connectionSites(to))];
+  const renumbered = (end: ConnectionEnd | undefined) => {
+    if (end?.id !== id) return undefined;
+    const [idx] = after.find(([, site]) => String(site) === String(before[end.idx])) ?? [];
+    return idx === undefined ? null : { id: end.id, idx: Number(idx) };
+  };
+  for (const line of slide.elements.filter(isShape)) {
+    const { start, end } = line.connection ?? {};
+    if (start?.id === id || end?.id === id)
+      setConnectorGlue({ slide, el: line }, { start: renumbered(start), end: renumbered(end) });
+  }
 }
 
 /** The XML without the glue of its connectors to shapes that are gone. */

@@ -1,5 +1,6 @@
 import { childXml, editElement, putChild, xmlElement } from "../../../common/xml/patch.ts";
 import type { AdjustValues } from "../../model/index.ts";
+import { renumberGlue } from "../element/connectors.ts";
 import { presetGeometryXml } from "../element/new-shape.ts";
 import { type ElementPlace, holdsShape, patchElement, update } from "../element/place.ts";
 import { putShapeProperty } from "./fill.ts";
@@ -11,6 +12,7 @@ export function setElementGeometry(place: ElementPlace, preset: string): boolean
     !patchElement(place, xml => putShapeProperty(xml, presetGeometryXml(preset)))
   )
     return false;
+  if (!place.el.customGeometry) renumberGlue(place, place.el.presetGeometry, preset);
   update(place.el, {
     type: "shape",
     presetGeometry: preset,
