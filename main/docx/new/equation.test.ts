@@ -11,7 +11,7 @@ test.each([
   ["\\overrightarrow{AB} \\implies \\vec a", "\\vec{AB}\\Rightarrow \\vec{a}"],
   ["x \\in \\mathbb{R} \\setminus \\varnothing", "x\\in \\text{ℝ}∖\\emptyset"],
   ["\\{x \\mid x \\leqslant 2{,}5\\}", "\\{ x∣x⩽2,5\\}"],
-  ["\\displaystyle\\lim\\limits_{x \\to 0} \\dfrac12", "\\lim_{x\\to 0}\\frac{1}{2}"],
+  ["\\displaystyle\\lim\\limits_{x \\to 0} \\dfrac12", "\\lim_{x\\to 0}\u2061\\frac{1}{2}"],
   ["a \\not\\parallel b, \\big(n! \\! \\big)", "a∦b,(n!)"],
   ["\\left\\{\\begin{array}{l} 2x+y=5 \\\\[2pt] x=1 \\\\ \\end{array}\\right.", "\\begin{cases} 2x+y=5 \\\\ x=1 \\end{cases}"],
   ["\\begin{align*} a &= b \\end{align*}", "\\begin{matrix} a & =b \\end{matrix}"],

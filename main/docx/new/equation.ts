@@ -59,12 +59,14 @@ const TOKENS =
   /\\(?:text(?:bf|it|rm|normal)?|mbox|operatorname\*?|begin|end)\s*\{[^{}]*\}|\\[a-zA-Z]+|\\.|\S/gu;
 /** The room that a line break asks for says nothing of the equation. */
 const ROOM = /(?<=\\\\)(?:\*|\s*\[-?[\d.]+\s*[a-z]{2}\])/g;
+/** Shows nothing. Without it some readers put a limit above the line of the fraction that follows it. */
+const APPLIED = "\u2061";
 const ENDS = ["}", "&", "\\\\", "\\right", "\\end"];
 
 /** The content of an `m:oMath`. Fails with a `LatexError`. */
 export function latexToOmml(latex: string): string {
   const tokens = (latex.replace(ROOM, "").match(TOKENS) ?? []).filter(
-    token => !silentCommands.has(token),
+    token => token !== APPLIED && !silentCommands.has(token),
   );
   /** Of the letters that are being read. */
   let style = "";
@@ -153,9 +155,8 @@ export function latexToOmml(latex: string): string {
     }
     if (sub === undefined) return sup === undefined ? base : m("sSup", m("e", base), m("sup", sup));
     if (sup !== undefined) return m("sSubSup", m("e", base), m("sub", sub), m("sup", sup));
-    return /^\\(?:lim|max|min|sup|inf)$/.test(first)
-      ? below(base, sub)
-      : m("sSub", m("e", base), m("sub", sub));
+    if (!/^\\(?:lim|max|min|sup|inf)$/.test(first)) return m("sSub", m("e", base), m("sub", sub));
+    return below(base, sub) + (/frac$/.test(tokens[0] ?? "") ? run(APPLIED) : "");
   }
 
   function delimiter(): string {
