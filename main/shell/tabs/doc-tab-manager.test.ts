@@ -117,13 +117,13 @@ test("a module that refuses keeps its tab; two closes at once ask once", async (
   expect(tabs.hasDocTabs()).toBe(true);
 });
 
-test("before the window closes each document is asked while it is on screen, up to the first refusal", async () => {
+test("before the window closes each document is asked up to the first refusal, and only that one comes forward", async () => {
   const { tabs, told, answers } = memoryWindow();
   for (const name of ["a", "b", "c"]) tabs.open("docs", `/${name}.docx`);
   answers.set("/b.docx", async () => false);
   told.length = 0;
   expect(await tabs.confirmCloseAll()).toBe(false);
-  expect(told).toEqual(["active /a.docx", "close /a.docx?", "active /b.docx", "close /b.docx?"]);
+  expect(told).toEqual(["close /a.docx?", "close /b.docx?", "active /b.docx"]);
   expect(tabs.list()).toHaveLength(4);
   answers.clear();
   expect(await tabs.confirmCloseAll()).toBe(true);

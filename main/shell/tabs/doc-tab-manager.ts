@@ -183,9 +183,10 @@ export class DocTabManager implements DocumentTabs {
     const asked = [...this.#tabs];
     for (const tab of asked) {
       if (!this.#tabs.includes(tab)) continue;
-      // The question is about the document that the user sees.
+      if (await this.#mayClose(tab, quitting)) continue;
+      // Not before: each change of tab moves the keyboard, and whoever does not quit after all types on at once.
       if (tab.id !== this.#activeId) this.activate(tab.id);
-      if (!(await this.#mayClose(tab, quitting))) return false;
+      return false;
     }
     // The user has opened another file meanwhile, and wants to see it.
     return this.#tabs.every(tab => asked.includes(tab));
