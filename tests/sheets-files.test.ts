@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { read, utils, write } from "@e965/xlsx";
 import type { Frame } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { choose, showsUnsaved } from "./frame.ts";
@@ -12,9 +12,6 @@ import { closeOnlyTab, showOnlyTab } from "./only-tab.ts";
 import { filesOnDrive } from "./shared-services.ts";
 
 declare const tavri: MainBridge;
-
-// The first recovery copy comes after a quarter of a minute.
-vi.setConfig({ testTimeout: 120_000 });
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-sheets-"));
 const marks = join(folder, "Lớp 6A.xlsx");

@@ -10,7 +10,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Frame } from "playwright-core";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { writeZip } from "../main/common/archive/zip.ts";
 import { encryptOfficeFile } from "../main/common/office-crypto/index.ts";
@@ -26,9 +26,6 @@ import { closeOnlyTab, showOnlyTab } from "./only-tab.ts";
 import { filesOnDrive } from "./shared-services.ts";
 
 declare const tavri: MainBridge;
-
-// The first autosave comes after half a minute.
-vi.setConfig({ testTimeout: 120_000 });
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-slides-"));
 const lesson = join(folder, "Phân số.pptx");

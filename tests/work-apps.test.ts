@@ -2,15 +2,13 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import axe from "axe-core";
 import type { Locator } from "playwright-core";
-import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { bytesSource } from "../main/common/byte-source.ts";
 import { readSession } from "../main/common/session.ts";
 import { startServices } from "../main/work/drive/testing.ts";
 import { Refusal } from "../services/drive/index.ts";
 import { startGateway } from "../services/gateway/index.ts";
 import { type RunningApplication, startApplication, until } from "./application.ts";
-
-vi.setConfig({ testTimeout: 180_000 });
 
 let app: RunningApplication;
 
