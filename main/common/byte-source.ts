@@ -1,13 +1,19 @@
 import { createHash } from "node:crypto";
 import { constants, copyFile, open, stat, unlink } from "node:fs/promises";
 import { temporaryPathFor } from "./temporary-files.ts";
-import { inTurn } from "./turns.ts";
+import { inTurn, takingTurns } from "./turns.ts";
+
+const blockSize = 256 * 1024;
 
 /** Content that is read piece by piece. */
 export interface ByteSource {
   readonly size: number;
   /** Fills the piece with the bytes that begin at the offset. */
   read(piece: Uint8Array, offset: number): Promise<void>;
+}
+
+export interface FileSource extends ByteSource {
+  readonly mtimeMs: number;
 }
 
 /** Bytes that are in memory anyway. */
@@ -18,13 +24,35 @@ export function bytesSource(bytes: Uint8Array): ByteSource {
   };
 }
 
+/** Reads what is small together with what lies behind it: that is often what is read next. */
+export function inBlocks({ size, read }: ByteSource): ByteSource {
+  const block = new Uint8Array(Math.min(blockSize, size));
+  let start = size;
+  const inTurn = takingTurns();
+  return {
+    size,
+    read: (piece, offset) =>
+      inTurn(async () => {
+        const end = offset + piece.length;
+        if (piece.length > block.length || end > size) return read(piece, offset);
+        if (offset < start || end > start + block.length) {
+          start = size;
+          const from = Math.min(offset, size - block.length);
+          await read(block, from);
+          start = from;
+        }
+        piece.set(block.subarray(offset - start, end - start));
+      }),
+  };
+}
+
 /**
  * Lends a file as a source, for a short look. Windows replaces no open file: a save meanwhile has to write over the
  * content that is being read.
  */
 export async function withFileSource<T>(
   path: string,
-  work: (source: ByteSource & { readonly mtimeMs: number }) => Promise<T>,
+  work: (source: FileSource) => Promise<T>,
 ): Promise<T> {
   const file = await open(path, "r");
   try {
@@ -48,7 +76,7 @@ export async function withFileSource<T>(
 /** Lends the file as it is when its turn comes, for a long reading: later saves neither change it nor wait for it. */
 export async function withSnapshot<T>(
   path: string,
-  work: (source: ByteSource & { readonly mtimeMs: number }) => Promise<T>,
+  work: (source: FileSource) => Promise<T>,
 ): Promise<T> {
   const snapshot = temporaryPathFor(path);
   try {
@@ -65,8 +93,10 @@ export async function withSnapshot<T>(
 /** The SHA-256 in lower-case hexadecimal digits. Hashes in small steps, so that large files do not hold up the application. */
 export async function sha256Of({ size, read }: ByteSource): Promise<string> {
   const hash = createHash("sha256");
-  for (let offset = 0; offset < size; offset += 1 << 20) {
-    const piece = new Uint8Array(Math.min(1 << 20, size - offset));
+  // One for all: fresh memory takes longer to get than to hash.
+  const whole = new Uint8Array(Math.min(1 << 20, size));
+  for (let offset = 0; offset < size; offset += whole.length) {
+    const piece = whole.subarray(0, size - offset);
     await read(piece, offset);
     hash.update(piece);
   }

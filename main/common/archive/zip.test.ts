@@ -1,7 +1,23 @@
 import { expect, test } from "vitest";
-import { packedEntries, readZip, unpackStream, writeZip, ZipLimitError } from "./zip.ts";
+import { bytesSource } from "../byte-source.ts";
+import {
+  openZipSource,
+  packedEntries,
+  readZip,
+  unpackStream,
+  writeZip,
+  ZipLimitError,
+  type ZipLimits,
+} from "./zip.ts";
 
 const text = (value: string) => new TextEncoder().encode(value);
+/** As `readZip`, for an archive that is read piece by piece. */
+async function readPieces(bytes: Uint8Array, limits?: Partial<ZipLimits>) {
+  const entries = await openZipSource(bytesSource(bytes), limits);
+  return new Map(
+    await Promise.all(entries.map(async ({ name, read }) => [name, await read()] as const)),
+  );
+}
 const files = new Map([
   ["z/last.xml", text("<z/>")],
   ["a.png", new Uint8Array([0, 255, 7])],
@@ -11,15 +27,17 @@ const files = new Map([
 
 test("files come back with their bytes and in their order, compressed or stored", async () => {
   const bytes = await writeZip(files, path => !path.endsWith(".png"));
-  const read = await readZip(bytes);
-  expect([...read.keys()]).toEqual([...files.keys()]);
-  for (const [path, data] of files)
-    expect(Buffer.from(read.get(path) ?? []).equals(data)).toBe(true);
+  for (const read of [await readZip(bytes), await readPieces(bytes)]) {
+    expect([...read.keys()]).toEqual([...files.keys()]);
+    for (const [path, data] of files)
+      expect(Buffer.from(read.get(path) ?? []).equals(data)).toBe(true);
+  }
 });
 
 test("what follows an archive's end is ignored", async () => {
   const bytes = Buffer.concat([await writeZip(files), text("\n")]);
-  expect([...(await readZip(bytes)).keys()]).toEqual([...files.keys()]);
+  for (const read of [readZip, readPieces])
+    expect([...(await read(bytes)).keys()]).toEqual([...files.keys()]);
 });
 
 /** The archive with the bytes after the first occurrence of a pattern replaced. */
@@ -63,7 +81,8 @@ test.each([
 ])("refuses %s", async (_, change, limits, message) => {
   const bytes = await writeZip(files, path => !path.endsWith(".png"));
   const given = typeof change === "function" ? change(bytes) : (change ?? bytes);
-  await expect(readZip(given, limits)).rejects.toThrow(message);
+  for (const read of [readZip, readPieces])
+    await expect(read(given, limits)).rejects.toThrow(message);
 });
 
 test("a limit says which one it is", async () => {

@@ -1,6 +1,8 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { promisify } from "node:util";
 import { crc32, createInflateRaw, inflateRaw, inflateRawSync } from "node:zlib";
+import type { ZipFile as OpenedZip, RandomAccessReader as Reader } from "yauzl";
+import { type ByteSource, inBlocks } from "../byte-source.ts";
 import { Failure } from "../failures.ts";
 import { errorMessage } from "../loose-values.ts";
 import type { ArchiveEntry, OpenArchive } from "./archive.ts";
@@ -81,6 +83,26 @@ export const openZip: OpenArchive = async bytes => {
   return entries;
 };
 
+/** `crc` is the checksum of the content, as the archive's directory declares it. */
+export interface SourceEntry extends ArchiveEntry {
+  readonly crc: number;
+}
+
+/**
+ * The files of an archive that is not in memory, in the order of its directory: only what is read of them is fetched.
+ * Beyond the limits it fails as `readZip` does.
+ */
+export async function openZipSource(
+  source: ByteSource,
+  limits: Partial<ZipLimits> = {},
+): Promise<SourceEntry[]> {
+  const entries: SourceEntry[] = [];
+  const listed = withinLimits(listSource(inBlocks(source)), { ...defaultLimits, ...limits });
+  for await (const { path, size, crc, pack } of listed)
+    entries.push({ name: path, size, crc, read: async () => unpack(await pack()) });
+  return entries;
+}
+
 /** The files of an archive in their stored form, as views of `bytes`: to be streamed, or handed to `zipStream`. */
 export function packedEntries(bytes: Uint8Array): Promise<PackedEntry[]> {
   return readDirectory(bytes, { ...defaultLimits, entrySize: 2 ** 32 - 2, totalSize: 2 ** 34 });
@@ -112,47 +134,104 @@ export async function* unpackStream(entry: PackedEntry): AsyncGenerator<Buffer> 
 
 async function readDirectory(bytes: Uint8Array, limits: ZipLimits): Promise<PackedEntry[]> {
   const packed: PackedEntry[] = [];
-  let total = 0;
-  for await (const { path, size, packedSize, pack } of listEntries(bytes)) {
+  for await (const { pack } of withinLimits(listEntries(bytes), limits)) packed.push(await pack());
+  return packed;
+}
+
+/** `pack` finds the bytes of an entry. */
+interface Listed {
+  readonly path: string;
+  readonly size: number;
+  readonly packedSize: number;
+  readonly crc: number;
+  pack(): Promise<PackedEntry>;
+}
+
+async function* withinLimits(listed: AsyncIterable<Listed>, limits: ZipLimits) {
+  let [count, total] = [0, 0];
+  for await (const entry of listed) {
+    const { path, size, packedSize } = entry;
     total += size;
-    if (packed.length >= limits.entries)
+    if (++count > limits.entries)
       throw new ZipLimitError("entries", `The archive holds more than ${limits.entries} files.`);
     if (size > limits.entrySize || size > packedSize * greatestRatio + smallEntry)
       throw new ZipLimitError("entrySize", `"${path}" in the archive is too large.`);
     if (total > limits.totalSize)
       throw new ZipLimitError("totalSize", "The archive is too large when unpacked.");
-    packed.push(await pack());
+    yield entry;
   }
-  return packed;
 }
 
-/** The files that an archive's directory names; `pack` finds the bytes of one. */
-async function* listEntries(bytes: Uint8Array) {
+async function* listEntries(bytes: Uint8Array): AsyncGenerator<Listed> {
   const { fromBufferPromise } = await import("yauzl");
-  const archive = upToEndRecord(Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength));
+  const whole = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const archive = whole.subarray(0, endOfArchive(whole, whole.length));
   const zip = await fromBufferPromise(archive, { lazyEntries: true });
+  yield* entriesOf(zip, async (start, end) => archive.subarray(start, end));
+}
+
+async function* listSource(source: ByteSource): AsyncGenerator<Listed> {
+  const { fromRandomAccessReaderPromise, RandomAccessReader } = await import("yauzl");
+  class SourceReader extends RandomAccessReader {
+    override read(...[buffer, offset, length, position, done]: Parameters<Reader["read"]>) {
+      source.read(buffer.subarray(offset, offset + length), position).then(() => done(null), done);
+    }
+  }
+  const take = async (start: number, end: number) => {
+    const piece = Buffer.allocUnsafeSlow(end - start);
+    await source.read(piece, start);
+    return piece;
+  };
+  const tail = await take(Math.max(0, source.size - longestTail), source.size);
+  const zip = await fromRandomAccessReaderPromise(
+    new SourceReader(),
+    endOfArchive(tail, source.size),
+    { lazyEntries: true },
+  );
+  let left = source.size;
+  for await (const entry of entriesOf(zip, take)) {
+    left -= entry.packedSize;
+    // Each would be fetched: together they could take for ever.
+    if (left < 0) throw new Failure("DAMAGED", "The files in the archive overlap.");
+    yield entry;
+  }
+}
+
+/** The files that an archive's directory names. */
+async function* entriesOf(
+  zip: OpenedZip,
+  take: (start: number, end: number) => Promise<Buffer>,
+): AsyncGenerator<Listed> {
   for await (const entry of zip.eachEntry()) {
-    const { fileName: path, uncompressedSize: size, compressedSize: packedSize } = entry;
+    const {
+      fileName: path,
+      uncompressedSize: size,
+      compressedSize: packedSize,
+      crc32: crc,
+    } = entry;
     if (path.endsWith("/")) continue;
     const pack = async (): Promise<PackedEntry> => {
       if (entry.isEncrypted())
         throw new Failure("DAMAGED", `"${path}" in the archive is encrypted.`);
       const { fileDataStart } = await zip.readLocalFileHeaderPromise(entry, { minimal: true });
-      const data = archive.subarray(fileDataStart, fileDataStart + packedSize);
-      return { path, method: entry.compressionMethod, data, size, crc: entry.crc32 };
+      const data = await take(fileDataStart, fileDataStart + packedSize);
+      return { path, method: entry.compressionMethod, data, size, crc };
     };
-    yield { path, size, packedSize, pack };
+    yield { path, size, packedSize, crc, pack };
   }
 }
 
-/** The archive without what mail programs and servers append to it, often a line feed. */
-function upToEndRecord(archive: Buffer): Buffer {
+const longestTail = 2 ** 17;
+
+/** Where an archive ends, given its tail and its size: mail programs and servers append to it, often a line feed. */
+function endOfArchive(tail: Buffer, size: number): number {
   const recordSize = 22;
-  const tail = Math.max(0, archive.length - 2 ** 17);
-  const found = archive.subarray(tail).lastIndexOf("PK\x05\x06", -recordSize, "latin1");
-  if (found < 0 || archive.length < recordSize) return archive;
-  const commentLength = archive.readUInt16LE(tail + found + recordSize - 2);
-  return archive.subarray(0, tail + found + recordSize + commentLength);
+  const start = Math.max(0, tail.length - longestTail);
+  const found = tail.subarray(start).lastIndexOf("PK\x05\x06", -recordSize, "latin1");
+  if (found < 0 || tail.length < recordSize) return size;
+  const commentLength = tail.readUInt16LE(start + found + recordSize - 2);
+  const end = start + found + recordSize + commentLength;
+  return Math.min(size - tail.length + end, size);
 }
 
 async function unpack({ path, method, data, size, crc }: PackedEntry): Promise<Uint8Array> {

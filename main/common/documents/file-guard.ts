@@ -1,7 +1,7 @@
 import { subtle } from "node:crypto";
 import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
-import { sha256Of, withFileSource } from "../byte-source.ts";
+import { type FileSource, sha256Of, withFileSource } from "../byte-source.ts";
 import { Failure } from "../failures.ts";
 
 /** A file as its user knows it. One that differs from all that stands here has been changed. */
@@ -37,11 +37,14 @@ export class FileGuard {
 
   /** The same for what the file holds now. One that cannot be read may hold anything: it counts as changed. */
   async recordContent(path: string): Promise<void> {
-    const reading = withFileSource(path, async source => {
-      const { mtimeMs, size } = source;
-      return { mtimeMs, size, hash: await sha256Of(source) };
-    });
-    this.#stamps.set(path, await reading.catch(() => ({})));
+    const reading = withFileSource(path, source => this.recordSource(path, source));
+    await reading.catch(() => this.#stamps.set(path, {}));
+  }
+
+  /** The same for whoever is reading the file piece by piece. */
+  async recordSource(path: string, source: FileSource): Promise<void> {
+    const { mtimeMs, size } = source;
+    this.#stamps.set(path, { mtimeMs, size, hash: await sha256Of(source) });
   }
 
   /** Notes only the time and the size: for a file whose hashing would take longer than its saving. */
