@@ -7,6 +7,7 @@ import { answer, listen } from "../channels.ts";
 import type { ModulePage, ShellHooks } from "../document-module.ts";
 import type { DriveBridge } from "../drive-bridge.ts";
 import { browseDriveFolder, driveReady } from "../save-to-drive.ts";
+import { currentLanguage } from "../translator.ts";
 import { FileGuard } from "./file-guard.ts";
 import { PageReply } from "./page-reply.ts";
 
@@ -121,7 +122,8 @@ export class DocumentViews<State extends object = object> {
     this.#keepInPlace(page);
 
     const { address, file } = this.#source;
-    const options = query ? { query } : {};
+    // A page that had to ask for it would show nothing meanwhile.
+    const options = { query: { ...query, language: currentLanguage() } };
     const loading = address ? page.loadAddress(address, options) : page.loadFile(file, options);
     loading.catch(error => console.error(`[${area}] the page does not load:`, error));
   }

@@ -1,6 +1,9 @@
 import { host } from "./host.ts";
 
-export const language = (await host.language()) === "en" ? "en" : "vi";
+// Without a window there is no address.
+const given = new URLSearchParams(globalThis.location?.search).get("language");
+
+export const language = (given ?? (await host.language())) === "en" ? "en" : "vi";
 
 /** A page's texts in the language of the interface, from a table of pairs: Vietnamese, then English. */
 export function textsOf<Key extends string>(
