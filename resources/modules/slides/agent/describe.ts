@@ -12,6 +12,7 @@ import {
 } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
+import { noteNumbers } from "./slide-numbers.ts";
 
 const GIST_CHARS = 300;
 
@@ -26,6 +27,7 @@ export function sceneAt(slideIndex: number): SlideRender {
 }
 
 export async function describeDeck() {
+  noteNumbers();
   const { slides, slideIndex, selection, sections } = deck.now;
   const { widthPx, heightPx } = sceneAt(0);
   return {

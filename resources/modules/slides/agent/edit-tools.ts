@@ -6,6 +6,7 @@ import type { CanvasEditScript, EditOp } from "../../../../main/deck/ops/index.t
 import { agentTool, say } from "../../common/index.ts";
 import { fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
+import { areCurrent, placeOf } from "./slide-numbers.ts";
 import { agentStep, elementAt, refuseInRoom } from "./step.ts";
 
 const offered = Object.entries(OP_SIGNATURES).flatMap(([name, op]) =>
@@ -18,6 +19,17 @@ const inGroup = { id: z.string(), groupId: z.string().optional() };
 const label = say("Sửa trang chiếu", "Editing the slides");
 const noPicture = "The picture could not be fetched or placed. Try another address.";
 
+/** An op with the slide that the agent means. What names slides in other ways, or moves them, needs the present order. */
+function meant(op: EditOp): EditOp {
+  if (areCurrent()) return op;
+  const { target } = op;
+  const { group } = OP_SIGNATURES[op.op as keyof typeof OP_SIGNATURES];
+  if (group === "slide" || group === "deck" || op.op === "setLink")
+    throw new Error("The slides were moved since you read the deck. Call read_deck first.");
+  if (typeof target?.slide !== "number") return op;
+  return { ...op, target: { ...target, slide: placeOf(target.slide) } };
+}
+
 export const editTools = [
   agentTool({
     name: "apply_ops",
@@ -29,7 +41,7 @@ export const editTools = [
     async run({ ops }) {
       let records: unknown;
       await agentStep("Nothing was applied.", async () => {
-        const reply = await tavri.deck.applyTxn({ ops: ops as EditOp[] });
+        const reply = await tavri.deck.applyTxn({ ops: (ops as EditOp[]).map(meant) });
         if (reply?.failures?.length)
           throw new Error(
             reply.failures.map(({ index, error }) => `[${index}] ${error}`).join("\n"),
@@ -55,10 +67,11 @@ export const editTools = [
           "With the field of its kind: paragraphs:[{runs:[{text}]}], style:{fontSize?,bold?,color?,align?}, fill:'#RRGGBB', stroke:{color,widthPt}|null.",
         ),
     }),
-    run: script =>
-      agentStep("Nothing to do.", () =>
-        tavri.deck.applyEditScript({ ...script, fitWidthPx } as CanvasEditScript),
-      ),
+    run: ({ slideIndex, ...script }) =>
+      agentStep("Nothing to do.", () => {
+        const place = { slideIndex: placeOf(slideIndex), fitWidthPx };
+        return tavri.deck.applyEditScript({ ...script, ...place } as CanvasEditScript);
+      }),
   }),
   agentTool({
     name: "edit_chart",
@@ -91,7 +104,15 @@ export const editTools = [
     run({ slideIndex, url, x, y, w, h }) {
       refuseInRoom();
       return agentStep(noPicture, () =>
-        tavri.pictures.insertUrl({ slideIndex, url, fitWidthPx, xPx: x, yPx: y, wPx: w, hPx: h }),
+        tavri.pictures.insertUrl({
+          slideIndex: placeOf(slideIndex),
+          url,
+          fitWidthPx,
+          xPx: x,
+          yPx: y,
+          wPx: w,
+          hPx: h,
+        }),
       );
     },
   }),

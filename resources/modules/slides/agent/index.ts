@@ -5,6 +5,7 @@ import { goTo } from "../deck/edit.ts";
 import { describeDeck, describeSlide } from "./describe.ts";
 import { editTools } from "./edit-tools.ts";
 import { pageTools } from "./page-tools.ts";
+import { placeOf } from "./slide-numbers.ts";
 
 const system = `The document is a presentation. Tools count slides from 0; the user counts them from 1.
 Begin with read_deck, and read a slide before you change it. Change what stands with apply_ops or edit_slide, which keep the deck's design; draw new slides with generate_deck, in the colours and fonts of those that stand.
@@ -31,10 +32,10 @@ export const deckAgent: AgentDefinition = {
       description:
         "Gives a slide's elements from back to front, with ids, boxes (x, y, w, h) and text; and its notes.",
       input: z.object({ slideIndex: z.int().min(0) }),
-      run: ({ slideIndex }) => sendDraft().then(() => describeSlide(slideIndex)),
+      run: ({ slideIndex }) => sendDraft().then(() => describeSlide(placeOf(slideIndex))),
     }),
     ...editTools,
     ...pageTools,
   ],
-  navigate: target => typeof target === "number" && goTo(target),
+  navigate: target => typeof target === "number" && goTo(placeOf(target)),
 };

@@ -5,6 +5,7 @@ import { succeeded } from "../commands/file.ts";
 import { deckTitle } from "../deck/file.ts";
 import { deck, fitWidthPx, isBlank } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
+import { areCurrent, placeOf } from "./slide-numbers.ts";
 import { agentStep, refuseInRoom } from "./step.ts";
 
 const PAGE = `A page is {background?:"#RRGGBB", elements:[…]} on a canvas of 1280 × 720; later elements lie on top; at most 48, of them 8 images. Each has x, y, w, h and is one of:
@@ -47,7 +48,7 @@ export const pageTools = [
           made.map(({ marker }) => marker),
           fitWidthPx,
           mode,
-          index,
+          index === undefined || areCurrent() ? index : placeOf(index),
           title ?? (mode === "replace" ? undefined : deckTitle()),
         );
         if ("error" in landed) return landed;

@@ -7,6 +7,7 @@ import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { typing } from "../text/typing.ts";
 import { sceneAt } from "./describe.ts";
+import { keepingNumbers, placeOf } from "./slide-numbers.ts";
 
 /** A change by the agent: one step of undo, which the user can also take back later. Fails when nothing changed. */
 export async function agentStep(refusal: string, ask: () => Promise<Reply>): Promise<void> {
@@ -22,7 +23,7 @@ export async function agentStep(refusal: string, ask: () => Promise<Reply>): Pro
     await tavri.history.beginBatch();
     let snapshot: number | null;
     try {
-      if (!(await changeNow(ask, given))) throw worded(refusal);
+      if (!(await keepingNumbers(() => changeNow(ask, given)))) throw worded(refusal);
     } finally {
       snapshot = await tavri.history.endBatch();
     }
@@ -35,11 +36,12 @@ export async function agentStep(refusal: string, ask: () => Promise<Reply>): Pro
 
 /** The element that the model names, as the channels for single elements want it. */
 export function elementAt(slideIndex: number, id: string) {
-  const node = nodesIn(sceneAt(slideIndex)).find(
+  const place = placeOf(slideIndex);
+  const node = nodesIn(sceneAt(place)).find(
     ({ durableId, sourceId }) => id === durableId || id === sourceId,
   );
   if (!node) throw new Error(`No element ${id} on slide ${slideIndex}. read_slide lists them.`);
-  return { slideIndex, sourceId: node.sourceId };
+  return { slideIndex: place, sourceId: node.sourceId };
 }
 
 /** For what no op describes. */
