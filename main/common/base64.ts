@@ -12,6 +12,7 @@ export function base64Of(bytes: Uint8Array): string {
 
 /** Fails for a text that is no Base64. */
 export function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
+  if (typeof Uint8Array.fromBase64 === "function") return Uint8Array.fromBase64(base64);
   const text = atob(base64);
   const bytes = new Uint8Array(text.length);
   for (let i = 0; i < text.length; i++) bytes[i] = text.charCodeAt(i);

@@ -1,5 +1,6 @@
 /** Other decks, and this one as pictures or on paper. */
 import type { OpenDeckResult, Outcome, PrintLayout } from "../../../../bridge/records/slides.ts";
+import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import {
   baseName,
   command,
@@ -17,7 +18,7 @@ import { endDraft } from "../deck/draft.ts";
 import { deckTitle, showDeck } from "../deck/file.ts";
 import { withPictures } from "../deck/pictures.ts";
 import { deck, fitWidthPx } from "../deck/state.ts";
-import { pngSizeOf, slidePng } from "../drawing/png.ts";
+import { pngSizeOf, slidePngs } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
 import type { Context } from "./context.ts";
 
@@ -121,12 +122,22 @@ async function drawn({ withHidden }: { withHidden: boolean }) {
   const shown = [...slides.entries()].filter(([, scene]) => withHidden || !scene.hidden);
   if (!shown[0]) throw worded(say("mọi trang đều đang ẩn.", "all slides are hidden."));
   const pngsBase64: string[] = [];
-  for (const [, scene] of shown) {
-    const progress = say("Đang vẽ trang {n} / {count}…", "Drawing slide {n} of {count}…");
+  const drawing = pngsOf(shown.map(([, scene]) => scene));
+  const progress = say("Đang vẽ trang {n} / {count}…", "Drawing slide {n} of {count}…");
+  while (pngsBase64.length < shown.length) {
     const text = filled(progress, pngsBase64.length + 1, shown.length);
-    pngsBase64.push(await notices.during(text, () => withPictures(scene).then(slidePng)));
+    const { value } = await notices.during(text, () => drawing.next());
+    pngsBase64.push(value ?? "");
   }
   return { pngsBase64, ...pngSizeOf(shown[0][1]), indices: shown.map(([index]) => index) };
+}
+
+/** So many are held with their pictures at a time. */
+const DRAWN_TOGETHER = 8;
+
+async function* pngsOf(scenes: readonly SlideRender[]): AsyncGenerator<string, undefined> {
+  for (let i = 0; i < scenes.length; i += DRAWN_TOGETHER)
+    yield* slidePngs(await Promise.all(scenes.slice(i, i + DRAWN_TOGETHER).map(withPictures)));
 }
 
 /** False when the user cancelled; a failure is thrown. */

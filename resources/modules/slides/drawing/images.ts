@@ -1,6 +1,7 @@
 /** The pictures of scenes, each decoded once and kept out of the markup. */
 
 import { bytesOf } from "../../../../main/common/base64.ts";
+import { imageSize } from "../../../../main/deck/svg/image-size.ts";
 import type { Size } from "../../../../main/deck/svg/markup.ts";
 import { isMetafileMime } from "../../../../main/metafile/formats.ts";
 import { Store } from "../../common/store.ts";
@@ -16,6 +17,8 @@ const drawings = new Map<string, Drawing>();
 const WHOLE_SLIDE: Size = { w: 960, h: 960 };
 /** Of a whole screen, and of a print, to those of a slide. */
 const SHARPNESS = 2;
+/** In characters. To read one in a drawing takes longer than to make a smaller picture of it. */
+const HEAVY = 100_000;
 
 /** Changes whenever a metafile has become a picture: what was drawn without it is drawn again. */
 export const converted = new Store({ count: 0 });
@@ -44,10 +47,23 @@ export function imageAddress(dataUrl: string, shown: Size): string | undefined {
   return addresses.get(dataUrl);
 }
 
-/** A picture as a data URL that a browser can draw. */
-export async function drawableData(dataUrl: string): Promise<string | undefined> {
-  if (!isMetafileMime(mimeOf(dataUrl))) return dataUrl;
-  return (drawings.get(dataUrl) ?? drawn(dataUrl, WHOLE_SLIDE)).png;
+/** A picture as a data URL that a browser can draw, of at most the size, in pixels, at which it is shown. */
+export async function drawableData(dataUrl: string, shown: Size): Promise<string | undefined> {
+  if (isMetafileMime(mimeOf(dataUrl)))
+    return (drawings.get(dataUrl) ?? drawn(dataUrl, WHOLE_SLIDE)).png;
+  const own = dataUrl.length > HEAVY ? imageSize(dataUrl) : undefined;
+  const [w, h] = [Math.ceil(shown.w), Math.ceil(shown.h)];
+  if (!own || w * h === 0 || own.w * own.h < 1.5 * w * h) return dataUrl;
+  return shrunk(dataUrl, { w: Math.min(w, own.w), h: Math.min(h, own.h) }).catch(() => dataUrl);
+}
+
+async function shrunk(dataUrl: string, { w, h }: Size): Promise<string> {
+  const size = { resizeWidth: w, resizeHeight: h, resizeQuality: "high" } as const;
+  const picture = await createImageBitmap(new Blob([contentOf(dataUrl)]), size);
+  const canvas = Object.assign(document.createElement("canvas"), { width: w, height: h });
+  canvas.getContext("2d")?.drawImage(picture, 0, 0);
+  // At once: a blob is made when the page has nothing else to do.
+  return canvas.toDataURL(mimeOf(dataUrl) === "image/jpeg" ? "image/jpeg" : "image/png", 0.92);
 }
 
 /** Draws a metafile, and again when it is shown much larger: not at each step of a drag. */

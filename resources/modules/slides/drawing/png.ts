@@ -1,6 +1,7 @@
 /** Drawings as PNG pictures, in base 64. */
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
-import { drawSlide } from "../../../../main/deck/svg/index.ts";
+import { type DrawOptions, drawSlide } from "../../../../main/deck/svg/index.ts";
+import type { Size } from "../../../../main/deck/svg/markup.ts";
 import { fontRulesFor } from "./fonts.ts";
 import { drawableData } from "./images.ts";
 
@@ -17,31 +18,69 @@ export function pngSizeOf({ widthPx, heightPx }: PixelSize): PixelSize {
 }
 
 export async function slidePng(scene: SlideRender): Promise<string> {
+  const [png = ""] = await Array.fromAsync(slidePngs([scene]));
+  return png;
+}
+
+/** Slides of one size as pictures. They are drawn from one sheet: to read its fonts takes longer than to draw a slide. */
+export async function* slidePngs(scenes: readonly SlideRender[]): AsyncGenerator<string> {
+  const [{ widthPx, heightPx } = { widthPx: 0, heightPx: 0 }] = scenes;
   // A picture may load nothing, so its own pictures and fonts stand in it.
   const data = new Map<string, string | undefined>();
-  const draw = (imageAddress: (dataUrl: string) => string | undefined) =>
-    drawSlide(scene, { idPrefix: "png", imageAddress });
-  const rules = await fontRulesFor(draw(dataUrl => void data.set(dataUrl, undefined)));
-  for (const dataUrl of data.keys()) data.set(dataUrl, await drawableData(dataUrl));
-  const markup = draw(dataUrl => data.get(dataUrl));
-  return svgPng(
-    markup.replace(">", () => `><style>${rules}</style>`),
-    pngSizeOf(scene),
+  const shown = new Map<string, Size>();
+  const draw = (imageAddress: DrawOptions["imageAddress"], rules = "") => {
+    const slides = scenes.map((scene, i) => {
+      const slide = drawSlide(scene, { idPrefix: `png${i}`, imageAddress });
+      return `<g transform="translate(0 ${i * heightPx})">${slide}</g>`;
+    });
+    const size = `width="${widthPx}" height="${heightPx * scenes.length}"`;
+    return `<svg xmlns="http://www.w3.org/2000/svg" ${size}><style>${rules}</style>${slides.join("")}</svg>`;
+  };
+  const size = pngSizeOf({ widthPx, heightPx });
+  const scale = size.widthPx / widthPx;
+  const note = (dataUrl: string, { w, h }: Size) => {
+    const { w: widest, h: highest } = shown.get(dataUrl) ?? { w: 0, h: 0 };
+    shown.set(dataUrl, { w: Math.max(w * scale, widest), h: Math.max(h * scale, highest) });
+    return undefined;
+  };
+  const rules = await fontRulesFor(draw(note));
+  await Promise.all(
+    Array.from(shown, async ([dataUrl, size]) =>
+      data.set(dataUrl, await drawableData(dataUrl, size)),
+    ),
+  );
+  const sheet = await imageOf(draw(dataUrl => data.get(dataUrl), rules));
+  for (const i of scenes.keys())
+    yield pngOf(size, (context, { widthPx: width, heightPx: height }) =>
+      context.drawImage(sheet, 0, i * heightPx, widthPx, heightPx, 0, 0, width, height),
+    );
+}
+
+export async function svgPng(markup: string, size: PixelSize): Promise<string> {
+  const image = await imageOf(markup);
+  return pngOf(size, (context, { widthPx, heightPx }) =>
+    context.drawImage(image, 0, 0, widthPx, heightPx),
   );
 }
 
-export async function svgPng(markup: string, { widthPx, heightPx }: PixelSize): Promise<string> {
+async function imageOf(markup: string): Promise<HTMLImageElement> {
   const image = new Image();
   image.src = URL.createObjectURL(new Blob([markup], { type: "image/svg+xml" }));
   try {
     await image.decode();
-    const canvas = Object.assign(document.createElement("canvas"), {
-      width: widthPx,
-      height: heightPx,
-    });
-    canvas.getContext("2d")?.drawImage(image, 0, 0, widthPx, heightPx);
-    return canvas.toDataURL("image/png").split(",")[1] ?? "";
+    return image;
   } finally {
     URL.revokeObjectURL(image.src);
   }
+}
+
+function pngOf(
+  size: PixelSize,
+  draw: (context: CanvasRenderingContext2D, size: PixelSize) => void,
+): string {
+  const { widthPx: width, heightPx: height } = size;
+  const canvas = Object.assign(document.createElement("canvas"), { width, height });
+  const context = canvas.getContext("2d");
+  if (context) draw(context, size);
+  return canvas.toDataURL("image/png").split(",")[1] ?? "";
 }
