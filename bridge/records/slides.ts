@@ -25,6 +25,16 @@ export interface OpenDeckResult extends DeckChangedEvent {
   defaultFont?: string;
   /** Only the first slide has its pictures: `slides:get-some-slides` gives the others theirs. */
   lacksPictures?: true;
+  /** Only the first slide has been read yet, and the others are blank: the page asks for its deck again. */
+  isBeginning?: true;
+  /** What a page would have to ask for before it draws that slide. */
+  privateFaces?: (PrivateFontFace & { bytes: Uint8Array | null })[];
+}
+
+/** What a page would rather see soon than whole. */
+export interface DeckWish {
+  readonly firstSlideAlone?: boolean;
+  readonly picturesLater?: boolean;
 }
 
 export interface HistoryState {
@@ -98,10 +108,7 @@ export interface SlidesPrintRequest extends SlideImages {
 declare module "../define.ts" {
   interface Requests {
     /** A page's first request: its tab's deck, or after a reload the one it had. Null: it has none. */
-    "slides:consume-pending-open": (
-      fitWidthPx: number,
-      wish?: { picturesLater: boolean },
-    ) => OpenDeckResult | null;
+    "slides:consume-pending-open": (fitWidthPx: number, wish?: DeckWish) => OpenDeckResult | null;
     /** These three replace the page's deck without a question. A file that is no deck fails the request. */
     "slides:open": (fitWidthPx: number) => OpenDeckResult | null;
     "slides:open-path": (path: string, fitWidthPx: number) => OpenDeckResult | null;

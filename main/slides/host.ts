@@ -70,6 +70,7 @@ type Table = Record<string, ((subject: unknown, ...args: unknown[]) => unknown) 
 /** The reply to a page's request on one of the host's channels. */
 export function serve(page: Page, channel: string, args: unknown[]): unknown {
   const view = views.of(page);
+  if (view.opening) return view.opening.then(() => serve(page, channel, args));
   const ofView = (viewChannels as Table)[channel];
   if (ofView) return ofView(view, ...args);
   const ofDeck = (deckChannels as Table)[channel];

@@ -17,8 +17,8 @@ export const slidesModule: DocumentModule = {
     members: hostMembers,
     load: () => import("./host.ts"),
     createView(path) {
-      // It takes longer to start than the host takes to load.
-      if (path !== undefined) wakeWorker();
+      // It takes longer to start than the host takes to load; the browser, with the page, takes longest.
+      if (path !== undefined) setImmediate(wakeWorker);
       return createSlidesTabView(path);
     },
   }),

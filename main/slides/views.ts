@@ -15,6 +15,8 @@ interface ViewState {
   session?: SlidesSession;
   /** The file of its tab, until the page asks for it. */
   pendingPath?: string;
+  /** Never fails. What the page asks for meanwhile is about the deck that it will have. */
+  opening?: Promise<unknown>;
   /** It is the audience's window of this view's presentation. */
   presenter?: SlidesView;
   /** The page wants its deck saved at closing, without a question. */

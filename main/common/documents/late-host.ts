@@ -36,7 +36,8 @@ export function hostedLate({ views, members, load, createView }: LateHost) {
     },
     createView(path): ChildView {
       const view = createView(path);
-      void host().then(({ welcome }) => welcome?.(view.page));
+      // The browser begins with the page first: that takes longest.
+      setImmediate(() => host().then(({ welcome }) => welcome?.(view.page)));
       return view;
     },
     confirmClose: async (...question) => (await host()).confirmClose(...question),

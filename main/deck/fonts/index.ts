@@ -3,12 +3,12 @@ import { type FontIndex, systemFontIndex } from "../../common/fonts/index.ts";
 import type { FontMetricsProvider } from "../render/index.ts";
 import { ComplexScripts, type PageMeasurer, PLATFORM_SHAPING_FONTS } from "./complex-scripts.ts";
 import { fontPlaces } from "./places.ts";
-import { PrivateFaces } from "./private-faces.ts";
+import { PrivateFaces, type PrivateFontFace } from "./private-faces.ts";
 import { createFontMetrics } from "./provider.ts";
 import { FontResolver } from "./resolver.ts";
 
 export { familiesInFontFile } from "./faces.ts";
-export type { PageMeasurer };
+export type { PageMeasurer, PrivateFontFace };
 
 const LONGEST_WAIT_MS = 3000;
 

@@ -102,6 +102,39 @@ test("a page that wishes so gets all slides of a heavy deck before their picture
   expect(pictured(await tab.ask("get-some-slides", [second?.durableId ?? ""]))).toEqual([true]);
 });
 
+test("the first slide of a heavy deck comes alone, and what is asked meanwhile waits for the others", async () => {
+  const deck = deckOf([picture(2), IMAGE_REL], [picture(2), IMAGE_REL]);
+  deck.archive.entries.set("ppt/media/film.mp4", new Uint8Array(2 * 1024 ** 2));
+  const heavy = await serializeDeck(deck);
+  const wish = { firstSlideAlone: true, picturesLater: true };
+  const tab = host.tab(host.file("heavy.pptx", heavy));
+  const beginning = await tab.ask("consume-pending-open", fitWidthPx, wish);
+  expect(beginning?.slides.map(({ nodes }) => nodes.length)).toEqual([1, 0]);
+  expect(JSON.stringify(beginning?.slides[0])).toContain("data:image");
+  const [whole, deleted] = await Promise.all([
+    tab.ask("consume-pending-open", fitWidthPx),
+    tab.ask("delete-slide", 0),
+  ]);
+  const keys = (slides?: SlideRender[] | null) => slides?.map(({ durableId }) => durableId);
+  expect(keys(whole?.slides)).toEqual(keys(beginning?.slides));
+  expect(keys(deleted)).toEqual(keys(whole?.slides.slice(1)));
+
+  // Damage behind the first slide: its deck is never edited.
+  const damaged = Buffer.from(heavy);
+  damaged[damaged.indexOf("film.mp4") + 1000] = 1;
+  const other = host.tab(host.file("damaged.pptx", damaged));
+  expect(await other.ask("consume-pending-open", fitWidthPx, wish)).toMatchObject({
+    isBeginning: true,
+  });
+  const answers = [
+    other.ask("consume-pending-open", fitWidthPx),
+    other.ask("delete-slide", 0),
+    other.ask("save"),
+  ];
+  await expect(answers[0]).rejects.toThrow(/"ppt\/media\/film.mp4" in the archive is damaged/);
+  expect(await Promise.all(answers.slice(1))).toEqual([null, { ok: false, error: "no file open" }]);
+});
+
 test("a TIFF shows as a PNG, and a damaged one as nothing", async () => {
   const { default: UTIF } = await import("utif2");
   const tiff = new Uint8Array(UTIF.encodeImage(new Uint8Array(8 * 2 * 4), 8, 2));

@@ -1,7 +1,11 @@
 /** A deck as pages get it. A scene shows the deck as it is when its promise resolves. */
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { DeckChangedEvent, OpenDeckResult } from "../../../bridge/records/slides.ts";
-import { getFontMetrics } from "../../deck/fonts/index.ts";
+import {
+  getFontMetrics,
+  listPrivateFontFaces,
+  readPrivateFontFace,
+} from "../../deck/fonts/index.ts";
 import type { SlideModel } from "../../deck/model/index.ts";
 import { renderSlide, type SlideRender } from "../../deck/render/index.ts";
 import { findElementByRef, slideKey } from "../../deck/writers/index.ts";
@@ -80,6 +84,38 @@ export async function renderDeck(
 ): Promise<DeckChangedEvent> {
   const slides = await renderAllSlides(session, fitWidthPx);
   return { slides, size: { ...session.opened.deck.size } };
+}
+
+/** A deck of which only the first slide is there: blank ones stand in the places of the others. */
+export async function describeBeginning(session: SlidesSession): Promise<OpenDeckResult> {
+  const { archive, deck } = session.opened;
+  const [first] = await renderAllSlides(session);
+  if (!first) throw new Error("pptx: the deck has no slide to begin with");
+  const { widthPx, heightPx, scale } = first;
+  const background = { kind: "solid", color: "#FFFFFF" } as const;
+  const others = archive
+    .readPresentation()
+    .slidePaths.filter(path => archive.has(path) && path !== deck.slides[0]?.path)
+    .map(path => ({
+      durableId: slideKey({ path }),
+      widthPx,
+      heightPx,
+      scale,
+      background,
+      nodes: [],
+    }));
+  const defaultFont = themeOf(session.opened)?.minorFont;
+  return {
+    path: session.path,
+    slides: [first, ...others],
+    size: { ...deck.size },
+    ...(defaultFont && { defaultFont }),
+    isBeginning: true,
+    privateFaces: listPrivateFontFaces().map(face => ({
+      ...face,
+      bytes: readPrivateFontFace(face.id),
+    })),
+  };
 }
 
 /** What a page needs to show a deck that is new to it. It may wish to see the first slide before all photos have come. */

@@ -1,9 +1,12 @@
 /** What runs in the host's worker. */
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { withFileSource } from "../../common/byte-source.ts";
 import { encodePng } from "../../common/png.ts";
 import { type SlideModel, type SlideSize, useElementIds } from "../../deck/model/index.ts";
 import { DeckTooLargeError, ReadingBudget } from "../../deck/reader/budget.ts";
 import { loadSlide, PptxArchive } from "../../deck/reader/index.ts";
 import { renderSlide } from "../../deck/render/index.ts";
+import { contentsOf, packageFiles, readMarkup } from "./package-files.ts";
 
 /** Of the processor's time, for reading and drawing one slide, which the main loop does in one go. */
 const longestSlideMs = 3000;
@@ -11,20 +14,24 @@ const longestSlideMs = 3000;
 export function wake(): void {}
 
 /**
- * Reads the slides and hands on each that was drawn too, as the host is about to do. Fails when one would hold the
- * host for long, and when it takes one of the `shortened` parts for markup, of which there is more than is here.
+ * Reads the slides of a file and hands on each that was drawn too, as the host is about to do, the first with the
+ * paths of the parts that it needs. Fails when one would hold the host for long, and when it takes one of the
+ * shortened parts for markup, of which there is more than is here. Gives what else the host must know to go on.
  */
-export function readForeignDeck(
-  parts: Map<string, Uint8Array>,
-  shortened: ReadonlySet<string>,
+export async function readForeignDeck(
+  path: string,
   firstId: number,
-  passed: (slide: SlideModel) => void,
-): SlideSize {
+  passed: (slide: SlideModel, needs: readonly string[]) => void,
+): Promise<{ size: SlideSize; contents: string }> {
   useElementIds(firstId);
-  let disguised: string | undefined;
+  const { parts, shortened, contents } = await withFileSource(path, async source => {
+    const files = await packageFiles(source);
+    return { ...(await readMarkup(files)), contents: contentsOf(files) };
+  });
+  const needs = new Set<string>();
   class WatchedArchive extends PptxArchive {
     override readText(path: string): string | null {
-      if (shortened.has(path)) disguised = path;
+      needs.add(path);
       return super.readText(path);
     }
   }
@@ -39,11 +46,14 @@ export function readForeignDeck(
     if (slide) held.push(slide, renderSlide(slide, size, { fitWidthPx: 1280 }));
     if (process.threadCpuUsage(before).user / 1000 > longestSlideMs)
       throw new DeckTooLargeError("pptx: a slide holds too much to be drawn");
-    if (disguised) break;
-    if (slide) passed(slide);
+    const disguised = needs.intersection(shortened);
+    if (disguised.size) throw new Error(`pptx: malformed ${[...disguised]}`);
+    if (!slide) continue;
+    passed(slide, held.length > 2 ? [] : [...needs]);
+    // The first is waited for: it leaves at once.
+    if (held.length === 2) await nextTurn();
   }
-  if (disguised) throw new Error(`pptx: malformed ${disguised}`);
-  return { ...size };
+  return { size: { ...size }, contents };
 }
 
 /** The largest page of a TIFF file; nothing when it has none. Fails on a damaged one. */

@@ -97,6 +97,6 @@ export function findElementByRef(slide: SlideModel, ref: string): SlideElement |
 }
 
 /** A slide's key: "s_12" for the part slide12.xml, wherever the slide stands. */
-export function slideKey({ path }: SlideModel): string {
+export function slideKey({ path }: Pick<SlideModel, "path">): string {
   return `s_${/slide(\d+)\.xml$/.exec(path)?.[1] ?? path.replace(/[^a-z\d]/gi, "_")}`;
 }

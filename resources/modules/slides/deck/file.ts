@@ -7,6 +7,7 @@ import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { inTurn, refresh } from "./changes.ts";
 import { sendDraft } from "./draft.ts";
+import { tabDeck } from "./first-request.ts";
 import { headingOf } from "./nodes.ts";
 import { fetchPictures } from "./pictures.ts";
 import { deck, fitWidthPx, nothing, showSlides } from "./state.ts";
@@ -22,23 +23,33 @@ export async function openDeck(): Promise<void> {
     showSlides(slides);
     void refresh();
   });
-  const opened = await tavri.deck.pending(fitWidthPx, { picturesLater: true });
+  const opened = await tabDeck;
   if (!opened && isForFile()) throw worded(texts.noDeck);
   await showDeck(opened ?? (await tavri.deck.newBlank(fitWidthPx)));
 }
 
 export async function showDeck(opened: OpenDeckResult): Promise<void> {
-  const { path, slides, defaultFont, lacksPictures } = opened;
-  await loadFonts();
+  const { path, slides, defaultFont, isBeginning } = opened;
+  await loadFonts(opened.privateFaces);
+  // Before the slide is shown, whose panes ask for more: the host answers them when it has the deck.
+  const whole = isBeginning && tavri.deck.pending(fitWidthPx, { picturesLater: true });
   const start = { slideIndex: 0, selection: nothing, masters: undefined };
   deck.set({ isOpen: true, path: path || null, slides, defaultFont, ...start });
-  if (lacksPictures) void fetchPictures(slides.slice(1));
+  if (whole) await inTurn(async () => showRest(await whole));
+  else if (opened.lacksPictures) void fetchPictures(slides.slice(1));
   await inTurn(refresh);
   hasMadeUpName = path !== "" && (await tavri.deck.isUntitled(path));
   const downloaded = (await tavri.fonts.catalog()).filter(({ installed }) => installed);
   deck.set({ addedFonts: [...deck.now.addedFonts, ...downloaded.map(({ family }) => family)] });
   const missing = await tavri.fonts.missing();
   if (missing.length) notices.note(filled(texts.missingFonts, missing.join(", ")));
+}
+
+/** Edits wait for it, unseen: the user may have begun on the first slide. */
+function showRest(whole: OpenDeckResult | null): void {
+  if (!whole) throw worded(texts.noDeck);
+  showSlides(whole.slides);
+  if (whole.lacksPictures) void fetchPictures(whole.slides.slice(1));
 }
 
 /** The name, without extension, for a copy or an export. */

@@ -1,6 +1,8 @@
 /** The fonts that the host measured with and that the page cannot find by their names. */
 
+import type { OpenDeckResult } from "../../../../bridge/records/slides.ts";
 import { base64Of } from "../../../../main/common/base64.ts";
+import type { PrivateFontFace } from "../../../../main/deck/fonts/index.ts";
 import { tavri } from "../tavri.ts";
 
 interface Face {
@@ -14,23 +16,24 @@ interface Face {
 /** By id; nothing for one that does not load, whose text falls back to another font. */
 const faces = new Map<string, Promise<Face | undefined>>();
 
-/** Loads the faces that scenes have needed so far. */
-export async function loadFonts(): Promise<void> {
-  for (const { id, family, bold, italic } of await tavri.fonts.privateFaces()) {
-    const look = { weight: bold ? "bold" : "normal", style: italic ? "italic" : "normal" };
-    if (!faces.has(id)) faces.set(id, load(id, { family, ...look }));
-  }
+/** Loads the faces that scenes have needed so far, or those that the host has sent along. */
+export async function loadFonts(sent?: OpenDeckResult["privateFaces"]): Promise<void> {
+  const needed: NonNullable<typeof sent> | PrivateFontFace[] =
+    sent ?? (await tavri.fonts.privateFaces());
+  for (const face of needed) if (!faces.has(face.id)) faces.set(face.id, load(face));
   await Promise.all(faces.values());
 }
 
-async function load(id: string, look: Omit<Face, "bytes">): Promise<Face | undefined> {
+async function load(needed: PrivateFontFace & { bytes?: Uint8Array | null }) {
+  const { id, family, bold, italic, bytes = await tavri.fonts.privateData(id) } = needed;
+  if (!bytes) return undefined;
+  const look = { weight: bold ? "bold" : "normal", style: italic ? "italic" : "normal" };
+  const face = { family, ...look, bytes: bytes as Face["bytes"] };
   try {
-    const bytes = (await tavri.fonts.privateData(id)) as Face["bytes"] | null;
-    if (!bytes) return undefined;
-    document.fonts.add(await new FontFace(look.family, bytes, look).load());
-    return { ...look, bytes };
+    document.fonts.add(await new FontFace(family, face.bytes, look).load());
+    return face;
   } catch (error) {
-    console.warn(`[slides] the font ${look.family} did not load:`, error);
+    console.warn(`[slides] the font ${family} did not load:`, error);
     return undefined;
   }
 }

@@ -16,7 +16,7 @@ import { addTitle } from "../commands/slides.ts";
 import { deckRoom, markSave, relayOps } from "../cowork/relay.ts";
 import { hasUnsentDraft } from "../deck/draft.ts";
 import { leaveMasterView } from "../deck/edit.ts";
-import { deckTitle, openDeck, writeDeck } from "../deck/file.ts";
+import { deckTitle, writeDeck } from "../deck/file.ts";
 import { deck, isBlank, sceneOf } from "../deck/state.ts";
 import { Presenter } from "../show/presenter.tsx";
 import { presenting } from "../show/presenting.ts";
@@ -36,15 +36,15 @@ const deckFile = {
 };
 
 /** A presentation in its tab: the slides at the left, one in the middle, its notes below, and all commands. */
-export function Workspace() {
+export function Workspace({ opening }: { opening: Promise<void> }) {
   const state = useStore(deck);
   const text = useStore(typing);
   const { show } = useStore(presenting);
   const { isOpen, path, masters, selection } = state;
   const [unreadable, setUnreadable] = useState<string>();
   useEffect(() => {
-    openDeck().catch(error => setUnreadable(failedToRead(texts.notRead, error)));
-  }, []);
+    opening.catch(error => setUnreadable(failedToRead(texts.notRead, error)));
+  }, [opening]);
 
   const cowork = useCowork({ path, ...deckRoom });
   useEffect(() => cowork.room && relayOps(cowork.room), [cowork.room]);
