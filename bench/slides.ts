@@ -12,7 +12,6 @@ import { realBrowser } from "../platform/chromium/testing/real-browser.ts";
 import { usePlatform } from "../platform/current.ts";
 import { buildPages } from "../scripts/build.ts";
 import { sampleLesson } from "../services/gateway/sample-lesson.ts";
-import { convertElsewhere } from "./common/convert-deck.ts";
 import { makeDeck } from "./common/large-deck.ts";
 import { report } from "./common/measure.ts";
 
@@ -50,21 +49,13 @@ slidesModule.register();
 answer("app:get-language", () => "vi");
 answer("document:whereabouts", () => "computer" as const);
 const window = await browser.open("");
-let opening: number;
 try {
-  const start = performance.now();
   const view = slidesModule.createView(path);
   const { page } = view;
   window.addView(view);
   view.setBounds({ x: 0, y: 0, width: 900, height: 700 });
-  const isShown = () =>
-    page.run("!!document.querySelector('.slide-view image')").catch(() => false);
-  while (!(await isShown())) await wait(20);
-  opening = performance.now() - start;
-  console.log(`     the first slide of the run's first deck shows after ${opening.toFixed(0)} ms`);
   const hasAll = `document.querySelectorAll("[role=option]")[1]?.querySelector("image") != null`;
-  while (!(await page.run(hasAll))) await wait(20);
-  console.log(`     the pictures of the others after ${(performance.now() - start).toFixed(0)} ms`);
+  while (!(await page.run(hasAll).catch(() => false))) await wait(20);
 
   /** The shortest of three times until the page has the scenes. */
   const timeOf = async (request: string, before = "") => {
@@ -91,16 +82,6 @@ try {
   await browser.end();
 }
 
-const whole = await convertElsewhere(deck, "pdf");
-const startUp = whole && (await convertElsewhere(await deckWithPhotos(1), "pdf"));
-if (whole && startUp)
-  report(
-    "opening, against LibreOffice converting it less its start",
-    opening / (whole - startUp),
-    0.2,
-    "×",
-  );
-else console.log("     there is no LibreOffice here to compare with");
 rmSync(folder, { recursive: true, force: true });
 rmSync(browser.folder, { recursive: true, force: true, maxRetries: 10 });
 process.exit();
