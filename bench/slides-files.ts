@@ -12,7 +12,7 @@ import { report } from "./common/measure.ts";
 
 /** Opening and exporting 60 slides with 100 MB of photos, against LibreOffice in turns: other work slows both alike. */
 
-const turns = 3;
+const turns = 2;
 const folder = mkdtempSync(join(tmpdir(), "tavri-bench-slides-"));
 
 /** In Calibri, which pages and pictures of slides must be lent, or in a font that every program finds. */

@@ -48,7 +48,7 @@ test("the audience sees the speaker's deck, state and ink, and its keys reach th
   expect([window.bounds(), window.isFullScreen(), window.page.loads[0]?.options.query]).toEqual([
     second,
     true,
-    { mode: "audience" },
+    { mode: "audience", language: "en" },
   ]);
   speaker.tell("presenter-sync", 1);
   speaker.tell("presenter-sync", 0);

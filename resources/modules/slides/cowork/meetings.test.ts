@@ -34,6 +34,11 @@ function bridgeOf(page: MemoryPage): object {
   const memberOf = ({ kind, channel }: Member) => {
     // There is nothing here that could load a font.
     if (channel === "slides:private-font-faces") return async () => [];
+    if (channel === "slides:consume-pending-open")
+      return async (...args: unknown[]) => {
+        const deck: object | null = await channels.ask(page, channel, ...args);
+        return deck && { ...deck, privateFaces: [] };
+      };
     if (kind === "request") return (...args: unknown[]) => channels.ask(page, channel, ...args);
     if (kind === "send") return (...args: unknown[]) => channels.tell(page, channel, ...args);
     return (listener: () => void) => {
