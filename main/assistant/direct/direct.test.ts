@@ -317,6 +317,16 @@ test("a new document's agent takes the question over as soon as it is ready", as
   ]);
 });
 
+test("an agent that begins while the question is about to be asked again is heard", async () => {
+  const { turn, asks, says } = await openByChat();
+  says("error", { code: "not_ready" });
+  says("status", { text: "Đang ghi…" });
+  says("done", {});
+  await turn;
+  expect(asks()).toHaveLength(1);
+  expect(shown().at(-1)).toBe("done");
+});
+
 test("a stop ends the wait for the document's agent", async () => {
   const { turn, asks } = await openByChat();
   await main.platform.channels.ask(main.window.page, "pirro:cancel", "req_1");

@@ -4,7 +4,11 @@ import { baseName } from "../../common/base-name.ts";
 import { stringOf } from "../../common/loose-values.ts";
 import { shell } from "../../common/shell/state.ts";
 import { extensionOf } from "../../shell/document-agent/agent-messages.ts";
-import { handedOffRequests, waitForAgentEvent } from "../../shell/document-agent/index.ts";
+import {
+  handedOffRequests,
+  isAnswering,
+  waitForAgentEvent,
+} from "../../shell/document-agent/index.ts";
 import { bringForward, tabOf } from "../../shell/tabs/index.ts";
 import type { OpenedDocument } from "../tools/tool.ts";
 import type { Turn } from "../turn.ts";
@@ -41,10 +45,13 @@ export async function handOver(
     },
     doiSuKien: milliseconds => waitForAgentEvent(requestId, milliseconds),
     ngu: milliseconds => pause(milliseconds, undefined, { signal }),
+    daNhan: () => isAnswering(requestId) || !handedOffRequests.has(requestId),
     hetGioMs: readyWithinMs,
   });
   if (outcome === "het_gio") {
     handedOffRequests.delete(requestId);
+    // Or it would write into a document of which the user has just been told that it could not.
+    page.send("dunmo:agent-cancel", requestId);
     turn.sendError(
       "no_agent",
       "Tài liệu chưa mở xong nên chưa nhận được yêu cầu. Thử lại sau giây lát.",
@@ -58,6 +65,8 @@ interface AgentWait {
   readonly gui: () => void;
   readonly doiSuKien: (milliseconds: number) => Promise<ChatEvent | null>;
   readonly ngu: (milliseconds: number) => Promise<unknown>;
+  /** Whether the agent has taken the question, also while nobody listened. */
+  readonly daNhan: () => boolean;
   readonly hetGioMs: number;
 }
 
@@ -66,6 +75,7 @@ async function waitForDocAgent({
   gui,
   doiSuKien,
   ngu,
+  daNhan,
   hetGioMs,
 }: AgentWait): Promise<"ok" | "het_gio"> {
   const start = performance.now();
@@ -75,6 +85,7 @@ async function waitForDocAgent({
     const event = await next;
     if (event && !isOpening(event)) return "ok";
     await ngu(pauseMs);
+    if (daNhan()) return "ok";
   }
   return "het_gio";
 }

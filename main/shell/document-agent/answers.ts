@@ -9,11 +9,12 @@ const timers = new Map<string, NodeJS.Timeout>();
 const watches = new Map<string, (() => void)[]>();
 const waiters = new Map<string, Set<(event: ChatEvent) => void>>();
 
-/** Reports the agent missing unless it answers the request in time. */
-export function armAgentAnswerTimer(requestId: string): void {
+/** Reports the agent missing unless it answers the request in time, and has it leave that alone. */
+export function armAgentAnswerTimer(requestId: string, page: Page): void {
   stopAgentAnswerTimer(requestId);
   const timer = setTimeout(() => {
     timers.delete(requestId);
+    page.send("dunmo:agent-cancel", requestId);
     reportNoAgent(
       requestId,
       "Tài liệu chưa mở xong nên chưa nhận được yêu cầu. Thử lại sau giây lát.",
@@ -36,6 +37,9 @@ export function watchAnswering(page: Page, requestId: string): void {
   };
   watches.set(requestId, [page.destroyed.once(lost), page.gone.once(lost)]);
 }
+
+/** Whether a document has begun to answer, and has not ended. */
+export const isAnswering = (requestId: string) => watches.has(requestId);
 
 export function stopWatching(requestId: string): void {
   for (const end of watches.get(requestId) ?? []) end();

@@ -73,8 +73,8 @@ test("a stop reaches the document that was asked, whichever is active by now", a
   expect(page.sent.at(-1)).toEqual({ channel: "dunmo:agent-cancel", values: ["req_1"] });
 });
 
-test("an agent that stays silent for 3 seconds is reported once, also after a cancel", async () => {
-  openDocument();
+test("an agent that stays silent for 3 seconds is stopped and reported once, also after a cancel", async () => {
+  const page = openDocument();
   await question();
   await vi.advanceTimersByTimeAsync(2000);
   await question();
@@ -85,6 +85,8 @@ test("an agent that stays silent for 3 seconds is reported once, also after a ca
   expect(heard()).toMatchObject([
     { requestId: "req_1", event: "error", data: { code: "no_agent" } },
   ]);
+  const stops = page.sent.filter(({ channel }) => channel === "dunmo:agent-cancel");
+  expect(stops).toHaveLength(2);
 });
 
 test("the agent's events reach the main page as they are, from the document that was asked only", async () => {

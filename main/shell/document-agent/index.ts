@@ -16,7 +16,7 @@ import {
   watchAnswering,
 } from "./answers.ts";
 
-export { waitForAgentEvent } from "./answers.ts";
+export { isAnswering, waitForAgentEvent } from "./answers.ts";
 
 /**
  * Requests that the assistant itself has handed to a document it made, with that document's page. While its
@@ -42,7 +42,7 @@ export function registerDocumentAgent(): void {
     const asked = askedRequests.get(active.page) ?? new Set();
     askedRequests.set(active.page, asked.add(requestId));
     active.page.send("dunmo:agent-ask", ask);
-    armAgentAnswerTimer(requestId);
+    armAgentAnswerTimer(requestId, active.page);
     return { kind: active.kind, accepted: true as const };
   });
   answer("doctabs:cancel", (_, requestId) => {
