@@ -311,7 +311,8 @@ test("the agent reads, changes as one step of undo, and makes another document",
     await press("Enter");
     await expect.poll(() => answers.count()).toBe(before + 1);
   };
-  const html = "<h1>Tuần 1</h1><ul><li>Đọc</li></ul><table><tr><td>Toán</td></tr></table>";
+  const html =
+    '<h1>Tuần 1</h1><ol start="3"><li>Đọc</li></ol><table><tr><td>Toán</td></tr></table>';
   await ask("replace_blocks", { first: 0, last: 0, html });
   await app.page.locator("code", { hasText: "Read it first" }).waitFor();
   await ask("read_document {} replace_blocks", { first: 0, last: 0, html });
@@ -323,6 +324,7 @@ test("the agent reads, changes as one step of undo, and makes another document",
     ask("create_document", { type: "docx", title: "Đề thi", content: html }),
   );
   await made.frame.getByRole("heading", { name: "Tuần 1" }).waitFor();
+  await made.text.locator('[data-label="3."]').waitFor();
   await made.frame.getByText("Đề thi.docx").waitFor();
   await showsSaved(made.frame);
 });

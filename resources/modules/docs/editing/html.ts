@@ -5,7 +5,7 @@ import { LatexError } from "../../../../main/docx/new/equation.ts";
 import { mathmlToOmml } from "../../../../main/docx/new/mathml.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { type Picture, pictureOfFile } from "../../common/office-picture.ts";
-import { newListId } from "../model/lists.ts";
+import { type ListXml, listXml, newListId } from "../model/lists.ts";
 import { type Changes, changed } from "../model/properties.ts";
 import { inlineOf, isWebAddress, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
@@ -37,7 +37,13 @@ interface Inherited {
   readonly pPr: string;
   readonly set: readonly Mark[];
   readonly room: Surroundings["room"];
-  readonly list?: { readonly numId: string; readonly level: number; readonly tag: string };
+  readonly list?: {
+    readonly numId: string;
+    readonly level: number;
+    readonly tag: string;
+    /** Of a list that does not begin with 1. */
+    readonly xml?: ListXml;
+  };
   readonly keepsSpace?: boolean;
 }
 
@@ -68,7 +74,8 @@ export async function blocksOfHtml(
     let line: Node[] = [];
     const endLine = (at: Inherited) => {
       const content = trimmed(line);
-      if (line.length > 0) blocks.push(nodes.paragraph.create({ pPr: at.pPr }, content));
+      if (line.length > 0)
+        blocks.push(nodes.paragraph.create({ pPr: at.pPr, list: at.list?.xml ?? null }, content));
       line = [];
     };
     const visit = (node: globalThis.Node, at: Inherited) => {
@@ -213,9 +220,12 @@ function inheritedIn(element: HTMLElement, around: Inherited, source: Source): I
     else restyle(run);
   }
   if (tagName === "UL" || tagName === "OL") {
-    const numId =
-      list?.tag === tagName ? list.numId : newListId(tagName === "UL" ? "bullet" : "ordered");
-    list = { numId, tag: tagName, level: Math.min(8, (list?.level ?? -1) + 1) };
+    const start = Number(element.getAttribute("start")) || 1;
+    const outer = list?.tag === tagName && start === 1 ? list.numId : undefined;
+    const numId = outer ?? newListId(tagName === "UL" ? "bullet" : "ordered");
+    const level = Math.min(8, (list?.level ?? -1) + 1);
+    const xml = start > 1 ? listXml(numId, { level, start }) : list?.xml;
+    list = { numId, tag: tagName, level, xml };
   }
   if (tagName === "LI" && list)
     pPr = changed("w:pPr", pPr, { ...listChanges(list.numId, list.level), "w:ind": null });

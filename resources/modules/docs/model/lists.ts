@@ -20,10 +20,14 @@ export interface ListXml {
   readonly num: string;
 }
 
-export function listXml(numId: string): ListXml {
+/** `from` tells where one of its levels begins, when not with 1. */
+export function listXml(numId: string, from?: { level: number; start: number }): ListXml {
+  const begins = from
+    ? `<w:lvlOverride w:ilvl="${from.level}"><w:startOverride w:val="${from.start}"/></w:lvlOverride>`
+    : "";
   return {
     abstract: abstractListXml(Number(numId), newListKind(numId)),
-    num: `<w:num w:numId="${numId}"><w:abstractNumId w:val="${numId}"/></w:num>`,
+    num: `<w:num w:numId="${numId}"><w:abstractNumId w:val="${numId}"/>${begins}</w:num>`,
   };
 }
 
