@@ -326,6 +326,34 @@ test("what is typed in the moment of a click is in the text that it opens, also 
   expect(await textsOf(file())).toEqual(["1. Ke-hoach tuan! moi ca Hop to"]);
 });
 
+test("a save writes what is typed until then, and leaves the text open with its caret", async () => {
+  await open("Gõ dở.pdf", await pdfOf(["Ke hoach"]));
+  await button(page, "Sửa và thêm chữ").click();
+  const { keyboard } = app.window;
+  const typing = page.getByLabel("Chữ đang sửa");
+  const letters = async () => (await textsOf(file())).join("").replaceAll(" ", "");
+  const cases: [at: Point, keys: string, written: string, text: string][] = [
+    [[250, 400], "L h ArrowLeft Control+s e", "KehoachLh", "Leh"],
+    [[51, 504], "End ! Control+s ?", "Kehoach!Leh", "Ke hoach!?"],
+  ];
+  for (const [at, keys, written, text] of cases) {
+    await click(at);
+    await typing.waitFor();
+    for (const key of keys.split(" ")) await keyboard.press(key);
+    await expect.poll(letters).toBe(written);
+    await showsUnsaved(page);
+    expect(await typing.inputValue()).toBe(text);
+    await keyboard.press("Control+s");
+    await showsSaved(page);
+    await keyboard.press("Enter");
+    await typing.waitFor({ state: "detached" });
+  }
+  await showsSaved(page);
+  await command("Trang", "Chèn trang trắng", { "Sau trang": "1" });
+  await expect.poll(async () => (await loadPdf(file())).getPageCount()).toBe(2);
+  expect(await letters()).toBe("Kehoach!?Leh");
+});
+
 test("text is corrected, moved, restyled and added; pictures are moved, replaced and deleted", async () => {
   const bytes = await pdfOf(["Ke hoach tuan\nMove me\nSecret words"], async ([first], document) => {
     const red = await document.embedPng(pngOf(255, 0, 0));

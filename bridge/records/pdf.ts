@@ -19,6 +19,8 @@ export interface PdfSaveRequest extends PdfEdits {
   path: string;
   /** The path itself, or the latest that was granted for saving. */
   targetPath?: string;
+  /** The page does not read its file anew: its later edits start from the same pages as these. */
+  keepsPages?: boolean;
 }
 
 /** Why an edit cannot be applied. The page says it in the user's words, by its code. */

@@ -156,6 +156,17 @@ test("edits and tools work on the pages that the page has read, whatever has bec
   await expect.poll(() => readdirSync(snapshots())).toEqual([]);
 });
 
+test("a page that goes on with what it has read saves its next edits from there", async () => {
+  await open(await pdfOf(["a", "b", "c"]));
+  expect(await tool("save", { ...noEdits, deletedPages: [0], keepsPages: true })).toEqual({
+    ok: true,
+  });
+  expect(await textsIn(path)).toBe("b c");
+  await tool("save", { ...noEdits, deletedPages: [1] });
+  expect(await textsIn(path)).toBe("a c");
+  expect(await ask("file-size", path)).toBe(readFileSync(path).length);
+});
+
 test("a file that could not be copied when it was read is copied for its save, unless it has changed", async () => {
   await open(await pdfOf(["a"]));
   rmSync(snapshots(), { recursive: true });

@@ -20,12 +20,16 @@ export async function sizeOfGrantedFile(page: Page, path: string): Promise<numbe
 }
 
 /** After every write of the file that a page shows. */
-export async function noteSaved(page: Page, path: string): Promise<void> {
+export async function noteSaved(
+  page: Page,
+  path: string,
+  know: (page: Page, path: string) => Promise<unknown> = takeSnapshot,
+): Promise<void> {
   const view = views.find(page);
   if (view) {
     view.currentPath = path;
     // The file is saved. When it cannot be examined, the page hears why as soon as it reads it again.
-    await takeSnapshot(page, path).catch(() => {});
+    await know(page, path).catch(() => {});
   }
   views.hooks?.saved(page, path);
 }

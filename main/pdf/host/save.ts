@@ -16,7 +16,7 @@ import { isSaveTarget, safeFileName } from "../../common/save-locations.ts";
 import { inTurn } from "../../common/turns.ts";
 import { pdfFilters } from "./messages.ts";
 import { noteSaved } from "./read-file.ts";
-import { withSnapshot } from "./snapshots.ts";
+import { keepSnapshot, withSnapshot } from "./snapshots.ts";
 import { canceled, granted, reply, views, work } from "./views.ts";
 
 export function handleSave(page: Page, request: PdfSaveRequest): Promise<PdfSaveResult> {
@@ -33,7 +33,8 @@ export function handleSave(page: Page, request: PdfSaveRequest): Promise<PdfSave
         work("savePdfWithEdits", known, target, request, other?.isNew ?? false),
       );
       if (other) other.isNew = false;
-      if (!other?.isStaged) await noteSaved(page, target);
+      if (!other && request.keepsPages === true) await noteSaved(page, target, keepSnapshot);
+      else if (!other?.isStaged) await noteSaved(page, target);
       return skips;
     });
   });

@@ -20,6 +20,8 @@ export class Snapshot {
   /** Where the page's file lies. */
   path: string;
   readonly size: number;
+  /** The page has saved the file since, and goes on with what it had read. */
+  isPast = false;
   readonly #guard: FileGuard;
   readonly #copy = join(copiesFolder(), `${randomUUID()}.pdf`);
   readonly #uses = new Set<Promise<unknown>>();

@@ -17,7 +17,7 @@ export function takeSnapshot(page: Page, path: string): Promise<Snapshot> {
   return inTurn(`snapshot for ${page.id}`, async () => {
     const view = views.of(page);
     const { snapshot: old, guard } = view;
-    if (old?.path === path && !(await guard.isChanged(path))) return old;
+    if (old?.path === path && !old.isPast && !(await guard.isChanged(path))) return old;
     await guard.recordStatus(path);
     // When this fails the page knows nothing, and can save nothing that it has made of the old file.
     view.snapshot = undefined;
@@ -29,6 +29,15 @@ export function takeSnapshot(page: Page, path: string): Promise<Snapshot> {
     const copied = snapshot.copy().catch(() => {});
     if (snapshot.size <= copiedAtOnce) await copied;
     return snapshot;
+  });
+}
+
+/** After a save of the page's own: it knows the file as it is now, but goes on with what it has read. */
+export function keepSnapshot(page: Page, path: string): Promise<void> {
+  return inTurn(`snapshot for ${page.id}`, async () => {
+    const { snapshot, guard } = views.of(page);
+    await guard.recordStatus(path);
+    if (snapshot) snapshot.isPast = true;
   });
 }
 

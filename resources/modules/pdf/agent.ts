@@ -2,10 +2,10 @@
 import { z } from "zod";
 import { type AgentDefinition, agentTool } from "../common/index.ts";
 import { canEdit, put, state, withEdits } from "./editor.ts";
-import { cssFont, type Text, widthOf } from "./edits/items.ts";
+import { cssFont, plainText, type Text, widthOf } from "./edits/items.ts";
 import { markupOf, noteAt } from "./edits/marks.ts";
 import { showPage } from "./edits/pages.ts";
-import { checked, plainText, textOfLine } from "./edits/text.ts";
+import { checked, textOfLine } from "./edits/text.ts";
 import { allTried } from "./edits/trials.ts";
 import { pointOn, quadOf } from "./reader/lines.ts";
 import { texts } from "./texts.ts";

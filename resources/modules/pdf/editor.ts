@@ -2,7 +2,14 @@
 import { useSyncExternalStore } from "react";
 import type { PdfFormValue, PdfMetadata, PdfPoint } from "../../../bridge/records/pdf.ts";
 import { Store } from "../common/store.ts";
-import { type Item, isAsInFile, isFromFile, type Text, type TextStyle } from "./edits/items.ts";
+import {
+  type Item,
+  isAsInFile,
+  isFromFile,
+  plainText,
+  type Text,
+  type TextStyle,
+} from "./edits/items.ts";
 import type { Reader } from "./reader/index.ts";
 import type { View } from "./reader/page.ts";
 import { tavri } from "./tavri.ts";
@@ -40,6 +47,8 @@ export interface EditorState {
   readonly edits: Edits;
   readonly past: readonly Edits[];
   readonly future: readonly Edits[];
+  /** What the file has of the edits, when it was saved while the user typed: its pages were not read anew then. */
+  readonly written: Edits | undefined;
   readonly tool: Tool;
   readonly placing: Placing | undefined;
   readonly selected: Item | undefined;
@@ -75,6 +84,7 @@ export let state: EditorState = {
   edits: noEdits(0),
   past: [],
   future: [],
+  written: undefined,
   tool: "select",
   placing: undefined,
   selected: undefined,
@@ -92,7 +102,10 @@ const changed = new Store({});
 export const { subscribe } = changed;
 let lastStep: string | undefined;
 
-export const isDirty = () => state.past.length > 0 || state.typing !== undefined;
+export function isDirty(): boolean {
+  const { past, edits, written } = state;
+  return typedAnew() !== undefined || (written ? edits !== written : past.length > 0);
+}
 export const canEdit = () => !state.isBusy && state.reader?.isProtected === false;
 export const canFill = () => canEdit() || state.isSaving;
 
@@ -139,6 +152,21 @@ export function put(...changed: Item[]): void {
   change({ items: [...all.values()].filter(isEdit) });
   const selected = changed.find(item => item.id === state.selected?.id);
   if (selected) set({ selected: selected.isDeleted ? undefined : selected });
+}
+
+/** A text as it stands among the edits. */
+export const editOf = ({ id }: Text) =>
+  state.edits.items.find((item): item is Text => item.id === id);
+
+/** The text that is being typed, unless it is as the edits or the file have it. */
+export function typedAnew(): Text | undefined {
+  const { typing } = state;
+  if (!typing) return undefined;
+  const { old } = typing;
+  const typed = plainText(typing.text);
+  const text = old && typed === plainText(old.text) ? old.text : typed;
+  const before = editOf(typing) ?? old;
+  return text === (before?.text ?? "") ? undefined : { ...typing, text };
 }
 
 /** Things of the file as they are now, and the new ones of their page after them. */

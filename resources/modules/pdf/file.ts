@@ -11,7 +11,7 @@ import {
 } from "../common/index.ts";
 import { type EditorState, type Edits, noEdits, set, state } from "./editor.ts";
 import { requestOf } from "./edits/request.ts";
-import { finishTyping, textInTurn } from "./edits/text.ts";
+import { finishTyping, keepTyped, textInTurn } from "./edits/text.ts";
 import { allTried } from "./edits/trials.ts";
 import type { PdfSource } from "./reader/index.ts";
 import { tavri } from "./tavri.ts";
@@ -31,7 +31,8 @@ export async function openFile(password?: string): Promise<void> {
 /** `saved` are the edits that the file holds by now. */
 async function readAgain(path: string, saved?: Edits): Promise<void> {
   const old = state.reader;
-  const fresh = { path, past: [], future: [], selected: undefined, typing: undefined };
+  const history = { past: [], future: [], written: undefined };
+  const fresh = { path, ...history, selected: undefined, typing: undefined };
   try {
     const [{ openReader }, source] = await Promise.all([
       import("./reader/index.ts"),
@@ -106,28 +107,35 @@ export async function rewriting(
 export const save = (way: SaveWay) => textInTurn(() => saveNow(way));
 
 async function saveNow(way: SaveWay): Promise<boolean> {
-  if (!(await finishTyping())) return false;
+  const isTyping = way.to === "same" && document.activeElement?.matches(".typing");
+  if (!(await (isTyping ? keepTyped() : finishTyping()))) return false;
   const isWhole = await allTried();
-  const { path, reader, edits, past, isBusy } = state;
+  const { path, reader, edits, past, isBusy, written } = state;
   if (!path || !reader || isBusy) return false;
-  if (way.to === "same" && !past.length) return isWhole;
+  if (way.to === "same" && !past.length && !written) return isWhole;
+  // On pages that are read anew, the text would no longer be there to type on in.
+  const keepsPages = state.typing !== undefined;
   let skips: Partial<PdfSkips> | undefined;
-  const isWritten = await rewriting(async () => {
+  const write = async () => {
     const targetPath = await targetOf(way, path);
     if (!targetPath) return undefined;
     const request = await requestOf(edits, reader, () => tavri.document.fills(path));
-    skips = outcomeOf(await tavri.document.save({ ...request, path, targetPath }));
+    skips = outcomeOf(await tavri.document.save({ ...request, path, targetPath, keepsPages }));
     if (!skips) return undefined;
     if (way.to === "same") return named(path, edits);
     if (way.to === "dialog" || way.place.loai !== "drive") return targetPath;
     return outcomeOf(await tavri.document.sendToDrive(targetPath, way.fileName, way.place))?.path;
-  }, edits);
+  };
+  const newPath = keepsPages ? await write() : undefined;
+  const isWritten = keepsPages ? newPath !== undefined : await rewriting(write, edits);
   const skipped = [
     skips?.skippedTextEdits,
     skips?.skippedTextInserts,
     skips?.skippedImageEdits,
   ].flatMap(list => list ?? []);
   const [first] = skipped;
+  // Another record than the edits are: something of them is still to be saved.
+  if (newPath) set({ path: newPath, written: first ? { ...edits } : edits });
   if (first)
     notices.problem(
       filled(

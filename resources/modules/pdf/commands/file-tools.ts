@@ -13,6 +13,7 @@ import {
   worded,
 } from "../../common/index.ts";
 import { canEdit, isDirty, state } from "../editor.ts";
+import { finishTyping } from "../edits/text.ts";
 import { outcomeOf, rewriting } from "../file.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
@@ -38,8 +39,11 @@ function pagesOf(text: string): number[] {
   return pages;
 }
 
+/** The pages have been read as the file has them. */
 async function savedPath(saving: Saving): Promise<string> {
-  if (isDirty() && !(await saving.save())) throw worded(texts.saveFirst);
+  const isTyped = await finishTyping();
+  const isRead = !isDirty() && !state.written;
+  if (!isTyped || !(isRead || (await saving.save()))) throw worded(texts.saveFirst);
   return state.path ?? "";
 }
 

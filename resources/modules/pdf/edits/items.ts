@@ -89,6 +89,11 @@ export function isAsInFile(item: Item): boolean {
   );
 }
 
+/** Tone marks that were typed as characters of their own are joined with their letters, as fonts have them. */
+export function plainText(typed: string): string {
+  return typed.normalize("NFC").replaceAll("\t", " ").trimEnd();
+}
+
 export function isNote(item: Item | undefined): item is Note | SavedMark {
   return item?.is === "note" || (item?.is === "saved" && item.subtype === "note");
 }

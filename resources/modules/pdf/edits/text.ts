@@ -4,7 +4,7 @@ import type { PdfPoint, PdfTextEdit } from "../../../../bridge/records/pdf.ts";
 import { errorOf, Failure } from "../../../../main/common/failures.ts";
 import { takingTurns } from "../../../../main/common/turns.ts";
 import { failed, notices } from "../../common/index.ts";
-import { put, set, state } from "../editor.ts";
+import { editOf, put, set, state, typedAnew } from "../editor.ts";
 import { rectOf, type TextLine } from "../reader/lines.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
@@ -75,36 +75,31 @@ export async function checked(item: Text): Promise<Text> {
 /** Opening a text and saving wait for each other: what is typed meanwhile would be gone with the text it belongs to. */
 export const textInTurn = takingTurns();
 
-let finishing: Promise<boolean> | undefined;
+const inTurn = takingTurns();
 
 /** Takes what is being typed among the edits. False when it cannot be: it is told why, and the text stays open. */
-export function finishTyping(): Promise<boolean> {
-  finishing ??= finish().finally(() => {
-    finishing = undefined;
+export const finishTyping = () =>
+  inTurn(async () => {
+    const { typing } = state;
+    if (!typing) return true;
+    const item = await keep(typing);
+    if (item) set({ typing: undefined, selected: item.text ? item : undefined });
+    return item !== undefined;
   });
-  return finishing;
-}
 
-async function finish(): Promise<boolean> {
-  const { typing } = state;
-  if (!typing) return true;
-  const typed = plainText(typing.text);
-  const { old } = typing;
-  const text = old && typed === plainText(old.text) ? old.text : typed;
-  const before = state.edits.items.find((item): item is Text => item.id === typing.id) ?? old;
+/** The same for what has been typed until now, while the user types on. */
+export const keepTyped = () =>
+  inTurn(async () => !state.typing || (await keep(state.typing)) !== undefined);
+
+async function keep(typing: Text): Promise<Text | undefined> {
+  const typed = typedAnew();
+  if (!typed) return editOf(typing) ?? typing;
   try {
-    const isChanged = text !== (before?.text ?? "");
-    const item = isChanged ? { ...(await checked({ ...typing, text })), isDeleted: !text } : typing;
-    if (isChanged) put(item);
-    set({ typing: undefined, selected: text ? item : undefined });
-    return true;
+    const item = { ...(await checked(typed)), isDeleted: !typed.text };
+    put(item);
+    return item;
   } catch (error) {
     notices.problem(failed(texts.textNotChanged, error));
-    return false;
+    return undefined;
   }
-}
-
-/** Tone marks that were typed as characters of their own are joined with their letters, as fonts have them. */
-export function plainText(typed: string): string {
-  return typed.normalize("NFC").replaceAll("\t", " ").trimEnd();
 }
