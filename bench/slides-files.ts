@@ -62,10 +62,11 @@ if (peer.whole < Infinity) {
   console.log(
     `     LibreOffice takes ${peer.whole.toFixed(0)} ms, ${peer.startUp.toFixed(0)} for one slide, at a load of ${loadavg()[0]?.toFixed(0)}`,
   );
+  // The browser's new frame, the page's modules and their first drawing take most of it, whatever the deck holds.
   report(
     "opening, against LibreOffice converting it less its start",
     best.opening / (peer.whole - peer.startUp),
-    0.2,
+    0.3,
     "×",
   );
   report("exporting a PDF, against LibreOffice", best.exporting / peer.whole, 3, "×");

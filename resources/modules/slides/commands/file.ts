@@ -133,7 +133,7 @@ async function drawn({ withHidden }: { withHidden: boolean }) {
 }
 
 /** So many are held with their pictures at a time. */
-const DRAWN_TOGETHER = 8;
+const DRAWN_TOGETHER = 20;
 
 async function* pngsOf(scenes: readonly SlideRender[]): AsyncGenerator<string, undefined> {
   for (let i = 0; i < scenes.length; i += DRAWN_TOGETHER)
