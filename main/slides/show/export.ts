@@ -10,6 +10,7 @@ import { sniffImageExtension } from "../../common/picture-types.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
 import type { ViewChannels } from "../channels.ts";
 import { slidesMessage } from "../messages/index.ts";
+import { picturePdf } from "./picture-pdf.ts";
 import { buildPrintHtml, paperOf } from "./print-page.ts";
 
 const noMargins = { top: 0, bottom: 0, left: 0, right: 0 };
@@ -54,8 +55,12 @@ export const exportChannels: ViewChannels = {
       if (!hasExtension(filePath, "pdf"))
         throw new Error(`"${basename(filePath)}" is not the name of a PDF`);
       const slides = { pngsBase64, widthPx, heightPx };
-      const options = { paper: paperOf(slides), margins: noMargins, backgrounds: true };
-      const pdf = await platform.pages.printHidden({ html: buildPrintHtml(slides) }, options);
+      const paper = paperOf(slides);
+      const pngs = pngsBase64.map(png => Buffer.from(png, "base64"));
+      const options = { paper, margins: noMargins, backgrounds: true };
+      const pdf =
+        picturePdf(pngs, paper) ??
+        (await platform.pages.printHidden({ html: buildPrintHtml(slides) }, options));
       await writeFileAtomic(filePath, pdf);
       platform.system.showInFolder(filePath);
       return { ok: true, path: filePath };

@@ -4,6 +4,7 @@ import { type DrawOptions, drawSlide } from "../../../../main/deck/svg/index.ts"
 import type { Size } from "../../../../main/deck/svg/markup.ts";
 import { fontRulesFor } from "./fonts.ts";
 import { drawableData } from "./images.ts";
+import { rgbPng } from "./rgb-png.ts";
 
 export interface PixelSize {
   readonly widthPx: number;
@@ -50,10 +51,14 @@ export async function* slidePngs(scenes: readonly SlideRender[]): AsyncGenerator
     ),
   );
   const sheet = await imageOf(draw(dataUrl => data.get(dataUrl), rules));
-  for (const i of scenes.keys())
-    yield pngOf(size, (context, { widthPx: width, heightPx: height }) =>
-      context.drawImage(sheet, 0, i * heightPx, widthPx, heightPx, 0, 0, width, height),
-    );
+  const { widthPx: width, heightPx: height } = size;
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext("2d", { willReadFrequently: true });
+  if (!context) throw new Error("The browser gives no canvas to draw on.");
+  for (const i of scenes.keys()) {
+    context.drawImage(sheet, 0, i * heightPx, widthPx, heightPx, 0, 0, width, height);
+    yield rgbPng(context.getImageData(0, 0, width, height));
+  }
 }
 
 export async function svgPng(markup: string, size: PixelSize): Promise<string> {
