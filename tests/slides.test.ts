@@ -159,18 +159,18 @@ test("a command acts on what was chosen when it was given, however slow the host
   }));
   writeFileSync(lessons, await writeZip(schoolPackage(slides, { ornaments: 0 })));
   const { page, keyboard, lines } = await openSlides(app, lessons);
-  // Each copy and each deletion waits until it is let go.
+  // The host hears nothing until it is let go.
   await page.evaluate(`{
-    const waiting = [];
-    window.letGo = () => { for (const go of waiting.splice(0)) go(); window.isSlow = false; };
-    window.isSlow = true;
-    for (const [area, name] of [["clipboard", "copySlide"], ["elements", "delete"]]) {
-      const ask = tavri[area][name];
-      tavri[area][name] = async (...values) => {
-        if (isSlow) await new Promise(go => waiting.push(go));
-        return ask(...values);
-      };
-    }
+    const { send } = WebSocket.prototype;
+    const held = [];
+    window.hold = () => {
+      WebSocket.prototype.send = function (data) { held.push(() => send.call(this, data)); };
+    };
+    window.letGo = () => {
+      WebSocket.prototype.send = send;
+      for (const go of held.splice(0)) go();
+    };
+    hold();
   }`);
   const list = page.getByRole("listbox").getByRole("option");
   const names = async () =>
@@ -184,7 +184,7 @@ test("a command acts on what was chosen when it was given, however slow the host
   await page.evaluate("letGo()");
   await expect.poll(names).toEqual(["Bài 1", "Bài 2", "Bài 4", "Bài 3", "Bài 5"]);
 
-  await page.evaluate("isSlow = true");
+  await page.evaluate("hold()");
   await list.nth(0).click();
   await page.getByRole("application").getByText("Bài 1").click();
   await keyboard.press("Delete");
@@ -194,8 +194,17 @@ test("a command acts on what was chosen when it was given, however slow the host
   expect(await lines()).toEqual(["Bài 5"]);
 
   await page.getByRole("application").getByText("Bài 5").click();
-  for (const key of ["Control+c", "Control+v", "b", "Escape"]) await keyboard.press(key);
-  await expect.poll(lines).toEqual(["Bài 5", "Bài 5b"]);
+  const typedAtOnce: [keys: string[], lines: string[]][] = [
+    [["Control+c", "Control+v", "b"], ["Bài 5", "Bài 5b"]],
+    [["Control+d", "c"], ["Bài 5", "Bài 5b", "Bài 5bc"]],
+    [["Escape", "Control+v", "d"], ["Bài 5", "Bài 5b", "Bài 5bc", "Bài 5d"]],
+  ];
+  for (const [keys, shown] of typedAtOnce) {
+    await page.evaluate("hold()");
+    for (const key of [...keys, "Escape"]) await keyboard.press(key);
+    await page.evaluate("letGo()");
+    await expect.poll(lines).toEqual(shown);
+  }
 });
 
 test("the user types on while the agent changes something else", async () => {

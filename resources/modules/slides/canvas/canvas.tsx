@@ -2,6 +2,7 @@ import { type DragEvent, type KeyboardEvent, type ReactNode, useMemo, useRef } f
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { useStore } from "../../common/store.ts";
 import { insertFiles } from "../commands/insert-files.ts";
+import { isChanging } from "../deck/changes.ts";
 import { select } from "../deck/edit.ts";
 import { type Cell, cellOf, isShape, nodesIn, takesText } from "../deck/nodes.ts";
 import type { Selection } from "../deck/state.ts";
@@ -39,7 +40,8 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
   const key = (event: KeyboardEvent) => {
     if (event.target !== event.currentTarget || event.defaultPrevented) return;
     if (event.ctrlKey || event.metaKey || event.altKey) return;
-    const isText = selection.nodes.length === 1 && takesText(node);
+    // What is being pasted will be selected.
+    const isText = isChanging() || (selection.nodes.length === 1 && takesText(node));
     if (event.key === "Tab" && selectNext(scene, selection, event.shiftKey)) event.preventDefault();
     else if (isText && /^(Enter|F2|.)$/u.test(event.key)) {
       event.preventDefault();

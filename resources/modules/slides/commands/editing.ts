@@ -201,7 +201,7 @@ export function editMenu(c: Context): Entry[] {
 
 /** The selected elements, else the slide. */
 async function copy(c: Context): Promise<void> {
-  await endDraft();
+  void endDraft();
   // In its turn, so that a paste waits for it.
   const isCopied = await inTurn(async () => {
     const target = targetOf(c);

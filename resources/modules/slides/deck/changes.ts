@@ -1,7 +1,7 @@
 /** Asking the host for a change, one after the other, and showing what it answers. */
 
 import { Failure, worded } from "../../../../main/common/failures.ts";
-import { takingTurns } from "../../../../main/common/turns.ts";
+import { type InTurn, takingTurns } from "../../../../main/common/turns.ts";
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { filled } from "../../common/index.ts";
 import { loadFonts } from "../drawing/fonts.ts";
@@ -35,8 +35,21 @@ interface RecordReply {
 /** What an edit channel answers. Null and false: nothing has changed. */
 export type Reply = SlideRender | SlideRender[] | RecordReply | boolean | null;
 
+const queue = takingTurns();
+let unfinished = 0;
+
 /** Runs work when all that was asked before it is done and shown. */
-export const inTurn = takingTurns();
+export const inTurn: InTurn = async work => {
+  unfinished++;
+  try {
+    return await queue(work);
+  } finally {
+    unfinished--;
+  }
+};
+
+/** Whether something else may be selected in a moment. */
+export const isChanging = (): boolean => unfinished > 0;
 
 /**
  * Makes a change, and shows what it made unless the user has gone elsewhere since `given`. Gives the state in which

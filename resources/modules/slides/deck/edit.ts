@@ -51,7 +51,8 @@ export async function tryDeckEdit(
   given = deck.now,
 ): Promise<DeckState | undefined> {
   notices.clear("note");
-  await endDraft();
+  // Whoever waited for the draft would come after what the user does next.
+  void endDraft();
   return change(ask, given);
 }
 
@@ -65,9 +66,24 @@ function made(state: DeckState | undefined): DeckState {
   return state;
 }
 
+const steps = new Set<Promise<unknown>>();
+
 /** Several edits as one step of undo. Gives the id by which the deck before them can be restored. */
-export async function asOneStep(work: () => Promise<unknown>): Promise<number | null> {
-  await endDraft();
+export function asOneStep(work: () => Promise<unknown>): Promise<number | null> {
+  const step = makeStep(work).finally(() => steps.delete(step));
+  steps.add(step);
+  return step;
+}
+
+/** Ends the typing, and resolves when all that was asked for is done, with each of its edits. */
+export async function allDone(): Promise<void> {
+  const ended = endDraft();
+  await Promise.allSettled(steps);
+  await ended;
+}
+
+async function makeStep(work: () => Promise<unknown>): Promise<number | null> {
+  void endDraft();
   await inTurn(tavri.history.beginBatch);
   let snapshot: number | null;
   try {

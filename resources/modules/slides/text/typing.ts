@@ -12,7 +12,7 @@ import { notices, worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
 import { change, inTurn } from "../deck/changes.ts";
 import { Draft, endDraft } from "../deck/draft.ts";
-import { select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
+import { allDone, select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
 import { cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
 import { chosenAgain, deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -51,7 +51,7 @@ interface Start {
 }
 
 export async function startTyping({ at, text = "", after }: Start = {}): Promise<void> {
-  const ending = after ?? endDraft();
+  const ending = after ?? allDone();
   const keys = catchKeys(text);
   let session: TypingSession | undefined;
   try {
@@ -66,7 +66,8 @@ export async function startTyping({ at, text = "", after }: Start = {}): Promise
 }
 
 async function openSession(): Promise<TypingSession | undefined> {
-  const [node] = deck.now.selection.nodes;
+  const [node, ...others] = deck.now.selection.nodes;
+  if (others.length) return;
   if (node?.type === "table" && !cellOf(node, deck.now.selection.cell)) {
     select({ nodes: [node], cell: { row: 0, col: 0 } });
   }
