@@ -194,17 +194,30 @@ test("a command acts on what was chosen when it was given, however slow the host
   expect(await lines()).toEqual(["Bài 5"]);
 
   await page.getByRole("application").getByText("Bài 5").click();
-  const typedAtOnce: [keys: string[], lines: string[]][] = [
-    [["Control+c", "Control+v", "b"], ["Bài 5", "Bài 5b"]],
-    [["Control+d", "c"], ["Bài 5", "Bài 5b", "Bài 5bc"]],
-    [["Escape", "Control+v", "d"], ["Bài 5", "Bài 5b", "Bài 5bc", "Bài 5d"]],
+  const typedAtOnce: [keys: string, lines: string[]][] = [
+    ["Control+c Control+v b", ["Bài 5", "Bài 5b"]],
+    ["Control+d c", ["Bài 5", "Bài 5b", "Bài 5bc"]],
+    ["Escape Control+v d", ["Bài 5", "Bài 5b", "Bài 5bc", "Bài 5d"]],
+    ["Control+d Shift+ArrowDown e", ["Bài 5", "Bài 5b", "Bài 5bc", "Bài 5d", "Bài 5de"]],
   ];
   for (const [keys, shown] of typedAtOnce) {
     await page.evaluate("hold()");
-    for (const key of [...keys, "Escape"]) await keyboard.press(key);
+    for (const key of [...keys.split(" "), "Escape"]) await keyboard.press(key);
     await page.evaluate("letGo()");
     await expect.poll(lines).toEqual(shown);
   }
+
+  const line = (words: string) => page.getByRole("application").getByText(words, { exact: true });
+  const topOf = async (words: string) => (await line(words).boundingBox())?.y ?? Number.NaN;
+  const stepTo = async (copy: string) => (await topOf(copy)) - (await topOf(copy.slice(0, -1)));
+  expect(await stepTo("Bài 5de")).toBeGreaterThan(await stepTo("Bài 5bc"));
+
+  await page.evaluate("hold()");
+  await keyboard.press("f");
+  await list.nth(1).click();
+  await page.evaluate("letGo()");
+  await list.nth(4).click();
+  await expect.poll(lines).toEqual(["Bài 5", "Bài 5b", "Bài 5bc", "Bài 5d", "Bài 5def"]);
 });
 
 test("the user types on while the agent changes something else", async () => {

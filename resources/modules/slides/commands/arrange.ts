@@ -2,7 +2,7 @@ import type { RenderNode } from "../../../../main/deck/render/scene/index.ts";
 import { type Command, command, type Entry, field, say } from "../../common/index.ts";
 import { moved } from "../canvas/geometry.ts";
 import { askToPlace } from "../canvas/placing.ts";
-import { chosenAgain } from "../deck/state.ts";
+import { nodesOf } from "../deck/edit.ts";
 import { tavri } from "../tavri.ts";
 import { type Context, rulerOf } from "./context.ts";
 
@@ -85,9 +85,7 @@ export function nudges(c: Context): Command[] {
         c.tryEdit(target =>
           askToPlace(
             target,
-            (chosenAgain(c)?.selection.nodes ?? []).map(({ box }) =>
-              moved(box, { x: x * step, y: y * step }),
-            ),
+            nodesOf(target).map(({ box }) => moved(box, { x: x * step, y: y * step })),
           ),
         ),
     })),

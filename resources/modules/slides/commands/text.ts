@@ -8,6 +8,7 @@ import { type Command, command, type Entry, field, say, textsOf } from "../../co
 import { sendDraft } from "../deck/draft.ts";
 import { asOneStep } from "../deck/edit.ts";
 import { isShape, layoutOf, pointsOf, runsOf, takesText } from "../deck/nodes.ts";
+import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import {
   formatAt,
@@ -17,7 +18,7 @@ import {
   withFormat,
   withLook,
 } from "../text/formatting.ts";
-import { readText, textPlaceNow } from "../text/place.ts";
+import { readText, textPlaceIn } from "../text/place.ts";
 import type { Look } from "../text/schema.ts";
 import { type Context, hex, rulerOf } from "./context.ts";
 
@@ -201,7 +202,7 @@ type Spacing = Record<"lineSpacingPct" | "spaceBeforePt" | "spaceAfterPt", numbe
 /** That of the first paragraph of the selected text. */
 async function spacingNow(): Promise<Spacing> {
   await sendDraft();
-  const place = textPlaceNow();
+  const place = textPlaceIn(deck.now);
   const [first] = (place && (await readText(place))) ?? [];
   return {
     lineSpacingPct: first?.lineHeight ?? 100,

@@ -51,6 +51,21 @@ export const inTurn: InTurn = async work => {
 /** Whether something else may be selected in a moment. */
 export const isChanging = (): boolean => unfinished > 0;
 
+const waiting = new Set<{ given: DeckState }>();
+
+/**
+ * For a command that waits its turn: what the user meant by it, who does not see how slow the host is. When the edits
+ * before it choose something else than was chosen in `given`, it is that. To be called once, in that turn.
+ */
+export function meantBy(given: DeckState): () => DeckState {
+  const command = { given };
+  waiting.add(command);
+  return () => {
+    waiting.delete(command);
+    return command.given;
+  };
+}
+
 /**
  * Makes a change, and shows what it made unless the user has gone elsewhere since `given`. Gives the state in which
  * that is chosen, or else `given`; nothing when nothing changed. A refusal with a reason is thrown.
@@ -103,7 +118,17 @@ function takeRecord(reply: RecordReply, given: DeckState): DeckState {
   if (index === undefined && (!nodes[0] || nodes[0] === before?.selection.nodes[0])) return given;
   const chosen = { slideIndex, selection: nodes.length ? { nodes } : nothing };
   if (given.moves === deck.now.moves) deck.set(chosen);
-  return { ...deck.now, ...chosen, moves: given.moves };
+  const made = { ...deck.now, ...chosen, moves: given.moves };
+  for (const command of waiting) {
+    const isLater = command.given.moves === given.moves;
+    if (isLater && haveSame(chosenAgain(command.given), before)) command.given = made;
+  }
+  return made;
+}
+
+function haveSame(a: DeckState | undefined, b: DeckState | undefined): boolean {
+  const [nodes, others] = [a, b].map(state => state?.selection.nodes ?? []);
+  return nodes?.length === others?.length && !!nodes?.every((node, i) => node === others?.[i]);
 }
 
 function showScene(slide: SlideRender): void {

@@ -1,9 +1,11 @@
 /** What commands do with the place where the user is. */
+import type { RenderNode } from "../../../../main/deck/render/scene/index.ts";
 import { notices, worded } from "../../common/index.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import { change, inTurn, type Reply } from "./changes.ts";
+import { change, changeNow, inTurn, meantBy, type Reply } from "./changes.ts";
 import { endDraft } from "./draft.ts";
+import { nodesIn } from "./nodes.ts";
 import {
   chosenAgain,
   type DeckState,
@@ -11,6 +13,7 @@ import {
   fitWidthPx,
   nothing,
   type Selection,
+  sceneOf,
   showScenes,
 } from "./state.ts";
 
@@ -31,13 +34,24 @@ export function targetOf(given: DeckState) {
 export type Target = ReturnType<typeof targetOf>;
 type Ask = (target: Target) => Promise<Reply>;
 
+/** The elements that a target names, as they are now. */
+export function nodesOf({ slideIndex, sourceIds, groupId }: Target): RenderNode[] {
+  const nodes = nodesIn(sceneOf({ ...deck.now, slideIndex }), groupId);
+  return sourceIds.flatMap(id => nodes.find(({ sourceId }) => sourceId === id) ?? []);
+}
+
 /**
  * An edit that the user may cancel in a dialog, or that often has nothing to do. It is asked for when all edits before
  * it are done, and acts on what was chosen in the state `given`, wherever the user has gone since. Gives the state in
  * which its result is chosen, for an edit that follows up; nothing when nothing changed.
  */
-export function tryEdit(ask: Ask, given = deck.now): Promise<DeckState | undefined> {
-  return tryDeckEdit(() => ask(targetOf(given)), given);
+export async function tryEdit(ask: Ask, given = deck.now): Promise<DeckState | undefined> {
+  beginEdit();
+  const meant = meantBy(given);
+  return inTurn(() => {
+    const chosen = meant();
+    return changeNow(() => ask(targetOf(chosen)), chosen);
+  });
 }
 
 /** An edit whose refusal is a failure. */
@@ -50,10 +64,14 @@ export async function tryDeckEdit(
   ask: () => Promise<Reply>,
   given = deck.now,
 ): Promise<DeckState | undefined> {
-  notices.clear("note");
-  // Whoever waited for the draft would come after what the user does next.
-  void endDraft();
+  beginEdit();
   return change(ask, given);
+}
+
+/** Whoever waited for the draft to end would come after what the user does next. */
+function beginEdit(): void {
+  notices.clear("note");
+  void endDraft();
 }
 
 /** `edit`, for what concerns the deck and not the slide that is shown. */
@@ -97,9 +115,11 @@ async function makeStep(work: () => Promise<unknown>): Promise<number | null> {
 /** The same edit of every selected element, for the channels that take one. */
 export async function editEach(ask: Ask, given = deck.now): Promise<void> {
   let count = 0;
+  const meant = meantBy(given);
   await asOneStep(async () => {
-    for (const node of given.selection.nodes) {
-      const alone = { ...given, selection: { ...given.selection, nodes: [node] } };
+    const chosen = meant();
+    for (const node of chosen.selection.nodes) {
+      const alone = { ...chosen, selection: { ...chosen.selection, nodes: [node] } };
       if (await tryEdit(ask, alone)) count++;
     }
   });

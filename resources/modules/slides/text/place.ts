@@ -5,7 +5,7 @@ import type { RenderNode } from "../../../../main/deck/render/scene/index.ts";
 import type { EditParagraph } from "../../../../main/deck/writers/index.ts";
 import { targetOf } from "../deck/edit.ts";
 import { type Cell, takesText } from "../deck/nodes.ts";
-import { type DeckState, deck } from "../deck/state.ts";
+import type { DeckState } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 
 export interface TextPlace {
@@ -16,11 +16,13 @@ export interface TextPlace {
   readonly cell?: Cell;
 }
 
-export function textPlaceNow(): TextPlace | undefined {
-  const { masters, selection } = deck.now;
+/** The selected text. */
+export function textPlaceIn(given: DeckState | undefined): TextPlace | undefined {
+  if (!given) return undefined;
+  const { masters, selection } = given;
   const [node] = selection.nodes;
   if (!node || !takesText(node) || (masters && node.type === "table")) return undefined;
-  return { given: deck.now, inMaster: masters !== undefined, node, cell: selection.cell };
+  return { given, inMaster: masters !== undefined, node, cell: selection.cell };
 }
 
 function addressOf({ given }: TextPlace) {

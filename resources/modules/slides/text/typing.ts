@@ -10,11 +10,11 @@ import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { TableCellNode, TableNode } from "../../../../main/deck/render/scene/index.ts";
 import { notices, worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
-import { change, inTurn } from "../deck/changes.ts";
+import { change, inTurn, meantBy } from "../deck/changes.ts";
 import { Draft, endDraft } from "../deck/draft.ts";
 import { allDone, select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
 import { cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
-import { chosenAgain, deck } from "../deck/state.ts";
+import { chosenAgain, type DeckState, deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { catchKeys } from "./catch-keys.ts";
@@ -29,7 +29,7 @@ import {
 } from "./formatting.ts";
 import { withNumbers } from "./numbers.ts";
 import { documentOf, editsOf, type Origins } from "./paragraphs.ts";
-import { readText, type TextPlace, textPlaceNow, writeText } from "./place.ts";
+import { readText, type TextPlace, textPlaceIn, writeText } from "./place.ts";
 import type { Format } from "./schema.ts";
 import { learnFonts } from "./styles.ts";
 
@@ -52,17 +52,35 @@ interface Start {
 
 export async function startTyping({ at, text = "", after }: Start = {}): Promise<void> {
   const ending = after ?? allDone();
+  const meant = meantBy(deck.now);
   const keys = catchKeys(text);
   let session: TypingSession | undefined;
+  let chosen = deck.now;
   try {
-    await ending;
-    // Whoever has gone elsewhere meanwhile types there.
-    if (!after || keys.areCaught()) session = await openSession();
+    await ending.finally(() => {
+      chosen = meant();
+    });
+    const isStillHere = after ? keys.areCaught() : chosen.moves === deck.now.moves;
+    if (isStillHere) session = await openSession();
   } finally {
     const { text, isDone } = keys.release();
     session?.begin(at, text);
     if (session && isDone) void endDraft();
+    if (!session && !after && text) await typeInPassing(chosen, text);
   }
+}
+
+/** For a text that the user has left before it could be opened. */
+async function typeInPassing(given: DeckState, text: string): Promise<void> {
+  await change(async () => {
+    const place = textPlaceIn(chosenAgain(given));
+    const present = place && (await readText(place));
+    if (!present) return null;
+    const { doc, origins } = documentOf(present);
+    const state = EditorState.create({ doc, selection: Selection.atEnd(doc) });
+    const typed = state.apply(withLines(state, text.split("\n"))).doc;
+    return writeText(place, editsOf(typed, present, origins).edits);
+  }, given);
 }
 
 async function openSession(): Promise<TypingSession | undefined> {
@@ -71,9 +89,9 @@ async function openSession(): Promise<TypingSession | undefined> {
   if (node?.type === "table" && !cellOf(node, deck.now.selection.cell)) {
     select({ nodes: [node], cell: { row: 0, col: 0 } });
   }
-  const place = textPlaceNow();
+  const place = textPlaceIn(deck.now);
   const paragraphs = place && (await readText(place));
-  const now = textPlaceNow();
+  const now = textPlaceIn(deck.now);
   if (!paragraphs || now?.node.sourceId !== place.node.sourceId || now.cell !== place.cell) return;
   learnFonts(layoutOf(place.node, place.cell));
   const session = new TypingSession(now, paragraphs);
@@ -224,7 +242,7 @@ export class TypingSession {
   }
 
   #follow(): void {
-    const place = textPlaceNow();
+    const place = textPlaceIn(deck.now);
     const [node] = chosenAgain(this.#place.given)?.selection.nodes ?? [];
     if (place && place.node === node) {
       this.#place = place;
