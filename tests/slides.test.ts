@@ -173,10 +173,9 @@ test("a command acts on what was chosen when it was given, however slow the host
     hold();
   }`);
   const list = page.getByRole("listbox").getByRole("option");
-  const names = async () =>
-    Promise.all(
-      (await list.all()).map(async one => (await one.getAttribute("aria-label"))?.split(", ")[1]),
-    );
+  // At once: one that is gone before it was asked for its name would be waited for.
+  const names = () =>
+    list.evaluateAll(all => all.map(one => one.getAttribute("aria-label")?.split(", ")[1]));
   await list.nth(3).click();
   await keyboard.press("Control+x");
   await list.nth(1).click();
