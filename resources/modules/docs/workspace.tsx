@@ -1,4 +1,4 @@
-import { useEffect, useReducer, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useReducer, useRef, useState } from "react";
 import type { DocsOpenResult } from "../../../bridge/records/docs.ts";
 import { CoworkControls, savedInRoom, useCowork } from "../common/cowork/index.ts";
 import { DocumentFrame, startCommand, useSaving } from "../common/index.ts";
@@ -81,7 +81,8 @@ export function Workspace({
   }, [isNew, saving.save]);
   useEffect(() => tavri.cowork.setInRoom(room !== undefined), [room]);
   useEffect(() => tavri.menu.setState({ darkCanvas: isDark }), [isDark]);
-  useEffect(() => {
+  // Before the text shows: whoever sees it types.
+  useLayoutEffect(() => {
     if (!isLoading) editor.view.focus();
   }, [editor, isLoading]);
   useEffect(

@@ -1,4 +1,4 @@
-import { type FocusEvent, useEffect, useRef, useState } from "react";
+import { type FocusEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { Button, Empty, Notice } from "../../../../ui/index.ts";
 import { CoworkControls, savedInRoom, useCowork } from "../../common/cowork/index.ts";
 import {
@@ -122,7 +122,7 @@ function useKeyboardPlace(isEditing: boolean) {
         : document.querySelector<HTMLElement>(".canvas")
       )?.focus();
   });
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (isEditing) focus();
   }, [isEditing, focus]);
   const onFocus = ({ target }: FocusEvent<HTMLElement>) => {
