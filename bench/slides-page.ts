@@ -54,6 +54,10 @@ try {
     const path = join(folder, `Kế hoạch ${count}.pptx`);
     writeFileSync(path, await makeDeck(60, 10 * 1024 ** 2, count));
     const deck = await openSlides(app, path);
+    // The first slide shows while the others are still read, and the first edit waits for them.
+    await deck.click(300, 150);
+    await deck.keyboard.press("ArrowRight");
+    await deck.page.getByText("Chưa lưu").waitFor();
     const moving = await stepTime(deck, await deck.at(300, 150));
     report(`a step of moving a text box on ${name}`, moving, frameMs, " ms");
     const { x = 0, y = 0 } = (await deck.slide.locator('[data-handle="1 1"]').boundingBox()) ?? {};
