@@ -65,6 +65,15 @@ export class PptxArchive {
     );
   }
 
+  /** Stores a part's text as UTF-8, and keeps it for `readText`. A part that has this text stays as it is. */
+  writeText(path: string, text: string): void {
+    const whole = text.toWellFormed();
+    const bytes = Buffer.from(whole);
+    const old = this.entries.get(path);
+    if (!old || !bytes.equals(old)) this.entries.set(path, bytes);
+    this.derive(`text ${path}`, [path], () => whole);
+  }
+
   /** A part that many slides stand on, parsed once; nothing when it is missing or no XML. */
   readTree(path: string | undefined, budget = new ReadingBudget()): XmlElement | undefined {
     if (path === undefined) return undefined;

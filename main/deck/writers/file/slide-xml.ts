@@ -28,8 +28,7 @@ export function commitSlide(archive: PptxArchive, slide: SlideModel): void {
   for (const element of slide.elements) storeElementXml(element, serializeElement(element));
   slide.originalXml = currentSlideText(slide);
   delete slide.structureDirty;
-  if (archive.readText(slide.path) !== slide.originalXml)
-    writePart(archive, slide.path, slide.originalXml);
+  writePart(archive, slide.path, slide.originalXml);
 }
 
 /** `commitSlide` for every slide that has edits. */

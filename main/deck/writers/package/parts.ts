@@ -15,7 +15,8 @@ export const PRESENTATION_ORDER = [
 
 /** Stores a part, a text as UTF-8. A part that is there keeps its place in the package. */
 export function writePart(archive: PptxArchive, path: string, content: string | Uint8Array): void {
-  archive.entries.set(path, typeof content === "string" ? Buffer.from(content) : content);
+  if (typeof content === "string") archive.writeText(path, content);
+  else archive.entries.set(path, content);
 }
 
 /** Replaces a part's text by what `edit` makes of it. A missing part stays missing. */
