@@ -155,6 +155,7 @@ export function layoutOf(sheet: Sheet): Layout {
 
 /** A sheet whose layout the user has changed. */
 export function withLayout(sheet: Sheet, parts: Partial<Layout>): Sheet {
+  if (!Object.keys(parts).length) return sheet;
   const changed = new Set([...sheet.changed, ...(Object.keys(parts) as (keyof Layout)[])]);
   return { ...sheet, own: { ...sheet.own, ...parts }, changed };
 }

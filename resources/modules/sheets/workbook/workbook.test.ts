@@ -399,6 +399,11 @@ test.each([
   expect(rowsOfList(first(list), range("A1:B5"))).toEqual(range(rows));
 });
 
+test("a save keeps the step before a sorting", () => {
+  const sorted = sortRows(pupils, first(pupils), range("A2:C4"), 0, "rising");
+  expect(differInCellsAlone(pupils, withSheet(pupils, sorted))).toBe(true);
+});
+
 test("nothing is sorted that would lead a formula off the sheet", () => {
   const low = typed(typed(book, "A3", "Ai"), "C3", "=B1");
   const sort = () => sortRows(low, first(low), range("A1:C3"), 0, "rising");
