@@ -262,6 +262,33 @@ test("a row that is longer than a page runs on, and the PDF has each section's o
   ]);
 });
 
+test("a table from a workbook keeps its proportions, and stays in sight where it begins a page", async () => {
+  const page = await opened("Tổng kết", p(say("Dòng")).repeat(27));
+  await page.text.click();
+  await press("Control+End");
+  const row = "<tr><td>Nguyễn An</td><td>8</td></tr>";
+  await page.text.evaluate(
+    (text, html) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData("text/html", html);
+      text.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+    },
+    `<table><col width="190"><col width="40">${row.repeat(12)}</table>`,
+  );
+  await page.frame.getByText("/2").waitFor();
+  const bottomOfTable = () =>
+    page.text
+      .locator("table")
+      .evaluate(table => table.getBoundingClientRect().bottom - innerHeight);
+  await expect.poll(bottomOfTable).toBeLessThan(0);
+  await app.window.keyboard.type("Ký tên");
+  const [name, mark] = await Promise.all(
+    [0, 1].map(i => page.text.locator("td").nth(i).boundingBox()),
+  );
+  expect((name?.width ?? 0) / (mark?.width ?? 1)).toBeCloseTo(4, 0);
+  expect(await page.text.locator(":scope > section > .p", { hasText: "Ký tên" }).count()).toBe(1);
+});
+
 test.each([
   ["its rows", tr(tc(p(say("An")))).repeat(40), ".gap + tr"],
   ["the rest of a row", tr(tc(p(say("An")).repeat(60))), "td > .gap + .p"],

@@ -13,7 +13,7 @@ import {
   typeChanges,
 } from "../editing/format.ts";
 import { blocksOfHtml } from "../editing/html.ts";
-import { roomAt } from "../editing/insert.ts";
+import { roomAt, withRoomAround } from "../editing/insert.ts";
 import { changed } from "../model/properties.ts";
 import { inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import { tavri } from "../tavri.ts";
@@ -175,15 +175,9 @@ export function documentAgent(editor: Editor): AgentDefinition {
           at === "start" ? 0 : at === "end" ? blocksOf(editor.doc).length - 1 : at;
         const blocks = await written(html, number());
         const { node, from, to } = blockAt(number());
-        const isBlank =
-          blocksOf(editor.doc).length === 1 &&
-          node.content.size === 0 &&
-          blocks.at(-1)?.isTextblock;
-        return change(tr =>
-          isBlank
-            ? tr.replaceWith(from, to, blocks)
-            : tr.insert(at === "start" ? from : to, blocks),
-        );
+        const isBlank = blocksOf(editor.doc).length === 1 && node.content.size === 0;
+        const pos = at === "start" ? from : to;
+        return change(tr => (isBlank ? put(tr, from, to, blocks) : put(tr, pos, pos, blocks)));
       },
     }),
     agentTool({
@@ -198,7 +192,7 @@ export function documentAgent(editor: Editor): AgentDefinition {
         return change(tr => {
           // Block by block, so that the sections between them stay.
           for (const { from, to } of old.toReversed())
-            tr.replaceWith(from, to, from === old[0]?.from ? blocks : []);
+            put(tr, from, to, from === old[0]?.from ? blocks : []);
         });
       },
     }),
@@ -276,6 +270,11 @@ export function documentAgent(editor: Editor): AgentDefinition {
     if (block) editor.show({ from: block.from, to: block.from });
   }
   return { system, tools, navigate };
+}
+
+function put(tr: Transaction, from: number, to: number, blocks: readonly Node[]): void {
+  const [before, after] = [tr.doc.resolve(from).nodeBefore, tr.doc.resolve(to).nodeAfter];
+  tr.replaceWith(from, to, withRoomAround(blocks, before, after));
 }
 
 function setCell(

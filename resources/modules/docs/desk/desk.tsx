@@ -77,10 +77,11 @@ export function Desk({ editor, zoom, isDark, onScale }: DeskProps) {
     };
     const observer = new ResizeObserver(fit);
     observer.observe(outer);
-    observer.observe(layout.paper);
+    layout.makeRoom = fit;
     outer.addEventListener("scroll", tell);
     return () => {
       observer.disconnect();
+      layout.makeRoom = undefined;
       outer.removeEventListener("scroll", tell);
     };
   }, [layout, zoom, onScale]);

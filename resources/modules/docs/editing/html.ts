@@ -135,7 +135,7 @@ export async function blocksOfHtml(
         passMerged();
         return cells;
       });
-    return rows.length > 0 ? [tableNode(rows, at.room.width, source)] : [];
+    return rows.length > 0 ? [tableNode(rows, at.room.width, source, columnWidths(table))] : [];
   }
 
   const blocks = blocksIn(body, { pPr, room, set: [marks.run.create({ rPr })] });
@@ -145,6 +145,15 @@ export async function blocksOfHtml(
       ? [nodes.paragraph.create(), block]
       : block,
   );
+}
+
+/** Of each column in pixels, where the table says that of all of them. Workbooks do, whose cells have narrower margins. */
+function columnWidths(table: HTMLTableElement): number[] {
+  const columns = table.querySelectorAll<HTMLTableColElement>(
+    ":scope > colgroup > col, :scope > colgroup:not(:has(col))",
+  );
+  const widths = [...columns].flatMap(({ span, width }) => Array<number>(span).fill(Number(width)));
+  return widths.every(width => width > 0) ? widths.map(width => width + 10) : [];
 }
 
 /** One that cannot be read stays as it is written: the text around it matters more. */

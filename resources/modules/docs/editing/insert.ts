@@ -91,26 +91,36 @@ export interface NewCell {
   readonly merges?: "restart" | "continue" | undefined;
 }
 
-/** A table with lines, as wide as it is told, in columns of one width. */
+/** A table with lines, as wide as it is told. Its columns have one width, or share it as `shares` says for each. */
 export function tableNode(
   rows: readonly (readonly NewCell[])[],
   width: number,
   source: Source,
+  shares: readonly number[] = [],
 ): Node {
-  const spanOf = (cells: readonly NewCell[]) => cells.reduce((sum, { span = 1 }) => sum + span, 0);
+  const sum = (numbers: readonly number[]) => numbers.reduce((all, one) => all + one, 0);
+  const spanOf = (cells: readonly NewCell[]) => sum(cells.map(({ span = 1 }) => span));
   const count = Math.max(...rows.map(spanOf));
-  const column = Math.floor(width / count);
+  const parts = shares.length === count ? shares : Array<number>(count).fill(1);
+  const columns = parts.map(part => Math.floor((width * part) / sum(parts)));
   const line = (side: string) => `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="auto"/>`;
   const borders = ["top", "left", "bottom", "right", "insideH", "insideV"].map(line).join("");
   const margins =
     '<w:tblCellMar><w:left w:w="108" w:type="dxa"/><w:right w:w="108" w:type="dxa"/></w:tblCellMar>';
-  const open = `<w:tbl><w:tblPr><w:tblW w:w="${column * count}" w:type="dxa"/><w:tblBorders>${borders}</w:tblBorders>${margins}</w:tblPr><w:tblGrid>${`<w:gridCol w:w="${column}"/>`.repeat(count)}</w:tblGrid>`;
-  const cellOf = ({ blocks, span = 1, merges }: NewCell) => {
+  const open = `<w:tbl><w:tblPr><w:tblW w:w="${sum(columns)}" w:type="dxa"/><w:tblBorders>${borders}</w:tblBorders>${margins}</w:tblPr><w:tblGrid>${columns.map(column => `<w:gridCol w:w="${column}"/>`).join("")}</w:tblGrid>`;
+  const cellOf = (
+    { blocks, span = 1, merges }: NewCell,
+    index: number,
+    row: readonly NewCell[],
+  ) => {
+    const start = spanOf(row.slice(0, index));
     const merged =
       (span > 1 ? `<w:gridSpan w:val="${span}"/>` : "") +
       (merges ? xmlElement("w:vMerge", { "w:val": merges }) : "");
     return nodes.cell.createAndFill(
-      { open: `<w:tc><w:tcPr><w:tcW w:w="${column * span}" w:type="dxa"/>${merged}</w:tcPr>` },
+      {
+        open: `<w:tc><w:tcPr><w:tcW w:w="${sum(columns.slice(start, start + span))}" w:type="dxa"/>${merged}</w:tcPr>`,
+      },
       blocks,
     ) as Node;
   };
@@ -130,8 +140,7 @@ export function tableNode(
 /** Below the caret's paragraph, or above it when the caret is at its start. The caret goes into the first cell. */
 export function insertTable(tr: Transaction, size: number, source: Source): Transaction {
   const { $to } = tr.selection;
-  const rPr = rPrOf(marksAt(tr));
-  const blank = nodes.paragraph.create({ pPr: changed("w:pPr", "", { "w:rPr": rPr }) });
+  const blank = blankLine(tr);
   // With the usual space below a paragraph, the text would cling to the top of its cell.
   const spacing = { "w:spacing": { "w:before": 40, "w:after": 40 } };
   const inCell = nodes.paragraph.create({ pPr: changed("w:pPr", blank.attrs.pPr, spacing) });
@@ -146,10 +155,29 @@ export function insertTable(tr: Transaction, size: number, source: Source): Tran
       ? $to.before()
       : $to.after();
   const { nodeBefore, nodeAfter } = tr.doc.resolve(pos);
-  // Two tables that touch are one to Word, and one at the very end would leave no place to write below it.
-  const before = nodeBefore?.type === nodes.table ? [blank] : [];
-  tr.insert(pos, [...before, table, ...(nodeAfter?.isTextblock ? [] : [blank])]);
-  return tr.setSelection(Selection.near(tr.doc.resolve(pos + before.length * blank.nodeSize + 1)));
+  const blocks = withRoomAround([table], nodeBefore, nodeAfter, blank);
+  tr.insert(pos, blocks);
+  const start = pos + blocks.indexOf(table) * blank.nodeSize;
+  return tr.setSelection(Selection.near(tr.doc.resolve(start + 1)));
+}
+
+/** What is typed in it looks like the text at the caret. */
+export const blankLine = (tr: Transaction): Node =>
+  nodes.paragraph.create({ pPr: changed("w:pPr", "", { "w:rPr": rPrOf(marksAt(tr)) }) });
+
+/**
+ * Blocks that are to stand between two others, with the blank lines that their tables need: two that touch are one to
+ * Word, and one at the very end leaves no place to write below it.
+ */
+export function withRoomAround(
+  blocks: readonly Node[],
+  before: Node | null,
+  after: Node | null,
+  blank: Node = nodes.paragraph.create(),
+): Node[] {
+  const touches = blocks[0]?.type === nodes.table && before?.type === nodes.table;
+  const isLast = blocks.at(-1)?.type === nodes.table && !after?.isTextblock;
+  return [...(touches ? [blank] : []), ...blocks, ...(isLast ? [blank] : [])];
 }
 
 export const pageBreakNode = (): Node =>

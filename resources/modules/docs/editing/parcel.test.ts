@@ -1,3 +1,4 @@
+import type { Node } from "prosemirror-model";
 import { EditorState, Selection } from "prosemirror-state";
 import { expect, test } from "vitest";
 import { readZip } from "../../../../main/common/archive/zip.ts";
@@ -11,7 +12,10 @@ import {
   rPr,
   say,
   smallDocx,
+  tbl,
+  tc,
   textBox,
+  tr,
   val,
   w,
   within,
@@ -23,7 +27,7 @@ import { bytesOfDocument } from "../saving/index.ts";
 import { Looks } from "../showing/looks.ts";
 import { packed, unpacked } from "./parcel.ts";
 import { withSharedNumbers } from "./shared-numbers.ts";
-import { putSlice } from "./slices.ts";
+import { openSlice, putSlice } from "./slices.ts";
 
 const png = "data:image/png;base64,UE5H";
 const drawn = (blip: string) =>
@@ -97,6 +101,16 @@ test("the numbers of a list look as in the document that it comes from", async (
   const looks = new Looks(source);
   looks.learn(list);
   expect(looks.paragraph(properties).css).toContain("--label-weight:bold;");
+});
+
+test("a pasted table touches no other, and leaves a line to write on below it", async () => {
+  const { doc } = await readSource(await smallDocx(tbl(tr(tc(p(say("cũ"))))) + p()));
+  const table = doc.firstChild?.firstChild as Node;
+  const state = EditorState.create({ doc, selection: Selection.atEnd(doc) });
+  const next = putSlice(state.tr, openSlice([table]));
+  const kinds = next.doc.firstChild?.children.map(({ type }) => type.name);
+  expect(kinds).toEqual(["table", "paragraph", "table", "paragraph"]);
+  expect(next.selection.eq(Selection.atEnd(next.doc))).toBe(true);
 });
 
 test.each([

@@ -6,6 +6,7 @@ import { nodes } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { withLooks } from "../model/table-look.ts";
 import { deleteSelected, wholeRange } from "./deleting.ts";
+import { blankLine, withRoomAround } from "./insert.ts";
 
 /** The first and the last paragraph join the text that they are put into. */
 export function openSlice(blocks: readonly Node[]): Slice {
@@ -63,7 +64,20 @@ export function sliceOf(selection: Selection, { context }: Source): Slice {
 /** Puts a slice in the place of what is selected. */
 export function putSlice(tr: Transaction, slice: Slice): Transaction {
   deleteSelected(tr);
-  return tr.replaceSelection(asCopy(slice, tr.doc)).scrollIntoView();
+  return tr.replaceSelection(asCopy(withRoom(slice, tr), tr.doc)).scrollIntoView();
+}
+
+/** Tables at the ends of a slice go before, or behind, the paragraph of the caret. One that is empty gives way. */
+function withRoom(slice: Slice, tr: Transaction): Slice {
+  const { $from } = tr.selection;
+  const { parent, parentOffset } = $from;
+  if (!parent.isTextblock) return slice;
+  const above = parentOffset > 0 ? parent : $from.doc.resolve($from.before()).nodeBefore;
+  const below =
+    parentOffset < parent.content.size ? parent : $from.doc.resolve($from.after()).nodeAfter;
+  const blocks = withRoomAround(slice.content.content, above, below, blankLine(tr));
+  const isLonger = blocks.at(-1) !== slice.content.lastChild;
+  return new Slice(Fragment.from(blocks), slice.openStart, isLonger ? 0 : slice.openEnd);
 }
 
 /** Blocks that still stand in a document keep what the file says of that one place; their copies do not repeat it. */

@@ -51,6 +51,8 @@ export class Layout {
   /** The editor goes in here. */
   readonly text = make("div", "text");
   pages: readonly Page[] = [];
+  /** Gives the paper its room on the desk, before anything is scrolled there. */
+  makeRoom?: () => void;
   readonly margins: Margins;
   readonly resting: Resting;
   readonly #labels = decorationHolder();
@@ -106,11 +108,14 @@ export class Layout {
     }, delay);
   }
 
-  /** The line that is being typed may go to the next page. */
+  /** The line that is being typed may go to the next page. Until that is there, nothing can be scrolled so far. */
   #keepingCaretInSight(view: EditorView): void {
     const { top, bottom } = view.coordsAtPos(view.state.selection.head);
-    const desk = this.paper.closest(".desk")?.getBoundingClientRect();
-    const wasInSight = view.hasFocus() && desk && top >= desk.top && bottom <= desk.bottom;
+    const desk = this.paper.closest(".desk");
+    const seen = desk?.getBoundingClientRect();
+    const isAtEnd = desk && desk.scrollTop + desk.clientHeight >= desk.scrollHeight - 1;
+    const wasInSight =
+      view.hasFocus() && seen && top >= seen.top && (bottom <= seen.bottom || isAtEnd);
     this.now();
     if (wasInSight) view.dispatch(view.state.tr.scrollIntoView());
   }
@@ -187,6 +192,7 @@ export class Layout {
     this.resting.measure(this.sheets, view.dom);
     this.follow();
     this.#laidOut = view.state.doc;
+    this.makeRoom?.();
     this.#cost = performance.now() - start;
     this.#done();
   }

@@ -33,6 +33,7 @@ import {
   typedCell,
 } from "../workbook/writing.ts";
 import { type Carried, carriedCells, carriedIn } from "./carried-cells.ts";
+import { columnsOf } from "./geometry.ts";
 
 const MOST_COPIED = 1_000_000;
 
@@ -87,10 +88,14 @@ export function copyTo(
   const text = joinDelimited(texts, "\t").slice(0, rows.length === 1 ? -2 : undefined);
   const cell = (words: string) => `<td>${escapeXmlText(words).replaceAll("\n", "<br>")}</td>`;
   const lines = texts.map(row => `<tr>${row.map(cell).join("")}</tr>`).join("");
+  const columns = columnsOf(book, sheet);
+  const widths = numbers(range.startColumn, range.endColumn).map(
+    column => `<col width="${columns.size(column)}">`,
+  );
   clipboard.setData("text/plain", text || "\n");
   clipboard.setData(
     "text/html",
-    `<table${carriedCells(book, block.cells, texts)}>${lines}</table>`,
+    `<table${carriedCells(book, block.cells, texts)}>${widths.join("")}${lines}</table>`,
   );
   const results = () => block.cells.map(row => row.map(cell => ({ ...cell, formula: undefined })));
   copied = {
