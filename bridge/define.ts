@@ -24,6 +24,8 @@ interface RequestMember {
   readonly packs?: readonly string[];
   /** Stand in for arguments that are undefined. */
   readonly defaults?: readonly unknown[];
+  /** It opens a document, for which all is meant that is typed after the call. Null says that none opened. */
+  readonly opens?: boolean;
 }
 interface SendMember {
   readonly kind: "send";
@@ -65,7 +67,7 @@ type Unpacked<Record_, Keys extends readonly (keyof Record_)[]> = {
 /** A member that asks on a channel and gives a promise of the reply. */
 export function request<C extends keyof Requests>(
   channel: C,
-  options?: { defaults?: readonly unknown[] },
+  options?: { defaults?: readonly unknown[]; opens?: boolean },
 ): Typed<On<RequestMember, C>, (...args: Parameters<Called<Requests[C]>>) => Reply<C>> {
   return { kind: "request", channel, ...options };
 }

@@ -40,7 +40,11 @@ export const hostMembers = {
     toPdf: request("docs:print-pdf-buffer"),
     saveMerged: request("docs:save-merged-pdf"),
   },
-  windows: { open: request("win:new"), list: request("win:list"), focus: request("win:focus") },
+  windows: {
+    open: request("win:new", { opens: true }),
+    list: request("win:list"),
+    focus: request("win:focus"),
+  },
   menu: { onCommand: event("menu:command"), setState: send("docs:view-menu-state") },
   fontMetrics: request("docs:font-metrics"),
 };

@@ -102,3 +102,37 @@ test("who does not quit after all goes on where she was writing", async () => {
     await expect.poll(() => notes.read(page)).toBe(`a${"b".repeat(times)}`);
   }
 });
+
+const read = (name: DocumentKind, page: Frame) =>
+  kinds.find(({ kind }) => kind === name)?.read(page);
+
+test.each([
+  ["docs", "Tạo văn bản mới", ["a", "Enter", "b"], "ab"],
+  ["markdown", "Tạo ghi chú mới", ["a", "Enter", "b"], "a\nb"],
+  ["sheets", "Tạo bảng tính mới", ["1", "Tab", "2", "Enter"], "12"],
+] as const)(
+  "a new document of %s has what is typed before it shows",
+  async (name, tile, keys, shows) => {
+    await app.page.evaluate(() => tavri.docTabs.activate("home"));
+    if (!(await app.page.getByTitle(tile).isVisible()))
+      await app.page.getByRole("button", { name: "Telvo", exact: true }).click();
+    const page = await app.inNewTab(name, async () => {
+      await app.page.getByTitle(tile).click();
+      for (const key of keys) await app.window.keyboard.press(key);
+    });
+    await expect.poll(() => read(name, page)).toBe(shows);
+  },
+);
+
+test("what follows Ctrl+N is for the new document, and there is one", async () => {
+  const { keyboard } = app.window;
+  const behind = await app.openDocument("docs");
+  await behind.getByRole("textbox", { name: "Nội dung tài liệu" }).click();
+  const before = await app.documentTabs();
+  const page = await app.inNewTab("docs", async () => {
+    for (const key of ["Control+n", "n", "Control+s", "e", "w"]) await keyboard.press(key);
+  });
+  await expect.poll(() => read("docs", page)).toBe("new");
+  expect(await read("docs", behind)).toBe("");
+  expect(await app.documentTabs()).toHaveLength(before.length + 1);
+});

@@ -83,7 +83,7 @@ export interface Page {
   send(channel: string, ...values: unknown[]): boolean;
   /** The value of a script run in the page, as a plain record. */
   run<T>(script: string): Promise<T>;
-  /** Does nothing for a page that does not show. */
+  /** Does nothing for a hidden page, unless that still loads: what is typed is then kept, and follows it. */
   focus(): void;
   edit(command: "cut" | "copy" | "paste"): void;
   /** Ends the page at once, without a question. */

@@ -50,7 +50,7 @@ test("only the active document shows, in its place, and only while nothing hides
   expect(visible()).toEqual([true, false]);
 });
 
-test("a document gets the keyboard when the user turns to it, and not before it shows", () => {
+test("a document gets the keyboard when the user turns to it, and before it shows only a new one", () => {
   const { tabs, platform } = memoryWindow();
   const typed: (string | undefined)[] = [];
   const createView = platform.pages.createView.bind(platform.pages);
@@ -79,7 +79,7 @@ test("a document gets the keyboard when the user turns to it, and not before it 
     gets(() => tabs.open("sheets", "/c.xlsx", asked)),
     gets(() => [tabs.setHost(null), tabs.setHost(place)]),
     gets(() => tabs.activate("t3")),
-  ]).toEqual(["", "t1", "", "t2", "", "t1", "", "t1", "", "", "t3"]);
+  ]).toEqual(["t1", "t1", "", "t2", "", "t1", "", "t1", "", "", "t3"]);
 });
 
 test.each([

@@ -83,6 +83,8 @@ export class DocTabManager implements DocumentTabs {
     if (path) addRecentFile(kind, path);
     else if (!view.page.isDestroyed()) module.onBlankTab?.(view.page);
     this.#activate(id, keyboard);
+    // What is typed from now on is meant for it, although it does not show yet.
+    if (this.#keyboard === "due") view.page.focus();
     return id;
   }
 

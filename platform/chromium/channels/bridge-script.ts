@@ -1,4 +1,5 @@
 import { membersOf, type PageBridge } from "../../../bridge/define.ts";
+import { keepTyping } from "../frames/keep-typing-script.ts";
 import { type Codec, makeCodec } from "./codec.ts";
 
 /** What the bridge script of one page is given. */
@@ -17,7 +18,7 @@ export interface BridgeSettings {
 
 /** The script that shows a page its object `tavri`, to run before the page's own scripts. */
 export function bridgeScript(settings: BridgeSettings): string {
-  return `(${showBridge})(${JSON.stringify(settings)}, (${makeCodec})());`;
+  return `(${showBridge})(${JSON.stringify(settings)}, (${makeCodec})(), ${keepTyping});`;
 }
 
 /** The channels a page with this bridge may use. */
@@ -34,7 +35,7 @@ declare const window: {
 declare const location: { hostname: string };
 
 /** Sent to the page as source text: it must not use anything from outside itself. */
-function showBridge(settings: BridgeSettings, codec: Codec): void {
+function showBridge(settings: BridgeSettings, codec: Codec, keep: typeof keepTyping): void {
   // Frames within the page run this too. The page itself stands directly in the window's own page.
   if (window.parent !== window.top || location.hostname !== settings.host) return;
 
@@ -111,7 +112,7 @@ function showBridge(settings: BridgeSettings, codec: Codec): void {
   }
 
   function member(row: Row): unknown {
-    const { kind, channel, packs, defaults = [], payload } = row;
+    const { kind, channel, packs, defaults = [], opens, payload } = row;
     if (kind === "file") return (file: unknown) => pathOf(channel, file);
     if (kind === "send") return (...args: unknown[]) => post("send", channel, args);
     if (kind === "event") {
@@ -130,7 +131,9 @@ function showBridge(settings: BridgeSettings, codec: Codec): void {
       defaults.forEach((value: unknown, i: number) => {
         if (args[i] === undefined) args[i] = value;
       });
-      return ask(channel, args);
+      const reply = ask(channel, args);
+      if (opens) keep(reply);
+      return reply;
     };
   }
 

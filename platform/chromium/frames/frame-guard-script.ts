@@ -5,6 +5,8 @@ export type FrameReport =
   | { readonly is: "key"; readonly keys: string }
   | { readonly is: "navigating" | "opening"; readonly address: string }
   | { readonly is: "focused" | "blurred" }
+  /** For the first time, the page has said which of its fields takes what is typed. */
+  | { readonly is: "ready" }
   | ({ readonly is: "menu" } & ContextMenuPlace);
 
 export interface ContextMenuPlace {
@@ -143,6 +145,8 @@ export function guardFrame(): void {
     report({ is: "opening", address: String(detail) }),
   );
 
+  for (const name of ["tavri:field", "focusin"])
+    window.addEventListener(name, () => report({ is: "ready" }), { once: true });
   window.addEventListener("focus", () => report({ is: "focused" }));
   window.addEventListener("blur", () => report({ is: "blurred" }));
   if (window.document.hasFocus()) report({ is: "focused" });

@@ -28,13 +28,18 @@ export function keepToOwnFields(): void {
     act();
     if (!isLater) return;
     element.inert = false;
+    name(element);
+  }
+
+  function name(element: Element): void {
     field = element;
+    window.dispatchEvent(new CustomEvent("tavri:field"));
   }
 
   window.focus = () => {};
   window.HTMLElement.prototype.focus = function (options?: object) {
     if (mayFocus()) focus.call(this, options);
-    else field = this;
+    else name(this);
   };
   window.HTMLDialogElement.prototype.showModal = function () {
     openers.set(this, window.document.activeElement);

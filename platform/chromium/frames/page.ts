@@ -54,6 +54,8 @@ export class ChromiumPage implements Page {
   readonly loadStarted = new Emitter();
   readonly loaded = new Emitter();
   readonly loadFailed = new Emitter<LoadFailure>();
+  /** It takes what is typed from now on. */
+  readonly takesKeys = new Emitter();
   readonly consoleLine = new Emitter<ConsoleLine>();
   readonly windowRefused = new Emitter<string>();
   readonly navigating = new Emitter<Refusable & { address: string }>();
@@ -63,8 +65,6 @@ export class ChromiumPage implements Page {
   readonly responsive = new Emitter();
 
   readonly settings: PageSettings;
-  /** False while its view is hidden. */
-  shown = true;
 
   #core: Core;
   #site: PageSite;
@@ -173,7 +173,8 @@ export class ChromiumPage implements Page {
   }
 
   async #hearFrame(report: FrameReport): Promise<void> {
-    if (report.is === "opening") this.windowRefused.emit(report.address);
+    if (report.is === "ready") this.takesKeys.emit();
+    else if (report.is === "opening") this.windowRefused.emit(report.address);
     else if (report.is !== "navigating") (await this.#placed.promise).window.hear(report, this);
     else if (this.#mayGoTo(report.address)) this.#load(report.address);
   }
@@ -276,11 +277,7 @@ export class ChromiumPage implements Page {
   }
 
   focus(): void {
-    this.#placed.promise.then(
-      // A hidden page would take the keys out of sight.
-      ({ window }) => this.shown && window.tell("focusFrame", this.id),
-      () => {},
-    );
+    this.window?.tell("focusFrame", this.id);
   }
 
   edit(command: EditCommand): void {

@@ -4,6 +4,8 @@ import { text } from "../page/texts.ts";
 import type { ChromiumWindow } from "../windows/window.ts";
 import { ChromiumPage } from "./page.ts";
 
+const patienceMs = 30_000;
+
 /** A page in a frame of its own on top of a window's page. It loads once it has been put into a window. */
 export class ChromiumView implements ChildView {
   readonly page: ChromiumPage;
@@ -28,8 +30,27 @@ export class ChromiumView implements ChildView {
       const name = text(this.#core.language(), "document");
       void window.addFrame(this.page, { fills: false, name, background: this.#background });
       window.tell("placeFrame", this.page.id, this.#bounds);
+      this.page.takesKeys.once(() => this.#handOverKeys(window));
+      // A page that has failed may have nothing to type in.
+      this.page.loaded.once(() => setTimeout(() => this.#handOverKeys(window), patienceMs).unref());
     }
     this.#show(this.#visible);
+  }
+
+  /** Gives the page what has been typed for it while it loaded, and then the keyboard. */
+  async #handOverKeys(window: ChromiumWindow): Promise<void> {
+    try {
+      // A busy page would lose the keys that come before it notices that it has the keyboard.
+      await this.page.run(`scheduler.postTask(() => {}, { priority: "background" })`);
+      let typed: string;
+      do {
+        typed = await window.call("takeEarlyKeys", this.page.id);
+        const detail = JSON.stringify({ detail: typed });
+        await this.page.run(`dispatchEvent(new CustomEvent("tavri:typed", ${detail}))`);
+      } while (typed);
+    } catch {
+      // The page was closed meanwhile.
+    }
   }
 
   leave(): void {
@@ -47,7 +68,6 @@ export class ChromiumView implements ChildView {
   }
 
   #show(shown: boolean): void {
-    this.page.shown = shown;
     this.#window?.tell("showFrame", this.page.id, shown);
   }
 

@@ -10,7 +10,13 @@ export interface Shell {
   placeFrame(id: number, place: Rectangle): void;
   showFrame(id: number, visible: boolean): void;
   paintFrame(id: number, background: string): void;
+  /** A page that still loads gets it later; what is typed meanwhile is kept. */
   focusFrame(id: number): void;
+  /**
+   * What has been typed for a page that has loaded, since the last call. Once that is nothing, the page itself takes
+   * what follows.
+   */
+  takeEarlyKeys(id: number): string;
   /** What the page in the frame may use of the device: the value of `allow`. */
   allowFrame(id: number, features: string): void;
 

@@ -1,6 +1,6 @@
 import type { Rectangle } from "../../index.ts";
 import type { FrameLook } from "./contract.ts";
-import { giveKeyboard, takeKeyboardFrom } from "./keyboard.ts";
+import { forgetEarlyKeys, giveKeyboard, takeEarlyKeys, takeKeyboardFrom } from "./keyboard.ts";
 
 /** A link in a page must never replace the window, and no page opens windows of its own. */
 const sandbox = [
@@ -28,11 +28,15 @@ export const frames = {
     if (look.background) frames.paintFrame(id, look.background);
     document.body.append(frame);
     if (look.fills) giveKeyboard(frame);
+    else frame.ariaBusy = "true";
     return frame;
   },
   removeFrame(id: number): void {
-    takeKeyboardFrom(all.get(id));
-    all.get(id)?.remove();
+    const frame = all.get(id);
+    if (!frame) return;
+    takeKeyboardFrom(frame);
+    forgetEarlyKeys(frame);
+    frame.remove();
     all.delete(id);
   },
   placeFrame(id: number, place: Rectangle): void {
@@ -45,8 +49,10 @@ export const frames = {
   },
   /** A frame that is taken out of the layout slows down: hidden ones are only transparent. */
   showFrame(id: number, visible: boolean): void {
-    if (!visible) takeKeyboardFrom(all.get(id));
-    all.get(id)?.toggleAttribute("inert", !visible);
+    const frame = all.get(id);
+    if (!frame || frame.inert === !visible) return;
+    if (!visible) takeKeyboardFrom(frame);
+    frame.inert = !visible;
   },
   paintFrame(id: number, background: string): void {
     const frame = all.get(id);
@@ -55,7 +61,13 @@ export const frames = {
     if (frame) frame.style.backgroundColor = colour;
   },
   focusFrame(id: number): void {
-    giveKeyboard(all.get(id));
+    const frame = all.get(id);
+    // A hidden page would take the keys out of sight. One that loads will show.
+    if (frame?.ariaBusy || !frame?.inert) giveKeyboard(frame);
+  },
+  takeEarlyKeys(id: number): string {
+    const frame = all.get(id);
+    return frame ? takeEarlyKeys(frame) : "";
   },
   allowFrame(id: number, features: string): void {
     const frame = all.get(id);

@@ -2,36 +2,85 @@
  * Which page of the window has the keyboard. The user moves it with a press, the application through `giveKeyboard`;
  * a page's own script only says which of its fields has it.
  */
+import { earlyDocument } from "../../../ui/early-field.ts";
 
 /** The page that was given the keyboard last, or gets it back from what stands above the pages. */
 let next: Element | null = null;
 /** Open dialogs and menus: they have the keyboard before every page. */
 let above = 0;
+/** What is typed for pages that still load, which would lose it. */
+const early = new Map<Element, HTMLTextAreaElement>();
 
 export function giveKeyboard(frame: Element | null | undefined): void {
   if (!(frame instanceof HTMLIFrameElement)) return;
   next = frame;
+  if (above) return;
+  if (frame.ariaBusy) {
+    const field = early.get(frame);
+    if (field) field.focus();
+    else early.set(frame, earlyDocument());
+  }
   // Focusing the element instead would take the keyboard for a moment from a page that has it already.
   // By this window's own function: a page may have replaced its own.
-  if (!above) focus.call(frame.contentWindow);
+  else focus.call(frame.contentWindow);
 }
 
-/** A page that goes out of sight leaves the keyboard to the one that fills the window; else no key would reach any. */
-export function takeKeyboardFrom(frame: Element | undefined): void {
-  if (frame && frame === (above ? next : document.activeElement)) {
-    giveKeyboard(document.querySelector(".page-filling"));
+/** What has been typed for a busy page since the last call. When that is nothing, the page itself takes what follows. */
+export function takeEarlyKeys(frame: HTMLIFrameElement): string {
+  const field = early.get(frame);
+  const isActive = field !== undefined && document.activeElement === field;
+  // Else a word that is being composed would be dropped.
+  field?.blur();
+  const typed = field?.value;
+  if (field && typed) {
+    field.value = "";
+    if (isActive) field.focus();
+    return typed;
   }
+  frame.ariaBusy = null;
+  forgetEarlyKeys(frame);
+  if (isActive) giveKeyboard(frame.inert ? filling() : frame);
+  return "";
+}
+
+export function forgetEarlyKeys(frame: Element): void {
+  early.get(frame)?.remove();
+  early.delete(frame);
+}
+
+/** What was typed in the page that opens another one, before that got the keyboard. */
+addEventListener("message", ({ source, data }) => {
+  const isPage = [...document.querySelectorAll("iframe")].some(one => one.contentWindow === source);
+  const field = next && early.get(next);
+  if (!isPage || !field || typeof data?.typed !== "string") return;
+  const caret = data.typed.length + field.selectionEnd;
+  field.value = data.typed + field.value;
+  field.setSelectionRange(caret, caret);
+});
+
+/** A page that goes out of sight leaves the keyboard to the one that fills the window; else no key would reach any. */
+export function takeKeyboardFrom(frame: Element): void {
+  if (frame === (above ? next : active())) giveKeyboard(filling());
 }
 
 /** For what opens above the pages. Gives the function that lets the keyboard go back to where it was. */
 export function borrowKeyboard(): () => void {
-  const before = document.activeElement;
+  const before = active();
   if (!above++) next = before;
   return () => {
     above--;
     if (above && before instanceof HTMLElement) before.focus();
     else giveKeyboard(next);
   };
+}
+
+const filling = () => document.querySelector(".page-filling");
+
+/** The page that is typed for, or what has the keyboard above the pages. */
+function active(): Element | null {
+  const { activeElement } = document;
+  for (const [frame, field] of early) if (field === activeElement) return frame;
+  return activeElement;
 }
 
 // A frame drops the keyboard when its page moves into a process of its own.

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import "../../../ui/controls.css";
 import "./frame/frame.css";
+import { takeEarlyTyping } from "./early-typing.ts";
 import { language } from "./language.ts";
 import { failed, notices } from "./notices.ts";
 import { texts } from "./texts.ts";
@@ -12,6 +13,7 @@ export function mountPage(page: ReactNode): void {
   window.addEventListener("unhandledrejection", ({ reason }) =>
     notices.problem(failed(texts.notDone, reason)),
   );
+  takeEarlyTyping();
   const root = document.getElementById("root");
   if (root) createRoot(root).render(page);
 }

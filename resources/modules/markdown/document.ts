@@ -92,8 +92,6 @@ export function useDocument(field: RefObject<HTMLTextAreaElement | null>): OpenD
       .then(async loaded => {
         stored.current = loaded;
         if (field.current) field.current.value = loaded.text;
-        // At once: the text shows, and whoever sees it types.
-        field.current?.focus();
         setPath(loaded.path);
         setUntitled(loaded.path !== null && (await tavri.document.isUntitled(loaded.path)));
         read();

@@ -28,9 +28,9 @@ export function commandFor(
   return commands.find(command => command.when !== false && keysOf(command).includes(keys));
 }
 
-/** Whether something in the page has used a press. Those that would reload the window arrive prevented anyway. */
+/** Whether something in the page has used a press. Those that would leave or reload the window arrive prevented anyway. */
 export function isTaken(press: Press & { defaultPrevented: boolean }): boolean {
-  return press.defaultPrevented && !/^(Ctrl\+R|(Shift\+)?F5)$/.test(nameOf(press));
+  return press.defaultPrevented && !/^(Ctrl\+[NR]|(Shift\+)?F5)$/.test(nameOf(press));
 }
 
 function nameOf({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Press): string {

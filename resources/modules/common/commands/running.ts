@@ -1,5 +1,5 @@
 import { flushSync } from "react-dom";
-import { earlyField } from "../early-field.ts";
+import { earlyField } from "../../../../ui/early-field.ts";
 import { failed, notices } from "../notices.ts";
 import { texts } from "../texts.ts";
 import type { Command, Fields, Values } from "./command.ts";

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { baseName } from "../../../../main/common/base-name.ts";
 import { Button, Icon, IconButton, MenuButton, Notice } from "../../../../ui/index.ts";
 import type { AgentDefinition } from "../agent/definition.ts";
@@ -9,6 +9,7 @@ import { commandFor, isTaken } from "../commands/keys.ts";
 import { MenuBar, MenuEntries } from "../commands/menu-bar.tsx";
 import { setCommandStage, startCommand } from "../commands/running.ts";
 import { Toolbar } from "../commands/toolbar.tsx";
+import { beginTyping } from "../early-typing.ts";
 import { host } from "../host.ts";
 import { notices, useNotice } from "../notices.ts";
 import { texts } from "../texts.ts";
@@ -58,6 +59,14 @@ export function DocumentFrame(props: FrameProps) {
     when,
     run: () => setTitle(props.suggestTitle()),
   };
+  const focusing = useRef(focus);
+  focusing.current = focus;
+  // Before the document shows: whoever sees it types.
+  useLayoutEffect(() => {
+    if (!when) return;
+    focusing.current();
+    beginTyping();
+  }, [when]);
   useKeys([save, saveTo, ...toolbar, ...shortcuts, ...listed]);
   useEffect(() => host.onSaveNow(() => void startCommand(save)));
   useEffect(() =>
@@ -124,6 +133,8 @@ function useKeys(entries: readonly Entry[]): void {
       const command = commandFor(commands.current, event, inField);
       if (!command) return;
       event.preventDefault();
+      // The application's menu has some of these keys too.
+      event.stopPropagation();
       void startCommand(command);
     };
     document.addEventListener("keydown", press);

@@ -1,5 +1,5 @@
 import type { PdfPoint } from "../../../../bridge/records/pdf.ts";
-import { earlyField } from "../../common/early-field.ts";
+import { earlyField } from "../../../../ui/early-field.ts";
 
 /** What has been typed between a press on a page and the opening of the text that was meant. */
 export interface EarlyKeys {

@@ -1,4 +1,4 @@
-import { earlyField } from "../../common/early-field.ts";
+import { earlyField } from "../../../../ui/early-field.ts";
 
 interface CaughtKeys {
   /** False when the user has gone elsewhere. */

@@ -11,3 +11,14 @@ export function earlyField(parent: HTMLElement = document.body): HTMLTextAreaEle
   field.focus({ preventScroll: true });
   return field;
 }
+
+/** The same for a whole document that is on its way: in a table, Tab is typed too. */
+export function earlyDocument(): HTMLTextAreaElement {
+  const field = earlyField();
+  field.onkeydown = event => {
+    if (event.key !== "Tab" || !field.value) return;
+    event.preventDefault();
+    field.value += "\t";
+  };
+  return field;
+}

@@ -1,0 +1,31 @@
+/** Runs in the page that opens a document, sent as source text: it must not use anything from outside itself. */
+
+// biome-ignore lint/suspicious/noExplicitAny: the main process is checked without the browser's types
+declare const window: any;
+
+/**
+ * Keeps what is typed from the moment in which a document is asked for. Once that gets the keyboard, the words go to
+ * the window, which has them follow.
+ */
+export function keepTyping(opening: Promise<unknown>): void {
+  const { document, top } = window;
+  if (!document.hasFocus()) return;
+  const before = document.activeElement;
+  const field = document.createElement("textarea");
+  field.className = "spoken";
+  field.style.top = "0";
+  field.onkeydown = (press: { key: string; preventDefault(): void }) => {
+    if (press.key !== "Tab" || !field.value) return;
+    press.preventDefault();
+    field.value += "\t";
+  };
+  // Below an open dialog it would get nothing.
+  (before?.closest("dialog") ?? document.body).append(field);
+  field.focus({ preventScroll: true });
+  field.onblur = () => {
+    top.postMessage({ typed: field.value }, "*");
+    window.setTimeout(() => field.remove());
+  };
+  const giveBack = () => document.activeElement === field && before?.focus();
+  opening.then(opened => opened === null && giveBack(), giveBack);
+}
