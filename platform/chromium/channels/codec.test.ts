@@ -20,3 +20,15 @@ test("a picture travels once on a connection, and a message that fails does not 
   expect([thousandsFor(other), thousandsFor(one, other)]).toEqual([10, 10]);
   expect(got).toEqual([[one, { one }], [other, one], [[other]], [other], [one, other]]);
 });
+
+test("a long list arrives whole, in messages that are short each", () => {
+  const { encode, decoder } = makeCodec();
+  const cells = Array.from({ length: 50_001 }, (_, row) => ({ row, value: [row] }));
+  const values = ["reply", { cells, bytes: new Uint8Array([7]), none: undefined }, [cells]];
+  const messages = encode(values);
+  const got: unknown[] = [];
+  const take = decoder(all => got.push(all));
+  for (const message of messages) take(message);
+  expect(Math.max(...messages.map(({ length }) => length))).toBeLessThan(100_000);
+  expect(got).toEqual([values]);
+});

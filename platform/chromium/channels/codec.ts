@@ -1,7 +1,8 @@
 /**
  * Turns values into WebSocket messages and back, as structured copies: one JSON text, then the byte arrays it
  * holds as messages of their own, so that they are never copied into a text. A picture's data URL travels like
- * bytes, and only once on a connection: the scenes of a deck name the same photos again and again.
+ * bytes, and only once on a connection: the scenes of a deck name the same photos again and again. A long list follows
+ * in pieces, between which a page can draw.
  *
  * The function is also sent to pages as source text: it must not use anything from outside itself.
  */
@@ -11,11 +12,13 @@ export function makeCodec() {
   /** The pictures that the other side holds, by their numbers there. */
   type Sent = Map<string, number>;
   /** `fresh` are the pictures among the parts. */
-  type Outgoing = { parts: Uint8Array[]; sent?: Sent; fresh: Sent };
-  type Incoming = { parts: Uint8Array[]; pictures: string[] };
+  type Outgoing = { parts: (Uint8Array | string)[]; sent?: Sent; fresh: Sent };
+  type Incoming = { parts: (Uint8Array | unknown[])[]; pictures: string[] };
 
   /** In characters. Beyond the second, both sides begin anew. */
   const [shortestPicture, mostRemembered] = [4096, 400_000_000];
+  /** In items. */
+  const longestPiece = 2000;
 
   function markPicture(url: string, { parts, sent, fresh }: Outgoing): unknown {
     if (!sent || url.length < shortestPicture || !/^data:image\/[\w.+-]+;base64,/.test(url))
@@ -32,7 +35,7 @@ export function makeCodec() {
     { parts, pictures }: Incoming,
   ): unknown {
     if (part === undefined) return pictures[number];
-    pictures.splice(number, pictures.length, new TextDecoder().decode(parts[part]));
+    pictures.splice(number, pictures.length, new TextDecoder().decode(parts[part] as Uint8Array));
     return pictures[number];
   }
 
@@ -59,6 +62,13 @@ export function makeCodec() {
     }
   }
 
+  function markLongList(list: unknown[], { parts }: Outgoing): unknown {
+    const first = parts.length;
+    for (let start = 0; start < list.length; start += longestPiece)
+      parts.push(JSON.stringify(list.slice(start, start + longestPiece)));
+    return { $: "list", v: [first, parts.length] };
+  }
+
   function markObject(value: object, out: Outgoing): unknown {
     if (Array.isArray(value)) {
       let marked: unknown[] | undefined;
@@ -70,7 +80,7 @@ export function makeCodec() {
           marked[i] = item;
         }
       }
-      return marked ?? value;
+      return marked ?? (value.length > longestPiece ? markLongList(value, out) : value);
     }
     if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) {
       const kind = Object.prototype.toString.call(value).slice(8, -1);
@@ -123,6 +133,8 @@ export function makeCodec() {
         return BigInt(v as string);
       case "bytes":
         return got.parts[v as number];
+      case "list":
+        return got.parts.slice(...(v as [number, number])).flat();
       case "picture":
         return revivePicture(v as [number, number?], got);
       case "date":
@@ -144,11 +156,11 @@ export function makeCodec() {
   }
 
   return {
-    /** The messages that carry a list of values: a text, then its byte arrays. `sent` is the connection's memory. */
-    encode(values: unknown[], sent?: Sent): [string, ...Uint8Array[]] {
+    /** The messages that carry a list of values: a text, then its parts. `sent` is the connection's memory. */
+    encode(values: unknown[], sent?: Sent): [string, ...Outgoing["parts"]] {
       if (sent && sent.keys().reduce((sum, url) => sum + url.length, 0) > mostRemembered)
         sent.clear();
-      const parts: Uint8Array[] = [];
+      const parts: Outgoing["parts"] = [];
       const fresh: Sent = new Map();
       const marked = mark(values, { parts, sent, fresh });
       // Only now: a value that cannot be sent must leave no picture noted as sent.
@@ -159,14 +171,15 @@ export function makeCodec() {
     /** Takes messages in the order in which they come and hands over each list when it is complete. */
     decoder(deliver: (values: unknown[]) => void): (data: string | Uint8Array) => void {
       let begun: { values: unknown; expected: number } | undefined;
-      let parts: Uint8Array[] = [];
+      let parts: Incoming["parts"] = [];
       const pictures: string[] = [];
       return data => {
-        if (typeof data === "string") {
-          const [expected, marked, values] = JSON.parse(data);
+        const got = typeof data === "string" ? JSON.parse(data) : data;
+        if (!begun) {
+          const [expected, marked, values] = got;
           if (expected > 0) begun = { values, expected };
-          else deliver(marked ? revive(values, { parts: [], pictures }) : values);
-        } else if (begun && parts.push(data) === begun.expected) {
+          else deliver(marked ? revive(values, { parts, pictures }) : values);
+        } else if (parts.push(got) === begun.expected) {
           const { values } = begun;
           const complete = parts;
           begun = undefined;
