@@ -84,9 +84,11 @@ function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
   const { meta, arrivals, cells } = sheet.file;
   const usual = Math.round((meta.defaultRowHeight || 15) * PIXELS_PER_POINT);
   const sizes = new Map<number, number>();
-  for (const [row, { size, hidden }] of rows)
-    if (hidden || size !== undefined)
-      sizes.set(row, hidden ? 0 : Math.round((size ?? 0) * PIXELS_PER_POINT));
+  // Many programs give every row a height, most often the usual one.
+  for (const [row, { size, hidden }] of rows) {
+    const pixels = hidden ? 0 : size === undefined ? usual : Math.round(size * PIXELS_PER_POINT);
+    if (pixels !== usual) sizes.set(row, pixels);
+  }
   if (meta.defaultRowHeightFixed) return new Axis(usual, sizes, lastRow);
 
   const needs = measured.get(columns) ?? { arrivals: 0, tall: new Map(), edited: new WeakMap() };
@@ -98,7 +100,10 @@ function rowsOf(book: Book, sheet: Sheet, columns: Axis): Axis {
     if (!fixed && !hidden && needed > (sizes.get(row) ?? usual) + 1) sizes.set(row, needed);
   };
   // The height that a file has for a row was fitted by whoever wrote it.
-  const isFitted = (row: number) => sizes.has(row);
+  const isFitted = (row: number) => {
+    const { size, hidden } = rows.get(row) ?? {};
+    return hidden || size !== undefined;
+  };
   if (!sheet.shifted) {
     for (const row of arrivals.slice(needs.arrivals)) {
       const needed = sheet.file.layout.rows.get(row)?.size ? 0 : measure(row, cells.get(row) ?? []);

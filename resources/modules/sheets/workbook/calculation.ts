@@ -11,7 +11,7 @@ import {
   type PlacedCell,
   withCells,
 } from "./cells.ts";
-import { loadFormulas } from "./formulas.ts";
+import { asksForTime, loadFormulas } from "./formulas.ts";
 import {
   type Book,
   type CellPosition,
@@ -154,8 +154,11 @@ export async function withOldResultsMarked(before: Book, reopened: Book): Promis
 
 /** Whether results change with the day, without an edit. */
 export const followsClock = ({ names, sheets }: Book) =>
-  [...names, ...sheets.flatMap(sheet => formulaCells(sheet).map(([, cell]) => cell))].some(
-    ({ formula = "" }) => /\b(?:TODAY|NOW)\(/i.test(formula),
+  names.some(({ formula }) => asksForTime(formula)) ||
+  sheets.some(sheet =>
+    (sheet.file.asksForTime ? formulaCells(sheet) : ownCells(sheet, cell => !!cell.formula)).some(
+      ([, { formula }]) => asksForTime(formula),
+    ),
   );
 
 /** A workbook whose formulas have no results, which has whoever opens its file work them out. */

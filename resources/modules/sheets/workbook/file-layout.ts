@@ -76,10 +76,11 @@ function firstSetup(meta: SheetMeta): Setup {
 export type FileSetup = Setup & { inches?: Record<"left" | "right" | "top" | "bottom", number> };
 
 export function extendLayout(layout: Layout, read: RangeReadResult): Layout {
-  const rows = read.rows.map((line): [number, Line] => {
+  const rows = new Map(read.rows.length ? layout.rows : []);
+  for (const line of read.rows) {
     const { height: size, customHeight: fixed, hidden, outlineLevel: level, styleIndex } = line;
-    return [line.row, { size, fixed, hidden, level, styleIndex }];
-  });
+    rows.set(line.row, { size, fixed, hidden, level, styleIndex });
+  }
   const { margins: inches, oddHeader, oddFooter, ...print } = read.pageSetup ?? {};
   const setup: FileSetup = {
     ...layout.setup,
@@ -92,7 +93,7 @@ export function extendLayout(layout: Layout, read: RangeReadResult): Layout {
   };
   return {
     ...layout,
-    rows: rows.length ? new Map([...layout.rows, ...rows]) : layout.rows,
+    rows: rows.size ? rows : layout.rows,
     merges: joined(layout.merges, read.merges),
     links: joined(layout.links, read.hyperlinks),
     rules: joined(layout.rules, read.conditionalRules).toSorted((a, b) => a.priority - b.priority),

@@ -9,6 +9,7 @@ import { isArrayFormula } from "../../../../main/workbook/references/array-formu
 import { announceChange } from "../changes.ts";
 import { tavri } from "../tavri.ts";
 import { extendLayout, firstLayout } from "./file-layout.ts";
+import { asksForTime } from "./formulas.ts";
 import type { CellPosition, CellRange, Layout, Row } from "./model.ts";
 import { heightOf, numbers, parseArea, rangeAt, sizeOf, widthOf } from "./ranges.ts";
 import { refusal } from "./texts.ts";
@@ -17,6 +18,8 @@ import { refusal } from "./texts.ts";
 const TILE_CELLS = 6000;
 const TILE_COLUMNS = 200;
 const MOST_TILES = 2000;
+/** Each may stand in a row of its own, which takes longer than another cell of the same row. */
+const FORMULAS_AT_ONCE = 1000;
 
 /** A sheet as its file has it, read tile by tile. What has been read stays. */
 export class FileSheet {
@@ -27,6 +30,8 @@ export class FileSheet {
   formulas: readonly CellPosition[] = [];
   /** Whether an array formula has been read. */
   hasArrays = false;
+  /** Whether a formula has been read whose result changes with the day. */
+  asksForTime = false;
   /** The numbers of its rows in the order in which cells of them were read; a row may come again. */
   readonly arrivals: number[] = [];
   /** Grows with whatever is read. */
@@ -79,11 +84,14 @@ export class FileSheet {
       () => tavri.workbook.readFormulas({ sessionId, sheetId: this.meta.id }),
       reply => reply.indexingComplete,
     );
-    for (let start = 0; start < cells.length; start += TILE_CELLS) {
+    const places: CellPosition[] = [];
+    for (let start = 0; start < cells.length; start += FORMULAS_AT_ONCE) {
       if (start > 0) await pause(0);
-      this.#take(cells.slice(start, start + TILE_CELLS));
+      const some = cells.slice(start, start + FORMULAS_AT_ONCE);
+      this.#take(some);
+      for (const { row, column } of some) places.push({ row, column });
     }
-    this.formulas = cells.map(({ row, column }) => ({ row, column }));
+    this.formulas = places;
     if (!truncated || this.isVast) return;
     await this.loadAll();
     this.formulas = [...this.cells].flatMap(([row, line]) =>
@@ -149,6 +157,7 @@ export class FileSheet {
       for (const { column, value, formula, rich, arrayRef, styleIndex = 0 } of group) {
         const arraySize = arrayRef ? arraySizeOf(arrayRef, formula) : undefined;
         if (arraySize) this.hasArrays = true;
+        if (asksForTime(formula)) this.asksForTime = true;
         line[column] = {
           value,
           formula: formula?.replace(/^=/, "") || undefined,

@@ -23,6 +23,9 @@ type FormulaChange = (
   isOfRule?: boolean,
 ) => string;
 
+/** Whether its result changes with the day. */
+export const asksForTime = (formula = "") => /\b(?:TODAY|NOW)\(/i.test(formula);
+
 /** Ends when `mapFormulas` meets every formula of the workbook. */
 export async function loadFormulas(book: Book): Promise<void> {
   await Promise.all(book.sheets.map(sheet => sheet.file.loadFormulas()));
