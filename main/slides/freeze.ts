@@ -29,6 +29,7 @@ async function offerReload(page: Page): Promise<void> {
     buttons: [slidesMessage("freezeWait"), slidesMessage("freezeReload")],
     defaultIndex: 0,
     cancelIndex: 0,
+    unasked: true,
   });
   if (pressed === 1 && !page.isDestroyed()) await page.restart();
 }

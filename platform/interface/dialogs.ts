@@ -9,6 +9,8 @@ export interface MessageBox {
   readonly defaultIndex?: number;
   /** Also the answer when the box is closed or left with Escape. */
   readonly cancelIndex?: number;
+  /** It may open while the user types on: what is meant for a text does not answer it. */
+  readonly unasked?: boolean;
 }
 
 export interface FileFilter {

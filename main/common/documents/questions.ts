@@ -44,15 +44,17 @@ interface Warning {
   readonly goOn: string;
   /** Pressed by Enter; by default it goes on. */
   readonly proposes?: "to cancel";
+  /** It may open while the user types on. */
+  readonly unasked?: boolean;
 }
 
 /** Warns the user, and tells whether to go on all the same. */
 export async function warnBefore(
   window: Window | undefined,
-  { message, detail, goOn, proposes }: Warning,
+  { message, detail, goOn, proposes, unasked = false }: Warning,
 ): Promise<boolean> {
   const pressed = await platform.dialogs.message(window, {
-    ...{ kind: "warning", message, detail },
+    ...{ kind: "warning", message, detail, unasked },
     buttons: [goOn, documentText("btnCancel")],
     defaultIndex: proposes ? 1 : 0,
     cancelIndex: 1,
@@ -66,6 +68,7 @@ export function confirmOverwrite(window: Window | undefined): Promise<boolean> {
     message: documentText("extModifiedMsg"),
     detail: documentText("extModifiedDetail"),
     goOn: documentText("btnOverwrite"),
+    unasked: true,
   });
 }
 

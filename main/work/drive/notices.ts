@@ -93,6 +93,7 @@ export function tellForSure(
     title: text(title),
     message: text(body, values),
     buttons: [text("understood")],
+    unasked: true,
   });
 }
 
@@ -114,6 +115,7 @@ export function asksToOverwrite(
       buttons: [text("overwrite"), text("cancel")],
       defaultIndex: 1,
       cancelIndex: 1,
+      unasked: true,
     });
     return pressed === 0;
   });

@@ -76,7 +76,8 @@ export function fileList(language: Language, multiple: boolean, hooks: FileListH
   list.addEventListener("keydown", event => {
     const held = event.ctrlKey || event.metaKey;
     const step = steps[event.key];
-    const entry = entries[cursor];
+    // Whoever has marked all files at once has no cursor yet.
+    const entry = entries[cursor] ?? entries.find((_, index) => selected.has(index));
     if (step) go(step(), { extend: event.shiftKey });
     else if (held && event.key.toLowerCase() === "a" && multiple) {
       selected = new Set(entries.keys().filter(index => !entries[index]?.folder));

@@ -4,15 +4,19 @@ import { showModal } from "./modal.ts";
 
 const pictures = { info: "info", question: "info", warning: "warning", error: "warning" } as const;
 
+/** Who has pressed no key for so long does not type on, and has seen the box. */
+const restMs = 1000;
+
 /** Asks the user and gives the number of the button. */
 export function askUser(box: MessageBox): Promise<number> {
-  const { kind, title, message, detail, buttons, defaultIndex = 0, cancelIndex } = box;
+  const { kind, title, message, detail, buttons, defaultIndex = 0, cancelIndex, unasked } = box;
   // Left with Escape, a box with one button has been read; one with several is refused with its last.
   const cancelled = cancelIndex ?? buttons.length - 1;
   return showModal(cancelled, (finish, dialog) => {
     dialog.classList.add("message-box");
     dialog.setAttribute("role", "alertdialog");
     dialog.setAttribute("aria-label", title ?? message);
+    if (unasked) takeNoTyping(dialog);
     return [
       element(
         "div",
@@ -43,4 +47,16 @@ export function askUser(box: MessageBox): Promise<number> {
       ),
     ];
   });
+}
+
+function takeNoTyping(dialog: HTMLDialogElement): void {
+  let typedAt = performance.now();
+  const press = (event: KeyboardEvent) => {
+    const isTyping = event.timeStamp - typedAt < restMs;
+    typedAt = event.timeStamp;
+    if (isTyping) event.preventDefault();
+    // Whoever goes to a button after a rest means the box.
+    else if (event.key === "Tab") dialog.removeEventListener("keydown", press);
+  };
+  dialog.addEventListener("keydown", press);
 }

@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import type { FileDialog, OpenDialog, Window } from "../../index.ts";
 import { eventually } from "../testing/eventually.ts";
@@ -70,6 +71,16 @@ test("a message is answered although the page that had the keyboard hangs", asyn
   expect(await answer).toBe(1);
 });
 
+test("what is typed on does not answer a message that comes unasked", async () => {
+  const box = { kind: "warning", message: "Ghi đè?", buttons: ["Ghi đè", "Huỷ"] } as const;
+  const answer = browser.platform.dialogs.message(window, { ...box, unasked: true });
+  await person.window.getByRole("alertdialog").waitFor();
+  await press("m", "Space", "Tab", "Enter", "Escape");
+  await wait(1100);
+  await press("Tab", "Enter");
+  expect(await answer).toBe(1);
+});
+
 test("messages come one after the other, each with the keyboard", async () => {
   const answers = ["một", "hai", "ba"].map(message =>
     browser.platform.dialogs.message(window, { kind: "info", message, buttons: ["a", "b"] }),
@@ -99,6 +110,12 @@ test.each<[string, OpenDialog, string[], string[]]>([
     { multiple: true },
     ["b", "Shift+ArrowDown", "Enter"],
     ["Bài 2.docx", "Bài 10.docx"],
+  ],
+  [
+    "all files",
+    { multiple: true },
+    ["Control+a", "Enter"],
+    ["Bài 2.docx", "Bài 10.docx", "Danh sách.xlsx"],
   ],
   ["a folder itself", { select: "folders" }, ["a", "Tab", "Tab", "Tab", "Enter"], ["Ảnh"]],
   ["nothing", {}, ["b", "Escape"], []],
