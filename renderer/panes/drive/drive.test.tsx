@@ -115,6 +115,21 @@ test("a folder opened while another still loads is not put below that one", asyn
   expect(seen.drive.duong).toEqual([{ id: "b", ten: "b" }]);
 });
 
+test("an address that stands in the field is shared when the user is done, and a bare name refused", async () => {
+  const { press, type, bridge } = await showDrive({
+    "drive:chi-tiet": () => null,
+    "drive:chia-se": done,
+  });
+  await act(async () => seen.drive.moHopThoai({ loai: "chia-se", mucId: "a" }));
+  await type("dialog input", "minh");
+  await press("Xong");
+  expect([seen.drive.hopThoai, bridge.calls("drive:chia-se")]).toMatchObject([{ mucId: "a" }, []]);
+  await type("dialog input", "minh@truong.example");
+  await press("Xong");
+  expect(seen.drive.hopThoai).toBeNull();
+  expect(bridge.calls("drive:chia-se")).toMatchObject([[{ id: "minh@truong.example" }]]);
+});
+
 test("an upload that fails after the pane was left is still told", async () => {
   const upload = Promise.withResolvers<{ ok: false; loi: DriveFailure }>();
   const { press, leave, bridge } = await showDrive({

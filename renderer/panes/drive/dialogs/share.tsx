@@ -27,6 +27,7 @@ export function DriveShareDialog({ mucId }: { mucId: string }) {
   const { chon, danhBa, chiaSe, datLink, moHopThoai } = useDrive();
   const chiTiet = useDetails(mucId);
   const [text, setText] = useState("");
+  const [isNoAddress, setNoAddress] = useState(false);
   const [, run] = useBusy();
   const [granted, setGranted] = useState(confirmed.get(mucId) ?? { added: [] });
   function keep(change: Partial<typeof granted>) {
@@ -57,12 +58,18 @@ export function DriveShareDialog({ mucId }: { mucId: string }) {
   /** Unknown until it is switched here: the site does not tell. */
   const hasLink = granted.hasLink ?? (chiTiet.current?.link ? true : undefined);
 
-  const share = ({ loai, id, ten }: Guest) =>
+  const close = () => moHopThoai(null);
+  const share = ({ loai, id, ten }: Guest, then?: () => void) =>
     run(async () => {
       if (!(await chiaSe(mucId, loai, id, "sua"))) return;
       keep({ added: [...new Set([...granted.added, ten])] });
       setText("");
+      then?.();
     });
+  function shareTyped(then?: () => void) {
+    setNoAddress(!wanted.includes("@"));
+    if (wanted.includes("@")) void share({ loai: "nguoi", id: wanted, ten: wanted }, then);
+  }
   const switchLink = (on: boolean) =>
     run(async () => {
       if (await datLink(mucId, on)) keep({ hasLink: on });
@@ -72,21 +79,23 @@ export function DriveShareDialog({ mucId }: { mucId: string }) {
     <DriveDialog
       title={`${t("drShare")}  ·  ${chon?.ten ?? ""}`}
       actions={
-        <Button look="primary" onClick={() => moHopThoai(null)}>
+        // Whoever is done with an address in the field believes it shared.
+        <Button look="primary" onClick={() => (wanted ? shareTyped(close) : close())}>
           {t("drDone")}
         </Button>
       }
     >
-      <Form
-        className="pane-pair"
-        onSend={() => wanted.includes("@") && share({ loai: "nguoi", id: wanted, ten: wanted })}
-      >
+      <Form className="pane-pair" onSend={() => wanted && shareTyped()}>
         <TextField
           data-autofocus
           label={t("drAddPersonOrGroup")}
           hint={t("drShareNeedsEmail")}
+          error={isNoAddress ? t("drShareNeedsEmail") : undefined}
           value={text}
-          onChange={event => setText(event.target.value)}
+          onChange={event => {
+            setNoAddress(false);
+            setText(event.target.value);
+          }}
         />
         {suggestions.slice(0, mostSuggestions).map(guest => (
           <button
