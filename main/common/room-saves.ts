@@ -40,6 +40,9 @@ export function markOfSave(saved: string, upTo: number): SaveMark {
   return { saved, upTo, mark: "", stepType: "replace", from: 0, to: 0 };
 }
 
+/** For a room whose text has given way to the file of a newcomer: what is saved from now on may lack words of before. */
+export const markOfBeginning = { ...markOfSave("", 0), isAnew: true } as const;
+
 const has = (step: unknown, field: string) =>
   typeof step === "object" && step !== null && field in step;
 const isSaveMark = (step: unknown): step is SaveMark => has(step, "saved") && has(step, "upTo");

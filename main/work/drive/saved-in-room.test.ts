@@ -32,7 +32,7 @@ registerDriveIpc();
 
 const hashOf = (text: string) => createHash("sha256").update(text).digest("hex");
 
-type TabState = "closed" | "in the room" | "out of the room";
+type TabState = "closed" | "in the room" | "ahead in the room" | "out of the room";
 
 /**
  * A guest's save waits while a colleague has the lock, who writes on in the same room, saves and closes. The guest is
@@ -47,6 +47,7 @@ const cases: [
 ][] = [
   ["all of it, and its tab is closed", 1, "closed"],
   ["all of it, and its tab is in the room", 1, "in the room"],
+  ["all of it, and its tab has gone on in the room", 1, "ahead in the room"],
   ["all of it, but its tab shows more and has left", 1, "out of the room", "một của khách, nữa"],
   ["not all of it", 0, "closed", "một của khách"],
   [
@@ -91,7 +92,7 @@ test.each(cases)(
         pageOf: () => page,
         save: () => void type("một của khách, nữa"),
       } as unknown as typeof shell.tabs & object;
-    platform.channels.tell(page, "cowork:trang-thai", state === "in the room");
+    platform.channels.tell(page, "cowork:trang-thai", state.endsWith("in the room"));
 
     await say({ edit: "của khách" });
     await type("một của khách");
@@ -104,16 +105,21 @@ test.each(cases)(
       "a.docx",
     );
     await colleague.save({ entity, uploadUuid, clientId: "another computer" });
+    await say({ edit: "và Lan" });
     await say(markOfSave(hashOf(String(source)), had));
+    const ahead = "một của khách và Lan, nữa";
+    // The room hears of a save while it is uploaded.
+    if (state === "ahead in the room") await say(markOfSave(hashOf(ahead), base));
     await member.leave();
     await colleague.release(entity, "another computer");
 
     const { shown, presses } = platform.dialogs;
     shown.length = 0;
     if (overwritten) presses.push(0);
-    await sendWaiting();
     const newest = async () => new Response(await colleague.download(entity)).text();
-    await expect.poll(newest).toBe(overwritten ?? String(source));
+    await (state === "ahead in the room" ? type(ahead) : sendWaiting());
+    const kept = state === "ahead in the room" ? ahead : String(source);
+    await expect.poll(newest).toBe(overwritten ?? kept);
     if (state === "in the room") {
       await type("một của khách và Lan, hết");
       expect(await newest()).toBe("một của khách và Lan, hết");

@@ -8,7 +8,7 @@ import { giveUpCopy, rescueChanges } from "./keep-aside.ts";
 import { holdsOwnSave, noteSave } from "./last-save.ts";
 import { asksToOverwrite, holderOf, type NoticeKey, tell } from "./notices.ts";
 import { tabOf } from "./open-files.ts";
-import { leaveToRoom } from "./saved-in-room.ts";
+import { settleInRoom } from "./saved-in-room.ts";
 import { NotReadyError, withDrive } from "./session.ts";
 import { inCopyTurn, sendCopy } from "./versions.ts";
 
@@ -89,7 +89,7 @@ async function deliver(entity: string, over?: string | null): Promise<Question |
     if (sent && told) tell("sentTitle", "sentBody", { name: sent.name });
   } catch (error) {
     const told = waiting.get(entity)?.told === true;
-    if (isConflict(error) && copy && (await leaveToRoom(copy).catch(() => false))) {
+    if (isConflict(error) && copy && (await settleInRoom(copy).catch(() => false))) {
       waiting.delete(entity);
       if (told) tell("sentTitle", "sentBody", { name: copy.name });
       return undefined;

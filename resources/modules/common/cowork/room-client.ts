@@ -8,6 +8,7 @@ import type {
 import { worded } from "../../../../main/common/failures.ts";
 import {
   isAllSaved,
+  markOfBeginning,
   markOfSave,
   type RoomSaves,
   type SaveMark,
@@ -166,7 +167,7 @@ export class RoomClient {
     if (isReturning) for (const commit of log) await this.#receive(commit);
     else {
       this.#saves = savesOf(base, baseTai, log);
-      await this.#options.work.begin({
+      const begun = await this.#options.work.begin({
         base: withoutSaves(base),
         baseTai,
         log: log.map(withoutSaveMarks),
@@ -175,6 +176,7 @@ export class RoomClient {
         isFirst: vai === "chu",
         isSaved: isAllSaved(this.#saves),
       });
+      if (begun === "anew") this.#marks.push(markOfBeginning);
     }
     if (this.#state === "outside") return;
     this.#version = version;

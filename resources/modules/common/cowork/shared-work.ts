@@ -21,7 +21,10 @@ export interface RoomStart {
  * awaited; what one throws ends the visit and is told to the user.
  */
 export interface SharedWork {
-  /** On entering, and again when the room no longer knows the page's version. */
+  /**
+   * On entering, and again when the room no longer knows the page's version. "anew": words that the room had are given
+   * up for the page's own file.
+   */
   begin(start: RoomStart): unknown;
   /** The next commit. One of the page's own confirms that many of its unconfirmed steps. */
   receive(commit: RoomCommit, isOwn: boolean): unknown;

@@ -3,6 +3,7 @@ import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect } from "vitest";
+import { type RoomSaves, savesOf } from "../../../../main/common/room-saves.ts";
 import { CoworkRoomServer } from "../../../../main/work/cowork/room/server.ts";
 import { type Line, startLine } from "../../../../services/line.ts";
 import { RoomClient, type RoomState } from "./room-client.ts";
@@ -58,6 +59,10 @@ export abstract class Person {
     await this.write();
     await this.visit?.noteSave("hash", upTo);
   }
+  /** Saves a file that does not reach Drive before everybody has left. */
+  async keeps(): Promise<void> {
+    await this.visit?.noteSave("waiting", this.visit.version);
+  }
   drops(): void {
     this.#line.cut();
     this.isOnline = false;
@@ -94,6 +99,12 @@ export abstract class Person {
     this.leaves();
     await this.#line.close();
   }
+}
+
+/** What a room knows of the files that were saved in it. */
+export async function savesIn(room: string): Promise<RoomSaves> {
+  const { snap, log = [] } = (await server.lichSu(room)) ?? {};
+  return savesOf(snap?.doc, snap?.tai ?? 0, log);
 }
 
 let rooms = 0;

@@ -3,8 +3,9 @@ import { history, undo } from "prosemirror-history";
 import type { Node } from "prosemirror-model";
 import { EditorState, type Plugin, TextSelection, type Transaction } from "prosemirror-state";
 import { expect, test, vi } from "vitest";
+import { holdsAllOf } from "../../../../main/common/room-saves.ts";
 import { p, pngUrl, say, smallDocx, w } from "../../../../main/docx/testing.ts";
-import { newRoom, Person, play } from "../../common/cowork/testing.ts";
+import { newRoom, Person, play, savesIn } from "../../common/cowork/testing.ts";
 import type { Editor } from "../editing/editor.ts";
 import { DocumentFile } from "../file/document-file.ts";
 import { newId, nodes } from "../model/schema.ts";
@@ -235,6 +236,19 @@ test.each(stories)("%s", async (_, story, text, ...aside) => {
   expect(ends).toEqual(ends.map(() => text));
   const kept = files.kept.map(async bytes => linesOf((await readSource(bytes)).doc));
   expect(await Promise.all(kept)).toEqual(aside);
+});
+
+test.each([
+  ["has the words of the one before", "", true],
+  ["has begun without them", "minh writes c. minh saves.", false],
+])("what is saved in a meeting that %s", async (_, meanwhile, hasAll) => {
+  const room = newRoom();
+  files.drive.set(room, await smallDocx(p(say("một"))));
+  const story = `lan opens. lan joins. minh opens. ${meanwhile} lan writes a. lan keeps. lan leaves. an opens. an joins. an saves. an writes b.`;
+  await play(story, (_, line) => new Writer(room, line));
+  const saves = await savesIn(room);
+  expect(saves.files.at(-1)?.saved).toBe("hash");
+  expect(holdsAllOf(saves, "hash", "waiting")).toBe(hasAll);
 });
 
 test("whoever joins with the text that the others have has nothing to save", async () => {

@@ -39,14 +39,14 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   /** The meeting's own mark, and the readings of what files have held on the way to `confirmed`. */
   let past: readonly string[] = [];
 
-  async function begin(start: RoomStart): Promise<void> {
+  async function begin(start: RoomStart): Promise<"anew" | undefined> {
     const own = editor.doc;
     const states = statesOf(start, own);
     const shared = states.at(-1) ?? own;
     const left = hasBegun ? states.findIndex(state => state.eq(confirmed)) : -1;
     if (left >= 0) {
       for (const commit of start.log.slice(left)) await receive(commit, commit.cid === start.cid);
-      return;
+      return undefined;
     }
     shared.check();
     if (!readAlike(shared, own) && !canSave(shared, editor.source))
@@ -83,6 +83,7 @@ export function sharedDocument(file: DocumentFile): SharedWork {
     if (from && to) tr.setSelection(TextSelection.between(from, to));
     view.dispatch(tr.setMeta("addToHistory", false));
     if (wasSaved && readAlike(own, editor.doc) && !bringsParts(editor.doc)) file.takeAsSaved();
+    return !ancestor && saysMore(shared, editor.doc) ? "anew" : undefined;
   }
 
   async function receive({ steps: json }: RoomCommit, isOwn: boolean): Promise<void> {
