@@ -76,14 +76,19 @@ export async function readCopy(entity: string): Promise<CachedCopy | undefined> 
   return unstored.get(path) ?? storedCopy.safeParse(await readJsonOrNull(path)).data;
 }
 
-/** Never fails: what Drive holds does not depend on whether this computer can note it. */
-export async function writeCopy(copy: CachedCopy): Promise<void> {
+/**
+ * Whether the record is on the disk now. Never fails: what Drive holds does not depend on whether this computer can
+ * note it.
+ */
+export async function writeCopy(copy: CachedCopy): Promise<boolean> {
   const path = join(driveCacheFolder(), localName(copy.entity), recordName);
   try {
     await writeJsonAtomic(path, copy);
     unstored.delete(path);
+    return true;
   } catch {
     unstored.set(path, copy);
+    return false;
   }
 }
 

@@ -413,6 +413,36 @@ test("a download arrives whole, however long it waits to be read", async () => {
   expect(await new Response(content).text()).toBe("một");
 });
 
+test.each<[string, (path: string, entity: string) => Promise<unknown>]>([
+  ["Drive", (_, entity) => ask("drive:mo-tep", entity, "write")],
+  ["the recent files", path => newestCopyOf(path)],
+])(
+  "what waits for one user stays with it while another opens the file from %s",
+  async (_, open) => {
+    const { path, entity } = await newDocument();
+    const colleague = await colleagueOf(entity);
+    await releaseDriveLock(path);
+    await saveUnsent(path, "của Lan");
+
+    await services.signIn("minh.tran");
+    await list();
+    await open(path, entity);
+    expect(readFileSync(path, "utf8")).toBe("một");
+    await releaseDriveLock(path);
+    await saveUnsent(path, "của Minh");
+
+    await services.signIn("lan.nguyen");
+    await sendWaiting();
+    expect(await contentOf(colleague, entity)).toBe("của Lan");
+
+    await services.signIn("minh.tran");
+    services.platform.dialogs.presses.push(0);
+    await sendWaiting();
+    await expect.poll(() => contentOf(colleague, entity)).toBe("của Minh");
+    expect(services.platform.dialogs.shown).toMatchObject([{ title: "Xung đột khi lưu (409)" }]);
+  },
+);
+
 test("a question about one file does not hold up the others", async () => {
   const [asked, other] = [await newDocument(), await newDocument("khác.md")];
   await write(await services.elsewhere("lan.nguyen"), asked.entity, "từ máy khác");

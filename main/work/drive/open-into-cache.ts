@@ -15,10 +15,11 @@ import {
   rememberInStep,
 } from "./cached-copies.ts";
 import type { DriveOpenReply } from "./client/records.ts";
+import { bringOwnCopy } from "./copies-aside.ts";
 import { keepAside } from "./keep-aside.ts";
 import { forgetLastSave, holdsOwnSave } from "./last-save.ts";
 import { isInTab, openPathOfEntity, registerOpenFile } from "./open-files.ts";
-import { withDrive } from "./session.ts";
+import { signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { inCopyTurn, sendCopy } from "./versions.ts";
 
@@ -60,12 +61,16 @@ const refreshLimitMs = 5000;
 export async function newestCopyOf(path: string): Promise<string> {
   const known = await copyAt(path).catch(() => undefined);
   if (!known || isInTab(known)) return path;
-  const { entity, user } = known;
+  const { entity } = known;
   const refreshed = inCopyTurn(entity, async () => {
     const copy = await copyAt(path);
-    if (!copy || (await hasUnsentChanges(copy))) return path;
+    if (!copy) return path;
+    const { user = copy.user } = signedInDrive()?.session ?? {};
+    const isOwn = copy.user === user;
+    if (isOwn && (await hasUnsentChanges(copy))) return path;
     const info = await withDrive(client => client.openEntity(entity, driveClientId()), user);
-    return isBehind(copy, info) ? copyPath(entity, (await refreshCopy(info, user)).name) : path;
+    if (isOwn && !isBehind(copy, info)) return path;
+    return copyPath(entity, (await refreshCopy(info, user)).name);
   });
   return Promise.race([refreshed.catch(() => path), wait(refreshLimitMs, path, { ref: false })]);
 }
@@ -73,6 +78,7 @@ export async function newestCopyOf(path: string): Promise<string> {
 async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCopy> {
   const { entity, file_name, file_modified, sha256, version_count, download_token } = info;
   const path = copyPath(entity, file_name || entity);
+  await bringOwnCopy(entity, user).catch(() => {});
   const earlier = (await readCopy(entity)) ?? unknownCopy(info, path);
   const earlierPath = copyPath(entity, earlier.name);
   const state = await stateOf(earlierPath);

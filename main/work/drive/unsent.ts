@@ -4,12 +4,13 @@ import { Emitter } from "../../../platform/signal.ts";
 import { shell } from "../../common/shell/state.ts";
 import { allCopies, entityAt, hasUnsentChanges, noVersion, readCopy } from "./cached-copies.ts";
 import { DriveError, isConflict, LockedError } from "./client/errors.ts";
+import { bringOwnCopy, copiesAsideOf, hasCopiesAside } from "./copies-aside.ts";
 import { giveUpCopy, rescueChanges } from "./keep-aside.ts";
 import { holdsOwnSave, noteSave } from "./last-save.ts";
 import { asksToOverwrite, holderOf, type NoticeKey, tell } from "./notices.ts";
 import { tabOf } from "./open-files.ts";
 import { settleInRoom } from "./saved-in-room.ts";
-import { NotReadyError, withDrive } from "./session.ts";
+import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
 import { inCopyTurn, sendCopy } from "./versions.ts";
 
 /** Within this time a tab that has something to save has begun to send it. */
@@ -58,11 +59,25 @@ export function sendWaiting(): Promise<void> {
 }
 
 async function retry(): Promise<void> {
+  await bringBack().catch(() => {});
   for (const entity of waiting.keys()) {
     if (inConflict.has(entity)) continue;
     const question = await inCopyTurn(entity, () => deliver(entity));
     // The other files do not wait for the user.
     void question?.();
+  }
+}
+
+/** Copies that have stepped aside for another user of this computer wait again when their own user is there. */
+async function bringBack(): Promise<void> {
+  if (!(await hasCopiesAside())) return;
+  const session = await ensureDriveSession();
+  if (!session.san) return;
+  for (const entity of await copiesAsideOf(session.user)) {
+    await inCopyTurn(entity, () => bringOwnCopy(entity, session.user));
+    const copy = await readCopy(entity);
+    if (copy?.user === session.user && (await hasUnsentChanges(copy)) && !waiting.has(entity))
+      waiting.set(entity, { told: false });
   }
 }
 
