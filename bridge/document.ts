@@ -14,6 +14,8 @@ export function documentMembers(area: DocumentArea) {
     closing: {
       onSaveRequest: event(`${area}:close-save-request`, "nothing"),
       saved: send(`${area}:close-save-result`),
+      onSettleRequest: event(`${area}:settle-request`, "nothing"),
+      settled: send(`${area}:settled`),
     },
     onSaveNow: event(`${area}:save-now`, "nothing"),
     language: request("app:get-language"),

@@ -267,20 +267,19 @@ test("a table from a workbook keeps its proportions, and stays in sight where it
   await page.text.click();
   await press("Control+End");
   const row = "<tr><td>Nguyễn An</td><td>8</td></tr>";
-  await page.text.evaluate(
-    (text, html) => {
-      const clipboardData = new DataTransfer();
-      clipboardData.setData("text/html", html);
-      text.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
-    },
-    `<table><col width="190"><col width="40">${row.repeat(12)}</table>`,
-  );
+  const table = `<table><col width="190"><col width="40">${row.repeat(12)}</table>`;
+  await page.frame.evaluate(`(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/html", ${JSON.stringify(table)});
+    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true });
+    document.querySelector(".ProseMirror").dispatchEvent(paste);
+  })()`);
   await page.frame.getByText("/2").waitFor();
-  const bottomOfTable = () =>
-    page.text
-      .locator("table")
-      .evaluate(table => table.getBoundingClientRect().bottom - innerHeight);
-  await expect.poll(bottomOfTable).toBeLessThan(0);
+  const isInSight = () =>
+    page.frame.evaluate(
+      'document.querySelector("tr:last-child").getBoundingClientRect().bottom < innerHeight',
+    );
+  await expect.poll(isInSight).toBe(true);
   await app.window.keyboard.type("Ký tên");
   const [name, mark] = await Promise.all(
     [0, 1].map(i => page.text.locator("td").nth(i).boundingBox()),

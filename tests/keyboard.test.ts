@@ -67,6 +67,26 @@ test.each(kinds)("after the conversation a click is enough to go on in $kind", a
   expect(await question().inputValue()).toBe("hỏi tiếp");
 });
 
+test.each(kinds.filter(({ kind }) => kind === "sheets" || kind === "slides"))(
+  "what is typed right before its tab closes is asked about, however busy a document of $kind is",
+  async kind => {
+    const page = await openNew(app, kind, "Nháp");
+    await showsSaved(page);
+    await page.locator(places[kind.kind].at).first().click();
+    await page.evaluate(
+      "void setTimeout(() => { for (const end = Date.now() + 1500; Date.now() < end; ); })",
+    );
+    const typed = app.window.keyboard.type("7");
+    const isClosed = app.page.evaluate(async () => {
+      const open = (await tavri.docTabs.list()).find(({ active }) => active);
+      return tavri.docTabs.close(open?.id ?? "");
+    });
+    await app.window.getByRole("button", { name: "Huỷ", exact: true }).click();
+    expect(await isClosed).toBe(false);
+    await typed;
+  },
+);
+
 test("a document takes no letter of the next question while it loads", async () => {
   const known = new Set(app.window.frames());
   await question().fill("");

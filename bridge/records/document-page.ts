@@ -31,10 +31,13 @@ declare module "../define.ts" {
   }
   interface Sends
     extends InEveryArea<"close-save-result", (saved: boolean) => void>,
+      // The host knows of all that was typed before it asked; the first time, that it can ask.
+      InEveryArea<"settled", () => void>,
       // A further save stands behind the one under way.
       InEveryArea<"save-waiting", () => void> {}
   interface Events
     extends InEveryArea<"close-save-request", () => void>,
+      InEveryArea<"settle-request", () => void>,
       // Ctrl+S was pressed elsewhere in the window.
       InEveryArea<"save-now", () => void> {
     "document:whereabouts-changed": () => void;

@@ -16,7 +16,7 @@ export interface Host {
 interface LateHost {
   readonly views: Pick<
     DocumentViews,
-    "configure" | "registerChannels" | "drive" | "save" | "untitled"
+    "configure" | "registerChannels" | "drive" | "save" | "settled" | "untitled"
   >;
   /** Their channels are the host's. */
   readonly members: MemberTable;
@@ -40,7 +40,11 @@ export function hostedLate({ views, members, load, createView }: LateHost) {
       setImmediate(() => host().then(({ welcome }) => welcome?.(view.page)));
       return view;
     },
-    confirmClose: async (...question) => (await host()).confirmClose(...question),
+    async confirmClose(page, ...question) {
+      // The click that closes a tab can overtake the keys before it.
+      await views.settled(page);
+      return (await host()).confirmClose(page, ...question);
+    },
     setDriveBridge(bridge) {
       views.drive = bridge;
     },

@@ -22,6 +22,9 @@ export interface DocumentView {
   dirty: boolean;
   /** Whether the page has saved before its tab closes. */
   readonly closeSave: PageReply<boolean>;
+  /** Settled when the page has told of all that was typed. One that still loads cannot be asked. */
+  readonly settling: PageReply<void>;
+  canSettle: boolean;
   /** Aborted when a further save has waited long enough: a first save then leaves the document on this computer. */
   readonly drivePatience: AbortController;
   /** Shows the document, so that the user knows what a question is about. */
@@ -46,6 +49,8 @@ export interface HostSettings {
 }
 
 const closeSaveLimitMs = 120_000;
+/** A page may be busy with what was typed; one that hangs has to be closed all the same. */
+const settleLimitMs = 5000;
 /** A save that is asked for twice must not cost the document its place on Drive. */
 const drivePatienceMs = 1500;
 
@@ -88,6 +93,12 @@ export class DocumentViews<State extends object = object> {
     listen(`${area}:close-save-result`, (page, saved) =>
       this.find(page)?.closeSave.settle(saved === true),
     );
+    listen(`${area}:settled`, page => {
+      const view = this.find(page);
+      if (!view) return;
+      view.canSettle = true;
+      view.settling.settle();
+    });
   }
 
   /** A view for a tab, with its page loading. */
@@ -106,7 +117,13 @@ export class DocumentViews<State extends object = object> {
       silent: false,
       gone: false,
     });
-    const common = { page, grantedPaths: new Set<string>(), guard: new FileGuard(), closeSave };
+    const settling = new PageReply<void>(page, `${area}:settle-request`, {
+      ...{ limitMs: settleLimitMs, silent: undefined, gone: undefined },
+    });
+    const common = {
+      ...{ page, grantedPaths: new Set<string>(), guard: new FileGuard(), closeSave, settling },
+      canSettle: false,
+    };
     this.#views.set(page.id, {
       ...common,
       drivePatience: new AbortController(),
@@ -142,6 +159,12 @@ export class DocumentViews<State extends object = object> {
   /** What a page reports of its document. */
   noteUnsaved(page: Page, isUnsaved: unknown): void {
     this.of(page).dirty = isUnsaved === true;
+  }
+
+  /** Resolves when the host knows of all that was typed in a page so far. */
+  async settled(page: Page): Promise<void> {
+    const view = this.find(page);
+    if (view?.canSettle) await view.settling.ask();
   }
 
   /** Has a page save its document as for Ctrl+S, which does nothing while it loads. */

@@ -220,6 +220,7 @@ test.each([
   vi.useFakeTimers();
   if (press !== undefined) platform.dialogs.presses.push(press);
   const closing = docsModule.confirmClose(page, undefined);
+  await vi.advanceTimersByTimeAsync(0);
   const reply = typeof check === "object" ? { ...check, filePath: path } : check;
   if (check !== undefined) platform.channels.tell(page, "docs:close-check-result", reply);
   await vi.advanceTimersByTimeAsync(2000);

@@ -88,6 +88,7 @@ export function useCowork(options: CoworkOptions): Cowork {
 export function savedInRoom(document: SavedDocument, { room }: Cowork): SavedDocument {
   return {
     isDirty: () => document.isDirty(),
+    settle: async () => document.settle?.(),
     async write(way) {
       const upTo = room?.version ?? 0;
       const isWritten = await document.write(way);

@@ -6,7 +6,7 @@ import { type SavedDocument, useSaving } from "./saving.ts";
 
 /** The main process: it asks the page to save before its tab closes, and is told how that went. */
 const host = vi.hoisted(() => {
-  const closing = { onSaveRequest: vi.fn(), saved: vi.fn() };
+  const closing = { onSaveRequest: vi.fn(), saved: vi.fn(), onSettleRequest() {}, settled() {} };
   const tavri = { language: async () => "vi", places: { saveWaiting() {} }, closing };
   Object.assign(globalThis, { tavri, IS_REACT_ACT_ENVIRONMENT: true });
   return closing;

@@ -25,6 +25,8 @@ export interface SavedDocument {
   write(way: SaveWay): Promise<boolean>;
   /** Asked after a save before closing: whoever typed meanwhile has unsaved work again. */
   isDirty(): boolean;
+  /** Resolves when the host knows of all that was typed so far, for pages that do not tell it at each key. */
+  settle?(): Promise<void>;
 }
 
 export interface Saving {
@@ -66,6 +68,13 @@ export function useSaving(document: SavedDocument): Saving {
       }),
     [save],
   );
+  useEffect(() => {
+    host.closing.settled();
+    return host.closing.onSettleRequest(async () => {
+      await latest.current.settle?.();
+      host.closing.settled();
+    });
+  }, []);
 
   return { isSaving, save };
 }

@@ -12,6 +12,10 @@ export function useWorkbookFile(session: Session): { path: string | null; saving
   const unsaved = () => session.unsavedSteps + Number(!!session.draft);
   const saving = useSaving({
     isDirty: () => unsaved() > 0,
+    async settle() {
+      await session.store.inTurn(() => {});
+      tavri.workbook.setPendingEdits(unsaved());
+    },
     write(way) {
       commitDraft(session);
       return saveWorkbook(session, way);

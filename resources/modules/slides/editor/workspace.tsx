@@ -14,7 +14,7 @@ import { Canvas } from "../canvas/canvas.tsx";
 import { commandsOf } from "../commands/index.ts";
 import { addTitle } from "../commands/slides.ts";
 import { deckRoom, markSave, relayOps } from "../cowork/relay.ts";
-import { hasUnsentDraft } from "../deck/draft.ts";
+import { hasUnsentDraft, sendDraft } from "../deck/draft.ts";
 import { leaveMasterView } from "../deck/edit.ts";
 import { deckTitle, writeDeck } from "../deck/file.ts";
 import { deck, isBlank, sceneOf } from "../deck/state.ts";
@@ -29,6 +29,7 @@ import { Strip } from "./strip.tsx";
 
 const deckFile = {
   isDirty: () => deck.now.isDirty || hasUnsentDraft(),
+  settle: sendDraft,
   async write(way: SaveWay) {
     if (way.to === "same") await markSave();
     return deck.now.isOpen && writeDeck(way);
