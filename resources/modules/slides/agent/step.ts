@@ -17,7 +17,7 @@ export async function agentStep(refusal: string, ask: () => Promise<Reply>): Pro
   const given = isTyping() ? { ...deck.now, moves: -1 } : deck.now;
   // Without its field, her next Backspace would delete the whole element.
   if (session) settleDraft();
-  else await endDraft();
+  else void endDraft();
   const beforeAgent = await inTurn(async () => {
     const text = await session?.read();
     await tavri.history.beginBatch();
