@@ -443,6 +443,26 @@ test.each<[string, (path: string, entity: string) => Promise<unknown>]>([
   },
 );
 
+test("whoever agrees to write over a version and quits at once has done so", async () => {
+  const { path, entity } = await newDocument();
+  const me = await services.elsewhere("lan.nguyen");
+  await write(me, entity, "từ máy khác");
+  const open = [{ id: "t1", filePath: path }];
+  shell.tabs = { list: () => open, pageOf: () => null, save() {} } as unknown as typeof shell.tabs &
+    object;
+  const { app, dialogs } = services.platform;
+  dialogs.presses.push(0);
+  writeFileSync(path, "của Lan");
+  void saveBackToDrive(path);
+  await expect.poll(() => dialogs.shown.length).toBe(1);
+  await wait(50);
+  open.pop();
+  app.quit();
+  await expect.poll(() => app.hasQuit).toBe(true);
+  delete shell.tabs;
+  expect(await contentOf(me, entity)).toBe("của Lan");
+});
+
 test("a question about one file does not hold up the others", async () => {
   const [asked, other] = [await newDocument(), await newDocument("khác.md")];
   await write(await services.elsewhere("lan.nguyen"), asked.entity, "từ máy khác");

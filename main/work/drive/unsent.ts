@@ -2,7 +2,14 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { Emitter } from "../../../platform/signal.ts";
 import { shell } from "../../common/shell/state.ts";
-import { allCopies, entityAt, hasUnsentChanges, noVersion, readCopy } from "./cached-copies.ts";
+import {
+  allCopies,
+  type CachedCopy,
+  entityAt,
+  hasUnsentChanges,
+  noVersion,
+  readCopy,
+} from "./cached-copies.ts";
 import { DriveError, isConflict, LockedError } from "./client/errors.ts";
 import { bringOwnCopy, copiesAsideOf, hasCopiesAside } from "./copies-aside.ts";
 import { giveUpCopy, rescueChanges } from "./keep-aside.ts";
@@ -11,7 +18,7 @@ import { asksToOverwrite, holderOf, type NoticeKey, tell } from "./notices.ts";
 import { tabOf } from "./open-files.ts";
 import { settleInRoom } from "./saved-in-room.ts";
 import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
-import { inCopyTurn, sendCopy } from "./versions.ts";
+import { beforeTheEnd, inCopyTurn, sendCopy } from "./versions.ts";
 
 /** Within this time a tab that has something to save has begun to send it. */
 const tabSaveMs = 10_000;
@@ -134,17 +141,23 @@ async function settleConflict(entity: string, error: DriveError): Promise<void> 
     return;
   }
   inConflict.delete(entity);
+  const question = await beforeTheEnd(writeOver(copy, seen));
+  await question?.();
+}
+
+async function writeOver(copy: CachedCopy, seen: string | null): Promise<Question | undefined> {
+  const { entity } = copy;
   const tab = tabOf(copy);
   if (tab && !tab.dead) {
     // It may show more than was saved when this was refused.
     agreed.set(entity, seen);
     shell.tabs?.save(tab.id);
-    await wait(tabSaveMs, undefined, { ref: false });
+    const end = performance.now() + tabSaveMs;
+    while (agreed.has(entity) && tabOf(copy) && performance.now() < end) await wait(100);
     // Some kinds write nothing when the file has all that they show.
-    if (!agreed.delete(entity)) return;
+    if (!agreed.delete(entity)) return undefined;
   }
-  const question = await inCopyTurn(entity, () => deliver(entity, seen));
-  await question?.();
+  return inCopyTurn(entity, () => deliver(entity, seen));
 }
 
 /** The time of the version that the user is asked about: the answer holds for no later one. */

@@ -17,12 +17,16 @@ import { driveClientId } from "./sign-in.ts";
 
 const underWay = new Set<Promise<unknown>>();
 
+/** Has the application end after this, unless it takes long. */
+export function beforeTheEnd<T>(work: Promise<T>): Promise<T> {
+  const settled = work.catch(() => {}).finally(() => underWay.delete(settled));
+  underWay.add(settled);
+  return work;
+}
+
 /** Runs work on an entity's copy when all earlier work on it is done. */
 export function inCopyTurn<T>(entity: string, work: () => Promise<T>): Promise<T> {
-  const turn = inTurn(`drive entity ${entity}`, work);
-  const settled = turn.catch(() => {}).finally(() => underWay.delete(settled));
-  underWay.add(settled);
-  return turn;
+  return beforeTheEnd(inTurn(`drive entity ${entity}`, work));
 }
 
 export function isCopyBusy(): boolean {
