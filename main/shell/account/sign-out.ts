@@ -6,9 +6,8 @@ import {
   readAccountSession,
   readSession,
 } from "../../common/session.ts";
-import type { DocumentTabs } from "../../common/shell/document-tabs.ts";
 import { shell } from "../../common/shell/state.ts";
-import { releaseAllDriveLocks } from "../../work/drive/index.ts";
+import { isCopyBusy, releaseAllDriveLocks } from "../../work/drive/index.ts";
 import { deleteNotesConnection } from "../../work/rilla/connection.ts";
 import { accountFetch } from "./account-fetch.ts";
 import { writeProviderKey } from "./ai-settings.ts";
@@ -26,7 +25,7 @@ let leftOpenBy: string | undefined;
  * from happening, by leaving a document open; no failure does.
  */
 export async function signOut(): Promise<PublicSession> {
-  if (shell.tabs?.hasDocTabs() && !(await leaveDocuments(shell.tabs))) {
+  if ((shell.tabs?.hasDocTabs() || isCopyBusy()) && !(await leaveDocuments())) {
     return publicSession(readSession());
   }
   const session = readAccountSession();
@@ -42,11 +41,12 @@ export async function signOut(): Promise<PublicSession> {
 }
 
 /** The next person to sign in may be another one, who should neither find unsaved work nor decide about it. */
-async function leaveDocuments(tabs: DocumentTabs): Promise<boolean> {
-  for (const { id, closable } of tabs.list()) {
-    if (closable && !(await tabs.close(id))) return false;
+async function leaveDocuments(): Promise<boolean> {
+  const { tabs } = shell;
+  for (const { id, closable } of tabs?.list() ?? []) {
+    if (closable && !(await tabs?.close(id))) return false;
   }
-  // Only the user's own account can send what was just saved.
+  // Only the user's own account can send what was just saved, also where its tab has closed before.
   await releaseAllDriveLocks();
   return true;
 }
@@ -54,7 +54,7 @@ async function leaveDocuments(tabs: DocumentTabs): Promise<boolean> {
 /** Closes the documents that another account has left open. False when one of them is to stay. */
 export async function makeRoomFor(session: AccountSession): Promise<boolean> {
   const isAnother = leftOpenBy !== undefined && leftOpenBy !== accountOf(session);
-  if (isAnother && shell.tabs && !(await leaveDocuments(shell.tabs))) return false;
+  if (isAnother && !(await leaveDocuments())) return false;
   leftOpenBy = undefined;
   return true;
 }

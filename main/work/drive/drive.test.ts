@@ -279,6 +279,15 @@ test("what waits is sent as soon as the user signs in", async () => {
   await expect.poll(async () => await contentOf(me, entity)).toBe("hai");
 });
 
+test("whoever signs out right after closing a document has sent it", async () => {
+  const { path, entity } = await newDocument();
+  registerAccountChannels();
+  writeFileSync(path, "hai");
+  void saveBackToDrive(path);
+  await ask("auth:logout");
+  expect(await contentOf(await services.elsewhere("lan.nguyen"), entity)).toBe("hai");
+});
+
 test("a file whose time nobody could ask for is not written over unseen", async () => {
   services.site.disturb("korvo_drive.api.files.open", "no-reply");
   const { path, entity, fileModified } = await newDocument();

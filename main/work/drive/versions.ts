@@ -29,6 +29,7 @@ export function inCopyTurn<T>(entity: string, work: () => Promise<T>): Promise<T
   return beforeTheEnd(inTurn(`drive entity ${entity}`, work));
 }
 
+/** Whether something is on its way between a copy and Drive. */
 export function isCopyBusy(): boolean {
   return underWay.size > 0;
 }
