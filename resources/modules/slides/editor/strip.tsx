@@ -144,7 +144,7 @@ const Thumbnail = memo(({ scene, index, name, isCurrent, edge }: ThumbnailProps)
         inert
         style={{ aspectRatio: scene.widthPx / scene.heightPx }}
       >
-        {isNear && <SlideView scene={scene} />}
+        {isNear && <SlideView scene={scene} isPicture />}
       </div>
       {name && <span className="thumbnail-name">{name}</span>}
     </div>
