@@ -10,7 +10,7 @@ import { browseDrive } from "./browse.ts";
 import { copyPath, rememberInStep } from "./cached-copies.ts";
 import { DriveError, OfflineError } from "./client/errors.ts";
 import type { DriveClient } from "./client/index.ts";
-import { findOrCreateFolder, personalTeam } from "./folders.ts";
+import { findOrCreateFolder, freeName, personalTeam } from "./folders.ts";
 import { registerOpenFile } from "./open-files.ts";
 import { ensureDriveSession, signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
@@ -42,16 +42,18 @@ export function createDriveBridge(): DriveBridge {
 
 type NewFile = Parameters<DriveBridge["luuBytes"]>[0];
 
-async function saveNewFile({ ten, bytes, chaId, dacBiet, signal }: NewFile) {
+async function saveNewFile({ ten: wanted, bytes, chaId, dacBiet, signal }: NewFile) {
   const source = bytesSource(bytes);
   const uuid = randomUUID();
   // Only up to the accepted upload: repeating it afterwards would make a second file.
-  const { reply, user } = await withDrive(async (client, user) => {
+  const { reply, user, ten } = await withDrive(async (client, user) => {
+    using saving = new DisposableStack();
     const parent = dacBiet === "tai-lieu" ? await documentsFolderId(client) : chaId;
     const team = await personalTeam(client);
+    const ten = await freeName(client, wanted, parent, saving);
     signal?.throwIfAborted();
     const file = { team, parent: parent ?? undefined, file: source, fileName: ten, uuid };
-    return { reply: await client.uploadNew(file), user };
+    return { reply: await client.uploadNew(file), user, ten };
   });
   const entity = entityIdOfUpload(reply);
   if (!entity) throw new DriveError("Drive không trả id tệp", 403);

@@ -109,14 +109,16 @@ function duringCall(method: string, happen: () => unknown): void {
   };
 }
 
-test("new documents share one folder on Drive, and a save makes a version", async () => {
+test("new documents have names of their own in one folder on Drive, and a save makes a version", async () => {
   // Made on a computer that takes letters and their marks apart.
   await ask("drive:tao-thu-muc", { ten: "tài liệu".normalize("NFD"), chaId: null });
   const { path, entity } = await newDocument();
-  await newDocument("khác.md");
+  await Promise.all([newDocument("khác.md"), newDocument("khác.md")]);
+  await newDocument("Khác.md");
   const [folder, ...others] = await list();
   expect([folder?.ten.normalize(), others.length]).toEqual(["tài liệu", 0]);
-  expect((await list("kho", folder?.id)).map(row => row.ten)).toEqual(["ghi chú.md", "khác.md"]);
+  const names = (await list("kho", folder?.id)).map(row => row.ten).sort();
+  expect(names).toEqual(["Khác-3.md", "ghi chú.md", "khác-2.md", "khác.md"]);
 
   writeFileSync(path, "hai");
   await saveBackToDrive(path);
