@@ -49,9 +49,31 @@ export async function httpOpen(address: string, request: HttpRequest = {}): Prom
   });
 }
 
-/** What went wrong, in words a message can carry: the built-in client hides the reason in `cause`. */
+/** By the code or the name of an error of the network. */
+const networkReasons: readonly (readonly [RegExp, string])[] = [
+  [
+    /^(ENOTFOUND|EAI_|ENETUNREACH|ENETDOWN|EHOSTUNREACH|EHOSTDOWN|EADDRNOTAVAIL)/,
+    "máy này không có mạng, hoặc máy chủ đã đổi địa chỉ",
+  ],
+  [/^(ETIMEDOUT|UND_ERR_\w+_TIMEOUT|TimeoutError)$/, "máy chủ không trả lời kịp"],
+  [/^ECONNREFUSED$/, "máy chủ đang không hoạt động"],
+  [
+    /^(ECONNRESET|ECONNABORTED|EPIPE|UND_ERR_(SOCKET|CLOSED|DESTROYED)|HPE_\w+)$/,
+    "kết nối bị ngắt giữa chừng",
+  ],
+  [
+    /CERT|SIGNATURE|^ERR_(TLS|SSL)_|^EPROTO$/,
+    "không kiểm tra được chứng chỉ của máy chủ; hãy xem ngày giờ của máy này có đúng không",
+  ],
+];
+
+/** What went wrong, in words that the user understands. The built-in client hides the reason in `cause`. */
 export function failureText(error: unknown): string {
   const cause = error instanceof Error && error.cause instanceof Error ? error.cause : error;
   if (!(cause instanceof Error)) return String(cause);
-  return cause.message || (cause as NodeJS.ErrnoException).code || cause.name;
+  const { code, name, message } = cause as NodeJS.ErrnoException;
+  const known = networkReasons.find(([kind]) => kind.test(typeof code === "string" ? code : name));
+  if (!known) return message || code || name;
+  console.error("[http]", error);
+  return known[1];
 }

@@ -154,7 +154,7 @@ test("a Drive folder is listed, or the reason is told", async () => {
   });
   expect(await browseDriveFolder(undefined)).toEqual({ ok: false, error: "Drive chưa sẵn" });
   const broken = drive({ duyet: () => Promise.reject(new TypeError("no")) });
-  expect(await browseDriveFolder(broken)).toEqual({ ok: false, error: "TypeError: no" });
+  expect(await browseDriveFolder(broken)).toEqual({ ok: false, error: "no" });
 });
 
 test("two saves at once get two names, and a name that was not written is free again", async () => {

@@ -1,4 +1,5 @@
 import type { DriveBridge } from "./drive-bridge.ts";
+import { failureText } from "./http.ts";
 
 /** Whether the signed-in account can save to its Drive now. */
 export async function driveReady(bridge: DriveBridge | undefined): Promise<{ driveSan: boolean }> {
@@ -56,6 +57,6 @@ export async function browseDriveFolder(
     });
     return { ok: true, hang, duong };
   } catch (error) {
-    return { ok: false, error: String(error) };
+    return { ok: false, error: failureText(error) };
   }
 }

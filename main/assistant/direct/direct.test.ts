@@ -120,7 +120,7 @@ test("a question of the day is searched at once, and the model only writes", asy
   delete process.env.TAVRI_ACCOUNT_URL;
   const steps = shown();
   expect(steps.slice(0, 2)).toEqual(["status Đang soạn câu trả lời…", "tool_call web_search"]);
-  expect(steps[2]).toMatch(/^tool_result search: .*ECONNREFUSED/);
+  expect(steps[2]).toMatch(/^tool_result search: máy chủ đang không hoạt động/);
   expect(bodies()).toHaveLength(1);
   expect(bodies()[0].tool_choice).toBe("none");
   expect(bodies()[0].messages.at(-1)).toMatchObject({ role: "tool", tool_call_id: "tc_web_0" });
@@ -190,7 +190,7 @@ test("when nothing can be reached the error names both servers", async () => {
   expect(heard().at(-1)?.data).toMatchObject({
     code: "model_error",
     message_vi: expect.stringMatching(
-      /^Không gọi được Gateway http:\/\/127.0.0.1:2 lẫn 127.0.0.1: .*ECONNREFUSED/,
+      /^Không gọi được Gateway http:\/\/127.0.0.1:2 lẫn 127.0.0.1: máy chủ đang không hoạt động$/,
     ),
   });
 });

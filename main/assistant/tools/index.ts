@@ -1,4 +1,5 @@
-import { errorMessage, recordOf } from "../../common/loose-values.ts";
+import { failureText } from "../../common/http.ts";
+import { recordOf } from "../../common/loose-values.ts";
 import { createOfficeFile, personalLibrary } from "./computer.ts";
 import { driveSearch, listLibrary, readDocument } from "./drive.ts";
 import { notesTools } from "./notes.ts";
@@ -68,7 +69,7 @@ export async function runTool(
   try {
     return { display, ...(await tool.run(parseToolArgs(args), environment)) };
   } catch (error) {
-    const reason = errorMessage(error);
+    const reason = failureText(error);
     return { display, ...failed(`Lỗi: ${reason}`, reason) };
   }
 }
