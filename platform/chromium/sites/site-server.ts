@@ -40,6 +40,8 @@ export class SiteServer {
       const allowed =
         site?.connect && request.url === `/${site.secret}` && this.#sites.get(from?.hostname ?? "");
       if (!site || allowed !== site) return socket.destroy();
+      // Until the library has it, nobody else hears that the page is gone, and that would end the application.
+      socket.on("error", () => socket.destroy());
       const sockets = await this.#sockets;
       sockets?.handleUpgrade(request, socket, head, opened => site.connect?.(opened));
     });
