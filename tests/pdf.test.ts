@@ -334,12 +334,13 @@ test("a save writes what is typed until then, and leaves the text open with its 
   const letters = async () => (await textsOf(file())).join("").replaceAll(" ", "");
   const cases: [at: Point, keys: string, written: string, text: string][] = [
     [[250, 400], "L h ArrowLeft Control+s e", "KehoachLh", "Leh"],
-    [[51, 504], "End ! Control+s ?", "Kehoach!Leh", "Ke hoach!?"],
+    [[51, 504], "End ! Lưu ?", "Kehoach!Leh", "Ke hoach!?"],
   ];
   for (const [at, keys, written, text] of cases) {
     await click(at);
     await typing.waitFor();
-    for (const key of keys.split(" ")) await keyboard.press(key);
+    for (const key of keys.split(" "))
+      await (key === "Lưu" ? button(page, key).click() : keyboard.press(key));
     await expect.poll(letters).toBe(written);
     await showsUnsaved(page);
     expect(await typing.inputValue()).toBe(text);
@@ -352,6 +353,21 @@ test("a save writes what is typed until then, and leaves the text open with its 
   await command("Trang", "Chèn trang trắng", { "Sau trang": "1" });
   await expect.poll(async () => (await loadPdf(file())).getPageCount()).toBe(2);
   expect(await letters()).toBe("Kehoach!?Leh");
+});
+
+test("a blank PDF that is saved amid its first words is named after all of them", async () => {
+  await inNewTab(() => app.page.evaluate(() => tavri.docTabs.open("pdf")));
+  await drawn();
+  await button(page, "Sửa và thêm chữ").click();
+  await click([60, 500]);
+  const { keyboard } = app.window;
+  await page.getByLabel("Chữ đang sửa").waitFor();
+  await keyboard.type("Ke hoa");
+  await keyboard.press("Control+s");
+  await showsSaved(page);
+  await keyboard.type("ch tuan");
+  await keyboard.press("Enter");
+  await expect.poll(async () => (await activeTab())?.title).toBe("Ke hoach tuan.pdf");
 });
 
 test("text is corrected, moved, restyled and added; pictures are moved, replaced and deleted", async () => {

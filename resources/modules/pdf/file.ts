@@ -9,7 +9,7 @@ import {
   reasonOf,
   type SaveWay,
 } from "../common/index.ts";
-import { type EditorState, type Edits, noEdits, set, state } from "./editor.ts";
+import { type EditorState, type Edits, noEdits, set, state, subscribe } from "./editor.ts";
 import { requestOf } from "./edits/request.ts";
 import { finishTyping, keepTyped, textInTurn } from "./edits/text.ts";
 import { allTried } from "./edits/trials.ts";
@@ -122,7 +122,7 @@ async function saveNow(way: SaveWay): Promise<boolean> {
     const request = await requestOf(edits, reader, () => tavri.document.fills(path));
     skips = outcomeOf(await tavri.document.save({ ...request, path, targetPath, keepsPages }));
     if (!skips) return undefined;
-    if (way.to === "same") return named(path, edits);
+    if (way.to === "same") return keepsPages ? path : named(path, edits);
     if (way.to === "dialog" || way.place.loai !== "drive") return targetPath;
     return outcomeOf(await tavri.document.sendToDrive(targetPath, way.fileName, way.place))?.path;
   };
@@ -135,7 +135,10 @@ async function saveNow(way: SaveWay): Promise<boolean> {
   ].flatMap(list => list ?? []);
   const [first] = skipped;
   // Another record than the edits are: something of them is still to be saved.
-  if (newPath) set({ path: newPath, written: first ? { ...edits } : edits });
+  if (newPath) {
+    set({ path: newPath, written: first ? { ...edits } : edits });
+    nameOnceTyped(newPath);
+  }
   if (first)
     notices.problem(
       filled(
@@ -153,6 +156,17 @@ async function targetOf(way: SaveWay, path: string): Promise<string | undefined>
   const { pickPath, pathInPlace } = tavri.document;
   return outcomeOf(await (way.to === "dialog" ? pickPath() : pathInPlace(way.fileName, way.place)))
     ?.path;
+}
+
+/** Half a word is no name. */
+function nameOnceTyped(path: string): void {
+  const stop = subscribe(() => {
+    if (state.typing) return;
+    stop();
+    void textInTurn(async () => {
+      if (state.path === path) set({ path: await named(path, state.edits) });
+    });
+  });
 }
 
 /** A blank PDF takes the name of its title, or of the first text that was written into it. */

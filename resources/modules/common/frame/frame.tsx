@@ -83,7 +83,13 @@ export function DocumentFrame(props: FrameProps) {
         {props.aside}
         {props.agent && <DocumentAgent definition={props.agent} path={path} isReady={when} />}
         <span className="document-save">
-          <Button look="primary" small onClick={() => saving.isSaving || startCommand(save)}>
+          <Button
+            look="primary"
+            small
+            // Whoever saves goes on where she was writing.
+            onMouseDown={event => event.preventDefault()}
+            onClick={() => saving.isSaving || startCommand(save)}
+          >
             {texts.save}
           </Button>
           <MenuButton label={texts.moreSaving} face={<Icon name="chevronDown" size={16} />}>
