@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import type { DocumentKind } from "../bridge/records/documents.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
-import { button, choose, showsSaved, showsUnsaved } from "./frame.ts";
+import { button, choose, formClosed, showsSaved, showsUnsaved, submit } from "./frame.ts";
 import { kinds, openNew } from "./six-kinds.ts";
 
 declare const tavri: MainBridge;
@@ -155,4 +155,17 @@ test("what follows Ctrl+N is for the new document, and there is one", async () =
   await expect.poll(() => read("docs", page)).toBe("new");
   expect(await read("docs", behind)).toBe("");
   expect(await app.documentTabs()).toHaveLength(before.length + 1);
+});
+
+test("what is typed while a form does its work is written in the document", async () => {
+  const { keyboard } = app.window;
+  const page = await app.openDocument("docs");
+  await page.getByRole("textbox", { name: "Nội dung tài liệu" }).click();
+  await keyboard.type("a");
+  await choose(page, "Tệp", "Mật khẩu");
+  await submit(page, { "Mật khẩu mới": "bí mật", "Nhập lại": "bí mật" });
+  await keyboard.press("Enter");
+  await keyboard.type("bcd");
+  await formClosed(page);
+  await expect.poll(() => read("docs", page)).toBe("abcd");
 });

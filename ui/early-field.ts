@@ -13,8 +13,8 @@ export function earlyField(parent: HTMLElement = document.body): HTMLTextAreaEle
 }
 
 /** The same for a whole document that is on its way: in a table, Tab is typed too. */
-export function earlyDocument(): HTMLTextAreaElement {
-  const field = earlyField();
+export function earlyDocument(parent?: HTMLElement): HTMLTextAreaElement {
+  const field = earlyField(parent);
   field.onkeydown = event => {
     if (event.key !== "Tab" || !field.value) return;
     event.preventDefault();

@@ -2,6 +2,8 @@
 
 // biome-ignore lint/suspicious/noExplicitAny: the main process is checked without the browser's types
 declare const window: any;
+// biome-ignore lint/suspicious/noExplicitAny: likewise
+type Press = any;
 
 /**
  * Keeps what is typed from the moment in which a document is asked for. Once that gets the keyboard, the words go to
@@ -14,10 +16,14 @@ export function keepTyping(opening: Promise<unknown>): void {
   const field = document.createElement("textarea");
   field.className = "spoken";
   field.style.top = "0";
-  field.onkeydown = (press: { key: string; preventDefault(): void }) => {
-    if (press.key !== "Tab" || !field.value) return;
-    press.preventDefault();
-    field.value += "\t";
+  field.onkeydown = (press: Press) => {
+    // A shortcut would act on the page that is left.
+    press.stopPropagation();
+    const writes = press.getModifierState("AltGraph");
+    const isHeld = (press.ctrlKey || press.metaKey || press.altKey) && !writes;
+    const isTab = press.key === "Tab";
+    if (isHeld || /^F\d/.test(press.key) || (isTab && field.value)) press.preventDefault();
+    if (isTab && field.value && !isHeld) field.value += "\t";
   };
   // Below an open dialog it would get nothing.
   (before?.closest("dialog") ?? document.body).append(field);

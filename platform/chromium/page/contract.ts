@@ -16,7 +16,7 @@ export interface Shell {
    * What has been typed for a page that has loaded, since the last call. Once that is nothing, the page itself takes
    * what follows.
    */
-  takeEarlyKeys(id: number): string;
+  takeEarlyKeys(id: number): Promise<string>;
   /** What the page in the frame may use of the device: the value of `allow`. */
   allowFrame(id: number, features: string): void;
 

@@ -65,7 +65,7 @@ export const frames = {
     // A hidden page would take the keys out of sight. One that loads will show.
     if (frame?.ariaBusy || !frame?.inert) giveKeyboard(frame);
   },
-  takeEarlyKeys(id: number): string {
+  async takeEarlyKeys(id: number): Promise<string> {
     const frame = all.get(id);
     return frame ? takeEarlyKeys(frame) : "";
   },

@@ -11,6 +11,14 @@ let above = 0;
 /** What is typed for pages that still load, which would lose it. */
 const early = new Map<Element, HTMLTextAreaElement>();
 
+/** Milliseconds. */
+const justTyped = 40;
+const pause = 400;
+let lastKey = 0;
+addEventListener("input", () => {
+  lastKey = performance.now();
+});
+
 export function giveKeyboard(frame: Element | null | undefined): void {
   if (!(frame instanceof HTMLIFrameElement)) return;
   next = frame;
@@ -26,8 +34,9 @@ export function giveKeyboard(frame: Element | null | undefined): void {
 }
 
 /** What has been typed for a busy page since the last call. When that is nothing, the page itself takes what follows. */
-export function takeEarlyKeys(frame: HTMLIFrameElement): string {
+export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<string> {
   const field = early.get(frame);
+  if (field && !field.value) await betweenKeys(field);
   const isActive = field !== undefined && document.activeElement === field;
   // Else a word that is being composed would be dropped.
   field?.blur();
@@ -41,6 +50,16 @@ export function takeEarlyKeys(frame: HTMLIFrameElement): string {
   forgetEarlyKeys(frame);
   if (isActive) giveKeyboard(frame.inert ? filling() : frame);
   return "";
+}
+
+/** Keys that come while the keyboard changes places are lost. Right after one, the next is furthest away. */
+async function betweenKeys(field: HTMLTextAreaElement): Promise<void> {
+  const since = performance.now() - lastKey;
+  if (since < justTyped || since > pause) return;
+  const next = Promise.withResolvers<unknown>();
+  field.addEventListener("input", next.resolve, { once: true });
+  setTimeout(next.resolve, pause - since);
+  await next.promise;
 }
 
 export function forgetEarlyKeys(frame: Element): void {

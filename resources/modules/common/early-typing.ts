@@ -23,16 +23,19 @@ function typeIn(): void {
   if (!early || !isThere || !place || place.matches("body, dialog *")) return;
   const typed = early;
   early = "";
-  if (place.matches("textarea, [contenteditable]")) void type(typed);
+  void type(typed);
 }
 
-/** Enter and Tab do to a document what their keys do. */
-async function type(text: string): Promise<void> {
-  for (const piece of text.match(/[\n\t]|[^\n\t]+/g) ?? []) {
-    const key = { "\n": "Enter", "\t": "Tab" }[piece];
+/** Does what the keys would do that a text was typed with, wherever the keyboard is. */
+export async function type(text: string): Promise<void> {
+  // Whoever presses Enter twice, out of habit, means no line.
+  for (const letter of text.replace(/^\n+/, "")) {
+    const place = document.activeElement;
+    const key = { "\n": "Enter", "\t": "Tab" }[letter] ?? letter;
     const press = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
-    if (!key || document.activeElement?.dispatchEvent(press))
-      document.execCommand("insertText", false, piece);
+    // Where no text is open, the first letter may open one.
+    const isText = key === letter && place?.matches("textarea, input, [contenteditable]");
+    if (isText || place?.dispatchEvent(press)) document.execCommand("insertText", false, letter);
     // The page takes in what one key did before the next comes.
     await undefined;
   }

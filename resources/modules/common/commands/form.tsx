@@ -1,5 +1,8 @@
 import { useId, useState } from "react";
+import { flushSync } from "react-dom";
+import { earlyDocument } from "../../../../ui/early-field.ts";
 import { Button, Checkbox, Dialog, Notice, Select, TextField } from "../../../../ui/index.ts";
+import { type } from "../early-typing.ts";
 import { failed, useNotice } from "../notices.ts";
 import { texts } from "../texts.ts";
 import type { Command, Fields } from "./command.ts";
@@ -22,14 +25,20 @@ export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: 
   const notice = useNotice();
   const shown = Object.entries(fields).filter(([, { when }]) => when?.(values) ?? true);
 
-  const submit = async () => {
+  const submit = async (form: HTMLFormElement) => {
     setBusy(true);
+    const before = document.activeElement as HTMLElement | null;
+    // Whoever has pressed the button writes on in the document.
+    const early = earlyDocument(form);
     try {
       await runCommand(command, values);
-      onClose();
+      flushSync(onClose);
+      void type(early.value);
     } catch (error) {
       setProblem(failed(texts.notDone, error));
       setBusy(false);
+      if (document.activeElement === early) before?.focus();
+      early.remove();
     }
   };
   return (
@@ -53,7 +62,7 @@ export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: 
         id={id}
         onSubmit={event => {
           event.preventDefault();
-          if (!busy) void submit();
+          if (!busy) void submit(event.currentTarget);
         }}
       >
         {shown.map(([name, field], index) => (
