@@ -61,7 +61,9 @@ test("files of this computer get rooms of one server, with their history and bra
 
 test.each([
   [path, "minh tran", "Tên đăng nhập/email không hợp lệ"],
-  ["/a.md", "minh.tran", expect.stringContaining("Tệp này chưa lưu trên Drive")],
+  ["", "minh.tran", expect.stringContaining("nhấn Ctrl+S")],
+  // There it stays, however often it is saved.
+  ["/a.md", "minh.tran", expect.stringContaining("“Lưu vào…”")],
   [path, "Ai", 'Không có ai tên "ai" trong Tavri'],
 ])("an invitation is refused (%#)", async (duongDan, email, error) => {
   expect(await ask("moi", { duongDan, email })).toEqual({ ok: false, error, code: "WORDED" });

@@ -16,7 +16,9 @@ export async function invite(path: string, typed: string): Promise<void> {
   const entity =
     (path && driveEntityOfPath(path)) ||
     fail(
-      "Tệp này chưa lưu trên Drive — hãy nhấn Ctrl+S (hoặc chờ tự lưu) để đưa tệp lên Drive rồi mời lại",
+      path
+        ? "Tệp này chưa lưu trên Drive — hãy bấm mũi tên cạnh nút Lưu, chọn “Lưu vào…” và “Drive của tôi” rồi mời lại"
+        : "Tệp này chưa lưu trên Drive — hãy nhấn Ctrl+S (hoặc chờ tự lưu) để đưa tệp lên Drive rồi mời lại",
     );
   const { phong } = (await gatewayRoom(entity)) ?? fail("Chưa kết nối máy chủ co-work");
   const driveUser = email.includes("@") ? email : await driveUserNamed(email);
