@@ -1,11 +1,33 @@
 import { createHash } from "node:crypto";
-import { readFile, rename, rm, stat } from "node:fs/promises";
+import { readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import { openZip } from "../archive/zip.ts";
 import { isCompoundFile } from "../office-crypto/index.ts";
 import { leftoversOf } from "../temporary-files.ts";
 import { inTurn } from "../turns.ts";
+
+/** What the names of its copies begin with. */
+const idOf = (document: string) => createHash("sha1").update(document).digest("hex").slice(0, 16);
+
+/**
+ * Whether a run that was cut short has left unsaved work of a document, whichever module keeps it. None has to be
+ * loaded for this.
+ */
+export async function hasUnsavedWork(document: string): Promise<boolean> {
+  const userData = platform.app.folder("userData");
+  const written = await stat(document).catch(() => undefined);
+  if (!written) return false;
+  const folders = (await readdir(userData)).filter(name => name.endsWith("-autosave"));
+  for (const folder of folders.map(name => join(userData, name))) {
+    // One that the run had no time to name counts too.
+    for (const name of (await readdir(folder)).filter(name => name.includes(idOf(document)))) {
+      const copy = await stat(join(folder, name)).catch(() => undefined);
+      if (copy && copy.mtimeMs > written.mtimeMs) return true;
+    }
+  }
+  return false;
+}
 
 /** The copies of unsaved work that one module keeps in the per-user folder, at most one for a document's path. */
 export class RecoveryCopies {
@@ -18,8 +40,8 @@ export class RecoveryCopies {
   }
 
   pathFor(document: string): string {
-    const id = createHash("sha1").update(document).digest("hex").slice(0, 16);
-    return join(platform.app.folder("userData"), this.#folder, `${id}.${this.#extension}`);
+    const name = `${idOf(document)}.${this.#extension}`;
+    return join(platform.app.folder("userData"), this.#folder, name);
   }
 
   /** Lets `write` make the copy. Writes and discards keep their order, so a slow copy never outlives a later save. */

@@ -15,6 +15,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { mainBridge } from "../../../bridge/main.ts";
 import type { DriveItem, DriveResult } from "../../../bridge/records/work.ts";
 import { Refusal } from "../../../services/drive/index.ts";
+import { RecoveryCopies } from "../../common/documents/index.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { shell } from "../../common/shell/state.ts";
 import { setLanguage } from "../../common/translator.ts";
@@ -355,6 +356,27 @@ test("a copy that is the newest stays as old as it is, so that unsaved work of i
   const { mtimeMs } = statSync(path);
   await ask("drive:mo-tep", entity, "write");
   expect(statSync(path).mtimeMs).toBe(mtimeMs);
+});
+
+test("unsaved work that a crash has left finds the version that it was made in, however new Drive's is", async () => {
+  const { path, entity } = await newDocument();
+  await releaseDriveLock(path);
+  await wait(10);
+  const copies = new RecoveryCopies("docs-autosave", "docx");
+  await copies.write(path, async copy => {
+    mkdirSync(dirname(copy), { recursive: true });
+    writeFileSync(copy, "một, chưa lưu");
+  });
+  await write(await services.elsewhere("lan.nguyen"), entity, "hai");
+  expect(await newestCopyOf(path)).toBe(path);
+  expect(await ask("drive:mo-tep", entity, "write")).toMatchObject({ giaTri: { path } });
+  expect(readFileSync(path, "utf8")).toBe("một");
+  expect(await copies.toOffer(path, false)).toBeDefined();
+  expect(services.platform.system.toasts.at(-1)?.title).toBe("Drive có bản mới hơn");
+
+  await copies.discard(path);
+  await ask("drive:mo-tep", entity, "write");
+  expect(readFileSync(path, "utf8")).toBe("hai");
 });
 
 test("a second click puts no old version over what was saved meanwhile", async () => {

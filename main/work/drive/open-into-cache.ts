@@ -4,6 +4,7 @@ import { basename, dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { moveInto, writeFileAtomic } from "../../common/atomic-write.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
+import { hasUnsavedWork } from "../../common/documents/index.ts";
 import { inTurn } from "../../common/turns.ts";
 import {
   type CachedCopy,
@@ -18,7 +19,7 @@ import type { DriveOpenReply } from "./client/records.ts";
 import { bringOwnCopy } from "./copies-aside.ts";
 import { keepAside } from "./keep-aside.ts";
 import { forgetLastSave, holdsOwnSave } from "./last-save.ts";
-import { isInTab, openPathOfEntity, registerOpenFile } from "./open-files.ts";
+import { isInTab, openPathOfEntity, registerOpenFile, tellOfReplaced } from "./open-files.ts";
 import { signedInDrive, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { inCopyTurn, sendCopy } from "./versions.ts";
@@ -84,6 +85,11 @@ async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCo
   const state = await stateOf(earlierPath);
   // What the tab shows must stay what its next save is based on.
   if (isInTab(earlier)) return earlier;
+  // Unsaved work goes on from the version that it was made in. Its next save asks about the newer one.
+  if (await hasUnsavedWork(earlierPath)) {
+    if (isBehind(earlier, info)) tellOfReplaced(earlier);
+    return earlier;
+  }
   if (await hasUnsentChanges(earlier)) {
     const sent = (await holdsOwnSave(earlier)) && (await sendCopy(earlier).catch(() => undefined));
     if (sent && earlierPath === path) return sent;
