@@ -1,4 +1,5 @@
-import { execFile, spawnSync } from "node:child_process";
+import { execFile, fork, spawnSync } from "node:child_process";
+import { once } from "node:events";
 import { mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -6,11 +7,15 @@ import { monitorEventLoopDelay } from "node:perf_hooks";
 import { promisify } from "node:util";
 import { PDFDocument } from "@cantoo/pdf-lib";
 import { writeZip } from "../main/common/archive/zip.ts";
-import { extractFileText } from "../main/docs-main/extract/index.ts";
+import { bundled, bundleProcess } from "../scripts/bundle.ts";
 import { report, shortest } from "./common/measure.ts";
 
 /** The text of large attachments, beside the tools that one would use for it otherwise. */
 
+await bundleProcess({ stale: true });
+const { extractFileText }: typeof import("../main/docs-main/extract/index.ts") = await import(
+  bundled("main/docs-main/extract/index.ts")
+);
 const folder = mkdtempSync(join(tmpdir(), "tavri-bench-attachments-"));
 const run = promisify(execFile);
 
@@ -53,13 +58,22 @@ async function extract(path: string): Promise<void> {
   if (!result.ok) throw new Error(result.error);
 }
 
+/** In a process of its own, which has no worker yet. */
+async function extractFirst(path: string): Promise<number> {
+  const [time] = await once(
+    fork(join(import.meta.dirname, "common/first-text.ts"), [path]),
+    "message",
+  );
+  return time;
+}
+
 if (spawnSync("pdftotext", ["-v"]).error) {
   console.log("skipped: pdftotext is not installed");
 } else {
   const path = stored("long.pdf", await longPdf());
   const peer = () => run("pdftotext", [path, join(folder, "long.txt")]);
-  const first = await shortest(() => extract(path), peer, 1);
-  const { ours, plain } = await shortest(() => extract(path), peer, 3);
+  const first = await shortest(() => extractFirst(path), peer, 5);
+  const { ours, plain } = await shortest(() => extract(path), peer, 5);
   report("a PDF of 300 pages in a new worker, against pdftotext", first.ours / plain, 3, "×");
   report("the same in a worker that runs", ours / plain, 3, "×");
 }

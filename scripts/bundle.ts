@@ -26,6 +26,17 @@ const entries = [
   // Tests of the running application put modules of their own among the others.
   "main/modules.ts",
   "main/common/channels.ts",
+  // A benchmark times it as the application runs it.
+  "main/docs-main/extract/index.ts",
+];
+/** Packages of many small modules, with those that they bring. All others load as they are. */
+const manyModules = [
+  "zod",
+  "@cantoo/pdf-lib",
+  "culori",
+  "html-entities",
+  "node-html-better-parser",
+  "tslib",
 ];
 /** All that is bundled comes from these. */
 const sources = [
@@ -50,7 +61,7 @@ export async function bundleProcess({ stale = false } = {}): Promise<void> {
     configFile: false,
     root: top,
     plugins: [sourcePlaces()],
-    ssr: { noExternal: ["zod"] },
+    ssr: { noExternal: manyModules },
     build: {
       ssr: true,
       outDir: folder,

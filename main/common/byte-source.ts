@@ -1,4 +1,3 @@
-import { createHash } from "node:crypto";
 import { constants, copyFile, open, stat, unlink } from "node:fs/promises";
 import { temporaryPathFor } from "./temporary-files.ts";
 import { inTurn, takingTurns } from "./turns.ts";
@@ -92,6 +91,7 @@ export async function withSnapshot<T>(
 
 /** The SHA-256 in lower-case hexadecimal digits. Hashes in small steps, so that large files do not hold up the application. */
 export async function sha256Of({ size, read }: ByteSource): Promise<string> {
+  const { createHash } = await import("node:crypto");
   const hash = createHash("sha256");
   // One for all: fresh memory takes longer to get than to hash.
   const whole = new Uint8Array(Math.min(1 << 20, size));

@@ -1,6 +1,12 @@
-import { readFile } from "node:fs/promises";
+import { readFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import type { WrappedPdfiumModule } from "@embedpdf/pdfium";
+
+/** Node has it, and its types come only with those of the browser. */
+declare const WebAssembly: {
+  compile(bytes: Uint8Array): Promise<object>;
+  Instance: new (module: object, imports: object) => object;
+};
 
 let loading: Promise<WrappedPdfiumModule> | undefined;
 
@@ -24,8 +30,13 @@ export function discardPdfium(): void {
 }
 
 async function load(wasmPath: string): Promise<WrappedPdfiumModule> {
-  const [{ init }, file] = await Promise.all([import("@embedpdf/pdfium"), readFile(wasmPath)]);
-  const engine = await init({ wasmBinary: new Uint8Array(file).buffer });
+  // Other threads compile while this one loads the script that belongs to it.
+  const compiled = WebAssembly.compile(readFileSync(wasmPath));
+  const [{ init }, module] = await Promise.all([import("@embedpdf/pdfium"), compiled]);
+  const engine = await init({
+    instantiateWasm: (imports: object, receive: (instance: object) => object) =>
+      receive(new WebAssembly.Instance(module, imports)),
+  });
   engine.PDFiumExt_Init();
   return engine;
 }

@@ -1,5 +1,4 @@
 /** The hidden files that are written beside a target before they take its place. */
-import { randomBytes } from "node:crypto";
 import { lstat, readdir, unlink } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 
@@ -10,7 +9,7 @@ const seen = new Map<string, Promise<string[]>>();
 
 /** A path that nobody uses, for what is to become the target. */
 export function temporaryPathFor(target: string, folder = dirname(target)): string {
-  return join(folder, `${stemOf(target)}.${randomBytes(6).toString("hex")}.tmp`);
+  return join(folder, `${stemOf(target)}.${crypto.getRandomValues(new Uint8Array(6)).toHex()}.tmp`);
 }
 
 /** Removes what earlier runs left of a file when they were ended in the middle of writing it. Never fails. */

@@ -64,12 +64,18 @@ test("a pasted picture becomes a file that can be read back", async () => {
   });
 });
 
-test("a text is read in slices, and anew when its file has changed", async () => {
+test("a text is read in slices however long it is, and anew when its file has changed", async () => {
   const path = join(mkdtempSync(join(tmpdir(), "tavri-attach-")), "a.txt");
   writeFileSync(path, "a".repeat(50_000));
   const read = (offset: number, length: number) => ask("files:read", path, offset, length);
   const long = { ok: true, name: "a.txt", totalChars: 50_000, offset: 0, text: "a".repeat(48_000) };
   expect(await read(-5, 100_000)).toEqual(long);
+  const many = Array.from({ length: 400_000 }, (_, i) => `${i} `).join("");
+  writeFileSync(path, many);
+  for (const offset of [0, 2 ** 20 - 5, 2 ** 20, 2 ** 21 + 7, many.length - 3, many.length]) {
+    const text = many.slice(offset, offset + 48_000);
+    expect(await read(offset, 48_000)).toMatchObject({ totalChars: many.length, text });
+  }
   writeFileSync(path, "bcd");
   expect(await read(1.5, 0)).toMatchObject({ offset: 1, text: "c" });
   truncateSync(path, 50 * 1024 ** 2 + 1);

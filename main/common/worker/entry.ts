@@ -1,5 +1,5 @@
 /** What a worker runs: it loads the module that it is named, and calls its functions on request. */
-import { enableCompileCache } from "node:module";
+import { enableCompileCache, flushCompileCache, setSourceMapsSupport } from "node:module";
 import { Worker } from "node:worker_threads";
 import {
   type Call,
@@ -13,7 +13,7 @@ import {
 const [address = "", memoryMb] = process.argv.slice(2);
 
 enableCompileCache();
-process.setSourceMapsEnabled(true);
+setSourceMapsSupport(true);
 new Worker(new URL("./watch.ts", import.meta.url), { workerData: Number(memoryMb) }).unref();
 // A terminal tells these to all its processes, and the application may want to save before it ends.
 for (const signal of ["SIGINT", "SIGHUP"]) process.on(signal, () => {});
@@ -37,6 +37,8 @@ async function perform({ name, args, callbacks }: Call): Promise<void> {
     // The value cannot be copied.
     process.send?.(await outcomeOf(() => Promise.reject(error)));
   }
+  // Node does so when a process ends by itself, which a worker hardly ever does.
+  flushCompileCache();
 }
 
 function callbackAt(place: number) {

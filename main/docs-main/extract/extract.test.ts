@@ -84,7 +84,7 @@ test.each([
   ["a.pdf", await pdf("one\ntwo", "", "three"), "one\ntwo\n\n\n\nthree"],
   ["a.ppt", ppt(), "## Slide 1\nTựa\nhai\nnew\n\n## Slide 2"],
 ])("the text of %s", async (name, content, text) => {
-  expect(await extract(name, content)).toEqual({ ok: true, kind: "text", text });
+  expect(await extract(name, content)).toEqual({ ok: true, kind: "text", pieces: [text] });
 });
 
 // biome-ignore format: a table

@@ -7,7 +7,7 @@ import { hasText } from "./readers.ts";
 
 export type ExtractResult =
   | { readonly ok: true; readonly kind: "image"; readonly mime: string }
-  | { readonly ok: true; readonly kind: "text"; readonly text: string }
+  | { readonly ok: true; readonly kind: "text"; readonly pieces: readonly string[] }
   | { readonly ok: false; readonly kind: "text" | "unsupported"; readonly error: string };
 
 export const imageMimeByExt: ReadonlyMap<string, string> = new Map(
@@ -29,7 +29,9 @@ export async function extractFileText(path: string): Promise<ExtractResult> {
     return { ok: false, kind: "unsupported", error };
   }
   try {
-    return { ok: true, kind: "text", text: await read("textOfFile", path, extension) };
+    const pieces: string[] = [];
+    await read("textOfFile", path, extension, piece => pieces.push(piece));
+    return { ok: true, kind: "text", pieces };
   } catch (error) {
     return { ok: false, kind: "text", error: errorMessage(error) };
   }

@@ -3,9 +3,13 @@ import { loadPdfium } from "../../common/pdfium.ts";
 
 const NEEDS_PASSWORD = 4;
 
-/** The text of every page; a blank line stands between pages. */
-export async function pdfToText(bytes: Uint8Array): Promise<string> {
+/** Reads the text of every page; a blank line stands between pages. */
+export async function pdfReader(): Promise<(bytes: Uint8Array) => string> {
   const engine = await loadPdfium();
+  return bytes => pdfToText(engine, bytes);
+}
+
+function pdfToText(engine: Engine, bytes: Uint8Array): string {
   return withMemory(engine, bytes.length, address => {
     memoryOf(engine).set(bytes, address);
     const document = engine.FPDF_LoadMemDocument(address, bytes.length, "");

@@ -1,24 +1,29 @@
 /** Which reader takes which kind of file. Each is loaded when it is first needed, in the worker. */
 import { readFile } from "node:fs/promises";
-import { openZip } from "../../common/archive/zip.ts";
+import { piecesOf } from "./pieces.ts";
 
 type Reader = (bytes: Buffer) => string | Promise<string>;
 
 const textFileExts = "txt md markdown csv tsv json xml html htm log py".split(" ");
 const asItIs: Reader = bytes => bytes.toString("utf8");
-const document: Reader = async bytes =>
-  (await import("../../docx/index.ts")).docxToText(bytes, openZip);
-const workbook: Reader = async bytes => (await import("./xlsx.ts")).xlsxToText(bytes);
+const document = async (): Promise<Reader> => {
+  const [{ docxToText }, { openZip }] = await Promise.all([
+    import("../../docx/index.ts"),
+    import("../../common/archive/zip.ts"),
+  ]);
+  return bytes => docxToText(bytes, openZip);
+};
+const workbook = async () => (await import("./xlsx.ts")).xlsxToText;
 
-const readers = new Map<string, Reader>([
-  ...textFileExts.map(extension => [extension, asItIs] as const),
-  ["doc", async bytes => (await import("./doc.ts")).legacyDocToText(bytes)],
+const readers = new Map<string, () => Reader | Promise<Reader>>([
+  ...textFileExts.map(extension => [extension, () => asItIs] as const),
+  ["doc", async () => (await import("./doc.ts")).legacyDocToText],
   ["docx", document],
-  ["ppt", async bytes => (await import("./ppt.ts")).legacyPptToText(bytes)],
-  ["pptx", async bytes => (await import("./pptx.ts")).pptxToText(bytes)],
+  ["ppt", async () => (await import("./ppt.ts")).legacyPptToText],
+  ["pptx", async () => (await import("./pptx.ts")).pptxToText],
   ["xlsx", workbook],
   ["xlsm", workbook],
-  ["pdf", async bytes => (await import("./pdf.ts")).pdfToText(bytes)],
+  ["pdf", async () => (await import("./pdf.ts")).pdfReader()],
 ]);
 
 export function hasText(extension: string): boolean {
@@ -26,10 +31,15 @@ export function hasText(extension: string): boolean {
 }
 
 /** For an extension that `hasText`. */
-export async function textOfFile(path: string, extension: string): Promise<string> {
-  const bytes = await readFile(path);
+export async function textOfFile(
+  path: string,
+  extension: string,
+  take: (piece: string) => unknown,
+): Promise<void> {
+  const loadReader = readers.get(extension) as () => Promise<Reader>;
+  const [read, bytes] = await Promise.all([loadReader(), readFile(path)]);
   try {
-    return await (readers.get(extension) as Reader)(bytes);
+    for (const piece of piecesOf(await read(bytes))) await take(piece);
   } catch (error) {
     // A reader that stumbles says where, which tells the user nothing.
     if (!(error instanceof TypeError || error instanceof RangeError)) throw error;
