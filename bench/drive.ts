@@ -77,17 +77,25 @@ async function compare(url: string, folder: string): Promise<void> {
     ]);
     return curl(chunks);
   };
+  const copy = join(folder, "copy");
   const download = async () =>
-    writeFileAtomic(join(folder, "ours"), await client.download(entity), { flush: false });
+    writeFileAtomic(copy, await client.download(entity), { flush: false, ownsPieces: true });
   const downloadByCurl = () => {
     const query = new URLSearchParams({ entity_name: entity, token: entity });
     const address = `${url}/api/method/drive.api.files.get_file_content?${query}`;
-    return curl([...silent, "-o", join(folder, "theirs"), address]);
+    return curl([...silent, "-o", copy, address]);
+  };
+  // Over an earlier copy curl would write in place, into memory that the system has at hand.
+  const asNew = (fetch: () => Promise<unknown>) => async () => {
+    rmSync(copy, { force: true });
+    const start = performance.now();
+    await fetch();
+    return performance.now() - start;
   };
 
   const sent = await shortest(upload, uploadByCurl, 5);
   report("uploading 500 MB, against curl", sent.ours / sent.plain, 1.3, "×");
-  const fetched = await shortest(download, downloadByCurl, 5);
+  const fetched = await shortest(asNew(download), asNew(downloadByCurl), 5);
   report("downloading 500 MB, against curl", fetched.ours / fetched.plain, 1.3, "×");
 }
 

@@ -73,6 +73,20 @@ test("what is written of a private file is private from its first byte on", asyn
   expect(modes).toEqual([0o600, 0o600]);
 });
 
+test("pieces are written in order; the memory of those given away is free afterwards", async () => {
+  const file = join(folder, "video.mp4");
+  const pieces = [1, 2, 3, 4, 5].map(each => new Uint8Array(400_000).fill(each));
+  const whole = Buffer.concat(pieces);
+  async function* content() {
+    yield* pieces;
+  }
+  await writeFileAtomic(file, content());
+  expect(pieces[0]).toHaveLength(400_000);
+  await writeFileAtomic(file, content(), { ownsPieces: true });
+  expect(readFileSync(file).equals(whole)).toBe(true);
+  expect(pieces.map(({ length }) => length)).toEqual([0, 0, 0, 0, 0]);
+});
+
 test("a name of 240 bytes is saved, and what earlier runs left of it goes", async () => {
   const name = `${"ế".repeat(79)}.md`;
   const [old, other, fresh] = [name, "other.md", name].map(of =>

@@ -41,6 +41,11 @@ export interface AtomicWriteOptions {
   readonly durable?: boolean;
   /** False for what can be had again: a power cut may then leave a damaged file. */
   readonly flush?: boolean;
+  /**
+   * True when nobody else uses the pieces that are written, nor the memory they lie in: it is then free again at
+   * once. Left to the garbage collector, half a gigabyte costs several times the work.
+   */
+  readonly ownsPieces?: boolean;
 }
 
 /** How a system that lets no file be replaced while another program reads it says so. */
@@ -181,13 +186,13 @@ async function giveRights(file: FileHandle, { uid, gid, mode }: Stats): Promise<
 async function fill(
   file: FileHandle,
   data: FileContent,
-  { durable, flush = true }: AtomicWriteOptions,
+  { durable, flush = true, ownsPieces = false }: AtomicWriteOptions,
 ): Promise<void> {
   try {
     if (typeof data === "string") await file.writeFile(data);
     // In one step: `writeFile` comes back to the main loop after every half MiB, and waits there for its turn.
     else if (data instanceof Uint8Array) await writeAll(file, [data], data.length);
-    else await writePieces(file, data);
+    else await writePieces(file, data, ownsPieces);
     // Some systems put the new name on the disk before the content.
     if (durable || flush) await file.sync();
   } finally {
@@ -195,25 +200,33 @@ async function fill(
   }
 }
 
-/** Writes many small pieces in few large steps, each while the next pieces arrive. */
-async function writePieces(file: FileHandle, pieces: AsyncIterable<Uint8Array>): Promise<void> {
-  const step = 4 * 1024 ** 2;
+/** Writes many small pieces in fewer steps, each while the next pieces arrive. */
+async function writePieces(
+  file: FileHandle,
+  pieces: AsyncIterable<Uint8Array>,
+  ownsPieces: boolean,
+): Promise<void> {
+  const step = 1024 ** 2;
   let writing: Promise<void> = Promise.resolve();
   let waiting: Uint8Array[] = [];
   let size = 0;
+  const write = async (pieces: Uint8Array[], size: number) => {
+    await writeAll(file, pieces, size);
+    if (ownsPieces) for (const { buffer } of pieces) (buffer as ArrayBuffer).transfer(0);
+  };
   for await (const piece of pieces) {
     waiting.push(piece);
     size += piece.length;
     if (size < step) continue;
     await writing;
-    writing = writeAll(file, waiting, size);
+    writing = write(waiting, size);
     // Awaited before the next step; until then a failure is nobody's fault.
     writing.catch(() => {});
     waiting = [];
     size = 0;
   }
   await writing;
-  await writeAll(file, waiting, size);
+  await write(waiting, size);
 }
 
 async function writeAll(file: FileHandle, pieces: Uint8Array[], size: number): Promise<void> {

@@ -98,7 +98,7 @@ async function refreshCopy(info: DriveOpenReply, user: string): Promise<CachedCo
 
   const fetched = join(dirname(path), `.${randomUUID()}.tmp`);
   const content = await withDrive(client => client.download(entity, download_token), user);
-  await writeFileAtomic(fetched, content);
+  await writeFileAtomic(fetched, content, { ownsPieces: true });
   return inTurn(earlierPath, async () => {
     // After a second click the first one's document may be open by now, or even be saved and closed again.
     if (isInTab(earlier) || (await stateOf(earlierPath)) !== state) {

@@ -22,7 +22,10 @@ export async function downloadFile(id: string): Promise<string | null> {
     defaultPath: localName(file_name || id),
   });
   if (!filePath) return null;
-  await writeFileAtomic(filePath, await withDrive(client => client.download(id)), { flush: false });
+  await writeFileAtomic(filePath, await withDrive(client => client.download(id)), {
+    flush: false,
+    ownsPieces: true,
+  });
   return filePath;
 }
 

@@ -8,12 +8,14 @@ const conflict = { _error: "Đã có bản mới", status: 409, latest_version: 
 
 /** A client whose site gives these replies in turn; a missing one is no reply at all. */
 function clientWith(...replies: (readonly [status: number, body: string] | undefined)[]) {
-  const asked: { address: string; init: RequestInit }[] = [];
+  const asked: { address: string; init: RequestInit; body: Buffer }[] = [];
   const client = createDriveClient({
     site: "http://drive/",
     chunkSize: 5,
     fetch: async (address, init) => {
-      asked.push({ address: address.replace("http://drive/api/method/", ""), init });
+      // A site answers when it has the whole request.
+      const body = Buffer.from(await new Response(init.body).arrayBuffer());
+      asked.push({ address: address.replace("http://drive/api/method/", ""), init, body });
       const reply = replies[Math.min(asked.length, replies.length) - 1];
       if (!reply) throw new TypeError("fetch failed");
       return new Response(reply[1], { status: reply[0] });
@@ -66,14 +68,11 @@ test("a file goes up in chunks, the file first in each form", async () => {
     onProgress: ({ sent }) => progress.push(sent),
   });
   await client.uploadStaged("u2", bytesSource(new Uint8Array()), "empty");
-  const forms = await Promise.all(
-    asked.map(async ({ init }) => {
-      const body = Buffer.from(await new Response(init.body).arrayBuffer());
-      const headers = new Headers(init.headers);
-      expect(Number(headers.get("Content-Length"))).toBe(body.length);
-      return readForm(body, headers.get("Content-Type") ?? "");
-    }),
-  );
+  const forms = asked.map(({ init, body }) => {
+    const headers = new Headers(init.headers);
+    expect(Number(headers.get("Content-Length"))).toBe(body.length);
+    return readForm(body, headers.get("Content-Type") ?? "");
+  });
   expect(forms.map(({ file }) => [...(file?.bytes ?? [])])).toEqual([[1, 2, 3, 4, 5], [6, 7], []]);
   expect(forms[1]?.file?.name).toBe("Đề %221%22.md");
   expect(Object.entries(forms[1]?.fields ?? {})).toEqual([

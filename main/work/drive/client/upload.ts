@@ -18,6 +18,8 @@ export interface Chunk {
   readonly size: number;
   readonly index: number;
   readonly count: number;
+  /** Its bytes are read to here. The next chunk's follow them there once the site has answered. */
+  readonly memory: Uint8Array;
 }
 
 /** Sends a source chunk after chunk and gives the reply to the last one. */
@@ -28,11 +30,13 @@ export async function inChunks(
   send: (chunk: Chunk) => Promise<unknown>,
 ): Promise<unknown> {
   const count = Math.max(1, Math.ceil(source.size / chunkSize));
+  const memory = Buffer.allocUnsafeSlow(Math.min(chunkSize, source.size));
   let reply: unknown;
   for (let index = 0; index < count; index++) {
     const offset = index * chunkSize;
     const size = Math.min(chunkSize, source.size - offset);
-    reply = await withRetries(() => send({ offset, size, index, count }), retries, signal);
+    const chunk = { offset, size, index, count, memory };
+    reply = await withRetries(() => send(chunk), retries, signal);
     onProgress?.({ sent: offset + size, total: source.size, chunkIndex: index, chunkCount: count });
   }
   return reply;
@@ -76,13 +80,13 @@ export async function unlessSilent<T>(
   }
 }
 
-/** How much of a chunk is in memory at a time. */
+/** How much of a chunk is read while what lies before it travels. */
 const pieceSize = 512 * 1024;
 
 /** A request with one chunk as a multipart form, the file first. The chunk is read while it is sent. */
 export function chunkRequest(
   source: ByteSource,
-  { offset, size }: Chunk,
+  { offset, size, memory }: Chunk,
   fileName: string,
   fields: readonly (readonly [name: string, value: string])[],
   moved: () => void,
@@ -98,7 +102,7 @@ export function chunkRequest(
   const tail = Buffer.from(`\r\n${texts.join("")}--${boundary}--\r\n`);
 
   const read = async (done: number) => {
-    const piece = Buffer.allocUnsafeSlow(Math.min(pieceSize, size - done));
+    const piece = memory.subarray(done, Math.min(done + pieceSize, size));
     await source.read(piece, offset + done);
     return piece;
   };
@@ -107,7 +111,6 @@ export function chunkRequest(
     let next = size ? read(0) : undefined;
     for (let done = pieceSize; next; done += pieceSize) {
       const piece = await next;
-      // Read while the one before it travels.
       next = done < size ? read(done) : undefined;
       next?.catch(() => {});
       yield piece;
