@@ -81,8 +81,8 @@ test.each(kinds.filter(({ kind }) => kind === "sheets" || kind === "slides"))(
       const open = (await tavri.docTabs.list()).find(({ active }) => active);
       return tavri.docTabs.close(open?.id ?? "");
     });
-    await app.window.getByRole("button", { name: "Huỷ", exact: true }).click();
-    expect(await isClosed).toBe(false);
+    await app.window.getByRole("button", { name: "Không lưu", exact: true }).click();
+    expect(await isClosed).toBe(true);
     await typed;
   },
 );
