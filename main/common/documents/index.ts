@@ -12,7 +12,7 @@ export {
   warnBefore,
 } from "./questions.ts";
 export { RecentPaths } from "./recent-paths.ts";
-export { hasUnsavedWork, RecoveryCopies } from "./recovery-copies.ts";
+export { hasUnsavedWork, RecoveryCopies, recoveryCopiesOf } from "./recovery-copies.ts";
 export { isInRoom, watchRooms } from "./rooms.ts";
 export {
   badPlaceText,

@@ -10,23 +10,26 @@ import { inTurn } from "../turns.ts";
 /** What the names of its copies begin with. */
 const idOf = (document: string) => createHash("sha1").update(document).digest("hex").slice(0, 16);
 
-/**
- * Whether a run that was cut short has left unsaved work of a document, whichever module keeps it. None has to be
- * loaded for this.
- */
-export async function hasUnsavedWork(document: string): Promise<boolean> {
+/** All copies of a document's unsaved work, whichever module keeps them. None has to be loaded for this. */
+export async function recoveryCopiesOf(document: string): Promise<string[]> {
   const userData = platform.app.folder("userData");
-  const written = await stat(document).catch(() => undefined);
-  if (!written) return false;
   const folders = (await readdir(userData)).filter(name => name.endsWith("-autosave"));
-  for (const folder of folders.map(name => join(userData, name))) {
-    // One that the run had no time to name counts too.
-    for (const name of (await readdir(folder)).filter(name => name.includes(idOf(document)))) {
-      const copy = await stat(join(folder, name)).catch(() => undefined);
-      if (copy && copy.mtimeMs > written.mtimeMs) return true;
-    }
-  }
-  return false;
+  const found = folders.map(async folder => {
+    const names = await readdir(join(userData, folder));
+    // One that a run had no time to name counts too.
+    const own = names.filter(name => name.includes(idOf(document)));
+    return own.map(name => join(userData, folder, name));
+  });
+  return (await Promise.all(found)).flat();
+}
+
+/** Whether a run that was cut short has left unsaved work of a document. */
+export async function hasUnsavedWork(document: string): Promise<boolean> {
+  const written = await stat(document).catch(() => undefined);
+  const copies = (await recoveryCopiesOf(document)).map(path => stat(path).catch(() => undefined));
+  return (await Promise.all(copies)).some(
+    copy => copy && written && copy.mtimeMs > written.mtimeMs,
+  );
 }
 
 /** The copies of unsaved work that one module keeps in the per-user folder, at most one for a document's path. */

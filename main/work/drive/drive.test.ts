@@ -96,6 +96,16 @@ async function saveUnsent(path: string, text: string): Promise<void> {
   await noteSave(path);
 }
 
+/** Unsaved work of a document, as a crash leaves it. */
+async function leaveUnsaved(path: string): Promise<RecoveryCopies> {
+  const copies = new RecoveryCopies("docs-autosave", "docx");
+  await copies.write(path, async copy => {
+    mkdirSync(dirname(copy), { recursive: true });
+    writeFileSync(copy, "chưa lưu");
+  });
+  return copies;
+}
+
 /** Lets something happen while the site's next reply to a method is on its way. */
 function duringCall(method: string, happen: () => unknown): void {
   const partition = services.platform.partitions.byName(DRIVE_PARTITION);
@@ -362,11 +372,7 @@ test("unsaved work that a crash has left finds the version that it was made in, 
   const { path, entity } = await newDocument();
   await releaseDriveLock(path);
   await wait(10);
-  const copies = new RecoveryCopies("docs-autosave", "docx");
-  await copies.write(path, async copy => {
-    mkdirSync(dirname(copy), { recursive: true });
-    writeFileSync(copy, "một, chưa lưu");
-  });
+  const copies = await leaveUnsaved(path);
   await write(await services.elsewhere("lan.nguyen"), entity, "hai");
   expect(await newestCopyOf(path)).toBe(path);
   expect(await ask("drive:mo-tep", entity, "write")).toMatchObject({ giaTri: { path } });
@@ -456,17 +462,21 @@ test.each<[string, (path: string, entity: string) => Promise<unknown>]>([
     const colleague = await colleagueOf(entity);
     await releaseDriveLock(path);
     await saveUnsent(path, "của Lan");
+    await wait(10);
+    const copies = await leaveUnsaved(path);
 
     await services.signIn("minh.tran");
     await list();
     await open(path, entity);
     expect(readFileSync(path, "utf8")).toBe("một");
+    expect(await copies.toOffer(path, false)).toBeUndefined();
     await releaseDriveLock(path);
     await saveUnsent(path, "của Minh");
 
     await services.signIn("lan.nguyen");
     await sendWaiting();
     expect(await contentOf(colleague, entity)).toBe("của Lan");
+    expect(await copies.toOffer(path, false)).toBeDefined();
 
     await services.signIn("minh.tran");
     services.platform.dialogs.presses.push(0);
