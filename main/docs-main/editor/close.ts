@@ -22,11 +22,17 @@ export async function confirmClose(page: Page, window: Window | undefined): Prom
     view.bringForward();
     return confirmCloseAnyway(window);
   }
-  if (!check.dirty || (check.autoSave && (await view.closeSave.ask()))) return true;
   const { filePath = "" } = check;
-  return confirmUnsavedClose(view, window, {
-    discard: () => (view.grantedPaths.has(filePath) ? recoveryCopies.discard(filePath) : undefined),
-  });
+  const discard = async () => {
+    if (view.grantedPaths.has(filePath)) await recoveryCopies.discard(filePath);
+  };
+  if (!check.dirty) {
+    // What was undone must not be offered again.
+    if (!view.restored.has(filePath)) await discard();
+    return true;
+  }
+  if (check.autoSave && (await view.closeSave.ask())) return true;
+  return confirmUnsavedClose(view, window, { discard });
 }
 
 export function takeCloseCheck(page: Page, reply: unknown): void {

@@ -210,6 +210,7 @@ test("a password that comes while a save runs waits for the next one", async () 
 // biome-ignore format: a case a line
 test.each([
   ["clean", false, undefined, undefined, true, true],
+  ["clean again", { dirty: false }, undefined, undefined, true, false],
   ["saves by itself", { dirty: true, autoSave: true }, undefined, true, true, true],
   ["save, and it fails", true, 0, false, false, true],
   ["give the work up", { dirty: true }, 1, undefined, true, false],
