@@ -1,17 +1,20 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { loadavg, tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { startApplication } from "../tests/application.ts";
 import { openSlides, type SlidesPage } from "../tests/slides-page.ts";
 import { makeDeck } from "./common/large-deck.ts";
 import { report } from "./common/measure.ts";
 
 /**
- * Dragging in a deck of 60 slides, by the steps of the drag that the page draws. Its photos are few: the tool that moves
- * the mouse copies all that the page gets, and would be measured with it.
+ * Dragging beside as many thumbnails as fit, by the steps of the drag that the page draws. The deck is no larger: the
+ * tool that moves the mouse copies all that the page gets, and would be measured with it.
  */
+const slideCount = 12;
 
-const moves = 180;
+/** One each 8 ms, as a mouse sends them: `mouse.move` asks every page of the window twice, and waits for the answers. */
+const moves = 360;
 /** A step that misses a frame takes twice as long. */
 const frameMs = 17.5;
 /** Each box holds about a hundred words. */
@@ -39,8 +42,12 @@ async function stepTime({ page }: SlidesPage, [x, y]: [number, number]): Promise
     frame();
     window.endOfDrag = () => { watch.disconnect(); cancelAnimationFrame(drawn); return times; };
   }`);
+  const hand = await app.window.context().newCDPSession(app.window);
+  const pressed = { type: "mouseMoved", button: "left", buttons: 1 } as const;
   for (let move = 1; move <= moves; move++) {
-    await mouse.move(x + 40 * Math.sin(move / 10), y + 40 - 40 * Math.cos(move / 10));
+    const at = { x: x + 40 * Math.sin(move / 20), y: y + 40 - 40 * Math.cos(move / 20) };
+    void hand.send("Input.dispatchMouseEvent", { ...pressed, ...at });
+    await wait(8);
   }
   const times = await page.evaluate<number[]>("endOfDrag()");
   await mouse.up();
@@ -52,7 +59,7 @@ try {
   await app.signIn();
   for (const [name, count] of Object.entries(boxCounts)) {
     const path = join(folder, `Kế hoạch ${count}.pptx`);
-    writeFileSync(path, await makeDeck(60, 10 * 1024 ** 2, count));
+    writeFileSync(path, await makeDeck(slideCount, 2 * 1024 ** 2, count));
     const deck = await openSlides(app, path);
     // The first slide shows while the others are still read, and the first edit waits for them.
     await deck.click(300, 150);
