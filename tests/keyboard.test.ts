@@ -123,6 +123,9 @@ test("who does not quit after all goes on where she was writing", async () => {
   }
 });
 
+/** A finger rests on its key for some milliseconds. */
+const byHand = { delay: 40 };
+
 const read = (name: DocumentKind, page: Frame) =>
   kinds.find(({ kind }) => kind === name)?.read(page);
 
@@ -137,8 +140,8 @@ test.each([
     if (!(await app.page.getByTitle(tile).isVisible()))
       await app.page.getByRole("button", { name: "Telvo", exact: true }).click();
     const page = await app.inNewTab(name, async () => {
-      await app.page.getByTitle(tile).click();
-      for (const key of keys) await app.window.keyboard.press(key);
+      await app.page.getByTitle(tile).press("Enter", byHand);
+      for (const key of keys) await app.window.keyboard.press(key, byHand);
     });
     await expect.poll(() => read(name, page)).toBe(shows);
   },
@@ -150,7 +153,7 @@ test("what follows Ctrl+N is for the new document, and there is one", async () =
   await behind.getByRole("textbox", { name: "Nội dung tài liệu" }).click();
   const before = await app.documentTabs();
   const page = await app.inNewTab("docs", async () => {
-    for (const key of ["Control+n", "n", "Control+s", "e", "w"]) await keyboard.press(key);
+    for (const key of ["Control+n", "n", "Control+s", "e", "w"]) await keyboard.press(key, byHand);
   });
   await expect.poll(() => read("docs", page)).toBe("new");
   expect(await read("docs", behind)).toBe("");

@@ -6,8 +6,8 @@ declare const window: any;
 type Press = any;
 
 /**
- * Keeps what is typed from the moment in which a document is asked for. Once that gets the keyboard, the words go to
- * the window, which has them follow.
+ * Keeps what is typed from the moment in which a document is asked for, until the window takes the keyboard for it. The
+ * window gets these words too, and has them follow.
  */
 export function keepTyping(opening: Promise<unknown>): void {
   const { document, top } = window;
@@ -32,6 +32,10 @@ export function keepTyping(opening: Promise<unknown>): void {
     top.postMessage({ typed: field.value }, "*");
     window.setTimeout(() => field.remove());
   };
-  const giveBack = () => document.activeElement === field && before?.focus();
+  top.postMessage({ asks: true }, "*");
+  const giveBack = () => {
+    if ([field, document.body].includes(document.activeElement)) before?.focus();
+    top.postMessage({ asks: false }, "*");
+  };
   opening.then(opened => opened === null && giveBack(), giveBack);
 }

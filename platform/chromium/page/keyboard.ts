@@ -10,6 +10,8 @@ let next: Element | null = null;
 let above = 0;
 /** What is typed for pages that still load, which would lose it. */
 const early = new Map<Element, HTMLTextAreaElement>();
+/** The same from the moment in which a page asks for a document, until that has a frame and takes the field over. */
+let asked: { readonly by: Element; readonly field: HTMLTextAreaElement } | undefined;
 
 /** Milliseconds. */
 const justTyped = 40;
@@ -24,13 +26,16 @@ export function giveKeyboard(frame: Element | null | undefined): void {
   next = frame;
   if (above) return;
   if (frame.ariaBusy) {
-    const field = early.get(frame);
-    if (field) field.focus();
-    else early.set(frame, earlyDocument());
+    const field = early.get(frame) ?? asked?.field ?? earlyDocument();
+    early.set(frame, field);
+    field.focus();
+    if (field === asked?.field) asked = undefined;
   }
   // Focusing the element instead would take the keyboard for a moment from a page that has it already.
   // By this window's own function: a page may have replaced its own.
   else focus.call(frame.contentWindow);
+  asked?.field.remove();
+  asked = undefined;
 }
 
 /** What has been typed for a busy page since the last call. When that is nothing, the page itself takes what follows. */
@@ -67,11 +72,17 @@ export function forgetEarlyKeys(frame: Element): void {
   early.delete(frame);
 }
 
-/** What was typed in the page that opens another one, before that got the keyboard. */
+/** A page says that it asks for a document, what was typed in it since, and whether none has come. */
 addEventListener("message", ({ source, data }) => {
-  const isPage = [...document.querySelectorAll("iframe")].some(one => one.contentWindow === source);
-  const field = next && early.get(next);
-  if (!isPage || !field || typeof data?.typed !== "string") return;
+  const page = [...document.querySelectorAll("iframe")].find(one => one.contentWindow === source);
+  if (!page) return;
+  // At once, right after the press that asked for it: later, the next key would be on its way.
+  if (data?.asks === true && document.activeElement === page && !above)
+    asked = { by: page, field: earlyDocument() };
+  if (data?.asks === false && asked?.by === page) giveKeyboard(page.inert ? filling() : page);
+  const field = asked?.field ?? (next && early.get(next));
+  if (!field || typeof data?.typed !== "string") return;
+  // It was typed before the keyboard came here.
   const caret = data.typed.length + field.selectionEnd;
   field.value = data.typed + field.value;
   field.setSelectionRange(caret, caret);
@@ -79,6 +90,7 @@ addEventListener("message", ({ source, data }) => {
 
 /** A page that goes out of sight leaves the keyboard to the one that fills the window; else no key would reach any. */
 export function takeKeyboardFrom(frame: Element): void {
+  if (frame === asked?.by && document.activeElement === asked.field) return;
   if (frame === (above ? next : active())) giveKeyboard(filling());
 }
 
@@ -98,6 +110,7 @@ const filling = () => document.querySelector(".page-filling");
 /** The page that is typed for, or what has the keyboard above the pages. */
 function active(): Element | null {
   const { activeElement } = document;
+  if (asked && activeElement === asked.field) return asked.by;
   for (const [frame, field] of early) if (field === activeElement) return frame;
   return activeElement;
 }
