@@ -74,13 +74,7 @@ if (spawnSync("pdftotext", ["-v"]).error) {
   const peer = () => run("pdftotext", [path, join(folder, "long.txt")]);
   const first = await shortest(() => extractFirst(path), peer, 5);
   const { ours, plain } = await shortest(() => extract(path), peer, 5);
-  // Node and the engine have started when pdftotext is almost done.
-  report(
-    "a PDF of 300 pages in a new worker, against pdftotext",
-    first.ours / first.plain,
-    3.5,
-    "×",
-  );
+  report("a PDF of 300 pages in a new worker, against pdftotext", first.ours / first.plain, 3, "×");
   report("the same in a worker that runs", ours / plain, 3, "×");
 }
 

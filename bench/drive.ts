@@ -95,9 +95,9 @@ async function compare(url: string, folder: string): Promise<void> {
 
   const sent = await shortest(upload, uploadByCurl, 5);
   report("uploading 500 MB, against curl", sent.ours / sent.plain, 1.3, "×");
-  // `fetch` leaves the memory of all it receives to the garbage collector: 1.2, and up to 1.6 with no core free.
+  // `fetch` leaves the memory of all it receives to the garbage collector: it takes 1.1 to 1.3 times as long.
   const fetched = await shortest(asNew(download), asNew(downloadByCurl));
-  report("downloading 500 MB, against curl", fetched.ours / fetched.plain, 1.7, "×");
+  report("downloading 500 MB, against curl", fetched.ours / fetched.plain, 1.4, "×");
 }
 
 /** Random content, each piece also in a file of its own, as curl needs it. */
