@@ -56,7 +56,7 @@ await browser.end();
 const folders: string[] = [];
 await bundleProcess({ stale: true });
 await buildPages({ only: ["main", "shell"], stale: true });
-// Two thirds of it are the browser's: it gives the page in the window's page a process of its own.
+// The application is ready long before the browser, which gives the page in the window's own page another process.
 const start = await shortest(
   () => startOf("application"),
   () => startOf("empty page"),
