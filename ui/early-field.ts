@@ -12,13 +12,18 @@ export function earlyField(parent: HTMLElement = document.body): HTMLTextAreaEle
   return field;
 }
 
-/** The same for a whole document that is on its way: in a table, Tab is typed too. */
+/**
+ * The same for a whole document that is on its way: in a table, Tab is typed too, and Backspace may be meant for a
+ * letter that the document has got already.
+ */
 export function earlyDocument(parent?: HTMLElement): HTMLTextAreaElement {
   const field = earlyField(parent);
   field.onkeydown = event => {
-    if (event.key !== "Tab" || !field.value) return;
+    const isTab = event.key === "Tab" && field.value;
+    const isBackspace = event.key === "Backspace" && !field.value.replaceAll("\b", "");
+    if (!isTab && !isBackspace) return;
     event.preventDefault();
-    field.value += "\t";
+    field.value += isTab ? "\t" : "\b";
   };
   return field;
 }

@@ -40,10 +40,10 @@ export class ChromiumView implements ChildView {
   /** Gives the page what has been typed for it while it loaded, and then the keyboard. */
   async #handOverKeys(window: ChromiumWindow): Promise<void> {
     try {
-      // A busy page would lose the keys that come before it notices that it has the keyboard.
-      await this.page.run(`scheduler.postTask(() => {}, { priority: "background" })`);
       let typed: string;
       do {
+        // A busy page would lose the keys that come before it notices that it has the keyboard.
+        await this.page.run(`scheduler.postTask(() => {}, { priority: "background" })`);
         typed = await window.call("takeEarlyKeys", this.page.id);
         const detail = JSON.stringify({ detail: typed });
         await this.page.run(`dispatchEvent(new CustomEvent("tavri:typed", ${detail}))`);

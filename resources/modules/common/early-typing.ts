@@ -31,11 +31,12 @@ export async function type(text: string): Promise<void> {
   // Whoever presses Enter twice, out of habit, means no line.
   for (const letter of text.replace(/^\n+/, "")) {
     const place = document.activeElement;
-    const key = { "\n": "Enter", "\t": "Tab" }[letter] ?? letter;
+    const key = { "\n": "Enter", "\t": "Tab", "\b": "Backspace" }[letter] ?? letter;
     const press = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
     // Where no text is open, the first letter may open one.
     const isText = key === letter && place?.matches("textarea, input, [contenteditable]");
-    if (isText || place?.dispatchEvent(press)) document.execCommand("insertText", false, letter);
+    if (isText || place?.dispatchEvent(press))
+      document.execCommand(letter === "\b" ? "delete" : "insertText", false, letter);
     // The page takes in what one key did before the next comes.
     await undefined;
   }
