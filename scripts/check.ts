@@ -1,15 +1,17 @@
 /**
  * Everything that has to hold before a change lands: form, types, the tests of the units and of the running
- * application. Ends with one line that counts them.
+ * application. Ends by naming what failed, and with one line that counts all.
  */
 import { spawnSync } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-check-"));
 let passed = 0;
 let failed = 0;
+/** What a log's end shows, since a failure may stand thousands of lines above it. */
+const failures: string[] = [];
 
 step("form", ["biome", "check"]);
 step("types of the main process", ["tsc", "-p", "tsconfig.node.json"]);
@@ -20,6 +22,7 @@ tests("units");
 tests("application");
 rmSync(folder, { recursive: true });
 
+for (const failure of failures) console.log(`\n✗ ${failure}`);
 console.log(`\n${passed} passed, ${failed} failed`);
 process.exit(failed === 0 ? 0 : 1);
 
@@ -37,7 +40,12 @@ function run(command: string[]): boolean {
 function step(name: string, command: string[]): void {
   console.log(`\n— ${name}`);
   if (run(command)) passed++;
-  else failed++;
+  else fail(name);
+}
+
+function fail(what: string): void {
+  failed++;
+  failures.push(what);
 }
 
 /** Runs one group of tests and counts each; a run that fails beside its tests, or without a report, is one failure. */
@@ -46,8 +54,24 @@ function tests(group: string): void {
   const report = join(folder, `${group}.json`);
   const reporters = ["--reporter=default", "--reporter=json", `--outputFile.json=${report}`];
   const ok = run(["vitest", "run", "--project", group, ...reporters]);
-  const counted = existsSync(report) ? JSON.parse(readFileSync(report, "utf8")) : {};
-  const { numPassedTests = 0, numFailedTests = 0 } = counted;
-  passed += numPassedTests;
-  failed += numFailedTests || Number(!ok);
+  const before = failed;
+  const files: FileReport[] = existsSync(report)
+    ? JSON.parse(readFileSync(report, "utf8")).testResults
+    : [];
+  for (const { name, message, status, assertionResults } of files) {
+    const file = relative("", name);
+    const broken = assertionResults.filter(test => test.status === "failed");
+    passed += assertionResults.filter(test => test.status === "passed").length;
+    for (const test of broken)
+      fail(`${file}: ${test.fullName}\n${test.failureMessages.join("\n")}`);
+    if (status === "failed" && !broken.length) fail(`${file}\n${message}`);
+  }
+  if (!ok && failed === before) fail(`${group}, beside the tests`);
+}
+
+interface FileReport {
+  name: string;
+  message: string;
+  status: string;
+  assertionResults: { status: string; fullName: string; failureMessages: string[] }[];
 }
