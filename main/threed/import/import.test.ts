@@ -42,6 +42,7 @@ test.each([
   ["a.stl", `solid a\n${facet.repeat(20_000)}endsolid a\n`, 60_000, []],
   ["a.stl", Buffer.concat([Buffer.from("solid".padEnd(80)), Buffer.alloc(4)]), 0, []],
   ["a.ply", ply(1), 1, []],
+  ["a.ply", ply(1).replaceAll("\n", " \n").replace("header ", "header"), 1, []],
 ])("%s is read with what belongs to it", async (name, content, vertexCount, sidecars) => {
   expect(await examine(name, content)).toMatchObject({
     vertexCount,

@@ -75,7 +75,7 @@ export function checkStlModel(size: number): PieceCheck {
 export function checkPlyModel(file: Buffer, size: number): ModelFacts {
   const start = file.toString("latin1");
   const header = start.slice(0, Math.max(0, start.search(/\nend_header\r?\n/)));
-  const lines = header.split(/\r?\n|\r$/);
+  const lines = header.split("\n").map(line => line.trimEnd());
   const after = (beginning: string) =>
     lines.find(line => line.startsWith(beginning))?.slice(beginning.length) ?? "";
   const count = after("element vertex ");
