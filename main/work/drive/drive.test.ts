@@ -281,6 +281,18 @@ test.each([
   expect(readFileSync(await newestCopyOf(path), "utf8")).toBe("một");
 });
 
+test("a save during the start is not taken for another program's change", async () => {
+  const { path, entity } = await newDocument();
+  writeFileSync(path, "hai");
+  const saving = saveBackToDrive(path);
+  await sendLeftOver();
+  await saving;
+  writeFileSync(path, "ba");
+  await saveBackToDrive(path);
+  expect(services.platform.dialogs.shown).toEqual([]);
+  expect(await contentOf(await services.elsewhere("lan.nguyen"), entity)).toBe("ba");
+});
+
 test("what waits is sent as soon as the user signs in", async () => {
   const { path, entity } = await newDocument();
   services.signOut();

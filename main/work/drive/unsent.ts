@@ -92,10 +92,17 @@ async function bringBack(): Promise<void> {
 export async function sendLeftOver(): Promise<void> {
   for await (const copy of allCopies()) {
     if (!(await hasUnsentChanges(copy).catch(() => true))) continue;
-    if (await holdsOwnSave(copy).catch(() => true)) waiting.set(copy.entity, { told: false });
-    else await inCopyTurn(copy.entity, () => giveUpCopy(copy)).catch(() => {});
+    await inCopyTurn(copy.entity, () => takeLeftOver(copy.entity)).catch(() => {});
   }
   await sendWaiting();
+}
+
+/** In the copy's turn: what looks left over may be a save or a download of this run, which has just ended. */
+async function takeLeftOver(entity: string): Promise<void> {
+  const copy = await readCopy(entity);
+  if (!copy || !(await hasUnsentChanges(copy).catch(() => true))) return;
+  if (await holdsOwnSave(copy).catch(() => true)) waiting.set(entity, { told: false });
+  else await giveUpCopy(copy);
 }
 
 /**
