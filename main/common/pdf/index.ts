@@ -8,4 +8,4 @@ export { createPdf, loadPdf, ProtectedPdfError, savePdf } from "./document.ts";
 export { fieldsOn } from "./fields.ts";
 export { arrayAt, dictAt, entriesAt, nameOf, numbersAt, textAt } from "./lookup.ts";
 export { pagesOf, setPages } from "./page-tree.ts";
-export { contentOf, decodedStream } from "./resources.ts";
+export { contentOf, decodedStream, separateContent } from "./resources.ts";

@@ -10,7 +10,7 @@ import {
   PDFStream,
 } from "@cantoo/pdf-lib";
 import { Failure } from "../failures.ts";
-import { dictAt, nameOf } from "./lookup.ts";
+import { arrayAt, dictAt, nameOf } from "./lookup.ts";
 
 /** A stream's bytes without its filters. Throws for one that does not decode. */
 export function decodedStream(stream: PDFStream): Buffer {
@@ -27,6 +27,12 @@ export function contentOf({ node }: PDFPage): Buffer {
     .map(part => node.context.lookup(part))
     .filter(part => part instanceof PDFStream);
   return Buffer.concat(streams.flatMap(stream => [decodedStream(stream), Buffer.from("\n")]));
+}
+
+/** Pages that look alike may share the list of what draws them. One that gets more to draw needs its own. */
+export function separateContent({ node }: PDFPage): void {
+  const contents = arrayAt(node, "Contents");
+  if (contents) node.set(nameOf("Contents"), contents.clone());
 }
 
 /**

@@ -288,6 +288,22 @@ test.each<[string, object, string[] | string]>([
   expect(error ?? (await boxesIn(savedPath))).toEqual(outcome);
 });
 
+test("two pages that share what draws them get another size once, and show no more than before", async () => {
+  await open(
+    await pdfOf(["", ""], ([first, second = first], { context }) => {
+      const red = context.register(context.stream("1 0 0 rg -400 0 800 600 re f"));
+      const contents = context.register(context.obj([red]));
+      for (const { node } of [first, second]) node.set(nameOf("Contents"), contents);
+    }),
+  );
+  await tool("set-page-size", { width: 800, height: 300 });
+  const file = readFileSync(path);
+  expect([await colourAt(file, 200, 200, 1), await colourAt(file, 370, 9, 1)]).toEqual([
+    [255, 255, 255],
+    [255, 0, 0],
+  ]);
+});
+
 test("a copied link still leads to the place that it called by a name", async () => {
   await open(
     await pdfOf(["a", "b"], ([first, second = first], { context, catalog }) => {

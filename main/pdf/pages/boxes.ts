@@ -3,11 +3,19 @@
 import type { PageFractions } from "../../../bridge/records/pdf.ts";
 import { Failure } from "../../common/failures.ts";
 import {
+  clip,
+  endPath,
   nameOf,
   numbersAt,
   type PDFDocument,
+  type PDFOperator,
   type PDFPage,
   pagesOf,
+  popGraphicsState,
+  pushGraphicsState,
+  rectangle,
+  scale,
+  separateContent,
 } from "../../common/pdf/index.ts";
 import { clamp } from "../../common/values.ts";
 import { boundsOf } from "../geometry.ts";
@@ -78,7 +86,7 @@ export function resizePdfPages(
     const [x, y, oldWidth, oldHeight] = boxOf(page, "MediaBox");
     if (oldWidth === width && oldHeight === height) continue;
     const s = Math.min(width / oldWidth, height / oldHeight);
-    page.scaleContent(s, s);
+    scaleContent(page, s, [x, y, oldWidth, oldHeight]);
     page.scaleAnnotations(s, s);
     setSize(page, [
       x * s - (width - oldWidth * s) / 2,
@@ -87,6 +95,20 @@ export function resizePdfPages(
       height,
     ]);
   }
+}
+
+/** What lies outside the box stays out of sight, as the other half of a page that was split does. */
+function scaleContent(page: PDFPage, factor: number, box: Box): void {
+  const { node } = page;
+  const { context } = node;
+  const streamOf = (...operators: PDFOperator[]) =>
+    context.register(context.contentStream(operators));
+  node.normalize();
+  separateContent(page);
+  node.wrapContentStreams(
+    streamOf(pushGraphicsState(), scale(factor, factor), rectangle(...box), clip(), endPath()),
+    streamOf(popGraphicsState()),
+  );
 }
 
 function setSize(page: PDFPage, box: Box): void {

@@ -1,14 +1,13 @@
 /** The steps of a save that need no engine. */
 import type { PdfEditSkip, PdfEdits } from "../../../bridge/records/pdf.ts";
 import {
-  arrayAt,
   degrees,
-  nameOf,
   type PDFDocument,
   type PDFImage,
   type PDFPage,
   type PDFRef,
   pagesOf,
+  separateContent,
   setPages,
 } from "../../common/pdf/index.ts";
 import { isJpeg, pictureBytes } from "../engine/pixels.ts";
@@ -40,11 +39,7 @@ export async function applyObjectEdits(document: PDFDocument, edits: PdfEdits): 
 
   const { textInserts, imageEdits, stamps } = edits;
   for (const list of [textInserts, imageEdits, stamps])
-    for (const [{ node }] of placed<{ pageIndex: number }>(list)) {
-      // Two pages that look alike may share the list of what draws them.
-      const contents = arrayAt(node, "Contents");
-      if (contents) node.set(nameOf("Contents"), contents.clone());
-    }
+    for (const [page] of placed<{ pageIndex: number }>(list)) separateContent(page);
   const skippedTextInserts = await addTexts(pages, textInserts ?? []);
   const skippedPictures = await addPictures(pages, imageEdits ?? [], embed);
   for (const [page] of placed(edits.annotDeletes)) dropLonePopups(page);
