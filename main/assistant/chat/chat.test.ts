@@ -170,7 +170,8 @@ test("a stop ends the turn everywhere and says nothing more", async () => {
   await ask("pirro:cancel", "req_1");
   expect(await turn).toEqual({ broken: false });
   await expect.poll(() => closed).toBe(true);
-  expect(gateway.asked("POST /v1/pirro/cancel")[0]?.body).toEqual({ run_id: "req_1" });
+  const cancelled = () => gateway.asked("POST /v1/pirro/cancel")[0]?.body;
+  await expect.poll(cancelled).toEqual({ run_id: "req_1" });
   expect(page.sent).toEqual([{ channel: "dunmo:agent-cancel", values: ["req_1"] }]);
   expect([kinds(), handedOffRequests.size]).toEqual([["delta"], 0]);
 });

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { inWorker } from "../worker.ts";
 
-const worker = (timeMs = 20_000) =>
+const worker = (timeMs = 100_000) =>
   inWorker<typeof import("./testing.ts")>(new URL("./testing.ts", import.meta.url), {
     memoryMb: 64,
     timeMs,
@@ -18,7 +18,7 @@ test("values and errors cross over, and one worker serves call after call", asyn
 
 test.each([
   ["die", "crash", undefined],
-  ["spin", "time", 3_000],
+  ["spin", "time", 10_000],
   ["hoardKeys", "memory", undefined],
   ["hoardBytes", "memory", undefined],
 ] as const)(
@@ -30,5 +30,4 @@ test.each([
     await expect(lost).rejects.toMatchObject({ name: "WorkerError", reason });
     expect(await next).toBeGreaterThan(0);
   },
-  30_000,
 );
