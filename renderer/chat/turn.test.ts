@@ -147,6 +147,16 @@ test("nothing more of a stopped turn reaches the page", async () => {
   expect(answer()).toBe("Chào Pirro");
 });
 
+test("a turn that is stopped before its document has answered is not asked anywhere else", async () => {
+  const offered = Promise.withResolvers<null>();
+  const { bridge, store, send } = page({}, { "doctabs:ask": () => offered.promise });
+  const sent = send();
+  stopTurn(store);
+  offered.resolve(null);
+  await sent;
+  expect(bridge.calls("pirro:chat")).toEqual([]);
+});
+
 test.each<[string, Answers, RegExp]>([
   ["breaks off", { "pirro:chat": () => ({ broken: true }) }, /bị ngắt/],
   [

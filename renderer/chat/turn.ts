@@ -50,7 +50,7 @@ export async function sendMessage(store: AppStore, fileQuestion: string): Promis
   store.dispatch({ type: "user", content: text, requestId, conversationId });
   const bridge = tavri();
   if (!bridge) return store.dispatch({ type: "stop" });
-  const { fail, begun } = follow(store, requestId, conversationId);
+  const { fail, begun, hasLeft } = follow(store, requestId, conversationId);
   turn = begun;
 
   try {
@@ -65,6 +65,8 @@ export async function sendMessage(store: AppStore, fileQuestion: string): Promis
       begun.byDocument = true;
       return;
     }
+    // The user has stopped it before anybody was asked.
+    if (hasLeft()) return;
     const end = await bridge.pirro.chat(requestId, request);
     if (end.broken) fail("stream_broken", broken);
   } catch (error) {
@@ -135,6 +137,7 @@ function follow(store: AppStore, requestId: string, startedIn: string) {
 
   return {
     begun: { requestId, leave } as Turn,
+    hasLeft: () => stage === "left",
     /** Ends a turn that cannot end by itself any more. */
     fail(code: string, message_vi: string) {
       if (stage === "answering") receive({ event: "error", data: { code, message_vi } });
