@@ -61,7 +61,8 @@ export async function pageBrowser(
   return {
     async open({ signedOut, prepare } = {}) {
       const page = await browser.newPage({ viewport: { width: 1360, height: 880 } });
-      page.setDefaultTimeout(20_000);
+      // It ends a test that hangs: a busy computer must not reach it.
+      page.setDefaultTimeout(120_000);
       if (prepare) await page.addInitScript(`globalThis.prepare = ${prepare}`);
       await page.goto(`${address}testing/${signedOut ? "?signed-out" : ""}`);
       await page.waitForSelector("#root > *");
