@@ -46,9 +46,7 @@ async function drawEmf(
     const extent = parseEmfHeader(file);
     const surface = extent && createCanvas(host, extent.size, options);
     if (!extent || !surface) return undefined;
-    // On a canvas that had to be smaller, EMF+ drawing must shrink too, or most of it is cut off.
-    const dpiScale = surface.canvas.width / extent.size[0];
-    const images = replayEmfRecords(file, host, surface, extent.bounds, { ...options, dpiScale });
+    const images = replayEmfRecords(file, host, surface, extent.bounds, options);
     await processDeferredImages(host, surface.ctx, images, depth);
     return surface;
   } catch (error) {

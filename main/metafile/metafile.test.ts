@@ -34,12 +34,14 @@ test.each([
   ["a window of one unit only moves", [emr(EMR.SETWINDOWEXTEX, 1, 1), emr(EMR.SETWINDOWORGEX, -7, 0), line], "stroke #000000/1 7,0 17,20"],
   ["a quarter turn", [emr(EMR.SETWORLDTRANSFORM, f32(0, 1, -1, 0, 50, 0)), line], "stroke #000000/1 50,0 30,10"],
   ["a restored state has its old pen and clip", [clip, save, ...redPen, clip, restore, line], "stroke #000000/1 0,0 10,20 clipped"],
+  ["a restored state has its old window", [halved, save, emr(EMR.SETMAPMODE, 1), emr(EMR.SETWINDOWORGEX, -5, 0), line, restore, line], "stroke #000000/1 5,0 15,20; stroke #000000/1 0,0 5,10"],
   ["a path is drawn when it is filled", [emr(EMR.BEGINPATH), emr(EMR.RECTANGLE, 1, 1, 2, 2), emr(EMR.ENDPATH), emr(EMR.FILLPATH)], "fill #ffffff 1,1 2,1 2,2 1,2"],
   ["an arc runs against the clock, unless told otherwise", [arc, emr(EMR.SETARCDIRECTION, 2), arc], "stroke #000000/1 via 85,15; stroke #000000/1 via 15,85"],
   ["an arc is mirrored with its picture", [emr(EMR.SETWORLDTRANSFORM, f32(1, 0, 0, -1, 0, 100)), arc], "stroke #000000/1 via 85,85"],
   ["an arc that ends where it begins is whole", [emr(EMR.ARC, 0, 0, 100, 100, 100, 50, 100, 50)], "stroke #000000/1 via 0,50"],
   ["points beyond their record", [emr(EMR.POLYLINE16, 0, 0, 0, 0, 3, i16(1, 1, 2, 2))], ""],
   ["a damaged record ends the drawing", [line, i32(EMR.LINETO, 4), line], "stroke #000000/1 0,0 10,20"],
+  ["a stretched bitmap", [emr(EMR.STRETCHBLT, 0, 0, 0, 0, 1, 2, 3, 4, ...new Array(11).fill(0), 108, 40, 148, 4, 1, 1, 40, 1, 1, i16(1, 24), 0, 0, 0, 0, 0, 0, 0xff0000)], "[ff0000ff] 1,2 4,6"],
   ["a text", [emr(EMR.EXTTEXTOUTW, 0, 0, 0, 0, 0, 0, 0, 3, 4, 2, 76, 0, 0, 0, 0, 0, 0, Buffer.from("Đô", "utf16le"))], "Đô 12px sans-serif 3,4"],
 ])("EMF: %s", async (_what, records, picture) => {
   expect(await drawn(emf(...records))).toBe(picture);
@@ -78,6 +80,12 @@ test("a picture too large for a canvas shrinks in proportion, with its EMF+ draw
   );
 });
 
+test("EMF+ drawing stands where that of EMF stands, in a picture that begins elsewhere", async () => {
+  const file = Buffer.from(emf(line, redSquare));
+  for (const [at, edge] of [-5, -10, 95, 90].entries()) file.writeInt32LE(edge, 8 + 4 * at);
+  expect(await drawn(file)).toBe(`stroke #000000/1 5,10 15,30; ${red("5,10 6,10 6,11 5,11")}`);
+});
+
 test("a page gets no more pixels than it shows, and never waits for an offscreen canvas", async () => {
   const createElement = () => {
     const canvas = { width: 0, height: 0, toDataURL: () => `${canvas.width}×${canvas.height}` };
@@ -108,6 +116,7 @@ const brush = (colour: number) => meta(META.CREATEBRUSHINDIRECT, 0, i32(colour),
 // biome-ignore format: a case a line
 test.each([
   ["an object takes the lowest free place", [meta(META.CREATEPALETTE), brush(1), meta(META.DELETEOBJECT, 0), brush(0xff), meta(META.SELECTOBJECT, 0), meta(META.RECTANGLE, 4, 3, 2, 1)], "fill #ff0000 1,2 3,4"],
+  ["a box filled without a bitmap", [brush(0xff), meta(META.SELECTOBJECT, 0), meta(META.DIBBITBLT, 0x21, 0xf0, 0, 0, 0, 4, 3, 2, 1), meta(META.DIBBITBLT, 0x29, 0xaa, 0, 0, 0, 4, 3, 2, 1)], "fill #ff0000 1,2 4,6"],
   ["a rounded box in a window that points up", [meta(META.SETWINDOWEXT, -100, 100), meta(META.ROUNDRECT, 4, 4, -20, 20, 0, 0)], expect.stringContaining("20,20r2 20,0r2 0,0r2 0,20r2")],
   ["an arc runs against the clock", [meta(META.ARC, 0, 50, 50, 100, 100, 100, 0, 0)], "stroke #000000/1 via 85,15"],
   ["so it does in a window that points up", [meta(META.SETWINDOWEXT, -100, 100), meta(META.ARC, 0, 50, -50, 100, -100, 100, 0, 0)], "stroke #000000/1 via 85,15"],

@@ -15,6 +15,8 @@ export interface DeferredImage {
 /** What the EMF+ records of one file share, through all the comments that carry them. */
 export interface EmfPlusState extends ClipHolder {
   readonly options: MetafileOptions;
+  /** From device units to the pixels of the canvas, as for the EMF records around them. */
+  readonly toCanvas: Matrix;
   readonly objectTable: Map<number, EmfPlusObject>;
   readonly saveStack: { readonly id: number; readonly transform: Matrix }[];
   readonly deferredImages: DeferredImage[];
@@ -25,9 +27,13 @@ export interface EmfPlusState extends ClipHolder {
   pending: { readonly flags: number; readonly bytes: Uint8Array; filled: number } | undefined;
 }
 
-export function createEmfPlusState(ctx: Context, options: MetafileOptions): EmfPlusState {
+export function createEmfPlusState(
+  ctx: Context,
+  toCanvas: Matrix,
+  options: MetafileOptions,
+): EmfPlusState {
   return {
-    ...{ ctx, options },
+    ...{ ctx, toCanvas, options },
     objectTable: new Map(),
     saveStack: [],
     deferredImages: [],
@@ -41,8 +47,8 @@ export function createEmfPlusState(ctx: Context, options: MetafileOptions): EmfP
 
 /** From the coordinates of the records to the pixels of the canvas. */
 export function emfPlusDeviceMatrix(state: EmfPlusState): Matrix {
-  const scale = state.pixelsPerUnit * (state.options.dpiScale ?? 1);
-  return multiplyMatrix(state.worldTransform, [scale, 0, 0, scale, 0, 0]);
+  const { worldTransform, pixelsPerUnit: scale, toCanvas } = state;
+  return multiplyMatrix(multiplyMatrix(worldTransform, [scale, 0, 0, scale, 0, 0]), toCanvas);
 }
 
 /** The object that the low byte of a word names, when it is of this kind. */

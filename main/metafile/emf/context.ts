@@ -8,15 +8,23 @@ import {
   type MappedArea,
   windowToViewport,
 } from "../gdi/state.ts";
-import { type Matrix, multiplyMatrix, type Rectangle } from "../geometry.ts";
+import { type Matrix, multiplyMatrix, type Point, type Rectangle } from "../geometry.ts";
 import type { MetafileOptions } from "../limits.ts";
+
+interface SavedState extends Pick<EmfReplayContext, "clip" | "window" | "viewport"> {
+  readonly state: EmfPlaybackState;
+}
 
 /** All that the replay of one EMF file keeps. */
 export interface EmfReplayContext extends Device, ClipHolder {
   readonly objectTable: Map<number, GdiObject>;
-  readonly saved: { readonly state: EmfPlaybackState; readonly clip: Clip }[];
-  readonly window: MappedArea;
-  readonly viewport: MappedArea;
+  readonly saved: SavedState[];
+  window: MappedArea;
+  viewport: MappedArea;
+  /** The size of the picture in device units: both areas have it until a record sets them. */
+  readonly size: Point;
+  /** From device units to the pixels of the canvas. */
+  readonly toCanvas: Matrix;
   clip: Clip;
   /** A path clips the canvas, and `clip` does not describe it. */
   clipUntracked: boolean;
@@ -36,6 +44,8 @@ export function createEmfContext(
     inPath: false,
     objectTable: new Map(),
     saved: [],
+    size: [width, height],
+    toCanvas,
     // Alike, so that they change nothing until a record sets them.
     window: { origin: [left, top], extent: [width, height] },
     viewport: { origin: [left, top], extent: [width, height] },

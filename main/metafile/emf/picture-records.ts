@@ -5,18 +5,18 @@ import { createScratchCanvas } from "../canvas/surfaces.ts";
 import type { Fields, Handlers } from "../fields.ts";
 import { decodeDib, divideByAlpha } from "../gdi/dib.ts";
 import { fillRectangle, inRectangle, traceOutline } from "../gdi/shapes.ts";
-import { type Device, nullBrush } from "../gdi/state.ts";
+import { type Device, nullBrush, patternCopy } from "../gdi/state.ts";
 import { drawAlignedText } from "../gdi/text.ts";
 import { between, type Point, type Rectangle, readPoint } from "../geometry.ts";
 import { EMR, recordHead } from "./records.ts";
 
-const patternCopy = 0x00f00021;
 const mostVertices = 4096;
 const gradientModes = { down: 1, triangles: 2 };
 
 export const pictureRecords: Handlers<Device> = {
   [EMR.EXTTEXTOUTW]: [68, drawExtTextOutW],
   [EMR.BITBLT]: [88, drawBitBlt],
+  [EMR.STRETCHBLT]: [88, drawBitBlt],
   [EMR.STRETCHDIBITS]: [
     72,
     (device, data) => drawPixels(device, bitmapOf(data, 40), destinationOf(data, 64)),

@@ -35,7 +35,7 @@ export function replayEmfRecords(
   options: MetafileOptions,
 ): DeferredImage[] {
   const replay = createEmfContext(host, surface, bounds, options);
-  const plus = createEmfPlusState(surface.ctx, options);
+  const plus = createEmfPlusState(surface.ctx, replay.toCanvas, options);
   const count = new RecordCount("EMF", options.maxRecords ?? defaultMaxEmfRecords);
   for (let at = 0; file.has(at, recordHead) && !count.isSpent; ) {
     const [type, size] = [file.u32(at), file.u32(at + 4)];

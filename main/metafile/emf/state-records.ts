@@ -8,7 +8,10 @@ import { EMR } from "./records.ts";
 
 type Area = "window" | "viewport";
 
+const textMode = 1;
+
 export const stateRecords: Handlers<EmfReplayContext> = {
+  [EMR.SETMAPMODE]: [4, setMapMode],
   [EMR.SETWINDOWEXTEX]: [8, setWindowExtent],
   [EMR.SETWINDOWORGEX]: setArea("window", "origin"),
   [EMR.SETVIEWPORTEXTEX]: setArea("viewport", "extent"),
@@ -30,7 +33,6 @@ export const stateRecords: Handlers<EmfReplayContext> = {
   [EMR.SAVEDC]: [0, saveState],
   [EMR.RESTOREDC]: [4, restoreState],
   [EMR.HEADER]: ignored,
-  [EMR.SETMAPMODE]: ignored,
   [EMR.SETBRUSHORGEX]: ignored,
   [EMR.SETMETARGN]: ignored,
   [EMR.SETICMMODE]: ignored,
@@ -38,6 +40,11 @@ export const stateRecords: Handlers<EmfReplayContext> = {
   [EMR.SETSTRETCHBLTMODE]: ignored,
   [EMR.SETMITERLIMIT]: ignored,
 };
+
+/** One unit a device unit again, from the same origins. The other modes go by the extents that follow them. */
+function setMapMode({ window, viewport, size }: EmfReplayContext, data: Fields): void {
+  if (data.u32(0) === textMode) for (const area of [window, viewport]) area.extent = size;
+}
 
 function setArea(area: Area, part: keyof MappedArea): Handler<EmfReplayContext> {
   return [8, (replay, data) => Object.assign(replay[area], { [part]: readPoint(data, 0, "i32") })];
@@ -69,7 +76,13 @@ function modifyWorldTransform({ state }: EmfReplayContext, data: Fields): void {
 
 function saveState(replay: EmfReplayContext): void {
   liftClip(replay);
-  replay.saved.push({ state: { ...replay.state }, clip: replay.clip });
+  const { state, clip, window, viewport } = replay;
+  replay.saved.push({
+    state: { ...state },
+    clip,
+    window: { ...window },
+    viewport: { ...viewport },
+  });
   replay.ctx.save();
   replay.clipUntracked = false;
   applyClipRegions(replay, replay.clip);

@@ -65,6 +65,8 @@ export interface MappedArea {
   extent: Point;
 }
 
+/** The raster operation that fills with the brush alone. */
+export const patternCopy = 0x00f00021;
 export const nullPen = 5;
 export const nullBrush = 1;
 

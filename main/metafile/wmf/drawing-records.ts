@@ -15,12 +15,14 @@ import {
   fillRectangle,
   inRectangle,
 } from "../gdi/shapes.ts";
-import { applyBrush, type Device } from "../gdi/state.ts";
+import { applyBrush, type Device, patternCopy } from "../gdi/state.ts";
 import { drawAlignedText, remapSymbolText } from "../gdi/text.ts";
 import { between, type Point, type Rectangle, readPoints } from "../geometry.ts";
 import { META, readYX } from "./records.ts";
 
 const isClipped = 0x0004;
+/** The size of its data. */
+const blitWithoutBitmap = 18;
 /** Bits of the text alignment. */
 const atCurrentPosition = 1;
 const notFromLeft = 2;
@@ -132,7 +134,11 @@ function drawText(device: Device, letters: Fields, given: Point, spacing?: Field
 }
 
 function drawPatBlt(device: Device, data: Fields): void {
-  const [colour, box] = [plainFills.get(data.u32(0)), readPlace(data, 4)];
+  fillPlace(device, data.u32(0), readPlace(data, 4));
+}
+
+function fillPlace(device: Device, operation: number, box: Rectangle): void {
+  const colour = plainFills.get(operation);
   if (colour) fillRectangle(device, box, colour);
   else {
     applyBrush(device);
@@ -141,6 +147,11 @@ function drawPatBlt(device: Device, data: Fields): void {
 }
 
 function drawBitBlt(device: Device, data: Fields): void {
+  // The cells of a sheet are filled by a record without a bitmap.
+  if (data.size === blitWithoutBitmap) {
+    if (data.u32(0) === patternCopy) fillPlace(device, patternCopy, readPlace(data, 10));
+    return;
+  }
   const source: Rectangle = [...readYX(data, 4), ...readYX(data, 8)];
   drawWmfDib(device, data.u32(0), data.from(16), source, readPlace(data, 8));
 }
