@@ -14,7 +14,7 @@ export {
   collectDecorations,
   decorationShapes,
 } from "./slide/decorations.ts";
-export { buildSlideModel, isSlideHidden, loadSlide } from "./slide/slide.ts";
+export { buildSlideModel, isSlideHidden, loadSlide, readElementOn } from "./slide/slide.ts";
 export { tableGridOffsets } from "./table/table.ts";
 export { parseMasterTextStyles } from "./text/list-style.ts";
 export { parsePlaceholders } from "./text/placeholders.ts";

@@ -104,12 +104,11 @@ export function packageFaults(archive: PptxArchive): string[] {
   ];
 }
 
-/** Letter by letter, since a line break cuts a run in two. What a run inherits is known only after reading. */
+/** Letter by letter, since a line break cuts a run in two. */
 function shownLetters(run: TextRun): unknown[] {
-  const { bold, italic, strike = false, hyperlink } = run;
-  const fontSize = run.fontSizeImplicit ? undefined : run.fontSize;
-  const color = run.colorInherited ? undefined : run.color;
-  const format = defined({ bold, italic, strike, fontSize, color, hyperlink });
+  const { bold = false, italic = false, underline = false, strike = false } = run;
+  const { fontSize = 18, fontFamily = "", color = "#000000", hyperlink = null } = run;
+  const format = { bold, italic, underline, strike, fontSize, fontFamily, color, hyperlink };
   return [...run.text].map(letter => (letter === "\n" ? letter : { letter, ...format }));
 }
 

@@ -38,6 +38,7 @@ export * from "./element/links.ts";
 export * from "./element/new-picture.ts";
 export * from "./element/new-shape.ts";
 export * from "./element/place.ts";
+export * from "./element/read-texts.ts";
 export * from "./element/remove.ts";
 export * from "./element/serialize.ts";
 export * from "./element/transform.ts";

@@ -9,6 +9,7 @@ import {
   insertModelPicture,
   insertTableFrame,
   pasteElementPayloads,
+  readTextsAgain,
   replacePictureImage,
 } from "../../writers/index.ts";
 import type { OpGroup } from "../catalogue.ts";
@@ -87,7 +88,11 @@ export const insertOps: OpGroup = {
       stroke: checked(op, op.stroke, optional(stroke), `"stroke": {color:"#RRGGBB",widthEmu}.`),
       bodyPr: checked(op, op.bodyPr, optional(bodyPr), `"bodyPr": {wrap?,anchor?,insetsEmu?}.`),
     };
-    return () => ({ created: [addShapeElement(slide, spec).id] });
+    return () => {
+      const el = addShapeElement(slide, spec);
+      readTextsAgain(context.opened, { slide, el });
+      return { created: [el.id] };
+    };
   },
 
   addPicture(op, context) {

@@ -8,6 +8,7 @@ import {
   editTableStructure,
   materializeSlide,
   patchTable,
+  readTextsAgain,
   sweepAfterSlideRewrite,
   upsertTableStylePart,
   writeTableCellAnchor,
@@ -90,10 +91,12 @@ export const tableOps = {
       allocateRunLinks(context.opened, slide, paragraphs);
       return writeTableCellParagraphs(slide, el.id, row, col, paragraphs);
     };
-    return () =>
-      sweeping(context, table, write)
-        ? {}
-        : refuse(op, `cell (${row}, ${col}) does not exist on table "${el.id}".`);
+    return () => {
+      if (!sweeping(context, table, write))
+        refuse(op, `cell (${row}, ${col}) does not exist on table "${el.id}".`);
+      readTextsAgain(context.opened, table);
+      return {};
+    };
   },
 
   tableMerge(op, context) {

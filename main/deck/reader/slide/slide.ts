@@ -1,5 +1,5 @@
 import { attributeOf, findTag } from "../../../common/xml/tags.ts";
-import type { ElementAnchor, SlideModel } from "../../model/index.ts";
+import type { ElementAnchor, SlideElement, SlideModel } from "../../model/index.ts";
 import { DeckTooLargeError, ReadingBudget } from "../budget.ts";
 import type { SlideReadContext } from "../context.ts";
 import { readSlideElement } from "../element/slide-element.ts";
@@ -43,6 +43,19 @@ export interface SlideSource extends Pick<SlideChain, "layoutPath" | "masterPath
   readonly path: string;
   readonly slideXml: string;
   readonly ctx: SlideReadContext;
+}
+
+/** Reads the text of one element as it would stand on a slide, with all that it inherits there. */
+export function readElementOn(
+  { path, bodySuffix }: SlideModel,
+  archive: PptxArchive,
+  originalXml: string,
+): SlideElement | undefined {
+  const ctx = {
+    ...inheritedContext(archive, archive.resolveSlideChain(path), bodySuffix),
+    ...readSlideRelations(archive, path),
+  };
+  return readSlideElement(originalXml, { spIndex: 0, originalXml, range: [0, 0] }, ctx);
 }
 
 /** Reads the text of a slide, layout or master, without what lies behind it. Fails when it has no whole shape tree. */

@@ -10,7 +10,7 @@ import { loadSlide, type OpenedDeck, type PptxArchive, relsPathOf } from "../../
 import { collectPartTree, importParts } from "../clip/part-tree.ts";
 import { isShape } from "../element/place.ts";
 import { BLANK_SLIDE_XML } from "../file/blank-deck.ts";
-import { serializeSlide } from "../file/slide-xml.ts";
+import { materializeSlide, serializeSlide } from "../file/slide-xml.ts";
 import { isLayoutPart, placeholderShapeXml, readLayoutPlaceholders } from "../layout/layouts.ts";
 import { ensureOverrideContentType, presentationContentType } from "../package/content-types.ts";
 import { nextNumber, nextSlideId, PRESENTATION_PATH, writePart } from "../package/parts.ts";
@@ -87,7 +87,8 @@ export function duplicateSlideAt(
     moveParagraphAnimations({ slide: copy, el: shape }, new Map([[0, 0]]));
   }
   sweepAfterSlideRewrite(opened, copy, xml);
-  return copy;
+  // Empty texts, too, look as what they inherit.
+  return materializeSlide(opened, index + 1);
 }
 
 /** A chart or a list of comments belongs to one slide: other programs repair a deck in which two share it. */

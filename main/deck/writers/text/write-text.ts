@@ -6,6 +6,7 @@ import { type AddedParagraph, animateLikeAbove } from "../animation/new-paragrap
 import { elementShapeId } from "../element/keys.ts";
 import { allocateRunLinks } from "../element/links.ts";
 import { type ElementPlace, holdsShape, patchElement, storedXml } from "../element/place.ts";
+import { readTextsAgain } from "../element/read-texts.ts";
 import { sweepAfterSlideRewrite } from "../package/sweep.ts";
 import { followParagraphs } from "../slide/timing-targets.ts";
 import { formatTableText, holdsTable, type TextFormatter } from "../table/cells.ts";
@@ -63,6 +64,7 @@ export function setElementText(
   el.text = text;
   if (!el.presetGeometry && !el.customGeometry) el.type = "text";
   sweepAfterSlideRewrite(opened, slide, before);
+  readTextsAgain(opened, place);
   return flags;
 }
 
