@@ -7,6 +7,7 @@ export const coworkMembers = {
   isInvited: request("cowork:co-moi"),
   ticket: request("cowork:vao-phong"),
   savedFile: request("cowork:ban-luu"),
+  hasReplaced: request("cowork:thay-ban-luu"),
   history: request("cowork:lich-su"),
   fork: request("cowork:fork-nhanh"),
   setInRoom: send("cowork:trang-thai"),

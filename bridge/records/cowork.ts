@@ -21,6 +21,8 @@ declare module "../define.ts" {
     "cowork:vao-phong": (path: string) => RoomTicket;
     /** SHA-256 of the file in the asking page's tab; null when it has none. */
     "cowork:ban-luu": () => string | null;
+    /** Whether that file is the newest version on Drive, and took the place of one of these, named likewise. */
+    "cowork:thay-ban-luu": (files: string[]) => boolean;
     "cowork:lich-su": (room: string) => RoomHistory | null;
     "cowork:fork-nhanh": (
       room: string,

@@ -80,9 +80,9 @@ export function withoutSaves(base: unknown): unknown {
   return Array.isArray(base) ? base.filter(step => !has(step, "saves")) : base;
 }
 
-/** Whether every edit is in a saved file. */
-export function isAllSaved({ lastEdit, files }: RoomSaves): boolean {
-  return files.some(({ upTo }) => upTo >= lastEdit);
+/** The saved files that hold every edit. */
+export function filesWithAll({ lastEdit, files }: RoomSaves): string[] {
+  return files.filter(({ upTo }) => upTo >= lastEdit).map(({ saved }) => saved);
 }
 
 /** Whether a file that was saved in the room holds all that another one does. */

@@ -4,6 +4,7 @@
  */
 
 import type { CoworkResult, RoomTicket } from "../../../bridge/records/cowork.ts";
+import type { Page } from "../../../platform/index.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { answer } from "../../common/channels.ts";
 import { roomIdForPath } from "../../common/cowork-log.ts";
@@ -11,7 +12,7 @@ import { watchRooms } from "../../common/documents/index.ts";
 import { failedReply, worded } from "../../common/failures.ts";
 import { stringOf } from "../../common/loose-values.ts";
 import { shell } from "../../common/shell/state.ts";
-import { driveEntityOfPath } from "../drive/index.ts";
+import { driveEntityOfPath, hasReplaced } from "../drive/index.ts";
 import { gatewayHistory, gatewayRoom, isGatewayRoom } from "./gateway.ts";
 import { invite } from "./invite.ts";
 import { localCoworkServer, startLocalCoworkServer } from "./local-server.ts";
@@ -23,9 +24,10 @@ export function registerCoworkIpc(): void {
   );
   answer("cowork:vao-phong", (_, path) => ticketFor(stringOf(path)));
   answer("cowork:ban-luu", page => {
-    const tab = shell.tabs?.list().find(({ id }) => shell.tabs?.pageOf(id) === page);
-    return tab?.filePath ? withFileSource(tab.filePath, sha256Of).catch(() => null) : null;
+    const path = fileOf(page);
+    return path ? withFileSource(path, sha256Of).catch(() => null) : null;
   });
+  answer("cowork:thay-ban-luu", (page, files) => hasReplaced(fileOf(page) ?? "", files));
   answer("cowork:lich-su", async (_, room) => {
     if (!stringOf(room)) return null;
     if (isGatewayRoom(room)) return gatewayHistory(room);
@@ -38,6 +40,11 @@ export function registerCoworkIpc(): void {
     }
     return resultOf(server.forkNhanh(room, branch, version, document));
   });
+}
+
+function fileOf(page: Page): string | undefined {
+  const { tabs } = shell;
+  return tabs?.list().find(({ id }) => tabs.pageOf(id) === page)?.filePath;
 }
 
 async function ticketFor(path: string): Promise<RoomTicket> {

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import {
   existsSync,
   mkdirSync,
@@ -25,6 +26,7 @@ import type { DriveClient } from "./client/index.ts";
 import {
   createDriveBridge,
   driveEntityOfPath,
+  hasReplaced,
   keepOpenFiles,
   newestCopyOf,
   releaseAllDriveLocks,
@@ -666,6 +668,21 @@ test("versions: listed, restored, written over, and the conflict told", async ()
   const details = await ask<{ phienBan: { so: number }[] }>("drive:chi-tiet", entity);
   expect(details.phienBan.map(({ so }) => so)).toEqual([3, 2, 1]);
   expect(await contentOf(me, entity)).toBe("một");
+});
+
+test("a room learns that an earlier version was put back over what it holds", async () => {
+  const { path, entity } = await newDocument();
+  const hashOf = (text: string) => createHash("sha256").update(text).digest("hex");
+  const hasReplacedIts = (text: string) => hasReplaced(path, [hashOf(text)]);
+  writeFileSync(path, "hai");
+  await saveBackToDrive(path);
+  expect(await hasReplacedIts("hai")).toBe(false);
+  await ask("drive:khoi-phuc-ban", { mucId: entity, so: 1 });
+  // The page still has the version of before.
+  expect(await hasReplacedIts("hai")).toBe(false);
+  await newestCopyOf(path);
+  expect(await hasReplacedIts("hai")).toBe(true);
+  expect(await hasReplacedIts("một")).toBe(false);
 });
 
 test("signed out, Drive says so", async () => {

@@ -11,4 +11,4 @@ export {
 export { newestCopyOf } from "./open-into-cache.ts";
 export { shareForCowork } from "./sharing.ts";
 export { saveBackToDrive, sendWaiting } from "./unsent.ts";
-export { isCopyBusy } from "./versions.ts";
+export { hasReplaced, isCopyBusy } from "./versions.ts";

@@ -1,11 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { type ByteSource, sha256Of, withSnapshot } from "../../common/byte-source.ts";
 import { inTurn } from "../../common/turns.ts";
 import {
   type CachedCopy,
   copyAt,
   copyPath,
+  hasUnsentChanges,
   noVersion,
   rememberInStep,
   writeCopy,
@@ -101,6 +103,23 @@ export async function sendCopy(copy: CachedCopy, over?: string | null): Promise<
     const { version_no: version, file_modified: fileModified } = saved;
     return rememberInStep(path, { ...copy, version, fileModified, sha256 }, source);
   });
+}
+
+/** How long somebody who joins a room waits for the list of versions. */
+const listLimitMs = 5000;
+
+/**
+ * Whether a copy is the newest version on Drive and took the place of one of these contents, named by SHA-256: an
+ * earlier version was put back, say. False when that cannot be told.
+ */
+export async function hasReplaced(path: string, contents: readonly string[]): Promise<boolean> {
+  const copy = await copyAt(path);
+  if (!copy || (await hasUnsentChanges(copy))) return false;
+  const { entity, user, sha256 } = copy;
+  const asked = withDrive(client => client.versions(entity), user).catch(() => undefined);
+  const found = await Promise.race([asked, wait(listLimitMs, undefined, { ref: false })]);
+  if (!sha256 || found?.current.sha256 !== sha256 || contents.includes(sha256)) return false;
+  return found.versions.some(version => contents.includes(version.sha256 ?? ""));
 }
 
 /** The time of the version that the copy was made from, as the site expects it back. */

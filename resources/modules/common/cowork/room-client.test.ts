@@ -25,6 +25,7 @@ function page(doc: unknown[], token?: string, port = () => server.port) {
       phong: "p",
       token: token ?? server.tokenChoPhong("p"),
     }),
+    hasReplaced: async () => false,
     work: {
       begin({ base, log }) {
         seen.doc = [...((base as unknown[]) ?? seen.doc), ...log.flatMap(({ steps }) => steps)];

@@ -7,7 +7,7 @@ import type {
 } from "../../../../bridge/records/cowork-room.ts";
 import { worded } from "../../../../main/common/failures.ts";
 import {
-  isAllSaved,
+  filesWithAll,
   markOfBeginning,
   markOfSave,
   type RoomSaves,
@@ -36,6 +36,8 @@ export interface RoomClientOptions {
   readonly work: SharedWork;
   /** Asked before every attempt: a room's token ends with its server's run. */
   ticket(): Promise<RoomTicket>;
+  /** Whether the page's file is the newest one, and took the place of one of these, named by SHA-256. */
+  hasReplaced(files: string[]): Promise<boolean>;
   changed(state: RoomState, people: readonly Person[]): void;
   /** The visit is over against the user's will. */
   failed(error: unknown): void;
@@ -167,14 +169,17 @@ export class RoomClient {
     if (isReturning) for (const commit of log) await this.#receive(commit);
     else {
       this.#saves = savesOf(base, baseTai, log);
+      const isFirst = vai === "chu";
+      const saved = filesWithAll(this.#saves);
       const begun = await this.#options.work.begin({
         base: withoutSaves(base),
         baseTai,
         log: log.map(withoutSaveMarks),
         version,
         cid: this.cid,
-        isFirst: vai === "chu",
-        isSaved: isAllSaved(this.#saves),
+        isFirst,
+        isSaved: saved.length > 0,
+        isReplaced: isFirst && saved.length > 0 && (await this.#options.hasReplaced(saved)),
       });
       if (begun === "anew") this.#marks.push(markOfBeginning);
     }

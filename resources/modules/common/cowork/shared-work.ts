@@ -14,6 +14,8 @@ export interface RoomStart {
   readonly isFirst: boolean;
   /** All that it holds is in a file that somebody has saved. */
   readonly isSaved: boolean;
+  /** And the page's own file has taken that one's place: an earlier version was put back. */
+  readonly isReplaced: boolean;
 }
 
 /**

@@ -16,6 +16,9 @@ const server = new CoworkRoomServer({
 await server.start();
 afterAll(() => server.stop());
 
+/** Rooms whose file was put back to an earlier version since it was saved. */
+const putBack = new Set<string>();
+
 /** Somebody at a computer. Methods without an underscore are the words of stories. */
 export abstract class Person {
   readonly room: string;
@@ -35,6 +38,8 @@ export abstract class Person {
   /** What the document says, once there is nothing more to send. */
   abstract get text(): string | undefined;
   abstract write(): Promise<boolean>;
+  /** Makes the file that this person has opened the newest one on Drive again. */
+  abstract putBack(): void;
   abstract writes(word: string): void | Promise<void>;
 
   joins(): void {
@@ -45,6 +50,7 @@ export abstract class Person {
         phong: this.room,
         token: server.tokenChoPhong(this.room),
       }),
+      hasReplaced: async () => putBack.has(this.room),
       work: this.work(),
       changed: state => {
         this.#state = state;
@@ -57,7 +63,12 @@ export abstract class Person {
   async saves(): Promise<void> {
     const upTo = this.visit?.version ?? 0;
     await this.write();
+    putBack.delete(this.room);
     await this.visit?.noteSave("hash", upTo);
+  }
+  restores(): void {
+    this.putBack();
+    putBack.add(this.room);
   }
   /** Saves a file that does not reach Drive before everybody has left. */
   async keeps(): Promise<void> {

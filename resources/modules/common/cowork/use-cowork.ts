@@ -52,6 +52,7 @@ export function useCowork(options: CoworkOptions): Cowork {
     room.current = new RoomClient({
       work: work(),
       ticket: ticket ?? (() => host.cowork.ticket(path)),
+      hasReplaced: files => host.cowork.hasReplaced(files),
       changed(state, people) {
         if (state === "outside") room.current = undefined;
         setSeen({ state, people });

@@ -88,9 +88,11 @@ const additions = {
 class Writer extends Person {
   #text!: Text;
   #file!: DocumentFile;
+  #opened!: Uint8Array;
 
   async opens(): Promise<void> {
     const data = files.drive.get(this.room) as Uint8Array;
+    this.#opened = data;
     const { doc, source } = await readSource(data);
     this.#text = new Text(source, doc);
     const opened = { path: this.room, name: "a.docx", data, hash: "", encrypted: false };
@@ -103,6 +105,9 @@ class Writer extends Person {
   }
   write() {
     return this.#file.write({ to: "same" });
+  }
+  putBack() {
+    files.drive.set(this.room, this.#opened);
   }
   get hasUnsaved() {
     return this.#file.isDirty();
@@ -220,6 +225,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "somebody goes on alone after a meeting and saves, before a guest opens the file",
     "lan opens. lan joins. lan writes a. lan leaves. lan writes c. lan saves. minh opens. minh joins. lan writes d. lan joins.",
     "một a c d | hai | ba",
+  ],
+  [
+    "an earlier version is put back after a meeting",
+    "lan opens. lan joins. lan writes a. lan saves. lan leaves. lan restores. minh opens. minh writes b. minh joins. lan opens. lan joins.",
+    "một b | hai | ba",
   ],
   [
     "two of three are away at once",

@@ -63,7 +63,10 @@ export function sharedDocument(file: DocumentFile): SharedWork {
         told.includes(readings[i] ?? "") ||
         states.some(state => readAlike(state, doc)),
     );
-    const ancestor = known[shares.lastIndexOf(true)];
+    const common = known[shares.lastIndexOf(true)];
+    const isPutBack = start.isReplaced && (common === own || common === file.states.at(-1));
+    // What took the place of the room's text is no step on the way there.
+    const ancestor = isPutBack ? undefined : common;
     const { text, isWhole } = meeting(start, states, own, ancestor);
     if (!isWhole) await keep(own);
     // Typing goes on meanwhile.

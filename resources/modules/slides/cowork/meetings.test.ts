@@ -76,9 +76,11 @@ class Speaker extends Person {
   #page!: Awaited<ReturnType<typeof loadPage>>;
   #work: SharedWork | undefined;
   #stop: (() => void) | undefined;
+  #opened!: Uint8Array;
 
   async opens(): Promise<void> {
-    const path = host.file(`${crypto.randomUUID()}/a.pptx`, drive.get(this.room) ?? "");
+    this.#opened = drive.get(this.room) as Uint8Array;
+    const path = host.file(`${crypto.randomUUID()}/a.pptx`, this.#opened);
     this.#tab = host.tab(path);
     this.#page = await loadPage(this.#tab.page);
   }
@@ -100,6 +102,9 @@ class Speaker extends Person {
     const isWritten = await this.#page.writeDeck({ to: "same" });
     drive.set(this.room, readFileSync(this.#page.deck.now.path ?? ""));
     return isWritten;
+  }
+  putBack() {
+    drive.set(this.room, this.#opened);
   }
   get text() {
     if (this.#work?.unconfirmed().length) return undefined;
@@ -171,6 +176,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "the file has gone on since a meeting that was saved",
     "lan opens. lan joins. lan writes a. lan saves. lan leaves. lan adds b. lan saves. minh opens. minh joins. lan joins.",
     "một a | b",
+  ],
+  [
+    "an earlier version is put back after a meeting",
+    "lan opens. lan joins. lan writes a. lan saves. lan leaves. lan restores. minh opens. minh joins. minh writes b. lan opens. lan joins.",
+    "một b",
   ],
   [
     "somebody returns with an open master",

@@ -59,7 +59,7 @@ class SharedDeck implements SharedWork {
     this.#isShared = false;
   }
 
-  async begin({ base, log, isFirst, isSaved }: RoomStart): Promise<void> {
+  async begin({ base, log, isFirst, isSaved, isReplaced }: RoomStart): Promise<void> {
     await sendDraft();
     const history = [
       ...(Array.isArray(base) ? (base as Step[]) : []),
@@ -78,7 +78,9 @@ class SharedDeck implements SharedWork {
       return markOfDeck();
     });
     this.#history = history;
-    const lacking = stepsAfter(history, own) ?? (isAsLeft ? missed : undefined);
+    const later = stepsAfter(history, own) ?? (isAsLeft ? missed : undefined);
+    // An earlier deck that was put back lacks nothing of what came after it.
+    const lacking = isReplaced && later?.some(step => !isMark(step)) ? undefined : later;
     if (!lacking && !isFirst) this.#refuse();
     this.#isShared = true;
     if (lacking) return apply(lacking);
