@@ -318,7 +318,10 @@ it.concurrent("changes the recovery address by a code, the language and the them
   await theme().toBe("light");
   await page.emulateMedia({ colorScheme: "dark" });
   await theme().toBe("dark");
+  await press(page, "Kiểm tra cập nhật");
+  await dialog.getByText("Đang dùng bản mới nhất (2.3.16).").waitFor();
   await dialog.getByLabel("Ngôn ngữ").selectOption("en");
+  await dialog.getByText("You're on the latest build (2.3.16).").waitFor();
   await press(page, "Sign out");
   await page.getByRole("heading", { name: "Sign in to Tavri" }).waitFor();
   await page.close();

@@ -4,23 +4,23 @@ import { Button } from "../../ui/index.ts";
 import { roleLabelFor } from "../account/index.ts";
 import { tavri } from "../bridge.ts";
 import { useI18n } from "../i18n/index.ts";
-import { PasswordForm } from "./password-form.tsx";
+import { type Outcome, PasswordForm } from "./password-form.tsx";
 import { SettingRow } from "./setting-row.tsx";
 
 export function AccountRow({ auth, hasAccount }: { auth: PublicSession; hasAccount: boolean }) {
   const { t } = useI18n();
   const [formOpen, setFormOpen] = useState(false);
-  const [note, setNote] = useState("");
+  const [outcome, setOutcome] = useState<Outcome>();
   const [askingKey, setAskingKey] = useState(false);
 
   const renewKey = async () => {
     setAskingKey(true);
-    setNote("");
+    setOutcome(undefined);
     const reply = await tavri()
       ?.auth.mintKey()
       .catch(() => undefined);
     setAskingKey(false);
-    if (reply) setNote(reply.status === "ok" ? t("saved") : reply.message);
+    if (reply) setOutcome(reply.status === "ok" ? "saved" : { said: reply.message });
   };
 
   return (
@@ -31,13 +31,13 @@ export function AccountRow({ auth, hasAccount }: { auth: PublicSession; hasAccou
         hasAccount &&
         (formOpen ? (
           <PasswordForm
-            onDone={message => {
+            onDone={changed => {
               setFormOpen(false);
-              setNote(message);
+              setOutcome(changed);
             }}
           />
         ) : (
-          note && <p role="status">{note}</p>
+          outcome && <p role="status">{typeof outcome === "string" ? t(outcome) : outcome.said}</p>
         ))
       }
     >

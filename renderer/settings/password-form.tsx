@@ -1,12 +1,15 @@
 import { useState } from "react";
 import { tavri } from "../bridge.ts";
-import { useI18n } from "../i18n/index.ts";
+import { type MessageKey, useI18n } from "../i18n/index.ts";
 import { shortestPassword } from "../sign-in/steps.ts";
 import { focusOnMount } from "./focus-on-mount.ts";
 import { SettingForm } from "./setting-form.tsx";
 
+/** How a request has ended: a text of the page, or the server's own words. */
+export type Outcome = MessageKey | { readonly said: string };
+
 /** Takes the old and a new password; `onDone` gets what to tell the user when it has been changed. */
-export function PasswordForm({ onDone }: { onDone: (message: string) => void }) {
+export function PasswordForm({ onDone }: { onDone: (changed: Outcome) => void }) {
   const { t } = useI18n();
   const [current, setCurrent] = useState("");
   const [next, setNext] = useState("");
@@ -23,7 +26,7 @@ export function PasswordForm({ onDone }: { onDone: (message: string) => void }) 
       .catch(() => undefined);
     setBusy(false);
     if (reply?.status === "error") setError(reply.message);
-    else if (reply) onDone(reply.message || t("passwordChanged"));
+    else if (reply) onDone(reply.message ? { said: reply.message } : "passwordChanged");
   };
 
   return (

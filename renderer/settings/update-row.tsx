@@ -25,24 +25,23 @@ function updateLine(t: I18n["t"], result: UpdateCheckResult | undefined): string
 
 export function UpdateRow() {
   const { t } = useI18n();
-  const [line, setLine] = useState("");
+  const [found, setFound] = useState<{ result: UpdateCheckResult | undefined }>();
   const [checking, setChecking] = useState(false);
   const check = async () => {
     setChecking(true);
-    setLine("");
+    setFound(undefined);
     try {
-      setLine(updateLine(t, await tavri()?.giaoDien.kiemTraCapNhat()));
+      setFound({ result: await tavri()?.giaoDien.kiemTraCapNhat() });
     } catch {
       // The line goes on naming the version in use.
     }
     setChecking(false);
   };
+  const current = fillPlaceholder(t("updateCurrent"), "{v}", appVersion);
   return (
     <SettingRow
       title={t("updateTitle")}
-      note={
-        <span role="status">{line || fillPlaceholder(t("updateCurrent"), "{v}", appVersion)}</span>
-      }
+      note={<span role="status">{(found && updateLine(t, found.result)) || current}</span>}
     >
       <Button disabled={checking} onClick={check}>
         {t(checking ? "updateChecking" : "updateCheck")}
