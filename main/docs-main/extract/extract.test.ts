@@ -5,6 +5,7 @@ import { PDFDocument } from "@cantoo/pdf-lib";
 import CFB from "cfb";
 import { afterAll, expect, test } from "vitest";
 import { writeZip } from "../../common/archive/zip.ts";
+import { encryptOfficeFile } from "../../common/office-crypto/index.ts";
 import { extractFileText } from "./index.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-extract-"));
@@ -94,6 +95,7 @@ test.each([
   [".notes", "a", { ok: false, kind: "unsupported", error: "Unsupported file type: .unknown" }],
   ["b.xlsx", await zip(slides), { ok: false, kind: "text", error: "Invalid xlsx: missing xl/workbook.xml" }],
   ["b.pdf", "no document", { ok: false, kind: "text", error: "The PDF is damaged." }],
+  ["locked.docx", await encryptOfficeFile(await zip({}), "a"), { ok: false, kind: "text", error: "The file is protected by a password." }],
   ["b.doc", "no document", { ok: false, kind: "text", error: "Unable to read this type of file" }],
 ])("%s gives no text", async (name, content, result) => {
   expect(await extract(name, content)).toEqual(result);

@@ -41,6 +41,8 @@ export async function textOfFile(
   try {
     for (const piece of piecesOf(await read(bytes))) await take(piece);
   } catch (error) {
+    const { isEncryptedOfficeFile } = await import("../../common/office-crypto/index.ts");
+    if (isEncryptedOfficeFile(bytes)) throw new Error("The file is protected by a password.");
     // A reader that stumbles says where, which tells the user nothing.
     if (!(error instanceof TypeError || error instanceof RangeError)) throw error;
     throw new Error(`The file is damaged (${error.message})`);
