@@ -161,6 +161,17 @@ test("the child of a scaled group lands where it was dragged to", async () => {
   expect(boxOf(childOf(nodesOf(scene)))).toEqual([100, 100, 200, 100]);
 });
 
+test("elements keep their stacking when copied, duplicated and grouped, in whatever order they were selected", async () => {
+  const tab = await host.open(deckOf(shape(2) + shape(3)));
+  const selected = { ...onFirst, sourceIds: ["e_3", "e_2"] };
+  await tab.ask("copy-elements", selected);
+  await tab.ask("paste-elements", onFirst);
+  await tab.ask("duplicate-elements", { ...selected, dxPx: 0, dyPx: 0 });
+  await tab.ask("group-elements", selected);
+  const names = markupOf(tab).match(/(?<=name=")n\d/g);
+  expect(names?.join(" ")).toBe("n2 n3 n2 n3 n2 n3");
+});
+
 test("a background picture for all slides is stored once", async () => {
   const tab = await host.open(deckOf(shape(2), shape(2), shape(2)));
   host.platform.dialogs.choices.push(host.file("sky.PNG", png));

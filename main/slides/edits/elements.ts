@@ -13,7 +13,7 @@ import {
 } from "../session/apply.ts";
 import { inOneStep } from "../session/history.ts";
 import { renderSessionSlide } from "../session/scenes.ts";
-import { markChanged, type SlidesSession, slideAt } from "../session/session.ts";
+import { markChanged, type SlidesSession, selectedElements, slideAt } from "../session/session.ts";
 import { boxOf, editSlide, opOn, sceneWithId, strokeOf, toEmu } from "./requests.ts";
 
 export const elementChannels: DeckChannels = {
@@ -78,7 +78,9 @@ export const elementChannels: DeckChannels = {
   "slides:reorder-element": (session, request) =>
     editSlide(session, request, "reorderElement", { dir: request.dir }),
 
-  async "slides:group-elements"(session, { slideIndex, sourceIds: els }) {
+  async "slides:group-elements"(session, request) {
+    const { slideIndex } = request;
+    const els = selectedElements(session, request).map(({ id }) => id);
     const record = checkedOp(session, opOn({ slideIndex }, "groupElements", { els }));
     const made = await sceneWithId(session, slideIndex, record?.created?.[0]);
     return made && { slide: made.slide, groupId: made.sourceId };

@@ -18,7 +18,7 @@ import { applyDirectly, checkedOp } from "../session/apply.ts";
 import { restoreSlidesSnapshot } from "../session/history.ts";
 import { broadcastDeck } from "../session/notices.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
-import { keepWidth, type SlidesSession, slideAt } from "../session/session.ts";
+import { keepWidth, type SlidesSession, selectedElements, slideAt } from "../session/session.ts";
 import type { SlidesView } from "../views.ts";
 
 const markers = { slide: "io.dunmo.slides.slide", internal: "io.dunmo.slides.elements" };
@@ -116,9 +116,9 @@ async function clipboardHasFormat(format: string): Promise<boolean> {
 function itemsOf(session: SlidesSession, request: OnSlide & { sourceIds: string[] }) {
   const slide = slideAt(session, request.slideIndex);
   if (!slide) return [];
-  return request.sourceIds
-    .flatMap(sourceId => slide.elements.find(({ id }) => id === sourceId) ?? [])
-    .map(element => copyElementPayload(session.opened, slide, element));
+  return selectedElements(session, request).map(element =>
+    copyElementPayload(session.opened, slide, element),
+  );
 }
 
 function pasteElements(

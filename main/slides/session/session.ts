@@ -1,9 +1,10 @@
 import type { AppliedOp } from "../../../bridge/records/slides.ts";
+import type { OnSlide } from "../../../bridge/records/slides-edits.ts";
 import { FileGuard } from "../../common/documents/index.ts";
-import type { SlideModel } from "../../deck/model/index.ts";
+import type { SlideElement, SlideModel } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
-import { type DeckSnapshot, isSlideDirty } from "../../deck/writers/index.ts";
+import { type DeckSnapshot, findElementByRef, isSlideDirty } from "../../deck/writers/index.ts";
 
 /** Who made a transaction; "reset" stands for a snapshot that was put back. */
 export type OpSource = "edit" | "batch" | "script" | "generate" | "reset";
@@ -101,6 +102,16 @@ export function markChanged(session: SlidesSession): void {
 
 export function slideAt({ opened }: SlidesSession, index: number): SlideModel | undefined {
   return Number.isInteger(index) ? opened.deck.slides[index] : undefined;
+}
+
+/** The selected elements of a slide from back to front, in whatever order they were selected. */
+export function selectedElements(
+  session: SlidesSession,
+  { slideIndex, sourceIds }: OnSlide & { sourceIds: readonly string[] },
+): SlideElement[] {
+  const slide = slideAt(session, slideIndex);
+  const selected = new Set(sourceIds.map(id => slide && findElementByRef(slide, id)));
+  return slide?.elements.filter(element => selected.has(element)) ?? [];
 }
 
 /** The width that a page names, unless it has none yet, as while it is hidden. */
