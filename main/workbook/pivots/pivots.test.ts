@@ -174,6 +174,22 @@ test("a new layout keeps the pivot's name and empties its records", async () => 
   expect(saved[recordsPath]).toContain('count="0"/>');
 });
 
+test("a new layout names its cells as they are after the rows that the same save inserts", async () => {
+  const saved = await save(made, {
+    structuralOps: [{ sheetId: "S", kind: "insert-rows", index: 0, count: 2 }],
+    pivotRefreshUpdates: [
+      {
+        cachePath,
+        sheetId: "S",
+        newOutputRef: "F3:H8",
+        relayout: { ...layout, sourceArea: range("A3:C6"), location: range("F3:H8") },
+      },
+    ],
+  });
+  expect(saved[tablePath]).toContain('ref="F3:H8"');
+  expect(saved[cachePath]).toContain('ref="A3:C6"');
+});
+
 test("of two pivots on one cache the right one grows, and neither gets a new layout", async () => {
   const second = "xl/pivotTables/b.xml";
   const two = {

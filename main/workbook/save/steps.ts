@@ -42,9 +42,9 @@ import { bySheet, type SaveJob, withSheet } from "./job.ts";
  * cells by their final place; sheets are removed and renamed late, so that the new formulas count too.
  */
 export const steps: readonly ((job: SaveJob) => Promise<void>)[] = [
-  growPivots,
   dropDoomedFormulas,
   moveRowsAndColumns,
+  growPivots,
   writeAllCells,
   writeResults,
   writeSheetStates,
@@ -55,19 +55,6 @@ export const steps: readonly ((job: SaveJob) => Promise<void>)[] = [
   addPivots,
   askForRecalculation,
 ];
-
-/** Before any cell is written, since a pivot may grow only over cells that the file has empty. */
-async function growPivots({ edits, overlay, sheets }: SaveJob): Promise<void> {
-  for (const [sheet, update] of withSheet(sheets, edits.pivotRefreshUpdates)) {
-    const { relayout } = update;
-    const layout = relayout && {
-      ...relayout,
-      sourceSheetName: sheets.nameOf(relayout.sourceSheetId),
-    };
-    await applyPivotRefreshUpdate(overlay, sheet.path, { ...update, relayout: layout });
-  }
-  for (const path of edits.pivotCacheRefreshPaths ?? []) await overlay.edit(path, setRefreshOnLoad);
-}
 
 async function dropDoomedFormulas({ edits, overlay, sheets }: SaveJob): Promise<void> {
   const ops = edits.structuralOps?.filter(op => "index" in op) ?? [];
@@ -87,6 +74,19 @@ async function dropDoomedFormulas({ edits, overlay, sheets }: SaveJob): Promise<
 async function moveRowsAndColumns({ edits, overlay, sheets, styles }: SaveJob): Promise<void> {
   for (const [sheet, ops] of bySheet(sheets, edits.structuralOps))
     await restructureSheet(overlay, sheet, ops, styles.resolveStyle);
+}
+
+/** Before any cell is written, since a pivot may grow only over cells that the file has empty. */
+async function growPivots({ edits, overlay, sheets }: SaveJob): Promise<void> {
+  for (const [sheet, update] of withSheet(sheets, edits.pivotRefreshUpdates)) {
+    const { relayout } = update;
+    const layout = relayout && {
+      ...relayout,
+      sourceSheetName: sheets.nameOf(relayout.sourceSheetId),
+    };
+    await applyPivotRefreshUpdate(overlay, sheet.path, { ...update, relayout: layout });
+  }
+  for (const path of edits.pivotCacheRefreshPaths ?? []) await overlay.edit(path, setRefreshOnLoad);
 }
 
 async function writeAllCells({ edits, overlay, sheets, styles }: SaveJob): Promise<void> {

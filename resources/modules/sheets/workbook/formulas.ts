@@ -1,15 +1,20 @@
-import { cellRef } from "../../../../main/workbook/references/index.ts";
+import { cellRef, rangeRef, sheetPrefix } from "../../../../main/workbook/references/index.ts";
+import { widthOf } from "../../../../main/workbook/references/ranges.ts";
 import { formulaCells, type PlacedCell, withCells } from "./cells.ts";
 import {
   type Book,
   type CellPosition,
   type CellRange,
+  hostIdOf,
   type Layout,
   layoutOf,
+  type Pivot,
   type Rule,
   type Sheet,
+  sheetNamed,
   type Visual,
 } from "./model.ts";
+import { parseArea } from "./ranges.ts";
 import { refusal } from "./texts.ts";
 
 /**
@@ -32,7 +37,7 @@ export async function loadFormulas(book: Book): Promise<void> {
 }
 
 /**
- * A workbook with every formula replaced: in cells, names, rules and charts. None counts as the user's change, for
+ * A workbook with every formula replaced: in cells, names, rules, charts and new pivots. None counts as the user's change, for
  * this follows what a save does by itself.
  */
 export function mapFormulas(book: Book, change: FormulaChange): Book {
@@ -44,7 +49,7 @@ export function mapFormulas(book: Book, change: FormulaChange): Book {
     })),
     sheets: book.sheets.map(sheet => ({
       ...withCells(sheet, changedCells(sheet, change)),
-      own: { ...sheet.own, ...changedLayout(sheet, change) },
+      own: { ...sheet.own, ...changedLayout(book, sheet, change) },
     })),
   };
 }
@@ -57,7 +62,7 @@ function changedCells(sheet: Sheet, change: FormulaChange): PlacedCell[] {
 }
 
 /** Only the parts that change: the others may still be growing as the file is read. */
-function changedLayout(sheet: Sheet, change: FormulaChange): Partial<Layout> {
+function changedLayout(book: Book, sheet: Sheet, change: FormulaChange): Partial<Layout> {
   const layout = layoutOf(sheet);
   const next = (formula: string) => change(formula, sheet, sheet.name);
   const nextOfRule = (formula: string) => change(formula, sheet, sheet.name, true);
@@ -70,6 +75,7 @@ function changedLayout(sheet: Sheet, change: FormulaChange): Partial<Layout> {
         ? { ...link, target: `#${next(link.target.slice(1))}` }
         : link,
     ),
+    pivots: layout.pivots.map(pivot => changedPivot(book, pivot, next)),
   };
   const differing = Object.entries(parts).filter(
     ([key, part]) => JSON.stringify(part) !== JSON.stringify(layout[key as keyof Layout]),
@@ -102,6 +108,20 @@ function changedChart(visual: Visual, next: (formula: string) => string): Visual
     categoriesRef: one.categoriesRef && next(one.categoriesRef),
   }));
   return { ...visual, chart: { ...chart, series } };
+}
+
+/** One that was laid out since the last save still says from which cells. */
+function changedPivot(book: Book, pivot: Pivot, next: (formula: string) => string): Pivot {
+  const { layout } = pivot;
+  const source = book.sheets.find(sheet => hostIdOf(sheet) === layout?.sourceSheetId);
+  if (!layout || !source) return pivot;
+  const area = parseArea(next(`${sheetPrefix(source.name)}!${rangeRef(layout.sourceArea)}`));
+  const sheet = area && sheetNamed(book, area.sheetName ?? "");
+  if (!sheet) return pivot;
+  // Its fields are counted from the first column.
+  if (widthOf(area.range) !== widthOf(layout.sourceArea)) throw refusal("saveFirst");
+  const sourceSheetId = hostIdOf(sheet);
+  return { ...pivot, layout: { ...layout, sourceSheetId, sourceArea: area.range } };
 }
 
 /** Refuses while a formula uses the name. */

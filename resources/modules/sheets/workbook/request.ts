@@ -204,7 +204,12 @@ function frameSizeOf({ resized, frameWidth: width, frameHeight: height }: Visual
 function pivotEdits(
   book: Book,
 ): Pick<Edits, "pivotAdditions" | "pivotRefreshUpdates" | "pivotCacheRefreshPaths"> {
-  const pivots = book.sheets.flatMap(sheet => layoutOf(sheet).pivots);
+  const pivots = book.sheets.flatMap(sheet =>
+    layoutOf(sheet).pivots.map(({ range: location, layout, ...pivot }) => ({
+      ...pivot,
+      layout: layout && { ...layout, location },
+    })),
+  );
   return {
     pivotAdditions: pivots.flatMap(({ layout, cachePath }) => (layout && !cachePath ? layout : [])),
     pivotRefreshUpdates: pivots.flatMap(({ layout, cachePath }) =>
@@ -217,8 +222,9 @@ function pivotEdits(
           }
         : [],
     ),
+    // A new layout leaves the file without the records from which other programs work the pivot out.
     pivotCacheRefreshPaths: pivots.flatMap(
-      ({ refreshOnLoad, cachePath }) => (refreshOnLoad && cachePath) || [],
+      ({ refreshOnLoad, layout, cachePath }) => ((refreshOnLoad || layout) && cachePath) || [],
     ),
   };
 }

@@ -13,8 +13,17 @@ import { differInCellsAlone } from "./history.ts";
 import { formatValue, inputOf, parseInput } from "./input.ts";
 import { changeLines } from "./lines.ts";
 import { inputAt } from "./look.ts";
-import { type Book, layoutOf, type Rule, type Sheet, withLayout, withSheet } from "./model.ts";
+import {
+  type Book,
+  layoutOf,
+  type Pivot,
+  type Rule,
+  type Sheet,
+  withLayout,
+  withSheet,
+} from "./model.ts";
 import { moveCells } from "./moving.ts";
+import { layOutPivot, planOf, refreshPivot } from "./pivots.ts";
 import { editsOf } from "./request.ts";
 import { addSheet, bookOf, removeSheet, renameSheet } from "./sheets.ts";
 import { rowsOfList, sortRows } from "./sorting.ts";
@@ -178,6 +187,35 @@ test("the first pupil can be deleted from under a format or a validation, which 
   const { rules, validations } = layoutOf(first(after));
   for (const rule of [...rules, ...validations])
     expect(rule).toMatchObject({ ranges: [range("A2:B2")], formulas });
+});
+
+test("a pivot that is worked out twice has the pupil who came in between, and the file works it out itself", async () => {
+  const [sheet, summary] = book.sheets as [Sheet, Sheet];
+  const cachePath = "xl/pivotCache/pivotCacheDefinition1.xml";
+  const plan = {
+    source: { sheet, range: range("A1:B3") },
+    down: 0,
+    value: { fieldIndex: 1, agg: "sum" },
+  } as const;
+  const corner = at("C1");
+  const old = { path: "xl/pivotTables/pivotTable1.xml", cachePath, range: range("C1:D4") };
+  const once = withSheet(book, layOutPivot(book, summary, corner, plan, old));
+  const row = { kind: "insert-rows", index: 2, count: 1 } as const;
+  const longer = typed(typed(shiftLines(once, first(once), row), "A3", "Chi"), "B3", "8");
+  const lower = shiftLines(longer, longer.sheets[1] as Sheet, { ...row, index: 0 });
+  const home = lower.sheets[1] as Sheet;
+  const [pivot] = layoutOf(home).pivots as [Pivot];
+  const twice = withSheet(lower, refreshPivot(lower, home, pivot, await planOf(lower, pivot)));
+  expect(valueAt(twice.sheets[1] as Sheet, at("D6"))).toBe(21);
+  expect(saved(twice)).toMatchObject({
+    pivotRefreshUpdates: [
+      {
+        newOutputRef: "C2:D6",
+        relayout: { sourceArea: range("A1:B4"), location: range("C2:D6") },
+      },
+    ],
+    pivotCacheRefreshPaths: [cachePath],
+  });
 });
 
 test("a colour scale that ends at a cell's value follows that cell", () => {
