@@ -116,7 +116,7 @@ test("what a sheet says beside its cells arrives, cut to the bounds of the recor
       <filterColumn colId="0"><filters blank="1"><filter val="An"/></filters></filterColumn>
       <filterColumn colId="1"><customFilters><customFilter operator="lessThan" val="5"/></customFilters></filterColumn>
       <filterColumn colId="2"><top10 val="3"/></filterColumn></autoFilter>
-    <conditionalFormatting sqref="A:A C1"><cfRule type="cellIs" operator="lessThan" dxfId="0" priority="1"><formula>5</formula></cfRule></conditionalFormatting>
+    <conditionalFormatting sqref="A:A C1"><cfRule type="cellIs" operator="lessThan" dxfId="0" priority="1" stopIfTrue="1"><formula>5</formula></cfRule></conditionalFormatting>
     <dataValidations><dataValidation type="decimal" sqref="Z9"><formula1>0</formula1><formula2>10</formula2></dataValidation></dataValidations>
     <hyperlinks><hyperlink ref="A1:A9" r:id="rId1"/><hyperlink ref="B1" location="S!C3"/></hyperlinks>
     <pageSetup orientation="landscape" scale="0"/><headerFooter><oddHeader>${"x".repeat(501)}</oddHeader></headerFooter>
@@ -152,7 +152,9 @@ test("what a sheet says beside its cells arrives, cut to the bounds of the recor
   });
   expect(await read("A1:B1")).toMatchObject({
     hyperlinks: [{ target: "https://example.org/" }, { column: 1, target: "#S!C3" }],
-    conditionalRules: [{ ranges: [range("A1:A1048576"), range("C1")], formulas: ["5"] }],
+    conditionalRules: [
+      { ranges: [range("A1:A1048576"), range("C1")], formulas: ["5"], stopIfTrue: true },
+    ],
     dataValidations: [{ ruleType: "decimal", formulas: ["0", "10"] }],
     autoFilter: range("A1:C9"),
     filterColumns: [

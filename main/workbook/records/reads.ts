@@ -82,6 +82,8 @@ export const ConditionalRuleMeta = z.strictObject({
     operator: text,
     text,
     dxfIndex: natural,
+    /** No later rule formats a cell that passes this one. */
+    stopIfTrue: flag,
     rank: natural,
     iconSetName: text,
     negativeColor: text,

@@ -27,15 +27,17 @@ export function readConditionalRules(frame: Found, palette: Palette): Conditiona
 }
 
 function conditionOf(rule: XmlElement) {
-  const { type = "", operator, text, timePeriod, dxfId, priority, rank } = rule.attributes;
+  const { type = "", operator, text, timePeriod, dxfId, priority, rank, stdDev } = rule.attributes;
   const side = notOff(rule, "aboveAverage") ? "greaterThan" : "lessThan";
   const average = on(rule, "equalAverage") ? `${side}OrEqual` : side;
   return {
     ruleType: type,
-    operator: type === "aboveAverage" ? average : (timePeriod ?? operator),
+    // Nobody here tests how far a value lies from the average, nor writes such a rule.
+    operator: type === "aboveAverage" ? (stdDev ? "stdDev" : average) : (timePeriod ?? operator),
     formulas: childrenNamed(rule, "formula").map(textContent),
     text,
     dxfIndex: wholeIn(dxfId),
+    stopIfTrue: on(rule, "stopIfTrue") || undefined,
     priority: wholeIn(priority, Number.MIN_SAFE_INTEGER) ?? 0,
     rank: wholeIn(rank),
     percent: on(rule, "percent"),

@@ -1,5 +1,6 @@
 /** The layout of a sheet, from what opening its file and each read of its cells tell. */
 import type {
+  ConditionalRuleMeta,
   HeaderFooterSections,
   RangeReadResult,
   SheetMeta,
@@ -96,13 +97,21 @@ export function extendLayout(layout: Layout, read: RangeReadResult): Layout {
     rows: rows.size ? rows : layout.rows,
     merges: joined(layout.merges, read.merges),
     links: joined(layout.links, read.hyperlinks),
-    rules: joined(layout.rules, read.conditionalRules).toSorted((a, b) => a.priority - b.priority),
+    rules: joined(layout.rules, read.conditionalRules.map(withKnownText)).toSorted(
+      (a, b) => a.priority - b.priority,
+    ),
     validations: joined(layout.validations, read.dataValidations),
     filter: read.autoFilter && { range: read.autoFilter, columns: read.filterColumns ?? [] },
     protection: read.sheetProtection ?? layout.protection,
     editableRanges: read.protectedRanges,
     setup,
   };
+}
+
+/** Where the text that a rule looks for stands in a cell, only its formula says so. */
+function withKnownText(rule: ConditionalRuleMeta): ConditionalRuleMeta {
+  const isUnknown = /Text$|With$/.test(rule.ruleType) && rule.text === undefined;
+  return isUnknown && rule.formulas[0] ? { ...rule, ruleType: "expression" } : rule;
 }
 
 /** What reaches into several tiles is told with each of them. */

@@ -29,14 +29,15 @@ interface Subject {
 
 /** Where rules disagree, the first holds. */
 export function effectsAt(book: Book, sheet: Sheet, place: CellPosition): RuleEffects {
-  const effects: RuleEffects = {};
+  let effects: RuleEffects = {};
   const subject = { book, sheet, place, value: valueAt(sheet, place) };
   for (const rule of (sheet.own.rules ?? sheet.file.layout.rules).toReversed()) {
     if (!rule.ranges.some(range => contains(range, place))) continue;
     const { style, ...marks } = rule.cfvos.length
       ? scaled(rule, subject)
       : highlighted(rule, subject);
-    Object.assign(effects, marks, { style: { ...effects.style, ...style } });
+    const later = style && rule.stopIfTrue ? {} : effects;
+    effects = { ...later, ...marks, style: { ...later.style, ...style } };
   }
   return effects;
 }

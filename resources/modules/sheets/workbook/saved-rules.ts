@@ -25,7 +25,7 @@ export function savedRule(book: Book, rule: Rule): CondFormatRule {
     ...testOf(rule),
     style: savedStyle(highlightOf(book, rule)),
   };
-  return { ranges: rule.ranges, stopIfTrue: false, rule: saved };
+  return { ranges: rule.ranges, stopIfTrue: !!rule.stopIfTrue, rule: saved };
 }
 
 function scaleOf(rule: Rule): Record<string, unknown> | undefined {

@@ -25,6 +25,7 @@ import {
 import { moveCells } from "./moving.ts";
 import { layOutPivot, planOf, refreshPivot } from "./pivots.ts";
 import { editsOf } from "./request.ts";
+import { effectsAt } from "./rules.ts";
 import { addSheet, bookOf, removeSheet, renameSheet } from "./sheets.ts";
 import { rowsOfList, sortRows } from "./sorting.ts";
 import { WorkbookStore } from "./store.ts";
@@ -216,6 +217,28 @@ test("a pivot that is worked out twice has the pupil who came in between, and th
     ],
     pivotCacheRefreshPaths: [cachePath],
   });
+});
+
+test("a rule that ends the others does so in sight and in the file, and one without its text goes by its formula", async () => {
+  const rule = { ranges: [range("B2:B3")], formulas: [], cfvos: [], colors: [] };
+  const flags = { percent: false, bottom: false, iconReverse: false, showValue: true };
+  const sought = "NOT(ISERROR(SEARCH($A$1,B2)))";
+  const conditionalRules = [
+    { ...rule, ...flags, ruleType: "containsText", formulas: [sought], priority: 3 },
+    { ...rule, ...flags, ruleType: "cellIs", operator: "lessThan", formulas: ["9"], priority: 2 },
+    { ...rule, ...flags, ruleType: "cellIs", operator: "lessThan", formulas: ["5"], priority: 1 },
+  ].map((one, dxfIndex) => ({ ...one, dxfIndex, stopIfTrue: one.priority === 1 || undefined }));
+  const ruled = await openBook(host, { S: { B2: 4, B3: 8 } }, {}, { conditionalRules });
+  const dxfStyles = ["italic", "bold", "underline"].map(name => ({ [name]: true }));
+  const of = { ...ruled, file: { ...ruled.file, dxfStyles } } as unknown as Book;
+  expect(effectsAt(of, first(of), at("B2")).style).toEqual({ underline: true });
+  expect(effectsAt(of, first(of), at("B3")).style).toEqual({ bold: true });
+  const changed = { ...first(of), changed: new Set(["rules"] as const) };
+  expect(saved(withSheet(of, changed)).cfStates[0]?.rules).toMatchObject([
+    { stopIfTrue: true },
+    { stopIfTrue: false },
+    { rule: { subType: "formula", value: sought } },
+  ]);
 });
 
 test("a colour scale that ends at a cell's value follows that cell", () => {
