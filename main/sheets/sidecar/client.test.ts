@@ -69,8 +69,18 @@ test("a missing program fails every request with the system's error", async () =
   await expect(sidecar.archiveManifest("a")).rejects.toThrow("ENOENT");
 });
 
+test("a program that is slow to start is waited for", async () => {
+  const { sidecar } = client();
+  vi.useFakeTimers();
+  const opening = sidecar.open("say({ ok: false, error: { message: 'No such file.' } })", "vi");
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  await expect(opening).rejects.toThrow("No such file.");
+});
+
 test("a session that is opened too late is closed again", async () => {
   const { sidecar, run } = client();
+  await run("match()");
   vi.useFakeTimers();
   const opening = sidecar.open("held = () => say({ ok: true, result: { sessionId: 'a' } })", "vi");
   vi.advanceTimersByTime(30_000);

@@ -9,6 +9,7 @@ import {
   type Command,
   commands,
   type ResultOf,
+  SIDECAR_LONG_TIMEOUT_MS,
   SIDECAR_PROTOCOL_VERSION,
 } from "./protocol.ts";
 
@@ -32,6 +33,8 @@ export class XlsxSidecarClient {
   readonly binaryPath: string;
   #process: ChildProcessWithoutNullStreams | undefined;
   readonly #pending = new Map<string, Pending>();
+  /** The processes that have said something. On a busy computer a new one takes longer to start than to answer. */
+  readonly #awake = new WeakSet<ChildProcessWithoutNullStreams>();
   /** The ids of `open` requests that nobody waits for any more. */
   readonly #lateOpens = new Set<string>();
 
@@ -106,12 +109,14 @@ export class XlsxSidecarClient {
   #send(command: Command, args: object): Promise<unknown> {
     const process = this.#running();
     const requestId = randomUUID();
+    const isAwake = this.#awake.has(process);
+    const timeoutMs = isAwake ? commands[command].timeoutMs : SIDECAR_LONG_TIMEOUT_MS;
     const line = JSON.stringify({ version: SIDECAR_PROTOCOL_VERSION, requestId, command, ...args });
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
         if (command === "open") this.#lateOpens.add(requestId);
         this.#take(requestId)?.reject(new Error("XLSX sidecar request timed out."));
-      }, commands[command].timeoutMs);
+      }, timeoutMs);
       this.#pending.set(requestId, { process, timer, resolve, reject });
       process.stdin.write(`${line}\n`, error => {
         // A program that did not start says why in a moment, and better than the pipe does.
@@ -155,6 +160,7 @@ export class XlsxSidecarClient {
   }
 
   #receive(child: ChildProcessWithoutNullStreams, line: string): void {
+    this.#awake.add(child);
     const parsed = tryParseJson(line);
     const { version, requestId, ok, result, error } = recordOf(parsed);
     if (parsed === undefined) {

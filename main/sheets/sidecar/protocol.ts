@@ -18,7 +18,7 @@ import {
 
 export const SIDECAR_PROTOCOL_VERSION = 1;
 const SIDECAR_TIMEOUT_MS = 30_000;
-const SIDECAR_LONG_TIMEOUT_MS = 180_000;
+export const SIDECAR_LONG_TIMEOUT_MS = 180_000;
 
 /** An entry of a package as it is stored. Folders are not listed. */
 export const ArchiveEntry = z.object({
