@@ -1,4 +1,4 @@
-import { childXml, ownAttribute, xmlElement } from "../../common/xml/patch.ts";
+import { childXml, ownAttribute, replaceContent, xmlElement } from "../../common/xml/patch.ts";
 import { escapeXmlText } from "../../common/xml/tags.ts";
 import { DefinedNameError } from "../errors.ts";
 import { changeChild, isOn, workbookOrder } from "../package/elements.ts";
@@ -59,7 +59,10 @@ export function applyDefinedNames(
     if ((sheetIndex ?? 0) >= sheetCount)
       throw refuse("belongs to a sheet that the workbook does not have");
     newNames.push(scoped);
-    return definedNameXml(name, sheetIndex, storedFormula(formula));
+    const text = storedFormula(formula);
+    // Its comment and the like are no concern of whoever lists the names.
+    const old = stored.find(xml => scopedName(xml) === scoped);
+    return old ? replaceContent(old, escapeXmlText(text)) : definedNameXml(name, sheetIndex, text);
   });
   return withDefinedNames(workbookXml, [...kept, ...written]);
 }

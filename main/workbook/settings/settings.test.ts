@@ -91,8 +91,9 @@ const define = (xml: string, ...given: string[]) =>
 
 test("a snapshot replaces the ordinary names, and leaves a clash that the file has", () => {
   const kept = [name("_xlnm.Print_Area"), name("H", ' hidden="1"'), name("Odd")];
-  expect(define(names(name("Old"), name("x"), name("X"), ...kept), "Tổng", "x", "X")).toBe(
-    names(...kept, name("Tổng"), name("x"), name("X")),
+  const noted = name("x", ' comment="Hệ số"');
+  expect(define(names(name("Old"), noted, name("X"), ...kept), "Tổng", "x", "X")).toBe(
+    names(...kept, name("Tổng"), noted, name("X")),
   );
 });
 
