@@ -42,7 +42,12 @@ test.each<[string, string, string]>([
     "[![Ảnh](https://a.example/x.png)](https://b.example)",
     `<p>${link("https://b.example", "Ảnh")}</p>`,
   ],
-  ["markup is text", "<img src=x onerror=alert(1)>", "&lt;img src=x onerror=alert(1)&gt;"],
+  ["markup is text", "<img src=x onerror=alert(1)>", "<p>&lt;img src=x onerror=alert(1)&gt;</p>"],
+  [
+    "which changes nothing around it",
+    "<center>**A**</center>\n# B",
+    "<p>&lt;center&gt;<strong>A</strong>&lt;/center&gt;</p>\n<h1>B</h1>",
+  ],
   ["but a line break is one", "a<br>b", "<p>a<br/>\nb</p>"],
   ["so is the end of a line", "A. 1\nB. 2", "<p>A. 1<br/>\nB. 2</p>"],
   ["one tilde is text", "20~25, 30~35 ~~cũ~~", "<p>20~25, 30~35 <del>cũ</del></p>"],

@@ -60,12 +60,15 @@ interface Processor {
 
 /**
  * The plugin for the Markdown parser. An answer is parsed in pieces, in which a definition would take its text away
- * and reach no other piece: only a piece that has been given the definitions of the answer reads them.
+ * and reach no other piece: only a piece that has been given the definitions of the answer reads them. Markup shows
+ * as text, and what stands beside it is Markdown all the same.
  */
 export function answerSyntax(this: unknown, options?: { definitions: boolean }) {
   const data = (this as Processor).data();
   const disable = options?.definitions ? [] : ["definition"];
   data.micromarkExtensions ??= [];
-  data.micromarkExtensions.push({ disable: { null: [...disable, "gfmFootnoteDefinition"] } });
+  data.micromarkExtensions.push({
+    disable: { null: [...disable, "gfmFootnoteDefinition", "htmlFlow"] },
+  });
   return (tree: unknown) => void rewrite(tree as Node, false);
 }
