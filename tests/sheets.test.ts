@@ -117,6 +117,16 @@ test("a formula takes a reference from another sheet", async () => {
   await shows("D1", "15");
 });
 
+test("the grid holds the pointer while it drags, and hears of a button that is let go beside it", async () => {
+  await page.getByRole("grid").hover({ position: { x: 100, y: 60 } });
+  // A test tool's own mouse is given to whatever lies under it.
+  const isHeld = () => page.evaluate("document.querySelector('.grid').hasPointerCapture(1)");
+  await app.window.mouse.down();
+  await expect.poll(isHeld).toBe(true);
+  await app.window.mouse.up();
+  await expect.poll(isHeld).toBe(false);
+});
+
 test("a column makes room for a date", async () => {
   await type("E1", "25/12/2013");
   await shows("E1", "25/12/2013");

@@ -62,8 +62,11 @@ export async function press(event: Press<HTMLElement>, surface: Surface): Promis
   const held = canEdit() ? (onHandle ? selected : itemAt(gesture, isMovable)) : undefined;
   const isTextual = tool === "highlight" || tool === "underline" || tool === "strikeout";
   // The browser would begin to select text.
-  if (typing || (!isTextual && (tool !== "select" || held))) event.preventDefault();
-  else followSelection(event);
+  if (typing || (!isTextual && (tool !== "select" || held))) {
+    event.preventDefault();
+    // Only a selection of text is told by itself of a button that is let go beside the page.
+    gesture.element.setPointerCapture(event.pointerId);
+  } else followSelection(event);
   if (tool === "text" && canFill()) return type(gesture);
   if (typing && !(await finishTyping())) return;
   focusPages(gesture.element);

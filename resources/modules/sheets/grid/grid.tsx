@@ -89,11 +89,13 @@ export function Grid({ session, field, menu }: GridProps) {
           pressPointer(session, event, setOutline);
           if (!gapForReference(session)) field.current?.focus({ preventScroll: true });
         }}
-        onDoubleClick={({ target }) => {
-          const { grip, index } = (target as HTMLElement).dataset;
+        onDoubleClick={({ clientX, clientY }) => {
+          // The grid holds the pointer, so it is the event's target wherever that was pressed.
+          const target = document.elementFromPoint(clientX, clientY) as HTMLElement;
+          const { grip, index } = target.dataset;
           if (grip === "row" || grip === "column")
             tellFailure(resizeLines(session, grip, Number(index)));
-          else if (!session.draft && !(target as HTMLElement).closest(".heading, .drawing, button"))
+          else if (!session.draft && !target.closest(".heading, .drawing, button"))
             editActiveCell(session);
         }}
         onContextMenu={event => {

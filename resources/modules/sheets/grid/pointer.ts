@@ -65,6 +65,8 @@ export function pressPointer(
     scroller.scrollBy(across, down);
     drag.move(spotAt(point));
   }, 40);
+  // Or the page would not hear of a button that is let go beside it, and the drag would go on without one.
+  scroller.setPointerCapture(press.pointerId);
   const stop = new AbortController();
   const end = (event: PointerEvent) => {
     stop.abort();
