@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useId } from "react";
+import { type ComponentProps, type InputEvent, type ReactNode, useId } from "react";
 import { classNames } from "./class-names.ts";
 import { Icon } from "./icon.tsx";
 
@@ -6,6 +6,16 @@ export interface TextFieldProps extends ComponentProps<"input"> {
   label: ReactNode;
   hint?: ReactNode;
   error?: ReactNode;
+}
+
+/** What the browser, whose language is its own, parts whole numbers and decimals with. It would pass over the other sign. */
+const decimalSign = (0.5).toLocaleString().replace(/\d/g, "");
+
+/** Takes a number in either way of writing: "1,5" must not become 15. */
+function takeDecimalSign(event: InputEvent<HTMLInputElement>): void {
+  if (!/^[.,]$/.test(event.data) || event.data === decimalSign) return;
+  event.preventDefault();
+  document.execCommand("insertText", false, decimalSign);
 }
 
 /** A line of text with its label above, and below it a hint or what is wrong. */
@@ -19,6 +29,7 @@ export function TextField({ label, hint, error, className, ...rest }: TextFieldP
       </label>
       <input
         type="text"
+        onBeforeInput={rest.type === "number" ? takeDecimalSign : undefined}
         {...rest}
         id={id}
         className="input"
