@@ -100,6 +100,8 @@ test("what the commands insert and format is in the file, and each is one step o
   await choose(page.frame, "Định dạng", "Phông chữ");
   await apply(page.frame, { "Cỡ chữ": "13" });
   await choose(page.frame, "Định dạng", "Đoạn");
+  await page.frame.getByLabel("Giãn dòng").focus();
+  await app.window.keyboard.type("1,5");
   await apply(page.frame, { "Canh lề": "center", "Danh sách": "ordered" });
   await choose(page.frame, "Chèn", "Nhận xét");
   await apply(page.frame, { "Nội dung nhận xét": "Hay" });
@@ -124,6 +126,7 @@ test("what the commands insert and format is in the file, and each is one step o
     "<w:b/>",
     '<w:sz w:val="26"/>',
     '<w:jc w:val="center"/>',
+    'w:line="360"',
     "<m:f>",
     "<a:blip ",
     'w:type="page"',
@@ -286,6 +289,23 @@ test("a table from a workbook keeps its proportions, and stays in sight where it
   );
   expect((name?.width ?? 0) / (mark?.width ?? 1)).toBeCloseTo(4, 0);
   expect(await page.text.locator(":scope > section > .p", { hasText: "Ký tên" }).count()).toBe(1);
+});
+
+test("a pasted picture stands before what is typed at once, and a save at once has both", async () => {
+  const page = await opened("Ảnh lớp", p(say("Lớp 6A")));
+  await page.text.click();
+  await press("End");
+  await page.frame.evaluate(`(() => {
+    const bytes = Uint8Array.from(atob("${png}"), letter => letter.charCodeAt(0));
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([bytes], "a.png", { type: "image/png" }));
+    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+    document.querySelector(".ProseMirror").dispatchEvent(paste);
+    document.execCommand("insertText", false, "năm ngoái");
+    const save = { key: "s", code: "KeyS", ctrlKey: true, bubbles: true, cancelable: true };
+    document.activeElement.dispatchEvent(new KeyboardEvent("keydown", save));
+  })()`);
+  await expect.poll(() => partOf(page.path)).toMatch(/Lớp 6A.*<a:blip .*năm ngoái/);
 });
 
 test.each([

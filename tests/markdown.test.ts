@@ -151,8 +151,11 @@ test("of two computers that edit one note, the later is asked before it writes o
 test("a note that is saved beside the pictures of others keeps its own", async () => {
   const { page, field } = await editor(app);
   await field.fill("");
-  await page.evaluate(pastePicture);
-  await expect.poll(() => field.inputValue()).toContain("](assets/");
+  // Written on at once, while the picture is still being stored.
+  await page.evaluate(
+    `${pastePicture}.then(() => document.execCommand("insertText", false, " 6A"))`,
+  );
+  await expect.poll(() => field.inputValue()).toMatch(/^!\[\]\(assets\/.*\) 6A$/);
   const [, name = ""] = /assets\/([^)]+)/.exec(await field.inputValue()) ?? [];
   const pictures = join(folder, "Desktop", "assets");
   mkdirSync(pictures, { recursive: true });

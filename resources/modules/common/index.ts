@@ -15,7 +15,13 @@ export { usualCommands } from "./commands/usual.ts";
 export { reasonOf } from "./failures.ts";
 export { titleOf } from "./file-names.ts";
 export { DocumentFrame } from "./frame/frame.tsx";
-export { type SaveWay, type Saving, saveRequestFor, useSaving } from "./frame/saving.ts";
+export {
+  comingChange,
+  type SaveWay,
+  type Saving,
+  saveRequestFor,
+  useSaving,
+} from "./frame/saving.ts";
 export { isForFile } from "./host.ts";
 export { filled, language, say, textsOf } from "./language.ts";
 export { mountPage } from "./mount.tsx";

@@ -2,7 +2,15 @@ import { type ClipboardEvent, type DragEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { failedReply } from "../../../main/common/failures.ts";
 import { Empty, Segments } from "../../../ui/index.ts";
-import { commonTexts, DocumentFrame, failed, filled, notices, titleOf } from "../common/index.ts";
+import {
+  comingChange,
+  commonTexts,
+  DocumentFrame,
+  failed,
+  filled,
+  notices,
+  titleOf,
+} from "../common/index.ts";
 import { noteAgent } from "./agent.ts";
 import { useDocument } from "./document.ts";
 import { exportPdf, exportWord } from "./exports.ts";
@@ -17,7 +25,7 @@ import {
 import { Preview } from "./preview/preview.tsx";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
-import { typeInto } from "./type-into.ts";
+import { placeIn } from "./type-into.ts";
 
 /** A Markdown document: its text, what it will look like, and everything that can be done with it. */
 export function Workspace() {
@@ -30,17 +38,16 @@ export function Workspace() {
   /** Pictures lie beside the document, so it needs a place first. */
   const addPictures = async (...pictures: (() => Promise<string | null>)[]) => {
     notices.clear("note");
+    const place = field.current && placeIn(field.current);
     try {
       if (!path && !(await saving.save())) return;
       let added = false;
       for (const keep of pictures) {
         const reference = await keep();
-        if (!reference || !field.current) continue;
+        if (!reference || !place) continue;
         // A narrow window may show the other side, and a hidden field takes no typing.
         flushSync(() => setPane("edit"));
-        // Behind what is selected: whoever selects text meanwhile does not mean to replace it.
-        const { selectionEnd } = field.current;
-        typeInto(field.current, pictureLink(reference), selectionEnd, selectionEnd);
+        place.insert(pictureLink(reference));
         added = true;
       }
       if (!path) notices.note(texts.savedForPicture);
@@ -52,7 +59,7 @@ export function Workspace() {
   const take = (event: ClipboardEvent | DragEvent, pictures: readonly File[]) => {
     if (!pictures.length) return;
     event.preventDefault();
-    void addPictures(...pictures.map(picture => () => keepPicture(picture)));
+    void addPictures(...pictures.map(picture => () => comingChange(keepPicture(picture))));
   };
   const drop = (event: DragEvent) => {
     // Browsers before 128 cannot tell, and the picture goes to the caret.

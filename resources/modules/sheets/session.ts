@@ -34,6 +34,7 @@ import {
   isWholeRows,
   rangeAt,
   rangeBetween,
+  samePlace,
   sizeOf,
   startOf,
 } from "./workbook/ranges.ts";
@@ -132,6 +133,16 @@ export class Session {
   /** Steps since the last save. A restored workbook differs from its file from the start. */
   get unsavedSteps(): number {
     return this.book.steps + Number(!!this.book.file.restoredFromRecovery);
+  }
+
+  /** For what ends later: tells whether the user is still where she is now, and has not begun to type. */
+  noteHere(): () => boolean {
+    const [{ id }, { active, reach }] = [this.sheet, this.selection];
+    return () => {
+      const { draft, sheet, selection } = this;
+      const isThere = samePlace(selection.active, active) && samePlace(selection.reach, reach);
+      return !draft && sheet.id === id && isThere;
+    };
   }
 
   showSheet(id: string): void {

@@ -35,6 +35,17 @@ export interface Saving {
   save(way?: SaveWay): Promise<boolean>;
 }
 
+/** Changes that wait for something, such as a picture that is read before it is put in. */
+const coming = new Set<Promise<unknown>>();
+
+/** A change that ends later: whoever saves or closes the document meanwhile means to have it in there. */
+export function comingChange<T>(change: Promise<T>): Promise<T> {
+  coming.add(change);
+  const forget = () => void coming.delete(change);
+  change.then(forget, forget);
+  return change;
+}
+
 /** Saves a page's document, one save after the other, also when its host asks before closing. */
 export function useSaving(document: SavedDocument): Saving {
   const [isSaving, setSaving] = useState(false);
@@ -49,6 +60,7 @@ export function useSaving(document: SavedDocument): Saving {
       setSaving(true);
       notices.clear("problem");
       try {
+        await Promise.allSettled(coming);
         return await latest.current.write(way);
       } catch (error) {
         notices.problem(failed(texts.notSaved, error));
@@ -71,6 +83,7 @@ export function useSaving(document: SavedDocument): Saving {
   useEffect(() => {
     host.closing.settled();
     return host.closing.onSettleRequest(async () => {
+      await Promise.allSettled(coming);
       await latest.current.settle?.();
       host.closing.settled();
     });

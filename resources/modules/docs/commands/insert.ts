@@ -18,6 +18,7 @@ import {
   setLink,
 } from "../editing/insert.ts";
 import { breakPage } from "../editing/keys.ts";
+import { land } from "../editing/landing.ts";
 import { isWebAddress } from "../model/schema.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
@@ -65,12 +66,13 @@ export function insertCommands(editor: Editor) {
 async function insertPicture(editor: Editor): Promise<void> {
   const file = await tavri.images.pick();
   if (!file) return;
-  const picture = await pictureOfFile(bytesOf(file.base64), file.mime).catch(() => undefined);
-  if (!picture) throw worded(filled(texts.badPicture, file.name));
-  editor.change(tr =>
+  const reading = pictureOfFile(bytesOf(file.base64), file.mime).catch(() => {
+    throw worded(filled(texts.badPicture, file.name));
+  });
+  editor.view.focus();
+  await land(editor.view, reading, (tr, picture) =>
     insertInline(tr, pictureNode(picture, roomAt(tr.doc, tr.selection.from, editor.source))),
   );
-  editor.view.focus();
 }
 
 /** What people type for an address, as one. */

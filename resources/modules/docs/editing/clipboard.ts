@@ -28,6 +28,7 @@ import { deleteSelected } from "./deleting.ts";
 import { marksAt } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
 import { insertInline, pictureNode, roomAt } from "./insert.ts";
+import { land } from "./landing.ts";
 import { packed, type Unpacked, unpacked } from "./parcel.ts";
 import { type Labels, labelsIn, plainTextOf } from "./plain-text.ts";
 import { withSharedNumbers } from "./shared-numbers.ts";
@@ -144,24 +145,27 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       "w:pageBreakBefore": null,
     });
     if (files.length > 0 && !text.trim() && !html.includes("data:image/")) {
-      for (const file of files) {
-        const picture = await pictureOfFile(new Uint8Array(await file.arrayBuffer()), file.type);
-        view.dispatch(insertInline(view.state.tr, pictureNode(picture, room)).scrollIntoView());
-      }
+      const pictures = files.map(async file =>
+        pictureOfFile(new Uint8Array(await file.arrayBuffer()), file.type),
+      );
+      const landings = pictures.map(picture =>
+        land(view, picture, (tr, read) => insertInline(tr, pictureNode(read, room))),
+      );
+      await Promise.all(landings);
       return;
     }
+    const lines = text
+      ? text.split(/\r\n?|\n/).map(line => nodes.paragraph.create({ pPr }, inlineOf(line, set)))
+      : [];
+    const putBlocks = (tr: Transaction, blocks: readonly Node[]) =>
+      blocks.length > 0 ? putSlice(tr, openSlice(blocks)) : tr;
+    if (!html) return view.dispatch(putBlocks(view.state.tr, lines));
     let lost = 0;
     const miss = () => {
       lost++;
     };
-    const formatted = html
-      ? await blocksOfHtml(html, { source, room, pPr, rPr: rPrOf(set), miss })
-      : [];
-    const lines = text
-      ? text.split(/\r\n?|\n/).map(line => nodes.paragraph.create({ pPr }, inlineOf(line, set)))
-      : [];
-    const blocks = formatted.length > 0 ? formatted : lines;
-    if (blocks.length > 0) put(openSlice(blocks));
+    const reading = blocksOfHtml(html, { source, room, pPr, rPr: rPrOf(set), miss });
+    await land(view, reading, (tr, blocks) => putBlocks(tr, blocks.length > 0 ? blocks : lines));
     tellOf({ lost });
   }
 

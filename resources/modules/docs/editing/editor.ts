@@ -26,6 +26,7 @@ import { texts } from "../texts.ts";
 import { clipboardFor } from "./clipboard.ts";
 import type { Range } from "./format.ts";
 import { keysFor } from "./keys.ts";
+import { landingPlaces } from "./landing.ts";
 
 /** One open document on its paper: what is shown, typed in, and changed by commands, the agent and other people. */
 export class Editor {
@@ -54,6 +55,7 @@ export class Editor {
       history(),
       ...keysFor(this.looks),
       clipboardFor(this.looks, elements, this.#objects),
+      landingPlaces(),
       ...this.layout.plugins,
       this.#found.plugin,
     ];

@@ -80,7 +80,7 @@ export async function insertChart(
   const chart = newChart(session.book, source.sheet, range, type, title.slice(0, 255));
   const list = blockAround(home, endOf(range));
   const corner = { row: range.startRow, column: list.endColumn + 2 };
-  await addVisual(session, { kind: "chart", ...chart }, CHART_SIZE, corner, home.id);
+  await addVisual(session, { kind: "chart", ...chart, size: CHART_SIZE }, corner, home.id);
 }
 
 export function chartCommands(session: Session): Record<"add" | "edit" | "sparklines", Command> {

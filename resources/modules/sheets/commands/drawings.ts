@@ -29,7 +29,7 @@ export function drawingCommands(session: Session): Command[] {
   const pickPicture = async () => {
     const picked = await tavri.attachments.pick();
     for (const { path } of picked?.accepted ?? [])
-      await addPicture(session, await tavri.images.readLocal({ path }));
+      await addPicture(session, tavri.images.readLocal({ path }));
     if (picked?.rejected[0]) throw worded(picked.rejected[0]);
   };
   return [
@@ -52,11 +52,10 @@ export function drawingCommands(session: Session): Command[] {
           fillColor,
           text: text.slice(0, 1000),
         } as const;
-        return addVisual(
-          session,
-          { kind: "shape", ...look, added: { shape: { ...look, isTextBox } } },
-          { width: 180, height: 80 },
-        );
+        return addVisual(session, {
+          ...{ kind: "shape", ...look, added: { shape: { ...look, isTextBox } } },
+          size: { width: 180, height: 80 },
+        });
       },
     }),
   ];
@@ -81,5 +80,5 @@ async function chooseScreen(session: Session): Promise<void> {
 
 async function captureScreen(session: Session, id: string): Promise<void> {
   const picture = await tavri.images.capture({ id });
-  if (picture) await addPicture(session, picture);
+  if (picture) await addPicture(session, Promise.resolve(picture));
 }

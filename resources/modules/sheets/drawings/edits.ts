@@ -16,44 +16,45 @@ import { refusal } from "../workbook/texts.ts";
 
 const LARGEST_PICTURE = 480;
 
-type NewVisual = Omit<Visual, "id" | "sheetId" | "anchor">;
+interface NewVisual extends Omit<Visual, "id" | "sheetId" | "anchor"> {
+  readonly size: Pick<Box, "width" | "height">;
+}
 
-/** Puts a drawing with its corner in a cell, and selects it where the user sees it. */
+/** Puts a drawing with its corner in a cell, and selects it unless the user has gone on meanwhile. */
 export async function addVisual(
   session: Session,
-  visual: NewVisual,
-  size: Pick<Box, "width" | "height">,
+  drawing: NewVisual | Promise<NewVisual>,
   corner: CellPosition = session.selection.active,
   sheetId = session.sheet.id,
 ): Promise<void> {
   const id = crypto.randomUUID();
-  await session.changeSheet((sheet, _, book) => {
+  const isStillHere = session.noteHere();
+  await session.changeSheet(async (sheet, _, book) => {
+    const { size, ...visual } = await drawing;
     const geometry = geometryOf(book, sheet);
     const anchor = anchorOf(geometry, { ...boxOf(geometry, rangeBetween(corner)), ...size });
     return withLayout(sheet, {
       visuals: [...layoutOf(sheet).visuals, { ...visual, id, sheetId: sheet.id, anchor }],
     });
   }, sheetId);
-  if (session.sheet.id !== sheetId) return;
+  if (session.sheet.id !== sheetId || !isStillHere()) return;
   session.selectVisual(id);
   const { anchor } = selectedVisual(session) ?? {};
   if (anchor) session.reveal(rangeBetween(corner, { row: anchor.toRow, column: anchor.toColumn }));
 }
 
-export async function addPicture(
-  session: Session,
-  { mediaType, base64 }: ImageAddition,
-): Promise<void> {
+/** Where the selection is now, whatever the user does while the picture is read. */
+export function addPicture(session: Session, picture: Promise<ImageAddition>): Promise<void> {
+  return addVisual(session, picture.then(drawingOf));
+}
+
+async function drawingOf({ mediaType, base64 }: ImageAddition): Promise<NewVisual> {
   const mediaDataUrl = `data:${mediaType};base64,${base64}`;
   const picture = Object.assign(new Image(), { src: mediaDataUrl });
   await picture.decode();
   const scale = Math.min(1, LARGEST_PICTURE / Math.max(picture.width, picture.height));
   const size = { width: picture.width * scale, height: picture.height * scale };
-  await addVisual(
-    session,
-    { kind: "image", mediaDataUrl, added: { image: { mediaType, base64 } } },
-    size,
-  );
+  return { kind: "image", mediaDataUrl, added: { image: { mediaType, base64 } }, size };
 }
 
 export function selectedVisual({ sheet, visualId }: Session): Visual | undefined {

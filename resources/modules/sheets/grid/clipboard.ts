@@ -13,6 +13,7 @@ import { rowTexts } from "../workbook/look.ts";
 import type { Book, Cell, CellRange, Sheet } from "../workbook/model.ts";
 import { moveCells } from "../workbook/moving.ts";
 import {
+  endOf,
   heightOf,
   numbers,
   rangeAt,
@@ -129,10 +130,10 @@ export async function pasteFrom(
   );
   if (text) await pasteText(session, text, what, clipboard.getData("text/html"));
   else if (file && mediaType)
-    await addPicture(session, {
-      mediaType,
-      base64: base64Of(new Uint8Array(await file.arrayBuffer())),
-    });
+    await addPicture(
+      session,
+      file.arrayBuffer().then(bytes => ({ mediaType, base64: base64Of(new Uint8Array(bytes)) })),
+    );
 }
 
 export async function pasteText(
@@ -144,6 +145,7 @@ export async function pasteText(
   const plain = (one = "") => one.replaceAll("\r", "").trimEnd();
   const own = plain(copied?.text) === plain(text) ? copied : undefined;
   const rows = own?.block.cells ?? splitTabbed(text);
+  const isStillHere = session.noteHere();
   const range = targetOf(
     session,
     rows.length,
@@ -156,7 +158,7 @@ export async function pasteText(
       const filled = putBlock(book, sheet, blockNow(own, book), range, what);
       return what === "all" && own.layout ? withCopiedLayout(filled, own.layout, range) : filled;
     }, range);
-  session.select(startOf(range), { row: range.endRow, column: range.endColumn }, { reveal: false });
+  if (isStillHere()) session.select(startOf(range), endOf(range), { reveal: false });
 }
 
 /** The selection, where what is pasted fits into it a whole number of times; else as many shown rows as that needs. */

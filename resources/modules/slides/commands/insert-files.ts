@@ -3,7 +3,7 @@
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
 import { clamp } from "../../../../main/common/values.ts";
 import type { Point, SlideRender } from "../../../../main/deck/render/scene/index.ts";
-import { filled, worded } from "../../common/index.ts";
+import { comingChange, filled, worded } from "../../common/index.ts";
 import { asOneStep, edit, type Target } from "../deck/edit.ts";
 import { type DeckState, deck, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -28,12 +28,13 @@ export async function dataOf(file: File): Promise<FileData> {
 export async function insertFiles(files: readonly File[], at: Point): Promise<void> {
   const failures: unknown[] = [];
   const given = deck.now;
-  await asOneStep(async () => {
+  const inserting = asOneStep(async () => {
     for (const [i, file] of files.entries()) {
       const centre = { x: at.x + i * STAGGER_PX, y: at.y + i * STAGGER_PX };
       await insertFile(file, given, centre).catch(failure => failures.push(failure));
     }
   });
+  await comingChange(inserting);
   if (failures.length) throw failures[0];
 }
 
