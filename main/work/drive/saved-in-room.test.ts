@@ -129,3 +129,36 @@ test.each(cases)(
     expect(shown).toHaveLength(overwritten ? 1 : 0);
   },
 );
+
+test("a version that was put back is not written over unasked by a save in the room", async () => {
+  const saved = await createDriveBridge().luuBytes({
+    ten: "b.docx",
+    bytes: Buffer.from("một"),
+    chaId: null,
+  });
+  if (!saved.ok) throw new Error(saved.error);
+  const { entity, path } = saved;
+  const { url = "", phong = "", token = "" } = (await gatewayRoom(entity)) ?? {};
+  const member = await connect(url);
+  member.say({ t: "vao", phong, token, tu: 0 });
+  let { version: base } = await member.next("init");
+  const save = async (text: string) => {
+    const steps = [{ edit: text }, markOfSave(hashOf(text), base + 1)];
+    member.say({ t: "steps", base, steps, cid: "guest" });
+    base = (await member.next("commit")).v;
+    writeFileSync(path, text);
+    await saveBackToDrive(path);
+  };
+  const colleague = await services.elsewhere("lan.nguyen");
+  const { shown, presses } = platform.dialogs;
+  shown.length = 0;
+  await save("hai");
+  await save("ba");
+  await releaseDriveLock(path);
+  await colleague.restoreVersion(entity, 2);
+  presses.push(1);
+  await save("bốn");
+  await member.leave();
+  expect(shown).toHaveLength(1);
+  expect(await new Response(await colleague.download(entity)).text()).toBe("hai");
+});

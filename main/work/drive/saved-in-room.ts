@@ -5,6 +5,7 @@ import { holdsAllOf, savesOf } from "../../common/room-saves.ts";
 import { shell } from "../../common/shell/state.ts";
 import { gatewayHistory, gatewayRoom } from "../cowork/gateway.ts";
 import { type CachedCopy, copyPath, noVersion, rememberInStep } from "./cached-copies.ts";
+import type { DriveClient } from "./client/index.ts";
 import { tabOf } from "./open-files.ts";
 import { withDrive } from "./session.ts";
 import { sendCopy } from "./versions.ts";
@@ -17,7 +18,9 @@ export async function settleInRoom(copy: CachedCopy): Promise<boolean> {
   const { entity, user, name } = copy;
   const path = copyPath(entity, name);
   const file = await stat(path);
-  const { current, versions } = await withDrive(client => client.versions(entity), user);
+  const found = await withDrive(client => client.versions(entity), user);
+  if (isPutBack(found)) return false;
+  const { current, versions } = found;
   const room = await gatewayRoom(entity);
   const history = room && (await gatewayHistory(room.phong));
   if (!history || !current.sha256) return false;
@@ -41,4 +44,11 @@ export async function settleInRoom(copy: CachedCopy): Promise<boolean> {
   if (!current.file_modified || !holdsAllOf(saves, own, current.sha256)) return false;
   await sendCopy(copy, current.file_modified);
   return true;
+}
+
+/** Whether somebody has put an earlier version back over others, which no save may undo unasked. */
+function isPutBack({ current, versions }: Awaited<ReturnType<DriveClient["versions"]>>): boolean {
+  const contents = versions.map(({ sha256 }) => sha256);
+  const other = contents.findIndex(sha256 => sha256 !== current.sha256);
+  return other !== -1 && contents.includes(current.sha256, other);
 }
