@@ -126,8 +126,10 @@ function readDecorations(
     const isPlaceholder = holdsPlaceholder(shape);
     if (isPlaceholder ? hfTypes.length === 0 : hideShapes) return [];
     const anchor = { spIndex: -(i + 1), originalXml: "", range: [0, 0] as [number, number] };
-    const read = readParsedElement(shape, anchor, ctx);
-    if (!read || read.type === "passthrough") return [];
+    const element = readParsedElement(shape, anchor, ctx);
+    // A logo may stand there as an embedded object.
+    const read = element?.type === "passthrough" ? element.previewPicture : element;
+    if (!read) return [];
     const placeholder = "placeholder" in read ? read.placeholder : undefined;
     if (isPlaceholder && !hfTypes.includes(placeholder ?? "")) return [];
     if (slideNum !== undefined) setSlideNumberFieldText(read, slideNum);

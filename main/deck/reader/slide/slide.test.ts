@@ -233,6 +233,19 @@ test("links lead to addresses, and to slides by their place in the deck", () => 
 const frame = (uri: string, inner: string) =>
   `<p:graphicFrame><a:graphic><a:graphicData uri="x/${uri}">${inner}</a:graphicData></a:graphic></p:graphicFrame>`;
 
+test("a master's embedded object shows as its picture", () => {
+  const picture = `<p:pic><p:blipFill><a:blip r:embed="logo"/></p:blipFill></p:pic>`;
+  const { decorations } = load({
+    master: masterOf(frame("ole", `<p:oleObj>${picture}</p:oleObj>`) + frame("ole", "<p:oleObj/>")),
+    parts: {
+      "ppt/slideMasters/_rels/slideMaster1.xml.rels": relsXml([
+        ["logo", "image", "../media/logo.png"],
+      ]),
+    },
+  });
+  expect(decorations).toMatchObject([{ type: "picture", mediaRef: "ppt/media/logo.png" }]);
+});
+
 test("a chart brings its own pictures, style and lines", () => {
   const values = `<c:ser><c:val><c:numLit><c:pt idx="0"><c:v>1</c:v></c:pt></c:numLit></c:val></c:ser>`;
   const userLine = (anchor: string) =>
