@@ -133,7 +133,8 @@ test("what a sheet says beside its cells arrives, cut to the bounds of the recor
       '<comments><authors><author>Lan</author></authors><commentList><comment ref="B2" authorId="0"><text><r><t>Vắng</t></r></text></comment></commentList></comments>',
     "xl/table.xml":
       '<table displayName="T" ref="A1:A3"><tableColumns><tableColumn name="Điểm"/></tableColumns><tableStyleInfo name="TableStyleMedium2" showRowStripes="1"/></table>',
-    "xl/pivot.xml": '<pivotTableDefinition><location ref="F1:G4"/></pivotTableDefinition>',
+    "xl/pivot.xml":
+      '<pivotTableDefinition name="Marks"><location ref="F1:G4"/></pivotTableDefinition>',
   };
   const names =
     '<definedNames><definedName name="_xlnm.Print_Area" localSheetId="0">S!$A$1:$C$9</definedName><definedName name="Own" hidden="1">1</definedName><definedName name="Hs">2</definedName></definedNames>';
@@ -146,7 +147,7 @@ test("what a sheet says beside its cells arrives, cut to the bounds of the recor
     comments: [{ row: 1, column: 1, author: "Lan", text: "Vắng" }],
     tables: [{ name: "T", columns: ["Điểm"], headerRowCount: 1, headerFill: "#4472C4" }],
     pivotRanges: [range("F1:G4")],
-    pivotTables: [{ path: "xl/pivot.xml", cachePath: null }],
+    pivotTables: [{ path: "xl/pivot.xml", cachePath: null, name: "Marks" }],
     sparklines: [{ type: "column", cells: { length: 500 } }],
     printArea: "S!$A$1:$C$9",
   });

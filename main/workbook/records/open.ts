@@ -120,6 +120,7 @@ export const PivotTableMeta = z.strictObject({
   cachePath: filledText.nullable(),
   outputRef: filledText,
   ...optional({
+    name: text,
     headerFill: text,
     headerFontColor: text,
     wholeTableFill: text,

@@ -47,6 +47,7 @@ export async function readPivots(book: Book, sheet: Sheet): Promise<PivotTableMe
       path,
       cachePath: cachePath ?? null,
       outputRef: ref,
+      name: pivot?.attributes.name,
       ...look,
       stripeFill: on(style, "showRowStripes") ? stripeFill : undefined,
       styled: Boolean(style?.attributes.name),

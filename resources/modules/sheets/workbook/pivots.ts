@@ -80,6 +80,14 @@ function summarize(book: Book, { source, down, across, value }: PivotPlan) {
   return { lines, fieldNames, rowItems: [...byRow.keys()], columnItems };
 }
 
+/** Other programs may have renamed pivots, or removed some of them. */
+function freePivotName(book: Book): string {
+  const pivots = book.sheets.flatMap(sheet => layoutOf(sheet).pivots);
+  const taken = new Set(pivots.map(({ name, layout }) => (name ?? layout?.name)?.toLowerCase()));
+  const isFree = (number: number) => !taken.has(`tonghop${number}`);
+  return `TongHop${numbers(pivots.length + 1, 2 * pivots.length + 1).find(isFree)}`;
+}
+
 /** A sheet with a pivot laid out from a corner, over empty cells or those of the `old` one that it replaces. */
 export function layOutPivot(
   book: Book,
@@ -93,14 +101,13 @@ export function layOutPivot(
   const isOwn = (place: CellPosition) => !!old && contains(old.range, place);
   if (placesIn(range).some(place => !isOwn(place) && isFilled(sheet, place)))
     throw refusal("occupied", rangeRef(range));
-  const count = book.sheets.flatMap(one => layoutOf(one).pivots).length;
   const layout: PivotAddition = {
     ...items,
     sheetId: hostIdOf(sheet),
     sourceSheetId: hostIdOf(plan.source.sheet),
     sourceArea: plan.source.range,
     location: range,
-    name: old?.layout?.name ?? `TongHop${count + 1}`,
+    name: old?.layout?.name ?? freePivotName(book),
     rowFieldIndices: [plan.down],
     ...(plan.across === undefined ? {} : { columnFieldIndex: plan.across, columnItems }),
     values: [plan.value],

@@ -486,3 +486,21 @@ test("a long run of one value is saved as a fill, up to the cell that differs", 
     [151, 0],
   ]);
 });
+
+test("a new pivot table has a name of its own, whatever became of earlier ones elsewhere", async () => {
+  const pivotTables = [{ path: "p", cachePath: null, outputRef: "E1:F4", name: "TONGHOP2" }];
+  const marks = await openBook(
+    host,
+    { Diem: { A1: "Tên", B1: 1, A2: "An", B2: 4 } },
+    {},
+    {},
+    { pivotTables },
+  );
+  const sheet = first(marks);
+  const next = layOutPivot(marks, sheet, at("E9"), {
+    source: { sheet, range: range("A1:B2") },
+    down: 0,
+    value: { fieldIndex: 1, agg: "sum" },
+  });
+  expect(layoutOf(next).pivots[1]?.layout?.name).toBe("TongHop3");
+});
