@@ -12,7 +12,20 @@ import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { newDocx } from "../main/docx/new/index.ts";
-import { field, p, pPr, r, say, tbl, tc, tr, val, w, within } from "../main/docx/testing.ts";
+import {
+  field,
+  p,
+  pPr,
+  r,
+  say,
+  smallDocx,
+  tbl,
+  tc,
+  tr,
+  val,
+  w,
+  within,
+} from "../main/docx/testing.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { type DocsPage, docsOpenedBy, openDocs, partOf } from "./docs-page.ts";
 import { apply, choose, save, showsSaved, showsUnsaved } from "./frame.ts";
@@ -239,6 +252,31 @@ test("what is copied into another document comes along, and what becomes plain t
   await to.text.locator(".picture img").waitFor();
   await to.frame.getByText("đã dán thành chữ thường").waitFor();
   await to.frame.locator(".note", { hasText: "Nguồn: sách Toán" }).waitFor();
+});
+
+test("a page's number behind a tab to the right edge ends at that edge", async () => {
+  const path = join(folder, "Chân trang.docx");
+  const footer = p(
+    pPr(w("tabs", "", w("tab", 'val="right" pos="9360"'))),
+    r("<w:tab/>"),
+    say("Trang "),
+    field(" PAGE ", say("1")),
+  );
+  const file = await smallDocx(
+    p(say("Bài 1")) + w("sectPr", "", '<w:footerReference r:id="foot"/>'),
+    { "word/footer1.xml": `<w:ftr>${footer}</w:ftr>` },
+    ["foot", "footer", "footer1.xml"],
+  );
+  writeFileSync(path, file);
+  const { frame } = await openDocs(app, path);
+  const missing = await frame
+    .locator(".footer .p", { hasText: "Trang 1" })
+    .evaluate(
+      line =>
+        line.getBoundingClientRect().right -
+        (line.lastElementChild?.getBoundingClientRect().right ?? 0),
+    );
+  expect(Math.abs(missing)).toBeLessThan(1.5);
 });
 
 test("a row that is longer than a page runs on, and the PDF has each section's own paper", async () => {

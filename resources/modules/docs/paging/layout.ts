@@ -178,6 +178,8 @@ export class Layout {
       gaps.toSorted((a, b) => a.pos - b.pos),
     );
     drawSheets(this.sheets, pages.all);
+    // A header's tab to the right edge leaves as much room as the page's own number takes.
+    setTabs(this.sheets, this.paper, usualTab);
     const measure = ruler(this.paper);
     placeFree(view.dom, measure, y => {
       const index = Math.max(
