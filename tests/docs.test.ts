@@ -368,6 +368,17 @@ test("signs and lowered runs look as the file says", async () => {
   expect(await lowered.getAttribute("style")).toContain("vertical-align: -12pt");
 });
 
+test("the ground of a paragraph reaches out to its hanging number", async () => {
+  const ground = w("shd", 'val="clear" fill="DDEEFF"');
+  const page = await opened(
+    "Mục tiêu",
+    p(pPr(ground, w("ind", 'left="720" hanging="360"')), say("I.")),
+  );
+  const line = await page.text.locator(".p").boundingBox();
+  const number = await page.text.getByText("I.").boundingBox();
+  expect(number?.x).toBeCloseTo(line?.x ?? 0, 0);
+});
+
 test("in a long document the far end is shown, typed in and laid out when the caret goes there", async () => {
   const pages = Array.from({ length: 30 }, (_, i) =>
     p(pPr(w("pageBreakBefore")), say(`Bài ${i + 1}.`)),

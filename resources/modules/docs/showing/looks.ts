@@ -245,15 +245,19 @@ function paragraphCss(format: DocxStyleDisplay, own: DocxParagraphFormat): Decla
       ? [[`--border-${side}`, borderCss({ style: "single", color, szEighths: szPt * 8 })]]
       : [];
   });
+  const { indentLeftTwips: start = 0, indentFirstLineTwips: first = 0 } = format;
+  // A frame and a ground reach as far out as the first line does.
+  const hanging = lines.length > 0 || format.shadingFill ? Math.max(0, -first) : 0;
   return {
     ...typeCss(format),
     ...spacingCss(format),
     ...Object.fromEntries(lines),
     direction: own.bidi && "rtl",
     "text-align": format.align,
-    "margin-inline-start": px(format.indentLeftTwips || undefined),
+    "margin-inline-start": px(start - hanging || undefined),
+    "padding-inline-start": px(hanging || undefined),
     "margin-inline-end": px(format.indentRightTwips || undefined),
-    "text-indent": px(format.indentFirstLineTwips || undefined),
+    "text-indent": px(first || undefined),
     "background-color": colourCss(format.shadingFill),
   };
 }

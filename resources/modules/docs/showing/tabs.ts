@@ -57,7 +57,7 @@ function widthOf(
     ? [{ at: align === "center" ? end / 2 : end, val: align, leader: undefined }]
     : [
         ...written.map(stop => ({ ...stop, at: stop.pos / TWIPS_PER_PX })),
-        { at: indent, val: "left", leader: undefined },
+        { at: indent + lengthOf(paragraph, "padding-left"), val: "left", leader: undefined },
       ];
   const [stop] = stops.filter(({ at }) => at > x + 0.5).sort((a, b) => a.at - b.at);
   const { at, val, leader } = stop ?? {
