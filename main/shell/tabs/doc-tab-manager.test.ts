@@ -104,15 +104,19 @@ test("a closed tab gives way to its neighbour, at last to the home tab", async (
   expect(views.every(view => view.page.isDestroyed())).toBe(true);
 });
 
-test("a module that refuses keeps its tab; two closes at once ask once", async () => {
-  const { tabs, told, answers } = memoryWindow();
+test("a module that refuses keeps its tab and gets the keyboard; two closes at once ask once", async () => {
+  const { tabs, told, answers, views } = memoryWindow();
   tabs.open("docs", "/a.docx");
+  tabs.setHost(place);
+  const typed = vi.fn();
+  Object.assign(views[0]?.page ?? {}, { focus: typed });
   const { promise, resolve: answer } = Promise.withResolvers<boolean>();
   answers.set("/a.docx", () => promise);
   const closes = [tabs.close("t1"), tabs.close("t1")];
   await expect.poll(() => told).toContain("close /a.docx?");
   answer(false);
   expect(await Promise.all(closes)).toEqual([false, false]);
+  expect(typed).toHaveBeenCalled();
   expect(told.filter(line => line.startsWith("close"))).toHaveLength(1);
   expect(tabs.hasDocTabs()).toBe(true);
 });

@@ -124,7 +124,12 @@ export class DocTabManager implements DocumentTabs {
 
   async close(id: string): Promise<boolean> {
     const tab = this.#find(id);
-    if (!tab || !(await this.#mayClose(tab))) return false;
+    if (!tab) return false;
+    if (!(await this.#mayClose(tab))) {
+      // The button that closes it has the keyboard, and whoever stays types on.
+      this.activate(this.#activeId);
+      return false;
+    }
     const place = this.#tabs.indexOf(tab);
     if (place < 0) return true;
     this.#tabs.splice(place, 1);
