@@ -62,7 +62,8 @@ export function countCharacters(page: number): Promise<number> {
 function letterAt(textPage: number, index: number): string {
   const code = engine.FPDFText_GetUnicode(textPage, index);
   // The engine marks a hyphen at the end of a line with this code.
-  return code === 2 ? "-" : String.fromCodePoint(Math.min(code, 0x10ffff));
+  // A damaged font gives letters that there are not; the largest come as negative numbers.
+  return code === 2 ? "-" : String.fromCodePoint(Math.min(code >>> 0, 0x10ffff));
 }
 
 const isBlank = (text: string) => /[\s\p{Cc}]/u.test(text);

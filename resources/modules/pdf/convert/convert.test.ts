@@ -124,6 +124,20 @@ test("what is typed into a form is read beside its label, also when the file lea
   expect(page?.blocks).toMatchObject([{ cells: ["Class:", "6A"] }, { cells: ["School:"] }]);
 });
 
+test("a letter that no text can have does not keep the others from being read", async () => {
+  const bytes = await pdfOf([""], ([{ node }], { context }) => {
+    const codes = "2 begincodespacerange <00> <7F> <F0808080> <F7BFBFBF> endcodespacerange";
+    const Encoding = context.register(context.stream(codes, { Type: "CMap" }));
+    const letters = { Type: "Font", Subtype: "CIDFontType2", BaseFont: "Arial" };
+    const font = { ...letters, Subtype: "Type0", Encoding, DescendantFonts: [letters] };
+    const name = node.newFontDictionary("F", context.register(context.obj(font)));
+    const content = `BT ${name} 12 Tf 50 500 Td <F0A8A780> Tj ET`;
+    node.set(nameOf("Contents"), context.register(context.stream(content)));
+  });
+  const [page] = await read(bytes);
+  expect(page?.blocks).toMatchObject([{ cells: ["\u{10ffff}"] }]);
+});
+
 test("a scan keeps its picture beside a line of text, and a lost picture is told", async () => {
   const bytes = await pdfOf(["Scanned", "Text"], async ([scan, page], document) => {
     const picture = await document.embedPng(pngOf(0, 0, 255));
