@@ -43,10 +43,7 @@ export interface TableStyle extends Partial<Record<(typeof parts)[number], Table
   tblBgRef?: { idx: number; phClr?: Color };
 }
 
-/**
- * The style with an id: one that the deck defines, else a built-in one. A deck that defines styles of its own has
- * no others.
- */
+/** The style with an id: one that the deck defines, else a built-in one, which every program knows by itself. */
 export function resolveTableStyle(
   id: string | undefined,
   tableStylesXml: string | undefined,
@@ -55,7 +52,6 @@ export function resolveTableStyle(
   if (!id) return undefined;
   const custom = tableStylesXml?.includes(id) && customTableStyle(tableStylesXml, id, theme);
   if (custom) return custom;
-  if (tableStylesXml && /<a:tblStyle[\s>]/.test(tableStylesXml)) return undefined;
   const builtin = BUILTIN_TABLE_STYLES.get(id);
   if (builtin) return builtinTableStyle(builtin.family, builtin.accent, theme);
   return id === EMPTY_TABLE_STYLE_ID ? {} : undefined;

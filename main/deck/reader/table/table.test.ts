@@ -100,13 +100,13 @@ const custom = (inner: string) =>
   `<a:tblStyleLst def="{0}"><a:tblStyle styleId="{C}">${inner}</a:tblStyle></a:tblStyleLst>`;
 const solid = (color: string) => `<a:solidFill>${color}</a:solidFill>`;
 
-test("a deck's own styles hide the built-in ones", () => {
+test("a deck has its own styles beside the built-in ones", () => {
   const builtin = styleId("medium2", "accent1");
   const text = custom(
     `<a:wholeTbl><a:tcTxStyle b="on"><a:schemeClr val="accent1"/></a:tcTxStyle><a:tcStyle><a:tcBdr><a:insideH><a:ln w="0">${solid(`<a:prstClr val="black"/>`)}</a:ln></a:insideH></a:tcBdr></a:tcStyle></a:wholeTbl>` +
       `<a:firstRow><a:tcTxStyle b="off"/><a:tcStyle><a:fill>${solid(`<a:srgbClr val="FF0000"/>`)}</a:fill></a:tcStyle></a:firstRow>`,
   );
-  expect(resolveTableStyle(builtin, text, theme)).toBeUndefined();
+  expect(resolveTableStyle(builtin, text, theme)).toBeDefined();
   expect(resolveTableStyle(builtin, "<a:tblStyleLst def='x'/>", theme)).toBeDefined();
   expect(resolveTableStyle("{C}", text, theme)).toEqual({
     wholeTbl: { bold: true, textColor: "#4472C4" },
