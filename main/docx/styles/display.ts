@@ -33,8 +33,10 @@ import {
 
 const alignments: Readonly<Record<string, DocxStyleDisplay["align"]>> = {
   left: "left",
+  start: "left",
   center: "center",
   right: "right",
+  end: "right",
   justify: "justify",
   both: "justify",
   distribute: "justify",

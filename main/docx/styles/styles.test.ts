@@ -25,6 +25,7 @@ test.each([
   ["is linked", style("character", "A", val("link", "Heading1"), rPr(val("sz", 20))), { type: "character", linkedCharShell: true, display: { sizeHalfPoints: 20, bold: true } }],
   ["is the last default", ["B", "A"].map(id => w("style", `type="paragraph" styleId="${id}" default="1"`)).join(""), { isDefault: true }],
   ["has spacing", paragraph("A", "", pPr(w("spacing", 'line="300" after="x"'), val("jc", "distribute"))), { display: { lineRawTwips: 300, lineRule: "auto", lineSpacing: 1.25, spaceAfterTwips: 0, align: "justify" } }],
+  ["ends at the right, as LibreOffice writes it", paragraph("A", "", pPr(val("jc", "end"))), { display: { align: "right" } }],
 ])("a style that %s", async (_, content, expected) => {
   const { styles } = await readStyles(base, content);
   expect(styles.get("A")).toStrictEqual({ styleId: "A", name: "A", type: "paragraph", ...expected });

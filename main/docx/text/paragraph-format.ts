@@ -43,7 +43,8 @@ const PARAGRAPH_ALIGNMENTS: Readonly<Record<string, ParagraphAlignment>> = {
   distribute: "distribute",
 };
 
-const mirrored = { left: "right", right: "left" } as const;
+/** Alignment names the sides of a line that runs from the left. */
+export const mirrored = { left: "right", right: "left" } as const;
 const borderSides = [
   ["t", "w:top"],
   ["b", "w:bottom"],

@@ -9,7 +9,7 @@ import type {
   TabStop,
 } from "../../../../main/docx/index.ts";
 import { headingLevelOf, resolveNumPr } from "../../../../main/docx/text/lists-and-headings.ts";
-import { readParagraphFormat } from "../../../../main/docx/text/paragraph-format.ts";
+import { mirrored, readParagraphFormat } from "../../../../main/docx/text/paragraph-format.ts";
 import { readRunProperties } from "../../../../main/docx/text/run-properties.ts";
 import {
   attributesOf,
@@ -21,7 +21,7 @@ import {
   valOf,
 } from "../../../../main/docx/xml/nodes.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";
-import { defined, integerOf } from "../../../../main/docx/xml/values.ts";
+import { defined, integerOf, lookup } from "../../../../main/docx/xml/values.ts";
 import { isNewList, type ListXml, newListDefinition, newListKind } from "../model/lists.ts";
 import type { Source } from "../model/source.ts";
 import { borderCss, colourCss, css, type Declarations, fontCss, px, spacingCss } from "./css.ts";
@@ -137,7 +137,8 @@ export class Looks {
       ? { ...style, ...ofList }
       : { ...ofList, ...style };
     const tabStops = mergedStops(style.tabStops, own.tabStops);
-    const format = { ...inherited, ...asStyle(own), ...writtenIndents(pPr), tabStops };
+    const align = (own.bidi && lookup(mirrored, style.align)) || style.align;
+    const format = { ...inherited, align, ...asStyle(own), ...writtenIndents(pPr), tabStops };
     const mark = this.#typeOf(firstChild(pPr, "w:rPr"));
     const size = format.sizeHalfPoints ?? this.#defaults.sizeHalfPoints ?? BARE.sizeHalfPoints;
     const declarations = {
