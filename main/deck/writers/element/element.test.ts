@@ -21,6 +21,7 @@ import {
   insertTableFrame,
   matchesElementRef,
   nextShapeId,
+  readTextsAgain,
 } from "../index.ts";
 
 const offset = { x: 1, y: 2, cx: 100, cy: 51 };
@@ -69,8 +70,11 @@ test("new elements read back as their models show them", async () => {
   expect(
     addPictureElement(opened, slide, { bytes: Uint8Array.of(1), ext: "svg", offset }),
   ).toBeNull();
-  const add = (spec: object) =>
-    addShapeElement(firstSlide(opened), { kind: "textbox", offset, ...spec });
+  const add = (spec: object) => {
+    const slide = firstSlide(opened);
+    const el = addShapeElement(slide, { kind: "textbox", offset, ...spec });
+    readTextsAgain(opened, { slide, el });
+  };
   add({
     paragraphs: [{ runs: [{ text: "a\n<b>", bold: false }], align: "right" }],
     bodyPr: { anchor: "b", wrap: "none" },
