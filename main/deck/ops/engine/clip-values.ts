@@ -3,7 +3,7 @@ import { z } from "zod";
 import { tryParseXml } from "../../../common/xml/tree.ts";
 import { SPTREE_ELEMENTS } from "../../reader/package/shape-tree.ts";
 import type { ElementClipboardItem, SlideClip, SlidePayload } from "../../writers/index.ts";
-import { box, filledText, optional, partPath } from "./values.ts";
+import { box, filledText, optional, partPath, xmlNamed } from "./values.ts";
 
 const name = filledText;
 const slideXml = z.string().refine(xml => tryParseXml(xml)?.name === "p:sld");
@@ -22,7 +22,10 @@ function isWellFormed(data: Buffer): boolean {
 
 const parts = z.record(partPath, z.string()).refine(all => Object.entries(all).every(isSound));
 const contentTypes = z.record(z.string(), z.string().regex(/^[\w.+-]+\/[\w.+-]+$/));
-const someParts = { parts: optional(parts), contentTypes: optional(contentTypes) };
+/** Only looks: one that cannot be taken over is passed over. */
+const tableStyles = optional(z.array(xmlNamed("a:tblStyle"))).catch(undefined);
+const textStyle = optional(xmlNamed("a:lstStyle")).catch(undefined);
+const someParts = { parts: optional(parts), contentTypes: optional(contentTypes), tableStyles };
 /** Only a help in placing: one that makes no sense is passed over. */
 const formerBox = optional(box).catch(undefined);
 const rel = { type: name, target: z.string(), external: optional(z.boolean()) };
@@ -43,9 +46,18 @@ export const slideClip: z.ZodType<SlideClip> = z.object({
   rels: z.array(z.object({ id: name, ...rel, layout: optional(z.boolean()) })),
   parts,
   contentTypes,
+  tableStyles,
   boxes: optional(z.record(z.string(), formerBox)),
   layoutName: optional(z.string()),
-  chain: optional(z.object({ layoutPath: partPath, masterPath: partPath, parts, contentTypes })),
+  chain: optional(
+    z.object({
+      layoutPath: partPath,
+      masterPath: partPath,
+      textStyle,
+      parts,
+      contentTypes,
+    }),
+  ),
 });
 
 export const slidePayload: z.ZodType<SlidePayload> = z.object({

@@ -13,6 +13,7 @@ import {
   reopened,
   run,
   shape,
+  table,
   writtenXml,
 } from "../../testing/edited-deck.ts";
 import { placeholderXml, rectangleXml, schoolDeck } from "../../testing/school-deck.ts";
@@ -132,6 +133,27 @@ test("a slide pasted with its own look brings its master once, under ids that th
   );
   expect(new Set(texts.join().match(/id="21474\d+"/g)).size).toBe(6);
   expect(packageFaults(opened.archive)).toEqual([]);
+});
+
+test("what is pasted keeps the look that only its deck described: its table's style, and the size of its letters", () => {
+  const { tblPrXml, styleId, styleDefXml } = writers.TABLE_STYLE_PRESETS.zebraBlue;
+  const source = schoolDeck([{ elements: shape(2) + table(3, ["a"], tblPrXml) }]);
+  writers.upsertTableStylePart(source.archive, `${styleId}`, `${styleDefXml}`);
+  const look = `<p:defaultTextStyle><a:lvl1pPr><a:defRPr sz="4000"/></a:lvl1pPr></p:defaultTextStyle>`;
+  writers.editPart(source.archive, writers.PRESENTATION_PATH, xml =>
+    xml.replace("</p:presentation>", `${look}$&`),
+  );
+  const colored = { rows: [[{ fill: { color: "#4472C4" } }]] };
+  const items = [writers.copyElementPayload(source, firstSlide(source), elementOf(source, 3))];
+  expect(edited(deckOf(""), { op: "pasteElements", items, dx: 0, dy: 0 })).toMatchObject({
+    deck: { slides: [{ elements: [colored] }] },
+  });
+  const bundle = writers.exportSlideClip(source, 0);
+  const paste = { op: "pasteSlide", afterIndex: 0, mode: "source", bundle };
+  expect(edited(deckOf(""), paste).deck.slides[1]?.elements).toMatchObject([
+    { text: { paragraphs: [{ runs: [{ fontSize: 40 }] }] } },
+    colored,
+  ]);
 });
 
 test("a slide pasted in the deck's look takes the layout of its name", () => {

@@ -72,7 +72,7 @@ export function copyElementPayload(
     xml,
     box: { ...element.transform.offset },
     rels: rels.map(({ id, ...rel }) => ({ rid: id, ...rel })),
-    ...(Object.keys(tree.parts).length > 0 && tree),
+    ...((Object.keys(tree.parts).length > 0 || tree.tableStyles) && tree),
   };
 }
 
@@ -100,11 +100,15 @@ export function pasteElementPayloads(
   const { archive, deck } = opened;
   const slide = deck.slides[slideIndex];
   if (!slide) return null;
-  const joined = (field: keyof PartTree) =>
+  const joined = (field: "parts" | "contentTypes") =>
     Object.fromEntries(items.flatMap(item => Object.entries(item[field] ?? {})));
   const paths = importParts(
     archive,
-    { parts: joined("parts"), contentTypes: joined("contentTypes") },
+    {
+      parts: joined("parts"),
+      contentTypes: joined("contentTypes"),
+      tableStyles: items.flatMap(({ tableStyles = [] }) => tableStyles),
+    },
     { reuse: true },
   );
   const move = (off: string) =>

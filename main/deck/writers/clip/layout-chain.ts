@@ -11,6 +11,7 @@ import { defined } from "../../reader/values.ts";
 import { layoutPathsOf } from "../layout/layouts.ts";
 import { editPart, nextMasterOrLayoutId, PRESENTATION_PATH } from "../package/parts.ts";
 import { ensurePartRelationship } from "../package/relationships.ts";
+import { defaultTextStyleOf } from "./default-text.ts";
 import { archiveOf, collectPartTree, importParts, type PartTree } from "./part-tree.ts";
 
 /** What gives a copied slide its look: its master with all its layouts, its theme, and their pictures. */
@@ -18,12 +19,16 @@ export interface ClipChain extends PartTree {
   layoutPath: string;
   masterPath: string;
   themePath?: string | undefined;
+  /** What `defaultTextStyleOf` its deck gives. */
+  textStyle?: string | undefined;
 }
 
 export function collectLayoutChain(archive: PptxArchive, slidePath: string): ClipChain | undefined {
   const { layoutPath, masterPath, themePath } = archive.resolveSlideChain(slidePath);
   if (layoutPath === undefined || masterPath === undefined) return undefined;
-  return defined({ layoutPath, masterPath, themePath, ...collectPartTree(archive, [layoutPath]) });
+  const textStyle = defaultTextStyleOf(archive);
+  const tree = collectPartTree(archive, [layoutPath]);
+  return defined({ layoutPath, masterPath, themePath, textStyle, ...tree });
 }
 
 /** The deck's layout that is the chain's own; when it has none, the chain is imported. Nothing when it cannot be. */

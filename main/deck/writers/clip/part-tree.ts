@@ -13,6 +13,7 @@ import { writePart } from "../package/parts.ts";
 import { dropDanglingReferences } from "../package/references.ts";
 import { relativeTarget, targetPartOf, targetPartsOf } from "../package/relationships.ts";
 import { MODEL_MARKER } from "../package/sweep.ts";
+import { upsertTableStylePart } from "../table/styles-part.ts";
 
 /** Parts outside their package: plain data, which outlives the deck. */
 export interface PartTree {
@@ -20,6 +21,8 @@ export interface PartTree {
   parts: Record<string, string>;
   /** By path, or by extension in lower case. */
   contentTypes: Record<string, string>;
+  /** The definitions of the table styles that are used. */
+  tableStyles?: string[] | undefined;
 }
 
 /** The paths that parts have in the deck they came into, by their old ones. */
@@ -129,6 +132,8 @@ export function importParts(
     return path;
   });
   for (const path of written) dropDanglingReferences(archive, path);
+  for (const style of tree.tableStyles ?? [])
+    upsertTableStylePart(archive, ownAttribute(style, "styleId") ?? "", style);
   return paths;
 }
 

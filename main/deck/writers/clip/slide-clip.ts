@@ -19,6 +19,8 @@ import { modelMarkerPaths } from "../package/sweep.ts";
 import { cSldNameOr } from "../slide/master-view.ts";
 import { insertSlideAfter, nextSlidePartPath } from "../structure/add-slide.ts";
 import { reorderSlide } from "../structure/slide-order.ts";
+import { tableStylesIn } from "../table/styles-part.ts";
+import { defaultTextStyleOf, withDefaultTextStyle } from "./default-text.ts";
 import { type ClipChain, collectLayoutChain, resolvePastedLayout } from "./layout-chain.ts";
 import { collectPartTree, importParts, type PartTree, rewriteModelMarkers } from "./part-tree.ts";
 
@@ -67,7 +69,12 @@ export function collectUsedParts(
   const own = rels.filter(
     ({ type, external, layout }) => !external && !layout && !type.endsWith("/slide"),
   );
-  return collectPartTree(archive, [...own.map(({ target }) => target), ...modelMarkerPaths(xml)]);
+  const tree = collectPartTree(archive, [
+    ...own.map(({ target }) => target),
+    ...modelMarkerPaths(xml),
+  ]);
+  const tableStyles = tableStylesIn(archive, xml);
+  return tableStyles.length > 0 ? { ...tree, tableStyles } : tree;
 }
 
 /** A slide as it is now, edits included; null when there is no such slide. */
@@ -144,7 +151,13 @@ export function pasteSlideClip(
     keepSourceFormatting && clip.chain ? resolvePastedLayout(archive, clip.chain) : undefined;
   const layoutPath = own ?? pickLayoutForPaste(archive, clip.layoutName, reference);
   if (layoutPath === undefined) return null;
-  const slide = insertSlideAfter(opened, anchor, writeClipSlide(archive, clip, layoutPath));
+  const textStyle = own && clip.chain?.textStyle;
+  const slideXml =
+    textStyle && textStyle !== defaultTextStyleOf(archive)
+      ? withDefaultTextStyle(clip.slideXml, textStyle)
+      : clip.slideXml;
+  const path = writeClipSlide(archive, { ...clip, slideXml }, layoutPath);
+  const slide = insertSlideAfter(opened, anchor, path);
   if (slide) pinOrphanedPlaceholders(opened, slide, one => clip.boxes?.[`${elementShapeId(one)}`]);
   if (!slide || afterIndex >= 0) return slide;
   return reorderSlide(opened, 1, 0) ? (deck.slides[0] ?? null) : null;

@@ -1,4 +1,4 @@
-import { appendContent, xmlElement } from "../../../common/xml/patch.ts";
+import { appendContent, childXmls, ownAttribute, xmlElement } from "../../../common/xml/patch.ts";
 import type { PptxArchive } from "../../reader/index.ts";
 import { NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
 import { ensureOverrideContentType, presentationContentType } from "../package/content-types.ts";
@@ -27,6 +27,13 @@ function writeTableStyles(archive: PptxArchive, list: string): void {
 /** Gives the deck its list of table styles. Without one, other programs show tables without fills and lines. */
 export function ensureTableStyles(archive: PptxArchive): void {
   if (!tableStylesOf(archive)) writeTableStyles(archive, EMPTY_TABLE_STYLE_LIST);
+}
+
+/** The definitions of the table styles that some XML names, as far as the deck has them. */
+export function tableStylesIn(archive: PptxArchive, xml: string): string[] {
+  return childXmls(tableStylesOf(archive) ?? "", "a:tblStyle").filter(style =>
+    xml.includes(`<a:tableStyleId>${ownAttribute(style, "styleId")}<`),
+  );
 }
 
 /** Adds the definition of a table style to the deck, unless it has one with that id. */
