@@ -38,6 +38,7 @@ test.each([
   ["a.glb", glb, 48, []],
   ["a.gltf", gltf("a.bin"), 0, ["a.bin"]],
   ["a.obj", `mtllib a.mtl\n${triangle}`, 3, ["a.mtl"]],
+  ["a.obj", `mtllib ./a.mtl\n${triangle}`, 3, ["a.mtl"]],
   ["a.obj", `mtllib \r\n${triangle}`, 3, []],
   ["a.stl", `solid a\n${facet.repeat(20_000)}endsolid a\n`, 60_000, []],
   ["a.stl", Buffer.concat([Buffer.from("solid".padEnd(80)), Buffer.alloc(4)]), 0, []],

@@ -27,6 +27,8 @@ export function isSafeBundlePath(path: string): boolean {
 }
 
 export function safeSidecars(references: readonly string[]): string[] {
-  demand(references.every(isSafeBundlePath), "UNSAFE_URI");
-  return [...new Set(references)];
+  // Many programs begin each of them with "./".
+  const paths = references.map(reference => reference.replace(/^\.\//, ""));
+  demand(paths.every(isSafeBundlePath), "UNSAFE_URI");
+  return [...new Set(paths)];
 }
