@@ -379,6 +379,16 @@ test("the ground of a paragraph reaches out to its hanging number", async () => 
   expect(number?.x).toBeCloseTo(line?.x ?? 0, 0);
 });
 
+test("a row may have other lines than its table", async () => {
+  const line = w("tblBorders", "", w("bottom", 'val="double" sz="6"'));
+  const cell = tc(p(say("Họ tên")));
+  const page = await opened("Tờ khai", tbl(tr(cell), tr(within("tblPrEx")(line), cell)));
+  const cells = await page.text.locator("td").all();
+  const [plain, ruled] = await Promise.all(cells.map(one => one.getAttribute("style")));
+  expect(plain).not.toContain("double");
+  expect(ruled).toMatch(/border-bottom: [^;]*double/);
+});
+
 test("in a long document the far end is shown, typed in and laid out when the caret goes there", async () => {
   const pages = Array.from({ length: 30 }, (_, i) =>
     p(pPr(w("pageBreakBefore")), say(`Bài ${i + 1}.`)),

@@ -2,8 +2,10 @@
 import type { Node } from "prosemirror-model";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
 import type { DocxBorders, DocxTable, DocxTableCell } from "../../../../main/docx/index.ts";
+import { mergeBorderElements } from "../../../../main/docx/tables/properties.ts";
 import { readTable } from "../../../../main/docx/tables/table.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
+import { elementBlock } from "../../../../main/docx/xml/raw.ts";
 import { borderCss, colourCss, css, px, spacingCss } from "../showing/css.ts";
 
 export interface Look {
@@ -39,6 +41,7 @@ export function withLooks(table: Node, context: DocxReadContext): Node {
     grid[row]?.find(place => place.column === column)?.cell;
   const rows = table.children.map((row, r) => {
     const places = grid[r]?.filter(({ cell }) => !cell.gridGap) ?? [];
+    const ruled = { ...model, borders: { ...model.borders, ...exceptionalBorders(row) } };
     let next = 0;
     const cells = row.children.map((node, c) => {
       const place =
@@ -56,7 +59,7 @@ export function withLooks(table: Node, context: DocxReadContext): Node {
         right: next === places.length,
       };
       const bottom = at(r + rowspan - 1, column)?.borders?.bottom ?? cell.borders?.bottom;
-      const style = cellCss({ ...cell, borders: { ...cell.borders, bottom } }, model, outer);
+      const style = cellCss({ ...cell, borders: { ...cell.borders, bottom } }, ruled, outer);
       return dressed(node, { colspan: spanOf(cell), rowspan, style });
     });
     const first = model.rows[r]?.[0];
@@ -64,6 +67,12 @@ export function withLooks(table: Node, context: DocxReadContext): Node {
     return dressed(row, { style, skips: first?.gridGap ? spanOf(first) : 0 }, cells);
   });
   return dressed(table, tableLook(model, context), rows);
+}
+
+/** A row may take other lines than its table. */
+function exceptionalBorders(row: Node): DocxBorders | undefined {
+  const exception = tryParseXml(elementBlock(row.attrs.open, "w:tblPrEx"));
+  return mergeBorderElements(exception, "w:tblBorders", true);
 }
 
 /** The table without the text of its cells, of which its look does not depend. */
