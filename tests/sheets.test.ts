@@ -127,6 +127,24 @@ test("the grid holds the pointer while it drags, and hears of a button that is l
   await expect.poll(isHeld).toBe(false);
 });
 
+test("a picture is picked among pictures alone, and is in the saved workbook", async () => {
+  await goTo("D2");
+  const asked = app.window.waitForEvent("filechooser");
+  await choose(page, "Chèn", "Ảnh");
+  const chooser = await asked;
+  expect(await chooser.element().getAttribute("accept")).toBe("image/*");
+  // Not every program shows this format: it is drawn anew.
+  const buffer = Buffer.from(
+    "Qk06AAAAAAAAADYAAAAoAAAAAQAAAAEAAAABABgAAAAAAAQAAAAAAAAAAAAAAAAAAAAAAAAAAAD/AA==",
+    "base64",
+  );
+  await chooser.setFiles({ name: "lớp.bmp", mimeType: "image/bmp", buffer });
+  await page.locator(".drawing img").waitFor();
+  await save();
+  const parts = [...(await readZip(readFileSync(path))).keys()];
+  expect(parts).toContainEqual(expect.stringMatching(/^xl\/media\/.*\.png$/));
+});
+
 test("a column makes room for a date", async () => {
   await type("E1", "25/12/2013");
   await shows("E1", "25/12/2013");

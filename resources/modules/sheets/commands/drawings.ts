@@ -1,4 +1,16 @@
-import { type Command, command, field, startCommand, textsOf, worded } from "../../common/index.ts";
+import { base64Of } from "../../../../main/common/base64.ts";
+import type { ImageAddition } from "../../../../main/workbook/records/index.ts";
+import {
+  type Command,
+  command,
+  field,
+  filled,
+  pickPictureFile,
+  startCommand,
+  textsOf,
+  worded,
+} from "../../common/index.ts";
+import { pictureOfFile } from "../../common/office-picture.ts";
 import { addPicture, addVisual } from "../drawings/edits.ts";
 import { type Session, tellFailure } from "../session.ts";
 import { tavri } from "../tavri.ts";
@@ -6,6 +18,10 @@ import { accentsOf, mixed } from "../workbook/styles.ts";
 
 const texts = textsOf({
   picture: ["Ảnh…", "Picture…"],
+  badPicture: [
+    "“{name}” không phải ảnh, hoặc đã bị hỏng.",
+    "“{name}” is no picture, or is damaged.",
+  ],
   capture: ["Ảnh chụp màn hình", "Screenshot"],
   source: ["Màn hình hoặc cửa sổ", "Screen or window"],
   denied: ["ứng dụng chưa được phép chụp màn hình.", "the application may not capture the screen."],
@@ -27,10 +43,8 @@ const shapes = textsOf({
 
 export function drawingCommands(session: Session): Command[] {
   const pickPicture = async () => {
-    const picked = await tavri.attachments.pick();
-    for (const { path } of picked?.accepted ?? [])
-      await addPicture(session, tavri.images.readLocal({ path }));
-    if (picked?.rejected[0]) throw worded(picked.rejected[0]);
+    const file = await pickPictureFile();
+    if (file) await addPicture(session, pictureIn(file));
   };
   return [
     { label: texts.picture, run: pickPicture },
@@ -59,6 +73,15 @@ export function drawingCommands(session: Session): Command[] {
       },
     }),
   ];
+}
+
+/** In a format that every program shows. */
+async function pictureIn(file: File): Promise<ImageAddition> {
+  const reading = pictureOfFile(new Uint8Array(await file.arrayBuffer()), file.type);
+  const { bytes, format } = await reading.catch(() => {
+    throw worded(filled(texts.badPicture, file.name));
+  });
+  return { mediaType: `image/${format}`, base64: base64Of(bytes) };
 }
 
 /** Asks only where there is a choice: the system may offer a single source, and let the user pick behind it. */
