@@ -13,6 +13,7 @@ import {
   releaseDriveLock,
   saveBackToDrive,
 } from "../work/drive/index.ts";
+import { appearanceState } from "./appearance/store.ts";
 import { isAnothersCopy } from "./files/recent-files.ts";
 import { bringForward, DocTabManager, openPathInTab, pickAndShowDocuments } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";
@@ -45,7 +46,8 @@ export function createMainWindow(): void {
     ...mainWindowSize,
     // Where the system lets the window shrink further, the page makes do: it also is that small when zoomed.
     ...(platform.windows.systemFrame ? {} : { minWidth: 960, minHeight: 640 }),
-    background: brand.colors.canvas,
+    // In the dark theme the window has its own colour, and white would flash until the page is there.
+    ...(appearanceState().hien === "light" ? { background: brand.colors.canvas } : {}),
     frame: "hidden-title",
     bridge: mainBridge,
     embedsSites: true,
