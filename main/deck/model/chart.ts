@@ -171,6 +171,8 @@ export interface ChartModel {
   /** The theme's six accent colours. */
   themePalette?: Color[];
   defaultTextPt?: number;
+  /** Of texts that name none: absent where they are dark, as usual. */
+  textColor?: Color;
   title?: string;
   titleOverlay?: true;
   titlePt?: number;

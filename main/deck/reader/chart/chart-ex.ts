@@ -13,7 +13,7 @@ import type { Theme } from "../theme/theme.ts";
 import { defined, integerOf, parseIntOr } from "../values.ts";
 import { themePalette } from "./chart-space.ts";
 import { mostPoints, payForPoints } from "./data.ts";
-import { fillColor } from "./text.ts";
+import { fillColor, lightTextColor } from "./text.ts";
 
 /** Reads an extended chart part; only funnels and sunbursts are drawn, others give nothing. */
 export function parseChartEx(
@@ -45,6 +45,7 @@ export function parseChartEx(
     series: [{ values: sizes, dataLabels: false }],
     title: readTitle(firstChild(chart, "cx:title")),
     themePalette: themePalette(theme),
+    textColor: lightTextColor(theme),
     ...(kind === "sunburst"
       ? { sunburst: readSunburst(series, levels, sizes, theme) }
       : { gapWidthPct: gap !== null && gap >= 0 ? gap * 100 : undefined }),

@@ -359,6 +359,12 @@ test("the plot's place, fills and borders", () => {
   expect(chartOf(layout("") + plot("bar"))).not.toHaveProperty("plotLayout");
 });
 
+test("on dark slides a chart's texts are light", () => {
+  const xml = `<c:chartSpace><c:chart><c:plotArea>${plot("bar")}</c:plotArea></c:chart></c:chartSpace>`;
+  const colorOn = (tx1: string) => parseChartSpace(xml, { ...theme, clrMap: { tx1 } })?.textColor;
+  expect([colorOn("dk1"), colorOn("lt1")]).toEqual([undefined, "#FFFFFF"]);
+});
+
 test.each([
   ["no plot that is drawn", plot("surface")],
   ["no values", plot("bar", "<c:ser/>")],

@@ -14,6 +14,7 @@ import {
   defaultRunProperties,
   fillColor,
   isMovedAway,
+  lightTextColor,
   lineOf,
   readRichText,
   textSize,
@@ -90,10 +91,10 @@ export function readChartTitle(
 
 type PlotFrame = Pick<
   ChartModel,
-  "plotLayout" | "plotFill" | "plotBorder" | "bgFill" | "border" | "defaultTextPt"
+  "plotLayout" | "plotFill" | "plotBorder" | "bgFill" | "border" | "defaultTextPt" | "textColor"
 >;
 
-/** Where the plot lies, and what fills and frames the plot and the whole chart. */
+/** Where the plot lies, what fills and frames the plot and the whole chart, and how its texts look. */
 export function readChartFrame(
   space: XmlElement,
   plotArea: XmlElement,
@@ -102,6 +103,7 @@ export function readChartFrame(
 ): PlotFrame {
   const plot = firstChild(plotArea, "c:spPr");
   const plotColor = fillColor(plot, theme);
+  const text = defaultRunProperties(firstChild(space, "c:txPr"));
   return {
     plotLayout: readPlotLayout(firstChild(plotArea, "c:layout", "c:manualLayout")),
     plotFill: painted(
@@ -110,7 +112,8 @@ export function readChartFrame(
     plotBorder: readBorder(plotArea, theme),
     bgFill: painted(readFill?.(firstChild(space, "c:spPr"))),
     border: readBorder(space, theme),
-    defaultTextPt: textSize(defaultRunProperties(firstChild(space, "c:txPr"))),
+    defaultTextPt: textSize(text),
+    textColor: fillColor(text, theme) ?? lightTextColor(theme),
   };
 }
 

@@ -5,7 +5,8 @@ import {
   type XmlElement,
 } from "../../../common/xml/tree.ts";
 import type { Color } from "../../model/index.ts";
-import { resolveColor } from "../theme/color.ts";
+import { resolveColor, resolveSchemeColor } from "../theme/color.ts";
+import { hexToRgb, rgbToHsl } from "../theme/color-math.ts";
 import type { Theme } from "../theme/theme.ts";
 import { parseIntOr } from "../values.ts";
 
@@ -50,6 +51,12 @@ export function fillColor(
   theme: Theme | undefined,
 ): Color | undefined {
   return resolveColor(firstChild(holder, "a:solidFill"), theme);
+}
+
+/** The colour of a theme's texts, if it is a light one for dark slides. */
+export function lightTextColor(theme: Theme | undefined): Color | undefined {
+  const color = resolveSchemeColor("tx1", theme);
+  return color !== undefined && rgbToHsl(hexToRgb(color))[2] > 0.5 ? color : undefined;
 }
 
 /** The a:ln of a chart element's shape properties. */

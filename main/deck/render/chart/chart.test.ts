@@ -95,6 +95,15 @@ test.each(["line", "scatter"] as const)("a %s chart shows nothing beyond a fixed
   expect(polylines[0]?.clip?.y).toBeCloseTo(markers[1]?.y ?? 0);
 });
 
+test.each(["bar", "line", "scatter"] as const)(
+  "a %s chart has one colour for all its texts",
+  kind => {
+    const look = { textColor: "#FEFEFE", title: "Marks", legendPos: "b" };
+    const { labels } = layOut(kind, [series([1, 2], { name: "5A", dataLabels: true })], look);
+    expect(new Set(labels.map(({ color }) => color))).toEqual(new Set(["#FEFEFE"]));
+  },
+);
+
 test("the legend beside a scatter chart stays in its box", () => {
   const drawn = layOut("scatter", [series([1, 2], { name: "Class five" })], { legendPos: "r" });
   const { text = "", x = 400, fontSizePx = 0 } = labelled(drawn, "Class five") ?? {};

@@ -7,7 +7,7 @@ export function layoutFunnelChart(sheet: ChartSheet): boolean {
   const { values = [], color = sheet.paletteColor(0) } = chart.series[0] ?? {};
   const most = largest(values.map(value => Math.abs(value ?? 0)));
   if (!most) return false;
-  const font = { px: 0.9 * sheet.textPx, color: "#595959" };
+  const font = { px: 0.9 * sheet.textPx, color: sheet.textColor("#595959") };
   const labelsEnd = margin + sheet.widest(chart.categories, font);
   const left = labelsEnd + font.px;
   const room = w - left - margin;

@@ -101,7 +101,7 @@ function placeHorizontalBarLabel(
   const text = sheet.dataLabelText(series, point, formatWithNumFmt(value, chart.dataLabelFmt));
   const font = {
     px: 0.9 * sheet.valueFont.px,
-    color: isStacked(chart) ? LABEL_INSIDE : LABEL_BESIDE,
+    color: isStacked(chart) ? LABEL_INSIDE : sheet.textColor(LABEL_BESIDE),
   };
   if (isStacked(chart)) sheet.labelAt(text, x + w / 2, y + h / 2, font, "middle");
   else if (value >= 0 !== !!chart.valAxis?.reversed)

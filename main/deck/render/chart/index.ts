@@ -30,7 +30,7 @@ export function layoutChart(
   const layOut = layoutOf(chart);
   const font = {
     px: sheet.px(chart.titlePt, 1.2 * sheet.textPx),
-    color: chart.titleColor ?? (chart.hasStylePart ? "#333333" : "#000000"),
+    color: chart.titleColor ?? sheet.textColor(chart.hasStylePart ? "#333333" : "#000000"),
     bold: chart.titleBold !== false,
     italic: chart.titleItalic,
   };

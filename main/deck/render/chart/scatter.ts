@@ -111,7 +111,7 @@ function drawSeries(sheet: ChartSheet, plot: ScatterPlot, series: ChartSeries): 
   } = sheet;
   const { bubbleSizes } = series;
   const marked = series.marker ?? !["line", "smooth", "none"].includes(style);
-  const font = { px: 0.9 * px, color: LABEL_BESIDE };
+  const font = { px: 0.9 * px, color: sheet.textColor(LABEL_BESIDE) };
   const points: number[] = [];
   let clip: Rect | undefined;
   for (const { index, ...values } of pointsOf(series)) {

@@ -71,7 +71,7 @@ export class ChartSheet {
     this.#metrics = metrics;
     this.margin = Math.max(4, 0.01 * w);
     this.textPx = ptToPx(defaultTextPt, scale);
-    const color = valAxis?.labelColor ?? (chart.hasStylePart ? "#666666" : "#000000");
+    const color = valAxis?.labelColor ?? this.textColor(chart.hasStylePart ? "#666666" : "#000000");
     this.valueFont = { px: this.px(valAxis?.labelSizePt, this.textPx), color };
     this.categoryFont = {
       px: this.px(catAxis?.labelSizePt, this.valueFont.px),
@@ -79,6 +79,11 @@ export class ChartSheet {
     };
     this.lineWidth = Math.max(1.5, ptToPx(1.5, scale));
     this.markerRadius = Math.max(2, ptToPx(3, scale));
+  }
+
+  /** The colour of a text that names none, where dark texts have this one. */
+  textColor(dark: string): string {
+    return this.chart.textColor ?? dark;
   }
 
   /** The margin of charts without axes. */

@@ -34,7 +34,7 @@ function dataLabel(
   if (value === null || !series.dataLabels) return;
   const text = sheet.dataLabelText(series, point, formatWithNumFmt(value, dataLabelFmt)) ?? "";
   const px = sheet.px(dataLabelPt, 0.9 * sheet.valueFont.px);
-  const beside = bold ? "#000000" : LABEL_BESIDE;
+  const beside = sheet.textColor(bold ? "#000000" : LABEL_BESIDE);
   const color = place === "inside" ? LABEL_INSIDE : beside;
   sheet.label(text, x - sheet.measure(text, { px }) / 2, y + LABEL_TOP[place] * px, {
     px,
