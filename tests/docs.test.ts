@@ -362,10 +362,13 @@ test.each([
 test("signs and lowered runs look as the file says", async () => {
   const sign = (font: string, code: string) => w("sym", `font="${font}" char="${code}"`);
   const signs = r(sign("Symbol", "F0DE"), sign("Wingdings", "F0E0"), sign("Webdings", "F0E0"));
-  const page = await opened("Kí hiệu", p(signs, say("x", val("position", "-24"))));
+  const eastAsian = w("rFonts", 'eastAsia="MS Mincho"');
+  const page = await opened("Kí hiệu", p(signs, say("x", eastAsian, val("position", "-24"))));
   expect(await lines(page)).toEqual(["⇒→\uf0e0x"]);
   const lowered = page.text.locator(".run", { hasText: /^x$/ });
-  expect(await lowered.getAttribute("style")).toContain("vertical-align: -12pt");
+  const style = await lowered.getAttribute("style");
+  expect(style).toContain("vertical-align: -12pt");
+  expect(style).not.toContain("font-family");
 });
 
 test("the ground of a paragraph reaches out to its hanging number", async () => {

@@ -160,7 +160,8 @@ export function readTabStops(pPr: Maybe): TabStop[] | undefined {
   const stops: TabStop[] = [];
   for (const { attributes } of childrenNamed(firstChild(pPr, "w:tabs"), "w:tab")) {
     const pos = integerOf(attributes["w:pos"]);
-    const val = oneOf(attributes["w:val"], "center", "right", "decimal", "bar", "clear") ?? "left";
+    const written = attributes["w:val"] === "end" ? "right" : attributes["w:val"];
+    const val = oneOf(written, "center", "right", "decimal", "bar", "clear") ?? "left";
     const leader = oneOf(
       attributes["w:leader"],
       "dot",

@@ -44,7 +44,7 @@ test.each([
   [w("ind", 'left="0" end="-5" hanging="360" firstLine="720"'), { indentRight: -5, indentFirstLine: -360 }],
   [w("keepNext") + val("pageBreakBefore", "Off") + val("widowControl", 0), { keepNext: true, pageBreakBefore: false, widowControl: false }],
   [w("pBdr", "", w("left"), w("top", 'sz="4" color="#FF0000"'), val("bottom", "nil")), { borders: "tl", borderLines: { t: { color: "FF0000", szPt: 0.5 } } }],
-  [w("tabs", "", w("tab", 'val="num" pos="9" leader="dot"'), w("tab")), { tabStops: [{ pos: 9, val: "left", leader: "dot" }] }],
+  [w("tabs", "", w("tab", 'val="num" pos="9" leader="dot"'), w("tab"), w("tab", 'val="end" pos="90"')), { tabStops: [{ pos: 9, val: "left", leader: "dot" }, { pos: 90, val: "right" }] }],
   [w("framePr", 'dropCap="drop"') + rPr(val("sz", 28)), { dropCap: { type: "drop", lines: 3 }, emptyRunSizeHalfPoints: 28 }],
 ])("the format of %s", async (properties, format) => {
   expect((await paragraph(pPr(properties))).format).toStrictEqual(format);

@@ -8,6 +8,7 @@ import type {
   AnchoredBox,
   BlockContent,
   DocxDiagramShape,
+  DocxRun,
   FractionRect,
   TextBoxParagraph,
 } from "../../../../main/docx/index.ts";
@@ -195,5 +196,7 @@ async function boxText(box: Shape, { rootCss, blocks }: Drawer): Promise<HTMLEle
 /** Of a diagram, or of ornamental writing. */
 function lineOf({ align, runs }: TextBoxParagraph): HTMLElement {
   const style = { "text-align": align, margin: 0, "--lines": 0.9, "--mark": 0 };
-  return make("span", "p", style, ...runs.map(run => make("span", "run", runCss(run), run.text)));
+  const show = (run: DocxRun) =>
+    make("span", "run", runCss({ fontAscii: run.font, ...run }), run.text);
+  return make("span", "p", style, ...runs.map(show));
 }

@@ -187,7 +187,7 @@ export class Looks {
 function labelCss(type: Type, kind: ListKind, size: number): Declarations {
   return {
     // Bullets are shown as letters that their own font does not have.
-    "--label-font": kind === "ordered" && fontCss(type.fontAscii ?? type.font)["font-family"],
+    "--label-font": kind === "ordered" && fontCss(type.fontAscii)["font-family"],
     "--label-weight": either(type.bold, "bold", "normal"),
     "--label-style": either(type.italic, "italic", "normal"),
     "--label-colour": colourCss(type.color),
@@ -268,7 +268,8 @@ const either = (value: boolean | undefined, on: string, off: string) =>
 
 function typeCss(type: DocxStyleDisplay): Declarations {
   return {
-    ...fontCss(type.fontAscii ?? type.font),
+    // The other font is that of East Asian letters, and says nothing of the rest.
+    ...fontCss(type.fontAscii),
     "font-size": type.sizeHalfPoints && `${type.sizeHalfPoints / 2}pt`,
     "font-weight": either(type.bold, "bold", "normal"),
     "font-style": either(type.italic, "italic", "normal"),
