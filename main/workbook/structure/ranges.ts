@@ -12,6 +12,7 @@ import {
 import { isOn, numberAttribute, recounted, unlessEmpty } from "../package/elements.ts";
 import { parseRangeRef, rangeRef } from "../references/a1.ts";
 import { type FormulaScope, shiftFormulaReferences } from "../references/formula.ts";
+import { sizeOf } from "../references/ranges.ts";
 import { shiftRuleFormula } from "../references/rule-formulas.ts";
 import {
   type AxisShift,
@@ -59,11 +60,17 @@ function shiftRuleFormulas(
   return editFormulas(xml, formula => shiftRuleFormula(formula, ranges, shift, scope));
 }
 
+/** Excel knows no merged area of a single cell. */
+function followMerge(merge: string, shift: AxisShift): string {
+  const moved = followCells(merge, "ref", shift);
+  const range = parseRangeRef(ownAttribute(moved, "ref") ?? "");
+  return range && sizeOf(range) === 1 ? "" : moved;
+}
+
 /** A list after its entries changed: gone when it is empty, and counted when it was. */
 const tidy = (list: string) => (ownAttribute(list, "count") ? recounted(list) : unlessEmpty(list));
 
 const rangeLists = [
-  ["mergeCells", "mergeCell", "ref"],
   ["hyperlinks", "hyperlink", "ref"],
   ["protectedRanges", "protectedRange", "sqref"],
   ["ignoredErrors", "ignoredError", "sqref"],
@@ -75,7 +82,9 @@ export function shiftSheetReferences(frame: string, shift: AxisShift, scope: For
     const moved = followCells(rule, "sqref", shift);
     return moved && shiftRuleFormulas(moved, ownAttribute(rule, "sqref"), shift, scope);
   };
-  let xml = shiftFilters(frame, shift);
+  let xml = editChildren(shiftFilters(frame, shift), "mergeCells", list =>
+    tidy(editChildren(list, "mergeCell", merge => followMerge(merge, shift))),
+  );
   for (const [list, entry, attribute] of rangeLists)
     xml = editChildren(xml, list, old =>
       tidy(editChildren(old, entry, item => followCells(item, attribute, shift))),

@@ -97,7 +97,12 @@ test.each<[string, StructuralOp, string, string]>([
     balance,
     cells({ B3: shared("B3:B5", "B2+A3"), B4: follower, B5: follower }),
   ],
-  ["merges that shrink and go", op("remove-rows", 2, 3), merges("A3:B4", "C2:D4"), merges("C2:D2")],
+  [
+    "merges that shrink and go",
+    op("remove-rows", 2, 3),
+    merges("A3:B4", "C2:D4", "F2:F3"),
+    merges("C2:D2"),
+  ],
   [
     "a list that is left empty",
     op("remove-rows", 0),
