@@ -1,4 +1,5 @@
 /** Inserting, deleting and moving rows and columns, with all that names their cells. */
+import { attempt } from "../../../../main/common/attempt.ts";
 import { StructureEditError } from "../../../../main/workbook/errors.ts";
 import type { DrawingAnchor } from "../../../../main/workbook/records/index.ts";
 import {
@@ -39,7 +40,7 @@ import {
 } from "./model.ts";
 import { numbers, rangeAt, sizeOf } from "./ranges.ts";
 import { isRunningNumber } from "./sorting.ts";
-import { inFormat } from "./styles.ts";
+import { deltaOf, inFormat } from "./styles.ts";
 import { refusal } from "./texts.ts";
 import { requireUnprotected } from "./writing.ts";
 
@@ -164,17 +165,33 @@ function shiftedRow(line: Row, shift: AxisShift): Row {
   return moved;
 }
 
-/** New rows take the format of the one above them, new columns that of the one to their left. */
+/** New rows take the format of the one above them, new columns the format and width of the one to their left. */
 function likeNeighbours(book: Book, sheet: Sheet, { kind, index, count }: Shifting): Sheet {
   const isRows = kind === "insert-rows";
   const { rows, columns } = sheet.extent;
   const range = isRows
     ? rangeAt({ row: index, column: 0 }, count, columns)
     : rangeAt({ row: 0, column: index }, rows, count);
-  return mapCells(sheet, range, (cell, place) => {
+  const formatted = mapCells(sheet, range, (cell, place) => {
     const model = cellAt(sheet, { ...place, [isRows ? "row" : "column"]: index - 1 });
     return model?.styleIndex || model?.delta ? inFormat(book, cell, model) : undefined;
   });
+  const line = isRows ? undefined : layoutOf(sheet).columns.get(index - 1);
+  return line
+    ? likeColumn(book, formatted, line, { start: index, end: index + count - 1 })
+    : formatted;
+}
+
+function likeColumn(book: Book, sheet: Sheet, line: Line, span: Span): Sheet {
+  const { size, hidden } = line;
+  const style = deltaOf(book, line);
+  const operations = [
+    size ? ({ kind: "set-col-size", ...span, size } as const) : [],
+    Object.keys(style).length ? ({ kind: "set-col-style", ...span, style } as const) : [],
+    // In the file they would hide with the columns around them.
+    hidden ? ({ kind: "set-cols-hidden", ...span, hidden: false } as const) : [],
+  ];
+  return operations.flat().reduce(changeLines, sheet);
 }
 
 function shiftedLayout(layout: Layout, shift: AxisShift, sheetName: string): Layout {
@@ -271,13 +288,13 @@ function shiftedFilter(filter: Layout["filter"], shift: AxisShift): Layout["filt
 function shiftedAnchor(anchor: DrawingAnchor, shift: AxisShift): DrawingAnchor {
   const [from, to] =
     shift.axis === "row" ? (["fromRow", "toRow"] as const) : (["fromColumn", "toColumn"] as const);
+  const { [from]: start, [to]: end } = anchor;
+  if (shift.swap) {
+    const distance = (attempt(() => shiftSpan(start, end, shift))?.start ?? start) - start;
+    return { ...anchor, [from]: start + distance, [to]: end + distance };
+  }
   const moved = (index: number) => shiftIndex(index, shift) ?? shift.deleted?.start ?? index;
-  const start = moved(anchor[from]);
-  return {
-    ...anchor,
-    [from]: start,
-    [to]: shift.swap ? anchor[to] + start - anchor[from] : moved(anchor[to]),
-  };
+  return { ...anchor, [from]: moved(start), [to]: moved(end) };
 }
 
 function shiftedRefs(refs: string, separator: string, shift: AxisShift): string {

@@ -107,7 +107,7 @@ export function inFormatWithinBorders(book: Book, cell: Cell, format: Formatted)
 const deltas = new WeakMap<Style, StyleDelta>();
 
 /** What turns the workbook's default format into the given one. */
-function deltaOf(book: Book, { styleIndex = 0, delta }: Formatted): StyleDelta {
+export function deltaOf(book: Book, { styleIndex = 0, delta }: Formatted): StyleDelta {
   const [base, style] = [book.file.styles[0] ?? plain, book.file.styles[styleIndex] ?? plain];
   const stored = deltas.get(style) ?? difference(base, style);
   deltas.set(style, stored);

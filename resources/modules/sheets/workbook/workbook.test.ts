@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { splitTabbed } from "../../../../main/common/delimited.ts";
 import {
   type DataValidationMeta,
+  type DrawingAnchor,
   type FilterColumn,
   WorkbookSaveRequest,
 } from "../../../../main/workbook/records/index.ts";
@@ -160,6 +161,29 @@ test("an inserted row takes edits, formulas and names along", () => {
       .edits.map(edit => cellRef(edit.row, edit.column))
       .sort(),
   ).toEqual(["B3", "B4", "C1"]);
+});
+
+test("a new column looks like the one to its left, on the page and in the saved file", async () => {
+  const columnWidths = [{ startColumn: 1, endColumn: 1, width: 5, hidden: false, styleIndex: 1 }];
+  const narrow = await openBook(host, { Diem: { A1: 1, B1: 2, C1: 3 } }, {}, {}, { columnWidths });
+  const next = shiftLines(narrow, first(narrow), { kind: "insert-cols", index: 2, count: 2 });
+  const style = { bold: true, protectionLocked: false };
+  const { columns } = layoutOf(first(next));
+  expect([1, 2, 3, 4].map(column => columns.get(column)?.size)).toEqual([5, 5, 5, undefined]);
+  expect(columns.get(3)?.delta).toEqual(style);
+  expect(saved(next).structuralOps.slice(1)).toMatchObject([
+    { kind: "set-col-size", start: 2, end: 3, size: 5 },
+    { kind: "set-col-style", start: 2, end: 3, style },
+  ]);
+});
+
+test("a drawing over moved rows and others stays where the saved file has it", () => {
+  const anchor = { fromRow: 0, toRow: 9, fromColumn: 3, toColumn: 5 } as DrawingAnchor;
+  const visuals = [{ id: "chart", sheetId: "Diem", kind: "chart" as const, anchor }];
+  const sheet = withLayout(first(book), { visuals });
+  const move = { kind: "move-rows", index: 3, count: 1, before: 0 } as const;
+  const next = shiftLines(withSheet(book, sheet), sheet, move);
+  expect(layoutOf(first(next)).visuals[0]?.anchor).toEqual(anchor);
 });
 
 test("a pupil who is put in right above the sum counts in it, and in all that reads the list", () => {
