@@ -1,3 +1,4 @@
+import { textPattern } from "../../../common/text-pattern.ts";
 import type { Deck, Paragraph, SlideElement, SlideModel } from "../../model/index.ts";
 import { copyOf } from "../../reader/values.ts";
 import { matchesElementRef } from "../element/keys.ts";
@@ -26,7 +27,7 @@ export function findReplaceInDeck(
   replacement: string,
   { matchCase, firstOnly, slideIndex, elementId }: FindOptions = {},
 ): number {
-  const pattern = new RegExp(RegExp.escape(find), matchCase ? "g" : "gi");
+  const pattern = textPattern(find, matchCase);
   let count = 0;
   const replaceMatch = (match: string) => {
     if (match === "" || (firstOnly && count > 0)) return match;

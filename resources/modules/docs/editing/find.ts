@@ -1,15 +1,13 @@
 import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
+import { textPattern } from "../../../../main/common/text-pattern.ts";
 import { inlineOf, nodes } from "../model/schema.ts";
 import type { Range } from "./format.ts";
 
-/** Where a text stands, in order. What shows nothing does not part a word, and an accent may be written either way. */
+/** Where a text stands, in order. What shows nothing does not part a word, and an accent may be written in any way. */
 export function findAll(doc: Node, wanted: string, mindCase: boolean): Range[] {
   if (!wanted) return [];
-  const forms = [wanted.normalize("NFC"), wanted.normalize("NFD")].map(form =>
-    form.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"),
-  );
-  const pattern = new RegExp(`(?:${forms.join("|")})(?!\\p{M})`, mindCase ? "gu" : "giu");
+  const pattern = textPattern(wanted, mindCase);
   const found: Range[] = [];
   doc.descendants((paragraph, pos) => {
     if (!paragraph.isTextblock) return true;
