@@ -13,9 +13,11 @@ const decimalSign = (0.5).toLocaleString().replace(/\d/g, "");
 
 /** Takes a number in either way of writing: "1,5" must not become 15. */
 function takeDecimalSign(event: InputEvent<HTMLInputElement>): void {
-  if (!/^[.,]$/.test(event.data) || event.data === decimalSign) return;
+  // One that is pasted comes as a whole.
+  const taken = event.data?.replace(/^([^.,]*)[.,]([^.,]*)$/, `$1${decimalSign}$2`);
+  if (!taken || taken === event.data) return;
   event.preventDefault();
-  document.execCommand("insertText", false, decimalSign);
+  document.execCommand("insertText", false, taken);
 }
 
 /** A line of text with its label above, and below it a hint or what is wrong. */
