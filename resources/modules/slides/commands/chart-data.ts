@@ -1,13 +1,29 @@
+import { language } from "../../common/language.ts";
+
 /** A chart's numbers as lines of text: the names of the series first, then a line for each category. */
 export interface ChartData {
   categories: string[];
   series: { name: string; values: (number | null)[] }[];
 }
 
+const isVietnamese = language === "vi";
+const withThousands = isVietnamese
+  ? /^[-+]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
+  : /^[-+]?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/;
+
+/** Thousands are parted as the user's spreadsheet copies them. Elsewhere either sign begins the decimals. */
+function numberOf(cell = ""): number | null {
+  const plain = withThousands.test(cell) ? cell.replaceAll(isVietnamese ? "." : ",", "") : cell;
+  return plain ? Number(plain.replace(",", ".")) : null;
+}
+
+const written = (value: number | null | undefined) =>
+  String(value ?? "").replace(".", isVietnamese ? "," : ".");
+
 export function chartText({ categories, series }: ChartData): string {
   const rows = [
     ["", ...series.map(({ name }) => name)],
-    ...categories.map((name, i) => [name, ...series.map(({ values }) => String(values[i] ?? ""))]),
+    ...categories.map((name, i) => [name, ...series.map(({ values }) => written(values[i]))]),
   ];
   // Names may hold semicolons themselves.
   const gap = rows.flat().some(cell => cell.includes(";")) ? "\t" : "; ";
@@ -19,7 +35,6 @@ export function chartDataOf(text: string): ChartData | { notNumber: string } {
   const gap = text.includes("\t") ? "\t" : ";";
   const lines = text.split("\n").filter(line => line.trim());
   const [[, ...names] = [], ...rows] = lines.map(line => line.split(gap).map(cell => cell.trim()));
-  const numberOf = (cell = "") => (cell ? Number(cell.replace(",", ".")) : null);
   const notNumber = rows
     .flatMap(row => row.slice(1))
     .find(cell => !Number.isFinite(numberOf(cell) ?? 0));
