@@ -28,3 +28,4 @@ export { mountPage } from "./mount.tsx";
 export { failed, failedToRead, notices } from "./notices.ts";
 export { pickPictureFile } from "./pick-picture.ts";
 export { texts as commonTexts } from "./texts.ts";
+export { webAddressOf } from "./web-address.ts";

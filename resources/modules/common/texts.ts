@@ -42,6 +42,10 @@ export const texts = textsOf({
   commands: ["Lệnh", "Commands"],
   apply: ["Áp dụng", "Apply"],
   notDone: ["Chưa làm được: {reason}", "That did not work: {reason}"],
+  badAddress: [
+    "đây không phải địa chỉ trang web hay thư điện tử.",
+    "this is no web or mail address.",
+  ],
   notDrawn: [
     "Không hiển thị được tài liệu này: {reason}",
     "This document cannot be shown: {reason}",

@@ -117,10 +117,6 @@ export const texts = textsOf({
   address: ["Địa chỉ", "Address"],
   linkText: ["Chữ hiển thị", "Text to show"],
   emptyUnlinks: ["Để trống để bỏ liên kết.", "Leave it empty to remove the link."],
-  badAddress: [
-    "đây không phải địa chỉ trang web hay thư điện tử.",
-    "this is no web or mail address.",
-  ],
   equation: ["Công thức", "Equation"],
   latex: ["Công thức, viết theo LaTeX", "The equation, in LaTeX"],
   latexHint: [

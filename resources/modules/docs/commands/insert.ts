@@ -4,7 +4,7 @@ import { ommlToLatex } from "../../../../main/docx/equations/latex.ts";
 import { LatexError } from "../../../../main/docx/new/equation.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";
-import { type Command, command, field, filled, worded } from "../../common/index.ts";
+import { type Command, command, field, filled, webAddressOf, worded } from "../../common/index.ts";
 import { pictureOfFile } from "../../common/office-picture.ts";
 import type { Editor } from "../editing/editor.ts";
 import {
@@ -19,7 +19,6 @@ import {
 } from "../editing/insert.ts";
 import { breakPage } from "../editing/keys.ts";
 import { land } from "../editing/landing.ts";
-import { isWebAddress } from "../model/schema.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 
@@ -75,19 +74,6 @@ async function insertPicture(editor: Editor): Promise<void> {
   );
 }
 
-/** What people type for an address, as one. */
-function addressOf(typed: string): string {
-  const text = typed.trim();
-  if (!text || text.startsWith("#")) return text;
-  const address = isWebAddress(text)
-    ? text
-    : /^[^\s/:@]+@[^\s/]+$/.test(text)
-      ? `mailto:${text}`
-      : `https://${text}`;
-  if (!URL.canParse(address) || /\s/.test(text.split("/")[0] ?? "")) throw worded(texts.badAddress);
-  return new URL(address).href;
-}
-
 /** On a link it changes that link. */
 function linkCommand(editor: Editor): Command {
   const place = () => {
@@ -113,10 +99,14 @@ function linkCommand(editor: Editor): Command {
       };
     },
     run({ address, text }) {
-      const { range, shown } = place();
+      const { range, href, shown } = place();
       const words =
         range.from === range.to ? text || address.trim() : text === shown ? undefined : text;
-      editor.change(tr => setLink(tr, range, addressOf(address), words));
+      const typed = address.trim();
+      // A file may name others, by addresses that nobody could type here.
+      const isMeant = address === href || typed.startsWith("#") || (href && !typed);
+      const target = isMeant ? typed : webAddressOf(typed);
+      editor.change(tr => setLink(tr, range, target, words));
     },
   });
 }

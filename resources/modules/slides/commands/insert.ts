@@ -8,6 +8,7 @@ import {
   notices,
   say,
   textsOf,
+  webAddressOf,
   worded,
 } from "../../common/index.ts";
 import { asOneStep, deckEdit, targetOf } from "../deck/edit.ts";
@@ -198,6 +199,7 @@ function linkCommand(c: Context): Command {
   const { top, slides, slideIndex, onSlide, text, edit } = c;
   const words =
     onSlide && text.state && !text.state.selection.empty ? text.session?.view : undefined;
+  let before = "";
   return command({
     label: say("Liên kết", "Link"),
     keys: "Ctrl+K",
@@ -210,6 +212,7 @@ function linkCommand(c: Context): Command {
         link?.kind === "url" ? link.url : "",
         link?.kind === "slide" ? link.slideIndex + 1 : 1,
       ];
+      before = url;
       return {
         kind: field.choice(say("Dẫn tới", "Leads to"), link?.kind ?? "url", linkKinds),
         url: field.text(say("Địa chỉ", "Address"), url, { required: true, ...forKind("url") }),
@@ -221,8 +224,12 @@ function linkCommand(c: Context): Command {
       };
     },
     run({ kind, url, number }) {
-      const address = /^(https?|mailto):/i.test(url.trim()) ? url.trim() : `https://${url.trim()}`;
-      const hyperlink = { url: address, slide: `slide:${number - 1}`, none: undefined }[kind];
+      const hyperlink = {
+        // A deck may name files, by addresses that nobody could type here.
+        url: () => (url === before ? url : webAddressOf(url)),
+        slide: () => `slide:${number - 1}`,
+        none: () => undefined,
+      }[kind]();
       if (words)
         return words.dispatch(withLook(words.state, { hyperlink, underline: kind !== "none" }));
       return edit(place => tavri.links.set({ ...place, target: linkOf(hyperlink) }));

@@ -1,0 +1,15 @@
+import { expect, test, vi } from "vitest";
+import { webAddressOf } from "./web-address.ts";
+
+vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
+
+test.each([
+  [" moet.gov.vn ", "https://moet.gov.vn/"],
+  ["lan@truong.edu.vn", "mailto:lan@truong.edu.vn"],
+  ["bit.ly/đề 1", "https://bit.ly/%C4%91%E1%BB%81%201"],
+])("%j is an address", (typed, address) => expect(webAddressOf(typed)).toBe(address));
+
+test.each(["", "Đề thi", "C:\\Bài\\đề.docx", "\\\\maychu\\de", "/home/lan/đề.docx"])(
+  "%j is none",
+  typed => expect(() => webAddressOf(typed)).toThrow(),
+);

@@ -1,0 +1,18 @@
+import { worded } from "../../../main/common/failures.ts";
+import { texts } from "./texts.ts";
+
+const isAddress = (text: string) => /^(?:https?:\/\/|mailto:)/i.test(text);
+
+/** What people type for the address of a page or a person, as one. Fails for what is none, such as a file's path. */
+export function webAddressOf(typed: string): string {
+  const text = typed.trim();
+  const address = isAddress(text)
+    ? text
+    : /^[^\s/:@]+@[^\s/]+$/.test(text)
+      ? `mailto:${text}`
+      : `https://${text}`;
+  const isPath = /^\/|\\/.test(text);
+  if (isPath || !URL.canParse(address) || /\s/.test(text.split("/")[0] ?? ""))
+    throw worded(texts.badAddress);
+  return new URL(address).href;
+}
