@@ -81,6 +81,8 @@ export interface ChartSeries {
   pointLabels?: string[];
   dash?: string;
   lineWidthPt?: number;
+  /** No line joins its markers. */
+  unjoined?: true;
   /** Its values or percentages are shown. */
   dataLabels: boolean;
   marker?: boolean;
@@ -96,6 +98,8 @@ export interface ChartAxis {
   max?: number;
   reversed?: true;
   tickLblHidden?: true;
+  /** The labels stay beside the plot, also where the axis crosses it. */
+  tickLblLow?: true;
   labelColor?: Color;
   labelSizePt?: number;
   labelBold?: true;

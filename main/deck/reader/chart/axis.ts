@@ -34,6 +34,7 @@ function readChartAxis(
     max: numberOf(valOf(scaling, "c:max")),
     reversed: flag(valOf(scaling, "c:orientation") === "maxMin"),
     tickLblHidden: flag(valOf(axis, "c:tickLblPos") === noLabels),
+    tickLblLow: flag(valOf(axis, "c:tickLblPos") === "low"),
     labelColor: fillColor(text, theme),
     labelSizePt: size === undefined ? undefined : size / 100,
     labelBold: flag(text?.attributes.b === "1"),

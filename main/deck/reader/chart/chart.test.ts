@@ -131,6 +131,12 @@ test.each<[string, string, string, Partial<ChartSeries>]>([
     `<c:marker>${val("symbol", "circle")}</c:marker>${val("smooth", 1)}`,
     { marker: true, smooth: true },
   ],
+  [
+    "marks that no line joins",
+    "line",
+    `${line("<a:noFill/>")}<c:marker><c:spPr>${solid("333333")}</c:spPr></c:marker>`,
+    { color: "#333333", marker: true, unjoined: true },
+  ],
   ["bars that only lift others", "bar", "<c:spPr><a:noFill/></c:spPr>", { color: "#FFFFFF00" }],
   ["shares", "stock", "", { fromStock: true, marker: true }],
   [

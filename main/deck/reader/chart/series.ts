@@ -65,12 +65,16 @@ function readSeries(
   const isUnfilled =
     (kind === "bar" || kind === "area") && firstChild(element, "c:spPr", "a:noFill");
   const line = lineOf(element);
+  const marker = firstChild(element, "c:marker");
+  const unjoined =
+    drawsLines && !bubbleSizes && kind !== "radar" && firstChild(line, "a:noFill") !== undefined;
   const width = widthOf(line);
   const explosion = integerValOf(element, "c:explosion") ?? 0;
   return defined<ChartSeries>({
     values,
     name: readStringValues(firstChild(element, "c:tx"))[0],
     color:
+      (unjoined ? fillColor(firstChild(marker, "c:spPr"), theme) : undefined) ??
       seriesColorOf(element, theme, drawsLines && !bubbleSizes) ??
       (isUnfilled ? UNSEEN_SERIES : undefined),
     plotKind:
@@ -84,10 +88,11 @@ function readSeries(
     pointLabels: readPointLabels(element),
     dash: dashOf(line),
     lineWidthPt: width && width / EMU_PER_POINT,
+    unjoined: flag(unjoined),
     dataLabels: showsValues(
       withContent(firstChild(element, "c:dLbls")) ?? firstChild(group.plot, "c:dLbls"),
     ),
-    marker: hasMarkers(valOf(firstChild(element, "c:marker"), "c:symbol"), group),
+    marker: hasMarkers(valOf(marker, "c:symbol") ?? (unjoined ? "auto" : undefined), group),
     explosionPct: explosion > 0 ? explosion : undefined,
     ...readPoints(element, values.length, theme),
   });

@@ -7,6 +7,7 @@ import {
 } from "../../../common/xml/tree.ts";
 import type { ChartUserLine } from "../../model/index.ts";
 import type { SlideReadContext } from "../context.ts";
+import { isTrue } from "../values.ts";
 import { fillColor, widthOf } from "./text.ts";
 
 /** The straight lines that a user drew over a chart and that move with it. */
@@ -17,8 +18,10 @@ export function readChartUserLines(xml: string, ctx: SlideReadContext): ChartUse
     const line = firstChild(props, "a:ln");
     const color = fillColor(line, ctx.theme);
     if ((preset !== "line" && preset !== "straightConnector1") || color === undefined) return [];
-    const [x1, y1] = pointOf(firstChild(anchor, "cdr:from"));
-    const [x2, y2] = pointOf(firstChild(anchor, "cdr:to"));
+    const [x1, top] = pointOf(firstChild(anchor, "cdr:from"));
+    const [x2, bottom] = pointOf(firstChild(anchor, "cdr:to"));
+    const { flipH, flipV } = firstChild(props, "a:xfrm")?.attributes ?? {};
+    const [y1, y2] = isTrue(flipH) === isTrue(flipV) ? [top, bottom] : [bottom, top];
     return { x1, y1, x2, y2, color, widthEmu: widthOf(line) ?? 9525 };
   });
 }

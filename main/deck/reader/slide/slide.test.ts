@@ -248,8 +248,8 @@ test("a master's embedded object shows as its picture", () => {
 
 test("a chart brings its own pictures, style and lines", () => {
   const values = `<c:ser><c:val><c:numLit><c:pt idx="0"><c:v>1</c:v></c:pt></c:numLit></c:val></c:ser>`;
-  const userLine = (anchor: string) =>
-    `<cdr:${anchor}><cdr:from><cdr:x>0.25</cdr:x></cdr:from><cdr:to><cdr:x>1</cdr:x><cdr:y>0.5</cdr:y></cdr:to><cdr:sp><cdr:spPr><a:prstGeom prst="line"/><a:ln>${solid("FF0000")}</a:ln></cdr:spPr></cdr:sp></cdr:${anchor}>`;
+  const userLine = (anchor: string, place = "") =>
+    `<cdr:${anchor}><cdr:from><cdr:x>0.25</cdr:x></cdr:from><cdr:to><cdr:x>1</cdr:x><cdr:y>0.5</cdr:y></cdr:to><cdr:sp><cdr:spPr>${place}<a:prstGeom prst="line"/><a:ln>${solid("FF0000")}</a:ln></cdr:spPr></cdr:sp></cdr:${anchor}>`;
   const slide = load({
     slides: [slideXml(frame("chart", `<c:chart r:id="c"/>`))],
     rels: [["c", "chart", "../charts/chart1.xml"]],
@@ -260,7 +260,7 @@ test("a chart brings its own pictures, style and lines", () => {
         ["s", "chartStyle", "style1.xml"],
         ["u", "chartUserShapes", "../drawings/drawing1.xml"],
       ]),
-      "ppt/drawings/drawing1.xml": `<c:userShapes>${userLine("relSizeAnchor")}${userLine("absSizeAnchor")}</c:userShapes>`,
+      "ppt/drawings/drawing1.xml": `<c:userShapes>${userLine("relSizeAnchor")}${userLine("relSizeAnchor", `<a:xfrm flipV="1"/>`)}${userLine("absSizeAnchor")}</c:userShapes>`,
     },
   });
   expect(slide.elements[0]).toMatchObject({
@@ -268,7 +268,10 @@ test("a chart brings its own pictures, style and lines", () => {
     chart: {
       bgFill: { mediaRef: "ppt/media/chart.png" },
       hasStylePart: true,
-      userLines: [{ x1: 0.25, y1: 0, x2: 1, y2: 0.5, color: "#FF0000", widthEmu: 9525 }],
+      userLines: [
+        { x1: 0.25, y1: 0, x2: 1, y2: 0.5, color: "#FF0000", widthEmu: 9525 },
+        { x1: 0.25, y1: 0.5, x2: 1, y2: 0 },
+      ],
     },
   });
 });

@@ -104,6 +104,21 @@ test.each(["bar", "line", "scatter"] as const)(
   },
 );
 
+test.each(["line", "scatter"] as const)("a %s chart may show marks alone", kind => {
+  const { markers, polylines } = layOut(kind, [series([1, 2], { marker: true, unjoined: true })]);
+  expect([markers.length, polylines.length]).toEqual([2, 0]);
+});
+
+test("names of categories stand at zero, or under the plot where the chart says so", () => {
+  const place = (tickLblLow?: true) =>
+    labelled(
+      layOut("bar", [series([-1, 1])], { categories: ["5A", "5B"], catAxis: { tickLblLow } }),
+      "5A",
+    )?.y ?? 0;
+  expect(place()).toBeLessThan(200);
+  expect(place(true)).toBeGreaterThan(270);
+});
+
 test("the legend beside a scatter chart stays in its box", () => {
   const drawn = layOut("scatter", [series([1, 2], { name: "Class five" })], { legendPos: "r" });
   const { text = "", x = 400, fontSizePx = 0 } = labelled(drawn, "Class five") ?? {};

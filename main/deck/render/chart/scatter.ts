@@ -134,7 +134,8 @@ function drawSeries(sheet: ChartSheet, plot: ScatterPlot, series: ChartSeries): 
       "middle",
     );
   }
-  if (!/^(line|smooth)/.test(style) || bubbleSizes || points.length < 4) return;
+  const isJoined = /^(line|smooth)/.test(style) && !series.unjoined;
+  if (!isJoined || bubbleSizes || points.length < 4) return;
   const smooth = flag(series.smooth || style.startsWith("smooth"));
   sheet.drawn.polylines.push(
     defined({ points, color: sheet.colorOf(series), widthPx: sheet.lineWidth, smooth, clip }),

@@ -73,7 +73,8 @@ export function planPlot(sheet: ChartSheet, scales: CategoryScales): CategoryPlo
   const labels = fitCategoryLabels(sheet, Math.max(right - left, 10) / slots);
   const labelBand = categoryBand(sheet, labels);
   const plain = !labels.rotation && !categoryGroups && !chart.plotLayout && !chart.pseudo3D;
-  const labelsAtZero = plain && primary.min < 0 && primary.max > 0 && labelsTakeRoom(catAxis);
+  const crosses = primary.min < 0 && primary.max > 0 && !catAxis?.tickLblLow;
+  const labelsAtZero = plain && crosses && labelsTakeRoom(catAxis);
   const underPlot = labelsAtZero
     ? 0.6 * valueFont.px
     : labelBand + (categoryGroups ? 1.5 * categoryFont.px : 0);

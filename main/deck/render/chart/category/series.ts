@@ -151,7 +151,7 @@ function drawSeries(
     dataLabel(sheet, series, k, [x, y], "overPoint");
   }
   const [first, last] = [points[0], points.at(-1)];
-  if (!first || !last || first === last || series.fromStock) return;
+  if (!first || !last || first === last || series.fromStock || series.unjoined) return;
   if (isArea)
     fillArea(sheet, series, [[first[0], mapping.zeroY], ...points, [last[0], mapping.zeroY]], clip);
   else {
