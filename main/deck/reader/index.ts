@@ -16,6 +16,7 @@ export {
 } from "./slide/decorations.ts";
 export { buildSlideModel, isSlideHidden, loadSlide, readElementOn } from "./slide/slide.ts";
 export { tableGridOffsets } from "./table/table.ts";
+export { ADDED_TABLE_STYLES } from "./table/table-style.ts";
 export { parseMasterTextStyles } from "./text/list-style.ts";
 export { parsePlaceholders } from "./text/placeholders.ts";
 export { DEFAULT_TEXT_INSETS } from "./text/text-box.ts";

@@ -43,7 +43,14 @@ export interface TableStyle extends Partial<Record<(typeof parts)[number], Table
   tblBgRef?: { idx: number; phClr?: Color };
 }
 
-/** The style with an id: one that the deck defines, else a built-in one, which every program knows by itself. */
+/** How the ids of the styles begin that we add to decks. */
+export const ADDED_TABLE_STYLES = "{6D2B94E0-0000-4000-9000-";
+const ownStyle = new RegExp(`<a:tblStyle(?=[\\s>])(?![^>]*"${ADDED_TABLE_STYLES})`);
+
+/**
+ * The style with an id: one that the deck defines, else a built-in one. A deck that came with styles of its own has no
+ * others.
+ */
 export function resolveTableStyle(
   id: string | undefined,
   tableStylesXml: string | undefined,
@@ -52,6 +59,7 @@ export function resolveTableStyle(
   if (!id) return undefined;
   const custom = tableStylesXml?.includes(id) && customTableStyle(tableStylesXml, id, theme);
   if (custom) return custom;
+  if (tableStylesXml && ownStyle.test(tableStylesXml)) return undefined;
   const builtin = BUILTIN_TABLE_STYLES.get(id);
   if (builtin) return builtinTableStyle(builtin.family, builtin.accent, theme);
   return id === EMPTY_TABLE_STYLE_ID ? {} : undefined;

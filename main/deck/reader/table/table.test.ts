@@ -5,7 +5,7 @@ import { themeXml } from "../../testing/small-deck.ts";
 import { parseTheme } from "../theme/theme.ts";
 import { BUILTIN_TABLE_STYLES, type TableStyleFamily } from "./builtin-styles.ts";
 import { readTable, tableGridOffsets } from "./table.ts";
-import { resolveTableStyle } from "./table-style.ts";
+import { ADDED_TABLE_STYLES, resolveTableStyle } from "./table-style.ts";
 
 const theme = parseTheme(themeXml());
 
@@ -100,13 +100,15 @@ const custom = (inner: string) =>
   `<a:tblStyleLst def="{0}"><a:tblStyle styleId="{C}">${inner}</a:tblStyle></a:tblStyleLst>`;
 const solid = (color: string) => `<a:solidFill>${color}</a:solidFill>`;
 
-test("a deck has its own styles beside the built-in ones", () => {
+test("a deck's own styles hide the built-in ones, those that we add do not", () => {
   const builtin = styleId("medium2", "accent1");
   const text = custom(
     `<a:wholeTbl><a:tcTxStyle b="on"><a:schemeClr val="accent1"/></a:tcTxStyle><a:tcStyle><a:tcBdr><a:insideH><a:ln w="0">${solid(`<a:prstClr val="black"/>`)}</a:ln></a:insideH></a:tcBdr></a:tcStyle></a:wholeTbl>` +
       `<a:firstRow><a:tcTxStyle b="off"/><a:tcStyle><a:fill>${solid(`<a:srgbClr val="FF0000"/>`)}</a:fill></a:tcStyle></a:firstRow>`,
   );
-  expect(resolveTableStyle(builtin, text, theme)).toBeDefined();
+  expect(resolveTableStyle(builtin, text, theme)).toBeUndefined();
+  const added = text.replace("{C}", `${ADDED_TABLE_STYLES}000000000001}`);
+  expect(resolveTableStyle(builtin, added, theme)).toBeDefined();
   expect(resolveTableStyle(builtin, "<a:tblStyleLst def='x'/>", theme)).toBeDefined();
   expect(resolveTableStyle("{C}", text, theme)).toEqual({
     wholeTbl: { bold: true, textColor: "#4472C4" },

@@ -1,6 +1,7 @@
 import { EMU_PER_POINT } from "../../../common/units.ts";
 import { type Attributes, xmlElement } from "../../../common/xml/patch.ts";
 import type { Color } from "../../model/index.ts";
+import { ADDED_TABLE_STYLES } from "../../reader/index.ts";
 import { fillXml, srgbClrXml } from "../paint/fill.ts";
 
 /** A look that a table can be given in one step: a style of our own, or lines on every cell. */
@@ -52,7 +53,7 @@ function custom(
   flags: Attributes,
   colors: StyleColors,
 ): TableStylePreset {
-  const styleId = `{6D2B94E0-0000-4000-9000-00000000000${number}}`;
+  const styleId = `${ADDED_TABLE_STYLES}00000000000${number}}`;
   const { whole, insideH, band, header } = colors;
   const parts =
     tableStylePartXml("a:wholeTbl", { text: "#000000", fill: whole, insideH }) +
