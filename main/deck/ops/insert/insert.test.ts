@@ -97,6 +97,13 @@ test.each<[what: string, kind: string, old: string | RegExp, now: string, drawn:
   ["stacked areas", "area", `"standard"`, `"stacked"`, ["stacked", "", "", ""]],
   ["a curve", "line", `smooth val="0"`, `smooth val="1"`, ["standard", "smooth", "", ""]],
   [
+    "marks alone",
+    "scatter",
+    "</c:tx>",
+    "$&<c:spPr><a:ln><a:noFill/></a:ln></c:spPr>",
+    [undefined, "marks", "", ""],
+  ],
+  [
     "two lines over columns",
     "comboBarLine",
     /(<c:ser><c:idx val="1"\/>.*?<\/c:ser>)(.*?)(?=<c:ser>)/s,
@@ -108,8 +115,10 @@ test.each<[what: string, kind: string, old: string | RegExp, now: string, drawn:
   const opened = edited(deckOf(""), { op: "addChart", kind, offset, ...data, series });
   editPart(opened.archive, "ppt/charts/chart1.xml", xml => xml.replace(old, now));
   const read = edited(await reopened(opened), { op: "setChart", patch: { title: "New" } });
-  const look = chartOf(read).series.map(({ plotKind, secondaryAxis, smooth }) =>
-    [plotKind, secondaryAxis && "right", smooth && "smooth"].filter(Boolean).join(" "),
+  const look = chartOf(read).series.map(({ plotKind, secondaryAxis, smooth, unjoined }) =>
+    [plotKind, secondaryAxis && "right", smooth && "smooth", unjoined && "marks"]
+      .filter(Boolean)
+      .join(" "),
   );
   expect([chartOf(read).grouping, ...look]).toEqual(drawn);
 });

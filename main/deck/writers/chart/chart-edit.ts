@@ -101,9 +101,9 @@ function withOldLook(series: readonly ChartSpecSeries[], model: ChartModel): Cha
     const named = inPlace && isNamed(inPlace) ? inPlace : model.series.find(isNamed);
     const isRenamed = !series.some(({ name }) => name === (inPlace?.name ?? ""));
     const old = named ?? (isRenamed ? inPlace : undefined);
-    const { plotKind, secondaryAxis, smooth, color } = old ?? {};
+    const { plotKind, secondaryAxis, smooth, unjoined, color } = old ?? {};
     const plot = plotKind && plotKind !== "area" ? { kind: plotKind, secondaryAxis } : undefined;
-    return { ...one, unfilled: color === UNSEEN_SERIES, smooth, plot };
+    return { ...one, unfilled: color === UNSEEN_SERIES, smooth, unjoined, plot };
   });
 }
 

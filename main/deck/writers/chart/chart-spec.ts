@@ -37,6 +37,8 @@ export interface ChartSpecSeries {
   unfilled?: boolean | undefined;
   /** Its line is a curve. */
   smooth?: boolean | undefined;
+  /** No line joins its marks. */
+  unjoined?: boolean | undefined;
   /** When no series says it, a combination has columns, and its last series as a line with an axis on the right. */
   plot?: SeriesPlot | undefined;
 }

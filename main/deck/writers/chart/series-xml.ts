@@ -45,6 +45,12 @@ function paintXml(color: Color | undefined, asLine = false): string {
   return `<c:spPr>${asLine ? `<a:ln w="28575">${fill}</a:ln>` : fill}</c:spPr>`;
 }
 
+/** Marks that no line joins. */
+function marksXml(color: Color | undefined): string {
+  const mark = xmlElement("c:marker", {}, `<c:symbol val="circle"/>${paintXml(color)}`);
+  return `<c:spPr><a:ln><a:noFill/></a:ln></c:spPr>${mark}`;
+}
+
 /** All series of a chart, each as one c:ser. */
 export function seriesXmls(spec: ChartSpec): string[] {
   const { kind, categories, series, seriesColors = [], pointColors } = spec;
@@ -54,16 +60,19 @@ export function seriesXmls(spec: ChartSpec): string[] {
     : "";
   const places = categories.map((text, i) => numberOf(text) ?? i + 1);
   const plots = plotsOfCombination(spec);
-  return series.map(({ name, values, xValues = places, unfilled, smooth }, k) => {
+  return series.map(({ name, values, xValues = places, unfilled, smooth, unjoined }, k) => {
     const column = seriesColumnLetter(k);
     // The colour of a line is that of its outline: a fill would not show.
     const isCurve = kind === "line" || plots[k]?.kind === "line";
     const isLine = isCurve || kind === "radar";
     const isUnseen = unfilled && !isLine;
+    const color = seriesColors[k % seriesColors.length];
+    const paint =
+      unjoined && (isCurve || kind === "scatter") ? marksXml(color) : paintXml(color, isLine);
     const head =
       valuesXml({ idx: k, order: k }) +
       (name && `<c:tx>${strRefXml([name], `Sheet1!$${column}$1`)}</c:tx>`) +
-      (isUnseen ? noPaint : paintXml(seriesColors[k % seriesColors.length], isLine));
+      (isUnseen ? noPaint : paint);
     // Without a word on it, other programs draw a curve.
     const curve = valuesXml({ smooth: Number(smooth ?? false) });
     const numbers = numRefXml(values.slice(0, categories.length), rows(column));
