@@ -109,6 +109,24 @@ test.each([
   await expect(after(change1, ["9\t9", "E2"])).rejects.toThrow(reason);
 });
 
+test("into a hidden row comes only what was hidden in it", async () => {
+  const hide = (book: Book) =>
+    withSheet(
+      book,
+      changeLines(sheetOf(book), { kind: "set-rows-hidden", start: 0, end: 0, hidden: true }),
+    );
+  const aligned = await after(hide, ["copy", "A1:B2"], ["paste", "E1"]);
+  expect(shows(aligned, "E1 F2")).toEqual(["Tên", "8"]);
+  const other = await after(
+    hide,
+    ["sheet", "1"],
+    ["copy", "A1"],
+    ["sheet", "0"],
+    ["paste", "E1:E2"],
+  );
+  expect(shows(other, "E1 E2")).toEqual(["", "=Lop!F8+DTB"]);
+});
+
 test("a copied sheet brings its merged areas and widths, and one that cannot be copied says why", async () => {
   const titled = (book: Book) => {
     const wide = changeLines(sheetOf(book), { kind: "set-col-size", start: 1, end: 1, size: 30 });

@@ -31,7 +31,7 @@ export function followedBlock(block: Block, homeId: string, before: Book, after:
     }
   }
   if (renames.size) cells = mapBlock(cells, formula => renameSheetsInFormula(formula, renames));
-  return { cells, rows, columns };
+  return { ...block, cells, rows, columns };
 }
 
 const mapBlock = (cells: Block["cells"], change: (formula: string) => string): Block["cells"] =>

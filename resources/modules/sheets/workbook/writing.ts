@@ -116,6 +116,9 @@ export interface Block {
   /** The rows and the columns in which they stood. */
   readonly rows: readonly number[];
   readonly columns: readonly number[];
+  /** Whether each of them was hidden. */
+  readonly hiddenRows: readonly boolean[];
+  readonly hiddenColumns: readonly boolean[];
 }
 
 /** The cells of a range, without the rows that a filter hides. */
@@ -123,7 +126,12 @@ export function blockOf(sheet: Sheet, range: CellRange): Block {
   const rows = numbers(range.startRow, range.endRow).filter(row => !isFilteredOut(sheet, row));
   const columns = numbers(range.startColumn, range.endColumn);
   const cells = rows.map(row => columns.map(column => cellOrBlank(sheet, { row, column })));
-  return { cells, rows, columns };
+  const layout = layoutOf(sheet);
+  return {
+    ...{ cells, rows, columns },
+    hiddenRows: rows.map(row => !!layout.rows.get(row)?.hidden),
+    hiddenColumns: columns.map(column => !!layout.columns.get(column)?.hidden),
+  };
 }
 
 /**
@@ -134,7 +142,7 @@ export function blockOf(sheet: Sheet, range: CellRange): Block {
 export function putBlock(
   book: Book,
   sheet: Sheet,
-  { cells, rows, columns }: Block,
+  { cells, rows, columns, hiddenRows, hiddenColumns }: Block,
   range: CellRange,
   what: "all" | "values" | "moved" | "filled" = "all",
 ): Sheet {
@@ -150,7 +158,10 @@ export function putBlock(
         ? formulaCopied(source.formula, place.row - from.row, place.column - from.column)
         : source.formula;
     const cell = holding(old, what === "values" ? { value: source.value } : { ...source, formula });
-    const obstacle = obstacleAt(place, cell, from);
+    const obstacle = obstacleAt(place, cell, {
+      row: hiddenRows[y] ? from.row : undefined,
+      column: hiddenColumns[x] ? from.column : undefined,
+    });
     if (obstacle && (what === "filled" || rows.length * columns.length === 1)) return undefined;
     if (obstacle) throw obstacle;
     requireValid(book, sheet, place, cell);
@@ -164,11 +175,18 @@ export function holdSame(one?: Content, other?: Content): boolean {
   return !!one?.formula === !!other?.formula && words(one) === words(other);
 }
 
-/** Tells for the cells of a range why one does not take other content: the user would not see it change. */
+/**
+ * Tells for the cells of a range why one does not take other content: the user would not see it change. `from`: the row
+ * and the column that the content comes from, as far as they are hidden.
+ */
 export function obstaclesIn(
   sheet: Sheet,
   range: CellRange,
-): (place: CellPosition, content: Content, from?: CellPosition) => Error | undefined {
+): (
+  place: CellPosition,
+  content: Content,
+  from?: { row: number | undefined; column: number | undefined },
+) => Error | undefined {
   const cover = coversIn(sheet, range);
   const { rows, columns } = layoutOf(sheet);
   return (place, content, from) => {
