@@ -18,6 +18,8 @@ export function documentMembers(area: DocumentArea) {
       settled: send(`${area}:settled`),
     },
     onSaveNow: event(`${area}:save-now`, "nothing"),
+    /** The host of DOCX documents asks for all. */
+    pickPicture: request("docs:pick-image"),
     language: request("app:get-language"),
   };
 }

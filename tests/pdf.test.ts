@@ -87,8 +87,10 @@ async function pickInDialog(file: string): Promise<void> {
   await dialog.locator('[type="submit"]').click();
 }
 async function pickPicture(start: () => Promise<unknown>, buffer: Buffer): Promise<void> {
-  const [chooser] = await Promise.all([app.window.waitForEvent("filechooser"), start()]);
-  await chooser.setFiles({ name: "a.png", mimeType: "image/png", buffer });
+  await start();
+  await pickInDialog(write("a.png", buffer));
+  // Until the page has the mouse again: a test is faster than any hand.
+  await page.locator(".sheet").first().click({ trial: true });
 }
 
 /** Where a point of the first page, which is 400 by 600, is in the window. */

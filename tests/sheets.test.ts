@@ -1,9 +1,10 @@
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { readZip, writeZip } from "../main/common/archive/zip.ts";
+import { pngOf } from "../main/pdf/testing.ts";
 import { book, cells, relationships } from "../main/workbook/testing/books.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
 import { apply, choose, showsSaved } from "./frame.ts";
@@ -128,17 +129,15 @@ test("the grid holds the pointer while it drags, and hears of a button that is l
 });
 
 test("a picture is picked among pictures alone, and is in the saved workbook", async () => {
+  mkdirSync(join(folder, "Documents"), { recursive: true });
+  for (const name of ["lớp.png", "lớp.txt"])
+    writeFileSync(join(folder, "Documents", name), pngOf(255, 0, 0, 40));
   await goTo("D2");
-  const asked = app.window.waitForEvent("filechooser");
   await choose(page, "Chèn", "Ảnh");
-  const chooser = await asked;
-  expect(await chooser.element().getAttribute("accept")).toBe("image/*");
-  // Not every program shows this format: it is drawn anew.
-  const buffer = Buffer.from(
-    "Qk06AAAAAAAAADYAAAAoAAAAAQAAAAEAAAABABgAAAAAAAQAAAAAAAAAAAAAAAAAAAAAAAAAAAD/AA==",
-    "base64",
-  );
-  await chooser.setFiles({ name: "lớp.bmp", mimeType: "image/bmp", buffer });
+  const files = app.window.getByRole("option");
+  await files.getByText("lớp.png").waitFor();
+  expect(await files.getByText("lớp.txt").count()).toBe(0);
+  await files.getByText("lớp.png").dblclick();
   await page.locator(".drawing img").waitFor();
   await save();
   const parts = [...(await readZip(readFileSync(path))).keys()];

@@ -1,8 +1,13 @@
-/** Asks the user for a picture of this computer. Nothing when they cancel. */
-export function pickPictureFile(): Promise<File | undefined> {
-  const input = Object.assign(document.createElement("input"), { type: "file", accept: "image/*" });
-  return new Promise(resolve => {
-    input.onchange = input.oncancel = () => resolve(input.files?.[0]);
-    input.click();
-  });
+import { bytesOf } from "../../../main/common/base64.ts";
+import { host } from "./host.ts";
+
+/**
+ * Asks the user for a picture of this computer. Nothing when they cancel. Not by a file field: on Linux the browser's
+ * own dialog takes a double click, and Enter, for a refusal.
+ */
+export async function pickPictureFile(): Promise<File | undefined> {
+  const picked = await host.pickPicture();
+  return picked
+    ? new File([bytesOf(picked.base64)], picked.name, { type: picked.mime })
+    : undefined;
 }
