@@ -12,6 +12,8 @@ interface Described {
 }
 interface TextOptions extends Described {
   readonly required?: boolean;
+  /** Blanks alone are a value too, as for a search. */
+  readonly takesBlanks?: boolean;
 }
 interface NumberOptions extends Described {
   readonly min?: number;

@@ -6,6 +6,7 @@ import { type } from "../early-typing.ts";
 import { failed, useNotice } from "../notices.ts";
 import { texts } from "../texts.ts";
 import type { Command, Fields } from "./command.ts";
+import { faultOf } from "./faults.ts";
 import type { Field } from "./fields.ts";
 import { runCommand } from "./running.ts";
 
@@ -26,6 +27,10 @@ export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: 
   const shown = Object.entries(fields).filter(([, { when }]) => when?.(values) ?? true);
 
   const submit = async (form: HTMLFormElement) => {
+    const faults = shown.map(([name, field]) => faultOf(field, values[name]));
+    const at = faults.findIndex(Boolean);
+    setProblem(faults[at]);
+    if (at >= 0) return form.children[at]?.querySelector<HTMLElement>("input, textarea")?.focus();
     setBusy(true);
     const before = document.activeElement as HTMLElement | null;
     // Whoever has pressed the button writes on in the document.
@@ -60,6 +65,7 @@ export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: 
     >
       <form
         id={id}
+        noValidate
         onSubmit={event => {
           event.preventDefault();
           if (!busy) void submit(event.currentTarget);

@@ -45,7 +45,7 @@ export function toolCommands() {
       when,
       fields: () => ({
         colour: field.colour(texts.colour, state.pen.colour),
-        width: field.number(texts.penWidth, state.pen.width, { min: 0.5, max: 20, step: 0.5 }),
+        width: field.number(texts.penWidth, state.pen.width, { min: 0.5, max: 20, step: "any" }),
       }),
       run: pen => set({ pen }),
     }),

@@ -168,7 +168,10 @@ export function editMenu(c: Context): Entry[] {
       keys: "Ctrl+F",
       when: onSlide,
       fields: () => ({
-        find: field.text(say("Chữ cần tìm", "Text to find"), sought, { required: true }),
+        find: field.text(say("Chữ cần tìm", "Text to find"), sought, {
+          required: true,
+          takesBlanks: true,
+        }),
       }),
       run: ({ find }) => findNext(find),
     }),
@@ -183,7 +186,10 @@ export function editMenu(c: Context): Entry[] {
       keys: "Ctrl+H",
       when: onSlide,
       fields: () => ({
-        find: field.text(say("Chữ cần tìm", "Text to find"), sought, { required: true }),
+        find: field.text(say("Chữ cần tìm", "Text to find"), sought, {
+          required: true,
+          takesBlanks: true,
+        }),
         replace: field.text(say("Thay bằng", "Replace with")),
         matchCase: field.check(say("Phân biệt chữ hoa, chữ thường", "Match case")),
         here: field.check(say("Chỉ ở trang này", "On this slide only")),
