@@ -7,7 +7,7 @@ import { readZip, writeZip } from "../main/common/archive/zip.ts";
 import { pngOf } from "../main/pdf/testing.ts";
 import { book, cells, relationships } from "../main/workbook/testing/books.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
-import { apply, choose, showsSaved } from "./frame.ts";
+import { apply, choose, type FormValues, formClosed, showsSaved, submit } from "./frame.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-sheets-"));
 const path = join(folder, "Lớp 6A.xlsx");
@@ -180,6 +180,26 @@ test("a mark that its rule refuses comes back to be put right", async () => {
   await press("Backspace");
   await press("Enter");
   await shows("B5", "8");
+});
+
+test.each<[menu: string, command: string, values: FormValues, fault: string]>([
+  ["Hàng và cột", "Chiều cao hàng", { "Chiều cao": "0" }, "cần là số từ 1 đến 409"],
+  ["Dữ liệu", "Sắp xếp", { Vùng: "tong!a1:b4" }, "nằm ở trang tính khác"],
+  ["Dữ liệu", "Tạo bảng", { Vùng: "tong!a1:b4" }, "nằm ở trang tính khác"],
+  ["Dữ liệu", "Giới hạn", { "Cho phép": "date" }, "“0” không phải là ngày"],
+  [
+    "Định dạng",
+    "có điều kiện",
+    { "Điều kiện": "top10", "Giá trị": "10%" },
+    "không phải là số nguyên",
+  ],
+])("%s, %s: %j is refused in words", async (menu, command, values, fault) => {
+  await goTo("B2");
+  await choose(page, menu, command);
+  await submit(page, values);
+  await page.getByRole("dialog").getByText(fault).waitFor();
+  await press("Escape");
+  await formClosed(page);
 });
 
 test("copied formulas follow, also into a sheet that is not saved yet", async () => {

@@ -100,7 +100,7 @@ function translate(coordinate: Coordinate | undefined, axis: Axis, by: number) {
 
 /** Whether a name would be read as a cell, in either notation, or as a truth value. */
 function looksLikeCellOrTruth(name: string): boolean {
-  return /^(?:[a-z]{1,3}\d+|r\d*c\d*|true|false)$/i.test(name);
+  return /^(?:[a-z]{1,3}\d+|r\d*c\d*|[rc]|true|false)$/i.test(name);
 }
 
 /** Whether formulas could use a text as the name of a range or a table. */

@@ -99,6 +99,7 @@ test("a snapshot replaces the ordinary names, and leaves a clash that the file h
 
 test.each([
   [["A1"], "not a valid defined name"],
+  [["R"], "not a valid defined name"],
   [["two words"], "not a valid defined name"],
   [["_xlnm.Custom"], "reserved"],
   [["Odd"], "also exists in a form"],

@@ -59,7 +59,7 @@ function checkName(name: string, tables: readonly string[], definedNames: readon
     );
   if (tables.some(takenBy)) throw refuse("is already taken in this workbook");
   if (definedNames.some(takenBy)) throw refuse("collides with a defined name in the workbook");
-  if (!isValidName(name) || /^[rc]$/i.test(name))
+  if (!isValidName(name))
     throw refuse(
       "is not valid — begin with a letter, leave out spaces, and do not name it like a cell",
     );

@@ -2,8 +2,7 @@
 import { cellRef, compactRangeRef } from "../../../../main/workbook/references/index.ts";
 import { type Command, command, type Entry, field, notices, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
-import { requireArea } from "../workbook/areas.ts";
-import { boundedPart } from "../workbook/cells.ts";
+import { requireArea, requireRange } from "../workbook/areas.ts";
 import { withoutName } from "../workbook/formulas.ts";
 import { layoutOf, withSheet } from "../workbook/model.ts";
 import { fieldsOf, layOutPivot, planOf, refreshPivot } from "../workbook/pivots.ts";
@@ -11,7 +10,7 @@ import { absoluteRef, contains, startOf } from "../workbook/ranges.ts";
 import { addTable, headingsOf, isFreeName } from "../workbook/tables.ts";
 import { refusal } from "../workbook/texts.ts";
 import { requireUnprotected } from "../workbook/writing.ts";
-import { selectedData } from "./selected.ts";
+import { dataIn, selectedData } from "./selected.ts";
 
 const texts = textsOf({
   table: ["Tạo bảng", "Make a table"],
@@ -65,7 +64,7 @@ function tableCommand(session: Session): Command {
     }),
     run: ({ area, name, colour, banded }) =>
       session.changeSheet((sheet, _, book) => {
-        const range = boundedPart(sheet, requireArea(book, sheet, area).range);
+        const range = dataIn(sheet, requireRange(book, sheet, area));
         const columns = headingsOf(book, sheet, range, texts.column);
         return addTable(book, sheet, range, {
           name: name.trim(),

@@ -1,7 +1,7 @@
 import { type Command, command, type Entry, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { mergeAt } from "../workbook/cells.ts";
-import { checkedFormat, isGeneral, shortDate } from "../workbook/input.ts";
+import { formatFromInput, isGeneral, shortDate } from "../workbook/input.ts";
 import { mergeCells, unmergeCells } from "../workbook/lines.ts";
 import type { StyleDelta } from "../workbook/model.ts";
 import { sizeOf } from "../workbook/ranges.ts";
@@ -179,7 +179,8 @@ export function formatCommands(session: Session): { tools: Entry[]; entries: Ent
       fields: () => ({
         code: field.text(texts.code, numberFormat, { required: true, hint: texts.codeHint }),
       }),
-      run: ({ code }) => apply({ numberFormat: checkedFormat(code) }),
+      run: ({ code }) =>
+        apply({ numberFormat: code === numberFormat ? code : formatFromInput(code) }),
     }),
     command({
       label: texts.alignment,

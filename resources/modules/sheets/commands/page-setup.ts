@@ -143,9 +143,10 @@ function setupCommand(session: Session, setup: Setup): Command {
       printGridlines: field.check(texts.printGridlines, setup.printGridlines),
       printHeadings: field.check(texts.printHeadings, setup.printHeadings),
     }),
-    run({ paper, margins, titles, ...settings }) {
+    run({ paper, margins, titles: typed, ...settings }) {
+      const titles = typed.replace(/[\s$]/g, "");
       const rows = parseArea(titles.includes(":") ? titles : `${titles}:${titles}`)?.range;
-      if (titles && !(rows && /^[\d:]+$/.test(titles))) throw refusal("badRange", titles);
+      if (titles && !(rows && /^[\d:]+$/.test(titles))) throw refusal("badRange", typed);
       return change(session, {
         ...settings,
         paperSize: Number(paper),

@@ -5,7 +5,10 @@ import { numberFrom, parseInput } from "../workbook/input.ts";
 import { type Book, layoutOf, type Rule, withLayout } from "../workbook/model.ts";
 import { outside } from "../workbook/ranges.ts";
 import { mixed } from "../workbook/styles.ts";
+import { refusal } from "../workbook/texts.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
+
+const MOST_RANKED = 1000;
 
 const texts = textsOf({
   add: ["Định dạng có điều kiện", "Conditional format"],
@@ -97,7 +100,7 @@ function ruleFrom(book: Book, { kind, value, upTo, colour }: RuleForm): Partial<
     case "containsText":
       return { style, text: value };
     case "top10":
-      return { style, rank: Math.min(1000, Math.max(1, Math.round(numberFrom(book, value)))) };
+      return { style, rank: countFrom(book, value) };
     case "duplicateValues":
     case "aboveAverage":
       return { style, operator: "greaterThan" };
@@ -108,11 +111,18 @@ function ruleFrom(book: Book, { kind, value, upTo, colour }: RuleForm): Partial<
         style,
         ruleType: "cellIs",
         operator: kind,
-        formulas: [value, ...(kind === "between" ? [upTo] : [])].map(text =>
-          operandFrom(book, text),
-        ),
+        formulas: [value, ...(kind === "between" ? [upTo] : [])]
+          .map(text => operandFrom(book, text))
+          .sort((a, b) => Number(a) - Number(b)),
       };
   }
+}
+
+function countFrom(book: Book, text: string): number {
+  const count = numberFrom(book, text);
+  if (!Number.isInteger(count) || count < 1 || count > MOST_RANKED)
+    throw refusal("noCount", text, MOST_RANKED);
+  return count;
 }
 
 function operandFrom(book: Book, text: string): string {

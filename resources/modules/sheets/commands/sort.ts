@@ -1,12 +1,11 @@
 import { columnLetters, compactRangeRef } from "../../../../main/workbook/references/index.ts";
 import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
-import { requireArea } from "../workbook/areas.ts";
-import { boundedPart } from "../workbook/cells.ts";
-import { contains, numbers, widthOf } from "../workbook/ranges.ts";
+import { requireRange } from "../workbook/areas.ts";
+import { contains, isWholeColumns, numbers, widthOf } from "../workbook/ranges.ts";
 import { headingAt, isRunningNumber, rowsOfList, sortRows } from "../workbook/sorting.ts";
 import { refusal } from "../workbook/texts.ts";
-import { listAround, selectedData } from "./selected.ts";
+import { dataIn, listAround, selectedData } from "./selected.ts";
 
 const texts = textsOf({
   sort: ["Sắp xếp", "Sort"],
@@ -56,7 +55,9 @@ export function sortCommand(session: Session): Command {
     },
     run: ({ column, order, area }) =>
       session.changeSheet((sheet, _, book) => {
-        const range = boundedPart(sheet, requireArea(book, sheet, area).range);
+        const typed = requireRange(book, sheet, area);
+        const data = dataIn(sheet, typed);
+        const range = isWholeColumns(typed) ? rowsOfList(sheet, data) : data;
         if (!contains(range, { row: range.startRow, column: Number(column) }))
           throw refusal("sortsOutside", columnLetters(Number(column)));
         return sortRows(book, sheet, range, Number(column), order);

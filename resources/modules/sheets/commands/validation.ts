@@ -1,14 +1,12 @@
 import type { DataValidationMeta } from "../../../../main/workbook/records/index.ts";
 import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
-import { requireArea } from "../workbook/areas.ts";
-import { numberFrom } from "../workbook/input.ts";
-import { type Book, layoutOf, type Sheet, withLayout } from "../workbook/model.ts";
-import { absoluteRef, outside } from "../workbook/ranges.ts";
+import { dateFrom, numberFrom } from "../workbook/input.ts";
+import { layoutOf, withLayout } from "../workbook/model.ts";
+import { outside } from "../workbook/ranges.ts";
 import { refusal } from "../workbook/texts.ts";
+import { LONGEST_TEXT, listFromInput } from "../workbook/validation.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
-
-const LONGEST_TEXT = 255;
 
 const texts = textsOf({
   add: ["Giới hạn giá trị nhập", "Limit what is typed"],
@@ -61,8 +59,11 @@ export function validationCommands(session: Session): Command[] {
           throw refusal("tooLong");
         const bounds = form.operator === "between" ? [value, upTo] : [value];
         const formulas = isCompared(form)
-          ? bounds.map(text => String(numberFrom(book, text)))
-          : [listFrom(book, sheet, entries)];
+          ? bounds
+              .map(text => (form.ruleType === "date" ? dateFrom : numberFrom)(book, text))
+              .sort((a, b) => a - b)
+              .map(String)
+          : [listFromInput(book, sheet, entries)];
         const shown = {
           allowBlank: true,
           suppressDropdown: false,
@@ -84,18 +85,4 @@ export function validationCommands(session: Session): Command[] {
       ),
   };
   return [add, clear];
-}
-
-function listFrom(book: Book, home: Sheet, entries: string): string {
-  if (entries.startsWith("=")) {
-    const { sheet, range } = requireArea(book, home, entries);
-    return absoluteRef(sheet.name, range);
-  }
-  const list = entries
-    .split(/[\n,]/)
-    .map(entry => entry.trim())
-    .filter(Boolean)
-    .join(",");
-  if (list.length > LONGEST_TEXT) throw refusal("tooLong");
-  return `"${list.replaceAll('"', '""')}"`;
 }

@@ -28,6 +28,13 @@ export function requireArea(book: Book, home: Sheet, text: string): Area {
   return area;
 }
 
+/** The cells in a sheet that a command changes there. */
+export function requireRange(book: Book, sheet: Sheet, text: string): CellRange {
+  const area = requireArea(book, sheet, text);
+  if (area.sheet !== sheet) throw refusal("otherSheet", text);
+  return area.range;
+}
+
 /** Whether an area's cells can be read now. If not, they are asked for, and the page is drawn again when they come. */
 export function isAtHand({ sheet, range }: Area): boolean {
   if (sizeOf(usedPart(sheet, range)) > MOST_VALUES) return false;

@@ -130,8 +130,12 @@ function faultOf(book: Book, formula: string): Error | undefined {
   for (const node of nodes) {
     if (node.type === "ArrayExpression" && new Set(node.elements.map(row => row.length)).size > 1)
       return refusal("badFormula", `=${formula}`);
-    if (node.type !== "CallExpression" || node.callee.type !== "Identifier") continue;
-    const name = node.callee.name.toUpperCase().replace(/^_XL(FN|WS)\./, "");
+    if (node.type !== "CallExpression") continue;
+    const { callee } = node;
+    // One with accents, like TỔNG, is read as a reference.
+    const called = callee.type === "Identifier" ? callee.name : "value" in callee && callee.value;
+    if (typeof called !== "string") continue;
+    const name = called.toUpperCase().replace(/^_XL(FN|WS)\./, "");
     const wanted = argumentCounts.get(name);
     // A workbook with macros may bring functions of its own.
     if (!wanted && !names.has(name) && !/\.xlsm$/i.test(book.file.name))

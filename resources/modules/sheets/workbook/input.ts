@@ -134,6 +134,26 @@ export function numberFrom(book: Book, text: string): number {
   return value;
 }
 
+export function dateFrom(book: Book, text: string): number {
+  const { value, numberFormat } = parseInput(book, text.trim());
+  if (typeof value !== "number" || !numberFormat || !isDay(numberFormat))
+    throw refusal("noDate", text);
+  return value;
+}
+
+/** What is no sign of a number in its format: texts, colours and conditions, and what a backslash keeps. */
+const kept = /"[^"]*"|\[[^\]]*\]|\\./g;
+
+/** A typed number format, be it with the signs of her own language or with those of files. */
+export function formatFromInput(typed: string): string {
+  // Thousands are parted as in "#,##0": behind a 0, or right before one, a comma parts decimals.
+  const hasOwnSigns = language === "vi" && /0,[0#?]|,0|\.#+0/.test(typed.replace(kept, ""));
+  const swapped = (sign: string) => ({ ",": ".", ".": "," })[sign] ?? sign;
+  return checkedFormat(
+    hasOwnSigns ? typed.replace(new RegExp(`${kept.source}|[.,]`, "g"), swapped) : typed,
+  );
+}
+
 /** Refuses a number format that would make the file unreadable. */
 export function checkedFormat(code: string): string {
   if (!code || code.length > 255 || !isValidFormat(code)) throw refusal("badFormat", code);

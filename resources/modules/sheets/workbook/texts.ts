@@ -16,6 +16,7 @@ const reasons = textsOf({
   ],
   tooLong: ["nội dung quá dài cho một ô.", "that is too long for a cell."],
   badRange: ["không có vùng nào là “{text}”.", "there is no range “{text}”."],
+  otherSheet: ["“{text}” nằm ở trang tính khác.", "“{text}” lies in another sheet."],
   protected: [
     "trang tính đang được bảo vệ. Hãy bỏ bảo vệ trong mục Trang tính.",
     "the sheet is protected. Lift that in the Sheet menu.",
@@ -131,6 +132,15 @@ const reasons = textsOf({
     "{cell} does not take this value. {why}",
   ],
   noNumber: ["“{text}” không phải là số.", "“{text}” is not a number."],
+  noDate: ["“{text}” không phải là ngày.", "“{text}” is not a date."],
+  noCount: [
+    "“{text}” không phải là số nguyên từ 1 đến {most}.",
+    "“{text}” is not a whole number from 1 to {most}.",
+  ],
+  commaInEntry: [
+    "danh sách này không ghi được dấu phẩy như trong “{text}”. Hãy gõ các lựa chọn vào các ô, rồi điền vùng đó ở đây, như =A2:A9.",
+    "this list cannot hold a comma as in “{text}”. Type the entries into cells, and put that range here, like =A2:A9.",
+  ],
   noData: [
     "hãy chọn vùng dữ liệu, với hàng đầu là tiêu đề.",
     "select the data, with its headings in the first row.",

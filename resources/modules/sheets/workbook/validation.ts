@@ -3,10 +3,14 @@ import type {
   DataValidationMeta,
   DataValidationRule,
 } from "../../../../main/workbook/records/index.ts";
-import { compares, operandOf, valuesOf } from "./areas.ts";
+import { compares, operandOf, requireArea, valuesOf } from "./areas.ts";
 import { formatValue } from "./input.ts";
 import { type Book, type CellPosition, type CellValue, layoutOf, type Sheet } from "./model.ts";
-import { contains } from "./ranges.ts";
+import { absoluteRef, contains } from "./ranges.ts";
+import { refusal } from "./texts.ts";
+
+/** Of the list, the hint and the message of a rule. */
+export const LONGEST_TEXT = 255;
 
 export function validationAt(sheet: Sheet, place: CellPosition): DataValidationMeta | undefined {
   return layoutOf(sheet).validations.find(rule =>
@@ -52,6 +56,32 @@ export function accepts(
   if (rule.formulas.some(formula => /[A-Z]\d/.test(formula))) return true;
   const bounds = rule.formulas.map(formula => operandOf(book, sheet, formula));
   return bounds.includes(undefined) || compares(measured, operator, bounds[0] ?? null, bounds[1]);
+}
+
+/** The source of a list rule, from its entries or the range with them. */
+export function listFromInput(book: Book, home: Sheet, typed: string): string {
+  const text = typed.trim();
+  if (text.startsWith("=")) {
+    const { sheet, range } = requireArea(book, home, text);
+    return absoluteRef(sheet.name, range);
+  }
+  const entries = text
+    .split(separatorIn(text))
+    .map(entry => entry.trim())
+    .filter(Boolean);
+  const torn = entries.find(entry => entry.includes(","));
+  if (torn) throw refusal("commaInEntry", torn);
+  const list = entries.join(",");
+  if (list.length > LONGEST_TEXT) throw refusal("tooLong");
+  return `"${list.replaceAll('"', '""')}"`;
+}
+
+/** Entries on one line may be parted as in a sentence, where the comma of "7,5" is none between them. */
+function separatorIn(text: string): RegExp {
+  if (text.includes("\n")) return /\n/;
+  if (text.includes(";")) return /;/;
+  const notWithinNumber = /(?<!\d),|,(?!\d)/;
+  return notWithinNumber.test(text) ? notWithinNumber : /,/;
 }
 
 /** A rule as a save takes it. */

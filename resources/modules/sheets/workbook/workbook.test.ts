@@ -11,7 +11,7 @@ import { withoutResults } from "./calculation.ts";
 import { clearContents, valueAt, withCells } from "./cells.ts";
 import { withFilter } from "./filter.ts";
 import { differInCellsAlone } from "./history.ts";
-import { formatValue, inputOf, parseInput } from "./input.ts";
+import { formatFromInput, formatValue, inputOf, parseInput } from "./input.ts";
 import { changeLines } from "./lines.ts";
 import { inputAt } from "./look.ts";
 import {
@@ -33,6 +33,7 @@ import { WorkbookStore } from "./store.ts";
 import { shiftLines } from "./structure.ts";
 import { addTable } from "./tables.ts";
 import { at, openBook, range } from "./testing.ts";
+import { listFromInput } from "./validation.ts";
 import { FileRefusal, inputFor } from "./working-copy.ts";
 import { fillFrom, typeInto } from "./writing.ts";
 
@@ -91,6 +92,30 @@ test.each([
   expect([again.value, again.formula]).toEqual([parsed.value, parsed.formula]);
 });
 
+test.each([
+  ["0,00", "0.00"],
+  ['#.##0,0 "đ."', '#,##0.0 "đ."'],
+  ["#.##0", "#,##0"],
+  ["0.00", "0.00"],
+  ['#,##0 "0,5 kg"', '#,##0 "0,5 kg"'],
+  ["dd.mm.yyyy", "dd.mm.yyyy"],
+])("the number format %s", (typed, code) => {
+  expect(formatFromInput(typed)).toBe(code);
+});
+
+test.each([
+  ["Nam, Nữ", '"Nam,Nữ"'],
+  ["Đạt; Chưa đạt", '"Đạt,Chưa đạt"'],
+  ["1,2,3", '"1,2,3"'],
+  [" =a1:a3", "Diem!$A$1:$A$3"],
+  ["7\n7,5\n8", undefined],
+  ["7, 7,5, 8", undefined],
+])("the entries %j of a cell's list", (typed, source) => {
+  const list = () => listFromInput(book, first(book), typed);
+  if (source) expect(list()).toBe(source);
+  else expect(list).toThrow("7,5");
+});
+
 test("a formula is shown as she would type it", () => {
   const shown = (formula: string) => inputOf(book, { value: 0, formula }, {});
   expect(shown('IF(B2>=6.5,"a,b",ROUND(B2/3,1))')).toBe('=IF(B2>=6,5;"a,b";ROUND(B2/3;1))');
@@ -121,6 +146,7 @@ test.each([
   '=IF(B2>=6,5,"Khá","TB")',
   "=IF(B2>5;ROUND(B2/3,1);0)",
   "=TRUNGBINH(B2)",
+  "=TỔNG(B2)",
   "=MIN(B2*2,5)",
 ])("%s is refused, as no program could read it", input => {
   expect(() => parseInput(book, input)).toThrow();
