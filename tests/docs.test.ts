@@ -125,7 +125,9 @@ test("what the commands insert and format is in the file, and each is one step o
   await apply(page.frame, { LaTeX: "\\frac{1}{2}" });
   await choose(page.frame, "Chèn", "Ảnh");
   await app.window.getByText("chấm.png").dblclick();
-  await page.text.locator(".picture img").waitFor();
+  await page.text.locator(".picture img").click({ button: "right" });
+  await app.window.getByRole("menuitem", { name: "Cắt" }).waitFor();
+  await press("Escape", "ArrowRight");
   await choose(page.frame, "Chèn", "Ngắt trang");
   await page.frame.getByText(/Trang \d\/2/).waitFor();
   await choose(page.frame, "Chèn", "Bảng");

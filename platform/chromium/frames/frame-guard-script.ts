@@ -109,7 +109,9 @@ export function guardFrame(): void {
     const selection = field
       ? field.selectionStart !== field.selectionEnd
       : !window.getSelection().isCollapsed;
-    report({ is: "menu", x, y, editable: isEditable(target), selection });
+    // A picture in a text takes no typing itself, but can be cut like a word.
+    const isInText = !!target.closest?.('[contenteditable="true"]');
+    report({ is: "menu", x, y, editable: isEditable(target) || isInText, selection });
   });
 
   // The mouse's buttons for back and forward.
