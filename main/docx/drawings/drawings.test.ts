@@ -84,6 +84,11 @@ test.each([
   expect(await firstBlock(p(content))).toMatchObject(placement);
 });
 
+test("a line without width is no frame", async () => {
+  const framed = picture("png", `<a:ln w="0">${solid()}</a:ln>`);
+  expect(await firstBlock(p(drawing(framed)))).not.toHaveProperty("imageBorder");
+});
+
 const body = (text: string) => `<a:p><a:r><a:rPr sz="1200"/><a:t>${text}</a:t></a:r></a:p>`;
 
 test("SmartArt gives its texts in their hierarchy, and its drawn shapes", async () => {

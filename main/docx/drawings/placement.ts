@@ -120,8 +120,9 @@ export function plainLineColor(line: string): string | undefined {
 function readPictureOutline(xml: string): PictureOutline | undefined {
   const line = elementBlock(elementBlock(xml, "pic:spPr"), "a:ln");
   const color = hasTag(line, "a:noFill") ? undefined : plainLineColor(line);
-  const width = positive(rawIntAttribute(firstTag(line, "a:ln"), "w"));
-  return color ? { color, widthPt: width ? width / EMU_PER_POINT : 0.75 } : undefined;
+  const width = rawIntAttribute(firstTag(line, "a:ln"), "w") ?? EMU_PER_POINT * 0.75;
+  // LibreOffice writes a line without width around formulas that have none.
+  return color && width > 0 ? { color, widthPt: width / EMU_PER_POINT } : undefined;
 }
 
 /** What stands before the picture in its paragraph, and so moves it along the line. */
