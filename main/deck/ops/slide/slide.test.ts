@@ -135,24 +135,28 @@ test("a slide pasted with its own look brings its master once, under ids that th
   expect(packageFaults(opened.archive)).toEqual([]);
 });
 
-test("what is pasted keeps the look that only its deck described: its table's style, and the size of its letters", () => {
-  const { tblPrXml, styleId, styleDefXml } = writers.TABLE_STYLE_PRESETS.zebraBlue;
-  const source = schoolDeck([{ elements: shape(2) + table(3, ["a"], tblPrXml) }]);
-  writers.upsertTableStylePart(source.archive, `${styleId}`, `${styleDefXml}`);
+test("what is pasted keeps the look that only its deck described, and other tables keep theirs", () => {
+  const styled = (id: string) =>
+    `<a:tblPr firstRow="1"><a:tableStyleId>${id}</a:tableStyleId></a:tblPr>`;
+  const styleId = "{11111111-2222-4333-8444-555555555555}";
+  const source = schoolDeck([{ elements: shape(2) + table(3, ["a"], styled(styleId)) }]);
+  const { styleDefXml = "", styleId: ours = "" } = writers.TABLE_STYLE_PRESETS.zebraBlue;
+  writers.upsertTableStylePart(source.archive, styleId, styleDefXml.replace(ours, styleId));
   const look = `<p:defaultTextStyle><a:lvl1pPr><a:defRPr sz="4000"/></a:lvl1pPr></p:defaultTextStyle>`;
   writers.editPart(source.archive, writers.PRESENTATION_PATH, xml =>
     xml.replace("</p:presentation>", `${look}$&`),
   );
-  const colored = { rows: [[{ fill: { color: "#4472C4" } }]] };
+  const headed = (color: string) => ({ rows: [[{ fill: { color } }]] });
+  const usual = table(2, ["b"], styled(writers.DEFAULT_TABLE_STYLE_ID));
   const items = [writers.copyElementPayload(source, firstSlide(source), elementOf(source, 3))];
-  expect(edited(deckOf(""), { op: "pasteElements", items, dx: 0, dy: 0 })).toMatchObject({
-    deck: { slides: [{ elements: [colored] }] },
-  });
+  expect(
+    firstSlide(edited(deckOf(usual), { op: "pasteElements", items, dx: 0, dy: 0 })).elements,
+  ).toMatchObject([headed("#C43E1C"), headed("#4472C4")]);
   const bundle = writers.exportSlideClip(source, 0);
   const paste = { op: "pasteSlide", afterIndex: 0, mode: "source", bundle };
   expect(edited(deckOf(""), paste).deck.slides[1]?.elements).toMatchObject([
     { text: { paragraphs: [{ runs: [{ fontSize: 40 }] }] } },
-    colored,
+    headed("#4472C4"),
   ]);
 });
 

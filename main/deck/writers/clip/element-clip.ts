@@ -19,6 +19,7 @@ import { SLIDE_NAMESPACES } from "../namespaces.ts";
 import { editPart } from "../package/parts.ts";
 import { referencedIds, rewriteReferences, withoutReferences } from "../package/references.ts";
 import { addPartRelationship, relativeTarget } from "../package/relationships.ts";
+import { withTableStyles } from "../table/styles-part.ts";
 import { withObjectPictures } from "./object-picture.ts";
 import {
   type ImportedPaths,
@@ -104,11 +105,7 @@ export function pasteElementPayloads(
     Object.fromEntries(items.flatMap(item => Object.entries(item[field] ?? {})));
   const paths = importParts(
     archive,
-    {
-      parts: joined("parts"),
-      contentTypes: joined("contentTypes"),
-      tableStyles: items.flatMap(({ tableStyles = [] }) => tableStyles),
-    },
+    { parts: joined("parts"), contentTypes: joined("contentTypes") },
     { reuse: true },
   );
   const move = (off: string) =>
@@ -117,7 +114,10 @@ export function pasteElementPayloads(
       y: parseIntOr(ownAttribute(off, "y"), 0) + dy,
     });
   const landed = items
-    .map(item => ({ box: item.box, xml: withLandedRelationships(archive, slide, item, paths) }))
+    .map(item => {
+      const xml = withLandedRelationships(archive, slide, item, paths);
+      return { box: item.box, xml: withTableStyles(archive, xml, item.tableStyles) };
+    })
     .filter(({ xml }) => xml !== "");
   const fragments = landed.map(
     ({ xml }) => editBranches(xml, branch => editElement(branch, "a:off", move)) ?? xml,

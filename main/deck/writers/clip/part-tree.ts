@@ -13,7 +13,6 @@ import { writePart } from "../package/parts.ts";
 import { dropDanglingReferences } from "../package/references.ts";
 import { relativeTarget, targetPartOf, targetPartsOf } from "../package/relationships.ts";
 import { MODEL_MARKER } from "../package/sweep.ts";
-import { upsertTableStylePart } from "../table/styles-part.ts";
 
 /** Parts outside their package: plain data, which outlives the deck. */
 export interface PartTree {
@@ -132,8 +131,6 @@ export function importParts(
     return path;
   });
   for (const path of written) dropDanglingReferences(archive, path);
-  for (const style of tree.tableStyles ?? [])
-    upsertTableStylePart(archive, ownAttribute(style, "styleId") ?? "", style);
   return paths;
 }
 

@@ -19,7 +19,7 @@ import { modelMarkerPaths } from "../package/sweep.ts";
 import { cSldNameOr } from "../slide/master-view.ts";
 import { insertSlideAfter, nextSlidePartPath } from "../structure/add-slide.ts";
 import { reorderSlide } from "../structure/slide-order.ts";
-import { tableStylesIn } from "../table/styles-part.ts";
+import { tableStylesIn, withTableStyles } from "../table/styles-part.ts";
 import { defaultTextStyleOf, withDefaultTextStyle } from "./default-text.ts";
 import { type ClipChain, collectLayoutChain, resolvePastedLayout } from "./layout-chain.ts";
 import { collectPartTree, importParts, type PartTree, rewriteModelMarkers } from "./part-tree.ts";
@@ -129,7 +129,8 @@ export function writeClipSlide(archive: PptxArchive, clip: SlideClip, layoutPath
     }),
   );
   const list = xmlElement("Relationships", { xmlns: NAMESPACES.relationships }, entries.join(""));
-  writePart(archive, path, rewriteModelMarkers(clip.slideXml, paths));
+  const slideXml = withTableStyles(archive, clip.slideXml, clip.tableStyles);
+  writePart(archive, path, rewriteModelMarkers(slideXml, paths));
   writePart(archive, relsPathOf(path), XML_DECLARATION + list);
   dropDanglingReferences(archive, path);
   ensurePartRelationship(archive, path, "slideLayout", layoutPath);

@@ -82,7 +82,7 @@ function addMergedMedia(
 /** Adds the slide at the end of the deck, on the layout of the last slide. Null for a deck without slides. */
 export function mergeSlidePayload(opened: OpenedDeck, payload: SlidePayload): SlideModel | null {
   const { archive, deck } = opened;
-  const { slideXml, parts = {}, contentTypes = {} } = payload;
+  const { slideXml, parts = {}, contentTypes = {}, tableStyles } = payload;
   const last = deck.slides.at(-1);
   const layoutPath = last && pickLayoutForPaste(archive, undefined, last);
   if (layoutPath === undefined) return null;
@@ -96,7 +96,11 @@ export function mergeSlidePayload(opened: OpenedDeck, payload: SlidePayload): Sl
         : undefined;
     return target === undefined ? [] : { ...rel, target };
   });
-  const path = writeClipSlide(archive, { slideXml, rels, parts, contentTypes }, layoutPath);
+  const path = writeClipSlide(
+    archive,
+    { slideXml, rels, parts, contentTypes, tableStyles },
+    layoutPath,
+  );
   return insertSlideAfter(opened, deck.slides.length - 1, path);
 }
 

@@ -1,5 +1,11 @@
-import { appendContent, childXmls, ownAttribute, xmlElement } from "../../../common/xml/patch.ts";
-import type { PptxArchive } from "../../reader/index.ts";
+import {
+  appendContent,
+  childXmls,
+  ownAttribute,
+  withAttributes,
+  xmlElement,
+} from "../../../common/xml/patch.ts";
+import { ADDED_TABLE_STYLES, type PptxArchive } from "../../reader/index.ts";
 import { NAMESPACES, XML_DECLARATION } from "../namespaces.ts";
 import { ensureOverrideContentType, presentationContentType } from "../package/content-types.ts";
 import { PRESENTATION_PATH, writePart } from "../package/parts.ts";
@@ -34,6 +40,26 @@ export function tableStylesIn(archive: PptxArchive, xml: string): string[] {
   return childXmls(tableStylesOf(archive) ?? "", "a:tblStyle").filter(style =>
     xml.includes(`<a:tableStyleId>${ownAttribute(style, "styleId")}<`),
   );
+}
+
+/**
+ * Some XML from another deck, naming the styles of its tables as this deck does. Those that it lacks are added under
+ * ids of ours, which hide no built-in style.
+ */
+export function withTableStyles(
+  archive: PptxArchive,
+  xml: string,
+  definitions: readonly string[] = [],
+): string {
+  let result = xml;
+  for (const definition of definitions) {
+    const id = ownAttribute(definition, "styleId") ?? "";
+    if (tableStylesOf(archive)?.includes(`styleId="${id}"`)) continue;
+    const styleId = `${ADDED_TABLE_STYLES}${id.slice(-13)}`;
+    upsertTableStylePart(archive, styleId, withAttributes(definition, { styleId }));
+    result = result.replaceAll(`<a:tableStyleId>${id}<`, `<a:tableStyleId>${styleId}<`);
+  }
+  return result;
 }
 
 /** Adds the definition of a table style to the deck, unless it has one with that id. */
