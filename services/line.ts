@@ -8,8 +8,8 @@ export interface Line {
   delayMs: number;
   /** Breaks what is open, and lets nothing through until it is mended. */
   cut(): void;
-  /** The same, once the server has had something to answer. */
-  cutAtAnswer(): void;
+  /** The same, once the server has had something to answer. Resolves then. */
+  cutAtAnswer(): Promise<void>;
   /** The same, but every call gets this HTTP status for an answer. */
   refuse(status: number): void;
   mend(): void;
@@ -21,7 +21,7 @@ export async function startLine(port: () => number): Promise<Line> {
   const open = new Set<Socket>();
   /** In place of the server's; an empty one is none. */
   let answer: string | undefined;
-  let losesAnswer = false;
+  let losesAnswer: (() => void) | undefined;
 
   /** Calls are for the server's own address: it refuses all others. */
   const readdressed = (piece: Buffer) =>
@@ -63,12 +63,14 @@ export async function startLine(port: () => number): Promise<Line> {
     delayMs: 0,
     cut() {
       answer = "";
-      losesAnswer = false;
+      losesAnswer?.();
+      losesAnswer = undefined;
       for (const socket of open) socket.destroy();
     },
-    cutAtAnswer() {
-      losesAnswer = true;
-    },
+    cutAtAnswer: () =>
+      new Promise(resolve => {
+        losesAnswer = resolve;
+      }),
     refuse(status) {
       line.cut();
       answer = `HTTP/1.1 ${status} Refused\r\nContent-Length: 0\r\nConnection: close\r\n\r\n`;

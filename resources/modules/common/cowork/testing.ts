@@ -84,9 +84,11 @@ export abstract class Person {
   }
   /** Writes something that reaches the room, and never hears so. */
   async loses(word: string): Promise<void> {
-    this.#line.cutAtAnswer();
+    const isLost = this.#line.cutAtAnswer();
     this.isOnline = false;
     await this.writes(word);
+    // Else what others write next could be there first.
+    await isLost;
   }
   slows(): void {
     this.#line.delayMs = 30;
