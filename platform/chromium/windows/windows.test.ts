@@ -63,6 +63,8 @@ test("a view that does not show never gets the keyboard", async () => {
   window.addView(view);
   const { page } = view;
   await page.loadHtml("<textarea id=note autofocus></textarea><script>note.focus()</script>");
+  // While it loads it may be given the keyboard, since it is about to show.
+  await eventually(() => person.window.locator("iframe[aria-busy]").count()).toBe(0);
   const attempts = [() => page.focus(), () => page.run("note.focus(); focus()"), () => {}];
   for (const attempt of attempts) {
     await attempt();
