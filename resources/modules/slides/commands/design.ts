@@ -105,7 +105,8 @@ export function designMenu(c: Context): Entry[] {
         majorFont: field.text(say("Phông của tiêu đề", "Font of titles"), "", kept),
         minorFont: field.text(say("Phông của nội dung", "Font of other text"), "", kept),
       }),
-      async run({ palette, ...fonts }) {
+      async run({ palette, ...names }) {
+        const fonts = { majorFont: names.majorFont.trim(), minorFont: names.minorFont.trim() };
         const colors = Object.fromEntries(
           PALETTES[palette].split(" ").map((color, i) => [SLOTS[i], color]),
         );

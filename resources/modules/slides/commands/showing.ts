@@ -142,9 +142,10 @@ export function showMenu(c: Context): Entry[] {
       run: places =>
         animate(c, items =>
           items
-            .map((item, i) => ({ item, place: places[i] ?? i + 1 }))
+            .map((item, i) => ({ item, place: places[i] ?? i + 1, was: i + 1 }))
             .filter(({ place }) => place > 0)
-            .sort((a, b) => a.place - b.place)
+            // Of two with one number, the one that was given it has its place there.
+            .sort((a, b) => a.place - b.place || b.was - a.was)
             .map(({ item }) => item),
         ),
     }),

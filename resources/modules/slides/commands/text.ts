@@ -4,7 +4,15 @@ import { EMU_PER_CM } from "../../../../main/common/units.ts";
 import type { Align } from "../../../../main/deck/model/index.ts";
 import type { ParagraphFormatPatch } from "../../../../main/deck/writers/index.ts";
 import type { IconName } from "../../../../ui/index.ts";
-import { type Command, command, type Entry, field, say, textsOf } from "../../common/index.ts";
+import {
+  type Command,
+  command,
+  type Entry,
+  field,
+  say,
+  textsOf,
+  worded,
+} from "../../common/index.ts";
 import { sendDraft } from "../deck/draft.ts";
 import { asOneStep } from "../deck/edit.ts";
 import { isShape, layoutOf, pointsOf, runsOf, takesText } from "../deck/nodes.ts";
@@ -225,6 +233,7 @@ export function textMenu(c: Context): Entry[] {
     };
   };
   const points = { min: 0, max: 200, step: "any" } as const;
+  const sideMargin = rulerOf(c.scene).cm(layout?.insets.l ?? 0);
   let spacing: Spacing | undefined;
   return [
     command({
@@ -238,7 +247,11 @@ export function textMenu(c: Context): Entry[] {
           step: "any",
         }),
       }),
-      run: f.setLook,
+      run({ fontFamily, fontSize }) {
+        const name = fontFamily.trim();
+        if (!name) throw worded(say("hãy ghi tên phông.", "a font has a name."));
+        return f.setLook({ fontFamily: name, fontSize });
+      },
     }),
     switchOf(f, "strike", say("Gạch ngang", "Strike through")),
     raise(say("Chỉ số trên", "Superscript"), 30),
@@ -294,19 +307,20 @@ export function textMenu(c: Context): Entry[] {
         vert: field.choice(say("Hướng chữ", "Direction"), layout?.vert ?? "horz", directions),
         margin: field.number(
           say("Lề trái và phải (cm)", "Left and right margin (cm)"),
-          rulerOf(c.scene).cm(layout?.insets.l ?? 0),
+          sideMargin,
           { min: 0, step: "any" },
         ),
         wrap: field.check(say("Tự xuống dòng", "Wrap lines"), layout?.wrap),
       }),
       run: ({ anchor, margin, ...props }) =>
         asOneStep(async () => {
-          const side = Math.round(margin * EMU_PER_CM);
+          // The two sides may differ, and one number would make them alike.
+          const side = margin === sideMargin ? undefined : Math.round(margin * EMU_PER_CM);
           await edit(target => tavri.text.setAnchor({ ...target, anchor }));
           await edit(target =>
             tavri.text.setBodyProps({
               ...target,
-              props: { ...props, insets: { l: side, r: side } },
+              props: { ...props, ...(side !== undefined && { insets: { l: side, r: side } }) },
             }),
           );
         }),
