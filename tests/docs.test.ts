@@ -159,6 +159,17 @@ test("what the commands insert and format is in the file, and each is one step o
   expect(await partOf(page.path)).toContain(`<w:body>${p(say("Một hai"))}<w:sectPr>`);
 });
 
+test("no size stands for selected text that has several, so that each can be chosen for all", async () => {
+  const page = await opened("Hai cỡ", p(say("Một", val("sz", 26))) + p(say("Hai", val("sz", 40))));
+  const size = page.frame.getByLabel("Cỡ chữ");
+  await page.text.getByText("Một").click();
+  await expect.poll(() => size.inputValue()).toBe("13");
+  await press("Control+a");
+  await expect.poll(() => size.inputValue()).toBe("");
+  await size.selectOption("13");
+  await expect.poll(() => size.inputValue()).toBe("13");
+});
+
 test("headings and lists are made, and what is typed after a link is plain", async () => {
   const page = await opened("Đề mục", p(say("Mục tiêu", '<w:sz w:val="20"/>')));
   const numbers = page.frame.getByRole("button", { name: "Đánh số" });

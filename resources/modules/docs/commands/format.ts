@@ -54,7 +54,9 @@ export function formatCommands(editor: Editor) {
   const { view, looks } = editor;
   const when = view.editable;
   const now = () => typeOf(lookAt(view.state, looks));
-  const [type, { align, list, level }] = [now(), paragraphOf(lookAt(view.state, looks))];
+  const look = lookAt(view.state, looks);
+  const [type, { align, list, level }] = [typeOf(look), paragraphOf(look)];
+  const { mixed } = look;
   const setType = (changes: Type) => editor.change(tr => formatRuns(tr, typeChanges(changes)));
   const toggle = (name: Toggle, keys: string): Command => ({
     label: texts[name],
@@ -91,19 +93,23 @@ export function formatCommands(editor: Editor) {
     level: command({
       label: texts.level,
       when,
-      fields: () => ({ level: levelField(level) }),
+      fields: () => ({ level: levelField(mixed.level ? "" : level) }),
       run: values => editor.change(tr => setHeading(tr, Number(values.level), editor.source)),
     }),
     font: command({
       label: texts.font,
       when,
-      fields: () => ({ font: field.choice(texts.font, type.font, choices(FONTS)) }),
+      fields: () => ({
+        font: field.choice(texts.font, mixed.font ? "" : type.font, choices(FONTS)),
+      }),
       run: setType,
     }),
     size: command({
       label: texts.size,
       when,
-      fields: () => ({ size: field.choice(texts.size, String(type.size), choices(SIZES)) }),
+      fields: () => ({
+        size: field.choice(texts.size, mixed.size ? "" : String(type.size), choices(SIZES)),
+      }),
       run: ({ size }) => setType({ size: Number(size) }),
     }),
     "font-dialog": command({
@@ -133,7 +139,7 @@ export function formatCommands(editor: Editor) {
 function levelField(level: string) {
   const levels = [...new Set(["0", "1", "2", "3", level])].map(value => ({
     value,
-    label: value === "0" ? texts.plainText : filled(texts.heading, value),
+    label: value === "0" ? texts.plainText : value && filled(texts.heading, value),
   }));
   return field.choice(texts.level, level, levels);
 }

@@ -1,6 +1,6 @@
 /** Changes of how the selected text looks. Each adds its steps to a transaction. */
 import type { Mark, Node } from "prosemirror-model";
-import type { EditorState, Transaction } from "prosemirror-state";
+import type { EditorState, Selection, Transaction } from "prosemirror-state";
 import { childXml, removeChildren, xmlElement } from "../../../../main/common/xml/patch.ts";
 import { type Changes, changed } from "../model/properties.ts";
 import { linkOf, marks, nodes, rPrOf } from "../model/schema.ts";
@@ -49,6 +49,23 @@ export function marksAt({
   return marks.run.create({ rPr: markPropertiesOf($from.parent) }).addToSet(set);
 }
 
+/** Of what the selected text has several: to choose the first of them must be a choice, too. */
+function mixedIn({ $from, from, to }: Selection, looks: Looks) {
+  const [fonts, sizes, levels] = [new Set(), new Set(), new Set()];
+  const seen = new Set<string>();
+  $from.doc.nodesBetween(from, to, (node, _, parent) => {
+    if (node.type === nodes.paragraph) levels.add(looks.paragraph(node.attrs.pPr).level);
+    if (!node.isText || !parent) return;
+    const [pPr, rPr] = [parent.attrs.pPr, rPrOf(node.marks)];
+    if (seen.has(pPr + rPr)) return;
+    seen.add(pPr + rPr);
+    const { fontAscii, sizeHalfPoints } = looks.effective(pPr, rPr);
+    fonts.add(fontAscii);
+    sizes.add(sizeHalfPoints);
+  });
+  return { font: fonts.size > 1, size: sizes.size > 1, level: levels.size > 1 };
+}
+
 /** How the text at the selection's start looks. */
 export function lookAt(state: Pick<EditorState, "selection" | "storedMarks">, looks: Looks) {
   const { $from } = state.selection;
@@ -60,6 +77,7 @@ export function lookAt(state: Pick<EditorState, "selection" | "storedMarks">, lo
     ...(isCellBold && { bold: true }),
     ...looks.effective(pPr, rPr),
     paragraph: looks.paragraph(pPr),
+    mixed: mixedIn(state.selection, looks),
   };
 }
 
