@@ -8,8 +8,8 @@ export interface Line {
   delayMs: number;
   /** Breaks what is open, and lets nothing through until it is mended. */
   cut(): void;
-  /** The same, once the server has had something to answer. Resolves then. */
-  cutAtAnswer(): Promise<void>;
+  /** The same, once the server answers with this text. Resolves then. */
+  cutAtAnswer(text: string): Promise<void>;
   /** The same, but every call gets this HTTP status for an answer. */
   refuse(status: number): void;
   mend(): void;
@@ -21,7 +21,7 @@ export async function startLine(port: () => number): Promise<Line> {
   const open = new Set<Socket>();
   /** In place of the server's; an empty one is none. */
   let answer: string | undefined;
-  let losesAnswer: (() => void) | undefined;
+  let lost: { text: string; cut: () => void } | undefined;
 
   /** Calls are for the server's own address: it refuses all others. */
   const readdressed = (piece: Buffer) =>
@@ -35,7 +35,7 @@ export async function startLine(port: () => number): Promise<Line> {
   function carry(from: Socket, to: Socket, isAnswer = false): void {
     open.add(from);
     from.on("data", (piece: Buffer) => {
-      if (isAnswer && losesAnswer) line.cut();
+      if (isAnswer && lost && piece.includes(lost.text)) line.cut();
       else setTimeout(() => to.writable && to.write(readdressed(piece)), line.delayMs);
     });
     from.on("error", () => to.destroy());
@@ -63,13 +63,13 @@ export async function startLine(port: () => number): Promise<Line> {
     delayMs: 0,
     cut() {
       answer = "";
-      losesAnswer?.();
-      losesAnswer = undefined;
+      lost?.cut();
+      lost = undefined;
       for (const socket of open) socket.destroy();
     },
-    cutAtAnswer: () =>
-      new Promise(resolve => {
-        losesAnswer = resolve;
+    cutAtAnswer: text =>
+      new Promise(cut => {
+        lost = { text, cut };
       }),
     refuse(status) {
       line.cut();

@@ -84,7 +84,7 @@ export abstract class Person {
   }
   /** Writes something that reaches the room, and never hears so. */
   async loses(word: string): Promise<void> {
-    const isLost = this.#line.cutAtAnswer();
+    const isLost = this.#line.cutAtAnswer('"t":"commit"');
     this.isOnline = false;
     await this.writes(word);
     // Else what others write next could be there first.
@@ -144,7 +144,7 @@ export async function play(
       const common = there.find(({ isOnline }) => isOnline)?.text;
       return there.every(one => one.isSettled(common));
     };
-    await expect.poll(areSettled, { message: sentence, timeout: 10_000 }).toBe(true);
+    await expect.poll(areSettled, { message: sentence }).toBe(true);
   }
   const ends = [...people.values()].filter(({ visit }) => visit).map(({ text }) => text);
   await Promise.all([...people.values()].map(person => person.end()));
