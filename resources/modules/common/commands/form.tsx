@@ -30,7 +30,12 @@ export function CommandForm({ command, fields, onClose }: OpenForm & { onClose: 
     const faults = shown.map(([name, field]) => faultOf(field, values[name]));
     const at = faults.findIndex(Boolean);
     setProblem(faults[at]);
-    if (at >= 0) return form.children[at]?.querySelector<HTMLElement>("input, textarea")?.focus();
+    if (at >= 0) {
+      const field = form.children[at]?.querySelector<HTMLInputElement>("input, textarea");
+      field?.focus();
+      // What is typed next replaces it.
+      return field?.select();
+    }
     setBusy(true);
     const before = document.activeElement as HTMLElement | null;
     // Whoever has pressed the button writes on in the document.
