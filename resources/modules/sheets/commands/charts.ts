@@ -12,7 +12,7 @@ import {
   newChart,
 } from "../workbook/charts.ts";
 import { numberFrom, numberText } from "../workbook/input.ts";
-import { layoutOf, withLayout } from "../workbook/model.ts";
+import { type Book, layoutOf, withLayout } from "../workbook/model.ts";
 import { absoluteRef, endOf, heightOf, numbers, samePlace } from "../workbook/ranges.ts";
 import { accentsOf } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
@@ -140,7 +140,6 @@ function editCommand(session: Session): Command {
       const before = fields();
       const changed = (...names: (keyof typeof form)[]) =>
         names.some(name => form[name] !== before[name].value);
-      const number = (text: string) => (text.trim() ? numberFrom(book, text) : null);
       const ofAxes: ChartEdit = {
         ...(changed("colour") && { seriesColors: { 0: form.colour } }),
         ...(changed("category", "value") && {
@@ -149,9 +148,7 @@ function editCommand(session: Session): Command {
             value: form.value.slice(0, 255) || null,
           },
         }),
-        ...(changed("min", "max") && {
-          valueAxis: { min: number(form.min), max: number(form.max) },
-        }),
+        ...(changed("min", "max") && { valueAxis: endsOfAxis(book, form) }),
         ...(changed("stacked") && { grouping: form.stacked ? "stacked" : "clustered" }),
         ...(changed("gridlines") && { gridlines: form.gridlines }),
       };
@@ -169,6 +166,13 @@ function editCommand(session: Session): Command {
       );
     },
   });
+}
+
+function endsOfAxis(book: Book, form: Record<"min" | "max", string>) {
+  const number = (text: string) => (text.trim() ? numberFrom(book, text) : null);
+  const [min, max] = [number(form.min), number(form.max)];
+  if (min !== null && max !== null && min >= max) throw refusal("badAxis");
+  return { min, max };
 }
 
 function sparklineCommand(session: Session): Command {

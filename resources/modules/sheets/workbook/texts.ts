@@ -141,6 +141,10 @@ const reasons = textsOf({
     "danh sách này không ghi được dấu phẩy như trong “{text}”. Hãy gõ các lựa chọn vào các ô, rồi điền vùng đó ở đây, như =A2:A9.",
     "this list cannot hold a comma as in “{text}”. Type the entries into cells, and put that range here, like =A2:A9.",
   ],
+  badAxis: [
+    "giá trị nhỏ nhất của trục cần nhỏ hơn giá trị lớn nhất.",
+    "the lowest value of the axis has to be below the highest.",
+  ],
   noData: [
     "hãy chọn vùng dữ liệu, với hàng đầu là tiêu đề.",
     "select the data, with its headings in the first row.",
