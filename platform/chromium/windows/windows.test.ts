@@ -108,9 +108,9 @@ test("a page with a bridge stays on its site, and no page comes by the window's 
   );
   await once(server.listen(0, "127.0.0.1"), "listening");
   const { page } = await show("");
-  await page.run(
-    `location = "http://tavri.localhost:${(server.address() as AddressInfo).port}"; 0`,
-  );
+  const address = `http://tavri.localhost:${(server.address() as AddressInfo).port}`;
+  // Later, since a page that is gone cannot answer.
+  await page.run(`setTimeout(() => { location = "${address}"; }); 0`);
   await person.at("stranger");
   await wait(300);
   expect(existsSync(folder)).toBe(false);
