@@ -3,9 +3,10 @@
  * modules one by one, which costs more than running them.
  */
 import { readdirSync, rmSync, statSync } from "node:fs";
-import { dirname, join, relative, sep } from "node:path";
+import path, { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import type { Plugin } from "vite";
+import { isInsideFolder } from "../main/common/inside-folder.ts";
 import { isFresh } from "./fresh.ts";
 import { bundleNotices } from "./notices.ts";
 
@@ -76,7 +77,7 @@ export async function bundleProcess({ stale = false } = {}): Promise<void> {
         // What loads late for the sake of one caller may be there already for another.
         checks: { ineffectiveDynamicImport: false },
         output: {
-          entryFileNames: chunk => nameOf(relative(top, chunk.facadeModuleId ?? chunk.name)),
+          entryFileNames: chunk => nameOf(sourceOf(chunk.facadeModuleId ?? "") ?? chunk.name),
           chunkFileNames: "[name]-[hash].js",
         },
       },
@@ -90,24 +91,42 @@ export async function bundleProcess({ stale = false } = {}): Promise<void> {
 }
 
 function nameOf(source: string): string {
-  return source.replaceAll(sep, "/").replaceAll("/", ".").replace(/\.ts$/, ".js");
+  return source.replaceAll("/", ".").replace(/\.ts$/, ".js");
+}
+
+/**
+ * Where a module of ours lies below the top, written with "/"; nothing for a module of others. A bundler writes "/"
+ * on Windows too, where the system's own paths have "\".
+ */
+export function sourceOf(id: string, folder = top, system = path): string | undefined {
+  // What a bundler adds by itself has a name that is no path.
+  if (!system.isAbsolute(id) || !isInsideFolder(folder, id, system)) return undefined;
+  const source = system.relative(folder, id).replaceAll(system.sep, "/");
+  return source.startsWith("node_modules/") ? undefined : source;
 }
 
 /** Code that asks for its own place still gets that of its source, and a worker's source becomes an entry. */
 function sourcePlaces(): Plugin {
+  let workers = 0;
   return {
     name: "source-places",
     transform(code, id) {
-      if (!id.startsWith(top) || id.includes("node_modules")) return undefined;
+      const source = sourceOf(id);
+      if (!source) return undefined;
       const placed = code.replace(ownPlace, (_, worker?: string) => {
-        const source = relative(top, worker ? join(dirname(id), worker) : id);
-        if (!worker) return `new URL("../../${source.replaceAll(sep, "/")}", import.meta.url).href`;
-        const fileName = nameOf(source);
-        this.emitFile({ type: "chunk", id: join(top, source), fileName });
+        if (!worker) return `new URL("../../${source}", import.meta.url).href`;
+        workers++;
+        const place = path.posix.join(dirname(source), worker);
+        const fileName = nameOf(place);
+        this.emitFile({ type: "chunk", id: join(top, place), fileName });
         return `new URL("./${fileName}", import.meta.url)`;
       });
       // Every line stays where it was.
       return placed === code ? undefined : { code: placed, map: null };
+    },
+    buildEnd(error) {
+      if (!error && !workers)
+        this.error("No worker was found in the sources: nothing could be opened.");
     },
   };
 }

@@ -1,7 +1,9 @@
-import { isAbsolute, relative, sep } from "node:path";
+import path from "node:path";
 
 /** Whether the path lies below the folder, judged by the names alone. */
-export function isInsideFolder(folder: string, path: string): boolean {
-  const way = relative(folder, path);
-  return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+export function isInsideFolder(folder: string, file: string, system = path): boolean {
+  const way = system.relative(folder, file);
+  return (
+    way !== "" && way !== ".." && !way.startsWith(`..${system.sep}`) && !system.isAbsolute(way)
+  );
 }
