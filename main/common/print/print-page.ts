@@ -32,11 +32,15 @@ const DROPPED_PRINT_ELEMENTS = words(
   "script style iframe frame frameset object embed link meta base form template noscript svg math",
 );
 
-/** Stay without their attributes. Any other element gives way to what it holds. */
+/** Stay with hardly an attribute. Any other element gives way to what it holds. */
 const KEPT_PRINT_ELEMENTS = words(
   "h1 h2 h3 h4 h5 h6 p div section article figure figcaption blockquote pre ul ol li dl dt dd hr br " +
     "table caption thead tbody tfoot tr th td b strong i em u s del ins sub sup small mark code kbd",
 );
+
+/** Without these a heading stands over the wrong columns, and a list counts anew from 1. */
+const KEPT_PRINT_ATTRIBUTES = words("rowspan colspan start type value");
+const PLAIN_PRINT_VALUE = /^(-?\d{1,4}|[aAiI])$/;
 
 /** The MathML of an equation in LaTeX, with all text escaped; nothing for one that cannot be read. */
 export type Typesetter = (latex: string) => string | undefined;
@@ -82,7 +86,9 @@ function filterPrintNodes(
     if (latex) return equation(latex);
     filterPrintNodes(node, equation);
     if (!KEPT_PRINT_ELEMENTS.has(node.tagName)) return node.childNodes;
-    node.attrs = [];
+    node.attrs = node.attrs.filter(
+      ({ name, value }) => KEPT_PRINT_ATTRIBUTES.has(name) && PLAIN_PRINT_VALUE.test(value),
+    );
     return [node];
   });
   // Text is escaped by what it stands in: text out of <xmp> would still be written as markup.

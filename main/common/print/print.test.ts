@@ -10,7 +10,14 @@ test.each([
   ["<form><p>all gone</p></form><!-- secret --><svg><text>x</text></svg>", ""],
   ["<xmp><script>x()</script></xmp>", "&lt;script&gt;x()&lt;/script&gt;"],
   ["<textarea><script>x()</script></textarea>", "&lt;script&gt;x()&lt;/script&gt;"],
-  ["<table><tr><td colspan=2>1", "<table><tbody><tr><td>1</td></tr></tbody></table>"],
+  [
+    "<table><tr><td colspan=2 width=9>1",
+    '<table><tbody><tr><td colspan="2">1</td></tr></tbody></table>',
+  ],
+  [
+    '<ol start=12 type=A><li value="7">7<li value="x()">8</ol>',
+    '<ol start="12" type="A"><li value="7">7</li><li>8</li></ol>',
+  ],
 ])("%s prints as %s", async (body, printed) => {
   expect(await printDocumentHtml("a", body)).toContain(`<body>${printed}</body>`);
 });
