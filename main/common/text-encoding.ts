@@ -1,8 +1,9 @@
-/** A CSV file does not say how it is encoded. */
+/** A file of plain text does not say how it is encoded. */
 import { isUtf8 } from "node:buffer";
-import { lookup } from "../../common/values.ts";
+import { lookup } from "./values.ts";
 
 const byteOrderMarks = { efbbbf: "utf-8", fffe: "utf-16le", feff: "utf-16be" };
+/** What files were written in before Unicode, by language. */
 const legacyEncodings = { zh: "gb18030", "zh-TW": "big5", ja: "shift_jis", ko: "euc-kr" };
 const vietnamese = "windows-1258";
 
@@ -12,16 +13,15 @@ const fallbackEncodings = [vietnamese, "shift_jis", "gb18030", "big5", "euc-kr"]
 /** Anything but ASCII and the letters of Vietnamese. */
 const foreignToVietnamese = /[^\p{ASCII}àáâãèéêìíòóôõùúýăđĩũơưẠ-ỹ]/iu;
 
-/** What files were written in before Unicode, where this language is spoken. */
-export function legacyEncodingForLanguage(language: string): string | undefined {
-  return lookup(legacyEncodings, language);
-}
-
-/** The text of a file: by its byte-order mark, else as UTF-8, else in the encoding that makes most sense of it. */
-export function decodeTextBytes(bytes: Uint8Array, legacyEncoding?: string): string {
+/**
+ * The text of a file: by its byte-order mark, else as UTF-8, else in the encoding that makes most sense of it. The
+ * language of the interface hints at that one.
+ */
+export function decodeTextBytes(bytes: Uint8Array, language: string): string {
   const head = Buffer.from(bytes.subarray(0, 3)).toString("hex");
   const [, marked] = Object.entries(byteOrderMarks).find(([mark]) => head.startsWith(mark)) ?? [];
   if (marked || isUtf8(bytes)) return decode(bytes, marked ?? "utf-8");
+  const legacyEncoding: string | undefined = lookup(legacyEncodings, language);
   // The score counts no letter with an accent, and would take a class list for Chinese.
   const latin = legacyEncoding ? undefined : decode(bytes, vietnamese);
   if (latin && !foreignToVietnamese.test(latin)) return latin;

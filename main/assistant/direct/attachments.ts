@@ -1,6 +1,8 @@
-import { readFile, stat } from "node:fs/promises";
+import { open, readFile, stat } from "node:fs/promises";
 import { baseName } from "../../common/base-name.ts";
 import { pictureTypes } from "../../common/picture-types.ts";
+import { decodeTextBytes } from "../../common/text-encoding.ts";
+import { currentLanguage } from "../../common/translator.ts";
 import { extensionOf } from "../../shell/document-agent/agent-messages.ts";
 
 /** What the files attached to a question add to it. */
@@ -56,7 +58,26 @@ async function take(path: string, read: TurnAttachments): Promise<string | undef
   if (found.size > MAX_TEXT_ATTACHMENT_BYTES) return "tệp quá lớn (trần 20MB)";
   const kept = read.tepVanBan.reduce((sum, { noiDung }) => sum + noiDung.length, 0);
   if (kept >= MAX_TURN_ATTACHMENT_CHARS) return "đã đạt trần nội dung đính kèm của lượt hỏi";
-  const noiDung = (await readFile(path, "utf8")).slice(0, MAX_ATTACHMENT_CHARS);
-  read.tepVanBan.push({ ten, noiDung });
-  return undefined;
+  const text = await beginningOf(path);
+  read.tepVanBan.push({ ten, noiDung: text.slice(0, MAX_ATTACHMENT_CHARS) });
+  if (text.length <= MAX_ATTACHMENT_CHARS) return undefined;
+  const limit = MAX_ATTACHMENT_CHARS.toLocaleString("vi");
+  return `chỉ đọc được ${limit} ký tự đầu, phần sau không gửi được`;
+}
+
+/** A little more of a text than is kept of it, where there is more. */
+async function beginningOf(path: string): Promise<string> {
+  const file = await open(path);
+  try {
+    // No character takes more than three bytes for each unit of text.
+    const { buffer, bytesRead } = await file.read({
+      buffer: Buffer.alloc(3 * MAX_ATTACHMENT_CHARS + 8),
+    });
+    const isWhole = bytesRead < buffer.length;
+    // In UTF-8 a cut letter would make the whole text look like one in another encoding.
+    const lastLetter = buffer.findLastIndex(byte => (byte & 0xc0) !== 0x80);
+    return decodeTextBytes(buffer.subarray(0, isWhole ? bytesRead : lastLetter), currentLanguage());
+  } finally {
+    await file.close();
+  }
 }

@@ -208,25 +208,25 @@ test("calls written as markup are read leniently, and only those of known tools"
 });
 
 const MiB = 1024 * 1024;
-function attached(name: string, content: string | number): ChatAttachment {
+function attached(name: string, content: string | number | Buffer): ChatAttachment {
   const path = join(root, name);
   writeFileSync(path, typeof content === "number" ? Buffer.alloc(content) : content);
   return { type: "local_upload_entity", id: path };
 }
-const letters = (n: number) => "x".repeat(n);
+const letters = (n: number) => "ữ".repeat(n);
 
 test.each<[string, () => ChatAttachment[], string[], string[]]>([
   [
     "text, pictures and what cannot be used",
     () => [
-      attached("A.TXT", "chữ"),
+      attached("A.TXT", Buffer.from("\ufeffchữ", "utf16le")),
       attached("b.png", "png"),
       attached("c.pdf", "pdf"),
       attached("d.JPG", 5 * MiB + 1),
       { type: "local_upload_entity", id: join(root, "gone.txt") },
       attached("sixth.txt", "not looked at"),
     ],
-    ["A.TXT 3", "image/png cG5n"],
+    ["A.TXT 3 chữ", "image/png cG5n"],
     [
       "c.pdf: Pirro chưa đọc trực tiếp được định dạng này — hãy mở tệp trong một tab tài liệu rồi hỏi",
       "d.JPG: ảnh quá lớn (trần 5MB), không gửi được",
@@ -236,8 +236,11 @@ test.each<[string, () => ChatAttachment[], string[], string[]]>([
   [
     "five long texts",
     () => [1, 2, 3, 4, 5].map(n => attached(`${n}.md`, letters(30_000))),
-    ["1.md 24000", "2.md 24000", "3.md 24000", "4.md 24000"],
-    ["5.md: đã đạt trần nội dung đính kèm của lượt hỏi"],
+    [1, 2, 3, 4].map(n => `${n}.md 24000 ữữữ`),
+    [
+      ...[1, 2, 3, 4].map(n => `${n}.md: chỉ đọc được 24.000 ký tự đầu, phần sau không gửi được`),
+      "5.md: đã đạt trần nội dung đính kèm của lượt hỏi",
+    ],
   ],
   [
     "files from Drive and files too large",
@@ -248,7 +251,7 @@ test.each<[string, () => ChatAttachment[], string[], string[]]>([
 ])("attachments: %s", async (_name, attachments, content, notes) => {
   const read = await readChatAttachments(attachments());
   expect([
-    ...read.tepVanBan.map(({ ten, noiDung }) => `${ten} ${noiDung.length}`),
+    ...read.tepVanBan.map(({ ten, noiDung }) => `${ten} ${noiDung.length} ${noiDung.slice(0, 3)}`),
     ...read.anhDinhKem.map(({ mime, base64 }) => `${mime} ${base64}`),
   ]).toEqual(content);
   expect(read.ghiChu).toEqual(notes);

@@ -2,6 +2,7 @@
 import { extname } from "node:path";
 import { errorMessage } from "../../common/loose-values.ts";
 import { pictureTypes } from "../../common/picture-types.ts";
+import { currentLanguage } from "../../common/translator.ts";
 import { inWorker } from "../../common/worker.ts";
 import { hasText } from "./readers.ts";
 
@@ -30,7 +31,7 @@ export async function extractFileText(path: string): Promise<ExtractResult> {
   }
   try {
     const pieces: string[] = [];
-    await read("textOfFile", path, extension, piece => pieces.push(piece));
+    await read("textOfFile", path, extension, currentLanguage(), piece => pieces.push(piece));
     return { ok: true, kind: "text", pieces };
   } catch (error) {
     return { ok: false, kind: "text", error: errorMessage(error) };

@@ -1,11 +1,11 @@
 /** Which reader takes which kind of file. Each is loaded when it is first needed, in the worker. */
 import { readFile } from "node:fs/promises";
+import { decodeTextBytes } from "../../common/text-encoding.ts";
 import { piecesOf } from "./pieces.ts";
 
-type Reader = (bytes: Buffer) => string | Promise<string>;
+type Reader = (bytes: Buffer, language: string) => string | Promise<string>;
 
 const textFileExts = "txt md markdown csv tsv json xml html htm log py".split(" ");
-const asItIs: Reader = bytes => bytes.toString("utf8");
 const document = async (): Promise<Reader> => {
   const [{ docxToText }, { openZip }] = await Promise.all([
     import("../../docx/index.ts"),
@@ -16,7 +16,7 @@ const document = async (): Promise<Reader> => {
 const workbook = async () => (await import("./xlsx.ts")).xlsxToText;
 
 const readers = new Map<string, () => Reader | Promise<Reader>>([
-  ...textFileExts.map(extension => [extension, () => asItIs] as const),
+  ...textFileExts.map(extension => [extension, () => decodeTextBytes] as const),
   ["doc", async () => (await import("./doc.ts")).legacyDocToText],
   ["docx", document],
   ["ppt", async () => (await import("./ppt.ts")).legacyPptToText],
@@ -30,16 +30,17 @@ export function hasText(extension: string): boolean {
   return readers.has(extension);
 }
 
-/** For an extension that `hasText`. */
+/** For an extension that `hasText`. The language of the interface hints at how a plain text is encoded. */
 export async function textOfFile(
   path: string,
   extension: string,
+  language: string,
   take: (piece: string) => unknown,
 ): Promise<void> {
   const loadReader = readers.get(extension) as () => Promise<Reader>;
   const [read, bytes] = await Promise.all([loadReader(), readFile(path)]);
   try {
-    for (const piece of piecesOf(await read(bytes))) await take(piece);
+    for (const piece of piecesOf(await read(bytes, language))) await take(piece);
   } catch (error) {
     const { isEncryptedOfficeFile } = await import("../../common/office-crypto/index.ts");
     if (isEncryptedOfficeFile(bytes)) throw new Error("The file is protected by a password.");

@@ -1,13 +1,13 @@
 /** What runs in the host's worker. Large texts come and go as files. */
 import { readFile, writeFile } from "node:fs/promises";
 import type { CsvSeparator } from "../../common/delimited.ts";
+import { decodeTextBytes } from "../../common/text-encoding.ts";
 import {
   applyWorkbookEdits,
   parsePivotDefinition,
   setShortDatePattern,
 } from "../../workbook/index.ts";
 import type { WorkbookEdits } from "../../workbook/records/index.ts";
-import { decodeTextBytes, legacyEncodingForLanguage } from "../csv/decode.ts";
 import { csvToWorkbook } from "../csv/workbook.ts";
 import type { ArchiveChanges } from "../save/verify.ts";
 import type { ArchiveEntry } from "../sidecar/protocol.ts";
@@ -62,7 +62,7 @@ export async function importCsv(
   target: string,
   language: string,
 ): Promise<CsvSeparator> {
-  const text = decodeTextBytes(await readFile(path), legacyEncodingForLanguage(language));
+  const text = decodeTextBytes(await readFile(path), language);
   const { bytes, separator } = await csvToWorkbook(text);
   await writeFile(target, bytes);
   return separator;
