@@ -5,6 +5,7 @@ import type { AgentDefinition } from "./definition.ts";
 import { DocumentChat } from "./document-chat.ts";
 import { texts } from "./texts.ts";
 import { Turn, tell } from "./turn.ts";
+import { noteWordsOfUser } from "./web-pictures.ts";
 
 const TITLE_CHARS = 48;
 
@@ -53,7 +54,11 @@ export class Agent {
 
   async #answer(ask: DocAgentAsk, turn: Turn): Promise<undefined> {
     for (const file of ask.attachments) this.#attachments.set(file.path, file);
-    const messages = [...(await this.chat.context(ask.history)), await questionOf(ask)];
+    const earlier = await this.chat.context(ask.history);
+    for (const message of earlier) if (message.role === "user") noteWordsOfUser(message.text);
+    // Not as the model gets it: that has the attached files.
+    noteWordsOfUser(ask.text);
+    const messages = [...earlier, await questionOf(ask)];
     await turn.run(messages, attachmentTools([...this.#attachments.values()]));
   }
 

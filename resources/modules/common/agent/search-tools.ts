@@ -3,6 +3,7 @@ import { errorOf } from "../../../../main/common/failures.ts";
 import { agentTool } from "./definition.ts";
 import { host } from "./host.ts";
 import { texts } from "./texts.ts";
+import { notePicture } from "./web-pictures.ts";
 
 const input = z.object({ query: z.string().min(1) });
 
@@ -20,7 +21,11 @@ export const searchTools = [
     label: texts.imageSearch,
     description: "Finds pictures on the web and gives their addresses.",
     input,
-    run: async ({ query }) => found(await host.ai.imageSearch(query)),
+    async run({ query }) {
+      const result = found(await host.ai.imageSearch(query));
+      for (const { imageUrl } of result.images) notePicture(imageUrl);
+      return result;
+    },
   }),
 ];
 

@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { ChartRequest, TableStyleRequest } from "../../../../bridge/records/slides-edits.ts";
 import { OP_SIGNATURES } from "../../../../main/deck/ops/catalogue.ts";
 import type { CanvasEditScript, EditOp } from "../../../../main/deck/ops/index.ts";
-import { agentTool, say } from "../../common/index.ts";
+import { agentTool, pictureAddress, say } from "../../common/index.ts";
 import { fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { areCurrent, placeOf } from "./slide-numbers.ts";
@@ -100,7 +100,7 @@ export const editTools = [
     label: say("Chèn ảnh", "Adding a picture"),
     description:
       "Puts a picture that image_search found on a slide, cropped to fill a box in pixels.",
-    input: z.object({ slideIndex, url: z.url(), ...box }),
+    input: z.object({ slideIndex, url: pictureAddress, ...box }),
     run({ slideIndex, url, x, y, w, h }) {
       refuseInRoom();
       return agentStep(noPicture, () =>
@@ -119,8 +119,8 @@ export const editTools = [
   agentTool({
     name: "replace_image",
     label: say("Thay ảnh", "Replacing a picture"),
-    description: "Puts a picture of the web into the frame of one on a slide.",
-    input: z.object({ ...element, url: z.url() }),
+    description: "Puts a picture that image_search found into the frame of one on a slide.",
+    input: z.object({ ...element, url: pictureAddress }),
     run({ slideIndex, id, url }) {
       refuseInRoom();
       return agentStep(noPicture, () =>

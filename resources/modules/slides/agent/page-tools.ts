@@ -1,6 +1,6 @@
 /** The tools that draw whole slides, and keep the styles in which they are drawn. */
 import { z } from "zod";
-import { agentTool, say } from "../../common/index.ts";
+import { agentTool, pictureAddress, say } from "../../common/index.ts";
 import { succeeded } from "../commands/file.ts";
 import { deckTitle } from "../deck/file.ts";
 import { deck, fitWidthPx, isBlank } from "../deck/state.ts";
@@ -14,6 +14,9 @@ const PAGE = `A page is {background?:"#RRGGBB", elements:[…]} on a canvas of 1
 {type:"image", url} with an address from image_search
 paragraphs: [{runs:[{text,sizePt?,bold?,italic?,color?,font?}], align?, bullet?, lineSpacingPct?, spaceBeforePt?, spaceAfterPt?}]. A point is 1.33 pixels; a class reads nothing under 18 points.`;
 
+const page = z.looseObject({
+  elements: z.array(z.looseObject({ url: pictureAddress.optional() })),
+});
 const stylesLabel = say("Xem mẫu phong cách", "Looking at the styles");
 
 export const pageTools = [
@@ -22,7 +25,7 @@ export const pageTools = [
     label: say("Vẽ trang mới", "Drawing slides"),
     description: `Draws slides that the user can edit, and saves the deck in the user's Dunmo folder, unless it is on Drive: then the user saves it. mode: "append"; "insert_at" or "replace_at" with an index and one page; "replace" makes a new deck of them, for an empty one or when asked.\n${PAGE}`,
     input: z.object({
-      pages: z.array(z.looseObject({})).min(1).max(30),
+      pages: z.array(page).min(1).max(30),
       mode: z.enum(["append", "insert_at", "replace_at", "replace"]).default("append"),
       index: z.int().min(0).optional(),
       title: z
