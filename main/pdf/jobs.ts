@@ -12,10 +12,10 @@ import type {
 } from "../../bridge/records/pdf.ts";
 import { pdfEdits, textEdit } from "../../bridge/records/pdf-edits.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
+import { writeNewFile, writeUnique } from "../common/new-file.ts";
 import { type PDFDocument, ProtectedPdfError, savePdf } from "../common/pdf/index.ts";
 import { listPageImages } from "./images/find.ts";
 import { renderImagePng, renderPagePreviewPng } from "./images/render.ts";
-import { writeNewFile, writeUnique } from "./new-files.ts";
 import { readStaticFormFills } from "./objects/static-fills.ts";
 import {
   extractPdfPages,

@@ -35,6 +35,7 @@ export type AppAction =
   | { type: "appsVisible"; value: Record<string, boolean> }
   | { type: "toggleApp"; id: string }
   | { type: "online"; online: boolean }
+  | { type: "unsaved"; value: boolean }
   /** Older messages, oldest first. */
   | { type: "ginLichSu"; messages: ChatMessage[]; conThem: boolean }
   /** The user sends a message. */

@@ -23,10 +23,10 @@ const cached = {
 };
 
 /** A page that has started with this file, and what it has written since. */
-async function start(file: object | null) {
+async function start(file: object | null, write = () => {}) {
   const bridge = testBridge({
     "cache:read": () => file && new TextEncoder().encode(JSON.stringify(file)),
-    "cache:write": () => {},
+    "cache:write": write,
   });
   vi.stubGlobal("tavri", bridge.tavri);
   const store = createAppStore();
@@ -56,6 +56,19 @@ test("a start brings the conversations back and writes nothing; a change writes 
   store.dispatch({ type: "model", model: "pirro-pro" });
   const { appsVisible } = store.state();
   expect(await written()).toEqual({ ...cached, appsVisible, model: "pirro-pro" });
+});
+
+test("what a full disk refuses is said to be unsaved, and is written once there is room", async () => {
+  let full = true;
+  const { store, written } = await start(cached, () => {
+    if (full) throw new Error("ENOSPC");
+  });
+  store.dispatch({ type: "model", model: "pirro-pro" });
+  await vi.advanceTimersByTimeAsync(200);
+  expect(store.state().unsaved).toBe(true);
+  full = false;
+  expect((await written())?.model).toBe("pirro-pro");
+  expect(store.state().unsaved).toBe(false);
 });
 
 test.each<[string, Record<string, boolean>, boolean]>([

@@ -6,6 +6,8 @@ import type { AppStore } from "./store.ts";
 
 /** The frame that shows a change comes first. */
 const writeAfterMs = 100;
+/** A full disk has room again some time. */
+const writeAgainAfterMs = 10_000;
 
 /**
  * Once the page is ready, brings back what outlives it, and from then on has every change of that written. Gives
@@ -26,13 +28,15 @@ export function keepConversations(store: AppStore): () => void {
     }
   };
 
-  function write() {
+  async function write() {
     timer = undefined;
     written = kept(store.state());
-    // What is not written now goes with the next change.
-    tavri()
+    const isKept = await tavri()
       ?.cache.write(encodeCache(written))
-      .catch(() => {});
+      .then(() => true)
+      .catch(() => false);
+    store.dispatch({ type: "unsaved", value: isKept === false });
+    if (isKept === false && stage === "keeping") timer ??= setTimeout(write, writeAgainAfterMs);
   }
 
   async function begin() {
@@ -52,7 +56,7 @@ export function keepConversations(store: AppStore): () => void {
     stage = "ended";
     unsubscribe();
     clearTimeout(timer);
-    if (timer) write();
+    if (timer) void write();
   };
 }
 

@@ -77,6 +77,33 @@ test("older messages come first, each once, and may be the last there are", () =
   expect(after([{ type: "open" }], state).hetLichSu).toBeFalsy();
 });
 
+test("older messages have the tables they came with, and a question that the topics number anew stands there once", () => {
+  const question = message("u_1", { tai_luc: 5, chu_de_id: "cd_1" });
+  const answer = message("m_1", {
+    role: "assistant",
+    tables: [{ title: "", columns: ["Lớp"], rows: [] }],
+  });
+  const state = after(
+    [
+      {
+        type: "ginLichSu",
+        messages: [
+          { ...question, id: "u_5" },
+          { ...answer, tables: [], tai_luc: 7 },
+          message("u_9", { tai_luc: 9, chu_de_id: "cd_1" }),
+        ],
+        conThem: false,
+      },
+    ],
+    {
+      messages: [message("u_8", { tai_luc: 9, chu_de_id: "cd_1" })],
+      messagesByConv: { c_1: [question, answer] },
+    },
+  );
+  expect(state.messages.map(({ id }) => id)).toEqual(["u_1", "m_1", "u_8"]);
+  expect(state.messages[1]).toEqual({ ...answer, tai_luc: 7 });
+});
+
 test("the way home begins only on a pane", () => {
   expect(after([{ type: "veTrangChu" }]).veTrangChu).toBe(false);
   expect(after([{ type: "veTrangChu" }], { route: { name: "telvo" } }).veTrangChu).toBe(true);

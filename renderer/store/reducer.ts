@@ -2,7 +2,13 @@ import { claimConversations, isForeign, withNewThread, withSession } from "./acc
 import type { AppAction } from "./actions.ts";
 import type { AppState, Route } from "./state.ts";
 import { applyStreamEvent } from "./stream.ts";
-import { keptThread, keptThreads, openThread, upsertConversation } from "./threads.ts";
+import {
+  keptThread,
+  keptThreads,
+  openThread,
+  upsertConversation,
+  withKeptParts,
+} from "./threads.ts";
 
 const mostAttachments = 5;
 
@@ -66,15 +72,14 @@ export function appReducer(state: AppState, action: AppAction): AppState {
     }
     case "online":
       return { ...state, online: action.online };
-    case "ginLichSu": {
-      const shown = new Set(state.messages.map(({ id }) => id));
-      const older = action.messages.filter(({ id }) => !shown.has(id));
+    case "unsaved":
+      return state.unsaved === action.value ? state : { ...state, unsaved: action.value };
+    case "ginLichSu":
       return {
         ...state,
-        messages: [...older, ...state.messages],
+        messages: [...withKeptParts(state, action.messages), ...state.messages],
         hetLichSu: !action.conThem,
       };
-    }
     case "user":
       return sendMessage(state, action);
     case "sse":

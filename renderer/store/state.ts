@@ -65,6 +65,8 @@ export interface AppState {
   windowAppId?: string;
   draft: string;
   online: boolean;
+  /** The conversations could not be written, and are only in this window. */
+  unsaved: boolean;
   /** The window is on its way back from a pane to the chat. */
   veTrangChu: boolean;
 }
@@ -90,5 +92,6 @@ export const initialAppState: AppState = {
   settingsOpen: false,
   draft: "",
   online: globalThis.navigator?.onLine ?? true,
+  unsaved: false,
   veTrangChu: false,
 };

@@ -55,3 +55,27 @@ function sourcesOf(thread: ChatMessage[]): ChatCitation[] {
 /** The kept threads, with a parked one among them as far as it has come. */
 export const keptThreads = ({ messagesByConv, parked }: AppState) =>
   parked ? { ...messagesByConv, [parked.id]: parked.messages } : messagesByConv;
+
+/**
+ * What the topics hold of older messages, which is their text alone, as the kept threads have it: with tables, charts,
+ * sources and files. Without those that the open thread shows.
+ */
+export function withKeptParts(state: AppState, stored: ChatMessage[]): ChatMessage[] {
+  const shown = byName(state.messages);
+  const kept = byName(Object.values(keptThreads(state)).flat());
+  return stored
+    .filter(message => !named(shown, message))
+    .map(message => ({ ...(named(kept, message) ?? message), tai_luc: message.tai_luc }));
+}
+
+/** The topics number a question anew, but keep its place in time. */
+const namesOf = ({ id, role, chu_de_id, tai_luc }: ChatMessage) =>
+  role === "user" && tai_luc ? [id, `${chu_de_id} ${tai_luc}`] : [id];
+
+const byName = (messages: ChatMessage[]) =>
+  new Map(messages.flatMap(message => namesOf(message).map(name => [name, message] as const)));
+
+const named = (messages: Map<string, ChatMessage>, message: ChatMessage) =>
+  namesOf(message)
+    .map(name => messages.get(name))
+    .find(known => known !== undefined);

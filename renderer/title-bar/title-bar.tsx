@@ -35,13 +35,14 @@ export function TitleBar() {
 function SavedMark() {
   const { t } = useI18n();
   const place = useAppValue(({ route }) => route.name);
+  const unsaved = useAppValue(state => state.unsaved);
   const hasActive = useDocTabs().some(({ active, kind }) => active && kind !== "home");
   if (["telvo", "zunda"].includes(place) && hasActive) return null;
   if (["rilla", "learn"].includes(place)) return null;
   return (
-    <span role="status" className="title-saved">
+    <span role="status" className="title-saved" data-unsaved={unsaved || undefined}>
       <span className="title-dot" />
-      {t("saved")}
+      {t(unsaved ? "notSavedYet" : "saved")}
     </span>
   );
 }

@@ -24,8 +24,7 @@ export async function placeMessage(
   const tenTep = attachmentNames(body.attachments);
 
   const decision = await decide(desk, body, open, taiLuc, tenTep);
-  const { topicId, opened } = follow(desk, decision, open, body.message, taiLuc);
-  learn(desk, topicId, decision.embed);
+  const { topicId, opened } = settle(desk, decision, open, body.message, taiLuc);
 
   const placed = {
     chu_de_id: topicId,
@@ -77,6 +76,29 @@ function decide(
 
 function isRecent({ trangThai, dongLuc = 0 }: TopicRecord, now: number): boolean {
   return trangThai === "dang_mo" || now - dongLuc < recentTopics.ageMs;
+}
+
+/**
+ * Gives the message the topic that the decision names. Where that cannot be stored, as on a full disk, it stays with
+ * the open one: the question and its answer are stored once there is room.
+ */
+function settle(
+  desk: TopicDesk,
+  decision: TopicDecision,
+  open: TopicRecord,
+  text: string,
+  at: number,
+): { topicId: string; opened: boolean } {
+  try {
+    return desk.store.cungLuc(() => {
+      const placed = follow(desk, decision, open, text, at);
+      learn(desk, placed.topicId, decision.embed);
+      return placed;
+    });
+  } catch (error) {
+    console.warn("[chu-de] không ghi được chủ đề:", error);
+    return { topicId: open.chuDeId, opened: false };
+  }
 }
 
 /** The topic that the decision names, opened when it is a new one. */

@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { setImmediate } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ChatRequest } from "../../../bridge/records/chat.ts";
@@ -291,4 +292,19 @@ test("after a long pause the classifier decides, and its silence keeps the topic
   clock += 20 * minute;
   sameTopic(false);
   expect((await turn("còn đây là chuyện khác")).body).toMatchObject({ cat_boi: "thoi_gian" });
+});
+
+test("a turn that cannot be stored, as on a full disk, is stored with the next one", async () => {
+  const other = new DatabaseSync(join(folder, "chu-de", "chu-de.sqlite"));
+  const refused = await turn("Một", () => other.exec("BEGIN IMMEDIATE"));
+  expect(refused.event).toBeNull();
+  other.exec("ROLLBACK");
+  other.close();
+  await turn("Hai");
+  expect(service.tinCu(clock + 1).map(({ noiDung }) => noiDung)).toEqual([
+    "re: Hai",
+    "Hai",
+    "re: Một",
+    "Một",
+  ]);
 });

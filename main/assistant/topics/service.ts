@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import type { TopicCommandResult } from "../../../bridge/records/chat.ts";
+import type { TopicCommandResult, TopicEventData } from "../../../bridge/records/chat.ts";
 import type { TopicService } from "../../common/shell/topic-service.ts";
 import { applyTopicCommand, parseTopicCommands } from "./commands.ts";
 import type { TopicThresholds } from "./decision.ts";
@@ -75,7 +75,24 @@ function topicServiceOf(
   );
   const desk: TopicDesk = { store, gateway, sync, turns, now, thresholds: options.cauHinh };
 
+  /** Turns that the disk had no room for yet, each as what would store it. */
+  const unstored = new Set<() => TopicEventData>();
+  const storeAll = () => {
+    let latest: TopicEventData | null = null;
+    for (const store of unstored) {
+      latest = null;
+      try {
+        latest = store();
+        unstored.delete(store);
+      } catch (error) {
+        console.warn("[chu-de] ghiXong hỏng:", error);
+      }
+    }
+    return latest;
+  };
+
   const exchange = () => {
+    storeAll();
     inBackground(sync.keo());
     inBackground(sync.dayLai());
   };
@@ -111,13 +128,11 @@ function topicServiceOf(
     },
 
     ghiXong(requestId, done, answer) {
-      try {
-        const turn = turns.take(requestId);
-        return turn ? storeTurn(desk, turn, done, answer) : null;
-      } catch (error) {
-        console.warn("[chu-de] ghiXong hỏng:", error);
-        return null;
-      }
+      const turn = turns.take(requestId);
+      if (!turn) return null;
+      const answeredAt = now();
+      unstored.add(() => storeTurn(desk, turn, done, answer, answeredAt));
+      return storeAll();
     },
 
     danhSachChuDe: limit => store.cacChuDe(MAIN_THREAD_ID, limit),
@@ -127,6 +142,7 @@ function topicServiceOf(
 
     dongApp() {
       clearInterval(timer);
+      storeAll();
       inBackground(sync.snapshotLanCuoi());
       // The push has read what it sends.
       store.dong();

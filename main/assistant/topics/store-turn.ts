@@ -9,17 +9,18 @@ export function storeTurn(
   turn: PendingTopicTurn,
   done: unknown,
   answer: string,
+  answeredAt: number,
 ): TopicEventData {
-  const { store, now } = desk;
+  const { store } = desk;
   const { taiLuc, tinUserId, noiDung, tenTep, khaiChuDeMoi } = turn;
-  const chuDeId = khaiChuDeMoi ? declaredTopic(desk, turn) : turn.chu_de_id;
   const opens = khaiChuDeMoi || turn.mo_chu_de;
   const reason = khaiChuDeMoi ? "model_chinh" : turn.cat_boi;
   const meta = {
     ...(reason ? { cat_boi: reason } : {}),
     ...(tenTep.length ? { dinh_kem_ten: tenTep } : {}),
   };
-  store.cungLuc(() => {
+  const chuDeId = store.cungLuc(() => {
+    const chuDeId = khaiChuDeMoi ? declaredTopic(desk, turn) : turn.chu_de_id;
     store.themTin({
       id: tinUserId,
       threadId: MAIN_THREAD_ID,
@@ -31,14 +32,15 @@ export function storeTurn(
       meta: JSON.stringify(meta),
     });
     store.themTin({
-      id: messageIdOf(done) ?? freeMessageId(desk, "a_", now()),
+      id: messageIdOf(done) ?? freeMessageId(desk, "a_", answeredAt),
       threadId: MAIN_THREAD_ID,
       vai: "assistant",
       noiDung: answer,
-      taiLuc: now(),
+      taiLuc: answeredAt,
       chuDeId,
       moChuDe: 0,
     });
+    return chuDeId;
   });
   inBackground(desk.sync.sauKhiGhiTin(MAIN_THREAD_ID));
   return {

@@ -1,7 +1,7 @@
-import { writeFile } from "node:fs/promises";
 import type { CreateDocumentRequest, DocsFailure } from "../../../bridge/records/docs.ts";
 import { errorMessage } from "../../common/loose-values.ts";
-import { createUnique, resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { writeUnique } from "../../common/new-file.ts";
+import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { views } from "./views.ts";
 import { openDocsPage } from "./windows.ts";
 
@@ -19,9 +19,7 @@ export async function createAiDocument(
     if (type === "docx") return openUnsaved(title, content);
     if (type !== "pdf" && type !== "md") throw new Error(`unsupported document type: ${type}`);
     const file = type === "pdf" ? await printed(title, content) : content;
-    const path = await createUnique(await resolveDefaultSaveDir(), `${title}.${type}`, free =>
-      writeFile(free, file, { flag: "wx", flush: true }),
-    );
+    const path = await writeUnique(await resolveDefaultSaveDir(), `${title}.${type}`, file);
     await views.reveal(path);
     return { ok: true, path };
   } catch (error) {

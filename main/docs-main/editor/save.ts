@@ -1,4 +1,3 @@
-import { writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { Requests } from "../../../bridge/define.ts";
 import type { DocsFailure, DocsSaveResult } from "../../../bridge/records/docs.ts";
@@ -14,9 +13,9 @@ import {
   saveToPlace,
 } from "../../common/documents/index.ts";
 import { type FailedReply, failedReply } from "../../common/failures.ts";
+import { writeUnique } from "../../common/new-file.ts";
 import { encryptOfficeFile } from "../../common/office-crypto/index.ts";
 import {
-  createUnique,
   isSaveTarget,
   resolveDefaultSaveDir,
   safeFileName,
@@ -128,9 +127,7 @@ export async function keepCopy(
   try {
     const content = await contentOf(bytes, view.passwords.inForce(path));
     const folder = await resolveDefaultSaveDir();
-    const kept = await createUnique(folder, fileName, free =>
-      writeFile(free, content, { flag: "wx" }),
-    );
+    const kept = await writeUnique(folder, fileName, content);
     return { ok: true, path: kept };
   } catch (error) {
     return failedReply(error);

@@ -12,10 +12,11 @@ import type {
 import type { Page } from "../../../platform/index.ts";
 import { failedReply } from "../../common/failures.ts";
 import { stringOf } from "../../common/loose-values.ts";
+import { writeUnique } from "../../common/new-file.ts";
 import { pdfiumWasmPath } from "../../common/pdfium.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { currentLanguage } from "../../common/translator.ts";
-import { outputName, writeUnique } from "../new-files.ts";
+import { outputName } from "../new-files.ts";
 import { withSnapshot } from "./snapshots.ts";
 import { isGranted, notGranted, views } from "./views.ts";
 

@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs";
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
-import { createUnique } from "../../common/save-locations.ts";
+import { writeUnique } from "../../common/new-file.ts";
 import { buildSingleSheetWorkbook } from "../csv/workbook.ts";
 import { resolveSidecarPath } from "../sidecar/path.ts";
 import { type SheetsChannels, views } from "../views.ts";
@@ -25,9 +25,7 @@ async function createBlankWorkbookFile(): Promise<string> {
   const folder = join(platform.app.folder("userData"), "sheets-untitled");
   await mkdir(folder, { recursive: true });
   const bytes = await buildSingleSheetWorkbook([]);
-  const path = await createUnique(folder, "Không tên.xlsx", free =>
-    writeFile(free, bytes, { flag: "wx" }),
-  );
+  const path = await writeUnique(folder, "Không tên.xlsx", bytes);
   views.untitled.add(path);
   return path;
 }

@@ -1,7 +1,8 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { platform } from "../../../platform/current.ts";
-import { createUnique, resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { writeUnique } from "../../common/new-file.ts";
+import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { moduleFor } from "../../modules.ts";
 import { blankTemplate } from "./templates.ts";
 
@@ -42,6 +43,5 @@ function workbookFileName(name: string): string {
 
 /** Copies the content alone: a template that is write-protected or old must not give such a document. */
 async function copyAsNew(template: string, folder: string, name: string): Promise<string> {
-  const content = await readFile(template);
-  return createUnique(folder, name, path => writeFile(path, content, { flag: "wx" }));
+  return writeUnique(folder, name, await readFile(template));
 }

@@ -2,10 +2,10 @@
  * A room puts everybody's changes in one order, and each member makes them in that order: so all have one deck. What
  * was done here and has no place in the order yet is taken back for a change that comes first, and then made again.
  */
-import { writeFile } from "node:fs/promises";
 import { basename } from "node:path";
 import { isInRoom } from "../../common/documents/index.ts";
-import { createUnique, resolveDefaultSaveDir } from "../../common/save-locations.ts";
+import { writeUnique } from "../../common/new-file.ts";
+import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { applyOps } from "../../deck/ops/index.ts";
 import {
   type DeckSnapshot,
@@ -92,7 +92,5 @@ async function keepCopy(session: SlidesSession, deck: DeckSnapshot): Promise<str
   const writing = serializeDeck(opened);
   restoreDeckSnapshot(opened, now);
   const bytes = await writing;
-  return createUnique(await resolveDefaultSaveDir(), basename(path), free =>
-    writeFile(free, bytes, { flag: "wx" }),
-  );
+  return writeUnique(await resolveDefaultSaveDir(), basename(path), bytes);
 }

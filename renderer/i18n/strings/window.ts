@@ -4,6 +4,7 @@ import type { Texts } from "../texts.ts";
 export const windowTexts = {
   tagline: ["Phát triển bởi Korvo", "Built by Korvo"],
   saved: ["Đã lưu", "Saved"],
+  notSavedYet: ["Chưa lưu được, sẽ thử lại", "Not saved yet, trying again"],
   dateIsHalf: [
     "Ngày giờ mới điền một phần: hãy điền hết, hoặc xoá hết các ô.",
     "The date is filled in half: complete it, or clear all of it.",
