@@ -1,11 +1,11 @@
 import type { ArchiveEntry, OpenArchive } from "../common/archive/archive.ts";
+import { withWrittenEquations } from "../common/equations/written.ts";
+import { raisedText } from "../common/told/raised.ts";
 import { blocksIn } from "./body/content-controls.ts";
 import { linesOfBoxes } from "./body/paragraph-source.ts";
-import { withWrittenEquations } from "./equations/written.ts";
 import type { DocxBlock, DocxRun, DocxTable, DocxTableCell } from "./model/index.ts";
 import { readDocx } from "./read.ts";
 import { currentText, joinRunTexts } from "./text/merge-runs.ts";
-import { raisedText } from "./text/raised.ts";
 import { elementsIn, withoutElements, withoutFallbacks } from "./xml/raw.ts";
 import { readableTextOf } from "./xml/raw-text.ts";
 

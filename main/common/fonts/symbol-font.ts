@@ -1,4 +1,7 @@
-/** Fonts that show Greek letters and signs under the codes of Latin letters, in characters that other fonts have too. */
+/**
+ * Fonts that show Greek letters and signs under the codes of Latin letters, in characters that other fonts have too. The
+ * one table of them, for pages, pictures and the text for Pirro.
+ */
 
 /** A code, and what it and the codes after it show. */
 type Ranges = readonly (readonly [first: number, shown: string])[];
@@ -40,9 +43,37 @@ const mtExtra: Ranges = [
 ];
 
 const wingdings: Ranges = [
+  [0x21, "✏✂✁👓🔔📖🕯☎✆✉🖃📪📫📬📭📁📂📄🗏🗐🗄⌛🖮🖰🖲🖳🖴🖫🖬✇✍🖎✌👌👍👎☜☞☝☟🖐☺😐☹💣☠🏳🏱✈☼💧❄🕆✞🕈✠✡☪☯ॐ☸"],
+  [0x5e, "♈♉♊♋♌♍♎♏♐♑♒♓🙰🙵●❍■□❐❑❒⬧⧫◆❖⬥⌧⍓⌘❀✿❝❞"],
   [0x80, "⓪①②③④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿"],
-  [0x9e, "·•▪○"],
-  [0xdf, "←→↑↓↖↗↙↘⬅➡⬆⬇⬉⬈⬋⬊⇦⇨⇧⇩⬄⇳⬁⬀⬃⬂▭▫"],
+  [0x9e, "·•▪○○○◉◎○▪□"],
+  [0xaa, "✦★✶✴✹✵"],
+  [0xb1, "⌖⟡⌑"],
+  [0xb5, "✪✰🕐🕑🕒🕓🕔🕕🕖🕗🕘🕙🕚🕛"],
+  [0xd5, "⌫⌦"],
+  [0xd8, "➢"],
+  [0xdc, "➲"],
+  [0xdf, "←→↑↓↖↗↙↘⬅➡⬆⬇⬉⬈⬋⬊⇦⇨⇧⇩⬄⇳⬁⬀⬃⬂▭▫✗✓☒☑"],
+];
+
+const wingdings2: Ranges = [
+  [0x4f, "✗✓☒☑☒"],
+  [0x69, "⓪①②③④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿"],
+  [0x95, "•●●●◦○○○◉◉▪■■■□□□□"],
+];
+
+const wingdings3: Ranges = [
+  [0x21, "←→↑↓↖↗↙↘"],
+  [0x70, "▲▼△▽◀▶◁▷◣◢◤◥◀▶▲▼"],
+];
+
+const webdings: Ranges = [
+  [0x33, "◀▶▲▼"],
+  [0x61, "✓"],
+  [0x63, "□"],
+  [0x67, "■"],
+  [0x6e, "●"],
+  [0x72, "✗"],
 ];
 
 const tableOf = (ranges: Ranges) =>
@@ -53,26 +84,42 @@ const tables = new Map([
   ["symbol", tableOf(symbol)],
   ["mt extra", tableOf(mtExtra)],
   ["wingdings", tableOf(wingdings)],
+  ["wingdings 2", tableOf(wingdings2)],
+  ["wingdings 3", tableOf(wingdings3)],
+  ["webdings", tableOf(webdings)],
 ]);
+
+/** Those that have digits and brackets where other fonts have them. */
+const withLetters = ["symbol", "mt extra"];
 
 /** Symbol and pictograph fonts repeat their 256 codes from here on. */
 export const PRIVATE_CODES = 0xf000;
 
-export const isSymbolFont = (family: string): boolean => family.toLowerCase() === "symbol";
+const keyOf = (family: string) => family.trim().toLowerCase();
+
+export const isSymbolFont = (family = ""): boolean => tables.has(keyOf(family));
+
+/** What one of these fonts shows for a character, in one that any font has; nothing when there is none. */
+export function signOf(character: string, family: string): string | undefined {
+  const key = keyOf(family);
+  const read = character.codePointAt(0) ?? 0;
+  const code = read >> 8 === PRIVATE_CODES >> 8 ? read - PRIVATE_CODES : read;
+  if (code <= 32) return String.fromCharCode(code);
+  const sign = tables.get(key)?.get(code);
+  return sign ?? (withLetters.includes(key) && code <= 127 ? String.fromCharCode(code) : undefined);
+}
+
+/** The same for a text; nothing unless all its characters have such a sign. */
+export function signsOf(text: string, family: string): string | undefined {
+  const signs = Array.from(text, character => signOf(character, family));
+  return signs.includes(undefined) ? undefined : signs.join("");
+}
 
 /**
  * What a text in one of these fonts shows, in characters that any font understands. A sign without such a character
  * stays as it is, and so does a text in any other font.
  */
 export function mapSymbolText(text: string, family = "symbol"): string {
-  const name = family.trim().toLowerCase();
-  const table = tables.get(name);
-  if (!table) return text;
-  const hasLetters = name !== "wingdings";
-  return Array.from(text, character => {
-    const read = character.codePointAt(0) ?? 0;
-    const code = read >> 8 === PRIVATE_CODES >> 8 ? read - PRIVATE_CODES : read;
-    const plain = hasLetters && code >= 32 && code <= 127 ? String.fromCharCode(code) : character;
-    return table.get(code) ?? plain;
-  }).join("");
+  if (!isSymbolFont(family)) return text;
+  return Array.from(text, character => signOf(character, family) ?? character).join("");
 }

@@ -1,9 +1,9 @@
+import { ommlToLatex } from "../../common/equations/latex.ts";
 import type { BlockContent } from "../model/index.ts";
 import { tryParseXml } from "../xml/nodes.ts";
 import { elementsIn } from "../xml/raw.ts";
 import { hasText, readableTextOf, textsOf } from "../xml/raw-text.ts";
 import { defined, notEmpty } from "../xml/values.ts";
-import { ommlToLatex } from "./latex.ts";
 import { ommlToMathml } from "./mathml.ts";
 
 /** The block of a paragraph with equations. It has MathML when it holds nothing else, and LaTeX when there is just one. */

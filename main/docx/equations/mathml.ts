@@ -1,12 +1,3 @@
-import { escapeXmlText } from "../../common/xml/tags.ts";
-import {
-  childrenNamed,
-  firstChild,
-  type Maybe,
-  textContent,
-  type XmlElement,
-} from "../xml/nodes.ts";
-import { lookup } from "../xml/values.ts";
 import {
   argumentsOf,
   characterOf,
@@ -17,7 +8,16 @@ import {
   propertyOf,
   rowsOf,
   textsOfRun,
-} from "./omml.ts";
+} from "../../common/equations/omml.ts";
+import { escapeXmlText } from "../../common/xml/tags.ts";
+import {
+  childrenNamed,
+  firstChild,
+  type Maybe,
+  textContent,
+  type XmlElement,
+} from "../xml/nodes.ts";
+import { lookup } from "../xml/values.ts";
 
 const operators = "+-−=<>±∓×÷·⋅∙*/!%&|,;:()[]{}′″∞→←↔⇒⇐⇔∈∉⊂⊃∪∩∀∃∧∨¬≤≥≠≈≡∼∝⊥∥°∂∇";
 const variable = /[A-Za-z\u0370-\u03FF\u{1D400}-\u{1D7FF}]/u;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { ommlToLatex } from "../equations/latex.ts";
+import { ommlToLatex } from "../../common/equations/latex.ts";
 import { parseXml, textContent } from "../xml/nodes.ts";
 import { LatexError, latexToOmml } from "./equation.ts";
 

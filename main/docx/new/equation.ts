@@ -1,7 +1,5 @@
 /** Equations written in LaTeX, as Office Math: the way back of `equations/latex.ts`, by the same tables and more. */
-import { lookup } from "../../common/values.ts";
-import { xmlElement } from "../../common/xml/patch.ts";
-import { escapeXmlText } from "../../common/xml/tags.ts";
+
 import {
   accentCommands,
   delimiterForms,
@@ -10,7 +8,10 @@ import {
   matrixEnvironments,
   naryCommands,
   symbolCommands,
-} from "../equations/latex-tables.ts";
+} from "../../common/equations/latex-tables.ts";
+import { lookup } from "../../common/values.ts";
+import { xmlElement } from "../../common/xml/patch.ts";
+import { escapeXmlText } from "../../common/xml/tags.ts";
 import {
   alphabets,
   labelledArrows,

@@ -1,9 +1,9 @@
 /** Equations of web pages, which are written in MathML, as Office Math. */
 
+import { accentCommands } from "../../common/equations/latex-tables.ts";
 import { lookup } from "../../common/values.ts";
 import { xmlElement } from "../../common/xml/patch.ts";
 import { escapeXmlText } from "../../common/xml/tags.ts";
-import { accentCommands } from "../equations/latex-tables.ts";
 import { elementsOf, type XmlElement } from "../xml/nodes.ts";
 
 const m = (name: string, ...content: string[]) => xmlElement(`m:${name}`, {}, content.join(""));

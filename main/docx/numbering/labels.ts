@@ -1,5 +1,5 @@
+import { isSymbolFont, signsOf } from "../../common/fonts/symbol-font.ts";
 import type { DocxBlock, NumberingDef, NumberingLevel, TocLineDisplay } from "../model/index.ts";
-import { isSymbolFont, mapSymbolText } from "../text/symbol-fonts.ts";
 import { attributeIn, elementBlock } from "../xml/raw.ts";
 import { lookup, parseStrictInt } from "../xml/values.ts";
 import { formatListNumber } from "./number-formats.ts";
@@ -56,7 +56,7 @@ export function makeListLabels(
 
 function bulletText({ font, lvlText }: NumberingLevel, ilvl: number): string {
   const text = isSymbolFont(font)
-    ? mapSymbolText(font, lvlText)
+    ? signsOf(lvlText, font ?? "")
     : (lookup(privateUseBullets, lvlText) ?? lvlText);
   return text && !/[\uE000-\uF8FF]/.test(text) ? text : "•◦▪".charAt(ilvl % 3);
 }

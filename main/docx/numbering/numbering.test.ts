@@ -37,7 +37,7 @@ const xml = within("numbering")(
   abstract(
     "b",
     bullet(0, "\uF0B7", "Symbol"),
-    bullet(1, "x", "Wingdings 3"),
+    bullet(1, "a", "Wingdings 3"),
     bullet(2, "o", "Courier"),
   ),
   list("A", "n"),

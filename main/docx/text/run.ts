@@ -1,3 +1,5 @@
+import { isSymbolFont } from "../../common/fonts/symbol-font.ts";
+import { readableSigns } from "../../common/told/symbols.ts";
 import type { RunContext } from "../context.ts";
 import { readRunImage } from "../drawings/run-image.ts";
 import type { DocxRun } from "../model/index.ts";
@@ -5,7 +7,7 @@ import { elementsOf, firstChild, textContent, type XmlElement } from "../xml/nod
 import { withoutElements } from "../xml/raw.ts";
 import { lookup } from "../xml/values.ts";
 import { readRunProperties } from "./run-properties.ts";
-import { mapSymbolText, symbolText } from "./symbol-fonts.ts";
+import { symbolText } from "./symbols.ts";
 
 const BREAK_CHARACTERS = { page: "\f", column: "\v" };
 
@@ -26,8 +28,7 @@ export function readRun(
     ...readRunProperties(firstChild(element, "w:rPr"), context, inRtlStyle),
   };
   if (image) run.image = image;
-  const symbols = mapSymbolText(run.font, text);
-  return symbols ? withoutFont(run, symbols) : run;
+  return isSymbolFont(run.font) ? withoutFont(run, readableSigns(text, run.font)) : run;
 }
 
 /** Once symbols are ordinary characters, their font would show them wrongly. */

@@ -84,7 +84,7 @@ test.each([
   [say("a", w("color", 'val="000000" themeColor="accent1" themeShade="BF"')), [{ text: "a", color: "335593" }]],
   [say("a", '<w14:textFill><w14:solidFill><w14:schemeClr w14:val="accent1"><w14:satMod w14:val="150000"/></w14:schemeClr></w14:solidFill></w14:textFill>'), [{ text: "a", color: "2469E4" }]],
   [say("a", w("rFonts", 'ascii="x" asciiTheme="minorHAnsi" eastAsiaTheme="minorEastAsia"')), [{ text: "a", font: "Yu Mincho", fontAscii: "Body", eaSlotEmpty: true }]],
-  [say("a b", w("rFonts", 'ascii="Symbol"')) + say("J", w("rFonts", 'ascii="Symbol"')), [{ text: "α β" }, { text: "J", font: "Symbol", fontAscii: "Symbol" }]],
+  [say("a b J", w("rFonts", 'ascii="Symbol"')), [{ text: "α β ϑ" }]],
   [say("漢字ab", val("spacing", 20)) + r("<w:br/>") + say("字", val("spacing", 20)), [{ text: "漢字ab", charSpacingTwips: 30 }, { text: "\n" }, { text: "字", charSpacingTwips: 40 }]],
   [say("a", w("rPrChange", 'author="Lan"', rPr(w("i"), val("b", 0)))), [{ text: "a", rPrChange: { author: "Lan", old: { italic: true } } }]],
   [`<w:hyperlink r:id="link">${say("a")}${say("b")}</w:hyperlink>${w("hyperlink", 'anchor="c"', say("c"))}`, [{ text: "ab", link: { href: "https://a.example", rId: "link" } }, { text: "c", link: { href: "#c" } }]],

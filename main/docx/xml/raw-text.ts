@@ -1,6 +1,6 @@
 /** The words in a piece of XML, found without parsing it. */
 import { decodeXml } from "../../common/xml/tags.ts";
-import { symbolText } from "../text/symbol-fonts.ts";
+import { symbolText } from "../text/symbols.ts";
 import {
   elementsIn,
   innerXml,

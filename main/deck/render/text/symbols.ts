@@ -2,7 +2,10 @@
 
 import { PRIVATE_CODES } from "../../../common/fonts/symbol-font.ts";
 
-export { isSymbolFont, mapSymbolText } from "../../../common/fonts/symbol-font.ts";
+export { mapSymbolText } from "../../../common/fonts/symbol-font.ts";
+
+/** Its signs are in other fonts too; those of pictograph fonts are drawn in their own. */
+export const isSymbolFont = (family: string): boolean => family.toLowerCase() === "symbol";
 
 /** The character under which a pictograph font keeps a bullet; nothing for any other font. */
 export function pictographBulletChar(

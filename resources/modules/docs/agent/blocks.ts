@@ -1,7 +1,7 @@
 /** The document as the model reads it: a numbered list of paragraphs and tables. */
 import type { Node } from "prosemirror-model";
-import { withWrittenEquations } from "../../../../main/docx/equations/written.ts";
-import { raisedText } from "../../../../main/docx/text/raised.ts";
+import { withWrittenEquations } from "../../../../main/common/equations/written.ts";
+import { raisedText } from "../../../../main/common/told/raised.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
 import { nodes, rPrOf } from "../model/schema.ts";

@@ -1,7 +1,7 @@
 import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { z } from "zod";
-import { withoutHeights } from "../../../../main/docx/text/raised.ts";
+import { withoutHeights } from "../../../../main/common/told/raised.ts";
 import { type AgentDefinition, agentTool, errorOf } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
 import { findAll, replaceRanges } from "../editing/find.ts";

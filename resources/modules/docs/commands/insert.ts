@@ -1,6 +1,6 @@
 import { NodeSelection } from "prosemirror-state";
 import { bytesOf } from "../../../../main/common/base64.ts";
-import { ommlToLatex } from "../../../../main/docx/equations/latex.ts";
+import { ommlToLatex } from "../../../../main/common/equations/latex.ts";
 import { LatexError } from "../../../../main/docx/new/equation.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";

@@ -1,6 +1,6 @@
 import type { Fragment, Node } from "prosemirror-model";
 import type { Selection } from "prosemirror-state";
-import { withWrittenEquations } from "../../../../main/docx/equations/written.ts";
+import { withWrittenEquations } from "../../../../main/common/equations/written.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
 import { nodes } from "../model/schema.ts";
 import { additionsTo } from "../paging/labels.ts";

@@ -1,10 +1,9 @@
 import type { Mark, Node } from "prosemirror-model";
-import { mapSymbolText as mapSignText } from "../../../../main/common/fonts/symbol-font.ts";
+import { signsOf } from "../../../../main/common/fonts/symbol-font.ts";
 import { contentOf, ownAttribute, sliceOf } from "../../../../main/common/xml/patch.ts";
 import { decodeXml, type XmlSpan } from "../../../../main/common/xml/tags.ts";
 import type { RunContext } from "../../../../main/docx/context.ts";
 import { textOfRunChild } from "../../../../main/docx/text/run.ts";
-import { mapSymbolText } from "../../../../main/docx/text/symbol-fonts.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
@@ -20,8 +19,6 @@ const SIGNS = /^w:(?:tab|ptab|br|cr|sym|noBreakHyphen|softHyphen)$/;
 const OBJECTS =
   /^(?:w:(?:drawing|pict|object|ruby|(?:footnote|endnote|comment)Reference)|mc:AlternateContent)$/;
 const BARE_OBJECTS = /^(?:m:oMath|m:oMathPara|w:del|w:moveFrom|w:br|mc:AlternateContent)$/;
-/** A sign that the reader does not know. */
-const PRIVATE = /[\uf000-\uf0ff]/;
 /** Word notes where it last broke the pages and what it took for misspelt; after an edit neither holds. */
 const STALE = /^w:(?:proofErr|lastRenderedPageBreak)$/;
 
@@ -148,8 +145,7 @@ export class InlineReader {
       const element = tryParseXml(xml);
       const text =
         name === "w:softHyphen" ? "\u00ad" : element ? textOfRunChild(element, true) : "";
-      const shown = PRIVATE.test(text) ? mapSignText(text, ownAttribute(xml, "w:font")) : text;
-      return nodes.sign.create({ xml, text: shown }, null, set);
+      return nodes.sign.create({ xml, text }, null, set);
     }
     if (!OBJECTS.test(name)) return undefined;
     return nodes.object.create(
@@ -174,6 +170,6 @@ export class InlineReader {
 
 /** What a text in a font of symbols shows; nothing where that is what is written. */
 function signsIn(font: string | undefined, text: string): string | undefined {
-  const shown = mapSymbolText(font, text) ?? mapSignText(text, font ?? "");
+  const shown = signsOf(text, font ?? "");
   return shown === text ? undefined : shown;
 }

@@ -1,12 +1,11 @@
+import { lookup } from "../values.ts";
 import {
   childrenNamed,
   elementsOf,
   firstChild,
-  type Maybe,
   textContent,
   type XmlElement,
-} from "../xml/nodes.ts";
-import { lookup } from "../xml/values.ts";
+} from "../xml/tree.ts";
 import {
   accentCommands,
   delimiterForms,
@@ -34,7 +33,7 @@ function unsupported(): never {
   throw new UnsupportedMathError();
 }
 
-const convertAll = (parent: Maybe) => argumentsOf(parent).map(convert).join("");
+const convertAll = (parent: XmlElement | undefined) => argumentsOf(parent).map(convert).join("");
 const inner = (element: XmlElement, name: string) => convertAll(firstChild(element, `m:${name}`));
 const group = (element: XmlElement, name: string) => `{${inner(element, name)}}`;
 const command = (table: Readonly<Record<string, string>>, element: XmlElement) =>

@@ -1,22 +1,20 @@
 /** Reading Office Math, for both of the forms that it is turned into. */
 import {
-  attributesOf,
   childrenNamed,
   elementsOf,
   firstChild,
-  type Maybe,
   textContent,
   type XmlElement,
-} from "../xml/nodes.ts";
+} from "../xml/tree.ts";
 
 /** The children that are not properties. */
-export function argumentsOf(element: Maybe): XmlElement[] {
+export function argumentsOf(element: XmlElement | undefined): XmlElement[] {
   return elementsOf(element).filter(({ name }) => !name.endsWith("Pr"));
 }
 
 /** A property of a construct: that of `m:f` stands in its `m:fPr`. */
 export function propertyOf(element: XmlElement, name: string): string | undefined {
-  return attributesOf(firstChild(element, `${element.name}Pr`), name)["m:val"];
+  return firstChild(element, `${element.name}Pr`, name)?.attributes["m:val"];
 }
 
 export function isHidden(element: XmlElement, part: "deg" | "sub" | "sup"): boolean {
