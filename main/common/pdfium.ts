@@ -34,6 +34,8 @@ async function load(wasmPath: string): Promise<WrappedPdfiumModule> {
   const compiled = WebAssembly.compile(readFileSync(wasmPath));
   const [{ init }, module] = await Promise.all([import("@embedpdf/pdfium"), compiled]);
   const engine = await init({
+    // By default the program's own path, of which the engine takes plain letters alone.
+    thisProgram: "tavri",
     instantiateWasm: (imports: object, receive: (instance: object) => object) =>
       receive(new WebAssembly.Instance(module, imports)),
   });
