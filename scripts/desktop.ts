@@ -7,6 +7,7 @@ import { mainWindowSize } from "../main/shell/window-size.ts";
 import type { ApplicationSettings } from "../platform/chromium/application.ts";
 import { pathOnDisk } from "../platform/chromium/system/path-on-disk.ts";
 import type { Application } from "../platform/index.ts";
+import { leaveWorkingFolder } from "../platform/windows-programs.ts";
 
 const { env, platform: system } = process;
 const screenless = system === "linux" && !env.DISPLAY && !env.WAYLAND_DISPLAY;
@@ -32,19 +33,21 @@ export async function openDesktop({ resources, words, ...start }: Start): Promis
   const browser = findBrowser();
   if (!browser)
     giveUp("No Chrome, Edge or Chromium was found. TAVRI_BROWSER can name its program.");
-  const userData = env.TAVRI_USER_DATA || join(dataFolder(), "Tavri");
+  const userData = resolve(env.TAVRI_USER_DATA || join(dataFolder(), "Tavri"));
   const debugPort = env.TAVRI_DEBUG_PORT || (!start.installedProgram && env.XLSX_DEBUG_PORT);
-  const platform = chromiumPlatform({
+  const settings = {
     ...start,
     name: "Tavri",
     argv: [start.installedProgram ?? process.execPath, ...words.map(inFull)],
     version,
-    browser,
+    browser: resolve(browser),
     headless,
     firstWindow: mainWindowSize,
     folders: { application: top, main: join(top, "main"), resources, userData },
     ...(debugPort ? { debugPort: Number(debugPort) } : {}),
-  });
+  };
+  leaveWorkingFolder();
+  const platform = chromiumPlatform(settings);
   usePlatform(platform);
 
   if (!isFirst(platform.app)) {

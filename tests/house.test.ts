@@ -63,6 +63,14 @@ test("a page throws what its user reads as `worded`: any other message stays in 
   expect(strays).toEqual([]);
 });
 
+test("a program of Windows is started by its full path: else one that lies beside a document runs", () => {
+  const bare = /"(reg|rundll32|explorer|powershell|cmd|taskkill|wscript)(\.exe)?"(?!\))/;
+  const strays = globSync("{main,platform,scripts,services}/**/*.{ts,mjs}", { cwd: top }).filter(
+    file => !file.includes(".test.") && bare.test(readFileSync(join(top, file), "utf8")),
+  );
+  expect(strays).toEqual(["platform/windows-programs.ts"]);
+});
+
 test("the start loads no host of documents, none of their libraries, and no format", () => {
   const script = `
     const loaded = [];

@@ -3,6 +3,7 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { KnownFolder } from "../index.ts";
+import { windowsProgram } from "../windows-programs.ts";
 
 type UserFolder = Extract<
   KnownFolder,
@@ -71,7 +72,10 @@ function exportedKey(key: string): string {
   const folder = mkdtempSync(join(tmpdir(), "tavri-registry-"));
   const file = join(folder, "key.reg");
   try {
-    execFileSync("reg", ["export", key, file, "/y"], { stdio: "ignore", windowsHide: true });
+    execFileSync(windowsProgram("reg"), ["export", key, file, "/y"], {
+      stdio: "ignore",
+      windowsHide: true,
+    });
     return readFileSync(file, "utf16le");
   } catch {
     return "";

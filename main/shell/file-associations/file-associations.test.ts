@@ -1,32 +1,27 @@
-import {
-  chmodSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  writeFileSync,
-} from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { delimiter, join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { platform, usePlatform } from "../../../platform/current.ts";
 import { memoryPlatform } from "../../../platform/memory/index.ts";
+import { windowsProgram } from "../../../platform/windows-programs.ts";
 import { registerFileAssociations } from "./index.ts";
 
 const ownPlatform = Object.getOwnPropertyDescriptor(process, "platform") ?? {};
 let programs: string;
 
-/** Puts a program of this name on the path; it keeps what it was given. */
-function standIn(name: string, exitCode = 0): void {
+/** Puts a program in the place of one of Windows; it keeps what it was given. */
+function standIn(name: Parameters<typeof windowsProgram>[0], exitCode = 0): void {
   const script = `#!/bin/sh\n[ -f "$2" ] && cat "$2" > '${programs}/imported'\nexit ${exitCode}\n`;
-  writeFileSync(join(programs, name), script);
-  chmodSync(join(programs, name), 0o755);
+  const path = windowsProgram(name);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, script, { mode: 0o755 });
 }
 
 beforeEach(() => {
   programs = mkdtempSync(join(tmpdir(), "tavri-programs-"));
-  standIn("powershell.exe");
-  vi.stubEnv("PATH", `${programs}${delimiter}${process.env.PATH}`);
+  vi.stubEnv("SystemRoot", programs);
+  standIn("powershell");
   vi.stubEnv("PORTABLE_EXECUTABLE_DIR", undefined);
   Object.defineProperty(process, "platform", { ...ownPlatform, value: "win32" });
   const windows = memoryPlatform({ packaged: true });
@@ -40,7 +35,7 @@ afterEach(() => {
 });
 
 test("the registry program gets every association in one file", async () => {
-  standIn("reg.exe");
+  standIn("reg");
   expect(await registerFileAssociations()).toBe(true);
   const bytes = readFileSync(join(programs, "imported"));
   expect([...bytes.subarray(0, 2)]).toEqual([0xff, 0xfe]);
@@ -68,7 +63,7 @@ test("the registry program gets every association in one file", async () => {
 });
 
 test("a refused import leaves no file", async () => {
-  standIn("reg.exe", 5);
+  standIn("reg", 5);
   expect(await registerFileAssociations()).toBe(false);
   expect(readdirSync(platform.app.folder("temporary"))).toEqual([]);
 });

@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { platform } from "../../../platform/current.ts";
+import { windowsProgram } from "../../../platform/windows-programs.ts";
 import { buildAssociationEntries, regFileText } from "./entries.ts";
 
 /**
@@ -32,7 +33,10 @@ export async function registerFileAssociations(): Promise<boolean> {
 
 function importRegistryFile(file: string): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn("reg.exe", ["import", file], { stdio: "ignore", windowsHide: true });
+    const child = spawn(windowsProgram("reg"), ["import", file], {
+      stdio: "ignore",
+      windowsHide: true,
+    });
     child.once("error", reject);
     child.once("exit", code => {
       if (code === 0) resolve();
@@ -51,8 +55,12 @@ const NOTIFY_SCRIPT = [
 
 /** Tells the Windows shell that programs for files have changed. Nobody waits for it. */
 function notifyAssociationsChanged(): void {
-  spawn("powershell.exe", ["-NoProfile", "-WindowStyle", "Hidden", "-Command", NOTIFY_SCRIPT], {
-    stdio: "ignore",
-    windowsHide: true,
-  }).once("error", () => {});
+  spawn(
+    windowsProgram("powershell"),
+    ["-NoProfile", "-WindowStyle", "Hidden", "-Command", NOTIFY_SCRIPT],
+    {
+      stdio: "ignore",
+      windowsHide: true,
+    },
+  ).once("error", () => {});
 }

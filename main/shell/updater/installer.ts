@@ -5,6 +5,7 @@ import { rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { platform } from "../../../platform/current.ts";
+import { windowsProgram } from "../../../platform/windows-programs.ts";
 import { emptyUpdateFolder, pendingRecord, pendingUpdateUsable, updateFolder } from "./pending.ts";
 import { installedVersion, isNewer, updatesEnabled } from "./versions.ts";
 
@@ -66,7 +67,7 @@ export function installerLaunchCommand(
     `-ArgumentList @(${installerArgs})`,
   ].join(" ");
   return {
-    program: "powershell.exe",
+    program: windowsProgram("powershell"),
     args: ["-NoProfile", "-WindowStyle", "Hidden", "-Command", command],
   };
 }

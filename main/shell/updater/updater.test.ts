@@ -1,6 +1,5 @@
 import { createHash } from "node:crypto";
 import {
-  chmodSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -10,7 +9,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { delimiter, join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { mainBridge } from "../../../bridge/main.ts";
 import { usePlatform } from "../../../platform/current.ts";
@@ -19,6 +18,7 @@ import {
   type MemoryWindow,
   memoryPlatform,
 } from "../../../platform/memory/index.ts";
+import { windowsProgram } from "../../../platform/windows-programs.ts";
 import { type AccountServer, startAccountServer } from "../../../services/account/index.ts";
 import { shell } from "../../common/shell/state.ts";
 import { registerUpdateChannels } from "./index.ts";
@@ -168,9 +168,10 @@ test("a portable build never updates itself", async () => {
 test("only the installer that was checked is started", async () => {
   const programs = mkdtempSync(join(tmpdir(), "tavri-programs-"));
   const started = join(programs, "started");
-  writeFileSync(join(programs, "powershell.exe"), `#!/bin/sh\necho "$5" >> '${started}'\n`);
-  chmodSync(join(programs, "powershell.exe"), 0o755);
-  vi.stubEnv("PATH", `${programs}${delimiter}${process.env.PATH}`);
+  vi.stubEnv("SystemRoot", programs);
+  const powershell = windowsProgram("powershell");
+  mkdirSync(dirname(powershell), { recursive: true });
+  writeFileSync(powershell, `#!/bin/sh\necho "$5" >> '${started}'\n`, { mode: 0o755 });
   Object.assign(platform.app, { executable: join(programs, "Tavri.exe") });
   offer("2.4.0");
   downloads.set(url, () => new Response(installer));
@@ -189,9 +190,8 @@ test("only the installer that was checked is started", async () => {
 });
 
 test("no folder name gets out of its quotes in the installer's command", () => {
-  const { program, args } = installerLaunchCommand("C:\\O’Neil\\a.exe", "C:\\It's", true, false);
-  expect([program, ...args]).toEqual([
-    "powershell.exe",
+  const { args } = installerLaunchCommand("C:\\O’Neil\\a.exe", "C:\\It's", true, false);
+  expect(args).toEqual([
     "-NoProfile",
     "-WindowStyle",
     "Hidden",

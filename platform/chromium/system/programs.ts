@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { windowsProgram } from "../../windows-programs.ts";
 
 export type Command = readonly [program: string, ...args: string[]];
 
@@ -9,7 +10,7 @@ export function run([program, ...args]: Command): Promise<string> {
       stdio: ["ignore", "pipe", "pipe"],
       windowsHide: true,
       // Explorer wants its quotes inside the argument; file names there hold none.
-      windowsVerbatimArguments: program === "explorer",
+      windowsVerbatimArguments: program === windowsProgram("explorer"),
     });
     let said = "";
     let complained = "";

@@ -1,3 +1,4 @@
+import { windowsProgram } from "../../windows-programs.ts";
 import { type Command, run } from "./programs.ts";
 
 export interface ProxySettings {
@@ -44,7 +45,11 @@ const linux: Reader = [
 ];
 
 const windows: Reader = [
-  ["reg", "query", "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings"],
+  [
+    windowsProgram("reg"),
+    "query",
+    "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings",
+  ],
   said => {
     const value = (key: string) => said.match(new RegExp(` ${key} +REG_\\w+ +(\\S+)`))?.[1] ?? "";
     if (value("ProxyEnable") !== "0x1") return undefined;

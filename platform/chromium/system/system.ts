@@ -1,6 +1,7 @@
 import { dirname } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { SystemServices } from "../../index.ts";
+import { windowsProgram } from "../../windows-programs.ts";
 import type { ApplicationSettings } from "../application.ts";
 import type { Core } from "../core.ts";
 import type { ChromiumTheme } from "../windows/theme.ts";
@@ -9,13 +10,14 @@ import { type Command, launch, run } from "./programs.ts";
 /** The system's own program that opens an address or a folder. */
 function opener(what: string): Command {
   if (process.platform === "darwin") return ["open", "--", what];
-  if (process.platform === "win32") return ["rundll32", "url.dll,FileProtocolHandler", what];
+  if (process.platform === "win32")
+    return [windowsProgram("rundll32"), "url.dll,FileProtocolHandler", what];
   return ["xdg-open", what];
 }
 
 function revealer(path: string): Command {
   if (process.platform === "darwin") return ["open", "-R", "--", path];
-  if (process.platform === "win32") return ["explorer", `/select,"${path}"`];
+  if (process.platform === "win32") return [windowsProgram("explorer"), `/select,"${path}"`];
   return [
     "gdbus",
     "call",
@@ -65,7 +67,7 @@ export class ChromiumSystem implements SystemServices {
   async programFor(address: string): Promise<string> {
     const scheme = new URL(address).protocol.slice(0, -1);
     const commands: Partial<Record<NodeJS.Platform, Command>> = {
-      win32: ["reg", "query", `HKCR\\${scheme}\\shell\\open\\command`, "/ve"],
+      win32: [windowsProgram("reg"), "query", `HKCR\\${scheme}\\shell\\open\\command`, "/ve"],
       darwin: ["osascript", "-l", "JavaScript", "-e", applicationFor, `${scheme}:`],
     };
     const command = commands[process.platform] ?? [
@@ -84,7 +86,7 @@ export class ChromiumSystem implements SystemServices {
     const { installedProgram } = this.#settings;
     const program = installedProgram ? [installedProgram] : process.argv.slice(0, 2);
     const command = [...program, "%1"].map(word => `"${word}"`).join(" ");
-    const add = (...args: string[]) => run(["reg", "add", ...args, "/f"]);
+    const add = (...args: string[]) => run([windowsProgram("reg"), "add", ...args, "/f"]);
     add(key, "/ve", "/d", `URL:${scheme}`)
       .then(() => add(key, "/v", "URL Protocol", "/d", ""))
       .then(() => add(`${key}\\shell\\open\\command`, "/ve", "/d", command))
