@@ -258,7 +258,7 @@ it.concurrent("takes menus and dialogs by keyboard, and gives the focus back", a
   const button = page.getByRole("button", { name: "Tạo mới" });
   await button.focus();
   await page.keyboard.press("Enter");
-  await expect.poll(focused).toBe("Tải tệp lên");
+  await expect.poll(focused).toBe("Mở từ máy…");
   await page.keyboard.press("ArrowUp");
   await expect.poll(focused).toBe("Tệp Markdown.md");
   await page.keyboard.press("Enter");

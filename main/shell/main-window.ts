@@ -15,7 +15,7 @@ import {
 } from "../work/drive/index.ts";
 import { appearanceState } from "./appearance/store.ts";
 import { isAnothersCopy } from "./files/recent-files.ts";
-import { bringForward, DocTabManager, openPathInTab, pickAndShowDocuments } from "./tabs/index.ts";
+import { bringForward, DocTabManager, openPathInTab, pickDocuments } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";
 
 /** What the shell does for the document modules, whichever main window is there. */
@@ -27,7 +27,7 @@ export const moduleHooks: ShellHooks = {
   },
   openFile: async path => openPathInTab(path),
   bringForward,
-  pickDocuments: () => void pickAndShowDocuments(),
+  pickDocuments: () => void pickDocuments(),
   isAnothersCopy,
   tabs: () => shell.tabs,
   presenting: on => sendToMainPage("zunda:presenting", on),

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { DocumentKind } from "../../bridge/records/index.ts";
 import { Icon, MenuButton, MenuItem } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
-import { FileIcon, newFileKinds } from "../documents/index.ts";
+import { FileIcon, newFileKinds, oneAtATime } from "../documents/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppStore } from "../store/index.ts";
 import { NewFileDialog } from "./new-file-dialog.tsx";
@@ -16,7 +16,9 @@ function showMenu(open: boolean) {
   tavri()?.docTabs.anTaiLieu(open, "menu-tao-moi");
 }
 
-/** Begins a document, or brings files to Drive. */
+const pickDocuments = oneAtATime(() => tavri()?.docTabs.pick());
+
+/** Opens a document, begins one, or brings files to Drive. */
 export function NewMenu() {
   const { t } = useI18n();
   const { dispatch } = useAppStore();
@@ -38,6 +40,9 @@ export function NewMenu() {
         face={<Icon name="plus" />}
         onOpenChange={showMenu}
       >
+        <MenuItem icon="folder" onClick={() => void pickDocuments()}>
+          {t("tmMoTuMay")}
+        </MenuItem>
         <MenuItem icon="upload" onClick={() => setDialog("upload")}>
           {t("tmTaiTepLen")}
         </MenuItem>

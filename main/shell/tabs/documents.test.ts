@@ -4,11 +4,7 @@ import { fileURLToPath } from "node:url";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DocTabInfo } from "../../../bridge/records/documents.ts";
 import { resolveSidecarPath } from "../../sheets/sidecar/path.ts";
-import {
-  createOfficeFileForAssistant,
-  pickAndShowDocuments,
-  registerDocumentTabs,
-} from "./index.ts";
+import { createOfficeFileForAssistant, registerDocumentTabs } from "./index.ts";
 import { memoryWindow } from "./testing.ts";
 
 let main: ReturnType<typeof memoryWindow>;
@@ -107,9 +103,9 @@ test("chosen files open by their kind, or as the kind asked for", async () => {
 test("a document that is opened from another screen shows", async () => {
   main.platform.dialogs.choices.push([], ["/a.docx"]);
   const screens = () => main.window.page.sent.filter(({ channel }) => channel.startsWith("route:"));
-  await pickAndShowDocuments();
+  await ask("doctabs:pick");
   expect(screens()).toEqual([]);
-  await pickAndShowDocuments();
+  await ask("doctabs:pick");
   expect(screens()).toMatchObject([{ channel: "route:telvo" }]);
 });
 

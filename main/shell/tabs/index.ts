@@ -14,7 +14,7 @@ export { bringForward, tabOf, turnTo } from "./bring-forward.ts";
 export { DocTabManager } from "./doc-tab-manager.ts";
 export { createOfficeFileForAssistant } from "./new-documents.ts";
 export { openPathInTab } from "./open-document.ts";
-export { pickAndShowDocuments } from "./pick-documents.ts";
+export { pickDocuments } from "./pick-documents.ts";
 
 /** The channels over which the main page opens, arranges and closes documents and finds files for them. */
 export function registerDocumentTabs(): void {

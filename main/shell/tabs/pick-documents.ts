@@ -6,25 +6,24 @@ import { shell } from "../../common/shell/state.ts";
 import { turnTo } from "./bring-forward.ts";
 import { openDocument } from "./open-document.ts";
 
-/** Lets the user choose documents, of one kind or of all, and opens them. Gives the paths that opened. */
+/**
+ * Lets the user choose documents, of one kind or of all, and opens them. The last one then shows, from whatever screen
+ * this was asked, and has the keyboard. Gives the paths that opened.
+ */
 export async function pickDocuments(kind?: DocumentKind): Promise<string[]> {
   const { filePaths } = await showOpenDialogRemembered(shell.mainWindow, {
     title: "Mở tài liệu",
     filters: filtersFor(kind),
     multiple: true,
   });
-  return filePaths.filter(path => {
+  const opened = filePaths.filter(path => {
     const kindOfPath = kind ?? kindOfFile(path);
     return kindOfPath !== undefined && openDocument(kindOfPath, path) !== null;
   });
-}
-
-/** The same from any screen: the last of the documents then shows, and has the keyboard. */
-export async function pickAndShowDocuments(): Promise<void> {
-  if (!(await pickDocuments()).length) return;
-  const active = shell.tabs?.list().find(tab => tab.active);
+  const active = opened.length ? shell.tabs?.list().find(tab => tab.active) : undefined;
   const page = active && shell.tabs?.pageOf(active.id);
   if (page) turnTo(page);
+  return opened;
 }
 
 function filtersFor(kind: DocumentKind | undefined): FileFilter[] {

@@ -3,6 +3,7 @@ import type { Texts } from "../texts.ts";
 /** The new menu with its new-file and upload dialogs. */
 export const newFile = {
   tmTaoMoi: ["Tạo mới", "Create new"],
+  tmMoTuMay: ["Mở từ máy…", "Open from this computer…"],
   tmTaiTepLen: ["Tải tệp lên", "Upload files"],
   tmTaoFileMoi: ["Tạo file mới", "New file"],
   tmTenTep: ["Tên tệp", "File name"],
