@@ -13,7 +13,7 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { withRealCode, writeFileAtomic } from "./atomic-write.ts";
 import { JsonRecord } from "./json-file.ts";
 import { temporaryPathFor } from "./temporary-files.ts";
@@ -23,6 +23,7 @@ let folder: string;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "tavri-atomic-"));
 });
+afterEach(() => vi.restoreAllMocks());
 
 test("replaces the file a link leads to, keeps its rights and leaves nothing beside it", async () => {
   const file = join(folder, "plan.md");
@@ -43,6 +44,18 @@ test("a link is followed from the folder where it really lies", async () => {
   await writeFileAtomic(join(folder, "home/notes/plan.md"), "new");
   expect(readFileSync(join(folder, "data/shared/plan.md"), "utf8")).toBe("new");
   expect(readdirSync(join(folder, "home/shared"))).toEqual([]);
+});
+
+test("on Windows a document from the internet keeps its mark, which the new file has before it takes its place", async () => {
+  vi.spyOn(process, "platform", "get").mockReturnValue("win32");
+  const file = join(folder, "bài.docx");
+  writeFileSync(file, "old");
+  writeFileSync(`${file}:Zone.Identifier`, "[ZoneTransfer]\r\nZoneId=3");
+  await writeFileAtomic(file, "new");
+  expect(readFileSync(file, "utf8")).toBe("new");
+  // Here the mark is a file of its own, and stays where the new file was.
+  const marked = readdirSync(folder).find(name => name.endsWith(".tmp:Zone.Identifier")) ?? "";
+  expect(readFileSync(join(folder, marked), "utf8")).toBe("[ZoneTransfer]\r\nZoneId=3");
 });
 
 test("a protected file is refused", async () => {

@@ -23,6 +23,8 @@ import { tmpdir } from "node:os";
 import { dirname, resolve } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { Failure } from "./failures.ts";
+import { kindOfFile } from "./file-types.ts";
+import { passInternetMark } from "./internet-mark.ts";
 import { removeLeftovers, temporaryPathFor } from "./temporary-files.ts";
 import { inTurn } from "./turns.ts";
 
@@ -94,12 +96,16 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, mod
   }
 }
 
-/** Puts a whole file into another one's place, as `writeFileAtomic` does. For callers that have the path's turn. */
+/**
+ * Puts a whole file into another one's place, as `writeFileAtomic` does: a document from the internet stays marked as
+ * one. For callers that have the path's turn.
+ */
 export async function moveInto(
   temporary: string,
   target: string,
   { whenRefused = "direct", retryAfter = [50, 100, 200, 400] }: AtomicWriteOptions = {},
 ): Promise<void> {
+  if (kindOfFile(target)) await passInternetMark(target, temporary);
   for (let attempt = 0; ; attempt++) {
     try {
       return await rename(temporary, target);
@@ -133,11 +139,13 @@ export function withRealCode<E extends NodeJS.ErrnoException>(
 
 /** Writes over the target itself. The temporary file goes when the target is whole: untouched, or written. */
 async function overwrite(target: string, temporary: string): Promise<void> {
-  const file = await open(target, "w").catch(async error => {
+  // Opened with "w", it would lose what the system knows of it besides its content.
+  const file = await open(target, constants.O_WRONLY | constants.O_CREAT).catch(async error => {
     await unlink(temporary).catch(() => {});
     throw error;
   });
   try {
+    await file.truncate();
     await fill(file, createReadStream(temporary), {});
   } catch (error) {
     const message = `${(error as Error).message}. The new content was kept in ${temporary}`;
