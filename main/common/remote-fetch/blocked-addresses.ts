@@ -15,9 +15,14 @@ const BLOCKED_ADDRESS_RANGES = [
   "240.0.0.0/4",
   // Holds :: and ::1 too.
   "::/96",
+  // These lead on to IPv4 addresses, of any network.
   "64:ff9b::/96",
+  "64:ff9b:1::/48",
+  "2001::/32",
+  "2002::/16",
   "fc00::/7",
   "fe80::/10",
+  "fec0::/10",
   "ff00::/8",
 ];
 
