@@ -1,9 +1,9 @@
 /** Generated pages wait as temporary files until they land. A page knows them only by their markers. */
 import { randomUUID } from "node:crypto";
-import { lstat, mkdir, readdir, readFile, unlink, writeFile } from "node:fs/promises";
+import { lstat, readdir, readFile, unlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { platform } from "../../../platform/current.ts";
 import { errorMessage } from "../../common/loose-values.ts";
+import { privateTemporaryFolder } from "../../common/private-folder.ts";
 import type { ViewChannels } from "../channels.ts";
 import { buildPageFromSpec } from "./build-page.ts";
 import { parsePageSpec } from "./page-spec.ts";
@@ -47,9 +47,7 @@ export const pageChannels: ViewChannels = {
 };
 
 async function keepPage(bytes: Uint8Array): Promise<string> {
-  const folder = join(platform.app.folder("temporary"), pagesFolder);
-  const path = join(folder, `${randomUUID()}.pptx`);
-  await mkdir(folder, { recursive: true });
+  const path = join(await privateTemporaryFolder(pagesFolder), `${randomUUID()}.pptx`);
   await writeFile(path, bytes, { flag: "wx", mode: 0o600 });
   generatedPagePaths.add(path);
   return markerPrefix + path;
