@@ -184,7 +184,7 @@ export function chooseFiles(choice: FileChoice): Promise<string[]> {
       const fits = filters.some(({ extensions }) => matches(path, extensions));
       if (is === "folder" && !choice.folders) await enter(path);
       else if (is === (choice.folders ? "folder" : "file") && fits) finish([path]);
-      else problem.textContent = say("noFile", typed);
+      else problem.textContent = say(is === "file" && !fits ? "otherType" : "noFile", typed);
     }
 
     async function save(folder: string): Promise<void> {

@@ -29,6 +29,10 @@ const table = {
   ],
   replace: ["Thay thế", "Replace"],
   noFile: ["Không có “{name}” ở đây.", "There is no “{name}” here."],
+  otherType: [
+    "“{name}” là tệp loại khác, không mở được từ đây.",
+    "“{name}” is a file of another type, and cannot be opened from here.",
+  ],
   noFolder: [
     "Không có thư mục “{name}”. Dấu / và \\ trong tên dẫn tới một thư mục khác.",
     "There is no folder “{name}”. The signs / and \\ in a name lead to another folder.",

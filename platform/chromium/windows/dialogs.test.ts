@@ -137,12 +137,17 @@ test("folders are entered and left by keys, and a double click opens too", async
   expect(await chosen).toEqual(["Ảnh/bìa.png"]);
 });
 
-test("a path can be typed, also of a file that no list shows", async () => {
-  const chosen = open({});
+test("a path can be typed, also of a file that no list shows; what does not open says why", async () => {
+  const chosen = open({ filters: [{ name: "Ảnh", extensions: ["png"] }] });
   const name = person.window.getByLabel("Tên tệp");
-  await name.fill("không có.docx");
-  await name.press("Enter");
-  await person.window.getByText("Không có “không có.docx” ở đây.").waitFor();
+  for (const [typed, problem] of [
+    ["không có.png", "Không có “không có.png” ở đây."],
+    ["Bài 2.docx", "“Bài 2.docx” là tệp loại khác, không mở được từ đây."],
+  ] as const) {
+    await name.fill(typed);
+    await name.press("Enter");
+    await person.window.getByText(problem).waitFor();
+  }
   await name.fill(join(folder, "Ảnh", "bìa.png"));
   await name.press("Enter");
   expect(await chosen).toEqual(["Ảnh/bìa.png"]);
