@@ -51,19 +51,16 @@ export async function exportPdf(
   return result(async () => {
     const path = await askForPath(page, fileDialog(documentName(suggestedName), "PDF", "pdf"));
     if (!path) return undefined;
-    const pdf = await printHtmlToPdf(withPicturesOnly(html), address =>
-      address.startsWith("https:"),
-    );
-    await writeFileAtomic(path, pdf);
+    await writeFileAtomic(path, await printHtmlToPdf(withPicturesOnly(html)));
     await views.reveal(path);
     return path;
   });
 }
 
-/** The text comes from a document that anybody may have written: besides its style it may load only pictures. */
+/** The text comes from a document that anybody may have written: besides its style it has only its own pictures. */
 function withPicturesOnly(html: string): string {
   const policy =
-    "default-src 'none'; img-src 'self' data: https: md-asset:; style-src 'unsafe-inline'; font-src data:";
+    "default-src 'none'; img-src 'self' data: md-asset:; style-src 'unsafe-inline'; font-src data:";
   const meta = `<meta http-equiv="Content-Security-Policy" content="${policy}">`;
   const [doctype = ""] = /^\s*<!doctype[^>]*>/i.exec(html) ?? [];
   return `${doctype}${meta}${html.slice(doctype.length)}`;

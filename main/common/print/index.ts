@@ -2,14 +2,8 @@ import { platform } from "../../../platform/current.ts";
 
 export { printDocumentHtml } from "./print-page.ts";
 
-/**
- * Prints a page on A4 paper, without showing it and without running a script. Nothing else loads but the addresses
- * that `allows` approves.
- */
-export function printHtmlToPdf(
-  html: string,
-  allows?: (address: string) => boolean,
-): Promise<Uint8Array> {
+/** Prints a page on A4 paper, without showing it, running a script, or loading anything from elsewhere. */
+export function printHtmlToPdf(html: string): Promise<Uint8Array> {
   const margin = 0.6;
   return platform.pages.printHidden(
     { html },
@@ -17,7 +11,6 @@ export function printHtmlToPdf(
       paper: "A4",
       backgrounds: true,
       margins: { top: margin, bottom: margin, left: margin, right: margin },
-      ...(allows ? { allows } : {}),
     },
   );
 }

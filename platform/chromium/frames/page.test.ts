@@ -1,5 +1,6 @@
 import { once } from "node:events";
 import { copyFileSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -88,6 +89,28 @@ test("a drawing of an own scheme runs no script in the name of the page", async 
     document.body.append(frame);
   })`;
   expect(await page.run(framed)).toBe(false);
+});
+
+test("nothing that a page shows comes from the web", async () => {
+  const asked: (string | undefined)[] = [];
+  const web = createServer((request, response) => {
+    asked.push(request.url);
+    response.end();
+  }).listen(0, "127.0.0.1");
+  await once(web, "listening");
+  const site = `http://127.0.0.1:${(web.address() as AddressInfo).port}`;
+  const { page } = await browser.open("", { bridge });
+  const refused = page.run(`new Promise(resolve => {
+    const refused = [];
+    document.onsecuritypolicyviolation = ({ effectiveDirective }) => {
+      if (refused.push(effectiveDirective) === 3) resolve(refused.sort().join(" "));
+    };
+    document.body.innerHTML = '<img src="${site}/picture"><video src="${site}/film"></video>';
+    new FontFace("a", "url(${site}/font)").load().catch(() => {});
+  })`);
+  expect(await refused).toBe("font-src img-src media-src");
+  expect(asked).toEqual([]);
+  web.close();
 });
 
 test("workers of a page run", async () => {

@@ -22,7 +22,10 @@ export class PageSite {
   #folder: string | undefined;
   #texts = new Map<string, string>();
 
-  /** Holds beside the page's own policy, which can only allow less. */
+  /**
+   * Holds beside the page's own policy, which can only allow less. What a page shows comes from its own site: whoever
+   * wrote a document must not learn from a picture's request that it is being read.
+   */
   #policy: string;
 
   constructor(
@@ -31,7 +34,13 @@ export class PageSite {
     settings: PageSettings,
     connect: (socket: WebSocket) => void,
   ) {
-    this.#policy = `connect-src 'self' data: blob:${settings.sockets ? " ws: wss:" : ""}`;
+    const own = ["'self'", "data:", "blob:", ...core.schemes.names().map(name => `${name}:`)].join(
+      " ",
+    );
+    this.#policy = [
+      `connect-src 'self' data: blob:${settings.sockets ? " ws: wss:" : ""}`,
+      ...["img-src", "media-src", "font-src"].map(kind => `${kind} ${own}`),
+    ].join("; ");
     this.host = `${settings.bridge?.kind ?? "page"}-${secretName()}.localhost`;
     this.#core = core;
     this.#page = page;

@@ -37,14 +37,18 @@ export class ChromiumSchemes implements Schemes {
     };
   }
 
+  names(): string[] {
+    return [...this.#privileged.keys()];
+  }
+
   /** Those that a page's `fetch` may use. */
   fetchable(): string[] {
-    return [...this.#privileged.keys()].filter(scheme => this.#privileged.get(scheme));
+    return this.names().filter(scheme => this.#privileged.get(scheme));
   }
 
   /** What the browser is to stop at: it knows no such address. */
   patterns(): { urlPattern: string }[] {
-    return [...this.#privileged.keys()].map(scheme => ({ urlPattern: `${scheme}:*` }));
+    return this.names().map(scheme => ({ urlPattern: `${scheme}:*` }));
   }
 
   /** Where the site of a page answers for an address of these schemes; undefined for any other. */

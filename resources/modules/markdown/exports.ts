@@ -10,11 +10,15 @@ import { renderHtml } from "./preview/preview.tsx";
 import printStyle from "./print.css?inline";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
+import { webAddress } from "./web-address.ts";
+import { inlined, type WebPictures } from "./web-pictures.ts";
 
 export interface Exported {
   readonly name: string;
   /** The address of the document's folder. */
   readonly folder: string | undefined;
+  /** Those of the web that are shown; the others become links. */
+  readonly webPictures: WebPictures;
 }
 
 type ExportResult = MarkdownFileResult & { picturesLeftOut?: number };
@@ -22,16 +26,16 @@ type ExportResult = MarkdownFileResult & { picturesLeftOut?: number };
 /** Writes the text as a Word file, or opens it as one at once. */
 export async function exportWord(
   text: string,
-  { name }: Exported,
+  { name, webPictures }: Exported,
   mode?: "openInDocs",
 ): Promise<ExportResult> {
-  const sources = new Set(imageSourcesOf(text));
+  const sources = new Set(imageSourcesOf(text).filter(source => !webAddress(source)));
   const pictures = new Map<string, Picture>();
   for (const source of sources) {
     const picture = await pictureFor(source);
     if (picture) pictures.set(source, picture);
   }
-  const bytes = await makeDocx({ text, pictures });
+  const bytes = await makeDocx({ text, pictures: new Map([...webPictures, ...pictures]) });
   const result = await tavri.exports.docx({
     base64: base64Of(bytes),
     suggestedName: name,
@@ -52,9 +56,9 @@ function makeDocx(request: DocxRequest): Promise<Uint8Array> {
 /** Writes the text as a PDF file, laid out like the preview. */
 export async function exportPdf(
   text: string,
-  { name, folder }: Exported,
+  { name, folder, webPictures }: Exported,
 ): Promise<MarkdownFileResult> {
-  const body = await renderHtml(text, folder);
+  const body = await renderHtml(text, folder, inlined(webPictures));
   const html = `<!doctype html><html lang="${language}"><head><meta charset="utf-8"><title>${escaped(name)}</title><style>${printStyle}</style></head><body class="preview">${body}</body></html>`;
   return tavri.exports.pdf({ html, suggestedName: name });
 }

@@ -6,7 +6,14 @@ import { folderAddress, fromFile, nameFrom, toFile } from "./file-form.ts";
 import { blocksOf } from "./preview/html.ts";
 import { definitionsIn, sectionsOf } from "./preview/sections.ts";
 
-const around = { folder: "/home/lan/T%C3%A0i%20li%E1%BB%87u", footnotes: "Chú thích" };
+const around = {
+  folder: "/home/lan/T%C3%A0i%20li%E1%BB%87u",
+  webPictures: new Map([["https://b.example/%E1%BA%A3nh.png", "blob:1"]]),
+  footnotes: "Chú thích",
+  showPicture: "Xem",
+};
+const button = (address: string) =>
+  `<button type="button" class="button button-small" data-picture="${address}">Xem</button>`;
 const html = (text: string) =>
   blocksOf(text, around)
     .map(block => block.html)
@@ -27,6 +34,15 @@ test.each([
     `<p><img alt="a" src="md-asset://${around.folder}/assets/b%20c.png"></p>`,
   ],
   ["![a](file:///etc/b.png) ![](//b.example/c.png)", '<p><img alt="a"> <img alt=""></p>'],
+  [
+    "![a](https://b.example/x.png?a&b) <img src='http://b.example/y'>",
+    `<p><a href="https://b.example/x.png?a&amp;b">a</a> ${button("https://b.example/x.png?a&amp;b")} <a href="http://b.example/y">http://b.example/y</a> ${button("http://b.example/y")}</p>`,
+  ],
+  [
+    "[![a](https://b.example/x)](https://c.example)",
+    `<p><a href="https://c.example">a ${button("https://b.example/x")}</a></p>`,
+  ],
+  ["![a](https://b.example/ảnh.png)", '<p><img alt="a" src="blob:1"></p>'],
   [
     "<img src='b.png' width=40 onerror='alert()'>",
     `<img src="md-asset://${around.folder}/b.png" width="40" alt="">`,
@@ -89,6 +105,7 @@ test("a Word file holds the text, its lists, notes and pictures", async () => {
     "```\nmã <1>\n```",
     "x<sup>2</sup><br>\n<div>cuối</div>",
     "<div>Khung</div>",
+    "![trên web](https://b.example/ảnh.png) [![trong liên kết](https://b.example/2)](https://c.example)",
     "[^1]: Ghi ở cuối trang.",
   ].join("\n\n");
   const png = Uint8Array.from(
@@ -106,7 +123,7 @@ test("a Word file holds the text, its lists, notes and pictures", async () => {
   };
   const body = part("document.xml");
   expect([...body.matchAll(/<w:t [^>]*>([^<]*)/g)].map(([, words]) => words).join("|")).toBe(
-    "Kế hoạch &amp; mục tiêu|Một |đậm| |liên kết| có chú thích|.|ba|bốn|con|☑ |xong|A|B|1|mã &lt;1&gt;|x|2|cuối|Khung",
+    "Kế hoạch &amp; mục tiêu|Một |đậm| |liên kết| có chú thích|.|ba|bốn|con|☑ |xong|A|B|1|mã &lt;1&gt;|x|2|cuối|Khung|trên web| |trong liên kết",
   );
   expect(body).toContain('<w:vertAlign w:val="superscript"/></w:rPr><w:t xml:space="preserve">2<');
   expect(part("footnotes.xml")).toContain("Ghi ở cuối trang.");

@@ -29,6 +29,12 @@ export const texts = textsOf({
   ],
   pictureFailed: ["Không thêm được ảnh: {reason}", "The picture was not added: {reason}"],
   noPicture: ["Không thấy ảnh trên máy này", "Picture not found on this computer"],
+  showPicture: ["Xem ảnh", "Show the picture"],
+  fetchingPicture: ["Đang tải ảnh từ web…", "Getting the picture from the web…"],
+  pictureNotFetched: [
+    "Không tải được ảnh này từ web.",
+    "This picture could not be got from the web.",
+  ],
   previewFailed: ["Không dựng được bản xem.", "The preview could not be made."],
   notRead: ["Không đọc được tệp này: {reason}", "This file cannot be read: {reason}"],
   agentReads: ["Đọc ghi chú", "Reading the note"],

@@ -26,6 +26,7 @@ import { Preview } from "./preview/preview.tsx";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
 import { placeIn } from "./type-into.ts";
+import { useWebPictures } from "./web-pictures.ts";
 
 /** A Markdown document: its text, what it will look like, and everything that can be done with it. */
 export function Workspace() {
@@ -34,6 +35,7 @@ export function Workspace() {
   const [pane, setPane] = useState<"edit" | "read">("edit");
   const [agent] = useState(() => noteAgent(field, () => flushSync(() => setPane("edit"))));
   const folder = path ? folderAddress(path) : undefined;
+  const shown = useWebPictures();
 
   /** Pictures lie beside the document, so it needs a place first. */
   const addPictures = async (...pictures: (() => Promise<string | null>)[]) => {
@@ -71,7 +73,11 @@ export function Workspace() {
   };
 
   const exportBy = (work: typeof exportWord) => async () => {
-    const about = { name: path ? titleOf(path) : texts.untitled, folder };
+    const about = {
+      name: path ? titleOf(path) : texts.untitled,
+      folder,
+      webPictures: shown.pictures,
+    };
     const answer = await notices
       .during(commonTexts.exporting, () => work(field.current?.value ?? "", about))
       .catch(failedReply);
@@ -129,7 +135,7 @@ export function Workspace() {
           }}
           onPaste={event => take(event, pastedPictures(event.clipboardData))}
         />
-        <Preview text={text} folder={folder} field={field} />
+        <Preview {...{ text, folder, shown, field }} />
       </div>
     </DocumentFrame>
   );

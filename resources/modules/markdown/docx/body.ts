@@ -6,6 +6,7 @@ import type { Relation } from "../../../../main/docx/new/parts.ts";
 import { pictureXml } from "../../../../main/docx/new/picture.ts";
 import type { Picture } from "../../common/office-picture.ts";
 import { type HtmlPiece, piecesOf } from "../raw-html.ts";
+import { webAddress } from "../web-address.ts";
 
 interface Look {
   readonly bold?: true;
@@ -50,7 +51,7 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): NewB
     let now = look;
     const html = (piece: HtmlPiece): string => {
       if ("words" in piece) return textRun(piece.words, now);
-      if ("picture" in piece) return picture(piece.picture, "", {}, Number(piece.width));
+      if ("picture" in piece) return picture(piece.picture, "", now, Number(piece.width));
       if (piece.tag === "br") return lineEnd;
       now = { ...look, height: heights[piece.tag] };
       return "";
@@ -98,7 +99,12 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): NewB
   }
 
   function picture(source: string, alt: string, look: Look = {}, shownWidth = 0): string {
-    const found = pictures.get(source) ?? pictures.get(decodedAddress(source));
+    const onWeb = webAddress(source);
+    const found = pictures.get(onWeb ?? source) ?? pictures.get(decodedAddress(source));
+    // A link cannot hold another.
+    if (!found && onWeb && look.style !== "Hyperlink") {
+      return link(onWeb, [{ type: "text", value: alt || source }], look);
+    }
     if (!found) return textRun(alt || source, { ...look, italic: true });
     let number = media.indexOf(found) + 1;
     if (!number) number = media.push(found);

@@ -4,10 +4,9 @@ import { bytesOf } from "../../../../main/common/base64.ts";
 import { loaded, type Picture, pictureOfFile, redrawn } from "../../common/office-picture.ts";
 import { tavri } from "../tavri.ts";
 
-/** The picture that a text refers to; undefined for one that is missing or damaged, or that its site does not lend. */
+/** The picture that a text refers to; undefined for one that is missing or damaged. */
 export async function pictureFor(source: string): Promise<Picture | undefined> {
   try {
-    if (/^https:/i.test(source)) return await redrawn(await loaded(source), "png");
     const inline = /^data:(image\/[^;,]+);base64,(.*)$/is.exec(source);
     if (inline) return await pictureOfFile(bytesOf(inline[2] ?? ""), inline[1] ?? "");
     if (/^data:image\//i.test(source)) return await redrawn(await loaded(source), "png", 2);

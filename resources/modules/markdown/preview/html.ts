@@ -2,6 +2,7 @@ import type { ElementContent, Properties, RootContent } from "hast";
 import { toHast } from "mdast-util-to-hast";
 import { parseMarkdown } from "../parse.ts";
 import { piecesOf } from "../raw-html.ts";
+import { webAddress } from "../web-address.ts";
 import { escaped } from "./escape.ts";
 
 /** One heading, paragraph, list or table of a text. */
@@ -14,7 +15,11 @@ export interface Block {
 export interface Surroundings {
   /** The address of the document's folder; undefined before the first save. */
   readonly folder?: string | undefined;
+  /** Where the pictures of the web are found that may be shown, by their addresses. Others are links. */
+  readonly webPictures: ReadonlyMap<string, string>;
   readonly footnotes: string;
+  /** What the button says that shows a picture of the web. */
+  readonly showPicture: string;
 }
 
 /** A Markdown text as HTML, block by block. Nothing of it can run a script or lead the page away. */
@@ -41,13 +46,23 @@ function readBlocks(text: string, around: Surroundings): Block[] {
 
 const empty = new Set(["br", "hr", "img", "input"]);
 
-function htmlOf(node: RootContent | ElementContent, around: Surroundings): string {
+function htmlOf(
+  node: RootContent | ElementContent,
+  around: Surroundings,
+  isInLink = false,
+): string {
   if (node.type === "text") return escaped(node.value);
-  if (node.type === "raw") return rawHtml(node.value, around);
+  if (node.type === "raw") return rawHtml(node.value, around, isInLink);
   if (node.type !== "element") return "";
+  const { src, alt } = node.properties;
+  const address = webAddress(String(src));
+  if (address && !around.webPictures.has(address)) {
+    return linkToPicture(address, String(alt || src), around, isInLink);
+  }
   const attributes = attributesOf(node.properties, around);
   if (empty.has(node.tagName)) return `<${node.tagName}${attributes}>`;
-  const content = node.children.map(child => htmlOf(child, around)).join("");
+  const isLink = isInLink || node.tagName === "a";
+  const content = node.children.map(child => htmlOf(child, around, isLink)).join("");
   return `<${node.tagName}${attributes}>${content}</${node.tagName}>`;
 }
 
@@ -69,19 +84,36 @@ function attributesOf(properties: Properties, around: Surroundings): string {
   return [...texts, ...flags.filter(name => properties[name]).map(name => ` ${name}`)].join("");
 }
 
-/** Pictures beside the document come through a scheme of their own, others from the web. */
-function pictureAddress(source: string, { folder }: Surroundings): string | undefined {
-  if (/^(https:|data:image\/)/i.test(source)) return source;
+/** Pictures beside the document come through a scheme of their own. */
+function pictureAddress(source: string, around: Surroundings): string | undefined {
+  const { folder, webPictures } = around;
+  const address = webAddress(source);
+  if (address) return webPictures.get(address);
+  if (/^data:image\//i.test(source)) return source;
   if (folder === undefined || /^([a-z][a-z0-9+.-]*:|[/\\?#])/i.test(source)) return undefined;
   return `md-asset://${folder}/${source.replaceAll("\\", "/")}`;
 }
 
-function rawHtml(raw: string, around: Surroundings): string {
+/** A link in a link would end it. */
+function linkToPicture(
+  address: string,
+  words: string,
+  { showPicture }: Surroundings,
+  isInLink: boolean,
+): string {
+  const text = escaped(words);
+  const link = isInLink ? text : `<a href="${escaped(address)}">${text}</a>`;
+  return `${link} <button type="button" class="button button-small" data-picture="${escaped(address)}">${escaped(showPicture)}</button>`;
+}
+
+function rawHtml(raw: string, around: Surroundings, isInLink: boolean): string {
   return piecesOf(raw)
     .map(piece => {
       if ("words" in piece) return escaped(piece.words);
       if ("tag" in piece) return `<${piece.tag}>`;
       const address = pictureAddress(piece.picture, around);
+      const onWeb = address ? undefined : webAddress(piece.picture);
+      if (onWeb) return linkToPicture(onWeb, piece.picture, around, isInLink);
       const width = piece.width ? ` width="${piece.width}"` : "";
       return address ? `<img src="${escaped(address)}"${width} alt="">` : "";
     })

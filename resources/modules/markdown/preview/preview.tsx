@@ -1,6 +1,7 @@
-import { type RefObject, useEffect, useRef } from "react";
+import { type MouseEvent, type RefObject, useEffect, useRef } from "react";
 import { worded } from "../../common/index.ts";
 import { texts } from "../texts.ts";
+import type { ShownPictures } from "../web-pictures.ts";
 import type { PreviewReply, PreviewRequest } from "./worker.ts";
 
 const startWorker = () => new Worker(new URL("./worker.ts", import.meta.url), { type: "module" });
@@ -9,10 +10,12 @@ const startWorker = () => new Worker(new URL("./worker.ts", import.meta.url), { 
 export function Preview({
   text,
   folder,
+  shown,
   field,
 }: {
   text: string;
   folder: string | undefined;
+  shown: ShownPictures;
   field: RefObject<HTMLTextAreaElement | null>;
 }) {
   const page = useRef<HTMLElement>(null);
@@ -29,10 +32,20 @@ export function Preview({
     return () => started.terminate();
   }, []);
 
+  const { places, show } = shown;
   useEffect(() => {
-    const request: PreviewRequest = { text, folder, footnotes: texts.footnotes };
-    worker.current?.postMessage(request);
-  }, [text, folder]);
+    worker.current?.postMessage(requestFor(text, folder, places));
+  }, [text, folder, places]);
+
+  const showPicture = async (event: MouseEvent) => {
+    const button = (event.target as Element).closest<HTMLButtonElement>("button[data-picture]");
+    if (!button) return;
+    // It may stand in a link.
+    event.preventDefault();
+    button.disabled = true;
+    await show(button.dataset.picture ?? "");
+    button.disabled = false;
+  };
 
   useEffect(() => {
     const article = page.current;
@@ -56,9 +69,30 @@ export function Preview({
     return () => element?.removeEventListener("selectionchange", follow);
   }, [field]);
 
-  // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling part must be reachable by keyboard
-  return <article ref={page} className="preview" aria-label={texts.preview} tabIndex={0} />;
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the clicks are those of buttons
+    <article
+      ref={page}
+      className="preview"
+      aria-label={texts.preview}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: a scrolling part must be reachable by keyboard
+      tabIndex={0}
+      onClick={showPicture}
+    />
+  );
 }
+
+const requestFor = (
+  text: string,
+  folder: string | undefined,
+  webPictures: ReadonlyMap<string, string>,
+): PreviewRequest => ({
+  text,
+  folder,
+  webPictures,
+  footnotes: texts.footnotes,
+  showPicture: texts.showPicture,
+});
 
 /** Only the blocks that differ change: pictures stay loaded and long texts stay quick. */
 function showChange(page: HTMLElement, { at, gone, fresh }: PreviewReply): void {
@@ -74,7 +108,7 @@ function showChange(page: HTMLElement, { at, gone, fresh }: PreviewReply): void 
 }
 
 /** The whole text as HTML, for printing. */
-export function renderHtml(text: string, folder: string | undefined): Promise<string> {
+export function renderHtml(...given: Parameters<typeof requestFor>): Promise<string> {
   const worker = startWorker();
   const pieces: string[] = [];
   return new Promise<string>((resolve, reject) => {
@@ -84,7 +118,6 @@ export function renderHtml(text: string, folder: string | undefined): Promise<st
       for (const html of data.fresh) pieces.push(html);
       if (data.done) resolve(pieces.join("\n"));
     };
-    const request: PreviewRequest = { text, folder, footnotes: texts.footnotes };
-    worker.postMessage(request);
+    worker.postMessage(requestFor(...given));
   }).finally(() => worker.terminate());
 }

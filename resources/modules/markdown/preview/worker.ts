@@ -48,7 +48,8 @@ async function render({ text, ...around }: PreviewRequest): Promise<void> {
   for (const section of sections) {
     const source =
       sections.length > 1 && definitions ? `${section.text}\n\n${definitions}` : section.text;
-    const key = `${around.folder}\n${source}`;
+    // Pictures are only ever added to those that are shown.
+    const key = `${around.folder}\n${around.webPictures.size}\n${source}`;
     const found = known.get(key) ?? blocksOf(source, around);
     used.set(key, found);
     for (const { html, start } of found) blocks.push({ html, start: section.start + start });

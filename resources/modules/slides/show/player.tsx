@@ -32,10 +32,16 @@ export function Player({ node, show, isMuted, onPlayhead }: PlayerProps) {
 
   const tell = ({ currentTarget }: SyntheticEvent<HTMLVideoElement>) =>
     onPlayhead?.({ seconds: currentTarget.currentTime, isPaused: currentTarget.paused });
+  const isOnWeb = address && !address.startsWith("blob:");
   return (
     <div className="player" style={placed(node.box)}>
       {address === null && texts.notPlayed}
-      {address && (
+      {isOnWeb && (
+        <a href={address} target="_blank" rel="noopener">
+          {texts.onWeb}
+        </a>
+      )}
+      {address && !isOnWeb && (
         <video
           ref={video}
           src={address}
@@ -52,13 +58,14 @@ export function Player({ node, show, isMuted, onPlayhead }: PlayerProps) {
   );
 }
 
-/** The address is null when there is nothing that plays. */
+/** The address is null when there is nothing that plays. A film of the web, which is not loaded, has its own. */
 function useMedia(slideIndex: number, sourceId: string) {
   const [address, setAddress] = useState<string | null>();
   useEffect(() => {
     const found = tavri.media.data(slideIndex, sourceId).then(media => {
       const source = media?.dataUrl ?? null;
-      return source?.startsWith("data:") ? blobAddress(source) : source;
+      if (source?.startsWith("data:")) return blobAddress(source);
+      return /^https?:/i.test(source ?? "") ? source : null;
     });
     void found.then(setAddress);
     return () => void found.then(source => source && URL.revokeObjectURL(source));

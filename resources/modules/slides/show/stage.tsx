@@ -40,7 +40,7 @@ export function Stage({ slides, show, ink, isMuted, onPlayhead, onWish, ...rest 
   const playing = scene.nodes.find(({ sourceId }) => sourceId === show.playing);
 
   const click = ({ target }: MouseEvent) => {
-    if (!onWish || (target as Element).closest("video")) return;
+    if (!onWish || (target as Element).closest("video, a")) return;
     const painters = paintersOf(target as Element);
     const link =
       linkOf((target as Element).closest("[data-link]")?.getAttribute("data-link")) ??

@@ -18,6 +18,7 @@ export const texts = textsOf({
   stop: ["Kết thúc (Esc)", "End the show (Esc)"],
   elapsed: ["Thời gian đã chiếu", "Time so far"],
   notPlayed: ["Không phát được tệp này ở đây.", "This cannot be played here."],
+  onWeb: ["Tệp này ở trên web: mở bằng trình duyệt", "This is on the web: open it in the browser"],
   keepInk: ["Giữ lại các nét đã vẽ?", "Keep the ink?"],
   keepInkLead: [
     "Nét vẽ trong lúc chiếu sẽ thành ảnh trên trang.",
