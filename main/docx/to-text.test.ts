@@ -11,6 +11,7 @@ import {
   picture,
   pPr,
   r,
+  rPr,
   say,
   shape,
   smallDocx,
@@ -47,20 +48,20 @@ test.each([
   ["headings, lists and empty lines", p(pPr(val("outlineLvl", 7)), say("a")) + p() + p(pPr(w("numPr", "", val("numId", 1))), say("b")) + w("sectPr"), "###### a\n\n- b"],
   ["a table", tbl(tr(tc(words("a")), tc(words("b"), words("c")))), "a | b c"],
   ["lines in a cell", tbl(tr(tc(p(r(t("Total"), "<w:br/>", t("1200")))))), "Total 1200"],
-  ["a table, a box, a field and a formula in cells", tbl(tr(tc(tbl(tr(tc(words("inner")))), p(field("PAGE", say("7")), box("box"))), tc(p(math)))), "7 box | x=1\ninner"],
-  ["a box in the line of a cell", tbl(tr(tc(p(drawing(textBox(words("box"))))))), " box"],
-  ["the words beside a shape", p(say("Question 3"), arrow), "Question 3"],
+  ["a table, a box, a field and a formula in cells", tbl(tr(tc(tbl(tr(tc(words("inner")))), p(field("PAGE", say("7")), box("box"))), tc(p(math)))), "7 box | ⟦equation: x=1⟧\ninner"],
+  ["a box in the line of a cell", tbl(tr(tc(p(drawing(textBox(words("box"))))))), "box"],
+  ["the words beside a shape", p(say("Question 3"), arrow), "Question 3⟦drawing⟧"],
   ["the words beside a box, which is kept in two forms", p(say("own"), bothForms("box")), "own\nbox"],
-  ["the words beside an old box", p(say("own"), vmlBox("box")), "box\nown"],
+  ["the words beside an old box", p(say("own"), vmlBox("box")), "own\nbox"],
   ["a box in a box", p(drawing(textBox(p(say("outer"), box("inner"))), "")), "outer\ninner"],
-  ["a box beside words and an old picture", p(say("own"), r('<w:pict><v:imagedata r:id="png"/></w:pict>'), vmlBox("box")), "own\nbox"],
+  ["a box beside words and an old picture", p(say("own"), r('<w:pict><v:imagedata r:id="png"/></w:pict>'), vmlBox("box")), "own⟦picture⟧\nbox"],
   ["a box beside a field", p(field("SEQ a", say("1")), bothForms("box")), "1\nbox"],
-  ["the words around a display equation", p(say("so "), `<m:oMathPara>${math}</m:oMathPara>`, say(" holds")), "so x=1 holds"],
-  ["an equation, in LaTeX", p(say("4 + "), `<m:oMath><m:f>${["num", "den"].map(half => `<m:${half}><m:r><m:t>19</m:t></m:r></m:${half}>`).join("")}</m:f></m:oMath>`), "4 + \\frac{19}{19}"],
-  ["an equation without a form in LaTeX", tbl(tr(tc(p("<m:oMath><m:sPre><m:r><m:t>1</m:t></m:r><m:r><m:t>9</m:t></m:r></m:sPre></m:oMath>")))), "1 9"],
+  ["the words around a display equation", p(say("so "), `<m:oMathPara>${math}</m:oMathPara>`, say(" holds")), "so ⟦equation: x=1⟧ holds"],
+  ["an equation, in LaTeX", p(say("4 + "), `<m:oMath><m:f>${["num", "den"].map(half => `<m:${half}><m:r><m:t>19</m:t></m:r></m:${half}>`).join("")}</m:f></m:oMath>`), "4 + ⟦equation: \\frac{19}{19}⟧"],
+  ["an equation without a form in LaTeX", tbl(tr(tc(p("<m:oMath><m:sPre><m:r><m:t>1</m:t></m:r><m:r><m:t>9</m:t></m:r></m:sPre></m:oMath>")))), "⟦equation: 1 9⟧"],
   ["raised and lowered words", p(say("2"), say("10", val("vertAlign", "superscript")), say(" H"), say("2", val("vertAlign", "subscript")), say("x"), say("A", val("vertAlign", "superscript"))), "2¹⁰ H₂x^{A}"],
-  ["the words beside a chart", p(say("own"), drawing('<c:chart r:id="gone"/>')), "own"],
-  ["the words beside a picture", p(say("own"), drawing(picture())), "own"],
+  ["the words beside a chart", p(say("own"), drawing('<c:chart r:id="gone"/>')), "own⟦chart⟧"],
+  ["the words beside a picture", p(say("own"), drawing(picture())), "own⟦picture⟧"],
   ["a link that ends in the next paragraph", p(edge("begin"), instruction('HYPERLINK "x"'), edge("separate"), say("first")) + p(say("second"), edge("end")), "first\nsecond"],
   ["a field in a field's result", p(field("REF a", say("see "), field("PAGE", say("4")))), "see 4"],
   ["a field in a field's instruction", tbl(tr(tc(p(edge("begin"), instruction("IF "), field("PAGE", say("4")), edge("separate"), say("yes"), edge("end"))))), "yes"],
@@ -77,9 +78,32 @@ test.each([
   ["custom markup", w("customXml", "", words("a"), words("b")) + p(...["customXml", "dir", "bdo"].map(name => w(name, "", say(name)))) + tbl(w("customXml", "", tr(tc(words("c"))))), "a\nb\ncustomXmldirbdo\nc"],
   ["a reference that is text", words("&amp;#65;&#66;") + p(field("SEQ a", say("&amp;#65;"))), "&#65;B\n&#65;"],
   ["a paragraph and a table that are not well-formed", p(say("a"), "<x></y>") + tbl(tr(tc(words("b"), "<x></y>"))), "a\nb"],
-  ["tables nested far too deeply", `${"<w:tbl><w:tr><w:tc>".repeat(20_000)}${words("deep")}${"</w:tc></w:tr></w:tbl>".repeat(20_000)}`, `${"\n".repeat(8)}deep`],
+  ["tables nested far too deeply", `${"<w:tbl><w:tr><w:tc>".repeat(20_000)}${words("deep")}${"</w:tc></w:tr></w:tbl>".repeat(20_000)}`, "deep"],
   ["a box in shapes that lie in each other", p(drawing(shape("", shape("", textBox(words("once")))))), "once"],
+  ["equations that are fields", p(say("x = "), field("EQ \\f(1;2)"), say(" + "), w("fldSimple", 'instr="EQ \\x(3)"')), "x = ⟦equation: \\frac{1}{2}⟧ + ⟦equation: EQ \\x(3)⟧"],
+  ["an old tick", p(r(w("fldChar", 'fldCharType="begin"', w("ffData", "", w("checkBox", "", val("default", 1))))), instruction("FORMCHECKBOX"), edge("end"), say(" Có")), "☒ Có"],
+  ["struck-out and hidden words", p(say("10", w("strike")), say("12"), say("x", w("vanish"))), "~~10~~12"],
+  ["a sign among letters of its font", p(r(rPr(w("rFonts", 'ascii="Symbol"')), t("a "), w("sym", 'font="Symbol" char="F0B3"'))), "α ≥"],
+  ["cells over several columns", tbl(tr(tc(w("tcPr", "", val("gridSpan", 2)), words("a")), tc(words("b"))), tr(w("trPr", "", val("gridBefore", 1)), tc(words("c")), tc(words("d")))), "a |  | b\n | c | d"],
   ["a hidden paragraph", p(pPr(within("rPr")(w("vanish")))) + words("a"), "a"],
 ])("%s", async (_, body, text) => {
   expect(await docxToText(await smallDocx(body), openZip)).toBe(text);
+});
+
+test("heads of pages, each once and only where they show, and comments", async () => {
+  const references = ["default", "first", "default"].map((type, i) =>
+    w("headerReference", `type="${type}"`).replace("/>", ` r:id="h${i}"/>`),
+  );
+  const file = await smallDocx(
+    p(say("a"), r(w("commentReference", 'id="1"'))) + w("sectPr", "", ...references),
+    {
+      "word/h0.xml": w("hdr", "", words("Mã đề 101")),
+      "word/h1.xml": w("hdr", "", words("unseen")),
+      "word/comments.xml": w("comments", "", w("comment", 'id="1" author="Lan"', words("Sai"))),
+    },
+    ["h0", "header", "h0.xml"],
+    ["h1", "header", "h1.xml"],
+    ["h2", "header", "h0.xml"],
+  );
+  expect(await docxToText(file, openZip)).toBe("⟦header: Mã đề 101⟧\na⟦comment: Lan: Sai⟧");
 });

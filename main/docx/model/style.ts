@@ -38,6 +38,7 @@ export interface DocxStyleDisplay
   rtl?: boolean;
   underline?: boolean;
   strike?: boolean;
+  vertAlign?: "superscript" | "subscript";
   fontAscii?: string;
   csFont?: string;
   font?: string;

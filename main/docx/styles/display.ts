@@ -27,6 +27,7 @@ import {
   integerOf,
   isFalse,
   lookup,
+  oneOf,
   parseStrictInt,
   positive,
 } from "../xml/values.ts";
@@ -78,6 +79,7 @@ export function readStyleDisplay(
       rtl: readToggle(rPr, "w:rtl"),
       underline: readUnderline(rPr),
       strike: readToggle(rPr, "w:strike"),
+      vertAlign: oneOf(valOf(rPr, "w:vertAlign"), "superscript", "subscript"),
       fontAscii: fonts.latin,
       csFont: fonts.cs,
       font: fonts.eastAsia ?? fonts.latin,

@@ -61,9 +61,13 @@ export function runsOfField(
 function checkboxRuns(begin: XmlElement): DocxRun[] {
   const box = firstChild(begin, "w:fldChar", "w:ffData", "w:checkBox");
   if (!box) return [];
-  const state = firstChild(box, "w:checked") ?? firstChild(box, "w:default");
-  const checked = state && oneOf(state.attributes["w:val"] ?? "1", "1", "true", "on");
   return [
-    { text: checked ? "☒" : "☐", instrField: "FORMCHECKBOX", fldBeginXml: serializeNode(begin) },
+    { text: shownCheckBox(box), instrField: "FORMCHECKBOX", fldBeginXml: serializeNode(begin) },
   ];
+}
+
+/** A tick box of an old form, as it shows. */
+export function shownCheckBox(box: XmlElement): string {
+  const state = firstChild(box, "w:checked") ?? firstChild(box, "w:default");
+  return state && oneOf(state.attributes["w:val"] ?? "1", "1", "true", "on") ? "☒" : "☐";
 }

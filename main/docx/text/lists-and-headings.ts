@@ -3,8 +3,11 @@ import type { ListKind, ListMembership } from "../model/index.ts";
 import { firstChild, type Maybe, valOf } from "../xml/nodes.ts";
 import { ifSet, integerOf } from "../xml/values.ts";
 
+/** What decides on the lists and headings of a document. */
+export type Structure = Pick<DocxReadContext, "styles" | "numbering" | "numFormats">;
+
 /** The list that a paragraph belongs to, by its own properties or by its style. */
-export function resolveNumPr(context: DocxReadContext, pPr: Maybe): ListMembership | undefined {
+export function resolveNumPr(context: Structure, pPr: Maybe): ListMembership | undefined {
   const own = firstChild(pPr, "w:numPr");
   const inherited = context.styles.get(valOf(pPr, "w:pStyle") ?? "")?.numPr;
   const ofStyle = inherited === "none" ? undefined : inherited;
@@ -15,14 +18,14 @@ export function resolveNumPr(context: DocxReadContext, pPr: Maybe): ListMembersh
 }
 
 /** A list that the document does not define has bullets. */
-export function listKindOf(context: DocxReadContext, numId: string, ilvl: number): ListKind {
+export function listKindOf(context: Structure, numId: string, ilvl: number): ListKind {
   const level = context.numbering.get(numId)?.levels.get(ilvl);
   if (level) return level.numFmt === "bullet" ? "bullet" : "ordered";
   return context.numFormats.get(numId) ?? "bullet";
 }
 
 /** A paragraph's own outline level decides, else its style, else the id of a style that is not defined. */
-export function headingLevelOf(context: DocxReadContext, pPr: Maybe): number | undefined {
+export function headingLevelOf(context: Structure, pPr: Maybe): number | undefined {
   const outline = valOf(pPr, "w:outlineLvl");
   if (outline !== undefined) return levelOfOutline(outline);
   const styleId = valOf(pPr, "w:pStyle") ?? "";

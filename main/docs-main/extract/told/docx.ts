@@ -1,4 +1,17 @@
-import { p, r, say, smallDocx, tbl, tc, tr, val, w } from "../../../docx/testing.ts";
+import {
+  drawing,
+  p,
+  picture,
+  pPr,
+  r,
+  say,
+  smallDocx,
+  tbl,
+  tc,
+  tr,
+  val,
+  w,
+} from "../../../docx/testing.ts";
 import type { ToldFiles } from "./sorts.ts";
 
 const raised = (text: string, height: string) => say(text, val("vertAlign", height));
@@ -16,5 +29,42 @@ export const docx: ToldFiles = {
   "signs of symbol fonts": () =>
     smallDocx(p(say("A "), symbol("Symbol", "F0DE"), say(" B "), symbol("Wingdings", "F0FC"))),
   "an equation": () => smallDocx(p(`<m:oMath><m:f>${half.join("")}</m:f></m:oMath>`)),
+  "a formula that is an object": () =>
+    smallDocx(
+      p(
+        say("Cho "),
+        r(w("object", "", '<v:shape><v:imagedata r:id="png"/></v:shape>')),
+        say(" đúng"),
+      ),
+    ),
+  "numbers of lists": () =>
+    smallDocx(
+      ["một", "hai"].map(text => p(pPr(w("numPr", "", val("numId", 1))), say(text))).join(""),
+      {
+        "word/numbering.xml": w(
+          "numbering",
+          "",
+          w(
+            "abstractNum",
+            'abstractNumId="0"',
+            w(
+              "lvl",
+              'ilvl="0"',
+              val("start", 1),
+              val("numFmt", "upperLetter"),
+              val("lvlText", "%1."),
+            ),
+          ),
+          w("num", 'numId="1"', val("abstractNumId", 0)),
+        ),
+      },
+    ),
+  "a note": () =>
+    smallDocx(
+      p(say("năm 2018"), r(w("footnoteReference", 'id="2"'))),
+      { "word/footnotes.xml": w("footnotes", "", w("footnote", 'id="2"', p(say("xem đề cũ")))) },
+      ["notes", "footnotes", "footnotes.xml"],
+    ),
+  "a picture": () => smallDocx(p(drawing(picture()))),
   "a table with empty cells": () => smallDocx(tbl(tr(cell("An"), cell(""), cell("9")))),
 };

@@ -1,9 +1,8 @@
 import type { Node } from "prosemirror-model";
 import { openZipInPage } from "../../../../main/common/archive/zip-in-page.ts";
-import { childXmls, nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
 import { findBody } from "../../../../main/docx/body/scan.ts";
 import { type OpenDocx, openDocx, type Rasteriser } from "../../../../main/docx/index.ts";
-import { relPartPath } from "../../../../main/docx/package/relationships.ts";
+import { notesOf } from "../../../../main/docx/told/parts.ts";
 import { elementBlock } from "../../../../main/docx/xml/raw.ts";
 import { isMetafileMime, isTiffMime } from "../../../../main/metafile/formats.ts";
 import { metafileInFrame } from "./metafiles.ts";
@@ -63,16 +62,6 @@ export async function readSource(
   }
   Object.assign(around, step.value);
   return { source, doc: documentOf(blocks, reader, around.sectPr) };
-}
-
-async function notesOf({ zip, rels }: OpenDocx["context"]): Promise<Map<string, string>> {
-  const notes = new Map<string, string>();
-  for (const [id, { type }] of rels) {
-    const xml = /\/(?:foot|end)notes$/.test(type) && (await zip.text(relPartPath(rels, id) ?? ""));
-    for (const note of xml ? childXmls(xml, ["w:footnote", "w:endnote"]) : [])
-      notes.set(`${nameOf(note).slice(2)}:${ownAttribute(note, "w:id")}`, note);
-  }
-  return notes;
 }
 
 async function openWithPictures(bytes: Uint8Array): Promise<OpenDocx> {

@@ -1,0 +1,247 @@
+/** What a paragraph shows, in words. Attached files and open ones are told by this one reader. */
+import { writtenEquation } from "../../common/equations/written.ts";
+import { FORMULA, mark } from "../../common/told/marks.ts";
+import { raisedText } from "../../common/told/raised.ts";
+import { readableSigns } from "../../common/told/symbols.ts";
+import type { RunContext } from "../context.ts";
+import { equationOfField, isEquationField } from "../equations/eq-field.ts";
+import type { DocxComment } from "../model/index.ts";
+import { shownCheckBox } from "../text/fields.ts";
+import type { Structure } from "../text/lists-and-headings.ts";
+import { textOfRunChild } from "../text/run.ts";
+import {
+  attributesOf,
+  collectOutermostElements,
+  elementsOf,
+  firstChild,
+  type Maybe,
+  readToggle,
+  textContent,
+  tryParseXml,
+  valOf,
+  walk,
+  type XmlElement,
+} from "../xml/nodes.ts";
+import { integerOf, oneOf } from "../xml/values.ts";
+
+/** What the words of a paragraph depend on. */
+export interface Telling {
+  readonly context: Structure & Pick<RunContext, "xmlSpacePreserve">;
+  /** The XML of each note, by "footnote:" or "endnote:" and its id. */
+  readonly notes: ReadonlyMap<string, string>;
+  readonly comments: readonly Pick<DocxComment, "id" | "author" | "text">[];
+}
+
+export interface ToldParagraph {
+  readonly text: string;
+  /** The content of its text boxes. */
+  readonly boxes: readonly XmlElement[];
+  /** Whether it has words that do not show. */
+  readonly hides: boolean;
+}
+
+interface Look {
+  readonly font?: string;
+  readonly height?: "superscript" | "subscript" | "baseline";
+  readonly struck?: boolean;
+  readonly hidden?: boolean;
+}
+
+interface Piece extends Pick<Look, "height" | "struck"> {
+  readonly text: string;
+}
+
+interface Field {
+  code: string;
+  /** Its code has ended, and what follows shows. */
+  shows: boolean;
+  /** How many pieces there were when it did. */
+  before: number;
+  readonly box: Maybe;
+}
+
+export function tellParagraph(paragraph: XmlElement, telling: Telling): ToldParagraph {
+  const teller = new Teller(telling);
+  teller.all(paragraph, {});
+  return { text: written(teller.pieces), boxes: teller.boxes, hides: teller.hides };
+}
+
+/** Half a point: text that is moved by less is aligned, and no power. */
+const leastRise = 4;
+
+class Teller {
+  readonly pieces: Piece[] = [];
+  readonly boxes: XmlElement[] = [];
+  hides = false;
+  readonly #telling: Telling;
+  readonly #fields: Field[] = [];
+
+  constructor(telling: Telling) {
+    this.#telling = telling;
+  }
+
+  all(parent: Maybe, look: Look): void {
+    for (const child of elementsOf(parent)) this.#tell(child, look);
+  }
+
+  #tell(element: XmlElement, look: Look): void {
+    const { name, attributes } = element;
+    switch (name) {
+      case "w:pPr":
+      case "w:rPr":
+      case "w:sdtPr":
+      case "w:rt":
+        break;
+      case "w:del":
+      case "w:moveFrom":
+        this.hides = true;
+        break;
+      case "w:r":
+        this.all(element, this.#lookOf(firstChild(element, "w:rPr")));
+        break;
+      case "w:fldChar":
+        this.#meetEdge(element, look);
+        break;
+      case "w:instrText": {
+        const field = this.#fields.at(-1);
+        if (field) field.code += textContent(element);
+        break;
+      }
+      case "w:fldSimple":
+        if (isEquationField(attributes["w:instr"] ?? ""))
+          this.#add(toldEquationField(attributes["w:instr"] ?? ""), {});
+        else this.all(element, look);
+        break;
+      case "m:oMath":
+        this.#add(mark("equation", writtenEquation(element)), {});
+        break;
+      case "w:drawing":
+      case "w:pict":
+      case "w:object":
+        this.#add(this.#drawing(element), { hidden: look.hidden });
+        break;
+      case "w:footnoteReference":
+      case "w:endnoteReference":
+      case "w:commentReference":
+        this.#add(this.#aside(element), {});
+        break;
+      default: {
+        const text = textOfRunChild(element, this.#telling.context.xmlSpacePreserve);
+        if (text) this.#add(readableSigns(text, look.font), look);
+        else this.all(name === "mc:AlternateContent" ? chosen(element) : element, look);
+      }
+    }
+  }
+
+  #add(text: string, { height, struck, hidden }: Look): void {
+    if (!text || this.#fields.some(({ shows }) => !shows)) return;
+    if (hidden) this.hides = true;
+    else this.pieces.push({ text, height, struck });
+  }
+
+  #lookOf(rPr: Maybe): Look {
+    const style = this.#telling.context.styles.get(valOf(rPr, "w:rStyle") ?? "")?.display;
+    const rise = integerOf(valOf(rPr, "w:position")) ?? 0;
+    const moved = Math.abs(rise) < leastRise ? undefined : rise > 0 ? "superscript" : "subscript";
+    return {
+      font: attributesOf(rPr, "w:rFonts")["w:ascii"] ?? style?.fontAscii,
+      height:
+        oneOf(valOf(rPr, "w:vertAlign"), "superscript", "subscript", "baseline") ??
+        style?.vertAlign ??
+        moved,
+      struck: readToggle(rPr, "w:strike") ?? readToggle(rPr, "w:dstrike") ?? style?.strike,
+      hidden: readToggle(rPr, "w:vanish") ?? style?.vanish,
+    };
+  }
+
+  #meetEdge(edge: XmlElement, look: Look): void {
+    const type = edge.attributes["w:fldCharType"];
+    const field = this.#fields.at(-1);
+    if (type === "begin") {
+      const box = firstChild(edge, "w:ffData", "w:checkBox");
+      this.#fields.push({ code: "", shows: false, before: 0, box });
+    } else if (type === "separate" && field) {
+      field.shows = true;
+      field.before = this.pieces.length;
+    } else if (type === "end" && field) {
+      this.#fields.pop();
+      if (field.box) this.#add(shownCheckBox(field.box), look);
+      const hasResult = field.shows && this.pieces.length > field.before;
+      if (isEquationField(field.code) && !hasResult) this.#add(toldEquationField(field.code), look);
+    }
+  }
+
+  #aside({ name, attributes }: XmlElement): string {
+    const { notes, comments } = this.#telling;
+    const id = attributes["w:id"] ?? "";
+    const kind = name.slice("w:".length, -"Reference".length);
+    if (kind === "comment") {
+      const { author = "", text = "" } = comments.find(comment => comment.id === id) ?? {};
+      return mark(kind, author && text ? `${author}: ${text}` : text);
+    }
+    const note = tryParseXml(notes.get(`${kind}:${id}`) ?? "");
+    // A forged note may refer to itself.
+    const telling = { ...this.#telling, notes: new Map() };
+    return mark(
+      kind,
+      collectOutermostElements(note, "w:p")
+        .map(paragraph => tellParagraph(paragraph, telling).text)
+        .join(" "),
+    );
+  }
+
+  #drawing(drawing: XmlElement): string {
+    const boxes = collectOutermostElements(drawing, "w:txbxContent");
+    this.boxes.push(...boxes);
+    const own = ownElements(drawing);
+    const found = (...names: string[]) => own.find(({ name }) => names.includes(name));
+    const shown = found("wp:docPr", "v:shape")?.attributes;
+    const description = shown?.descr ?? shown?.alt ?? "";
+    if (drawing.name === "w:object") {
+      const program = found("o:OLEObject")?.attributes.ProgID;
+      return !program || /equation|mathtype/i.test(program) ? FORMULA : mark("object", description);
+    }
+    if (found("c:chart", "cx:chart")) return mark("chart", description);
+    if (found("dgm:relIds")) return mark("diagram", description);
+    if (found("pic:pic", "v:imagedata")) return mark("picture", description);
+    const art = found("v:textpath")?.attributes.string;
+    return art ?? (boxes.length > 0 ? "" : mark("drawing", description));
+  }
+}
+
+/** Files keep some content in a second form for older programs. */
+const chosen = (alternatives: XmlElement) =>
+  firstChild(alternatives, "mc:Choice") ?? firstChild(alternatives, "mc:Fallback");
+
+/** Those of a drawing that none of its text boxes holds. */
+function ownElements(drawing: XmlElement): XmlElement[] {
+  const own: XmlElement[] = [];
+  walk(drawing, node => {
+    if (typeof node === "string" || node.name === "w:txbxContent") return false;
+    return own.push(node);
+  });
+  return own;
+}
+
+const toldEquationField = (code: string): string => {
+  const equation = equationOfField(code);
+  return mark("equation", equation ? writtenEquation(equation) : code);
+};
+
+/** Neighbours of the same look are one: raised letters share a pair of braces. */
+function written(pieces: readonly Piece[]): string {
+  let text = "";
+  for (let at = 0; at < pieces.length; ) {
+    const { height, struck } = pieces[at] as Piece;
+    let same = "";
+    for (
+      let next = pieces[at];
+      next && next.height === height && next.struck === struck;
+      next = pieces[++at]
+    )
+      same += next.text;
+    const shown = raisedText(same, height === "baseline" ? undefined : height);
+    text += struck && same.trim() ? `~~${shown}~~` : shown;
+  }
+  return text;
+}
