@@ -111,8 +111,15 @@ export const StructuralOp = z
   .discriminatedUnion("kind", [
     z.strictObject({
       sheetId,
-      kind: z.enum(["insert-rows", "remove-rows", "insert-cols", "remove-cols"]),
+      kind: z.enum(["remove-rows", "insert-cols", "remove-cols"]),
       ...block,
+    }),
+    z.strictObject({
+      sheetId,
+      kind: z.literal("insert-rows"),
+      ...block,
+      /** The new rows belong to the list that ends right above them, or begins right below. */
+      joins: z.enum(["above", "below"]).optional(),
     }),
     z.strictObject({
       sheetId,

@@ -59,6 +59,8 @@ export interface FormulaScope {
   readonly sheetName: string;
   /** The formula stands elsewhere, so a reference without a prefix does not mean that sheet. */
   readonly qualifiedOnly: boolean;
+  /** Where in that sheet the formula stands after the change; absent for one that stands elsewhere, or in no cell. */
+  readonly row?: number | undefined;
 }
 
 export const inScope = (sheet: string | undefined, scope: FormulaScope) =>
@@ -71,7 +73,9 @@ export function shiftFormulaReferences(
   scope: FormulaScope,
 ): string {
   return mapReferences(formula, (reference, sheet) => {
-    const shifted = inScope(sheet, scope) ? shiftReferenceToken(reference, shift) : reference;
+    const shifted = inScope(sheet, scope)
+      ? shiftReferenceToken(reference, shift, scope.row)
+      : reference;
     if (shifted !== null) return shifted;
     throw new StructureEditError(
       `A formula references the deleted range (${reference}) — deletion aborted.`,

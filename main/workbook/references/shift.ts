@@ -2,7 +2,13 @@ import { StructureEditError } from "../errors.ts";
 import type { StructuralOp } from "../records/cell-edits.ts";
 import type { CellRange } from "../records/shared.ts";
 import { parseRangeRef } from "./a1.ts";
-import { type Axis, formatReference, lastIndex, parseReference } from "./reference.ts";
+import {
+  type Axis,
+  formatReference,
+  lastIndex,
+  parseReference,
+  type Reference,
+} from "./reference.ts";
 
 /** Rows or columns from `start` to `end`, both included. */
 export interface Span {
@@ -16,9 +22,15 @@ export type AxisShift = { readonly axis: Axis } & (
       readonly boundary: number;
       readonly delta: number;
       readonly deleted: Span | null;
+      /** Whatever reaches over several rows up to here, or from here on, takes the inserted rows in. */
+      readonly joins?: "above" | "below" | undefined;
       readonly swap?: undefined;
     }
-  | { readonly swap: { readonly first: Span; readonly second: Span }; readonly deleted?: undefined }
+  | {
+      readonly swap: { readonly first: Span; readonly second: Span };
+      readonly deleted?: undefined;
+      readonly joins?: undefined;
+    }
 );
 
 /** An operation that inserts, removes or moves. */
@@ -28,8 +40,9 @@ export function describeShift(op: ShiftingOp): AxisShift {
   const block = { start: op.index, end: op.index + op.count - 1 };
   if (op.kind === "move-rows") return { axis: "row", swap: swapOf(block, op.before) };
   const axis = op.kind.endsWith("cols") ? "column" : "row";
+  const joins = op.kind === "insert-rows" ? op.joins : undefined;
   return op.kind.startsWith("insert")
-    ? { axis, boundary: op.index, delta: op.count, deleted: null }
+    ? { axis, boundary: op.index, delta: op.count, deleted: null, joins }
     : { axis, boundary: op.index, delta: -op.count, deleted: block };
 }
 
@@ -43,6 +56,9 @@ function swapOf(block: Span, before: number): { first: Span; second: Span } {
     "ACROSS_MOVED_ROWS",
   );
 }
+
+/** For merged areas and the like, which take in only what is put between their own rows. */
+export const withoutJoining = (shift: AxisShift): AxisShift => ({ ...shift, joins: undefined });
 
 /** The rows or the columns of a range. */
 export function spanOf(range: CellRange, axis: Axis): Span {
@@ -83,9 +99,14 @@ export function movesWhole(span: Span, shift: AxisShift): boolean {
 
 /**
  * A span after the shift: grown by what is inserted into it, less what is removed or leaves the sheet,
- * null when nothing is left. Fails when a move would tear it apart.
+ * null when nothing is left. Fails when a move would tear it apart. `isList`: what joins it at an end belongs to it.
  */
-export function shiftSpan(start: number, end: number, shift: AxisShift): Span | null {
+export function shiftSpan(
+  start: number,
+  end: number,
+  shift: AxisShift,
+  isList = start < end,
+): Span | null {
   if (shift.swap && !movesWhole({ start, end }, shift)) {
     if (start <= shift.swap.first.start && end >= shift.swap.second.end) return { start, end };
     throw new StructureEditError(
@@ -94,11 +115,23 @@ export function shiftSpan(start: number, end: number, shift: AxisShift): Span | 
     );
   }
   const { deleted } = shift;
+  const [before, after] = isList ? joinedRows(start, end, shift) : [0, 0];
   const newStart =
-    deleted && covers(deleted, start) ? deleted.start : start + distance(start, shift);
-  const newEnd = deleted && covers(deleted, end) ? deleted.start - 1 : end + distance(end, shift);
+    deleted && covers(deleted, start) ? deleted.start : start + distance(start, shift) - before;
+  const newEnd =
+    deleted && covers(deleted, end) ? deleted.start - 1 : end + distance(end, shift) + after;
   const clipped = Math.min(newEnd, lastIndex[shift.axis]);
   return clipped < newStart ? null : { start: newStart, end: clipped };
+}
+
+/** How many inserted rows a span takes in before its start, and after its end. */
+function joinedRows(start: number, end: number, shift: AxisShift): [number, number] {
+  if (!shift.joins) return [0, 0];
+  const { joins, boundary, delta } = shift;
+  return [
+    joins === "below" && start === boundary ? delta : 0,
+    joins === "above" && end === boundary - 1 ? delta : 0,
+  ];
 }
 
 /** A range after the shift, as `shiftSpan` has it. */
@@ -111,13 +144,25 @@ export function shiftRange(range: CellRange, shift: AxisShift): CellRange | unde
     : { ...range, startColumn: span.start, endColumn: span.end };
 }
 
-/** A reference of a formula after the shift, "$" kept and not heeded; null when its cells are gone. */
-export function shiftReferenceToken(token: string, shift: AxisShift): string | null {
+/**
+ * A reference of a formula after the shift, "$" kept and not heeded; null when its cells are gone. `ownRow`: where the
+ * formula stands after the shift, if that is in the same sheet.
+ */
+export function shiftReferenceToken(
+  token: string,
+  shift: AxisShift,
+  ownRow?: number,
+): string | null {
   const { axis } = shift;
   const corners = parseReference(token);
   const [from, to] = [corners?.[0]?.[axis]?.index, corners?.at(-1)?.[axis]?.index];
   if (!corners || from === undefined || to === undefined) return token;
-  const span = shiftSpan(Math.min(from, to), Math.max(from, to), shift);
+  const span = shiftSpan(
+    Math.min(from, to),
+    Math.max(from, to),
+    shift,
+    !!shift.joins && readsList(corners, shift, ownRow),
+  );
   if (!span) return null;
   const indexes = from <= to ? [span.start, span.end] : [span.end, span.start];
   if (indexes[0] === from && indexes[1] === to) return token;
@@ -127,6 +172,20 @@ export function shiftReferenceToken(token: string, shift: AxisShift): string | n
       [axis]: { index: indexes[i], fixed: corner[axis]?.fixed },
     })),
   );
+}
+
+/** Whether a reference means all rows of a list: C5:C12, in a class of one C5:C5, but not the cells of one pupil. */
+function readsList(
+  [from, to]: Reference,
+  { joins, boundary, delta }: Extract<AxisShift, { boundary: number }>,
+  ownRow?: number,
+): boolean {
+  if (!from?.row || !to?.row) return false;
+  const isOneCell = from.column?.index === to.column?.index;
+  // "COUNTIF(K$6:K45,K45)" goes as far as its own row, and so does each of its like.
+  const [edge, own] = joins === "above" ? [to.row, boundary - 1] : [from.row, boundary + delta];
+  const isRunning = !edge.fixed && ownRow === own;
+  return (from.row.index !== to.row.index || isOneCell) && !isRunning;
 }
 
 /** A cell or range of an attribute after the shift; any other text is returned as it is. */

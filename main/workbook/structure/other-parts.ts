@@ -25,7 +25,12 @@ import {
   replaceReferences,
   unquote,
 } from "../references/formula.ts";
-import { type AxisShift, describeShift, shiftReferenceToken } from "../references/shift.ts";
+import {
+  type AxisShift,
+  describeShift,
+  shiftReferenceToken,
+  withoutJoining,
+} from "../references/shift.ts";
 import type { SheetPart } from "../sheets/sheet-list.ts";
 import { editFormulas, mayName, storedForms } from "../worksheet/formulas.ts";
 import { splitWorksheet } from "../worksheet/frame.ts";
@@ -104,7 +109,9 @@ export async function shiftOtherParts(
   }
   for (const path of await relatedParts(overlay, sheet.path, "pivotTable"))
     await overlay.edit(path, xml =>
-      editChildren(xml, "location", location => follow(location, shiftRef)),
+      editChildren(xml, "location", location =>
+        follow(location, (text, shift) => shiftRef(text, withoutJoining(shift))),
+      ),
     );
   for (const path of overlay.paths(usualPaths.pivotCache))
     await overlay.edit(path, xml =>

@@ -21,6 +21,7 @@ import {
   shiftSpan,
   spanOf,
   spansOverlap,
+  withoutJoining,
 } from "../references/shift.ts";
 import { editFormulas } from "../worksheet/formulas.ts";
 
@@ -62,7 +63,7 @@ function shiftRuleFormulas(
 
 /** Excel knows no merged area of a single cell. */
 function followMerge(merge: string, shift: AxisShift): string {
-  const moved = followCells(merge, "ref", shift);
+  const moved = followCells(merge, "ref", withoutJoining(shift));
   const range = parseRangeRef(ownAttribute(moved, "ref") ?? "");
   return range && sizeOf(range) === 1 ? "" : moved;
 }

@@ -1,7 +1,12 @@
 import { editSpans, ownAttribute, sliceOf, withAttributes } from "../../common/xml/patch.ts";
 import { StructureEditError } from "../errors.ts";
 import { columnLetters, parseRangeRef } from "../references/a1.ts";
-import type { FormulaScope } from "../references/formula.ts";
+import {
+  type FormulaScope,
+  shiftFormulaReferences,
+  translateFormula,
+} from "../references/formula.ts";
+import { heightOf } from "../references/ranges.ts";
 import { relativeDistances } from "../references/rule-formulas.ts";
 import {
   type AxisShift,
@@ -9,6 +14,7 @@ import {
   shiftIndex,
   shiftPlainReference,
   spanOf,
+  withoutJoining,
 } from "../references/shift.ts";
 import type { Worksheet } from "../worksheet/frame.ts";
 import { cellsOf, rowsOf, withPositions } from "../worksheet/rows.ts";
@@ -21,8 +27,11 @@ export function shiftWorksheet(sheet: Worksheet, shift: AxisShift, sheetName: st
   const scope = { sheetName, qualifiedOnly: false };
   const rows = unshareBentFormulas(withPositions(sheet.rows), shift, scope);
   const moved = shift.axis === "row" ? shiftRows(rows, shift) : shiftColumns(rows, shift);
+  const followed = editSpans(moved, [...rowsOf(moved)], (xml, _, { index }) =>
+    shiftFormulas(xml, shift, { ...scope, row: index }),
+  );
   return {
-    rows: shiftFormulaRanges(shiftFormulas(moved, shift, scope), shift),
+    rows: shiftFormulaRanges(followed, withoutJoining(shift)),
     frame: shiftSheetReferences(shiftSheetControls(sheet.frame, shift, scope), shift, scope),
   };
 }
@@ -32,7 +41,10 @@ export function unshareBentFormulas(rows: string, shift: AxisShift, scope: Formu
   return unshareFormulas(rows, group => isBent(group, shift, scope));
 }
 
-/** A group holds when its cells go one way together, and so do all the cells that each relative reference reaches. */
+/**
+ * A group holds when its cells go one way together, and so do all the cells that each relative reference reaches. Where
+ * rows join a list, some cells of a group may read it to that end and others not.
+ */
 function isBent(
   { formula, origin, range }: SharedFormula,
   shift: AxisShift,
@@ -41,8 +53,20 @@ function isBent(
   const own = spanOf(range, shift.axis);
   const distances = relativeDistances(formula, origin[shift.axis], shift.axis, scope);
   if (!scope.qualifiedOnly) distances.push(0);
-  return distances.some(
-    distance => !movesWhole({ start: own.start + distance, end: own.end + distance }, shift),
+  const reached = distances.map(distance => ({
+    start: own.start + distance,
+    end: own.end + distance,
+  }));
+  if (reached.some(span => !movesWhole(span, shift))) return true;
+  if (!shift.joins) return false;
+  const readAt = (row: number) =>
+    shiftFormulaReferences(translateFormula(formula, row - origin.row, 0), shift, {
+      ...scope,
+      row: scope.qualifiedOnly ? undefined : (shiftIndex(row, shift) ?? row),
+    });
+  const shared = readAt(origin.row);
+  return Array.from({ length: heightOf(range) }, (_, i) => range.startRow + i).some(
+    row => readAt(row) !== translateFormula(shared, row - origin.row, 0),
   );
 }
 

@@ -41,8 +41,8 @@ const parts = packageParts({
   Tong: cells({ A1: "=Lop!C6", A2: "=Lop!A3*10", A3: "=TEN+1", B1: 50, B2: 60 }),
 });
 
-async function openSession(): Promise<Session> {
-  const tab = await host.open(await host.file(`${crypto.randomUUID()}.xlsx`, parts));
+async function openSession(file = parts): Promise<Session> {
+  const tab = await host.open(await host.file(`${crypto.randomUUID()}.xlsx`, file));
   for (const [area, members] of Object.entries(hostMembers))
     page[area] = Object.fromEntries(
       Object.entries("kind" in members ? {} : members).map(([name, member]) => [
@@ -53,7 +53,11 @@ async function openSession(): Promise<Session> {
             : () => {},
       ]),
     );
-  const session = new Session(bookOf(tab.file));
+  return new Session(bookOf(tab.file));
+}
+
+async function openNamedCell(): Promise<Session> {
+  const session = await openSession();
   await session.changeBook(book => ({
     ...book,
     names: [{ name: "TEN", formula: "Lop!$B$2" }],
@@ -181,6 +185,9 @@ function shown({ sheets, names }: Book) {
         .toArray(),
       hidden: [...layoutOf(sheet).rows].flatMap(([row, line]) => (line.hidden ? row : [])).sort(),
       filter: layoutOf(sheet).filter && rangeRef(layoutOf(sheet).filter?.range as CellRange),
+      rules: [...layoutOf(sheet).rules, ...layoutOf(sheet).validations].map(
+        ({ ranges, formulas }) => [ranges.map(rangeRef), formulas],
+      ),
     })),
   };
 }
@@ -203,6 +210,11 @@ async function results(session: Session): Promise<CellValue[]> {
   return session.book.sheets.flatMap(sheet => formulaCells(sheet).map(([, { value }]) => value));
 }
 
+async function readWhole({ book }: Session): Promise<void> {
+  await loadFormulas(book);
+  for (const { file } of book.sheets) await file.loadAll();
+}
+
 const isChangeOfCells = (kind: Step["kind"]) =>
   ["paste", "text", "type", "clear", "fill"].includes(kind);
 
@@ -211,11 +223,8 @@ test("any steps", async () => {
     fc.array(step, { minLength: 3, maxLength: 14 }),
     async steps => {
       [text, isCut] = ["", false];
-      const session = await openSession();
-      const readAll = async () => {
-        await loadFormulas(session.book);
-        for (const { file } of session.book.sheets) await file.loadAll();
-      };
+      const session = await openNamedCell();
+      const readAll = () => readWhole(session);
       for (const one of steps) {
         await readAll();
         const before = unseen(session.book);
@@ -243,4 +252,40 @@ test("any steps", async () => {
     { ...one, kind: "remove" },
   ];
   await fc.assert(property, { numRuns: RUNS, examples: [[headingsOfFilterDeleted]] });
+});
+
+test("pupils who join a class at either end are in all that the saved file says of it", async () => {
+  const shared = (ref: string, formula: string) =>
+    `<f t="shared" ref="${ref}" si="0">${formula}</f>`;
+  const follower = '<f t="shared" si="0"/>';
+  const limits =
+    '<conditionalFormatting sqref="A2:B4"><cfRule type="expression" dxfId="0" priority="1"><formula>$B2&lt;SUM($B$2:$B$4)</formula></cfRule></conditionalFormatting>' +
+    '<dataValidations count="1"><dataValidation type="decimal" sqref="B2:B4"><formula1>0</formula1><formula2>10</formula2></dataValidation></dataValidations>';
+  const session = await openSession(
+    packageParts({
+      Lop:
+        cells({
+          ...{ B2: 8, C2: shared("C2:C4", "COUNTIF(B$2:B2,B2)+SUM(B2:B$4)") },
+          ...{ B3: 6, C3: follower, B4: 8, C4: follower, B5: "=SUM(B2:B4)" },
+        }) + limits,
+      Tong: cells({ A1: shared("A1:A2", "SUM(Lop!B2:B4)"), A2: follower }),
+    }),
+  );
+  const type = (column: number, text: string) =>
+    session.changeCells((home, _, book) => typeInto(book, home, { row: 0, column }, text));
+  await type(1, "TX");
+  await type(2, "Lần");
+  await saveWorkbook(session, { to: "same" });
+  for (const index of [4, 1])
+    await session.changeBook((book, home) =>
+      shiftLines(book, home, { kind: "insert-rows", index, count: 1 }),
+    );
+  await session.calculated();
+  await readWhole(session);
+  const before = shown(session.book);
+  expect(before.sheets[0]?.rules.map(([ranges]) => ranges)).toEqual([["A2:B6"], ["B2:B6"]]);
+  expect(before.sheets[1]?.cells[0]).toBe("0,0 SUM(Lop!B2:B6) 22");
+  await saveWorkbook(session, { to: "same" });
+  await readWhole(session);
+  expect(shown(session.book)).toEqual(before);
 });

@@ -3,14 +3,16 @@ import { cellRef, compactRangeRef } from "../../../../main/workbook/references/i
 import { type Command, command, type Entry, field, notices, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { requireArea, requireRange } from "../workbook/areas.ts";
+import { boundedPart } from "../workbook/cells.ts";
 import { withoutName } from "../workbook/formulas.ts";
+import { headed, listAt } from "../workbook/list.ts";
 import { layoutOf, withSheet } from "../workbook/model.ts";
 import { fieldsOf, layOutPivot, planOf, refreshPivot } from "../workbook/pivots.ts";
-import { absoluteRef, contains, startOf } from "../workbook/ranges.ts";
+import { absoluteRef, contains, isWholeColumns, startOf } from "../workbook/ranges.ts";
 import { addTable, headingsOf, isFreeName } from "../workbook/tables.ts";
 import { refusal } from "../workbook/texts.ts";
 import { requireUnprotected } from "../workbook/writing.ts";
-import { dataIn, selectedData } from "./selected.ts";
+import { selectedList } from "./selected.ts";
 
 const texts = textsOf({
   table: ["Tạo bảng", "Make a table"],
@@ -55,7 +57,7 @@ function tableCommand(session: Session): Command {
   return command({
     label: texts.table,
     fields: async () => ({
-      area: field.text(texts.range, compactRangeRef(await selectedData(session)), {
+      area: field.text(texts.range, compactRangeRef(headed(await selectedList(session))), {
         required: true,
       }),
       name: field.text(texts.name, freeName(), { required: true }),
@@ -64,7 +66,10 @@ function tableCommand(session: Session): Command {
     }),
     run: ({ area, name, colour, banded }) =>
       session.changeSheet((sheet, _, book) => {
-        const range = dataIn(sheet, requireRange(book, sheet, area));
+        const typed = requireRange(book, sheet, area);
+        const range = isWholeColumns(typed)
+          ? headed(listAt(sheet, typed))
+          : boundedPart(sheet, typed);
         const columns = headingsOf(book, sheet, range, texts.column);
         return addTable(book, sheet, range, {
           name: name.trim(),
@@ -81,7 +86,7 @@ function pivotCommands(session: Session): Command[] {
   const add = command({
     label: texts.pivot,
     async fields() {
-      const range = await selectedData(session);
+      const range = headed(await selectedList(session));
       const names = fieldsOf(book, { sheet, range }).map((label, i) => ({
         value: String(i),
         label,
@@ -97,7 +102,7 @@ function pivotCommands(session: Session): Command[] {
       };
     },
     async run({ down, across, value, agg, corner }) {
-      const source = { sheet: session.sheet, range: await selectedData(session) };
+      const source = { sheet: session.sheet, range: headed(await selectedList(session)) };
       const target = requireArea(book, sheet, corner);
       const plan = {
         source,

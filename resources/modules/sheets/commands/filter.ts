@@ -5,13 +5,13 @@ import type { Session } from "../session.ts";
 import { isFilled } from "../workbook/cells.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { parseInput } from "../workbook/input.ts";
+import { headed, listAt } from "../workbook/list.ts";
 import { textAt } from "../workbook/look.ts";
 import { type CellRange, layoutOf, type Sheet } from "../workbook/model.ts";
 import { heightOf, numbers, rangeBetween } from "../workbook/ranges.ts";
-import { endOfHeadings, rowsOfList } from "../workbook/sorting.ts";
 import { refusal } from "../workbook/texts.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
-import { selectedData } from "./selected.ts";
+import { selectedList } from "./selected.ts";
 
 /** With more different values than this, a column is filtered by a condition. */
 const MOST_LISTED = 60;
@@ -28,13 +28,8 @@ const texts = textsOf({
 export function filterCommands(session: Session): Command[] {
   const { filter } = layoutOf(session.sheet);
   const toggle = async () => {
-    const list = filter ? undefined : await selectedData(session);
+    const range = filter ? undefined : headed(await selectedList(session));
     await session.changeSheet((sheet, _, book) => {
-      const range = list && {
-        ...list,
-        startRow: Math.min(list.endRow, endOfHeadings(sheet, list)),
-        endRow: rowsOfList(sheet, list).endRow,
-      };
       if (range && heightOf(range) < 2) throw refusal("noData");
       if (range && layoutOf(sheet).tables.some(table => rangesOverlap(table.range, range)))
         throw refusal("overlaps");
@@ -52,7 +47,7 @@ function grown(sheet: Sheet, range: CellRange): CellRange {
   const columns = numbers(range.startColumn, range.endColumn);
   let endRow = Math.min(range.endRow, sheet.extent.rows - 1);
   while (columns.some(column => isFilled(sheet, { row: endRow + 1, column }))) endRow++;
-  return { ...range, endRow: rowsOfList(sheet, { ...range, endRow }).endRow };
+  return { ...range, endRow: listAt(sheet, { ...range, endRow }).rows.endRow };
 }
 
 export function filterColumnCommand(session: Session, column: number): Command {

@@ -2,10 +2,12 @@ import { columnLetters, compactRangeRef } from "../../../../main/workbook/refere
 import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { requireRange } from "../workbook/areas.ts";
+import { boundedPart } from "../workbook/cells.ts";
+import { headingAt, listAt, runningColumns } from "../workbook/list.ts";
 import { contains, isWholeColumns, numbers, widthOf } from "../workbook/ranges.ts";
-import { headingAt, isRunningNumber, rowsOfList, sortRows } from "../workbook/sorting.ts";
+import { sortRows } from "../workbook/sorting.ts";
 import { refusal } from "../workbook/texts.ts";
-import { dataIn, listAround, selectedData } from "./selected.ts";
+import { selectedList } from "./selected.ts";
 
 const texts = textsOf({
   sort: ["Sắp xếp", "Sort"],
@@ -24,28 +26,27 @@ export function sortCommand(session: Session): Command {
   return command({
     label: texts.sort,
     async fields() {
-      const selected = await selectedData(session);
+      const { headings, rows } = await selectedList(session);
       const { book, sheet, selection } = session;
-      // Sorting one column alone would part the pupils from their marks.
-      const isOneColumn = widthOf(selected) === 1;
-      const list = isOneColumn ? listAround(sheet, selected) : selected;
-      const rows = rowsOfList(sheet, list);
-      // Numbers that count on from the row above would fall apart.
-      const counts = isRunningNumber(sheet, { row: rows.endRow, column: rows.startColumn });
-      const range = {
-        ...rows,
-        startColumn: Math.min(rows.endColumn, rows.startColumn + Number(counts)),
-      };
-      const columns = numbers(range.startColumn, range.endColumn).map(column => {
-        const heading =
-          range.startRow > list.startRow &&
-          headingAt(book, sheet, { row: range.startRow - 1, column });
+      const [startRow, endRow] = [
+        Math.max(rows.startRow, selection.range.startRow),
+        Math.min(rows.endRow, selection.range.endRow),
+      ];
+      const isPart = widthOf(selection.range) > 1 && endRow > startRow;
+      const range = isPart ? { ...rows, startRow, endRow } : rows;
+      const running = runningColumns(sheet, range);
+      const columns = numbers(range.startColumn, range.endColumn).filter(
+        column => !running.includes(column),
+      );
+      const labels = columns.map(column => {
+        const heading = headings !== undefined && headingAt(book, sheet, { row: headings, column });
         const label = [columnLetters(column), heading].filter(Boolean).join(" · ");
         return { value: String(column), label };
       });
-      const first = Math.max(range.startColumn, Math.min(selection.active.column, range.endColumn));
+      const { column: active } = selection.active;
+      const first = columns.includes(active) ? active : columns[0];
       return {
-        column: field.choice(texts.column, String(first), columns),
+        column: field.choice(texts.column, String(first), labels),
         order: field.choice(texts.order, "rising", orders),
         area: field.text(texts.area, compactRangeRef(range), {
           required: true,
@@ -56,8 +57,7 @@ export function sortCommand(session: Session): Command {
     run: ({ column, order, area }) =>
       session.changeSheet((sheet, _, book) => {
         const typed = requireRange(book, sheet, area);
-        const data = dataIn(sheet, typed);
-        const range = isWholeColumns(typed) ? rowsOfList(sheet, data) : data;
+        const range = isWholeColumns(typed) ? listAt(sheet, typed).rows : boundedPart(sheet, typed);
         if (!contains(range, { row: range.startRow, column: Number(column) }))
           throw refusal("sortsOutside", columnLetters(Number(column)));
         return sortRows(book, sheet, range, Number(column), order);

@@ -8,6 +8,7 @@ import type {
 import type { SeriesEdit } from "../../../../main/workbook/records/object-edits.ts";
 import { areaOf, isAtHand, valuesOf } from "./areas.ts";
 import { usedPart, valueAt } from "./cells.ts";
+import { headingAt } from "./list.ts";
 import { textAt } from "./look.ts";
 import type { Book, CellRange, Sheet, Visual } from "./model.ts";
 import { absoluteRef, heightOf, numbers, placesIn, rangeBetween, widthOf } from "./ranges.ts";
@@ -89,7 +90,7 @@ export function newChart(
     .map((column, i) => ({
       name:
         top > range.startRow
-          ? textAt(book, sheet, { row: range.startRow, column }).slice(0, 255)
+          ? headingAt(book, sheet, { row: range.startRow, column }).slice(0, 255)
           : String(i + 1),
       values: [],
       categories: [],

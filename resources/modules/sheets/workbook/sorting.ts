@@ -1,15 +1,15 @@
 /** Putting the rows of a list in order. */
 import {
   cellRef,
+  columnLetters,
   mapReferences,
   rangesOverlap,
-  translateFormula,
 } from "../../../../main/workbook/references/index.ts";
-import { cellAt, cellOrBlank, holding, mapCells, mergeAt, valueAt } from "./cells.ts";
-import { textAt } from "./look.ts";
+import { parseReference } from "../../../../main/workbook/references/reference.ts";
+import { cellAt, cellOrBlank, holding, mapCells, valueAt } from "./cells.ts";
+import { runningColumns } from "./list.ts";
 import {
   type Book,
-  type Cell,
   type CellPosition,
   type CellRange,
   type CellValue,
@@ -17,7 +17,7 @@ import {
   type Sheet,
   withLayout,
 } from "./model.ts";
-import { contains, heightOf, numbers, parseArea, placesIn, samePlace, startOf } from "./ranges.ts";
+import { contains, numbers, placesIn, samePlace } from "./ranges.ts";
 import { inFormatWithinBorders } from "./styles.ts";
 import { refusal } from "./texts.ts";
 import { formulaCopied, requireWritable } from "./writing.ts";
@@ -27,7 +27,10 @@ export type SortOrder = "rising" | "falling" | "givenName";
 
 const collator = new Intl.Collator("vi", { numeric: true });
 
-/** Each row takes its formulas, formats, notes and links along. Hidden rows stay where they are. */
+/**
+ * Each row takes its formulas, formats, notes and links along. Hidden rows stay where they are, and so do running
+ * numbers.
+ */
 export function sortRows(
   book: Book,
   sheet: Sheet,
@@ -39,6 +42,9 @@ export function sortRows(
   const { merges, rows: lines } = layoutOf(sheet);
   if (merges.some(merge => rangesOverlap(merge, range))) throw refusal("sortsMerged");
   if (placesIn(range).some(place => cellAt(sheet, place)?.arraySize)) throw refusal("holdsArray");
+  const running = runningColumns(sheet, range);
+  const stays = (at: number) =>
+    at < range.startColumn || at > range.endColumn || running.includes(at);
   const rows = numbers(range.startRow, range.endRow).filter(row => !lines.get(row)?.hidden);
   const sorted = rows
     .map(row => ({ row, value: valueAt(sheet, { row, column }) }))
@@ -49,8 +55,10 @@ export function sortRows(
   const origins = new Map(moves.map(([from, to]) => [to, from]));
   const moved = mapCells(sheet, range, (old, { row, column }) => {
     const from = origins.get(row);
-    if (from === undefined) return undefined;
+    if (from === undefined || running.includes(column)) return undefined;
     const source = cellOrBlank(sheet, { row: from, column });
+    const key = keysOf(source.formula ?? "", from).find(stays);
+    if (key !== undefined) throw refusal("sortsLookups", cellRef(from, column), columnLetters(key));
     const formula = source.formula && formulaMoved(source.formula, sheet, row - from);
     return inFormatWithinBorders(book, holding(old, { ...source, formula }), source);
   });
@@ -67,6 +75,24 @@ function compare(a: CellValue, b: CellValue, order: SortOrder): number {
   const lastWord = (name: CellValue) => String(name).trim().split(/\s+/).at(-1) ?? "";
   const byGivenName = order === "givenName" && collator.compare(lastWord(a), lastWord(b));
   return byGivenName || collator.compare(String(a), String(b));
+}
+
+const looksUp = /\b(?:INDEX|[HVX]?LOOKUP|CHOOSE|OFFSET|INDIRECT)\(/i;
+
+/**
+ * The columns of its own row by which a formula looks something up. If they stay, so does what it finds, and parts from
+ * the rest of the row. Asking whether a cell is empty is no looking up.
+ */
+function keysOf(formula: string, row: number): number[] {
+  const keys: number[] = [];
+  if (looksUp.test(formula))
+    mapReferences(formula.replace(/\$?[A-Z]+\$?\d+(?:=|<>)""/g, ""), (reference, name) => {
+      const corners = name ? undefined : parseReference(reference);
+      for (const { row: own, column } of corners?.length === 1 ? corners : [])
+        if (own?.index === row && !own.fixed && column) keys.push(column.index);
+      return reference;
+    });
+  return keys;
 }
 
 /** What a formula reads in other sheets has not moved with it. */
@@ -96,60 +122,4 @@ function withAnnotationsMoved(
       links: [...links.filter(link => !isMoved(link)), ...arriving, ...removed],
     }),
   });
-}
-
-/** The rows of a list without its headings, and without the totals at its foot and all that stands below those. */
-export function rowsOfList(sheet: Sheet, list: CellRange): CellRange {
-  const cellsOf = (row: number) =>
-    numbers(list.startColumn, list.endColumn).flatMap(
-      column => cellAt(sheet, { row, column }) ?? [],
-    );
-  const isHeading = ({ formula, value }: Cell) => !formula && typeof value !== "number";
-  const [corner] = cellsOf(list.startRow);
-  // Days or weeks may head the columns: then only the first heading is a text, above a number.
-  const headsNumbers =
-    typeof corner?.value === "string" &&
-    typeof valueAt(sheet, { row: list.startRow + 1, column: list.startColumn }) === "number";
-  const hasHeadings = headsNumbers || cellsOf(list.startRow).every(isHeading);
-  const startRow = Math.min(
-    list.endRow,
-    hasHeadings ? endOfHeadings(sheet, list) + 1 : list.startRow,
-  );
-  const columns = numbers(list.startColumn, list.endColumn);
-  const totals = numbers(startRow + 1, list.endRow).find(row =>
-    columns.some(column => sumsUp(sheet, { row, column }, startRow)),
-  );
-  return { ...list, startRow, endRow: totals === undefined ? list.endRow : totals - 1 };
-}
-
-/** Headings take several rows where some of them are merged downwards. */
-export function endOfHeadings(sheet: Sheet, list: CellRange): number {
-  const first = { ...list, endRow: list.startRow };
-  const merges = layoutOf(sheet).merges.filter(merge => rangesOverlap(merge, first));
-  return Math.max(list.startRow, ...merges.map(merge => merge.endRow));
-}
-
-/** What a column of a list is called in the last row of its headings. */
-export function headingAt(book: Book, sheet: Sheet, place: CellPosition): string {
-  const merge = mergeAt(sheet, place);
-  return textAt(book, sheet, merge ? startOf(merge) : place);
-}
-
-/** Whether a cell only counts on from the one above it. */
-export function isRunningNumber(sheet: Sheet, { row, column }: CellPosition): boolean {
-  return row > 0 && cellAt(sheet, { row, column })?.formula === `${cellRef(row - 1, column)}+1`;
-}
-
-/** Whether a cell reads several rows above it, from a list that begins at `first`. One in a column of its like does not sum up. */
-export function sumsUp(sheet: Sheet, place: CellPosition, first: number): boolean {
-  const { formula } = cellAt(sheet, place) ?? {};
-  if (!formula) return false;
-  let found = false;
-  mapReferences(formula, (reference, name) => {
-    const range = name ? undefined : parseArea(reference)?.range;
-    found ||= !!range && heightOf(range) > 1 && range.endRow >= first && range.endRow < place.row;
-    return reference;
-  });
-  const above = cellAt(sheet, { ...place, row: place.row - 1 })?.formula;
-  return found && (!above || translateFormula(above, 1, 0) !== formula);
 }

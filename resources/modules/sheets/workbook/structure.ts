@@ -18,12 +18,13 @@ import {
   type Span,
   shiftRange,
   spanOf,
+  withoutJoining,
 } from "../../../../main/workbook/references/shift.ts";
 import { tableRefusal } from "../../../../main/workbook/structure/tables.ts";
 import { cellAt, cellOrBlank, holding, mapCells, rowOf, rowsInUse } from "./cells.ts";
 import { mapFormulas, type Ruling, ruleWith } from "./formulas.ts";
 import { changeLines, recorded } from "./lines.ts";
-import { isRowOfTotals, withListGrown } from "./list-end.ts";
+import { isRunningNumber, listJoinedAt } from "./list.ts";
 import {
   type Book,
   type Cell,
@@ -39,7 +40,6 @@ import {
   withSheet,
 } from "./model.ts";
 import { numbers, rangeAt, sizeOf } from "./ranges.ts";
-import { isRunningNumber } from "./sorting.ts";
 import { deltaOf, inFormat } from "./styles.ts";
 import { refusal } from "./texts.ts";
 import { requireUnprotected } from "./writing.ts";
@@ -50,25 +50,31 @@ const MOST_LINES = 10_000;
 /** A save takes few more steps at once. */
 const MOST_RUNS = 300;
 
-/** Does one after the other. Needs all of the sheet, and the formulas of every sheet, loaded. */
-export function shiftLines(book: Book, sheet: Sheet, ...operations: Shifting[]): Book {
+/**
+ * Does one after the other. A pupil who is put in right above the totals of a list, or above its first pupil, belongs to
+ * it. Needs all of the sheet, and the formulas of every sheet, loaded.
+ */
+export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book {
   requireUnprotected(sheet);
+  const operations = asked.map(operation =>
+    operation.kind === "insert-rows"
+      ? { ...operation, joins: listJoinedAt(sheet, operation.index) }
+      : operation,
+  );
   const shifts = operations.map(operation => describeShift({ ...operation, sheetId: sheet.id }));
   const shifted = withHeadingShown(
     operations.reduce((now, operation) => shiftedSheet(book, now, operation), sheet),
   );
-  const followed = mapFormulas(withSheet(book, shifted), (formula, home, user, isOfRule) => {
+  return mapFormulas(withSheet(book, shifted), (formula, home, user, isOfRule) => {
     const isOwn = home?.id === sheet.id;
     if (isOwn && isOfRule) return formula;
-    const scope = { sheetName: sheet.name, qualifiedOnly: !isOwn };
+    const row = isOwn && typeof user !== "string" ? user.row : undefined;
+    const scope = { sheetName: sheet.name, qualifiedOnly: !isOwn, row };
     return unlessInUse(
       () => shifts.reduce((now, shift) => shiftFormulaReferences(now, shift, scope), formula),
       () => (typeof user === "string" ? user : nameBefore(user, home, sheet, shifts)),
     );
   });
-  const [{ kind, index, count }] = operations as [Shifting];
-  const joinsList = kind === "insert-rows" && isRowOfTotals(sheet, index);
-  return joinsList ? withListGrown(followed, sheet, index, count) : followed;
 }
 
 /** Where the headings of a filter are deleted, the row below takes their place, which no filter hides. */
@@ -165,15 +171,20 @@ function shiftedRow(line: Row, shift: AxisShift): Row {
   return moved;
 }
 
-/** New rows take the format of the one above them, new columns the format and width of the one to their left. */
-function likeNeighbours(book: Book, sheet: Sheet, { kind, index, count }: Shifting): Sheet {
+/**
+ * New rows take the format of the one above them, where that is no heading, and new columns the format and width of the
+ * one to their left.
+ */
+function likeNeighbours(book: Book, sheet: Sheet, operation: Shifting): Sheet {
+  const { kind, index, count } = operation;
   const isRows = kind === "insert-rows";
+  const like = isRows && operation.joins === "below" ? index + count : index - 1;
   const { rows, columns } = sheet.extent;
   const range = isRows
     ? rangeAt({ row: index, column: 0 }, count, columns)
     : rangeAt({ row: 0, column: index }, rows, count);
   const formatted = mapCells(sheet, range, (cell, place) => {
-    const model = cellAt(sheet, { ...place, [isRows ? "row" : "column"]: index - 1 });
+    const model = cellAt(sheet, { ...place, [isRows ? "row" : "column"]: like });
     return model?.styleIndex || model?.delta ? inFormat(book, cell, model) : undefined;
   });
   const line = isRows ? undefined : layoutOf(sheet).columns.get(index - 1);
@@ -196,15 +207,15 @@ function likeColumn(book: Book, sheet: Sheet, line: Line, span: Span): Sheet {
 
 function shiftedLayout(layout: Layout, shift: AxisShift, sheetName: string): Layout {
   requireWholeObjects(layout, shift);
-  const ranges = (list: readonly CellRange[]) =>
-    list.flatMap(range => shiftedRange(range, shift) ?? []);
+  const ranges = (list: readonly CellRange[], by = shift) =>
+    list.flatMap(range => shiftedRange(range, by) ?? []);
   const placed = <T extends CellPosition>(list: readonly T[]) =>
     list.flatMap(entry => {
       const index = shiftIndex(entry[shift.axis], shift);
       return index === null ? [] : { ...entry, [shift.axis]: index };
     });
-  const spanning = <T extends { range: CellRange }>(list: readonly T[]) =>
-    list.flatMap(entry => ranges([entry.range]).map(range => ({ ...entry, range })));
+  const spanning = <T extends { range: CellRange }>(list: readonly T[], by = shift) =>
+    list.flatMap(entry => ranges([entry.range], by).map(range => ({ ...entry, range })));
   const scope = { sheetName, qualifiedOnly: false };
   const ruling = <T extends Ruling>(list: readonly T[]) =>
     list.flatMap(rule => {
@@ -220,7 +231,7 @@ function shiftedLayout(layout: Layout, shift: AxisShift, sheetName: string): Lay
   return {
     ...layout,
     [side]: shiftedLines(layout[side], shift),
-    merges: ranges(layout.merges).filter(merge => sizeOf(merge) > 1),
+    merges: ranges(layout.merges, withoutJoining(shift)).filter(merge => sizeOf(merge) > 1),
     links: placed(layout.links),
     notes: placed(layout.notes),
     sparklines: placed(layout.sparklines),
@@ -228,7 +239,7 @@ function shiftedLayout(layout: Layout, shift: AxisShift, sheetName: string): Lay
     rules: ruling(layout.rules),
     validations: ruling(layout.validations),
     tables: spanning(layout.tables),
-    pivots: spanning(layout.pivots),
+    pivots: spanning(layout.pivots, withoutJoining(shift)),
     filter: shiftedFilter(layout.filter, shift),
     editableRanges: layout.editableRanges
       .map(entry => ({ ...entry, sqref: shiftedRefs(entry.sqref, " ", shift) }))

@@ -1,9 +1,9 @@
 import { isValidName } from "../../../../main/workbook/references/formula.ts";
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import { holding, mapCells } from "./cells.ts";
-import { rowTexts } from "./look.ts";
+import { headingAt } from "./list.ts";
 import { type Book, type CellRange, layoutOf, type Sheet, withLayout } from "./model.ts";
-import { heightOf } from "./ranges.ts";
+import { heightOf, numbers } from "./ranges.ts";
 import { accentsOf, mixed } from "./styles.ts";
 import { refusal } from "./texts.ts";
 
@@ -18,8 +18,10 @@ export function isFreeName(book: Book, name: string): boolean {
 /** The headings of a range, each filled in and made to differ from the others. */
 export function headingsOf(book: Book, sheet: Sheet, range: CellRange, untitled: string): string[] {
   const seen = new Set<string>();
-  return rowTexts(book, sheet, range, range.startRow).map((text, i) => {
-    const heading = text.trim().slice(0, 250) || `${untitled}${i + 1}`;
+  return numbers(range.startColumn, range.endColumn).map((column, i) => {
+    const heading =
+      headingAt(book, sheet, { row: range.startRow, column }).trim().slice(0, 250) ||
+      `${untitled}${i + 1}`;
     let name = heading;
     for (let number = 2; seen.has(name.toLowerCase()); number++) name = heading + number;
     seen.add(name.toLowerCase());

@@ -6,7 +6,7 @@ import {
   type SheetMeta,
   WorkbookOpenResult,
 } from "../../../../main/workbook/records/index.ts";
-import { parseCellRef } from "../../../../main/workbook/references/index.ts";
+import { cellRef, parseCellRef } from "../../../../main/workbook/references/index.ts";
 import { loadFormulas } from "./formulas.ts";
 import type { Book, CellPosition, CellRange } from "./model.ts";
 import { parseArea } from "./ranges.ts";
@@ -96,4 +96,16 @@ export async function openBook(
   await Promise.all(book.sheets.map(sheet => sheet.file.loadAll()));
   await loadFormulas(book);
   return book;
+}
+
+/** A workbook of one sheet, told in lines with "|" between the cells. */
+export function bookOfRows(host: { workbook: object }, rows: string): Promise<Book> {
+  const cells = rows.split("\n").flatMap((line, row) =>
+    line.split("|").flatMap((text, column) => {
+      const value = text.trim();
+      const number = Number(value);
+      return value ? [[cellRef(row, column), Number.isNaN(number) ? value : number] as const] : [];
+    }),
+  );
+  return openBook(host, { Lop: Object.fromEntries(cells) });
 }

@@ -8,7 +8,7 @@ import {
 } from "../../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { withoutResults } from "./calculation.ts";
-import { clearContents, valueAt, withCells } from "./cells.ts";
+import { cellAt, clearContents, valueAt, withCells } from "./cells.ts";
 import { withFilter } from "./filter.ts";
 import { differInCellsAlone } from "./history.ts";
 import { formatFromInput, formatValue, inputOf, parseInput } from "./input.ts";
@@ -28,11 +28,11 @@ import { layOutPivot, planOf, refreshPivot } from "./pivots.ts";
 import { editsOf } from "./request.ts";
 import { effectsAt } from "./rules.ts";
 import { addSheet, bookOf, removeSheet, renameSheet } from "./sheets.ts";
-import { rowsOfList, sortRows } from "./sorting.ts";
+import { sortRows } from "./sorting.ts";
 import { WorkbookStore } from "./store.ts";
 import { shiftLines } from "./structure.ts";
 import { addTable } from "./tables.ts";
-import { at, openBook, range } from "./testing.ts";
+import { at, bookOfRows, openBook, range } from "./testing.ts";
 import { listFromInput } from "./validation.ts";
 import { FileRefusal, inputFor } from "./working-copy.ts";
 import { fillFrom, typeInto } from "./writing.ts";
@@ -212,20 +212,32 @@ test("a drawing over moved rows and others stays where the saved file has it", (
   expect(layoutOf(first(next)).visuals[0]?.anchor).toEqual(anchor);
 });
 
-test("a pupil who is put in right above the sum counts in it, and in all that reads the list", () => {
+test.each([
+  ["right above the sum", 3, { C2: "RANK(B2,$B$2:$B$5)", C3: "COUNTIF(B$2:B3,B3)" }],
+  ["above the first one", 1, { C4: "RANK(B4,$B$2:$B$5)", C5: "COUNTIF(B$2:B5,B5)" }],
+])("pupils who are put in %s count in it, and in all that reads the list", (_, index, others) => {
   const ranked = typed(
     typed(typed(book, "C2", "=RANK(B2;$B$2:$B$3)"), "C3", "=COUNTIF(B$2:B3;B3)"),
     "A1",
     "=MAX(Diem!B2:B3)",
     1,
   );
-  const row = { kind: "insert-rows", index: 3, count: 2 } as const;
-  const { edits } = saved(shiftLines(ranked, first(ranked), row));
-  const formulas = edits.map(edit => [cellRef(edit.row, edit.column), edit.formula]);
-  expect(Object.fromEntries(formulas)).toEqual({
-    ...{ A1: "MAX(Diem!B2:B5)", B6: "SUM(B2:B5)" },
-    ...{ C2: "RANK(B2,$B$2:$B$5)", C3: "COUNTIF(B$2:B3,B3)" },
+  const [ranges, formulas] = [[range("A2:B3")], ["$B2<5"]];
+  const sheet = withLayout(first(ranked), {
+    merges: [range("D2:D3")],
+    rules: [{ ruleType: "expression", ranges, formulas, cfvos: [] } as unknown as Rule],
+    validations: [{ ruleType: "custom", ranges, formulas } as unknown as DataValidationMeta],
   });
+  const row = { kind: "insert-rows", index, count: 2 } as const;
+  const longer = shiftLines(withSheet(ranked, sheet), sheet, row);
+  for (const [ref, formula] of Object.entries({ B6: "SUM(B2:B5)", ...others }))
+    expect(cellAt(first(longer), at(ref))?.formula).toBe(formula);
+  expect(cellAt(longer.sheets[1] as Sheet, at("A1"))?.formula).toBe("MAX(Diem!B2:B5)");
+  expect(longer.names).toMatchObject([{ formula: "Diem!$B$2:$B$5" }]);
+  const { rules, validations, merges } = layoutOf(first(longer));
+  for (const rule of [...rules, ...validations])
+    expect(rule).toMatchObject({ ranges: [range("A2:B5")], formulas });
+  expect(merges).toEqual([range(index === 3 ? "D2:D3" : "D4:D5")]);
 });
 
 test("the first pupil can be deleted from under a format or a validation, which go on for the others", () => {
@@ -475,7 +487,7 @@ test.each([
       notes: [{ ...at("A2"), author: "", text: "Lớp trưởng" }],
       links: [{ ...at("B2"), target: "#Tong!A1" }],
     });
-    const sorted = sortRows(pupils, sheet, rowsOfList(sheet, range("A1:C5")), column, order);
+    const sorted = sortRows(pupils, sheet, range("A2:C4"), column, order);
     const inputs = (...refs: string[]) =>
       refs.map(ref => inputAt(pupils, sorted, at(ref))).join(", ");
     expect(inputs("A2", "A3", "A4")).toBe(names);
@@ -490,24 +502,33 @@ test.each([
   },
 );
 
+test("sorting leaves running numbers standing, also when the pupil added last has none", async () => {
+  const numbered = await bookOfRows(host, "1 | Vy\n=A1+1 | Bình\n=A2+1 | Dũng\n | An");
+  const sorted = sortRows(numbered, first(numbered), range("A1:B4"), 1, "rising");
+  const inputs = ["A1", "A2", "A3", "A4", "B1", "B4"].map(ref =>
+    inputAt(numbered, sorted, at(ref)),
+  );
+  expect(inputs).toEqual(["1", "=A1+1", "=A2+1", "", "An", "Vy"]);
+});
+
 test.each([
   [
-    "a pupil who was put in above the first",
-    { A1: "x", A2: "Mới", A3: "An", A4: "Bình", B4: "8", B5: "=SUM(B3:B4)" },
-    "A2:B4",
+    "1 | =INDEX(D$1:D$2,A1) | x\n=A1+1 | =INDEX(D$1:D$2,A2) | P",
+    "A1:C2",
+    "B2 tìm dữ liệu theo cột A",
   ],
-  ["a line below the totals", { A2: "An", A3: "Bình", B4: "=SUM(B2:B3)", B5: "=B4/10" }, "A2:B3"],
+  ["1 | =VLOOKUP(A1,D$1:E$2,2,0) | x\n2 | =VLOOKUP(A2,D$1:E$2,2,0) | P", "B1:C2", "theo cột A"],
+  ["1 | =VLOOKUP(A1,D$1:E$2,2,0) | x\n2 | =VLOOKUP(A2,D$1:E$2,2,0) | P", "A1:C2", undefined],
   [
-    "a count that runs down the list",
-    {
-      ...{ B2: "=COUNTIF(A$1:A1,A2)", B3: "=COUNTIF(A$1:A2,A3)" },
-      ...{ B4: "=COUNTIF(A$1:A3,A4)", B5: "=COUNTIF(A$1:A4,A5)" },
-    },
-    "A2:B5",
+    '1 | =IF(A1="","",VLOOKUP(C1,D$1:E$2,2,0)) | x\n=A1+1 | =IF(A2="","",1) | P',
+    "A1:C2",
+    undefined,
   ],
-])("%s leaves the totals out of a list", (_, inputs, rows) => {
-  const list = Object.entries(inputs).reduce((of, [ref, input]) => typed(of, ref, input), book);
-  expect(rowsOfList(first(list), range("A1:B5"))).toEqual(range(rows));
+])("%s, sorted as %s: no name that is looked up parts from its row", async (rows, area, reason) => {
+  const absences = await bookOfRows(host, rows);
+  const sort = () => sortRows(absences, first(absences), range(area), 2, "rising");
+  if (reason) expect(sort).toThrow(reason);
+  else expect(valueAt(sort(), at("C1"))).toBe("P");
 });
 
 test("a save keeps the step before a sorting", () => {
@@ -519,11 +540,6 @@ test("nothing is sorted that would lead a formula off the sheet", () => {
   const low = typed(typed(book, "A3", "Ai"), "C3", "=B1");
   const sort = () => sortRows(low, first(low), range("A1:C3"), 0, "rising");
   expect(sort).toThrow("ngoài trang tính");
-});
-
-test("headings that are merged downwards are no part of a list's rows", () => {
-  const sheet = withLayout(first(pupils), { merges: [range("A1:A2")] });
-  expect(rowsOfList(sheet, range("A1:C5"))).toEqual(range("A3:C4"));
 });
 
 test("a long run of one value is saved as a fill, up to the cell that differs", () => {

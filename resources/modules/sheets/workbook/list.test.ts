@@ -1,0 +1,75 @@
+import { expect, test, vi } from "vitest";
+import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
+import { headed, listAt, runningColumns } from "./list.ts";
+import { type Sheet, withLayout } from "./model.ts";
+import { bookOfRows, range } from "./testing.ts";
+
+const host = vi.hoisted(() => {
+  const tavri = { language: async () => "vi", workbook: {} };
+  return Object.assign(globalThis, { tavri }).tavri;
+});
+
+/** Rows of cells parted by "|": a mark book as one would sketch it. */
+async function sheetOf(rows: string, merges: string[] = []): Promise<Sheet> {
+  const [sheet] = (await bookOfRows(host, rows)).sheets;
+  return withLayout(sheet as Sheet, { merges: merges.map(range) });
+}
+
+const groups = `|  | Thường xuyên |     | Cuối kỳ
+             STT | Tên | TX1 | TX2 | CK`;
+const pupils = `1 | An | 8 | 7 | 9
+                2 | Bình | 6 | 5 | 7`;
+
+test.each<[string, string, string, string[]?]>([
+  ["groups above the headings", `${groups}\n${pupils}`, "A2:E4", ["C1:D1"]],
+  ["groups that are not merged", `${groups}\n${pupils}`, "A2:E4"],
+  ["a pupil without marks above the first", `${groups}\n| Mới\n${pupils}`, "A2:E5", ["C1:D1"]],
+  [
+    "headings merged downwards, and a title right above them",
+    `LỚP 9A\nSTT | Tên | Thường xuyên | | CK\n | | TX1 | TX2 |\n| Mới\n${pupils}`,
+    "A3:E6",
+    ["A1:E1", "A2:A3", "B2:B3", "C2:D2", "E2:E3"],
+  ],
+  ["a name in two columns", "Họ và tên | | Lớp\nLê | An | 9A\nVũ | Bình | 9A", "A1:C3", ["A1:B1"]],
+  ["columns without headings", "| | Toán | Văn\n1 | An | 8 | 7\n2 | Bình | 6 | 5", "A1:D3"],
+  ["days as headings", "STT | Tên | 1 | 2\n1 | An | x | P\n2 | Bình | x | x", "A1:D3"],
+  ["no headings", pupils, "A1:E2"],
+  ["totals without words", "Tên | TX\nAn | 8\nBình | 6\n| =SUM(B2:B3)\n| =B4/2", "A1:B3"],
+  ["typed totals", "Tên | TX\nAn | 8\nBình | 6\nTổng cộng | 14\nTrung bình lớp | 7", "A1:B3"],
+  ["ratings", "Loại | Số em\nKhá | 8\nTrung bình | 6", "A1:B3"],
+  ["a class of one", "Tên | TX\nAn | 8\nTB | =AVERAGE(B2:B2)", "A1:B2"],
+  ["a note below", `STT | Tên | TX\n1 | An | 8\n2 | Bình | 6\nP: có phép`, "A1:C3"],
+  ["a pupil without a number", "STT | Tên | TX\n1 | An | 8\n2 | Bình | 6\n| Mới", "A1:C4"],
+  [
+    "a count that runs down the list",
+    "Tên | Lần\nAn | =COUNTIF(A$1:A1,A2)\nBình | =COUNTIF(A$1:A2,A3)\nAn | =COUNTIF(A$1:A3,A4)",
+    "A1:B4",
+  ],
+])("a list with %s", async (_, rows, expected, merges) => {
+  const sheet = await sheetOf(rows, merges);
+  const { endRow } = range(expected);
+  const found = listAt(sheet, { ...range("B1"), startRow: endRow, endRow });
+  expect(compactRangeRef(headed(found))).toBe(expected);
+});
+
+const class9 = `Lớp 9A\n\nSTT | Tên | TX | CK\n${"1 | An | 8 | 7\n".repeat(4)}| TB | =SUM(C4:C7)`;
+
+test.each([
+  ["D5", "A3:D7"],
+  ["C4:C6", "A3:D7"],
+  ["A3:D3", "A3:D7"],
+  ["B5:C6", "B3:C7"],
+  ["B3:D5", "B3:D5"],
+  ["A1:D12", "A3:D7"],
+  ["A:C", "A3:C7"],
+])("the selection %s means the list %s", async (selected, expected) => {
+  const found = listAt(await sheetOf(class9), range(selected));
+  expect(compactRangeRef(headed(found))).toBe(expected);
+});
+
+test("running numbers and balances belong to the rows, marks and counts to the pupils", async () => {
+  const sheet = await sheetOf(
+    "1 | 5 | 8 | =B1\n=A1+1 | 6 | =C1+1 | =D1+B2\n | 4 | 6 |\n=A2+1 | 7 | 9 | =D2+B4",
+  );
+  expect(runningColumns(sheet, range("A1:D4"))).toEqual([0, 3]);
+});
