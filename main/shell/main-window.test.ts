@@ -29,6 +29,15 @@ test("the window closes when each document has agreed, and asks once at a time",
   expect(shell.mainWindow).toBeUndefined();
 });
 
+test("a quit closes the other windows too, once the documents have agreed", async () => {
+  shell.tabs?.open("docs", "/a.docx");
+  answers.set("/a.docx", async () => true);
+  const meeting = platform.windows.create({ title: "Parlo" });
+  platform.app.quit();
+  expect(meeting.isDestroyed()).toBe(false);
+  await expect.poll(() => meeting.isDestroyed()).toBe(true);
+});
+
 test("a file that arrives while the documents are asked keeps the window open", async () => {
   shell.tabs?.open("docs", "/a.docx");
   answers.set("/a.docx", async () => Boolean(shell.tabs?.open("pdf", "/b.pdf")));

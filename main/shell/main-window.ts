@@ -132,13 +132,16 @@ function askDocumentsFirst(window: Window): (close: Refusable) => Promise<void> 
     if (state === "asking") return;
     state = "asking";
     let agreed = false;
+    // Refusing the window gives the quit up; it goes on from the beginning, and closes the other windows too.
+    const quits = isQuitting();
     try {
-      agreed = (await shell.tabs?.confirmCloseAll(isQuitting())) !== false;
+      agreed = (await shell.tabs?.confirmCloseAll(quits)) !== false;
     } catch (error) {
       console.error("[tavri] hoi truoc khi dong that bai:", error);
     }
     state = agreed ? "agreed" : "idle";
-    if (agreed) shell.mainWindow?.close();
+    if (agreed && quits) platform.app.quit();
+    else if (agreed) shell.mainWindow?.close();
   };
 }
 

@@ -106,8 +106,11 @@ class MemoryApplication implements Application {
   quit(): void {
     if (this.hasQuit) return;
     if (!refused(this.beforeQuit, {})) {
-      for (const window of this.#windows.all()) window.close();
-      if (!this.#windows.all().length) {
+      const closes = this.#windows.all().every(window => {
+        window.close();
+        return window.isDestroyed();
+      });
+      if (closes) {
         this.hasQuit = true;
         this.willQuit.emit();
         return;
