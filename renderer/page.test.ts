@@ -29,6 +29,8 @@ describe.concurrent("everybody can use it", () => {
         await page.keyboard.press("Enter");
         await page.getByRole("button", { name: "Tải PNG" }).waitFor();
         await page.getByRole("button", { name: "[1]" }).focus();
+        // Told as a whole to those who do not see it.
+        await page.getByRole("status").filter({ hasText: "[1]" }).waitFor();
       },
     ],
     ["documents", {}, page => press(page, "Telvo")],

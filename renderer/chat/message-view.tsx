@@ -1,4 +1,4 @@
-import { lazy, Suspense, useRef } from "react";
+import { lazy, type RefObject, Suspense, useEffect, useRef, useState } from "react";
 import type { ChatMessage } from "../../bridge/records/index.ts";
 import { useAppValue } from "../store/index.ts";
 import { CopyButton, DislikeButton } from "./answer-actions.tsx";
@@ -38,8 +38,14 @@ function Answer({ message }: { message: ChatMessage }) {
   const { id, content, citations, tables, charts } = message;
   const text = useRef<HTMLDivElement>(null);
   const writing = useAppValue(state => state.streaming) && id.startsWith("a_live");
+  const spoken = useSpoken(text, writing);
   return (
     <div className="message message-answer">
+      {(writing || spoken) && (
+        <p role="status" className="spoken">
+          {spoken}
+        </p>
+      )}
       <div className="answer">
         <div className="answer-text" ref={text}>
           <Suspense fallback={<p className="answer-plain">{content}</p>}>
@@ -63,4 +69,16 @@ function Answer({ message }: { message: ChatMessage }) {
       </div>
     </div>
   );
+}
+
+/** What a screen reader says of an answer: all of it, once it has been written. Its pieces would break in on each other. */
+function useSpoken(text: RefObject<HTMLElement | null>, writing: boolean): string {
+  const wasWriting = useRef(writing);
+  const [spoken, setSpoken] = useState("");
+  useEffect(() => {
+    // biome-ignore lint/performance/useDomNodeTextContent: parts paragraphs and cells, as a reader has to
+    if (wasWriting.current && !writing) setSpoken(text.current?.innerText ?? "");
+    wasWriting.current = writing;
+  }, [text, writing]);
+  return spoken;
 }

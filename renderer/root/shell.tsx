@@ -44,15 +44,17 @@ export function Shell() {
       <Banners />
       <div className={classNames("workspace", returning && "workspace-returning")}>
         <Sidebar />
-        {route === "library" ? (
-          <LibraryPane />
-        ) : (
-          <Panes
-            route={route}
-            collapsed={rail.collapsed && !returning}
-            onToggleRail={rail.toggle}
-          />
-        )}
+        <main className="panes">
+          {route === "library" ? (
+            <LibraryPane />
+          ) : (
+            <Panes
+              route={route}
+              collapsed={rail.collapsed && !returning}
+              onToggleRail={rail.toggle}
+            />
+          )}
+        </main>
       </div>
       <Dialogs />
     </div>
