@@ -28,7 +28,6 @@ export interface DocsCloseCheck {
   dirty: boolean;
   /** The page saves by itself, and may be asked to do so in place of the user. */
   autoSave?: boolean;
-  filePath?: string;
 }
 
 export interface CreateDocumentRequest {

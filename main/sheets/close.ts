@@ -3,7 +3,6 @@ import type { Page, Window } from "../../platform/index.ts";
 import { confirmUnsavedClose, PageReply } from "../common/documents/index.ts";
 import { sheetsText } from "./messages/index.ts";
 import { isRecoverable } from "./save/recovery.ts";
-import { discardRecoveryOf } from "./sessions/session.ts";
 import { type SheetsChannels, type SheetsView, views } from "./views.ts";
 import { prepareForSaving } from "./worker/index.ts";
 
@@ -29,15 +28,14 @@ export async function confirmCloseSheets(
   if (!view) return true;
   const sessions = () => [...view.sessions.values()];
   if (!view.pendingEdits) {
-    // Edits that were undone must not be offered again.
-    await Promise.all(sessions().filter(isRecoverable).map(discardRecoveryOf));
+    await Promise.all(sessions().map(({ work }) => work.closed()));
     return true;
   }
   if (quitting && (await keepForNextRun(view))) return true;
   return confirmUnsavedClose(view, window, {
     message: sheetsText("closeUnsavedMsg", { count: view.pendingEdits }),
     detail: sheetsText("closeUnsavedDetail"),
-    discard: async () => void (await Promise.all(sessions().map(discardRecoveryOf))),
+    discard: async () => void (await Promise.all(sessions().map(({ work }) => work.givenUp()))),
   });
 }
 

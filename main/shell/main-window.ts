@@ -14,7 +14,7 @@ import {
   saveBackToDrive,
 } from "../work/drive/index.ts";
 import { appearanceState } from "./appearance/store.ts";
-import { isAnothersCopy } from "./files/recent-files.ts";
+import { addRecentFile, isAnothersCopy } from "./files/recent-files.ts";
 import { bringForward, DocTabManager, openPathInTab, pickDocuments } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";
 
@@ -28,6 +28,7 @@ export const moduleHooks: ShellHooks = {
   openFile: async path => openPathInTab(path),
   bringForward,
   pickDocuments: () => void pickDocuments(),
+  draftMade: addRecentFile,
   isAnothersCopy,
   tabs: () => shell.tabs,
   presenting: on => sendToMainPage("zunda:presenting", on),

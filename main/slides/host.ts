@@ -11,7 +11,7 @@ import { slideChannels } from "./edits/slides.ts";
 import { tableChannels } from "./edits/tables.ts";
 import { textChannels } from "./edits/text.ts";
 import { transactionChannels } from "./edits/transactions.ts";
-import { runAutosave, startAutosave } from "./files/autosave.ts";
+import { endUnlessShown, runAutosave, startAutosave } from "./files/autosave.ts";
 import { closeChannels } from "./files/close.ts";
 import { openChannels, readAhead } from "./files/open.ts";
 import { saveChannels } from "./files/save.ts";
@@ -94,5 +94,7 @@ export function welcome(page: Page): void {
   // The tab of a crashed page closes without a question, and an untitled deck does not outlive its view.
   page.gone.on(runAutosave);
   const view = views.find(page);
-  if (view) readAhead(view);
+  if (!view) return;
+  readAhead(view);
+  page.destroyed.once(() => endUnlessShown(view.session));
 }

@@ -45,6 +45,7 @@ export function startHost({ hasDrive = false, packaged = false } = {}) {
     {
       fileChanged: (_, path) => told.push(`now ${path}`),
       saved: (_, path) => told.push(`saved ${path}`),
+      draftMade: (_, path) => told.push(`draft ${path}`),
       openFile: async () => false,
       presenting: on => told.push(on ? "bars hidden" : "bars shown"),
     },

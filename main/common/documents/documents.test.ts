@@ -15,7 +15,7 @@ import { memoryPlatform } from "../../../platform/memory/index.ts";
 import { readZip, writeZip } from "../archive/zip.ts";
 import { writeFileAtomic } from "../atomic-write.ts";
 import { temporaryPathFor } from "../temporary-files.ts";
-import { FileGuard, RecentPaths, RecoveryCopies, saveToPlace } from "./index.ts";
+import { FileGuard, RecentPaths, RecoveryCopies, saveToPlace, UnsavedWork } from "./index.ts";
 
 let file: string;
 beforeEach(() => {
@@ -44,7 +44,7 @@ test.each([
   ["older than a damaged document", 50, true, true],
 ])("a recovery copy that is %s", async (_what, time, isDamaged, isOffered) => {
   const copies = new RecoveryCopies("autosave", "docx");
-  await copies.write(file, copy => writeFileAtomic(copy, "two"));
+  await new UnsavedWork(copies, file).changed(copy => writeFileAtomic(copy, "two"));
   const copy = copies.pathFor(file);
   utimesSync(copy, time, time);
   expect(await copies.toOffer(file, isDamaged)).toBe(isOffered ? copy : undefined);
@@ -72,8 +72,9 @@ test.each([
 
 test("a slow recovery copy does not outlive the save that follows it", async () => {
   const copies = new RecoveryCopies("autosave", "docx");
-  const slow = copies.write(file, copy => wait(20).then(() => writeFileAtomic(copy, "two")));
-  await Promise.all([slow, copies.discard(file)]);
+  const work = new UnsavedWork(copies, file);
+  const slow = work.changed(copy => wait(20).then(() => writeFileAtomic(copy, "two")));
+  await Promise.all([slow, work.saved(file)]);
   expect(existsSync(copies.pathFor(file))).toBe(false);
 });
 

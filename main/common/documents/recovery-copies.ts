@@ -1,3 +1,4 @@
+/** Where the copies of unsaved work lie, and which of them is worth offering. `unsaved-work.ts` makes and removes them. */
 import { createHash } from "node:crypto";
 import { readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
@@ -32,14 +33,24 @@ export async function hasUnsavedWork(document: string): Promise<boolean> {
   );
 }
 
-/** The copies of unsaved work that one module keeps in the per-user folder, at most one for a document's path. */
+/** Where the work of documents without a file is kept: in files of its own, among those of the user. */
+export interface Drafts {
+  /** A free path for a new one. */
+  name(): Promise<string>;
+  /** One has been made, which the user is to find once its document is no longer open. */
+  made(path: string): void;
+}
+
+/** What one module keeps in the per-user folder: at most one copy for a document's path. */
 export class RecoveryCopies {
   readonly #folder: string;
   readonly #extension: string;
+  readonly drafts: Drafts | undefined;
 
-  constructor(folder: string, extension: string) {
+  constructor(folder: string, extension: string, drafts?: Drafts) {
     this.#folder = folder;
     this.#extension = extension;
+    this.drafts = drafts;
   }
 
   pathFor(document: string): string {
@@ -47,23 +58,13 @@ export class RecoveryCopies {
     return join(platform.app.folder("userData"), this.#folder, name);
   }
 
-  /** Lets `write` make the copy. Writes and discards keep their order, so a slow copy never outlives a later save. */
-  write<T>(document: string, write: (copy: string) => Promise<T>): Promise<T> {
-    const copy = this.pathFor(document);
-    return inTurn(`recovery ${copy}`, () => write(copy));
-  }
-
-  /** Never fails. */
-  discard(document: string): Promise<void> {
-    return this.write(document, copy => rm(copy, { force: true })).catch(() => {});
-  }
-
   /**
    * The copy that is worth offering: one that is newer than its document, or any when the document is damaged. An
    * older one is removed.
    */
   toOffer(document: string, isDamaged: boolean): Promise<string | undefined> {
-    return this.write(document, async copy => {
+    const copy = this.pathFor(document);
+    return inTurnOfCopy(copy, async () => {
       await takeUnnamed(copy);
       const times = await Promise.all([stat(copy), stat(document)]).catch(() => undefined);
       if (!times) return undefined;
@@ -72,6 +73,17 @@ export class RecoveryCopies {
       return undefined;
     });
   }
+
+  /** The user wants none of the work that she was offered. Never fails. */
+  refuse(document: string): Promise<void> {
+    const copy = this.pathFor(document);
+    return inTurnOfCopy(copy, () => rm(copy, { force: true })).catch(() => {});
+  }
+}
+
+/** What writes, moves or removes a copy happens in its order, so that a slow one never outlives a later save. */
+export function inTurnOfCopy<T>(copy: string, work: () => Promise<T>): Promise<T> {
+  return inTurn(`recovery ${copy}`, work);
 }
 
 /**

@@ -1,9 +1,9 @@
 import type { DocsCloseCheck } from "../../../bridge/records/docs.ts";
 import type { Page, Window } from "../../../platform/index.ts";
 import { confirmUnsavedClose, PageReply, warnBefore } from "../../common/documents/index.ts";
-import { recordOf, stringOf } from "../../common/loose-values.ts";
+import { recordOf } from "../../common/loose-values.ts";
 import { docsText } from "./messages.ts";
-import { recoveryCopies, views } from "./views.ts";
+import { views } from "./views.ts";
 
 const checkLimits = { limitMs: 2000, silent: "unresponsive", gone: { dirty: false } } as const;
 
@@ -22,27 +22,17 @@ export async function confirmClose(page: Page, window: Window | undefined): Prom
     view.bringForward();
     return confirmCloseAnyway(window);
   }
-  const { filePath = "" } = check;
-  const discard = async () => {
-    if (view.grantedPaths.has(filePath)) await recoveryCopies.discard(filePath);
-  };
   if (!check.dirty) {
-    // What was undone must not be offered again.
-    if (!view.restored.has(filePath)) await discard();
+    await view.work.closed();
     return true;
   }
   if (check.autoSave && (await view.closeSave.ask())) return true;
-  return confirmUnsavedClose(view, window, { discard });
+  return confirmUnsavedClose(view, window, { discard: () => view.work.givenUp() });
 }
 
 export function takeCloseCheck(page: Page, reply: unknown): void {
-  const { dirty = reply, autoSave, filePath } = recordOf(reply);
-  const check = {
-    dirty: dirty === true,
-    autoSave: autoSave === true,
-    filePath: stringOf(filePath),
-  };
-  views.find(page)?.closeCheck?.settle(check);
+  const { dirty = reply, autoSave } = recordOf(reply);
+  views.find(page)?.closeCheck?.settle({ dirty: dirty === true, autoSave: autoSave === true });
 }
 
 function confirmCloseAnyway(window: Window | undefined): Promise<boolean> {

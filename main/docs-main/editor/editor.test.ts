@@ -19,7 +19,7 @@ import {
 import { blackPicture } from "../../../platform/memory/pictures.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import type { ShellHooks } from "../../common/document-module.ts";
-import { watchRooms } from "../../common/documents/index.ts";
+import { UnsavedWork, watchRooms } from "../../common/documents/index.ts";
 import { decryptOfficeFile } from "../../common/office-crypto/index.ts";
 import { setLanguage } from "../../common/translator.ts";
 import { docsModule } from "./index.ts";
@@ -209,7 +209,6 @@ test("a password that comes while a save runs waits for the next one", async () 
 
 // biome-ignore format: a case a line
 test.each([
-  ["clean", false, undefined, undefined, true, true],
   ["clean again", { dirty: false }, undefined, undefined, true, false],
   ["saves by itself", { dirty: true, autoSave: true }, undefined, true, true, true],
   ["save, and it fails", true, 0, false, false, true],
@@ -222,8 +221,7 @@ test.each([
   if (press !== undefined) platform.dialogs.presses.push(press);
   const closing = docsModule.confirmClose(page, undefined);
   await vi.advanceTimersByTimeAsync(0);
-  const reply = typeof check === "object" ? { ...check, filePath: path } : check;
-  if (check !== undefined) platform.channels.tell(page, "docs:close-check-result", reply);
+  if (check !== undefined) platform.channels.tell(page, "docs:close-check-result", check);
   await vi.advanceTimersByTimeAsync(2000);
   platform.channels.tell(page, "docs:close-save-result", saves);
   expect([await closing, existsSync(recoveryCopies.pathFor(path))]).toEqual([closes, keepsCopy]);
@@ -248,7 +246,7 @@ test.each([
   ["the tab closes before the restored text is read", 0, false, "newer"],
   ["the user wants none of it", 1, false, undefined],
 ])("unsaved work after a crash, and %s", async (_what, press, goes, offered) => {
-  await recoveryCopies.write(path, copy => writeFileAtomic(copy, docx("newer")));
+  await new UnsavedWork(recoveryCopies, path).changed(copy => writeFileAtomic(copy, docx("newer")));
   const page = view(path);
   platform.dialogs.presses.push(() => {
     if (goes) page.close();

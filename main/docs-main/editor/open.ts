@@ -6,7 +6,7 @@ import type { DocsOpenResult } from "../../../bridge/records/docs.ts";
 import { platform } from "../../../platform/current.ts";
 import type { Page } from "../../../platform/index.ts";
 import { isZipBytes } from "../../common/archive/zip.ts";
-import { confirmRestore, dialogParent } from "../../common/documents/index.ts";
+import { confirmRestore, dialogParent, UnsavedWork } from "../../common/documents/index.ts";
 import { Failure, failedReply } from "../../common/failures.ts";
 import {
   type DecryptReason,
@@ -70,9 +70,10 @@ export async function openDocxForView(
 
   const hash = await view.guard.record(path, file);
   await backupOriginal(hash, file);
+  // Whoever had unsaved work in this page has been asked, and goes on without it.
+  await view.work.givenUp();
   const restored = await promptDocRecovery(page, path, data, password);
-  if (restored) view.restored.add(path);
-  else view.restored.delete(path);
+  view.work = new UnsavedWork(recoveryCopies, path, { isRestored: restored !== undefined });
   recentDocuments.add(path);
   view.grantedPaths.add(path);
   views.hooks?.fileChanged(page, path);
@@ -107,7 +108,7 @@ async function promptDocRecovery(
   const bytes = copy && (await readCopy(copy, password).catch(() => undefined));
   if (!bytes) return undefined;
   const choice = await confirmRestore(page);
-  if (choice === "discard") await recoveryCopies.discard(path);
+  if (choice === "discard") await recoveryCopies.refuse(path);
   return choice === "restore" ? bytes : undefined;
 }
 

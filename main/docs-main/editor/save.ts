@@ -23,7 +23,7 @@ import {
 } from "../../common/save-locations.ts";
 import { inTurn } from "../../common/turns.ts";
 import { docsText, wordFilter } from "./messages.ts";
-import { type DocsView, liveView, recentDocuments, recoveryCopies, views } from "./views.ts";
+import { type DocsView, liveView, recentDocuments, views } from "./views.ts";
 
 const notOpened: DocsFailure = { ok: false, error: "save target is not an opened document" };
 
@@ -102,8 +102,9 @@ export async function writeRecovery(
   bytes: Uint8Array,
 ): Promise<{ ok: boolean }> {
   const view = liveView(page);
-  if (!view?.grantedPaths.has(path)) return { ok: false };
-  const written = recoveryCopies.write(path, async copy =>
+  // One that was on its way while the document was saved elsewhere has nothing to do with the file that was left.
+  if (!view || !path || path !== view.work.file) return { ok: false };
+  const written = view.work.changed(async copy =>
     writeFileAtomic(copy, await contentOf(bytes, view.passwords.inForce(path))),
   );
   return {
@@ -151,9 +152,8 @@ async function write(
     view.grantedPaths.add(path);
     await view.guard.record(path, content);
     const passwordIntentPending = view.passwords.reconcile(plan, path);
-    if (source) view.restored.delete(source);
-    if (source === path) await recoveryCopies.discard(path);
-    else if (source) views.untitled.delete(source);
+    if (source && source !== path) views.untitled.delete(source);
+    await view.work.saved(path);
     recentDocuments.add(path);
     views.hooks?.saved(page, path);
     return { ok: true, path, passwordIntentPending };

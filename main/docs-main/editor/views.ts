@@ -7,6 +7,7 @@ import {
   type PageReply,
   RecentPaths,
   RecoveryCopies,
+  UnsavedWork,
 } from "../../common/documents/index.ts";
 import { DocumentPasswords } from "./passwords.ts";
 
@@ -23,8 +24,8 @@ interface DocsState {
   /** Where the user has chosen to export to: a later export may go there without a dialog. */
   readonly exportTargets: Set<string>;
   darkCanvas: boolean;
-  /** Files in whose place it shows their recovery copies. Until a save these are all that there is of the work. */
-  readonly restored: Set<string>;
+  /** Of the document that it shows. */
+  work: UnsavedWork;
   /** Its tab is closing with the user's agreement: it may write nothing any more. */
   isTornDown: boolean;
   closeCheck?: PageReply<DocsCloseCheck | "unresponsive">;
@@ -54,7 +55,7 @@ export function newDocsState(pending: Pending): DocsState {
     pending,
     passwords,
     exportTargets: new Set(),
-    restored: new Set(),
+    work: new UnsavedWork(recoveryCopies),
     darkCanvas: false,
     isTornDown: false,
   };
@@ -77,15 +78,11 @@ export function take<Name extends keyof Pending>(page: Page, name: Name): Pendin
   return value;
 }
 
-/**
- * The tab closes with the user's agreement: nothing of it is left to recover. But a page that still reads a restored
- * copy, or cannot, has asked for none.
- */
+/** The tab closes with the user's agreement: nothing of it is left to recover. */
 export function teardownDocsView(page: Page): void {
   const view = views.find(page);
   if (!view) return;
   view.isTornDown = true;
-  for (const path of view.grantedPaths)
-    if (!view.restored.has(path)) void recoveryCopies.discard(path);
+  void view.work.closed();
   page.send("docs:teardown");
 }

@@ -1,7 +1,7 @@
 import type { RecoveryReply } from "../../../bridge/records/sheets.ts";
 import { isRefusal } from "../../workbook/errors.ts";
 import type { WorkbookSaveRequest } from "../../workbook/records/index.ts";
-import { inTurnOf, recoveryCopies, type WorkbookSession } from "../sessions/session.ts";
+import { inTurnOf, type WorkbookSession } from "../sessions/session.ts";
 import type { SheetsView } from "../views.ts";
 import { saveWorkbookArchive } from "./archive.ts";
 
@@ -14,7 +14,7 @@ export function writeRecoveryCopy(
     const session = view.sessions.get(request.sessionId);
     if (!session || !isRecoverable(session)) return { ok: false };
     try {
-      await recoveryCopies.write(session.path, copy => saveWorkbookArchive(session, request, copy));
+      await session.work.changed(copy => saveWorkbookArchive(session, request, copy));
       return { ok: true };
     } catch (error) {
       console.warn("[sheets] recovery copy failed:", error);

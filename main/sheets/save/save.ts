@@ -5,10 +5,8 @@ import type {
 } from "../../workbook/records/index.ts";
 import { writeCsv } from "../csv/export.ts";
 import {
-  discardRecoveryOf,
   disposeWorkbookSession,
   openWorkbookSession,
-  recoveryCopies,
   sessionOf,
   type WorkbookSession,
 } from "../sessions/session.ts";
@@ -79,5 +77,5 @@ async function retire(view: SheetsView, session: WorkbookSession, saved: string)
   await disposeWorkbookSession(view, session);
   const before = session.restoreTarget ?? session.path;
   if (before !== saved && views.untitled.delete(before)) await removeQuietly(before);
-  await Promise.all([discardRecoveryOf(session), recoveryCopies.discard(saved)]);
+  await session.work.saved(saved);
 }

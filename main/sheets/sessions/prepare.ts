@@ -48,7 +48,7 @@ export async function prepareOpenPath(view: SheetsView, path: string): Promise<W
   const copy = await recoveryCopies.toOffer(path, isDamaged);
   if (!copy) return { path };
   const choice = await offerRecovery(view, path, copy);
-  if (choice === "discard") await recoveryCopies.discard(path);
+  if (choice === "discard") await recoveryCopies.refuse(path);
   if (choice !== "restore") return { path };
   await view.guard.recordContent(path);
   return { path: copy, restoreTarget: path };

@@ -4,7 +4,7 @@ import { basename, dirname, join } from "node:path";
 import { statusOf } from "../../common/file-status.ts";
 import { filledTextUpTo, uuid } from "../../workbook/records/fields.ts";
 import { type SheetsChannels, views } from "../views.ts";
-import { inTurnOf, recoveryCopies } from "./session.ts";
+import { inTurnOf } from "./session.ts";
 
 export const renameChannels = {
   "workbook:auto-rename"(view, sessionId, proposed) {
@@ -16,6 +16,7 @@ export const renameChannels = {
       if (!path) return { renamed: false };
       views.untitled.delete(session.path);
       session.path = path;
+      await session.work.renamed(path);
       await view.guard.recordContent(path);
       const name = basename(path);
       view.page.send("workbook:renamed", name);
@@ -31,15 +32,11 @@ function sanitizeWorkbookName(name: string): string {
   return [...bare].slice(0, 40).join("").trim();
 }
 
-/** The file's new path, to which its recovery copy follows; nothing when it stays. */
+/** The file's new path; nothing when it stays. */
 async function renameTo(path: string, stem: string): Promise<string | undefined> {
   try {
     const free = await freePath(dirname(path), stem);
-    if (!free) return undefined;
-    await rename(path, free);
-    await recoveryCopies
-      .write(path, copy => rename(copy, recoveryCopies.pathFor(free)))
-      .catch(() => {});
+    if (free) await rename(path, free);
     return free;
   } catch (error) {
     console.warn("[sheets] auto-rename failed:", error);

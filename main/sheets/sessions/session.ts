@@ -3,7 +3,7 @@ import { basename } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import type { CsvSeparator } from "../../common/delimited.ts";
-import { RecoveryCopies } from "../../common/documents/index.ts";
+import { RecoveryCopies, UnsavedWork } from "../../common/documents/index.ts";
 import { currentLanguage } from "../../common/translator.ts";
 import { inTurn } from "../../common/turns.ts";
 import type { WorkbookOpenResult } from "../../workbook/records/index.ts";
@@ -44,6 +44,7 @@ export interface WorkbookSession extends WorkbookOrigin {
   /** By the sheets' ids. */
   readonly sheetNames: ReadonlyMap<string, string>;
   readonly automaticRecoveryDisabled: boolean;
+  readonly work: UnsavedWork;
   /** By ids of their own, each until the page closes it. */
   readonly workingCopies: Map<string, WorkingCopy>;
 }
@@ -104,6 +105,9 @@ export async function openWorkbookSession(
     snapshotPath,
     sheetNames,
     automaticRecoveryDisabled,
+    work: new UnsavedWork(recoveryCopies, restoreTarget ?? path, {
+      isRestored: restoreTarget !== undefined,
+    }),
     workingCopies: new Map(),
   });
   if (view.page.isDestroyed()) await closeWorkbookSession(view, id);
@@ -147,9 +151,4 @@ export async function disposeWorkbookSession(
   const { snapshotPath, importTempDir, workingCopies } = session;
   const copies = [...workingCopies.values()].map(copy => copy.snapshotPath);
   await Promise.all([snapshotPath, importTempDir, ...copies].map(removeQuietly));
-}
-
-/** Removes the recovery copy that a session has written, or was opened from. */
-export function discardRecoveryOf({ path, restoreTarget }: WorkbookOrigin): Promise<void> {
-  return recoveryCopies.discard(restoreTarget ?? path);
 }

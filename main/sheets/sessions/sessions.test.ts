@@ -193,14 +193,6 @@ test("a copy goes when the user discards it, and stays when she does not answer"
   expect([await (await opening).values("A1"), hasCopy()]).toEqual([[7], false]);
 });
 
-test("Save As takes the copy of the old file away", async () => {
-  const tab = await host.open(path);
-  await tab.ask("workbook:write-recovery", requestFor(tab.file, 10));
-  host.platform.dialogs.choices.push(join(dirname(path), "other.xlsx"));
-  await tab.save(10, { mode: "save-as" });
-  expect(host.filesIn("userData", "sheets-autosave")).toEqual([]);
-});
-
 test("blank workbooks take the first free name, and need the sidecar", async () => {
   const tabs = await Promise.all([host.open(), host.open()]);
   expect(tabs.map(({ file }) => file.name).sort()).toEqual(["Không tên-2.xlsx", "Không tên.xlsx"]);

@@ -3,6 +3,7 @@ import { stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { DocumentKind, RecentFile } from "../../../bridge/records/documents.ts";
 import { platform } from "../../../platform/current.ts";
+import { isOpenDraft } from "../../common/documents/index.ts";
 import { JsonRecord } from "../../common/json-file.ts";
 import { isInDriveCache } from "../../common/save-locations.ts";
 import { accountOf, readSession } from "../../common/session.ts";
@@ -20,9 +21,9 @@ const olderFile = new JsonRecord(() => inUserData("dunmo-recent.json"), readList
 
 let files: RememberedFile[] | undefined;
 
-/** The remembered documents, most recently opened first, without what others have opened from their Drive. */
+/** The remembered documents, most recently opened first: none that another user has opened from Drive, and no open draft. */
 export function loadRecentFiles(): RecentFile[] {
-  return remembered().filter(file => !isAnothers(file));
+  return remembered().filter(file => !isAnothers(file) && !isOpenDraft(file.path));
 }
 
 /** Whether the file at a path has last been opened from the Drive of somebody who is not signed in. */

@@ -2,33 +2,36 @@
  * Copies of unsaved work, for after a crash: hidden ones of decks that have a file, and for untitled decks drafts in
  * the default folder, where their user finds them.
  */
-import { rm } from "node:fs/promises";
-import { RecoveryCopies } from "../../common/documents/index.ts";
+import { RecoveryCopies, UnsavedWork } from "../../common/documents/index.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
-import { inTurn } from "../../common/turns.ts";
 import { saveDeckFile } from "../../deck/writers/index.ts";
 import { isSessionDirty, type SlidesSession } from "../session/session.ts";
-import { allSessions } from "../views.ts";
+import { allSessions, sessionViews, views } from "../views.ts";
 import { untitledDraftPath } from "./names.ts";
 
 const tickMs = 30_000;
 const ticksAfterFailure = 10;
 
 interface Safekeeping {
-  draft?: string;
+  readonly work: UnsavedWork;
   /** The count of changes at which no further copy is needed. */
   keptAt?: number;
   ticksToSkip: number;
 }
 
-export const autosaveCopies = new RecoveryCopies("slides-autosave", "pptx");
+export const autosaveCopies = new RecoveryCopies("slides-autosave", "pptx", {
+  name: async () => untitledDraftPath(await resolveDefaultSaveDir()),
+  made: path => views.hooks?.draftMade?.("slides", path),
+});
 const safekeeping = new WeakMap<SlidesSession, Safekeeping>();
 let timer: NodeJS.Timeout | undefined;
 let isBusy = false;
 
-const keepingOf = (session: SlidesSession) => safekeeping.getOrInsert(session, { ticksToSkip: 0 });
-/** A draft that is being written must not outlive its removal, nor share its name with the next. */
-const withDrafts = (work: () => Promise<void>) => inTurn("slides drafts", work);
+const keepingOf = (session: SlidesSession) =>
+  safekeeping.getOrInsertComputed(session, () => ({
+    work: new UnsavedWork(autosaveCopies, session.path),
+    ticksToSkip: 0,
+  }));
 
 export function startAutosave(): void {
   clearInterval(timer);
@@ -38,41 +41,55 @@ export function startAutosave(): void {
 export async function runAutosave(): Promise<void> {
   if (isBusy) return;
   isBusy = true;
-  for (const session of allSessions()) await keepSafe(session);
+  for (const session of allSessions()) {
+    const keeping = keepingOf(session);
+    if (keeping.ticksToSkip > 0) keeping.ticksToSkip--;
+    else
+      await keepSafe(session).catch(error => {
+        keeping.ticksToSkip = ticksAfterFailure;
+        console.error("[slides] autosave failed, retrying in ~5 min:", error);
+      });
+  }
   isBusy = false;
 }
 
+/** Makes a copy of the deck as it is, if that has work which is nowhere else. */
 async function keepSafe(session: SlidesSession): Promise<void> {
   const keeping = keepingOf(session);
-  const { path, changes } = session;
-  if (session.masterEdit || !isSessionDirty(session) || keeping.keptAt === changes) return;
-  if (keeping.ticksToSkip-- > 0) return;
-  try {
-    if (path) await autosaveCopies.write(path, copy => saveDeckFile(session.opened, copy));
-    else
-      await withDrafts(async () => {
-        const draft = keeping.draft ?? (await untitledDraftPath(await resolveDefaultSaveDir()));
-        await saveDeckFile(session.opened, draft);
-        keeping.draft = draft;
-      });
-    keeping.keptAt = changes;
-  } catch (error) {
-    keeping.ticksToSkip = ticksAfterFailure;
-    console.error("[slides] autosave failed, retrying in ~5 min:", error);
-  }
+  const { changes } = session;
+  if (!isSessionDirty(session) || keeping.keptAt === changes) return;
+  await keeping.work.changed(copy => saveDeckFile(session.opened, copy));
+  keeping.keptAt = changes;
 }
 
-/** Removes the copies of work that was saved or given up. Only a change after that count of them makes a new one. */
-export async function discardCopies(session: SlidesSession, changes: number): Promise<void> {
+/** The deck shows the copy of its file's unsaved work. */
+export function noteRestored(session: SlidesSession): void {
+  const work = new UnsavedWork(autosaveCopies, session.path, { isRestored: true });
+  safekeeping.set(session, { work, ticksToSkip: 0 });
+}
+
+/** All work up to that count of changes is in this file, which is the deck's from now on. */
+export function noteSaved(session: SlidesSession, path: string, changes: number): Promise<void> {
+  const keeping = Object.assign(keepingOf(session), { keptAt: changes, ticksToSkip: 0 });
+  return keeping.work.saved(path);
+}
+
+/** The user wants none of the unsaved work: only a further change makes a copy again. */
+export function noteGivenUp(session: SlidesSession): Promise<void> {
   const keeping = keepingOf(session);
-  safekeeping.set(session, { keptAt: changes, ticksToSkip: 0 });
-  if (session.path) await autosaveCopies.discard(session.path);
-  await withDrafts(async () => {
-    if (keeping.draft) await rm(keeping.draft).catch(() => {});
-  });
+  keeping.keptAt = session.changes;
+  return keeping.work.givenUp();
 }
 
-/** For a session that goes on with another deck: the draft of the last one stays, as its only file. */
-export function leaveCopies(session: SlidesSession): void {
+/** For a view that is gone, or shows another deck now: when it was the last, the session ends. Never fails. */
+export async function endUnlessShown(session: SlidesSession | undefined): Promise<void> {
+  if (!session || sessionViews(session).length) return;
+  await leaveDeck(session).catch(error => console.error("[slides] last autosave failed:", error));
+}
+
+/** The session ends, or goes on with another deck: what is unsaved of this one is to be found where it was. */
+export async function leaveDeck(session: SlidesSession): Promise<void> {
+  await keepSafe(session);
+  keepingOf(session).work.left();
   safekeeping.delete(session);
 }

@@ -4,7 +4,7 @@ import type { ViewChannels } from "../channels.ts";
 import { slidesMessage } from "../messages/index.ts";
 import { isSessionDirty } from "../session/session.ts";
 import { sessionEditorViews, views } from "../views.ts";
-import { discardCopies } from "./autosave.ts";
+import { noteGivenUp } from "./autosave.ts";
 
 export const closeChannels: ViewChannels = {
   "slides:autosave-pref"(view, on) {
@@ -23,6 +23,6 @@ export async function confirmCloseSlides(page: Page, window: Window | undefined)
   if (view.savesByItself && session.path && (await view.closeSave.ask())) return true;
   return confirmUnsavedClose(view, window, {
     message: slidesMessage("closeUnsavedMsg"),
-    discard: () => discardCopies(session, session.changes),
+    discard: () => noteGivenUp(session),
   });
 }

@@ -12,6 +12,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { membersOf } from "../../../bridge/define.ts";
 import { hostMembers } from "../../../bridge/slides.ts";
 import { writeZip } from "../../common/archive/zip.ts";
+import { isOpenDraft } from "../../common/documents/index.ts";
 import { encryptOfficeFile } from "../../common/office-crypto/index.ts";
 import { deckOf, shape } from "../../deck/testing/edited-deck.ts";
 import { serializeDeck } from "../../deck/writers/index.ts";
@@ -168,8 +169,18 @@ test("the work of a page that crashes is kept at once", async () => {
   const tab = await host.open();
   await addText(tab, "a");
   tab.page.gone.emit({ reason: "crashed", exitCode: 0 });
-  const draft = await vi.waitUntil(() => drafts().find(name => name.endsWith(".pptx")), 10_000);
-  expect(await wordsSaved(join(host.defaultFolder, draft))).toEqual([["a"]]);
+  const draft = await vi.waitUntil(() => host.told.at(-1)?.replace("draft ", ""), 10_000);
+  expect([await wordsSaved(draft), isOpenDraft(draft)]).toEqual([[["a"]], true]);
+  tab.page.close();
+  await expect.poll(() => isOpenDraft(draft)).toBe(false);
+});
+
+test("work is kept while the master view is open", async () => {
+  const tab = await host.open(lesson());
+  await addText(tab, "b");
+  await tab.ask("master-enter", fitWidthPx);
+  await runAutosave();
+  expect(await wordsSaved(autosaveCopies.pathFor(tab.path))).toEqual([["a", "b"]]);
 });
 
 test("after a failure autosave leaves a deck alone for ten ticks", async () => {

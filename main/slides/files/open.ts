@@ -38,7 +38,7 @@ import {
 } from "../views.ts";
 import { openForeignDeck } from "../worker/foreign-deck.ts";
 import { wakeWorker } from "../worker/index.ts";
-import { autosaveCopies } from "./autosave.ts";
+import { autosaveCopies, endUnlessShown, noteRestored } from "./autosave.ts";
 
 /** A file on its way. */
 interface Reading {
@@ -228,7 +228,11 @@ async function readSession(page: Page, path: string, fitWidthPx: number, reading
   const { opened, guard } = await (recovered ?? reading.whole());
   await waitForShapingReady();
   const session = newSession(page.id, path, opened, fitWidthPx, guard);
-  return Object.assign(session, { metaDirty: recovered !== undefined });
+  if (recovered) {
+    session.metaDirty = true;
+    noteRestored(session);
+  }
+  return session;
 }
 
 async function show(
@@ -237,7 +241,9 @@ async function show(
   fitWidthPx: number,
   picturesLater?: boolean,
 ) {
+  const before = view.session;
   view.session = session;
+  void endUnlessShown(before);
   const width = widthOr(fitWidthPx, session.fitWidthPx);
   const deck = await measuredBy(view.page, () => describeDeck(session, width, picturesLater));
   scheduleHistoryNotify(session);
@@ -269,6 +275,6 @@ async function promptSlidesRecovery(page: Page, path: string, head: Uint8Array) 
   const choice = isZipBytes(copyHead) ? await confirmRestore(page) : "discard";
   if (choice === "restore")
     return { opened: await withFileSource(copy, source => openForeignDeck(copy, source)), guard };
-  if (choice === "discard") await autosaveCopies.discard(path);
+  if (choice === "discard") await autosaveCopies.refuse(path);
   return undefined;
 }

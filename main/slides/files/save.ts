@@ -21,7 +21,7 @@ import { slidesMessage } from "../messages/index.ts";
 import { renderAllSlides } from "../session/scenes.ts";
 import type { SlidesSession } from "../session/session.ts";
 import { recentDecks, sessionEditorViews, sessionViews, views } from "../views.ts";
-import { discardCopies } from "./autosave.ts";
+import { noteSaved } from "./autosave.ts";
 import { uniqueDeckPath } from "./names.ts";
 
 type Write = (path: string) => Promise<string>;
@@ -130,7 +130,7 @@ function save(session: SlidesSession, route: Route): Promise<boolean> {
     recentDecks.add(path);
     const [view] = sessionEditorViews(session);
     if (view) views.hooks?.saved(view.page, path);
-    await discardCopies(session, written);
+    await noteSaved(session, path, written);
     return true;
   });
 }

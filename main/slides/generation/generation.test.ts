@@ -6,6 +6,7 @@ import { deckOf, shape } from "../../deck/testing/edited-deck.ts";
 import { solidColorPng } from "../../deck/writers/insert/solid-png.ts";
 import { registerOpenFile } from "../../work/drive/open-files.ts";
 import {
+  addText,
   boxOf,
   fitWidthPx,
   nodesOf,
@@ -137,6 +138,14 @@ test.each([
   ]);
   await tab.ask("undo");
   expect(String(wordsShown(tab))).toBe("a,a");
+});
+
+test("a deck that a new one takes the place of is offered with its last edits", async () => {
+  const tab = await host.open(deckOf(shape(2)));
+  await addText(tab, "b");
+  await tab.ask("land-generated-pages", [await pageOf(tab, "new")], fitWidthPx, "replace");
+  host.platform.dialogs.presses.push(0);
+  expect(wordsShown(await host.open(tab.path))).toEqual([["a", "b"]]);
 });
 
 test("a deck of Drive keeps its place when pages land, and its next save takes them there", async () => {

@@ -13,7 +13,7 @@ import {
   serializeDeck,
 } from "../../deck/writers/index.ts";
 import type { ViewChannels } from "../channels.ts";
-import { leaveCopies } from "../files/autosave.ts";
+import { leaveDeck } from "../files/autosave.ts";
 import { afterSaves, persistGeneratedDeck } from "../files/save.ts";
 import { slidesMessage } from "../messages/index.ts";
 import { applyAsStep } from "../session/apply.ts";
@@ -148,8 +148,10 @@ async function landAsNewDeck(view: SlidesView, [first, ...others]: string[]): Pr
   const old = view.session;
   const session = old ?? newSession(view.page.id, "", opened, 0);
   await afterSaves(session, async () => {
-    if (old) pushUndo(old);
-    leaveCopies(session);
+    if (old) {
+      await leaveDeck(old);
+      pushUndo(old);
+    }
     const fresh = { wcId: view.page.id, path: "", opened, opLog: [], transformPreview: false };
     Object.assign(session, { ...fresh, masterEdit: undefined });
     view.session = session;

@@ -16,7 +16,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { mainBridge } from "../../../bridge/main.ts";
 import type { DriveItem, DriveResult } from "../../../bridge/records/work.ts";
 import { Refusal } from "../../../services/drive/index.ts";
-import { RecoveryCopies } from "../../common/documents/index.ts";
+import { RecoveryCopies, UnsavedWork } from "../../common/documents/index.ts";
 import { showSaveDialogRemembered } from "../../common/remembered-dialogs.ts";
 import { shell } from "../../common/shell/state.ts";
 import { setLanguage } from "../../common/translator.ts";
@@ -101,7 +101,7 @@ async function saveUnsent(path: string, text: string): Promise<void> {
 /** Unsaved work of a document, as a crash leaves it. */
 async function leaveUnsaved(path: string): Promise<RecoveryCopies> {
   const copies = new RecoveryCopies("docs-autosave", "docx");
-  await copies.write(path, async copy => {
+  await new UnsavedWork(copies, path).changed(async copy => {
     mkdirSync(dirname(copy), { recursive: true });
     writeFileSync(copy, "chưa lưu");
   });
@@ -394,7 +394,7 @@ test("unsaved work that a crash has left finds the version that it was made in, 
   expect(await copies.toOffer(path, false)).toBeDefined();
   expect(services.platform.system.toasts.at(-1)?.title).toBe("Drive có bản mới hơn");
 
-  await copies.discard(path);
+  await copies.refuse(path);
   await ask("drive:mo-tep", entity, "write");
   expect(readFileSync(path, "utf8")).toBe("hai");
 });

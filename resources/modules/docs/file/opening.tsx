@@ -81,10 +81,7 @@ export function Opening() {
   const file = shown && "file" in shown ? shown.file : undefined;
   useEffect(() => {
     const stop = tavri.document.onCloseCheck(() =>
-      tavri.document.closeChecked({
-        dirty: file?.isDirty() ?? false,
-        filePath: file?.path ?? undefined,
-      }),
+      tavri.document.closeChecked({ dirty: file?.isDirty() ?? false }),
     );
     return () => {
       stop();
