@@ -58,6 +58,7 @@ export const hostMembers = {
     getAnimations: request("slides:get-animations"),
     setAnimations: request("slides:set-animations"),
     getShapeKeys: request("slides:get-shape-keys"),
+    getTold: request("slides:get-told"),
   },
   sections: {
     list: request("slides:get-sections"),

@@ -1,6 +1,7 @@
 /** The channels about the slides of a deck and what belongs to each as a whole. A refused edit answers null or false. */
 import type { SlideSize } from "../../main/deck/model/index.ts";
 import type { SlideRender } from "../../main/deck/render/scene/index.ts";
+import type { ToldSlide } from "../../main/deck/told/index.ts";
 import type {
   AnimationEntry,
   DeckSection,
@@ -77,6 +78,8 @@ declare module "../define.ts" {
     "slides:get-animations": (slideIndex: number) => (AnimationItem & { targetName: string })[];
     /** Replaces the slide's whole list. */
     "slides:set-animations": (request: OnSlide & { items: AnimationItem[] }) => boolean;
+    /** What slides say, as Pirro reads it. Null for one that the deck lacks. */
+    "slides:get-told": (slideIndices: readonly number[]) => (ToldSlide | null)[];
     /** The number and name of each element in the file, from back to front. */
     "slides:get-shape-keys": (
       slideIndex: number,

@@ -33,6 +33,7 @@ export const repliesWithoutDeck: { readonly [C in keyof Requests]?: ReturnType<R
   "slides:set-advance-times": false,
   "slides:get-animations": [],
   "slides:set-animations": false,
+  "slides:get-told": [],
   "slides:get-shape-keys": [],
   "slides:copy-slide": false,
   "slides:copy-elements": 0,

@@ -13,8 +13,10 @@ const forms = {
   },
 } as const;
 
+type Height = keyof typeof forms;
+
 /** A text as it reads at that height. What has no such characters stands in braces: "x^{A}". */
-export function raisedText(text: string, height: keyof typeof forms | undefined): string {
+export function raisedText(text: string, height: Height | undefined): string {
   if (!height || !text.trim()) return text;
   const { from, to, mark } = forms[height];
   const shown = Array.from(text, character => to[from.indexOf(character)] ?? character);
@@ -22,14 +24,40 @@ export function raisedText(text: string, height: keyof typeof forms | undefined)
   return isComplete ? shown.join("") : `${mark}{${text}}`;
 }
 
-const small = new RegExp(`[${forms.superscript.to}${forms.subscript.to}]`, "g");
+/** A piece of a text as a file has it, and how high it stands. */
+export interface Piece {
+  readonly text: string;
+  readonly height?: Height;
+}
+
+const { superscript, subscript } = forms;
+const small = new RegExp(
+  `(?<superscript>[${superscript.to}]+|\\^\\{[^{}]*\\})|(?<subscript>[${subscript.to}]+|_\\{[^{}]*\\})`,
+  "g",
+);
+
+/** The way back from `raisedText`. */
+export function piecesByHeight(text: string): Piece[] {
+  const pieces: Piece[] = [];
+  const add = (piece: Piece) => piece.text && pieces.push(piece);
+  let end = 0;
+  for (const { index, 0: found, groups } of text.matchAll(small)) {
+    add({ text: text.slice(end, index) });
+    const height = groups?.superscript ? "superscript" : "subscript";
+    const { from, to } = forms[height];
+    const plain = (one: string) => from[to.indexOf(one)] ?? "";
+    add({
+      text: found.endsWith("}") ? found.slice(2, -1) : Array.from(found, plain).join(""),
+      height,
+    });
+    end = index + found.length;
+  }
+  add({ text: text.slice(end) });
+  return pieces;
+}
 
 /** The text as a file has it, whose heights are a matter of its looks. */
 export const withoutHeights = (text: string): string =>
-  text
-    .replace(small, one =>
-      Object.values(forms)
-        .map(({ from, to }) => from[to.indexOf(one)] ?? "")
-        .join(""),
-    )
-    .replace(/[\^_]\{([^{}]*)\}/g, "$1");
+  piecesByHeight(text)
+    .map(piece => piece.text)
+    .join("");

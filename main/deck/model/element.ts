@@ -179,6 +179,8 @@ export interface PassthroughElement extends ElementBase {
   kind: PassthroughKind;
   /** Nothing stands in for it on the slide. */
   noChip?: true;
+  /** An object of a program for equations. */
+  formula?: true;
   /** A drawing of it for display, with its origin in the frame's corner. */
   previewShapes?: ShapeElement[];
   previewPicture?: PictureElement;

@@ -24,6 +24,8 @@ export interface CanvasBox extends CanvasItem {
 export interface CanvasEdit extends CanvasItem {
   readonly kind: "text" | "style" | "fill" | "stroke";
   readonly paragraphs?: readonly EditParagraph[];
+  /** The paragraphs are written as Pirro reads them. */
+  readonly told?: true;
   readonly style?: ElementFontPatch & { readonly align?: Align; readonly fontSize?: number };
   readonly fill?: FillValue;
   /** Without one the outline is removed. */
@@ -67,8 +69,8 @@ export function opsFromCanvasEdits({ deck }: OpenedDeck, script: CanvasEditScrip
   ];
 }
 
-function opsOf({ kind, paragraphs, style = {}, fill, stroke }: CanvasEdit): EditOp[] {
-  if (kind === "text") return [{ op: "setText", paragraphs }];
+function opsOf({ kind, paragraphs, told, style = {}, fill, stroke }: CanvasEdit): EditOp[] {
+  if (kind === "text") return [{ op: "setText", paragraphs, ...(told && { told }) }];
   if (kind === "fill") return [{ op: "setFill", fill }];
   if (kind !== "style") {
     const line = stroke && {

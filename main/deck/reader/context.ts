@@ -1,3 +1,4 @@
+import type { XmlElement } from "../../common/xml/tree.ts";
 import type { Color, Fill } from "../model/index.ts";
 import type { ReadingBudget } from "./budget.ts";
 import type { ListStyle, MasterTextStyles } from "./text/list-style.ts";
@@ -53,6 +54,8 @@ export interface SlideReadContext {
   readonly phClr?: Color | undefined;
   /** The fill that children of the group around them may take over. */
   readonly groupFill?: Fill | undefined;
+  /** Writes an equation as text. Without it equations are left out, and a shape with one is the picture that stands in for it. */
+  readonly writeEquation?: ((equation: XmlElement) => string) | undefined;
   /** What the reading of the deck may still use up. */
   readonly budget?: ReadingBudget | undefined;
 }

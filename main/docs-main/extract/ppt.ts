@@ -25,7 +25,7 @@ const ENCRYPTED_MARK = 0xf3d1c4df;
 /** The texts of every slide, in the order in which the slides are shown. */
 export function legacyPptToText(bytes: Buffer): string {
   const texts = slideTexts(bytes).map(text => text.replace(/\r\n?|\v/g, "\n").trim());
-  return slidesAsText(texts.map((text, i) => [i + 1, text]));
+  return slidesAsText(texts.map((text, i) => ({ number: i + 1, text })));
 }
 
 function slideTexts(bytes: Buffer): string[] {

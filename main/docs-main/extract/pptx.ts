@@ -1,20 +1,17 @@
 import { elementsOf, parseXml, textContent, type XmlElement } from "../../common/xml/tree.ts";
-import { PptxArchive } from "../../deck/reader/package/archive.ts";
-import { slidesAsText } from "./slides.ts";
+import { isSlideHidden, loadSlide, PptxArchive } from "../../deck/reader/index.ts";
+import { toldSlide } from "../../deck/told/index.ts";
+import { readComments, readSpeakerNotes } from "../../deck/writers/index.ts";
+import { slidesAsText, type ToldPage } from "./slides.ts";
 
 type NumberedPart = readonly [number: number, path: string];
 
-/** The paragraphs of every slide, in the order in which the slides are shown. */
+/** What every slide says, in the order in which they are shown. */
 export async function pptxToText(bytes: Uint8Array): Promise<string> {
   const archive = await PptxArchive.open(bytes);
   const listed = listedSlides(archive);
   const slides = listed.length ? listed : slidesByFileName(archive);
-  return slidesAsText(
-    slides.map(([number, path]) => {
-      const xml = new TextDecoder().decode(archive.entries.get(path));
-      return [number, xml && paragraphsIn(parseXml(xml)).join("\n")];
-    }),
-  );
+  return slidesAsText(slides.map(([number, path]) => ({ number, ...pageOf(archive, path) })));
 }
 
 /** None when the list cannot be read. */
@@ -31,6 +28,24 @@ function slidesByFileName(archive: PptxArchive): NumberedPart[] {
     .map(path => [Number(/^ppt\/slides\/slide(\d+)\.xml$/.exec(path)?.[1]), path] as const)
     .filter(([number]) => !Number.isNaN(number))
     .sort(([a], [b]) => a - b);
+}
+
+function pageOf(archive: PptxArchive, path: string): Omit<ToldPage, "number"> {
+  try {
+    const slide = loadSlide(archive, path);
+    if (!slide) return { text: "" };
+    const comments = readComments(archive, path);
+    return {
+      text: toldSlide(slide, archive).text,
+      isHidden: isSlideHidden(slide),
+      notes: readSpeakerNotes(archive, path),
+      comments: comments.map(({ author, text }) => `${author}: ${text}`),
+    };
+  } catch {
+    // What no page could show may still have words.
+    const xml = archive.readText(path);
+    return { text: xml ? paragraphsIn(parseXml(xml)).join("\n") : "" };
+  }
 }
 
 function paragraphsIn(element: XmlElement): string[] {

@@ -1,4 +1,18 @@
+export interface ToldPage {
+  readonly number: number;
+  readonly text: string;
+  readonly isHidden?: boolean;
+  readonly notes?: string;
+  readonly comments?: readonly string[];
+}
+
 /** The texts of a deck's slides, each under its number. */
-export function slidesAsText(slides: readonly (readonly [number: number, text: string])[]): string {
-  return slides.map(([number, text]) => `## Slide ${number}${text && `\n${text}`}`).join("\n\n");
+export function slidesAsText(slides: readonly ToldPage[]): string {
+  return slides
+    .map(({ number, text, isHidden, notes, comments = [] }) => {
+      const heading = `## Slide ${number}${isHidden ? " (hidden)" : ""}`;
+      const remarks = comments.map(one => `Comment by ${one}`);
+      return [heading, text, notes && `Notes: ${notes}`, ...remarks].filter(Boolean).join("\n");
+    })
+    .join("\n\n");
 }

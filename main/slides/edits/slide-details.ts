@@ -4,6 +4,7 @@ import { lookup } from "../../common/values.ts";
 import type { SlideElement, SlideModel } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
 import type { PptxArchive } from "../../deck/reader/index.ts";
+import { type ToldSlide, toldSlide } from "../../deck/told/index.ts";
 import {
   advanceTimeOf,
   elementShapeId,
@@ -97,6 +98,8 @@ export const slideDetailChannels: DeckChannels = {
   ),
   "slides:set-animations": (session, { slideIndex, items }) =>
     applies(session, opOn({ slideIndex }, "setAnimations", { items })),
+  "slides:get-told": (session, slideIndices) =>
+    slideIndices.map(index => about<ToldSlide | null>(null, toldSlide)(session, index)),
   "slides:get-shape-keys": about([], ({ elements }) =>
     elements.map(one => ({ sourceId: one.id, spid: elementShapeId(one), name: one.name ?? "" })),
   ),

@@ -1,12 +1,16 @@
 /** Ops on the cells, the grid and the style of a table. */
 import { z } from "zod";
 import { ownAttribute } from "../../../common/xml/patch.ts";
+import type { Paragraph } from "../../model/index.ts";
+import { storedParagraphs } from "../../told/index.ts";
 import {
   allocateRunLinks,
   applyTableStyleEdit,
+  type EditParagraph,
   editTableMerge,
   editTableStructure,
   materializeSlide,
+  mergeEditParagraphs,
   patchTable,
   readTextsAgain,
   sweepAfterSlideRewrite,
@@ -82,14 +86,20 @@ function readAgain(
   return { after: { elementId: materializeSlide(opened, index)?.elements[position]?.id } };
 }
 
+const editOf = ({ align, runs }: Paragraph): EditParagraph => ({ ...(align && { align }), runs });
+
 export const tableOps = {
   setTableCell(op, context) {
     const table = resolveTable(context, op);
     const { row, col, paragraphs } = checked(op, op, cellText, `"row", "col" and "paragraphs".`);
     const { slide, el } = table;
     const write = () => {
-      allocateRunLinks(context.opened, slide, paragraphs);
-      return writeTableCellParagraphs(slide, el.id, row, col, paragraphs);
+      const old = el.rows[row]?.[col]?.text?.paragraphs ?? [];
+      const written = op.told
+        ? mergeEditParagraphs(old, storedParagraphs(old, paragraphs.map(editOf))).paragraphs
+        : paragraphs;
+      allocateRunLinks(context.opened, slide, written);
+      return writeTableCellParagraphs(slide, el.id, row, col, written);
     };
     return () => {
       if (!sweeping(context, table, write))

@@ -1,5 +1,6 @@
 /** Ops that change what an element says and how its text is formatted. */
 import { z } from "zod";
+import { storedParagraphs } from "../../told/index.ts";
 import {
   holdsEquation,
   holdsShape,
@@ -90,9 +91,14 @@ export const textOps = {
           op,
           `${groupId ? "group child" : "element"} "${id}" is a connector, which cannot hold text.`,
         );
-      const lines = place.el.text?.paragraphs.map(({ runs }) => runs.map(run => run.text).join(""));
+      const old = place.el.text?.paragraphs;
+      const lines = old?.map(({ runs }) => runs.map(run => run.text).join(""));
       const changed =
-        setElementText(context.opened, place, edits) ?? refuse(op, childNotLocated(target));
+        setElementText(
+          context.opened,
+          place,
+          op.told ? storedParagraphs(old ?? [], edits) : edits,
+        ) ?? refuse(op, childNotLocated(target));
       const levelDirty = !groupId && changed.level === true;
       // What a paragraph inherits depends on its level.
       if (levelDirty) materializeSlide(context.opened, index);

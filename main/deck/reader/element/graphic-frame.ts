@@ -15,7 +15,7 @@ import { readFill } from "../paint/fill.ts";
 import { readSmartArtPreview } from "../smartart/preview.ts";
 import { readTable } from "../table/table.ts";
 import { defined, flag, notEmpty } from "../values.ts";
-import { readObjectPreview } from "./object-preview.ts";
+import { objectIn, readObjectPreview } from "./object-preview.ts";
 import { parseXfrm } from "./transform.ts";
 
 /** What a frame may hold, by a part of its content's type; the first that fits names the kind. */
@@ -49,6 +49,7 @@ export function readGraphicFrame(
     anchor,
     transform,
     kind,
+    formula: flag(/^(Equation|MathType)\b/.test(objectIn(data)?.attributes.progId ?? "")),
     previewShapes:
       kind === "smartart" ? readSmartArtPreview(data, transform.offset, ctx) : undefined,
     previewPicture: kind === "ole" ? readObjectPreview(data, anchor, transform, ctx) : undefined,

@@ -25,16 +25,20 @@ export function readObjectPreview(
   const picture = findPreviewPicture(data);
   if (picture && firstChild(picture, "p:blipFill", "a:blip")?.attributes["r:embed"])
     return readPicture(picture, anchor, ctx);
-  const object = [
+  const mediaRef = ctx.vmlPreviews?.get(objectIn(data)?.attributes.spid ?? "");
+  if (mediaRef === undefined) return undefined;
+  return { id: newElementId("olepic"), type: "picture", anchor, transform, mediaRef };
+}
+
+/** The embedded object of a frame, which programs may write twice. */
+export function objectIn(data: XmlElement | undefined): XmlElement | undefined {
+  return [
     data,
     firstChild(data, "mc:AlternateContent", "mc:Choice"),
     firstChild(data, "mc:AlternateContent", "mc:Fallback"),
   ]
     .map(holder => firstChild(holder, "p:oleObj"))
     .find(found => found !== undefined);
-  const mediaRef = ctx.vmlPreviews?.get(object?.attributes.spid ?? "");
-  if (mediaRef === undefined) return undefined;
-  return { id: newElementId("olepic"), type: "picture", anchor, transform, mediaRef };
 }
 
 /** The first picture below an element, the nearest level first on each branch. */

@@ -71,6 +71,8 @@ function readAlternateContent(
     const frame = firstChild(choice, "p:graphicFrame");
     const read = frame && readGraphicFrame(frame, anchor, ctx);
     if (read && read.type !== "passthrough") return read;
+    const shape = ctx.writeEquation && firstChild(choice, "p:sp");
+    if (shape) return readShape(shape, anchor, ctx);
   }
   const fallback = firstChild(element, "mc:Fallback");
   const picture = firstChild(fallback, "p:pic");
@@ -97,9 +99,11 @@ function readGroup(group: XmlElement, anchor: ElementAnchor, ctx: SlideReadConte
 
 /** A group's children have no text of their own: the group's is written back whole. */
 function readGroupChild(child: XmlElement, ctx: SlideReadContext): SlideElement | undefined {
-  const read = lookup(readers, child.name);
+  const read =
+    lookup(readers, child.name) ?? (ctx.writeEquation ? readAlternateContent : undefined);
   if (!read || isHiddenElement(child)) return undefined;
   const element = read(child, { spIndex: -1, originalXml: "", range: [0, 0] }, ctx);
+  if (!element) return undefined;
   const nvId = cNvPrIdOf(child);
   if (nvId !== undefined) element.nvId = nvId;
   return element;

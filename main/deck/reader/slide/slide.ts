@@ -50,8 +50,10 @@ export function readElementOn(
   { path, bodySuffix }: SlideModel,
   archive: PptxArchive,
   originalXml: string,
+  more: Pick<SlideReadContext, "writeEquation"> = {},
 ): SlideElement | undefined {
   const ctx = {
+    ...more,
     ...inheritedContext(archive, archive.resolveSlideChain(path), bodySuffix),
     ...readSlideRelations(archive, path),
   };

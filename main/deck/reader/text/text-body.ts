@@ -1,5 +1,6 @@
 import {
   childrenNamed,
+  elementsOf,
   firstChild,
   textContent,
   type XmlElement,
@@ -80,7 +81,13 @@ function readRuns(
   inherited: ListLevelStyle | undefined,
 ): TextRun[] {
   const common = withContent(firstChild(paragraph, "a:pPr", "a:defRPr"));
-  const runs = childrenNamed(paragraph, "a:r", "a:fld", "a:br").map(run => {
+  const { writeEquation } = ctx;
+  const equations = writeEquation ? ["a14:m", "mc:AlternateContent"] : [];
+  const runs = childrenNamed(paragraph, "a:r", "a:fld", "a:br", ...equations).map(run => {
+    if (writeEquation && equations.includes(run.name)) {
+      const text = equationsIn(run).map(writeEquation).join(" ");
+      return readTextRun(text, common, ctx, inherited);
+    }
     const properties = over(common, firstChild(run, "a:rPr"));
     if (run.name === "a:br") return readTextRun("\n", sizeOnly(properties), ctx, inherited);
     const text = textContent(firstChild(run, "a:t"));
@@ -93,6 +100,10 @@ function readRuns(
   if (end && runs.every(run => run.text === "" && run.field === undefined))
     return [readTextRun("", over(common, end), ctx, inherited)];
   return runs;
+}
+
+function equationsIn(element: XmlElement): XmlElement[] {
+  return element.name === "m:oMath" ? [element] : elementsOf(element).flatMap(equationsIn);
 }
 
 /** Some programs write a format once for all runs of a paragraph. It counts as their own, so an edit keeps it. */

@@ -5,9 +5,10 @@ import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { extractFileText } from "../index.ts";
 import { docx } from "./docx.ts";
+import { pptx } from "./pptx.ts";
 import { sorts, type ToldFiles } from "./sorts.ts";
 
-const kinds: Readonly<Record<string, ToldFiles>> = { docx };
+const kinds: Readonly<Record<string, ToldFiles>> = { docx, pptx };
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-told-"));
 afterAll(() => rmSync(folder, { recursive: true }));

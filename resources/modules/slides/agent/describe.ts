@@ -1,15 +1,7 @@
 /** The deck in words for a model. */
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
-import {
-  headingOf,
-  isShape,
-  layoutOf,
-  nodesIn,
-  plainText,
-  pointsOf,
-  runsOf,
-  textOf,
-} from "../deck/nodes.ts";
+import type { ToldSlide } from "../../../../main/deck/told/index.ts";
+import { headingOf, isShape, layoutOf, nodesIn, pointsOf, runsOf } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { noteNumbers } from "./slide-numbers.ts";
@@ -30,6 +22,7 @@ export async function describeDeck() {
   noteNumbers();
   const { slides, slideIndex, selection, sections } = deck.now;
   const { widthPx, heightPx } = sceneAt(0);
+  const told = await tavri.slides.getTold([...slides.keys()]);
   return {
     sizePx: { widthPx, heightPx },
     sizeEmu: await tavri.deck.getSize(),
@@ -38,17 +31,21 @@ export async function describeDeck() {
     slides: slides.map((scene, slideIndex) => ({
       slideIndex,
       title: headingOf(scene),
-      text: nodesIn(scene).map(textOf).filter(Boolean).join("\n").slice(0, GIST_CHARS),
+      text: beginningOf(told[slideIndex]?.text ?? ""),
       hidden: scene.hidden,
     })),
   };
 }
 
+const beginningOf = (text: string) =>
+  text.length > GIST_CHARS ? `${text.slice(0, GIST_CHARS)}…` : text;
+
 export async function describeSlide(slideIndex: number) {
   const scene = sceneAt(slideIndex);
   const keys = await tavri.slides.getShapeKeys(slideIndex);
+  const [told] = await tavri.slides.getTold([slideIndex]);
   const elements = nodesIn(scene).map(async node => ({
-    ...describeNode(node, scene),
+    ...describeNode(node, scene, told?.elements ?? {}),
     name: keys.find(({ sourceId }) => sourceId === node.sourceId)?.name,
     chart: node.type === "chart" ? await tavri.charts.data(slideIndex, node.sourceId) : undefined,
   }));
@@ -65,7 +62,7 @@ export async function describeSlide(slideIndex: number) {
   };
 }
 
-function describeNode(node: RenderNode, scene: SlideRender): object {
+function describeNode(node: RenderNode, scene: SlideRender, told: ToldSlide["elements"]): object {
   const { x, y, w, h, rotationDeg } = node.box;
   const [run] = layoutOf(node)?.lines.flatMap(runsOf) ?? [];
   return {
@@ -76,15 +73,10 @@ function describeNode(node: RenderNode, scene: SlideRender): object {
     font:
       run &&
       `${run.srcFontFamily ?? run.fontFamily} ${pointsOf(run.fontSizePx, scene)}pt ${run.color}`,
-    ...(isShape(node) && {
-      text: textOf(node),
-      fill: node.fill.kind === "solid" ? node.fill.color : undefined,
-    }),
-    ...(node.type === "table" && {
-      cells: node.cells.map(({ row, col, text }) => [row, col, plainText(text)]),
-    }),
+    [node.type === "table" ? "rows" : "text"]: told[node.sourceId] || undefined,
+    fill: isShape(node) && node.fill.kind === "solid" ? node.fill.color : undefined,
     ...(node.type === "group" && {
-      children: node.children.map(child => describeNode(child, scene)),
+      children: node.children.map(child => describeNode(child, scene, told)),
     }),
   };
 }

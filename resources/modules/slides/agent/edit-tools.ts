@@ -20,7 +20,8 @@ const label = say("Sửa trang chiếu", "Editing the slides");
 const noPicture = "The picture could not be fetched or placed. Try another address.";
 
 /** An op with the slide that the agent means. What names slides in other ways, or moves them, needs the present order. */
-function meant(op: EditOp): EditOp {
+function meant(asked: EditOp): EditOp {
+  const op = { ...asked, told: true };
   if (areCurrent()) return op;
   const { target } = op;
   const { group } = OP_SIGNATURES[op.op as keyof typeof OP_SIGNATURES];
@@ -67,9 +68,10 @@ export const editTools = [
           "With the field of its kind: paragraphs:[{runs:[{text}]}], style:{fontSize?,bold?,color?,align?}, fill:'#RRGGBB', stroke:{color,widthPt}|null.",
         ),
     }),
-    run: ({ slideIndex, ...script }) =>
+    run: ({ slideIndex, boxes, edits }) =>
       agentStep("Nothing to do.", () => {
         const place = { slideIndex: placeOf(slideIndex), fitWidthPx };
+        const script = { boxes, edits: edits.map(edit => ({ ...edit, told: true })) };
         return tavri.deck.applyEditScript({ ...script, ...place } as CanvasEditScript);
       }),
   }),
