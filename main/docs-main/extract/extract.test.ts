@@ -30,13 +30,14 @@ const slideList = {
 
 const workbook = {
   "xl/workbook.xml":
-    '<workbook><sheets><sheet name="Mất" r:id="r9"/><sheet name="Điểm" r:id="r0"/></sheets></workbook>',
+    '<workbook><sheets><sheet name="Mất" r:id="r9"/><sheet name="Điểm" state="hidden" r:id="r0"/></sheets></workbook>',
   "xl/_rels/workbook.xml.rels": rels(" /xl/s.xml "),
   "xl/sharedStrings.xml":
     "<sst><si/><si><r><t>L</t></r><r><t>&lt;an</t></r><rPh><t>x</t></rPh></si></sst>",
   "xl/s.xml": `<worksheet><sheetData>
-    <row><c r="A1" t="s"><v>1</v></c><c r="C1"><f>1+1</f><v>2</v></c><c r="ZZZZZZ1"><v>9</v></c></row>
-    <row r="7"><c t="b"><v>1</v></c><c/><c t="inlineStr"><is><t><![CDATA[<i>]]></t></is></c></row>
+    <row><c r="A1" t="s"><v>1</v></c><c r="C1"><f>1+1</f><v>2</v></c></row>
+    <row r="6"><c r="B6"><f>C1*2</f></c></row>
+    <row r="7" hidden="1"><c t="b"><v>1</v></c><c/><c t="inlineStr"><is><t><![CDATA[<i>]]></t></is></c></row>
   </sheetData></worksheet>`,
 };
 
@@ -74,7 +75,7 @@ function ppt(): Uint8Array {
 
 async function extract(name: string, content?: string | Uint8Array) {
   if (content) writeFileSync(join(folder, name), content);
-  return extractFileText(join(folder, name));
+  return extractFileText(join(folder, name), "vi-VN");
 }
 
 // biome-ignore format: a table
@@ -85,7 +86,7 @@ test.each([
   ["listed.pptx", await zip({ ...slides, ...slideList }), "## Slide 1\nmười\n\n## Slide 2\na \n&"],
   ["unlisted.pptx", await zip(slides), "## Slide 2\na \n&\n\n## Slide 10\nmười"],
   ["Report.DOCX", await zip({ "word/document.xml": "<w:body><w:p><w:r><w:t>Chào</w:t></w:r></w:p></w:body>" }), "Chào"],
-  ["a.xlsm", await zip(workbook), "# Điểm\nL<an |  | 2\nTRUE |  | <i>"],
+  ["a.xlsm", await zip(workbook), "# Điểm (hidden)\nL<an |  | 2\n | 4\n(hidden) TRUE |  | <i>"],
   ["a.pdf", await pdf("one\ntwo", "", "three"), "one\ntwo\n\n\n\nthree"],
   ["a.ppt", ppt(), "## Slide 1\nTựa\nhai\nnew\n\n## Slide 2"],
 ])("the text of %s", async (name, content, text) => {

@@ -2,10 +2,12 @@
 import { readFile } from "node:fs/promises";
 import { decodeTextBytes } from "../../common/text-encoding.ts";
 import { piecesOf } from "./pieces.ts";
+import type { Region } from "./region.ts";
 
-type Reader = (bytes: Buffer, language: string) => string | Promise<string>;
+type Reader = (bytes: Buffer, region: Region) => string | Promise<string>;
 
 const textFileExts = "txt md markdown csv tsv json xml html htm log py".split(" ");
+const plainText: Reader = (bytes, { language }) => decodeTextBytes(bytes, language);
 const document = async (): Promise<Reader> => {
   const [{ docxToText }, { openZip }] = await Promise.all([
     import("../../docx/index.ts"),
@@ -16,13 +18,14 @@ const document = async (): Promise<Reader> => {
 const workbook = async () => (await import("./xlsx.ts")).xlsxToText;
 
 const readers = new Map<string, () => Reader | Promise<Reader>>([
-  ...textFileExts.map(extension => [extension, () => decodeTextBytes] as const),
+  ...textFileExts.map(extension => [extension, () => plainText] as const),
   ["doc", async () => (await import("./doc.ts")).legacyDocToText],
   ["docx", document],
   ["ppt", async () => (await import("./ppt.ts")).legacyPptToText],
   ["pptx", async () => (await import("./pptx.ts")).pptxToText],
   ["xlsx", workbook],
   ["xlsm", workbook],
+  ["xls", async () => (await import("./xlsx.ts")).xlsToText],
   ["pdf", async () => (await import("./pdf.ts")).pdfReader()],
 ]);
 
@@ -30,17 +33,17 @@ export function hasText(extension: string): boolean {
   return readers.has(extension);
 }
 
-/** For an extension that `hasText`. The language of the interface hints at how a plain text is encoded. */
+/** For an extension that `hasText`. */
 export async function textOfFile(
   path: string,
   extension: string,
-  language: string,
+  region: Region,
   take: (piece: string) => unknown,
 ): Promise<void> {
   const loadReader = readers.get(extension) as () => Promise<Reader>;
   const [read, bytes] = await Promise.all([loadReader(), readFile(path)]);
   try {
-    for (const piece of piecesOf(await read(bytes, language))) await take(piece);
+    for (const piece of piecesOf(await read(bytes, region))) await take(piece);
   } catch (error) {
     const { isEncryptedOfficeFile } = await import("../../common/office-crypto/index.ts");
     if (isEncryptedOfficeFile(bytes)) throw new Error("The file is protected by a password.");

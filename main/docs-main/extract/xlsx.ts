@@ -1,123 +1,83 @@
-/** A workbook's cells as they are stored. Its large parts are scanned: their trees would not fit into memory. */
+/** Workbooks as their page shows them. The program that reads them for the page does so here too, in the worker. */
+import { type Book, openBook } from "../../../services/xlsx-sidecar/book/book.ts";
+import { Recalculator } from "../../../services/xlsx-sidecar/recalc/index.ts";
+import { describeSheet } from "../../../services/xlsx-sidecar/sheet/meta.ts";
+import type { Sheet } from "../../../services/xlsx-sidecar/sheet/sheet.ts";
+import { readVisuals } from "../../../services/xlsx-sidecar/visuals/drawing.ts";
+import { openZip } from "../../common/archive/zip.ts";
+import { PICTURE } from "../../common/told/marks.ts";
+import { oneLine, toldCell, toldNote, toldVisual } from "../../workbook/cells/told.ts";
+import { detectShortDatePattern } from "../../workbook/styles/short-date.ts";
+import type { Region } from "./region.ts";
 
-import { readZip } from "../../common/archive/zip.ts";
-import { attributeOf, decodeXml, nextTag, type XmlTag } from "../../common/xml/tags.ts";
-import { elementsOf, parseXml, textContent } from "../../common/xml/tree.ts";
-
-const MAX_COLUMNS = 16_384;
 /** The gaps before far cells make far more text than the file holds. */
 const MAX_CHARS = 256 * 1024 ** 2;
-/** A whole sheet may be longer than a text can be. */
-const PIECE_BYTES = 4 * 1024 ** 2;
+const HIDDEN = "(hidden)";
 
-/** Each sheet under its name, a line for each row. */
-export async function xlsxToText(bytes: Uint8Array): Promise<string> {
-  const parts = await readZip(bytes);
-  const text = (path: string) => new TextDecoder().decode(parts.get(path));
-  const children = (path: string) => (text(path) ? elementsOf(parseXml(text(path))) : []);
-  if (!parts.has("xl/workbook.xml")) throw new Error("Invalid xlsx: missing xl/workbook.xml");
+/** Each sheet under its name, a line for each row that holds something, its cells parted. */
+export async function xlsxToText(bytes: Buffer, region: Region): Promise<string> {
+  const book = await openBook(bytes, detectShortDatePattern(region.locale)).catch(async error => {
+    const parts = await openZip(bytes);
+    if (parts.some(({ name }) => name === "xl/workbook.xml")) throw error;
+    throw new Error("Invalid xlsx: missing xl/workbook.xml");
+  });
+  const sheets = book.sheets.filter(({ path }) => path);
+  for (const { cells } of sheets) await cells.whole();
+  await new Recalculator(book, true).supplyValues(sheets.flatMap(({ cells }) => cells.formulas));
 
-  const targets = new Map(
-    children("xl/_rels/workbook.xml.rels").map(({ attributes: { Id = "", Target = "" } }) => {
-      const target = Target.trim();
-      return [Id.trim(), target.startsWith("/") ? target.slice(1) : `xl/${target}`];
-    }),
-  );
-  const shared = sharedStrings(text("xl/sharedStrings.xml"));
-  const sheets = children("xl/workbook.xml").find(({ name }) => localName(name) === "sheets");
+  const texts: string[] = [];
   let length = 0;
-  const counted = (row: string) => {
-    length += row.length;
-    if (length > MAX_CHARS) throw new Error("The workbook holds too much text to be read.");
-    return row;
-  };
-  return elementsOf(sheets)
-    .flatMap(({ attributes }) => {
-      const id = Object.entries(attributes).find(([name]) => name.endsWith(":id"))?.[1] ?? "";
-      const part = parts.get(targets.get(id.trim()) ?? "");
-      if (!part?.length) return [];
-      const rows = wholeRows(part).flatMap(xml => rowsIn(xml, shared).map(counted));
-      return [`# ${attributes.name?.trim() ?? ""}`, ...rows].join("\n");
-    })
-    .join("\n\n");
-}
-
-function* wholeRows(part: Uint8Array): Generator<string> {
-  const bytes = Buffer.from(part.buffer, part.byteOffset, part.length);
-  for (let start = 0; start < bytes.length; ) {
-    const cut = bytes.indexOf("<row ", start + PIECE_BYTES);
-    const end = cut === -1 ? bytes.length : cut;
-    yield bytes.toString("utf8", start, end);
-    start = end;
-  }
-}
-
-function sharedStrings(xml: string): string[] {
-  const strings: string[] = [];
-  for (let tag = nextTag(xml); tag; tag = nextTag(xml, tag.end)) {
-    if (localName(tag.name) !== "si") continue;
-    const { text, last } = contentOf(xml, tag, "t");
-    strings.push(text);
-    tag = last;
-  }
-  return strings;
-}
-
-function* rowsIn(xml: string, shared: readonly string[]): Generator<string> {
-  let cells: string[] = [];
-  for (let tag = nextTag(xml); tag; tag = nextTag(xml, tag.end)) {
-    const name = localName(tag.name);
-    if (name === "row" && tag.kind !== "open") {
-      yield cells.join(" | ");
-      cells = [];
-    } else if (name === "c") {
-      const type = attributeOf(xml, tag, "t")?.trim();
-      const column = columnOf(attributeOf(xml, tag, "r")?.trim() ?? "") ?? cells.length;
-      const { text, last } = contentOf(xml, tag, type === "inlineStr" ? "t" : "v");
-      if (column < MAX_COLUMNS) cells[column] = cellText(type, text, shared);
-      tag = last;
-    } else if (name === "sheetData" && tag.kind !== "open") break;
-  }
-}
-
-function cellText(type: string | undefined, stored: string, shared: readonly string[]): string {
-  if (type === "s") return shared[Number.parseInt(stored, 10)] ?? "";
-  if (type === "b") return stored.trim() === "1" ? "TRUE" : "FALSE";
-  return stored;
-}
-
-/** From 0; nothing for a reference without letters. */
-function columnOf(reference: string): number | undefined {
-  let number = 0;
-  for (const letter of reference) {
-    if (letter < "A" || letter > "Z") break;
-    number = number * 26 + letter.charCodeAt(0) - 64;
-  }
-  return number ? number - 1 : undefined;
-}
-
-/** The text of the elements of one name inside an element, without hints of pronunciation; and its last tag. */
-function contentOf(xml: string, first: XmlTag, wanted: string): { text: string; last: XmlTag } {
-  let text = "";
-  let last = first;
-  let isHint = false;
-  while (first.kind === "open" && !(last.kind === "close" && last.name === first.name)) {
-    const tag = nextTag(xml, last.end);
-    if (!tag) throw new Error("Invalid xlsx: a part ends in the middle of a cell");
-    const name = localName(tag.name);
-    if (name === "rPh") isHint = tag.kind === "open";
-    if (name === wanted && tag.kind === "close" && !isHint) {
-      text += characterData(xml.slice(last.end, tag.start));
+  for (const sheet of sheets) {
+    const lines = [sheet.hidden ? `# ${sheet.name} ${HIDDEN}` : `# ${sheet.name}`];
+    for (const line of await linesOf(book, sheet, region)) {
+      length += line.length;
+      if (length > MAX_CHARS) throw new Error("The workbook holds too much text to be read.");
+      lines.push(line);
     }
-    last = tag;
+    texts.push(lines.join("\n"));
   }
-  return { text, last };
+  return texts.join("\n\n");
 }
 
-function characterData(raw: string): string {
-  return /[<\r]/.test(raw) ? textContent(parseXml(`<t>${raw}</t>`)) : decodeXml(raw);
+export async function xlsToText(bytes: Buffer, region: Region): Promise<string> {
+  const { asXlsx } = await import("../../../services/xlsx-sidecar/convert/xls.ts");
+  return xlsxToText(asXlsx(bytes), region);
 }
 
-function localName(name: string): string {
-  return name.slice(name.indexOf(":") + 1);
+async function linesOf(book: Book, sheet: Sheet, { language }: Region): Promise<Iterable<string>> {
+  const { cells } = sheet;
+  const meta = await describeSheet(book, sheet, book.sheets.indexOf(sheet));
+  const byRow = <T extends { row: number }>(list: readonly T[]) =>
+    Map.groupBy(list, one => one.row);
+  const [notes, pictures] = [byRow(meta.comments), byRow(meta.cellImages)];
+  const visuals = Map.groupBy(await readVisuals(book, sheet), ({ anchor }) => anchor.fromRow);
+  const hiddenColumns = meta.columnWidths.filter(span => span.hidden);
+  const isHidden = (column: number) =>
+    hiddenColumns.some(span => span.startColumn <= column && column <= span.endColumn);
+  // The pages of documents speak these two.
+  const writing = { language: language === "en" ? "en" : "vi", date1904: book.date1904 };
+
+  const textsIn = (row: number): string[] => {
+    const texts: string[] = [];
+    const add = (column: number, text: string) => {
+      if (text) texts[column] = texts[column] ? `${texts[column]} ${text}` : text;
+    };
+    const all = { startRow: row, endRow: row, startColumn: 0, endColumn: sheet.columnCount };
+    for (const cell of cells.within(all))
+      add(cell.column, oneLine(toldCell(cell, book.styles[cell.styleIndex ?? 0], writing)));
+    for (const { column } of pictures.get(row) ?? []) add(column, PICTURE);
+    for (const note of notes.get(row) ?? []) add(note.column, toldNote(note));
+    return texts.map((text, column) => (isHidden(column) ? `${HIDDEN} ${text}` : text));
+  };
+
+  function* lines(): Generator<string> {
+    const lastRow = Math.max(cells.lastRow, ...notes.keys(), ...visuals.keys());
+    for (let row = 0; row <= lastRow; row++) {
+      yield* (visuals.get(row) ?? []).map(toldVisual);
+      const texts = textsIn(row);
+      const mark = cells.rowSettings.get(row)?.hidden ? `${HIDDEN} ` : "";
+      if (texts.length) yield mark + texts.join(" | ");
+    }
+  }
+  return lines();
 }

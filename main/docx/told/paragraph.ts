@@ -1,7 +1,7 @@
 /** What a paragraph shows, in words. Attached files and open ones are told by this one reader. */
 import { writtenEquation } from "../../common/equations/written.ts";
 import { FORMULA, mark } from "../../common/told/marks.ts";
-import { raisedText } from "../../common/told/raised.ts";
+import { type ToldPiece, toldPieces } from "../../common/told/pieces.ts";
 import { readableSigns } from "../../common/told/symbols.ts";
 import type { RunContext } from "../context.ts";
 import { equationOfField, isEquationField } from "../equations/eq-field.ts";
@@ -40,15 +40,9 @@ export interface ToldParagraph {
   readonly hides: boolean;
 }
 
-interface Look {
+interface Look extends Omit<ToldPiece, "text"> {
   readonly font?: string;
-  readonly height?: "superscript" | "subscript" | "baseline";
-  readonly struck?: boolean;
   readonly hidden?: boolean;
-}
-
-interface Piece extends Pick<Look, "height" | "struck"> {
-  readonly text: string;
 }
 
 interface Field {
@@ -63,14 +57,14 @@ interface Field {
 export function tellParagraph(paragraph: XmlElement, telling: Telling): ToldParagraph {
   const teller = new Teller(telling);
   teller.all(paragraph, {});
-  return { text: written(teller.pieces), boxes: teller.boxes, hides: teller.hides };
+  return { text: toldPieces(teller.pieces), boxes: teller.boxes, hides: teller.hides };
 }
 
 /** Half a point: text that is moved by less is aligned, and no power. */
 const leastRise = 4;
 
 class Teller {
-  readonly pieces: Piece[] = [];
+  readonly pieces: ToldPiece[] = [];
   readonly boxes: XmlElement[] = [];
   hides = false;
   readonly #telling: Telling;
@@ -227,21 +221,3 @@ const toldEquationField = (code: string): string => {
   const equation = equationOfField(code);
   return mark("equation", equation ? writtenEquation(equation) : code);
 };
-
-/** Neighbours of the same look are one: raised letters share a pair of braces. */
-function written(pieces: readonly Piece[]): string {
-  let text = "";
-  for (let at = 0; at < pieces.length; ) {
-    const { height, struck } = pieces[at] as Piece;
-    let same = "";
-    for (
-      let next = pieces[at];
-      next && next.height === height && next.struck === struck;
-      next = pieces[++at]
-    )
-      same += next.text;
-    const shown = raisedText(same, height === "baseline" ? undefined : height);
-    text += struck && same.trim() ? `~~${shown}~~` : shown;
-  }
-  return text;
-}

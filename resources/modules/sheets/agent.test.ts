@@ -3,7 +3,7 @@ import { workbookAgent } from "./agent.ts";
 import { Session } from "./session.ts";
 import { valueAt } from "./workbook/cells.ts";
 import { changeLines, mergeCells } from "./workbook/lines.ts";
-import type { Sheet } from "./workbook/model.ts";
+import { type Sheet, withLayout } from "./workbook/model.ts";
 import { at, openBook, range } from "./workbook/testing.ts";
 import { typeInto } from "./workbook/writing.ts";
 
@@ -59,14 +59,20 @@ test("what she has typed since it was read is not replaced, until it is read aga
   expect(values(0, "B1")).toEqual(["Rất tốt"]);
 });
 
-test("hidden rows and merged cells are told, and nothing is written out of her sight", async () => {
+test("hidden rows, merged cells and notes are told, and nothing is written out of her sight", async () => {
   const { read, write, change } = await asked();
+  const notes = [{ ...at("A1"), author: "Cô Hà", text: "Nghỉ ốm" }];
+  await change(sheet => withLayout(sheet, { notes }));
   await change(sheet => mergeCells(sheet, range("B1:C1")));
   await change(sheet =>
     changeLines(sheet, { kind: "set-rows-hidden", start: 1, end: 1, hidden: true }),
   );
   await write("A3", "Chi");
-  expect(await read("A1:C3")).toMatchObject({ hiddenRows: "2", merged: ["B1:C1"] });
+  expect(await read("A1:C3")).toMatchObject({
+    hiddenRows: "2",
+    merged: ["B1:C1"],
+    notes: { A1: "Nghỉ ốm" },
+  });
   await expect(write("A2", "Bình")).rejects.toThrow("A2 đang bị ẩn");
   await expect(write("B1", "Khá", 9)).rejects.toThrow("gộp B1:C1");
 });

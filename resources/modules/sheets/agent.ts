@@ -1,15 +1,9 @@
 import { z } from "zod";
 import { StyleDelta } from "../../../main/workbook/records/cell-edits.ts";
 import { ChartAddition } from "../../../main/workbook/records/object-edits.ts";
-import {
-  cellRef,
-  columnLetters,
-  compactRangeRef,
-  rangesOverlap,
-} from "../../../main/workbook/references/index.ts";
-import type { Axis } from "../../../main/workbook/references/reference.ts";
-import { spanOf } from "../../../main/workbook/references/shift.ts";
+import { cellRef, compactRangeRef } from "../../../main/workbook/references/index.ts";
 import { type AgentDefinition, agentTool } from "../common/index.ts";
+import { describeRange } from "./agent-range.ts";
 import { AgentView } from "./agent-view.ts";
 import { insertChart } from "./commands/charts.ts";
 import { withRoomForNumbers } from "./grid/sizes.ts";
@@ -17,28 +11,11 @@ import type { Session } from "./session.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
 import { type Area, requireArea } from "./workbook/areas.ts";
-import { cellAt, holding, isFilled, loadCells, mapCells, usedPart } from "./workbook/cells.ts";
+import { holding, loadCells, mapCells, usedPart } from "./workbook/cells.ts";
 import { checkedFormat } from "./workbook/input.ts";
-import { textAt } from "./workbook/look.ts";
-import {
-  type Book,
-  type Cell,
-  type CellPosition,
-  type CellRange,
-  layoutOf,
-  type Sheet,
-} from "./workbook/model.ts";
-import {
-  absoluteRef,
-  heightOf,
-  numbers,
-  placesIn,
-  rangeAt,
-  startOf,
-  widthOf,
-} from "./workbook/ranges.ts";
+import type { Book, Cell, CellPosition, Sheet } from "./workbook/model.ts";
+import { absoluteRef, heightOf, rangeAt, startOf, widthOf } from "./workbook/ranges.ts";
 import { addSheet } from "./workbook/sheets.ts";
-import { shownLines } from "./workbook/structure.ts";
 import { formatCells } from "./workbook/styles.ts";
 import {
   obstaclesIn,
@@ -70,7 +47,7 @@ export function workbookAgent(session: Session): AgentDefinition {
     const known = partOf(area(range));
     await loadCells(known.sheet, known.range);
     view.know(known);
-    return describeCells(session.book, known, area(range).range);
+    return describeRange(session.book, known, area(range).range);
   };
   const tools = [
     agentTool({
@@ -84,7 +61,7 @@ export function workbookAgent(session: Session): AgentDefinition {
     agentTool({
       name: "read_range",
       label: texts.agentReads,
-      description: `Reads the filled cells of a range, at most ${MOST_READ} cells at a time, with their formulas.`,
+      description: `Reads the filled cells of a range, at most ${MOST_READ} cells at a time, with their formulas, notes and pictures.`,
       input: z.object({ range: reference }),
       run: ({ range }) => read(range),
     }),
@@ -194,39 +171,6 @@ function partOf({ sheet, range: asked }: Area): Area {
   const used = usedPart(sheet, asked);
   const rows = Math.min(heightOf(used), Math.max(1, Math.floor(MOST_READ / widthOf(used))));
   return { sheet, range: rangeAt(startOf(used), rows, widthOf(used)) };
-}
-
-function describeCells(book: Book, { sheet, range }: Area, asked: CellRange) {
-  const cells = placesIn(range)
-    .filter(place => isFilled(sheet, place))
-    .map(place => {
-      const { value = null, formula, uncomputed } = cellAt(sheet, place) ?? {};
-      const shown = textAt(book, sheet, place);
-      const isPlain =
-        !formula && (typeof value !== "number" || shown.replace(",", ".") === String(value));
-      return [
-        cellRef(place.row, place.column),
-        isPlain
-          ? value
-          : { value, shown, formula: formula && `=${formula}`, outdated: uncomputed && true },
-      ];
-    });
-  const merges = layoutOf(sheet).merges.filter(merge => rangesOverlap(merge, range));
-  const hidden = (axis: Axis) => {
-    const span = spanOf(range, axis);
-    const shown = new Set(shownLines(sheet, axis, span));
-    const lines = numbers(span.start, span.end).filter(index => !shown.has(index));
-    const name = (index: number) => (axis === "row" ? index + 1 : columnLetters(index));
-    return lines.length ? lines.map(name).join(", ") : undefined;
-  };
-  return {
-    link: `sheetnav://${encodeURI(absoluteRef(sheet.name, range)).replaceAll("(", "%28").replaceAll(")", "%29")}`,
-    cells: Object.fromEntries(cells),
-    hiddenRows: hidden("row"),
-    hiddenColumns: hidden("column"),
-    merged: merges.length ? merges.map(compactRangeRef) : undefined,
-    readOnFromRow: range.endRow < usedPart(sheet, asked).endRow ? range.endRow + 2 : undefined,
-  };
 }
 
 /** Some models send every number as a text. */

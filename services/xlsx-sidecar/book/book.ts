@@ -38,8 +38,8 @@ export interface Book {
   readonly media: Map<string, string>;
 }
 
-export async function openBook(path: string, shortDateFormat?: string): Promise<Book> {
-  const parts = new Package(await readArchive(path));
+export async function openBook(source: string | Buffer, shortDateFormat?: string): Promise<Book> {
+  const parts = new Package(await readArchive(source));
   const { workbook, relationships } = await readWorkbookPart(parts);
   const partOf = (kind: string, usual: string) => partsOfKind(relationships, kind)[0] ?? usual;
   const stylesheet = await parts.xml(partOf("styles", "xl/styles.xml"));
@@ -93,8 +93,6 @@ function listSheets(workbook: XmlElement, relationships: readonly Relationship[]
     path: relationshipOf(relationships, sheet)?.path,
   }));
   if (sheets.length === 0) throw new Error("The file is not a workbook: it has no sheets.");
-  const lost = sheets.find(({ path, hidden }) => !path && !hidden);
-  if (lost) throw new Error(`The workbook is damaged: the sheet "${lost.name}" is missing.`);
   return sheets;
 }
 

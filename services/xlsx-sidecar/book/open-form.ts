@@ -7,11 +7,13 @@ import { readVisuals } from "../visuals/drawing.ts";
 import type { Book } from "./book.ts";
 import { themeSlots } from "./colors.ts";
 
-/** What a page learns of a workbook when it opens. */
+/** What a page learns of a workbook when it opens. One that lacks a sheet is refused: a save would lose it for good. */
 export async function describeBook(
   book: Book,
 ): Promise<Omit<WorkbookOpenForm, "sessionId" | "name">> {
   const { workbook, stylesheet, theme, sheets } = book;
+  const lost = sheets.find(({ path, hidden }) => !path && !hidden);
+  if (lost) throw new Error(`The workbook is damaged: the sheet "${lost.name}" is missing.`);
   const view = firstChild(workbook, "bookViews", "workbookView");
   const protection = firstChild(workbook, "workbookProtection");
   const colors = themeSlots.flatMap(slot => theme?.colors[slot] ?? []);

@@ -23,10 +23,16 @@ import { readsOthers } from "./links.ts";
 console.log = console.error;
 set_cptable(codePages);
 
+// Many programs give a new workbook the old extension.
+const isNew = (bytes: Buffer) => bytes.toString("latin1", 0, 4) === "PK\x03\x04";
+
+/** A workbook to be read, whose formulas need not be right: their results stand beside them. */
+export const asXlsx = (bytes: Buffer): Buffer =>
+  isNew(bytes) ? bytes : packed(readWorkbook(bytes));
+
 export async function convertXls(path: string, targetPath: string): Promise<void> {
   const bytes = await readFile(path);
-  // Many programs give a new workbook the old extension.
-  if (bytes.toString("latin1", 0, 4) === "PK\x03\x04") return writeFile(targetPath, bytes);
+  if (isNew(bytes)) return writeFile(targetPath, bytes);
   const workbook = readWorkbook(bytes);
   await writeFile(targetPath, packed(workbook));
   if (!readsOthers(bytes)) return;

@@ -14,9 +14,9 @@ export const compoundFileSignature = Buffer.from("d0cf11e0a1b11ae1", "hex");
 /** The most that is held in memory of one part; sheets and shared texts are streamed instead. */
 const largestPart = 128 * 1024 ** 2;
 
-/** The entries of a workbook file by name, still packed. The file is not kept open. */
-export async function readArchive(path: string): Promise<Map<string, PackedEntry>> {
-  const bytes = await readFile(path);
+/** The entries of a workbook by name, still packed: of the file at a path, which is not kept open, or of its bytes. */
+export async function readArchive(source: string | Buffer): Promise<Map<string, PackedEntry>> {
+  const bytes = typeof source === "string" ? await readFile(source) : source;
   if (bytes.subarray(0, 8).equals(compoundFileSignature))
     throw new Failure(
       "WANTS_XLSX",
@@ -95,7 +95,8 @@ export class Package {
   async relationships(owner: string): Promise<Relationship[]> {
     const list = childrenNamed(await this.xml(relsPathFor(owner)), "Relationship");
     return list.map(({ attributes: { Id = "", Type = "", Target = "", TargetMode } }) => {
-      const path = posix.resolve("/", posix.dirname(owner), Target.replaceAll("\\", "/")).slice(1);
+      const relative = Target.trim().replaceAll("\\", "/");
+      const path = posix.resolve("/", posix.dirname(owner), relative).slice(1);
       const entry = this.entry(path) ?? this.entry(path.replaceAll("%20", " "));
       const inside = TargetMode === "External" ? undefined : entry?.path;
       return { id: Id, kind: posix.basename(Type), target: Target, path: inside };

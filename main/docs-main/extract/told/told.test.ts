@@ -7,8 +7,9 @@ import { extractFileText } from "../index.ts";
 import { docx } from "./docx.ts";
 import { pptx } from "./pptx.ts";
 import { sorts, type ToldFiles } from "./sorts.ts";
+import { xls, xlsx } from "./xlsx.ts";
 
-const kinds: Readonly<Record<string, ToldFiles>> = { docx, pptx };
+const kinds: Readonly<Record<string, ToldFiles>> = { docx, pptx, xlsx, xls };
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-told-"));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -20,7 +21,7 @@ const cases = Object.entries(kinds).flatMap(([kind, files]) =>
 test.each(cases)("%s: %s", async (kind, sort, make) => {
   const path = join(folder, `${sort}.${kind}`);
   writeFileSync(path, await make());
-  const told = await extractFileText(path);
+  const told = await extractFileText(path, "vi-VN");
   expect(told).toMatchObject({ ok: true, kind: "text" });
   expect("pieces" in told && told.pieces.join("")).toContain(sorts[sort]);
 });

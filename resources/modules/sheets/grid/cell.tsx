@@ -1,11 +1,12 @@
 import type { CSSProperties, ReactNode } from "react";
+import { isError } from "../../../../main/workbook/cells/shown.ts";
 import type { CellBorderMeta, RichTextRun } from "../../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { classNames } from "../../../../ui/index.ts";
 import { filled } from "../../common/language.ts";
 import { texts } from "../texts.ts";
 import { isFilled, mergeAt } from "../workbook/cells.ts";
-import { formatValue, isError, isGeneral } from "../workbook/input.ts";
+import { formatValue, isGeneral } from "../workbook/input.ts";
 import type { Look } from "../workbook/look.ts";
 import type { Book, CellPosition, Sheet, Style } from "../workbook/model.ts";
 import { styleAt } from "../workbook/styles.ts";

@@ -1,6 +1,5 @@
 /** What the user types, and what she is shown to edit. Numbers and dates are written as her language writes them. */
 import {
-  format,
   getFormatFromId,
   isDateFormat,
   isPercentFormat,
@@ -9,6 +8,7 @@ import {
   parseValue,
 } from "numfmt";
 import { usualFormats } from "../../../../main/common/csv-numbers.ts";
+import { isDay, shownValue } from "../../../../main/workbook/cells/shown.ts";
 import { language } from "../../common/language.ts";
 import { formulaAsTyped, formulaFromInput } from "./formula-input.ts";
 import type { Book, CellValue, Content, Style } from "./model.ts";
@@ -77,25 +77,8 @@ function parseTyped(
 }
 
 /** A value in a number format. */
-export function formatValue(book: Book, value: CellValue, numberFormat = "General"): string {
-  if (value === null) return "";
-  if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
-  if (typeof value === "string" && (numberFormat === "General" || isError(value))) return value;
-  try {
-    const from1904 = book.file.date1904 && typeof value === "number" && isDay(numberFormat);
-    return format(numberFormat, from1904 ? value + DAYS_TO_1904 : value, { locale: language });
-  } catch {
-    // Files hold formats that no program reads.
-    return formatValue(book, value);
-  }
-}
-
-const isDay = (numberFormat: string) =>
-  isDateFormat(numberFormat) && !/\[[hms]+\]/i.test(numberFormat);
-
-export const isError = (value: CellValue) =>
-  typeof value === "string" &&
-  /^#(NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|SPILL!|CALC!|CIRC!)$/.test(value);
+export const formatValue = ({ file }: Book, value: CellValue, numberFormat?: string) =>
+  shownValue(value, numberFormat, { language, date1904: file.date1904 });
 
 /** The text that, typed again, gives the same content. */
 export function inputOf(

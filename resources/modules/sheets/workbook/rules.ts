@@ -1,9 +1,10 @@
 /** What the conditional formats of a sheet do to a cell. */
+
+import { isError } from "../../../../main/workbook/cells/shown.ts";
 import { translateFormula } from "../../../../main/workbook/references/index.ts";
 import { compares, operandOf } from "./areas.ts";
 import { usedPart, valueAt } from "./cells.ts";
 import { conditionHolds } from "./conditions.ts";
-import { isError } from "./input.ts";
 import type { Book, CellPosition, CellValue, Rule, Sheet, Style } from "./model.ts";
 import { contains, placesIn, sizeOf } from "./ranges.ts";
 import { comparisonFormula, highlightOf } from "./saved-rules.ts";
