@@ -147,6 +147,8 @@ test("a copied sheet brings its merged areas and widths, and one that cannot be 
     rules: [{ ranges: [range("B2:B6")] }],
   });
   expect(layoutOf(sheetOf(book, 2)).columns.get(1)?.size).toBe(30);
+  const most = await after(titled, ["copy", "A1:B5"], ["sheet", "1"], ["paste", "D3"]);
+  expect(layoutOf(sheetOf(most.book, 1)).rules).toMatchObject([{ ranges: [range("E4:E7")] }]);
   const part = await after(titled, ["copy", "A9:C9"], ["paste", "E1"]);
   expect(layoutOf(sheetOf(part.book)).merges).toEqual([range("A9:C9"), range("E1:G1")]);
   const titles = await openBook(host, { Lop: { A1: 1 } }, {}, {}, { printTitles: "Lop!$1:$2" });

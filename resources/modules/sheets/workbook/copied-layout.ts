@@ -1,5 +1,8 @@
 /** What copied cells bring along beside their content and formats. */
+import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
+import type { Ruling } from "./formulas.ts";
 import { changeLines, mergeAll } from "./lines.ts";
+import { listAt } from "./list.ts";
 import {
   type Book,
   type CellRange,
@@ -14,10 +17,13 @@ import {
   heightOf,
   isWholeColumns,
   isWholeRows,
+  movedBy,
   numbers,
+  outside,
   rangeAt,
   sizeOf,
   widthOf,
+  within,
 } from "./ranges.ts";
 import { highlightOf, savedRule } from "./saved-rules.ts";
 
@@ -27,8 +33,8 @@ export interface CopiedLayout {
   /** The sizes of rows or columns, where these were selected whole. */
   readonly heights?: readonly (number | undefined)[];
   readonly widths?: readonly (number | undefined)[];
-  /** Of a whole sheet: the conditional formats and validations. */
-  readonly ruling?: Pick<Layout, "rules" | "validations">;
+  /** Of a whole sheet, or a class with its headings: the conditional formats and validations of an area. */
+  readonly ruling?: (Pick<Layout, "rules" | "validations"> & { area: CellRange }) | undefined;
 }
 
 /** `copied` is the part of the selection that is in use. */
@@ -59,10 +65,20 @@ export function layoutCopied(
     widths: isWholeColumns(selected)
       ? numbers(copied.startColumn, copied.endColumn).map(widthAt)
       : undefined,
-    ruling: isAll
-      ? { rules: rules.flatMap(rule => copiedRule(book, rule)), validations }
-      : undefined,
+    ruling:
+      isAll || (rules.length + validations.length > 0 && isClass(sheet, copied))
+        ? {
+            area: isAll ? selected : copied,
+            rules: within(rules, selected).flatMap(rule => copiedRule(book, rule)),
+            validations: within(validations, selected),
+          }
+        : undefined,
   };
+}
+
+function isClass(sheet: Sheet, copied: CellRange): boolean {
+  const { headings } = listAt(sheet, copied);
+  return headings !== undefined && copied.startRow <= headings && copied.endRow > headings;
 }
 
 /** Independent of the file's list of formats. Nothing for a rule that no save could write anew. */
@@ -78,6 +94,7 @@ function copiedRule(book: Book, rule: Rule): Rule[] {
 
 /** Gives a range the layout of the cells that were pasted there, from its first cell on. */
 export function withCopiedLayout(
+  book: Book,
   sheet: Sheet,
   { merges, heights, widths, ruling }: CopiedLayout,
   { startRow, startColumn }: CellRange,
@@ -94,7 +111,30 @@ export function withCopiedLayout(
   );
   const tall = withSizes(merged, "rows", startRow, heights);
   const sized = withSizes(tall, "columns", startColumn, widths);
-  return ruling && startRow + startColumn === 0 ? withLayout(sized, ruling) : sized;
+  return ruling ? withRuling(book, sized, ruling, startRow, startColumn) : sized;
+}
+
+function withRuling(
+  book: Book,
+  sheet: Sheet,
+  { area, ...copied }: NonNullable<CopiedLayout["ruling"]>,
+  row: number,
+  column: number,
+): Sheet {
+  const goal = rangeAt({ row, column }, heightOf(area), widthOf(area));
+  /** Nothing where neither has any: what did not change is not saved anew. */
+  const replaced = <T extends Ruling>(old: readonly T[], copies: readonly T[]) => {
+    const isTouched = old.some(rule => rule.ranges.some(range => rangesOverlap(range, goal)));
+    if (!isTouched && !copies.length) return undefined;
+    const moved = movedBy(copies, row - area.startRow, column - area.startColumn);
+    return [...outside(old, goal), ...moved];
+  };
+  const layout = layoutOf(sheet);
+  const validations = replaced(layout.validations, copied.validations);
+  // A save writes all formats of a sheet anew, so none can be added to one that would not survive that.
+  const isKept = layout.rules.every(rule => copiedRule(book, rule).length);
+  const rules = isKept ? replaced(layout.rules, copied.rules) : undefined;
+  return withLayout(sheet, { ...(validations && { validations }), ...(rules && { rules }) });
 }
 
 function withSizes(

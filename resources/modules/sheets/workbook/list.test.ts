@@ -52,6 +52,14 @@ test.each<[string, string, string, string[]?]>([
   expect(compactRangeRef(headed(found))).toBe(expected);
 });
 
+test("a table says itself where its headings and totals are", async () => {
+  const sheet = await sheetOf("1 | 2\n3 | 4\n5 | 6\n7 | 8");
+  const counts = { headerRowCount: 1, totalsRowCount: 1 };
+  const table = { range: range("A1:B4"), ...counts, showRowStripes: true, showColumnStripes: true };
+  const found = listAt(withLayout(sheet, { tables: [table] }), range("B4"));
+  expect(found).toEqual({ headings: 0, rows: range("A2:B3") });
+});
+
 const class9 = `Lớp 9A\n\nSTT | Tên | TX | CK\n${"1 | An | 8 | 7\n".repeat(4)}| TB | =SUM(C4:C7)`;
 
 test.each([

@@ -11,7 +11,14 @@ import {
 import { parseReference } from "../../../../main/workbook/references/reference.ts";
 import { blockAround, boundedPart, cellAt, isFilled, mergeAt, usedPart, valueAt } from "./cells.ts";
 import { textAt } from "./look.ts";
-import { type Book, type CellPosition, type CellRange, layoutOf, type Sheet } from "./model.ts";
+import {
+  type Book,
+  type CellPosition,
+  type CellRange,
+  layoutOf,
+  type Sheet,
+  type Table,
+} from "./model.ts";
 import {
   around,
   isWholeColumns,
@@ -43,14 +50,29 @@ export const headed = ({ headings, rows }: List): CellRange => ({
 export function listAt(sheet: Sheet, selection: CellRange): List {
   const area = boundedPart(sheet, selection);
   if (isWholeColumns(selection)) return listIn(sheet, area);
-  const filled = [...placesIn(usedPart(sheet, area)).filter(place => isFilled(sheet, place))];
-  const block = blockAround(sheet, filled[filled.length >> 1] ?? startOf(area));
-  if (widthOf(area) === 1) return listIn(sheet, block);
-  const { headings, rows } = listIn(sheet, around(block, area));
+  const { headings, rows } = listAround(sheet, area);
+  if (widthOf(area) === 1) return { headings, rows };
   const { startColumn, endColumn } = area;
   const hasHeadings = area.startRow <= (headings ?? rows.startRow) && area.endRow >= rows.startRow;
   const endRow = hasHeadings ? Math.min(rows.endRow, area.endRow) : rows.endRow;
   return { headings, rows: { ...rows, startColumn, endColumn, endRow } };
+}
+
+function listAround(sheet: Sheet, area: CellRange): List {
+  const table = layoutOf(sheet).tables.find(({ range }) => rangesOverlap(range, area));
+  if (table) return listOfTable(table);
+  const filled = [...placesIn(usedPart(sheet, area)).filter(place => isFilled(sheet, place))];
+  const block = blockAround(sheet, filled[filled.length >> 1] ?? startOf(area));
+  return listIn(sheet, widthOf(area) === 1 ? block : around(block, area));
+}
+
+/** A table says itself which of its rows are what. */
+function listOfTable({ range, headerRowCount, totalsRowCount = 0 }: Table): List {
+  const startRow = range.startRow + headerRowCount;
+  return {
+    headings: headerRowCount ? startRow - 1 : undefined,
+    rows: { ...range, startRow, endRow: range.endRow - totalsRowCount },
+  };
 }
 
 /** What a column of a list is called in the last row of its headings. */

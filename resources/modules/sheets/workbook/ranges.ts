@@ -79,15 +79,44 @@ export function absoluteRef(sheetName: string, range: CellRange): string {
   return `${sheetPrefix(sheetName)}!${rangeRef(range).replace(/[A-Z]+|\d+/g, "$$$&")}`;
 }
 
-/** Rules that no longer hold in a range. A rule's formulas are written for its first cell, and follow where that changes. */
-export function outside<T extends { ranges: CellRange[]; formulas: string[] }>(
+type Ruling = { readonly ranges: CellRange[]; readonly formulas: string[] };
+
+/** Rules that no longer hold in a range. */
+export function outside<T extends Ruling>(rules: readonly T[], cut: CellRange): T[] {
+  return overOthers(rules, range => (rangesOverlap(range, cut) ? without(range, cut) : [range]));
+}
+
+/** Rules that hold in a range alone. */
+export function within<T extends Ruling>(rules: readonly T[], area: CellRange): T[] {
+  return overOthers(rules, range => {
+    const common = {
+      startRow: Math.max(range.startRow, area.startRow),
+      startColumn: Math.max(range.startColumn, area.startColumn),
+      endRow: Math.min(range.endRow, area.endRow),
+      endColumn: Math.min(range.endColumn, area.endColumn),
+    };
+    return rangesOverlap(range, area) ? [common] : [];
+  });
+}
+
+/** Rules as they read so many rows down and columns to the right. */
+export function movedBy<T extends Ruling>(rules: readonly T[], down: number, right: number): T[] {
+  return overOthers(rules, ({ startRow, startColumn, ...range }) => [
+    rangeAt(
+      { row: startRow + down, column: startColumn + right },
+      range.endRow - startRow + 1,
+      range.endColumn - startColumn + 1,
+    ),
+  ]);
+}
+
+/** Rules over other ranges. Their formulas are written for their first cells, and follow where these change. */
+function overOthers<T extends Ruling>(
   rules: readonly T[],
-  cut: CellRange,
+  change: (range: CellRange) => CellRange[],
 ): T[] {
   return rules.flatMap(rule => {
-    const ranges = rule.ranges.flatMap(range =>
-      rangesOverlap(range, cut) ? without(range, cut) : range,
-    );
+    const ranges = rule.ranges.flatMap(change);
     const [[before], [after]] = [rule.ranges, ranges];
     if (!before || !after) return [];
     const [down, right] = [
