@@ -1,5 +1,6 @@
 /** Equations that are written as fields, as old exam papers have them: EQ \f(1;2) is a half. */
 import { firstChild, type XmlElement, type XmlNode } from "../xml/nodes.ts";
+import { textsOf } from "../xml/raw-text.ts";
 
 /** Fields can lie in each other far deeper than any equation does. */
 const greatestDepth = 50;
@@ -7,6 +8,12 @@ const greatestDepth = 50;
 class UnknownCodeError extends Error {}
 
 export const isEquationField = (code: string): boolean => /^\s*EQ\b/i.test(code);
+
+/** The codes of those that lie whole in a piece of XML, without a result of their own. */
+export const equationFieldsIn = (xml: string): string[] =>
+  (xml.match(/"begin"(?:(?!"begin").)*?"end"/gs) ?? [])
+    .map(field => textsOf(field, "w:instrText").join(""))
+    .filter(isEquationField);
 
 /** The `m:oMath` of such a field; nothing when it holds a code that is drawn in no equation. */
 export function equationOfField(code: string): XmlElement | undefined {

@@ -1,15 +1,14 @@
 /** The document as the model reads it: a numbered list of paragraphs and tables. */
 import type { Node } from "prosemirror-model";
-import { withWrittenEquations } from "../../../../main/common/equations/written.ts";
-import { raisedText } from "../../../../main/common/told/raised.ts";
-import { attributeIn } from "../../../../main/docx/xml/raw.ts";
-import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
-import { nodes, rPrOf } from "../model/schema.ts";
+import { mark } from "../../../../main/common/told/marks.ts";
+import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
+import { linesIn, linesOf, withLabels } from "../../../../main/docx/told/lines.ts";
+import { type Telling, tellParagraph } from "../../../../main/docx/told/paragraph.ts";
+import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
+import { type Brought, nodes, rPrOf } from "../model/schema.ts";
 import { additionsTo } from "../paging/labels.ts";
 import type { Looks } from "../showing/looks.ts";
-
-/** In characters, of what an object holds. */
-const MOST_WORDS = 500;
+import { noteKeyOf } from "../showing/objects.ts";
 
 export interface Block {
   readonly node: Node;
@@ -26,46 +25,62 @@ export function blocksOf(doc: Node): Block[] {
   return blocks;
 }
 
-/** Tells a block in words: "[3] (heading 1) Tuần 1". */
-export function describer(doc: Node, looks: Looks): (block: Block, index: number) => string {
-  const labels = new Map(
-    additionsTo(doc, looks).map(({ from, attrs }) => [from, attrs["data-label"]]),
-  );
-  return ({ node, from }, index) => {
-    if (node.type === nodes.table) {
-      const rows = node.children.map(
-        (row, r) => `  row ${r}: | ${row.children.map(textOf).join(" | ")} |`,
-      );
-      return [`[${index}] (table)`, ...rows].join("\n");
-    }
+/** Tells a block in words: "[3] (heading 1) Tuần 1". Each row of a table has a line of its own behind the first. */
+export function describer(doc: Node, looks: Looks): (block: Block, index: number) => string[] {
+  const labels = new Map<Node["attrs"], string>();
+  for (const { from, attrs } of additionsTo(doc, looks))
+    if (attrs["data-label"]) labels.set(doc.nodeAt(from)?.attrs ?? {}, attrs["data-label"]);
+  const telling = tellingOf(doc, looks);
+
+  function textOf(node: Node): string {
+    if (node.type === nodes.paragraph) return paragraphText(node, telling);
+    const block = node.type === nodes.kept && tryParseXml(node.attrs.xml);
+    if (block) return withLabels(linesOf(block, telling), telling).join(" ¶ ");
+    return node.children
+      .map(child => [labels.get(child.attrs), textOf(child)].filter(Boolean).join(" "))
+      .join(" ¶ ");
+  }
+
+  return ({ node }, index) => {
+    if (node.type === nodes.table)
+      return [
+        `[${index}] (table)`,
+        ...node.children.map((row, r) => `  row ${r}: | ${row.children.map(textOf).join(" | ")} |`),
+      ];
     const { level } = looks.paragraph(node.attrs.pPr ?? "");
-    const label = labels.get(from);
-    return `[${index}] ${level ? `(heading ${level}) ` : ""}${label ? `(list ${label}) ` : ""}${textOf(node)}`;
+    const label = labels.get(node.attrs);
+    return [
+      `[${index}] ${level ? `(heading ${level}) ` : ""}${label ? `(list ${label}) ` : ""}${textOf(node)}`,
+    ];
   };
 }
 
-function textOf(node: Node): string {
-  if (node.type === nodes.marker) return "";
-  if (node.type === nodes.object || node.type === nodes.kept) return objectText(node.attrs.xml);
-  return node.isLeaf
-    ? raisedText(node.textContent, heightOf(node))
-    : node.children.map(textOf).join(node.isTextblock ? "" : " ¶ ");
+/** What the words of a document depend on, with the notes and comments that no file has yet. */
+function tellingOf(doc: Node, { source, lists }: Looks): Telling {
+  const [notes, comments] = [new Map(source.notes), [...source.comments]];
+  doc.descendants(({ attrs }) => {
+    const { note, comment }: Brought = attrs.brings ?? {};
+    if (note) notes.set(noteKeyOf(attrs.xml) ?? "", note);
+    if (comment) comments.push({ ...comment, id: /w:id="(\d+)"/.exec(attrs.xml)?.[1] ?? "" });
+  });
+  return { context: { ...source.context, numbering: lists }, notes, comments };
 }
 
-const heightOf = ({ marks }: Node) =>
-  /<w:vertAlign w:val="(superscript|subscript)"/.exec(rPrOf(marks))?.[1] as
-    | "superscript"
-    | "subscript"
-    | undefined;
+function paragraphText(paragraph: Node, telling: Telling): string {
+  const element = tryParseXml(`<w:p>${paragraph.children.map(inlineXml).join("")}</w:p>`);
+  if (!element) return paragraph.textContent;
+  const { text, boxes } = tellParagraph(element, telling);
+  const inBoxes = boxes.map(box =>
+    mark("text box", withLabels(linesIn(box, telling), telling).join(" ¶ ")),
+  );
+  return [text, ...inBoxes].join("");
+}
 
-function objectText(xml: string): string {
-  if (/^<w:(?:del|moveFrom)\b/.test(xml)) return "";
-  const isEquation = xml.startsWith("<m:");
-  const kind = isEquation ? "equation" : (/^<w:(\w+)Reference/.exec(xml)?.[1] ?? "object");
-  // Half an equation would be another one.
-  const length = isEquation ? undefined : MOST_WORDS;
-  const words =
-    readableTextOf(withWrittenEquations(xml), length).trim() ||
-    attributeIn(xml, "wp:docPr", "descr");
-  return words ? `⟦${kind}: ${words}⟧` : `⟦${kind}⟧`;
+/** What stands around the runs of a paragraph has nothing to tell. */
+function inlineXml(node: Node): string {
+  if (node.type === nodes.marker || node.attrs.bare) return node.attrs.xml;
+  const content = node.isText
+    ? `<w:t xml:space="preserve">${escapeXmlText(node.text ?? "")}</w:t>`
+    : node.attrs.xml;
+  return `<w:r>${rPrOf(node.marks)}${content}</w:r>`;
 }

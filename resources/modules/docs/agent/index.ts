@@ -2,6 +2,7 @@ import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { z } from "zod";
 import { withoutHeights } from "../../../../main/common/told/raised.ts";
+import { tellPageEdges } from "../../../../main/docx/told/parts.ts";
 import { type AgentDefinition, agentTool, errorOf } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
 import { findAll, replaceRanges } from "../editing/find.ts";
@@ -19,10 +20,9 @@ import { inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { type Block, blocksOf, describer } from "./blocks.ts";
+import { Memory } from "./memory.ts";
 
-const SLICE_CHARS = 48_000;
-
-const system = `The document is a Word file, read as numbered blocks: paragraphs and tables. ⟦…⟧ stands for a picture, an equation in LaTeX, a note or a comment.
+const system = `The document is a Word file, read as numbered blocks: paragraphs and tables. ⟦…⟧ stands for what is no text of the paragraph: a picture, an equation in LaTeX, a note, a comment, a text box with its words. ~~Words~~ are struck out.
 Prefer replace_text and set_cells: they keep the formatting and all objects. The numbers change when blocks are added or removed.
 Put all changes that belong together into one call: each call is one step of the user's undo.
 New content is HTML: p, h1 to h6, ul, ol, table, b, i, u, sub, sup, a, text-align, and <span data-latex="…"></span> for an equation.
@@ -34,8 +34,7 @@ const numeral = z.string().regex(/^\d+$/).transform(Number);
 
 /** The agent of the document in an editor. */
 export function documentAgent(editor: Editor): AgentDefinition {
-  /** The blocks as the model knows them, by their numbers. */
-  let seen = new Map<number, Node>();
+  const memory = new Memory();
 
   function blockAt(number: number, doc = editor.doc): Block {
     const block = blocksOf(doc)[number];
@@ -43,25 +42,20 @@ export function documentAgent(editor: Editor): AgentDefinition {
     return block;
   }
 
-  /** Nothing is replaced by its number unless it is what the model has read under that number. */
-  function knownBlocks(first: number, last: number): Block[] {
+  /** `rows`: so many have to be known of a table that stays. */
+  function knownBlocks(first: number, last: number, rows?: number): Block[] {
     blockAt(last);
     const blocks = blocksOf(editor.doc).slice(first, last + 1);
     if (blocks.length === 0) throw new Error("`first` lies behind `last`.");
-    const unknown = blocks.findIndex(
-      ({ node }, i) => node.content.size > 0 && !seen.get(first + i)?.eq(node),
-    );
-    if (unknown >= 0)
-      throw new Error(`Block ${first + unknown} is not as you last read it. Read it first.`);
+    for (const [i, { node }] of blocks.entries()) memory.check(node, first + i, rows);
     return blocks;
   }
 
   function change(edit: (tr: Transaction) => unknown): string {
     const before = blocksOf(editor.doc);
-    const knewAll = before.every(({ node }, i) => seen.get(i)?.eq(node));
     editor.change(edit, false);
     const after = blocksOf(editor.doc);
-    if (knewAll) seen = new Map(after.map(({ node }, i) => [i, node]));
+    memory.follow(before, after);
     return `Done. The document has ${after.length} blocks.`;
   }
 
@@ -101,28 +95,28 @@ export function documentAgent(editor: Editor): AgentDefinition {
     agentTool({
       name: "read_document",
       label: texts.agentReads,
-      description: "Reads the blocks from one on, and what the user has selected.",
-      input: z.object({ first: index.default(0) }),
-      run({ first }) {
+      description:
+        "Reads the blocks from one on, and what the user has selected. `row` reads on in a long table that is the first of them.",
+      input: z.object({ first: index.default(0), row: index.default(0) }),
+      async run({ first, row }) {
         const { doc, selection } = editor.view.state;
-        const [blocks, describe] = [blocksOf(doc), describer(doc, editor.looks)];
-        let [text, next] = ["", first];
-        for (let block = blocks[next]; block && text.length < SLICE_CHARS; block = blocks[++next]) {
-          text += `${describe(block, next)}\n`;
-          seen.set(next, block.node);
-        }
-        const selected = doc.textBetween(selection.from, selection.to, "\n").slice(0, 8000);
-        const more =
-          next < blocks.length
-            ? `\n[Up to block ${next - 1} of ${blocks.length}. Read on from ${next}.]`
-            : "";
-        const caret = `\n[The caret is in block ${blocks.findLastIndex(({ from }) => from <= selection.from)}.]`;
-        return (
-          text +
-          more +
-          caret +
-          (selected && `\n[The user has selected: ${JSON.stringify(selected)}]`)
+        const { source } = editor;
+        const { headers, footers } = await tellPageEdges(
+          source.context,
+          source.documentXml,
+          source.settingsXml,
+          source,
         );
+        const blocks = blocksOf(doc);
+        const { text, readOn } = memory.read(blocks, describer(doc, editor.looks), first, row);
+        const selected = doc.textBetween(selection.from, selection.to, "\n").slice(0, 8000);
+        const notes = [
+          first === 0 && row === 0 && [...headers, ...footers].join("\n"),
+          readOn && `[There are ${blocks.length} blocks. Read on from ${readOn}.]`,
+          `[The caret is in block ${blocks.findLastIndex(({ from }) => from <= selection.from)}.]`,
+          selected && `[The user has selected: ${JSON.stringify(selected)}]`,
+        ];
+        return text + notes.filter(Boolean).join("\n");
       },
     }),
     agentTool({
@@ -152,7 +146,8 @@ export function documentAgent(editor: Editor): AgentDefinition {
                 ({ from, to }) => from >= within.from && to <= within.to,
               );
             const exact = places(find);
-            const found = exact.length > 0 ? exact : places(withoutHeights(find));
+            const found =
+              exact.length > 0 ? exact : places(withoutHeights(find).replaceAll("~~", ""));
             if (found.length === 0) throw new Error(`Not in the document: ${JSON.stringify(find)}`);
             if (found.length > 1 && !all)
               throw new Error(
@@ -206,7 +201,8 @@ export function documentAgent(editor: Editor): AgentDefinition {
         cells: z.array(z.object({ row: index, column: index, text: z.string() })).min(1),
       }),
       run({ block, cells }) {
-        const [{ from }] = knownBlocks(block, block) as [Block];
+        const rows = Math.max(...cells.map(({ row }) => row + 1));
+        const [{ from }] = knownBlocks(block, block, rows) as [Block];
         return change(tr => {
           for (const { row, column, text } of cells) setCell(tr, from, row, column, text);
         });

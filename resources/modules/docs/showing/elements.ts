@@ -1,6 +1,7 @@
 /** What each node and mark of a document becomes in the page. */
 import { type DOMOutputSpec, DOMSerializer, type Mark, type Node } from "prosemirror-model";
 import { ownAttribute } from "../../../../main/common/xml/patch.ts";
+import { equationFieldsIn } from "../../../../main/docx/equations/eq-field.ts";
 import { hasPageBreak } from "../../../../main/docx/xml/raw.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
 import { isWebAddress, pathOf } from "../model/schema.ts";
@@ -8,7 +9,7 @@ import type { Look } from "../model/table-look.ts";
 import { texts } from "../texts.ts";
 import { css, fontCss, px } from "./css.ts";
 import type { Looks } from "./looks.ts";
-import type { Objects } from "./objects.ts";
+import { equationOfCode, type Objects } from "./objects.ts";
 import { sectionOf } from "./section.ts";
 
 /** Columns are shown for a section that is sure to fit on one page; a longer one runs across the page. */
@@ -73,7 +74,12 @@ export function elementsFor(looks: Looks, objects: Objects): DOMSerializer {
       attrs.xml.startsWith("<w:br")
         ? signOf(attrs.xml, hasPageBreak(attrs.xml) ? "\f" : "\n")
         : objects.element(attrs as { xml: string }),
-    marker: ({ attrs: { xml } }) => ["span", { class: "marker" }, checkBoxIn(xml)],
+    marker: ({ attrs: { xml } }) => [
+      "span",
+      { class: "marker" },
+      checkBoxIn(xml),
+      ...equationFieldsIn(xml).map(equationOfCode),
+    ],
   };
   const marks: Record<string, (mark: Mark) => DOMOutputSpec> = {
     run: ({ attrs }) => ["span", { class: "run", style: looks.run(attrs.rPr).css || null }, 0],
