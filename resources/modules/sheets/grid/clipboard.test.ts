@@ -17,6 +17,7 @@ import { addSheet, copySheet } from "../workbook/sheets.ts";
 import { removeLines, type Shifting, shiftLines } from "../workbook/structure.ts";
 import { formatCells } from "../workbook/styles.ts";
 import { at, openBook, range } from "../workbook/testing.ts";
+import { typeInto } from "../workbook/writing.ts";
 import { copyTo, pasteText } from "./clipboard.ts";
 
 const host = vi.hoisted(() => {
@@ -160,6 +161,10 @@ test("a row that was cut or copied is followed when others are put in", async ()
   expect(shows(cut, "A2 B2 C2 A5 B5")).toEqual(["Chi", "9", "=RANK(B2;$B$2:$B$7)", "", ""]);
   const copied = await after(["copy", "A4:C4"], insertRow(2), ["paste", "A3:C3"]);
   expect(shows(copied, "A3 C3 A5")).toEqual(["Chi", "=RANK(B3;$B$2:$B$7)", "Chi"]);
+  const count = (book: Book) =>
+    withSheet(book, typeInto(book, sheetOf(book), at("C6"), "=COUNTIF(B$2:B6;B6)"));
+  const last = await after(count, ["cut", "A6:C6"], insertRow(6), ["paste", "A7:C7"]);
+  expect(shows(last, "A6 A7 C7")).toEqual(["", "Em", "=COUNTIF(B$2:B6;B7)"]);
 });
 
 test("whatever reads a cell that is moved goes on reading it, in any sheet", async () => {

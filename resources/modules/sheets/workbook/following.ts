@@ -23,10 +23,12 @@ export function followedBlock(block: Block, homeId: string, before: Book, after:
       const moved = (index: number) => shiftIndex(index, shift) ?? index;
       if (old === home && shift.axis === "row") rows = rows.map(moved);
       if (old === home && shift.axis === "column") columns = columns.map(moved);
-      cells = mapBlock(cells, formula =>
-        mapReferences(formula, (reference, name = home?.name) =>
-          name === old.name ? (shiftReferenceToken(reference, shift) ?? reference) : reference,
-        ),
+      cells = mapBlock(cells, (formula, line) =>
+        mapReferences(formula, (reference, name = home?.name) => {
+          const ownRow = old === home ? rows[line] : undefined;
+          const isRead = name === old.name;
+          return (isRead && shiftReferenceToken(reference, shift, ownRow)) || reference;
+        }),
       );
     }
   }
@@ -34,9 +36,12 @@ export function followedBlock(block: Block, homeId: string, before: Book, after:
   return { ...block, cells, rows, columns };
 }
 
-const mapBlock = (cells: Block["cells"], change: (formula: string) => string): Block["cells"] =>
-  cells.map(row =>
-    row.map(cell => (cell.formula ? { ...cell, formula: change(cell.formula) } : cell)),
+const mapBlock = (
+  cells: Block["cells"],
+  change: (formula: string, line: number) => string,
+): Block["cells"] =>
+  cells.map((row, line) =>
+    row.map(cell => (cell.formula ? { ...cell, formula: change(cell.formula, line) } : cell)),
   );
 
 /** How the rows and columns of a sheet have moved between two of its states, of which either may be the later one. */
