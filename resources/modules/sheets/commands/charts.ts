@@ -13,7 +13,14 @@ import {
 } from "../workbook/charts.ts";
 import { numberFrom, numberText } from "../workbook/input.ts";
 import { type Book, layoutOf, withLayout } from "../workbook/model.ts";
-import { absoluteRef, endOf, heightOf, numbers, samePlace } from "../workbook/ranges.ts";
+import {
+  absoluteRef,
+  endOf,
+  heightOf,
+  numbers,
+  rangeBetween,
+  samePlace,
+} from "../workbook/ranges.ts";
 import { accentsOf } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
 import { selectedData } from "./selected.ts";
@@ -78,7 +85,7 @@ export async function insertChart(
   await source.sheet.file.loadAll();
   const range = boundedPart(source.sheet, source.range);
   const chart = newChart(session.book, source.sheet, range, type, title.slice(0, 255));
-  const list = blockAround(home, endOf(range));
+  const list = blockAround(home, rangeBetween(endOf(range)));
   const corner = { row: range.startRow, column: list.endColumn + 2 };
   await addVisual(session, { kind: "chart", ...chart, size: CHART_SIZE }, corner, home.id);
 }

@@ -6,7 +6,7 @@ import { isWholeColumns, rangeBetween, sizeOf } from "../workbook/ranges.ts";
 
 /** The list that a command means. */
 export async function selectedList({ sheet, selection }: Session): Promise<List> {
-  await sheet.file.loadAll();
+  await Promise.all([sheet.file.loadAll(), sheet.file.loadFormulas()]);
   const cell = rangeBetween(selection.active);
   const isOneCell = sizeOf(selection.range) === sizeOf(mergeAt(sheet, selection.active) ?? cell);
   return listAt(sheet, isOneCell ? cell : selection.range);

@@ -182,9 +182,9 @@ export function occupiedRange(sheet: Sheet, counts: (cell: Cell) => boolean): Ce
   return rangeBetween({ row: 0, column: 0 }, end);
 }
 
-/** The block of filled cells around a place, up to the empty rows and columns that enclose it. */
-export function blockAround(sheet: Sheet, place: CellPosition): CellRange {
-  const block = rangeBetween(place);
+/** The block of filled cells around a range, up to the empty rows and columns that enclose it. */
+export function blockAround(sheet: Sheet, range: CellRange): CellRange {
+  const block = { ...range };
   const inRow = (row: number) =>
     numbers(block.startColumn, block.endColumn).some(column => isFilled(sheet, { row, column }));
   const inColumn = (column: number) =>

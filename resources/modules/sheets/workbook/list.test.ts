@@ -38,6 +38,8 @@ test.each<[string, string, string, string[]?]>([
   ["typed totals", "Tên | TX\nAn | 8\nBình | 6\nTổng cộng | 14\nTrung bình lớp | 7", "A1:B3"],
   ["ratings", "Loại | Số em\nKhá | 8\nTrung bình | 6", "A1:B3"],
   ["a class of one", "Tên | TX\nAn | 8\nTB | =AVERAGE(B2:B2)", "A1:B2"],
+  ["a row without content", "Tên | TX\nAn | 8\n|\nBình | 6\nTB | =SUM(B2:B4)", "A1:B4"],
+  ["a first row without content", "Tên | TX\n|\nAn | 8\nBình | 6\n| =SUM(B2:B4)", "A1:B4"],
   ["a note below", `STT | Tên | TX\n1 | An | 8\n2 | Bình | 6\nP: có phép`, "A1:C3"],
   ["a pupil without a number", "STT | Tên | TX\n1 | An | 8\n2 | Bình | 6\n| Mới", "A1:C4"],
   [

@@ -9,7 +9,16 @@ import {
   translateFormula,
 } from "../../../../main/workbook/references/index.ts";
 import { parseReference } from "../../../../main/workbook/references/reference.ts";
-import { blockAround, boundedPart, cellAt, isFilled, mergeAt, usedPart, valueAt } from "./cells.ts";
+import {
+  blockAround,
+  boundedPart,
+  cellAt,
+  formulaCells,
+  isFilled,
+  mergeAt,
+  usedPart,
+  valueAt,
+} from "./cells.ts";
 import { textAt } from "./look.ts";
 import {
   type Book,
@@ -21,6 +30,7 @@ import {
 } from "./model.ts";
 import {
   around,
+  heightOf,
   isWholeColumns,
   numbers,
   parseArea,
@@ -62,8 +72,24 @@ function listAround(sheet: Sheet, area: CellRange): List {
   const table = layoutOf(sheet).tables.find(({ range }) => rangesOverlap(range, area));
   if (table) return listOfTable(table);
   const filled = [...placesIn(usedPart(sheet, area)).filter(place => isFilled(sheet, place))];
-  const block = blockAround(sheet, filled[filled.length >> 1] ?? startOf(area));
+  const block = blockOfList(sheet, filled[filled.length >> 1] ?? startOf(area));
   return listIn(sheet, widthOf(area) === 1 ? block : around(block, area));
+}
+
+/** A row without content, as of a pupil who left, parts no list where the totals right below read across it. */
+function blockOfList(sheet: Sheet, place: CellPosition): CellRange {
+  const block = blockAround(sheet, rangeBetween(place));
+  let whole = block;
+  // In a reference, the row above has the number that this one has here.
+  for (const [{ row }, { formula = "" }] of formulaCells(sheet))
+    if (formula.includes(`${row}`))
+      mapReferences(formula, (reference, name) => {
+        const range = name ? undefined : parseArea(reference)?.range;
+        const isSum = range?.endRow === row - 1 && heightOf(range) > 1 && widthOf(range) === 1;
+        if (isSum && rangesOverlap(range, block)) whole = around(whole, range);
+        return reference;
+      });
+  return whole === block ? block : blockAround(sheet, whole);
 }
 
 /** A table says itself which of its rows are what. */
