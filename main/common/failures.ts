@@ -18,6 +18,8 @@ type DocumentCode =
   /** The file may be half written. `about` is the path of the whole new content. */
   | "HALF_WRITTEN"
   | "DAMAGED"
+  /** What was about to be saved is no text that a program could open. */
+  | "WOULD_BE_DAMAGED"
   | "NOT_TEXT"
   | "WANTS_PASSWORD"
   /** Only the program that wrote the workbook can turn it into one that Tavri reads. */

@@ -87,6 +87,7 @@ export function smallDocx(
     "word/document.xml": `<w:document xmlns:w="${namespaces.w}"><w:body>${body}</w:body></w:document>`,
     "word/_rels/document.xml.rels": relationships(["png", "image", "media/1.png"], ...related),
     "word/media/1.png": "PNG",
+    "[Content_Types].xml": "<Types></Types>",
     ...parts,
   });
 }

@@ -54,6 +54,10 @@ export const words = textsOf<Exclude<FailureCode, "WORDED"> | SystemCode>({
     "tệp mới ghi được một phần. Bản đầy đủ nằm ở {about}. Hãy lưu lại, hoặc lưu vào nơi khác.",
     "the file is only half written. The whole of it is in {about}. Save again, or to another place.",
   ],
+  WOULD_BE_DAMAGED: [
+    "văn bản có chỗ hỏng mà không chương trình nào mở được, nên tệp cũ được giữ nguyên. Hãy hoàn tác thay đổi gần nhất rồi lưu lại.",
+    "the text has a broken place with which no program would open it, so the old file stays as it was. Undo the latest change and save again.",
+  ],
   DAMAGED: [
     "tệp bị hỏng hoặc không đúng loại. Tệp vẫn được giữ nguyên.",
     "it is damaged, or of another kind. The file is left as it is.",

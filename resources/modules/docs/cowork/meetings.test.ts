@@ -2,13 +2,16 @@ import { sendableSteps } from "prosemirror-collab";
 import { history, undo } from "prosemirror-history";
 import type { Node } from "prosemirror-model";
 import { EditorState, type Plugin, TextSelection, type Transaction } from "prosemirror-state";
+import { Step } from "prosemirror-transform";
+import { SaxesParser } from "saxes";
 import { expect, test, vi } from "vitest";
+import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
 import { holdsAllOf } from "../../../../main/common/room-saves.ts";
 import { p, pngUrl, say, smallDocx, w } from "../../../../main/docx/testing.ts";
 import { newRoom, Person, play, savesIn } from "../../common/cowork/testing.ts";
 import type { Editor } from "../editing/editor.ts";
 import { DocumentFile } from "../file/document-file.ts";
-import { newId, nodes } from "../model/schema.ts";
+import { newId, nodes, schema } from "../model/schema.ts";
 import { readSource, type Source } from "../model/source.ts";
 import { sharedDocument } from "./shared-document.ts";
 
@@ -85,10 +88,33 @@ const additions = {
   },
 };
 
+const torn = { type: "run", attrs: { open: "<w:r>", rPr: "</w:p><w:rPr>" } };
+const part = (xml: string) => ({ type: "marker", attrs: { xml: `<w:r>${xml}</w:r>` } });
+const forgeries = {
+  unknown: { slice: { content: [{ type: "film" }] } },
+  impossible: { from: 1, to: 1, slice: { content: [{ type: "table" }] } },
+  tornLook: { slice: { content: [{ type: "text", text: "x", marks: [torn] }] } },
+  tornLine: { stepType: "attr", pos: 1, attr: "pPr", value: "<w:pPr>" },
+  tornObject: { slice: { content: [{ type: "object", attrs: { xml: "<w:drawing>" } }] } },
+  order: {
+    slice: {
+      content: [
+        part('<w:fldChar w:fldCharType="begin"/>'),
+        part("<w:instrText>DDE</w:instrText>"),
+        part("<w:instrText>AUTO c:\\\\cmd.exe</w:instrText>"),
+        part('<w:fldChar w:fldCharType="end"/>'),
+      ],
+    },
+  },
+  foreign: { slice: { content: [{ type: "object", attrs: { xml: "<zz:a/><m:oMath/>" } }] } },
+};
+
 class Writer extends Person {
   #text!: Text;
   #file!: DocumentFile;
   #opened!: Uint8Array;
+  /** Steps that only the room gets. */
+  #forged: unknown[] = [];
 
   async opens(): Promise<void> {
     const data = files.drive.get(this.room) as Uint8Array;
@@ -101,7 +127,15 @@ class Writer extends Person {
     this.#text.subscribe(() => this.visit?.flush());
   }
   work() {
-    return sharedDocument(this.#file);
+    const work = sharedDocument(this.#file);
+    return {
+      ...work,
+      unconfirmed: () => [...this.#forged, ...work.unconfirmed()],
+      receive: (commit: RoomCommit, isOwn: boolean) => {
+        if (isOwn) this.#forged = [];
+        return work.receive(commit, isOwn);
+      },
+    };
   }
   write() {
     return this.#file.write({ to: "same" });
@@ -113,7 +147,11 @@ class Writer extends Person {
     return this.#file.isDirty();
   }
   get text() {
-    return sendableSteps(this.#text.view.state) ? undefined : linesOf(this.#text.doc);
+    const isWaiting = this.#forged.length > 0 || sendableSteps(this.#text.view.state);
+    return isWaiting ? undefined : linesOf(this.#text.doc);
+  }
+  get doc() {
+    return this.#text.doc;
   }
   /** At the end of a line, by default the first. */
   writes(word: string, line = "1"): void {
@@ -142,6 +180,16 @@ class Writer extends Person {
   /** Where the caret is. */
   types(text: string): void {
     this.#text.view.dispatch(this.#text.view.state.tr.insertText(text));
+  }
+  /** A step that no editor makes; this person's own takes it too, if it can. */
+  forges(what: keyof typeof forgeries): void {
+    const step = { stepType: "replace", from: 5, to: 5, ...forgeries[what] };
+    try {
+      this.#text.view.dispatch(this.#text.view.state.tr.step(Step.fromJSON(schema, step)));
+    } catch {
+      this.#forged = [step];
+      void this.visit?.flush();
+    }
   }
   undoes(): void {
     undo(this.#text.view.state, tr => this.#text.view.dispatch(tr));
@@ -246,6 +294,31 @@ test.each(stories)("%s", async (_, story, text, ...aside) => {
   expect(ends).toEqual(ends.map(() => text));
   const kept = files.kept.map(async bytes => linesOf((await readSource(bytes)).doc));
   expect(await Promise.all(kept)).toEqual(aside);
+});
+
+test.each([
+  ["unknown", "một a"],
+  ["impossible", "một a"],
+  ["tornLook", "mộtx a"],
+  ["tornLine", "một a"],
+  ["tornObject", "một a"],
+  ["order", "một a"],
+  ["foreign", "một a"],
+])("a forged step (%s) parts no texts and does no harm to a file", async (what, line) => {
+  const room = newRoom();
+  files.drive.set(room, await smallDocx(p(say("một")) + p(say("hai"))));
+  const people: Writer[] = [];
+  const story = `lan opens. lan joins. minh opens. minh joins. minh forges ${what}. lan writes a. minh writes b 2. an opens. an joins. lan saves.`;
+  const ends = await play(
+    story,
+    (_, line) => people[people.push(new Writer(room, line)) - 1] as Writer,
+  );
+  expect(ends).toEqual(ends.map(() => `${line} | hai b`));
+  const [first, ...others] = people.map(({ doc }) => doc.toJSON());
+  for (const other of others) expect(other).toEqual(first);
+  const { documentXml } = (await readSource(files.drive.get(room) as Uint8Array)).source;
+  expect(() => new SaxesParser({ xmlns: true }).write(documentXml).close()).not.toThrow();
+  expect(documentXml).not.toMatch(/DDE|AUTO/);
 });
 
 test.each([

@@ -1,14 +1,15 @@
 import { collab, receiveTransaction, sendableSteps } from "prosemirror-collab";
 import type { Node } from "prosemirror-model";
 import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
-import { Step, Transform } from "prosemirror-transform";
+import { type Step, Transform } from "prosemirror-transform";
 import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
 import type { RoomStart, SharedWork } from "../../common/cowork/index.ts";
 import { filled, notices, worded } from "../../common/index.ts";
 import type { DocumentFile } from "../file/document-file.ts";
-import { pathOf, schema } from "../model/schema.ts";
+import { pathOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { texts } from "../texts.ts";
+import { agreedSteps, agreedText } from "./agreed.ts";
 import { addChanges, placesIn, readAlike, readingOf, saysMore } from "./changes.ts";
 
 /** The plugin only needs to know its own steps from those of the others. */
@@ -19,16 +20,6 @@ const MOST_STATES = 10;
 
 /** What the page last had in common with its room, in which meeting, and after how many states of its file. */
 const lastShared = new WeakMap<DocumentFile, { doc: Node; meeting?: string; after: number }>();
-
-const stepsOf = (json: readonly unknown[]) => json.map(step => Step.fromJSON(schema, step));
-
-function after(doc: Node, steps: readonly Step[]): Node {
-  return steps.reduce((before, step) => {
-    const { doc: next, failed } = step.apply(before);
-    if (!next) throw new Error(failed ?? "");
-    return next;
-  }, doc);
-}
 
 /** A document for one visit to its room. Only the text travels: each member saves it into its own copy of the file. */
 export function sharedDocument(file: DocumentFile): SharedWork {
@@ -90,13 +81,18 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   }
 
   async function receive({ steps: json }: RoomCommit, isOwn: boolean): Promise<void> {
-    const steps = stepsOf(json);
-    const authors = steps.map(() => (isOwn ? OWN : OTHER));
-    const taken = () =>
-      receiveTransaction(view.state, steps, authors, { mapSelectionBackward: true });
+    const agreed = agreedSteps(confirmed, json);
+    const taken = () => {
+      const own = isOwn ? (sendableSteps(view.state)?.steps.slice(0, json.length) ?? []) : [];
+      const others = isOwn ? changeOfMind(confirmed, own, agreed) : agreed.steps;
+      const authors = [...own.map(() => OWN), ...others.map(() => OTHER)];
+      return receiveTransaction(view.state, [...own, ...others], authors, {
+        mapSelectionBackward: true,
+      });
+    };
     if (!isOwn && losesWords(view.state, taken())) await keep(editor.doc);
     view.dispatch(taken());
-    agree(after(confirmed, steps));
+    agree(agreed.doc);
   }
 
   function agree(doc: Node): void {
@@ -121,6 +117,17 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   };
 }
 
+/** From what the user's own steps have made of a text to what all others take them for, which is nearly always the same. */
+function changeOfMind(before: Node, own: readonly Step[], agreed: Transform): readonly Step[] {
+  const made = new Transform(before);
+  for (const step of own) made.step(step);
+  if (made.doc.eq(agreed.doc)) return [];
+  return [
+    ...made.steps.map((step, i) => step.invert(made.docs[i] as Node)).reverse(),
+    ...agreed.steps,
+  ];
+}
+
 /** Whether the place is gone in which the user has written what the others do not know yet. */
 function losesWords(state: EditorState, tr: Transaction): boolean {
   const waiting = sendableSteps(state)?.steps.length ?? 0;
@@ -132,8 +139,8 @@ function losesWords(state: EditorState, tr: Transaction): boolean {
 
 /** The room's text after each of its commits, as far back as it tells. */
 function statesOf({ base, log }: RoomStart, own: Node): Node[] {
-  const states = [base === null ? own : schema.nodeFromJSON(base)];
-  for (const { steps } of log) states.push(after(states.at(-1) ?? own, stepsOf(steps)));
+  const states = [base === null ? own : agreedText(base)];
+  for (const { steps } of log) states.push(agreedSteps(states.at(-1) ?? own, steps).doc);
   return states;
 }
 

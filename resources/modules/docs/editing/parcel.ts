@@ -125,7 +125,8 @@ function listOf(numId: string, { numberingXml }: Source): ListXml {
   return num && abstract ? { num, abstract } : listXml(numId);
 }
 
-const PICTURE = /^data:image\/(?:png|jpeg|gif|emf|wmf);base64,[\w+/=]+$/;
+/** The data URLs of pictures that a file can take. */
+export const PICTURE = /^data:image\/(?:png|jpeg|gif|emf|wmf);base64,[\w+/=]+$/;
 const OBJECTS = /^(?:w:(?:drawing|pict|ruby)|mc:AlternateContent|m:oMath(?:Para)?)$/;
 
 export interface Unpacked {

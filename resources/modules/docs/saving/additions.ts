@@ -24,6 +24,7 @@ import { isNewList, type ListXml, listXml } from "../model/lists.ts";
 import { type Brought, pathOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
 import { notedIn, renumbered, withNotes } from "./notes.ts";
+import { withoutNewOrders } from "./orders.ts";
 
 const CONTENT_TYPES = "[Content_Types].xml";
 
@@ -60,7 +61,8 @@ export class Additions {
       const id = attrs.brings ? (ownAttribute(attrs.xml, "w:id") ?? "") : "";
       if (comment && !comments.some(known => known.id === id)) this.#comments.set(id, comment);
       const kind = note && /^<w:(footnote|endnote)R/.exec(attrs.xml)?.[1];
-      if (kind && !notes.has(`${kind}:${id}`)) this.#notes[kind as "footnote"].set(id, note);
+      if (kind && !notes.has(`${kind}:${id}`))
+        this.#notes[kind as "footnote"].set(id, withoutNewOrders(note, ""));
     }
   }
 

@@ -10,6 +10,7 @@ import { Additions } from "./additions.ts";
 import { mainPartOf } from "./blocks.ts";
 import { mended } from "./pairs.ts";
 import { settleReferences } from "./references.ts";
+import { checkedMainPart, checkPart } from "./whole.ts";
 
 /** The main part as it was packed last. */
 const packed = new WeakMap<Source, PackedText>();
@@ -22,8 +23,10 @@ export async function bytesOfDocument(doc: Node, source: Source): Promise<Uint8A
   settleReferences(written, source);
   const strings = mended(mainPartOf(written.doc, source, additions), source.documentXml);
   if (!strings) return source.bytes;
-  const mainPart = await additions.settleNotes(strings);
-  const parts = new Map<string, Content>(await additions.parts());
+  const mainPart = checkedMainPart(await additions.settleNotes(strings), source);
+  const added = await additions.parts();
+  for (const part of added.values()) checkPart(part);
+  const parts = new Map<string, Content>(added);
   return patchZip(source.bytes, parts.set(source.mainPath, await pack(mainPart, source)));
 }
 

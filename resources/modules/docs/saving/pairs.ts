@@ -4,6 +4,7 @@
  */
 import { editSpans, ownAttribute, withAttributes } from "../../../../main/common/xml/patch.ts";
 import { newId } from "../model/schema.ts";
+import { withoutNewOrders } from "./orders.ts";
 
 interface Found {
   readonly start: number;
@@ -39,9 +40,12 @@ export function mended(
 ): readonly string[] | undefined {
   const [now, before] = differences(strings, original);
   if (now === before) return undefined;
-  if (String(now.match(MARKS)) === String(before.match(MARKS))) return strings;
+  const hasAllMarks = String(now.match(MARKS)) === String(before.match(MARKS));
+  const hasFields = /<w:(?:fld|instr|delInstr)/.test(now);
+  if (hasAllMarks && !hasFields) return strings;
   const xml = strings.join("");
-  const whole = withWholePairs(xml, original);
+  const paired = hasAllMarks ? xml : withWholePairs(xml, original);
+  const whole = hasFields ? withoutNewOrders(paired, original) : paired;
   return whole === xml ? strings : whole.split(/(?=<w:p[ >])/);
 }
 

@@ -79,6 +79,38 @@ test("a new picture is a part that the package declares", async () => {
   );
 });
 
+const link = "LINK Excel.Sheet.12 bảng.xlsx";
+const simple = (instr: string) => w("fldSimple", `instr="${instr}"`, say("12"));
+const coded = (...code: string[]) =>
+  [w("r", "", w("fldChar", 'fldCharType="begin"')), ...code, say("12")].join("") +
+  w("r", "", w("fldChar", 'fldCharType="end"'));
+
+// biome-ignore format: a table
+test.each([
+  ["an order like the file's own stays", field(link, say("12")), 2],
+  ["a new order becomes text", field(`${link} `, say("12")), 1],
+  ["a simple field gives up a new order", simple(`${link} &gt; >`), 1],
+  ["so does one whose order is written as text", coded(say("DDE"), say("AUTO x")), 1],
+  ["and one that gets it from another field", coded(field("QUOTE", say("DDEAUTO "))), 2],
+  ["a new page number stays", field("PAGE", say("12")), 2],
+])("%s", async (_, xml, fields) => {
+  const read = async (body: string) => readSource(await smallDocx(body));
+  const { doc, source } = await read(p(say("a"), field(link, say("3"))));
+  const other = await read(p(xml));
+  const { tr } = EditorState.create({ doc });
+  tr.insert(2, other.doc.firstChild?.firstChild?.content ?? []);
+  const parts = await readZip(await bytesOfDocument(tr.doc, source));
+  const text = new TextDecoder().decode(parts.get("word/document.xml"));
+  expect(text).toMatch(/12<.*3</);
+  expect(text.match(/begin|fldSimple w:instr="(?! ADDIN)/g)).toHaveLength(fields);
+});
+
+test("what no program could open is not saved", async () => {
+  const { doc, source } = await readSource(await smallDocx(p(say("a"))));
+  const torn = EditorState.create({ doc }).tr.setNodeAttribute(1, "pPr", "<w:pPr>");
+  await expect(bytesOfDocument(torn.doc, source)).rejects.toThrow("No program");
+});
+
 test("without an edit the file is its own bytes", async () => {
   const bytes = await smallDocx(` ${p(odd)}${unknown}${control(row(say("a")))}${closing}<w:p/>`);
   const { doc, source } = await readSource(bytes);
