@@ -376,8 +376,12 @@ test("signs and lowered runs look as the file says", async () => {
   const sign = (font: string, code: string) => w("sym", `font="${font}" char="${code}"`);
   const signs = r(sign("Symbol", "F0DE"), sign("Wingdings", "F0E0"), sign("Webdings", "F0E0"));
   const eastAsian = w("rFonts", 'eastAsia="MS Mincho"');
-  const page = await opened("Kí hiệu", p(signs, say("x", eastAsian, val("position", "-24"))));
-  expect(await lines(page)).toEqual(["⇒→\uf0e0x"]);
+  const page = await opened(
+    "Kí hiệu",
+    p(signs, say("x", eastAsian, val("position", "-24"))) + p(field("EQ \\f(1;2)")),
+  );
+  expect(await lines(page)).toEqual(["⇒→\uf0e0x", "12"]);
+  await page.text.locator("mfrac").waitFor();
   const lowered = page.text.locator(".run", { hasText: /^x$/ });
   const style = await lowered.getAttribute("style");
   expect(style).toContain("vertical-align: -12pt");

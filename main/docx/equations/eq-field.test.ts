@@ -19,6 +19,7 @@ test.each([
   ["EQ \\b\\lc\\{ (1)", `<mo stretchy="true">{</mo>${one}`],
   ["EQ \\b\\bc\\[(1\\,2)", `<mo stretchy="true">[</mo>${one}<mo>,</mo>${two}<mo stretchy="true">]</mo>`],
   ["EQ \\* jc2 \\o(\\s\\up7(→);A)", "<mover><mi>A</mi><mo>→</mo></mover>"],
+  ["EQ \\o(1;2)", `<mpadded width="0">${one}</mpadded>${two}`],
   ["EQ \\x(1)", undefined],
   ["EQ \\f(1;2", undefined],
 ])("%s", (code, mathml) => {

@@ -165,11 +165,15 @@ function bracketed(options: string, content: Row): XmlElement {
   );
 }
 
-/** What is drawn over each other is mostly a letter and the arrow, bar or hat above it. */
+/** What is drawn over each other. Mostly it is a letter and the arrow, bar or hat above it. */
 function overstruck(parts: readonly Row[]): Row {
   const above = parts.find(([only, ...more]) => only?.name === "m:sSup" && more.length === 0);
   const below = parts.filter(part => part !== above).flat();
   const sign = firstChild(above?.[0], "m:sup");
-  if (!sign) return below;
+  if (!sign)
+    return parts.flatMap((part, i) => (i < parts.length - 1 ? [withoutWidth(part)] : part));
   return [element("m:limUpp", element("m:e", ...below), element("m:lim", ...sign.children))];
 }
+
+const withoutWidth = (part: Row) =>
+  element("m:phant", element("m:phantPr", value("m:zeroWid", "1")), element("m:e", ...part));

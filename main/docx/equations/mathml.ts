@@ -66,7 +66,10 @@ const constructs: Readonly<Record<string, (element: XmlElement) => string>> = {
   "m:eqArr": table,
   "m:box": e => parts(e, "e"),
   "m:borderBox": e => parts(e, "e"),
-  "m:phant": e => parts(e, "e"),
+  "m:phant": e =>
+    propertyOf(e, "m:zeroWid") === "1"
+      ? tag("mpadded", parts(e, "e"), ' width="0"')
+      : parts(e, "e"),
 };
 
 /** An `m:oMath` as MathML, in which all text is escaped; the empty text when it shows nothing. */

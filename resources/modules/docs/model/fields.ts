@@ -5,6 +5,7 @@
 import { type Node, type ResolvedPos, Slice } from "prosemirror-model";
 import { Transform } from "prosemirror-transform";
 import { ownAttribute } from "../../../../main/common/xml/patch.ts";
+import { isEquationField } from "../../../../main/docx/equations/eq-field.ts";
 import { nodes } from "./schema.ts";
 
 /** The one edge of a field that a marker holds. */
@@ -23,6 +24,8 @@ const KEEPS_TEXT =
 
 export const isComputed = (code: string): boolean => !KEEPS_TEXT.test(code);
 
+const codeOf = (xml: string) => /<w:instrText[^>]*>([^<]*)/.exec(xml)?.[1] ?? "";
+
 /** How the fields in some markers stand: the ends of earlier ones, and for each that is still open whether its text has begun. */
 function balanceOf(xml: string): { ends: number; open: boolean[] } {
   const open: boolean[] = [];
@@ -37,10 +40,20 @@ function balanceOf(xml: string): { ends: number; open: boolean[] } {
   return { ends, open };
 }
 
-/** Whether neighbouring markers can be one: no caret may stand in an instruction, but it may between two fields. */
+/**
+ * Whether neighbouring markers can be one: no caret may stand in an instruction or in an equation that is made of one,
+ * but it may between two fields.
+ */
 export function canJoin(xml: string, next: string): boolean {
   const [{ ends, open }, after] = [balanceOf(xml), balanceOf(next)];
-  return open.includes(false) || ends + open.length === 0 || after.ends + after.open.length === 0;
+  const inEquation =
+    open.length > 0 && isEquationField(codeOf(xml.slice(xml.lastIndexOf('"begin"'))));
+  return (
+    inEquation ||
+    open.includes(false) ||
+    ends + open.length === 0 ||
+    after.ends + after.open.length === 0
+  );
 }
 
 /** What is shown, with a sign for each object, since a reader's own text would take its place too. */
@@ -64,7 +77,7 @@ export class FieldReader {
       const begins = this.#open.splice(Math.max(0, this.#open.length - ends));
       if (open.length > 0) {
         const edge: FieldEdge = { id: 0, begins: true };
-        const code = /<w:instrText[^>]*>([^<]*)/.exec(xml)?.[1] ?? "";
+        const code = codeOf(xml);
         this.#open.push(...open.map(() => (isSingle ? { edge, code, among: content, at } : null)));
         return isSingle ? withEdge(node, edge) : node;
       }
