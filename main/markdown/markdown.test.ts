@@ -102,7 +102,7 @@ test("a picture comes back with the text that refers to it", async () => {
   await save(view, "");
   expect(existsSync(picture)).toBe(false);
   expect(await paste(view)).toBe("assets/image-1.png");
-  await save(view, text);
+  await save(view, `[xem](${text.slice(4)}`);
   expect(readFileSync(picture, "utf8")).toBe("ảnh");
 
   // Left without saving, but another document kept the window open.

@@ -13,7 +13,7 @@ import { discardPendingAssets, pendingAssetNames, reconcileAssets } from "./asse
 import { bringPictureBack } from "./assets/removed-pictures.ts";
 import { copyAssetsForSaveAs, discardCreatedAssets } from "./assets/save-as.ts";
 import { bringPicturesAlong } from "./drive-places.ts";
-import { imageSourcesOf } from "./references/index.ts";
+import { linkedSourcesOf } from "./references/index.ts";
 import { chosenPlace, resolveMarkdownSaveTarget } from "./save-target.ts";
 import { views } from "./views.ts";
 
@@ -41,7 +41,7 @@ async function save(
   const view = views.of(page);
   const previous = view.currentPath;
   const { text } = request;
-  const sources = [...new Set([...request.imageSources, ...imageSourcesOf(text)])];
+  const sources = [...new Set([...request.imageSources, ...linkedSourcesOf(text)])];
   if (previous) for (const source of sources) await bringPictureBack(previous, source);
   const added = previous ? await pendingAssetNames(previous) : [];
   const place = chosenPlace(request);

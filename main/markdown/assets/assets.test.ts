@@ -116,6 +116,10 @@ test.each([
     "a file shows it where no scan looks",
     () => writeFileSync(join(folder, "c.md"), "- a\n  ~~~\n\n![](Assets/PHOTO.png)"),
   ],
+  [
+    "a link writes its name in another way",
+    () => writeFileSync(join(folder, "c.md"), "[a](assets/%70hoto%2Epng) [b](assets/photo\\.png)"),
+  ],
   ["somebody changed it", () => writeFileSync(join(folder, "assets", "photo.png"), "other")],
 ])("a picture that the document drops stays when %s", async (_why, prepare) => {
   await add();
@@ -169,11 +173,11 @@ test("pictures go along into another folder, each once", async () => {
   writeFileSync(join(folder, "id_rsa"), "no picture");
   const target = join(folder, "copy", "notes.md");
   const text =
-    "![](assets/a.png) ![](./assets/a.png) <img src='b.png'> ![](https://a.example/c.png) ![](id_rsa)";
+    "[![](assets/a.png)](./assets/a.png) <img src='b.png'> ![](https://a.example/c.png) ![](id_rsa)";
   const sources = ["assets/a.png", "./assets/a.png", "b.png", "https://a.example/c.png", "id_rsa"];
   const copy = await copyAssetsForSaveAs(document, target, text, sources);
   expect(copy.text).toBe(
-    "![](assets/a.png) ![](assets/a.png) <img src='assets/b.png'> ![](https://a.example/c.png) ![](id_rsa)",
+    "[![](assets/a.png)](assets/a.png) <img src='assets/b.png'> ![](https://a.example/c.png) ![](id_rsa)",
   );
   expect(copy.rewrites).toContainEqual({ from: "b.png", to: "assets/b.png" });
   expect(files(join(folder, "copy"))).toEqual(["a.png", "b.png"]);

@@ -2,7 +2,7 @@ import { readFile, unlink } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import { statusOf } from "../../common/file-status.ts";
-import { imageSourcesOf } from "../references/index.ts";
+import { linkedSourcesOf } from "../references/index.ts";
 import { ensureAssetsDir, loadAssetManifest, registerOwnedAsset } from "./manifest.ts";
 import { assetNameFromLink } from "./places.ts";
 import { isRemovedPicture } from "./removed-pictures.ts";
@@ -69,7 +69,7 @@ export async function createUniqueAsset(
   const folder = await ensureAssetsDir(document);
   // A picture that is missing here may lie on the user's other computer: its reference must not show this one.
   const saved = await readFile(document, "utf8").catch(() => "");
-  const meant = new Set(imageSourcesOf(saved).map(assetNameFromLink));
+  const meant = new Set(linkedSourcesOf(saved).map(assetNameFromLink));
   // Nor is the name of one that was deleted by hand free: other notes may still refer to it.
   for (const { name } of (await loadAssetManifest(document)).files) meant.add(name);
   const name = await createUnder(folder, safeAssetFileName(sourceName), create, name =>

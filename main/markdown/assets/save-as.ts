@@ -1,7 +1,7 @@
 import { constants, copyFile, mkdir, unlink } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
-import { imageSourcesOf, rewriteLinks } from "../references/index.ts";
+import { linkedSourcesOf, rewriteLinks } from "../references/index.ts";
 import {
   ensureAssetsDir,
   existingAssetsDir,
@@ -69,7 +69,7 @@ export async function copyAssetsForSaveAs(
       references.set(imageSource, copies.get(image) as string);
     }
     const rewritten = rewriteLinks(text, references);
-    const found = new Set(imageSourcesOf(rewritten));
+    const found = new Set(linkedSourcesOf(rewritten));
     if (![...references.values()].every(reference => found.has(reference))) {
       throw new Error("could not safely rewrite a Markdown image during Save As");
     }

@@ -1,7 +1,11 @@
-/** Finds the images that a Markdown text refers to, and puts other references in their places. */
+/** Finds the images and files that a Markdown text refers to, and puts other references in their places. */
 import { findCodeRanges } from "./code-ranges.ts";
 import { escapeAttributeValue, scanHtmlImages } from "./html-images.ts";
-import { type ImageReference, scanMarkdownImageLinks } from "./markdown-images.ts";
+import {
+  type ImageReference,
+  scanMarkdownImageLinks,
+  scanMarkdownLinks,
+} from "./markdown-images.ts";
 import { joined, rangeFinder } from "./text-range.ts";
 
 export interface ImageReferenceScan {
@@ -34,6 +38,28 @@ export function imageSourcesOf(text: string): string[] {
   return scanImageReferences(text).ranges.map(({ source }) => source);
 }
 
+/** All that a text leads to: by its images, and by links that may lead to one. */
+export function linkedSourcesOf(text: string): string[] {
+  return linksOf(text).map(({ source }) => source);
+}
+
+/** Ordered, and never overlapping. */
+function linksOf(text: string): ImageReference[] {
+  const images = scanImageReferences(text).ranges;
+  if (!/\](?:\(|:)/.test(text)) return [...images];
+  const codeEnd = rangeFinder(joined(findCodeRanges(text)));
+  const links = scanMarkdownLinks(text).filter(({ start }) => codeEnd(start) === undefined);
+  let reached = 0;
+  // Of two at one place the first is the image.
+  return [...images, ...links]
+    .sort((a, b) => a.start - b.start)
+    .filter(({ start, end }) => {
+      const isFree = start >= reached;
+      if (isFree) reached = end;
+      return isFree;
+    });
+}
+
 /** A part of a text and what is to stand in its place. */
 export interface LinkRewrite {
   readonly start: number;
@@ -44,7 +70,7 @@ export interface LinkRewrite {
 /** The changes that give every reference to a source of the mapping its new value, in order. */
 export function linkRewrites(text: string, mapping: ReadonlyMap<string, string>): LinkRewrite[] {
   if (!mapping.size) return [];
-  return scanImageReferences(text).ranges.flatMap(range => {
+  return linksOf(text).flatMap(range => {
     const replacement = mapping.get(range.source);
     if (replacement === undefined) return [];
     const { start, end } = range;

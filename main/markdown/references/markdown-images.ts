@@ -55,6 +55,19 @@ export function scanMarkdownImageLinks(text: string): ImageReference[] {
   return [...references, ...definitionsOf(text, names)].sort((a, b) => a.start - b.start);
 }
 
+/** Where any link leads, a picture's or not. */
+export function scanMarkdownLinks(text: string): ImageReference[] {
+  const closingParenthesis = parenthesisFinder(text);
+  const references: ImageReference[] = [];
+  for (let at = text.indexOf("]("); at >= 0; at = text.indexOf("](", at)) {
+    const end = isEscaped(text, at) ? -1 : closingParenthesis(at + 2);
+    const destination = end < 0 ? undefined : destinationIn(text, at + 2, end);
+    if (destination) references.push(destination);
+    at = Math.max(at, end) + 1;
+  }
+  return [...references, ...definitionsOf(text)].sort((a, b) => a.start - b.start);
+}
+
 /** The closing bracket of each opening one. */
 function closingBrackets(text: string): Map<number, number> {
   const closing = new Map<number, number>();
@@ -147,11 +160,12 @@ function folded(name: string): string {
 const definition =
   /^ {0,3}\[((?:\\.|[^[\]\\]){1,999})\]:[ \t]*(?:\r?\n[ \t]*)?(?:<([^<>\n]*)>|([^\s<]\S*))/dgms;
 
-function definitionsOf(text: string, names: ReadonlySet<string>): ImageReference[] {
-  if (!names.size) return [];
+/** Those of some names, or all. */
+function definitionsOf(text: string, names?: ReadonlySet<string>): ImageReference[] {
+  if (names?.size === 0) return [];
   return [...text.matchAll(definition)].flatMap(({ 1: name = "", indices }) => {
     const place = indices?.[2] ?? indices?.[3];
-    if (!place || !names.has(folded(name))) return [];
+    if (!place || names?.has(folded(name)) === false) return [];
     return reference(text, place[0], place[1]) ?? [];
   });
 }

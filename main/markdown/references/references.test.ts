@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { imageSourcesOf, rewriteLinks, scanImageReferences } from "./index.ts";
+import { imageSourcesOf, linkedSourcesOf, rewriteLinks, scanImageReferences } from "./index.ts";
 
 test.each([
   ['![a](x.png "Hình (1)")', ["x.png"]],
@@ -50,9 +50,10 @@ test.each([
 });
 
 test("references are rewritten in their own notation", () => {
-  const text = "![a](x.png 'x.png') `x.png` <img src=x.png><img src=\"x.png\">\n![b]\n[b]: x.png";
+  const text =
+    "![a](x.png 'x.png') [c](x.png) `[a](x.png)` <img src=x.png><img src=\"x.png\">\n![b]\n[b]: x.png";
   expect(rewriteLinks(text, new Map([["x.png", 'a "b".png']]))).toBe(
-    '![a](a "b".png \'x.png\') `x.png` <img src=a&#32;&#34;b&#34;.png><img src="a &quot;b&quot;.png">\n![b]\n[b]: a "b".png',
+    '![a](a "b".png \'x.png\') [c](a "b".png) `[a](x.png)` <img src=a&#32;&#34;b&#34;.png><img src="a &quot;b&quot;.png">\n![b]\n[b]: a "b".png',
   );
 });
 
@@ -72,6 +73,6 @@ test.each([
 ])("a text of nothing but %j is read in time", piece => {
   const text = `![a](b) <img src=c>${piece.repeat(400_000 / piece.length)}`;
   const start = performance.now();
-  scanImageReferences(text);
+  linkedSourcesOf(text);
   expect(performance.now() - start).toBeLessThan(5000);
 });
