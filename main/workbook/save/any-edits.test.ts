@@ -66,6 +66,7 @@ function possibleEdits(
   const anchor = anchorOver(rangeRef(area));
   const structural: StructuralOp[] = [
     { ...block, kind: on ? "insert-rows" : "remove-rows" },
+    { ...block, kind: "insert-rows", joins: on ? "above" : "below" },
     { ...block, kind: on ? "remove-cols" : "insert-cols" },
     { ...block, kind: "move-rows", before: row + size + 2 },
     { sheetId, kind: "merge-cells", range: area },
