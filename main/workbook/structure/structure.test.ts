@@ -62,6 +62,16 @@ test.each<[string, StructuralOp, string, string]>([
     cells({ A1: "=A11", A11: 2 }),
   ],
   [
+    "rows that join the list above them, which merged cells do not take in",
+    { ...op("insert-rows", 3), kind: "insert-rows", joins: "above" },
+    cells({ A2: 1, A3: 2, B3: "=COUNTIF(A$2:A3,A3)", A4: "=SUM(A2:A3)" }) +
+      merges("C2:C3") +
+      rule("A2:B3", "SUM($A$2:$A$3)=3"),
+    cells({ A2: 1, A3: 2, B3: "=COUNTIF(A$2:A3,A3)", A5: "=SUM(A2:A4)" }) +
+      merges("C2:C3") +
+      rule("A2:B4", "SUM($A$2:$A$4)=3"),
+  ],
+  [
     "removed columns",
     op("remove-cols", 1),
     cells({ A1: "=AA1", B1: 1, AA1: 2 }),
