@@ -72,6 +72,7 @@ export const RecalcCellsResult = z.strictObject({
       ...namedCell,
       formatted: text,
       number: number.optional(),
+      isText: flag.optional(),
       isFormula: flag,
       uncomputed: Uncomputed.optional(),
     }),

@@ -217,6 +217,8 @@ export const RecalcCell = z.strictObject({
   column: natural,
   formatted: text,
   number: number.optional(),
+  /** Tells the text "TRUE" from the truth value. Not every sidecar says it. */
+  isText: flag.optional(),
   isFormula: flag,
   uncomputed: Uncomputed.optional(),
 });

@@ -132,6 +132,7 @@ function describeCell(draft: Draft, key: Key, value: CellValue) {
     column,
     formatted: displayed(value, draft.formatAt(key), draft.book.date1904),
     number: typeof value === "number" ? value : undefined,
+    isText: typeof value === "string",
     isFormula: draft.formulaAt(key) !== undefined,
     uncomputed: draft.uncomputed.get(key),
   };

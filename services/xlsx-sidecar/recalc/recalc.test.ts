@@ -95,6 +95,17 @@ test("a mark reaches its averages, also unseen ones later, and is taken back wit
   ]);
 });
 
+test("a text that reads like a truth value is told from one", async () => {
+  const inputs = ['=IF(A2>7,"TRUE","FALSE")', "=A2>7"];
+  const edits = inputs.map((input, row) => ({ sheet: "S", row, column: 2, input }));
+  const reads = [{ sheet: "S", range: range("C1:C2") }];
+  const { cells } = await sidecar.recalcCells({ path: await classFile, edits, reads });
+  expect(cells.map(({ formatted, isText }) => [formatted, isText])).toEqual([
+    ["TRUE", true],
+    ["TRUE", false],
+  ]);
+});
+
 test.each([
   ["a function that it lacks", 'IFERROR(GETPIVOTDATA("x",A1),0)', "unknown"],
   ["a circle", "A1+B1", "circle"],

@@ -113,10 +113,9 @@ function* batches(reads: readonly RecalcRead[]): Generator<RecalcRead[]> {
   if (batch.length) yield batch;
 }
 
-export function resultOf({ number, formatted }: RecalcCell): CellValue {
-  return (
-    number ?? (formatted === "TRUE" || formatted === "FALSE" ? formatted === "TRUE" : formatted)
-  );
+export function resultOf({ number, formatted, isText }: RecalcCell): CellValue {
+  const isTruth = !isText && (formatted === "TRUE" || formatted === "FALSE");
+  return number ?? (isTruth ? formatted === "TRUE" : formatted);
 }
 
 function withResults(book: Book, results: readonly RecalcCell[]): Book {
