@@ -3,6 +3,7 @@ import { host } from "./host.ts";
 // Without a window there is no address.
 const given = new URLSearchParams(globalThis.location?.search).get("language");
 
+/** Of words alone: numbers and dates are written as in Vietnam in either language. */
 export const language = (given ?? (await host.language())) === "en" ? "en" : "vi";
 
 /** A page's texts in the language of the interface, from a table of pairs: Vietnamese, then English. */

@@ -1,5 +1,5 @@
 /** Measurements and formulas: what a project says about its nodes. */
-import { command, type Entry, field, language, say } from "../../common/index.ts";
+import { command, type Entry, field, say } from "../../common/index.ts";
 import type { Document } from "../project/document.ts";
 import type { Project } from "../project/project.ts";
 
@@ -8,7 +8,7 @@ export function measurementText(
   { label, nodeIds, value, unit }: Document["measurements"][number],
 ): string {
   const names = nodeIds.map(id => nodes.find(node => node.id === id)?.name).join(" – ");
-  return `${label || names}: ${value.toLocaleString(language, { maximumFractionDigits: 2 })}${unit === "°" ? "" : "\u00a0"}${unit}`;
+  return `${label || names}: ${value.toLocaleString("vi", { maximumFractionDigits: 2 })}${unit === "°" ? "" : "\u00a0"}${unit}`;
 }
 
 export function formulaText({ kind, source }: Document["formulas"][number]): string {

@@ -1,4 +1,4 @@
-import { language, say } from "../language.ts";
+import { say } from "../language.ts";
 import type { Field } from "./fields.ts";
 
 /** Why a form cannot be sent with a value, in the page's language. The browser would say it in its own. */
@@ -15,7 +15,7 @@ function faultOfNumber(field: NumberField, value: number): string | undefined {
   const { label, min, max, step = 1 } = field;
   const isOnStep = step === "any" ? Number.isFinite(value) : Number.isInteger(value / step);
   if (isOnStep && value >= (min ?? -Infinity) && value <= (max ?? Infinity)) return undefined;
-  const written = (number: number) => number.toLocaleString(language);
+  const written = (number: number) => number.toLocaleString("vi");
   const kind =
     step === "any"
       ? say("số", "a number")

@@ -2,13 +2,7 @@
 import { redo, redoDepth, undo, undoDepth } from "prosemirror-history";
 import type { DocsCommand } from "../../../../bridge/records/docs.ts";
 import { keysOf } from "../../common/commands/keys.ts";
-import {
-  type Command,
-  type CommandMenu,
-  type Entry,
-  language,
-  usualCommands,
-} from "../../common/index.ts";
+import { type Command, type CommandMenu, type Entry, usualCommands } from "../../common/index.ts";
 import { zoomedIn, zoomedOut } from "../desk/desk.tsx";
 import { countsOf } from "../editing/find.ts";
 import { lookAt } from "../editing/format.ts";
@@ -127,7 +121,7 @@ function tellCounts({ file: { editor }, tell }: Stage): void {
   ] as const;
   tell({
     title: selection.empty ? texts.wordCount : texts.wordCountOfSelection,
-    lines: counts.map(([name, count]) => [name, count.toLocaleString(language)]),
+    lines: counts.map(([name, count]) => [name, count.toLocaleString("vi")]),
   });
 }
 

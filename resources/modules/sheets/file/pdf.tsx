@@ -116,8 +116,8 @@ function marginTemplate(
   const fields: Record<string, string> = {
     "&P": '<span class="pageNumber"></span>',
     "&N": '<span class="totalPages"></span>',
-    "&D": new Date().toLocaleDateString(language),
-    "&T": new Date().toLocaleTimeString(language),
+    "&D": new Date().toLocaleDateString("vi"),
+    "&T": new Date().toLocaleTimeString("vi"),
     "&F": escapeXmlText(book.file.name),
     "&A": escapeXmlText(sheet.name),
     "&&": "&amp;",

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { RecoveryPromptPayload } from "../../../../bridge/records/sheets.ts";
 import { Button, Dialog, Empty, Spinner } from "../../../../ui/index.ts";
-import { failedToRead, language, notices } from "../../common/index.ts";
+import { failedToRead, notices } from "../../common/index.ts";
 import { loadFonts } from "../grid/text-measure.ts";
 import { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
@@ -88,7 +88,7 @@ function RecoveryOffer({
       }
     >
       <p>
-        <strong>{prompt.fileName}</strong> · {new Date(prompt.savedAtMs).toLocaleString(language)}
+        <strong>{prompt.fileName}</strong> · {new Date(prompt.savedAtMs).toLocaleString("vi")}
       </p>
     </Dialog>
   );

@@ -4,7 +4,6 @@ import {
   command,
   type Entry,
   field,
-  language,
   notices,
   say,
   textsOf,
@@ -187,7 +186,7 @@ export function insertMenu(c: Context): Entry[] {
         };
       },
       run(settings) {
-        const date = settings.dateAuto ? new Date().toLocaleDateString(language) : settings.date;
+        const date = settings.dateAuto ? new Date().toLocaleDateString("vi") : settings.date;
         return deckEdit(() => tavri.deck.applyHeaderFooter({ ...settings, date, fitWidthPx }));
       },
     }),
