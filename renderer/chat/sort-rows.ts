@@ -1,3 +1,5 @@
+import { decimalMarksOf, typedNumber } from "../../main/common/typed-numbers.ts";
+
 export interface Order {
   column: number;
   descending: boolean;
@@ -12,30 +14,13 @@ export const nextOrder = (order: Order | undefined, column: number): Order => ({
 // Classes and weeks stand in such tables: "10A" belongs behind "9A".
 const { compare } = new Intl.Collator("vi", { numeric: true });
 
-/** Reads numbers with this mark between thousands and that one before the decimals, and a sign of their unit. */
-function notation(group: string, point: string) {
-  const digits = `(?:[1-9]\\d{0,2}(?:[${group} ]\\d{3})+|\\d+)(?:[${point}]\\d+)?`;
-  const form = new RegExp(`^\\$?([-+−]?${digits}) ?(?:[%đ₫]|đồng|VN[DĐ])?$`);
-  return (cell: string) => {
-    const written = form.exec(cell.replace(/\s/g, " "))?.[1] ?? "none";
-    const plain = written.replaceAll(group, "").replaceAll(" ", "");
-    return Number(plain.replace(point, ".").replace("−", "-"));
-  };
-}
-const vietnamese = notation(".", ",");
-const english = notation(",", ".");
-const either = (cell: string) => (Number.isNaN(vietnamese(cell)) ? english : vietnamese)(cell);
+/** A number stands there with the sign of its unit. */
+const withoutUnit = (cell: string) => cell.replace(/^\$|\s?(?:[%đ₫]|đồng|VN[DĐ])$/g, "");
 
-/**
- * How to order these cells: numbers by value, then the texts among them, and before both what is empty. "1.200" is read
- * like its neighbours.
- */
+/** How to order these cells: numbers by value, then the texts among them, and before both what is empty. */
 function comparisonOf(cells: readonly string[]): (a: string, b: string) => number {
-  const numbers = cells.filter(cell => !Number.isNaN(either(cell)));
-  const read =
-    [vietnamese, english].find(candidate =>
-      numbers.every(cell => !Number.isNaN(candidate(cell))),
-    ) ?? either;
+  const marks = decimalMarksOf(cells.map(withoutUnit));
+  const read = (cell: string) => typedNumber(withoutUnit(cell), marks) ?? Number.NaN;
   const rank = (cell: string) => (cell === "" ? 0 : Number.isNaN(read(cell)) ? 2 : 1);
   return (a, b) => rank(a) - rank(b) || (rank(a) === 1 ? read(a) - read(b) : compare(a, b));
 }

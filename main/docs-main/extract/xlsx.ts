@@ -6,17 +6,16 @@ import type { Sheet } from "../../../services/xlsx-sidecar/sheet/sheet.ts";
 import { readVisuals } from "../../../services/xlsx-sidecar/visuals/drawing.ts";
 import { openZip } from "../../common/archive/zip.ts";
 import { PICTURE } from "../../common/told/marks.ts";
+import { shortDate } from "../../common/typed-values.ts";
 import { oneLine, toldCell, toldNote, toldVisual } from "../../workbook/cells/told.ts";
-import { detectShortDatePattern } from "../../workbook/styles/short-date.ts";
-import type { Region } from "./region.ts";
 
 /** The gaps before far cells make far more text than the file holds. */
 const MAX_CHARS = 256 * 1024 ** 2;
 const HIDDEN = "(hidden)";
 
 /** Each sheet under its name, a line for each row that holds something, its cells parted. */
-export async function xlsxToText(bytes: Buffer, region: Region): Promise<string> {
-  const book = await openBook(bytes, detectShortDatePattern(region.locale)).catch(async error => {
+export async function xlsxToText(bytes: Buffer): Promise<string> {
+  const book = await openBook(bytes, shortDate).catch(async error => {
     const parts = await openZip(bytes);
     if (parts.some(({ name }) => name === "xl/workbook.xml")) throw error;
     throw new Error("Invalid xlsx: missing xl/workbook.xml");
@@ -29,7 +28,7 @@ export async function xlsxToText(bytes: Buffer, region: Region): Promise<string>
   let length = 0;
   for (const sheet of sheets) {
     const lines = [sheet.hidden ? `# ${sheet.name} ${HIDDEN}` : `# ${sheet.name}`];
-    for (const line of await linesOf(book, sheet, region)) {
+    for (const line of await linesOf(book, sheet)) {
       length += line.length;
       if (length > MAX_CHARS) throw new Error("The workbook holds too much text to be read.");
       lines.push(line);
@@ -39,12 +38,12 @@ export async function xlsxToText(bytes: Buffer, region: Region): Promise<string>
   return texts.join("\n\n");
 }
 
-export async function xlsToText(bytes: Buffer, region: Region): Promise<string> {
+export async function xlsToText(bytes: Buffer): Promise<string> {
   const { asXlsx } = await import("../../../services/xlsx-sidecar/convert/xls.ts");
-  return xlsxToText(asXlsx(bytes), region);
+  return xlsxToText(asXlsx(bytes));
 }
 
-async function linesOf(book: Book, sheet: Sheet, { language }: Region): Promise<Iterable<string>> {
+async function linesOf(book: Book, sheet: Sheet): Promise<Iterable<string>> {
   const { cells } = sheet;
   const meta = await describeSheet(book, sheet, book.sheets.indexOf(sheet));
   const byRow = <T extends { row: number }>(list: readonly T[]) =>
@@ -54,8 +53,6 @@ async function linesOf(book: Book, sheet: Sheet, { language }: Region): Promise<
   const hiddenColumns = meta.columnWidths.filter(span => span.hidden);
   const isHidden = (column: number) =>
     hiddenColumns.some(span => span.startColumn <= column && column <= span.endColumn);
-  // The pages of documents speak these two.
-  const writing = { language: language === "en" ? "en" : "vi", date1904: book.date1904 };
 
   const textsIn = (row: number): string[] => {
     const texts: string[] = [];
@@ -64,7 +61,7 @@ async function linesOf(book: Book, sheet: Sheet, { language }: Region): Promise<
     };
     const all = { startRow: row, endRow: row, startColumn: 0, endColumn: sheet.columnCount };
     for (const cell of cells.within(all))
-      add(cell.column, oneLine(toldCell(cell, book.styles[cell.styleIndex ?? 0], writing)));
+      add(cell.column, oneLine(toldCell(cell, book.styles[cell.styleIndex ?? 0], book.date1904)));
     for (const { column } of pictures.get(row) ?? []) add(column, PICTURE);
     for (const note of notes.get(row) ?? []) add(note.column, toldNote(note));
     return texts.map((text, column) => (isHidden(column) ? `${HIDDEN} ${text}` : text));

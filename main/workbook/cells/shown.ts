@@ -1,35 +1,23 @@
-/** Values as cells show them. */
+/** Values as cells show them: their numbers and dates are written as in Vietnam. */
 import { format, isDateFormat } from "numfmt";
 import type { CellValue } from "../records/index.ts";
 import { daysTo1904 } from "../worksheet/serial-dates.ts";
 
-/** What decides how a workbook's numbers look beside their formats. */
-export interface Writing {
-  /** In which numbers and dates are written. */
-  readonly language: string;
-  readonly date1904?: boolean | undefined;
-}
-
-/** A value in a number format. */
-export function shownValue(
-  value: CellValue,
-  numberFormat: string | undefined,
-  { language, date1904 }: Writing,
-): string {
-  const code = numberFormat ?? "General";
+/** A value in a number format. `date1904`: the workbook counts its days from 1904. */
+export function shownValue(value: CellValue, code = "General", date1904 = false): string {
   if (value === null) return "";
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
   if (typeof value === "string" && (code === "General" || isError(value))) return value;
   if (typeof value === "number" && code === "General") {
     const text = fewDigits(value);
-    if (text) return language === "vi" ? text.replace(".", ",") : text;
+    if (text) return text.replace(".", ",");
   }
   try {
     const from1904 = date1904 && typeof value === "number" && isDay(code);
-    return format(code, from1904 ? value + daysTo1904 : value, { locale: language });
+    return format(code, from1904 ? value + daysTo1904 : value, { locale: "vi" });
   } catch {
     // Files hold formats that no program reads.
-    return shownValue(value, undefined, { language });
+    return shownValue(value);
   }
 }
 

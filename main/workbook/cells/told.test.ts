@@ -11,6 +11,5 @@ test.each<[string, Partial<CellData>, Partial<CellStyle>, string]>([
   ["a day of a workbook that counts from 1904", { value: 0 }, { numberFormat: "dd/mm/yyyy" }, "01/01/1904"],
   ["a number of many digits", { value: 7.249999999999 }, {}, "7,25"],
 ])("%s", (_, cell, style, text) => {
-  const writing = { language: "vi", date1904: true };
-  expect(toldCell({ value: null, ...cell }, style, writing)).toBe(text);
+  expect(toldCell({ value: null, ...cell }, style, true)).toBe(text);
 });

@@ -9,7 +9,7 @@ import type {
   RichTextRun,
   VisualMeta,
 } from "../records/index.ts";
-import { shownValue, type Writing } from "./shown.ts";
+import { shownValue } from "./shown.ts";
 
 const NOT_COMPUTED = mark("not computed");
 
@@ -17,12 +17,12 @@ const NOT_COMPUTED = mark("not computed");
 export function toldCell(
   { value, formula, rich }: Pick<CellData, "value" | "formula" | "rich">,
   style: Partial<CellStyle> = {},
-  writing: Writing,
+  date1904?: boolean,
 ): string {
   if (value === null) return formula ? NOT_COMPUTED : "";
   const { numberFormat, fontFamily, strikethrough } = style;
   const runs: readonly (Pick<RichTextRun, "text"> & Partial<RichTextRun>)[] = rich ?? [
-    { text: shownValue(value, numberFormat, writing), strikethrough },
+    { text: shownValue(value, numberFormat, date1904), strikethrough },
   ];
   return toldPieces(
     runs.map(run => ({

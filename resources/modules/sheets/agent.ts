@@ -1,4 +1,6 @@
 import { z } from "zod";
+import { typedNumber } from "../../../main/common/typed-numbers.ts";
+import { typedValue } from "../../../main/common/typed-values.ts";
 import { StyleDelta } from "../../../main/workbook/records/cell-edits.ts";
 import { ChartAddition } from "../../../main/workbook/records/object-edits.ts";
 import { cellRef, compactRangeRef } from "../../../main/workbook/references/index.ts";
@@ -173,10 +175,6 @@ function partOf({ sheet, range: asked }: Area): Area {
   return { sheet, range: rangeAt(startOf(used), rows, widthOf(used)) };
 }
 
-/** Some models send every number as a text. */
-const number = /^[-+]?(0|[1-9]\d{0,14})([.,]\d+)?%?$/;
-const thousandsOrDecimals = /^[-+]?[1-9]\d{0,2}[.,]\d{3}$/;
-
 function write(
   book: Book,
   { sheet, range }: Area,
@@ -195,7 +193,10 @@ function write(
   });
 }
 
-/** A cell as it would be if the user had typed the text; nothing for what is stored as it comes. */
+/**
+ * A cell as it would be if the user had typed the text; nothing for what is stored as it comes. Some models send every
+ * number as a text.
+ */
 function writtenCell(
   book: Book,
   sheet: Sheet,
@@ -204,11 +205,10 @@ function writtenCell(
 ): Cell | undefined {
   if (typeof value !== "string") return undefined;
   if (/^(=|\d{4}-\d\d-\d\d$)/.test(value)) return typedCell(book, sheet, place, value);
-  const cell = number.test(value)
-    ? typedCell(book, sheet, place, value.replace(",", "."), true)
-    : undefined;
+  const isNumber = typedNumber(value.replace(/%$/, "")) !== undefined;
+  const cell = isNumber ? typedCell(book, sheet, place, value) : undefined;
   if (typeof cell?.value !== "number") return undefined;
-  if (thousandsOrDecimals.test(value))
+  if (typedValue(value, ",")?.value !== typedValue(value, ".")?.value)
     throw new Error(`${value} may be read in two ways. Write 1234.5 or 1234 or 1.2340 instead.`);
   return cell;
 }

@@ -1,5 +1,6 @@
 /** How one kind of value is taken for another, and which of two comes first. */
-import { parseValue } from "numfmt";
+import type { DecimalMarks } from "../../../main/common/typed-numbers.ts";
+import { typedValue } from "../../../main/common/typed-values.ts";
 import { errors, Failure, type Scalar } from "./values.ts";
 
 /** Binary fractions are off in the last digits, which no result may show: 15 digits are right. */
@@ -35,29 +36,10 @@ function numberText(number: number): string {
   return exact.toFixed(14 - Number(exponent)).replace(/0+$/, "");
 }
 
-/**
- * The number, date or time that a text stands for, as it is typed here: with a decimal comma, and the day first. A
- * decimal point is read as well, since many files have it.
- */
-export function readNumber(text: string): number | undefined {
-  if (!/\d/.test(text) || text.length > 40) return undefined;
-  const numeral = text.trim().replace(/^([-+(\s]*)([\d.,]+)/, (_, sign, digits) => {
-    return sign + withPoint(digits);
-  });
-  const parsed = parseValue(numeral, { locale: "en-GB" })?.value;
-  return typeof parsed === "number" ? parsed : undefined;
-}
-
-const grouped = /^[1-9]\d{0,2}(?:(?:\.\d{3})+|(?:,\d{3})+)$/;
-const withoutMarks = (digits: string) => digits.replace(/[.,]/g, "");
-
-/** One mark before three digits parts thousands where they end in 0, as in 150.000: nobody writes 7.120 for a mark. */
-function withPoint(digits: string): string {
-  if (grouped.test(digits) && (digits.endsWith("0") || digits.length > 7))
-    return withoutMarks(digits);
-  const [, whole = "", mark = "", decimals] = /^(.*)([.,])(\d*)$/.exec(digits) ?? [];
-  const isNumber = /^\d*$/.test(whole) || (grouped.test(whole) && !whole.includes(mark));
-  return decimals !== undefined && isNumber ? `${withoutMarks(whole)}.${decimals}` : digits;
+/** The number, date or time that a text stands for, as if it were typed into a cell. */
+export function readNumber(text: string, marks?: DecimalMarks): number | undefined {
+  const value = /\d/.test(text) ? typedValue(text, marks)?.value : undefined;
+  return typeof value === "number" ? value : undefined;
 }
 
 const collator = new Intl.Collator("vi", { sensitivity: "accent" });

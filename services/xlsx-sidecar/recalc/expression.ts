@@ -13,7 +13,7 @@ import { heightOf, widthOf } from "../../../main/workbook/references/ranges.ts";
 import { callOf, kindsOf, takesOneCell } from "./calls.ts";
 import type { Definition, Expression } from "./definition.ts";
 import { functionNamed } from "./functions/index.ts";
-import { binary, unary } from "./functions/operators.ts";
+import { binary, joinedCondition, unary } from "./functions/operators.ts";
 import type { Area, Key } from "./places.ts";
 import { resolve } from "./references.ts";
 import type { Scope } from "./scope.ts";
@@ -141,10 +141,17 @@ class Compiler {
   #call(definition: Definition | undefined, args: readonly Node[], isSingle: boolean): Expression {
     const kinds = definition && kindsOf(definition, args.length);
     const expressions = args.map((arg, i) =>
-      arg ? this.#expression(arg, isSingle && takesOneCell(kinds?.[i])) : undefined,
+      arg ? this.#argument(arg, kinds?.[i], isSingle) : undefined,
     );
     if (!definition || kinds === undefined) return this.#unreadable();
     return callOf(definition, kinds, expressions, isSingle);
+  }
+
+  #argument(node: AstExpression, kind: string | undefined, isSingle: boolean): Expression {
+    const takesOne = isSingle && takesOneCell(kind);
+    return kind === "e" && node.type === "BinaryExpression" && node.operator === "&"
+      ? this.#call(joinedCondition, node.arguments, takesOne)
+      : this.#expression(node, takesOne);
   }
 
   #unreadable(): Expression {

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { DriveRole } from "../../../../bridge/records/work.ts";
+import { typedNumber } from "../../../../main/common/typed-numbers.ts";
 import { Labelled, Select, TextField } from "../../../../ui/index.ts";
 import { useText } from "../../common/index.ts";
 import { FormDialog } from "../dialogs/frame.tsx";
@@ -113,7 +114,7 @@ export function DriveNumberDialog({ task, groupId }: { task: NumberTask; groupId
   const group = danhBa?.nhom.find(({ id }) => id === groupId);
   const stored = (setting ? ready?.chinhSach[setting] : group?.hanMuc) ?? 0;
   const [text, setText] = useState(String(Math.round(stored / scale)));
-  const value = text.trim() ? Number(text.replace(",", ".")) : Number.NaN;
+  const value = typedNumber(text) ?? Number.NaN;
   const save = () =>
     setting
       ? datChinhSach({ [setting]: Math.round(value) * scale })

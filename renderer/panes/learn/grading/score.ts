@@ -1,8 +1,11 @@
+import { typedNumber } from "../../../../main/common/typed-numbers.ts";
+
 export const learnMaxScore = 100;
 
-/** A typed score, with a point or a comma: null when there is none, undefined when what is there does not count. */
+/** A typed score: null when there is none, undefined when what is there does not count. */
 export function scoreOf(text: string): number | null | undefined {
-  const typed = text.trim().replace(",", ".");
-  if (!typed) return null;
-  return /^\d*\.?\d+$/.test(typed) && Number(typed) <= learnMaxScore ? Number(typed) : undefined;
+  if (!text.trim()) return null;
+  // None comes near a thousand, so "7.125" has decimals too.
+  const score = typedNumber(text, ",.");
+  return score !== undefined && score >= 0 && score <= learnMaxScore ? score : undefined;
 }

@@ -1,3 +1,4 @@
+import { typedNumber } from "../../../../main/common/typed-numbers.ts";
 import { clamp, sum } from "../../../../main/common/values.ts";
 import { appendContent, replaceContent, xmlElement } from "../../../../main/common/xml/patch.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
@@ -109,7 +110,7 @@ function rowOf(
   let height = 1;
   const cells = texts.map(({ column, text, columns = 1, rows = 1 }) => {
     const r = `${columnLetters(column)}${row}`;
-    if (plainNumber.test(text)) return `<c r="${r}"><v>${text.replace(",", ".")}</v></c>`;
+    if (plainNumber.test(text)) return `<c r="${r}"><v>${typedNumber(text)}</v></c>`;
     const width = sum(widths.slice(column, column + columns)) || Infinity;
     const lines = sum(text.split("\n").map(line => Math.max(1, Math.ceil(line.length / width))));
     height = Math.max(height, lines / rows);

@@ -1,7 +1,8 @@
+import { shortDate } from "../../../../main/common/typed-values.ts";
 import { type Command, command, type Entry, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { mergeAt } from "../workbook/cells.ts";
-import { formatFromInput, isGeneral, shortDate } from "../workbook/input.ts";
+import { formatFromInput, isGeneral } from "../workbook/input.ts";
 import { mergeCells, unmergeCells } from "../workbook/lines.ts";
 import type { StyleDelta } from "../workbook/model.ts";
 import { sizeOf } from "../workbook/ranges.ts";
@@ -60,14 +61,14 @@ const levelNames = textsOf({
   center: ["Giữa", "Middle"],
   bottom: ["Dưới", "Bottom"],
 });
-const numberFormats = textsOf({
+const numberFormats: Readonly<Record<string, string>> = textsOf({
   General: ["Chung", "General"],
-  "0.0": ["7,5", "7.5"],
-  "0.00": ["7,50", "7.50"],
-  "#,##0": ["1.234", "1,234"],
-  '#,##0 "₫"': ["1.234 ₫", "1,234 ₫"],
+  "0.0": ["7,5", "7,5"],
+  "0.00": ["7,50", "7,50"],
+  "#,##0": ["1.234", "1.234"],
+  '#,##0 "₫"': ["1.234 ₫", "1.234 ₫"],
   "0%": ["75%", "75%"],
-  "0.0%": ["75,0%", "75.0%"],
+  "0.0%": ["75,0%", "75,0%"],
   [shortDate]: ["Ngày", "Date"],
   "h:mm": ["Giờ", "Time"],
   "@": ["Văn bản", "Text"],

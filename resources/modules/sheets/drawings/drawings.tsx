@@ -78,7 +78,7 @@ function Scene({
   const markup = useMemo(() => {
     const chart = visual.chart && {
       ...visual.chart,
-      series: visual.chart.series.map(one => liveSeries(book, sheet, one)),
+      series: liveSeries(book, sheet, visual.chart),
     };
     return {
       __html:

@@ -141,7 +141,7 @@ function chartModel(chart: ChartMeta, accents: string[]): ChartModel {
 }
 
 function scatterPlace(text = ""): number | undefined {
-  const place = Number(text.replace(",", "."));
+  const place = Number(text);
   return text && Number.isFinite(place) ? place : undefined;
 }
 

@@ -7,6 +7,7 @@ import { z } from "zod";
 import { inputOf, isGeneral } from "../workbook/input.ts";
 import type { Book, Cell, Style } from "../workbook/model.ts";
 import { styleOf } from "../workbook/styles.ts";
+import { exactNumbersIn } from "./exact-numbers.ts";
 
 /** By row and column, what gives the same content when it is typed, and its number format; null where the text does. */
 const Carried = z.array(
@@ -34,9 +35,13 @@ export function carriedCells(
   return ` data-cells="${encodeURIComponent(JSON.stringify(carried))}"`;
 }
 
-export function carriedIn(html: string): Carried {
+/** What came along with pasted texts, from here or from another program. */
+export function carriedIn(html: string, texts: readonly (readonly string[])[]): Carried {
   const [, found] = /<table[^>]* data-cells="([^"]*)"/.exec(html) ?? [];
-  if (!found) return [];
+  if (!found) {
+    const numbers = exactNumbersIn(html);
+    return texts.every((row, y) => row.length === numbers[y]?.length) ? numbers : [];
+  }
   try {
     return Carried.parse(JSON.parse(decodeURIComponent(found)));
   } catch {

@@ -62,12 +62,8 @@ const filtered = (book: Book) => {
 /** Does one step after another: `copy`, `cut` and `paste` with a range, `sheet` with a number, or any other change. */
 async function after(...steps: ([string, string] | ((book: Book) => Book))[]): Promise<Session> {
   const session = new Session(await marks());
-  let text = "";
-  const clipboard = {
-    setData(type: string, data: string) {
-      if (type === "text/plain") text = data;
-    },
-  };
+  const copied = new Map<string, string>();
+  const clipboard = { setData: (type: string, data: string) => copied.set(type, data) };
   for (const step of steps) {
     if (typeof step === "function") {
       await session.store.change(step);
@@ -78,7 +74,9 @@ async function after(...steps: ([string, string] | ((book: Book) => Book))[]): P
     else session.selectRange(range(where));
     if (what === "copy" || what === "cut")
       copyTo(clipboard as unknown as DataTransfer, session, what === "cut");
-    else if (what !== "sheet") await pasteText(session, what === "paste" ? text : what);
+    else if (what === "paste")
+      await pasteText(session, copied.get("text/plain") ?? "", "all", copied.get("text/html"));
+    else if (what !== "sheet") await pasteText(session, what);
   }
   return session;
 }
@@ -190,6 +188,8 @@ test("a cut that was changed since, or that hides rows, is refused", async () =>
 test("pasted numbers are read as their neighbours are, and meet the rule of their cells", async () => {
   const column = await after(["8.5\n7.125\n6,5", "E2"], ["7.125", "F2"], ["7.125", "E6"]);
   expect(shows(column, "E2 E3 E4 F2 E6")).toEqual(["8,5", "7,125", "6,5", "7125", "7,125"]);
+  const amounts = await after(["250,000\n1,250,000\n300,000", "E2"]);
+  expect(shows(amounts, "E2 E3 E4")).toEqual(["250000", "1250000", "300000"]);
   const ruled = (book: Book) =>
     withSheet(
       book,
@@ -204,6 +204,26 @@ test("pasted numbers are read as their neighbours are, and meet the rule of thei
     );
   expect(shows(await after(ruled, ["7.125", "F2"]), "F2")).toEqual(["7,125"]);
   await expect(after(ruled, ["85", "F2"])).rejects.toThrow("không hợp lệ cho ô F2");
+});
+
+test("the exact numbers that another program writes beside its texts are taken, with their formats", async () => {
+  const session = new Session(await marks());
+  session.selectRange(range("E2"));
+  const cell = (text: string, value = "", format = "") =>
+    `<td align="right" sdval="${value}" sdnum="1033;${format && `0;${format}`}">${text}</td>`;
+  const html = `<table><tr><td colspan=2>TB</td>${cell("250,000", "250000", "#,##0")}</tr>
+    <tr>${cell("8.1", "8,0833", "0,0")}${cell("09/05/25", "45905", "MM/DD/YY")}<td>0912</td></tr></table>`;
+  await pasteText(session, "TB\t\t250,000\n8.1\t09/05/25\t0912\n", "all", html);
+  expect(shows(session, "E2 G2 E3 F3 G3")).toEqual([
+    ...["TB", "250000", "8,0833", "05/09/2025", "0912"],
+  ]);
+  expect(textAt(session.book, session.sheet, at("E3"))).toBe("8,1");
+});
+
+test("a blank from another program is a blank, though blank formulas were copied here", async () => {
+  const blank = (book: Book) => withSheet(book, typeInto(book, sheetOf(book), at("E2"), '=""'));
+  const copied = await after(blank, ["copy", "E2"], ["paste", "E3"], ["\n", "E4"]);
+  expect(shows(copied, "E3 E4")).toEqual(['=""', ""]);
 });
 
 test("another workbook is given all digits of a mark, and a class that looks like a day", async () => {

@@ -2,6 +2,7 @@
 
 import { base64Of } from "../../../../main/common/base64.ts";
 import { joinDelimited, splitTabbed } from "../../../../main/common/delimited.ts";
+import { decimalMarksOf } from "../../../../main/common/typed-numbers.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import { addPicture } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
@@ -33,14 +34,15 @@ import {
   requireWritable,
   typedCell,
 } from "../workbook/writing.ts";
-import { type Carried, carriedCells, carriedIn } from "./carried-cells.ts";
+import { carriedCells, carriedIn } from "./carried-cells.ts";
 import { columnsOf } from "./geometry.ts";
 
 const MOST_COPIED = 1_000_000;
 
 interface Copied {
-  /** By which it is known again on the clipboard. */
+  /** By both it is known again on the clipboard. */
   readonly text: string;
+  readonly id: string;
   /** The workbook in which the block stands, and its sheet there. */
   readonly book: Book;
   readonly sheet: Sheet;
@@ -94,13 +96,15 @@ export function copyTo(
     column => `<col width="${columns.size(column)}">`,
   );
   clipboard.setData("text/plain", text || "\n");
+  const id = crypto.randomUUID();
+  const carried = carriedCells(book, block.cells, texts);
   clipboard.setData(
     "text/html",
-    `<table${carriedCells(book, block.cells, texts)}>${widths.join("")}${lines}</table>`,
+    `<table data-copy="${id}"${carried}>${widths.join("")}${lines}</table>`,
   );
   const results = () => block.cells.map(row => row.map(cell => ({ ...cell, formula: undefined })));
   copied = {
-    ...{ text, book, sheet, range, isCut, isMarked: true },
+    ...{ text, id, book, sheet, range, isCut, isMarked: true },
     block: { ...block, rows, cells: isWhole ? block.cells : results() },
     layout: isWhole ? layoutCopied(book, sheet, selection.range, range) : undefined,
   };
@@ -142,8 +146,7 @@ export async function pasteText(
   what: "all" | "values" = "all",
   html = "",
 ): Promise<void> {
-  const plain = (one = "") => one.replaceAll("\r", "").trimEnd();
-  const own = plain(copied?.text) === plain(text) ? copied : undefined;
+  const own = copied && isSameCopy(copied, text, html) ? copied : undefined;
   const rows = own?.block.cells ?? splitTabbed(text);
   const isStillHere = session.noteHere();
   const range = targetOf(
@@ -151,7 +154,7 @@ export async function pasteText(
     rows.length,
     rows.reduce((most, row) => Math.max(most, row.length), 1),
   );
-  if (!own) await session.changeCells(typedRows(rows as string[][], what, carriedIn(html)), range);
+  if (!own) await session.changeCells(typedRows(rows as string[][], what, html), range);
   else if (own.isCut && what === "all") await pasteCut(session, own, range);
   else
     await session.changeCells((sheet, _, book) => {
@@ -161,6 +164,12 @@ export async function pasteText(
         : filled;
     }, range);
   if (isStillHere()) session.select(startOf(range), endOf(range), { reveal: false });
+}
+
+/** Blanks are alike in all programs: they are ours only where the table beside them says so. */
+function isSameCopy(own: Copied, text: string, html: string): boolean {
+  const plain = (one: string) => one.replaceAll("\r", "").replace(/\n+$/, "");
+  return plain(own.text) === plain(text) && (!!text.trim() || html.includes(own.id));
 }
 
 /** The selection, where what is pasted fits into it a whole number of times; else as many shown rows as that needs. */
@@ -174,29 +183,24 @@ function targetOf({ sheet, selection }: Session, height: number, width: number):
   return { ...rangeAt(startOf(range), 1, width), endRow };
 }
 
-/** A text that only a decimal point explains: no thousands are parted there. */
-const hasDecimalPoint = (text = "") =>
-  /^\s*-?(\d+\.(\d{1,2}|\d{4,})|0\.\d+|\d{4,}\.\d+)\s*$/.test(text);
-
 function typedRows(
   rows: readonly (readonly string[])[],
   what: "all" | "values",
-  carried: Carried,
+  html: string,
 ): Parameters<Session["changeCells"]>[0] {
   const width = rows.reduce((most, row) => Math.max(most, row.length), 1);
-  const inRow = rows.length === 1 && !!rows[0]?.some(hasDecimalPoint);
-  const decimals = numbers(0, width - 1).map(
-    column => inRow || rows.some(row => hasDecimalPoint(row[column])),
+  const carried = carriedIn(html, rows);
+  const marks = numbers(0, width - 1).map(column =>
+    decimalMarksOf(rows.length === 1 ? (rows[0] ?? []) : rows.map(row => row[column] ?? "")),
   );
   return (sheet, range, book) => {
     requireWritable(book, sheet, range);
     const obstacleAt = obstaclesIn(sheet, range);
     return mapShown(sheet, range, (_, place, line) => {
       const column = (place.column - range.startColumn) % width;
-      const [input, numberFormat] = carried[line % rows.length]?.[column] ?? [
-        rows[line % rows.length]?.[column] ?? "",
-      ];
-      const typed = pastedCell(book, sheet, place, input, decimals[column]);
+      const exact = carried[line % rows.length]?.[column];
+      const [input, numberFormat] = exact ?? [rows[line % rows.length]?.[column] ?? ""];
+      const typed = pastedCell(book, sheet, place, input, exact ? "," : marks[column]);
       const takesFormat = what === "all" && numberFormat && isGeneral(styleAt(book, sheet, place));
       const cell = takesFormat ? restyled(typed, { numberFormat }) : typed;
       const obstacle = obstacleAt(place, cell);
@@ -208,9 +212,9 @@ function typedRows(
   };
 }
 
-function pastedCell(...[book, sheet, place, input, isDecimal]: Parameters<typeof typedCell>): Cell {
+function pastedCell(...[book, sheet, place, input, marks]: Parameters<typeof typedCell>): Cell {
   try {
-    return typedCell(book, sheet, place, input, isDecimal);
+    return typedCell(book, sheet, place, input, marks);
   } catch (error) {
     if (!input.startsWith("=")) throw error;
     // Other programs' texts may begin with "=" and be no formula.

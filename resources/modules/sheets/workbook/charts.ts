@@ -10,7 +10,7 @@ import { areaOf, isAtHand, valuesOf } from "./areas.ts";
 import { usedPart, valueAt } from "./cells.ts";
 import { headingAt } from "./list.ts";
 import { textAt } from "./look.ts";
-import type { Book, CellRange, Sheet, Visual } from "./model.ts";
+import type { Book, CellPosition, CellRange, Sheet, Visual } from "./model.ts";
 import { absoluteRef, heightOf, numbers, placesIn, rangeBetween, widthOf } from "./ranges.ts";
 import { accentsOf, styleAt } from "./styles.ts";
 import { refusal } from "./texts.ts";
@@ -42,18 +42,31 @@ export function chartTypeOf({ chartTypes, barDirection }: ChartMeta): ChartType 
   return (Object.keys(plots) as ChartType[]).find(type => plots[type][0] === kinds[0]) ?? "line";
 }
 
-/** A series with what its cells hold now; with what the file remembers, where those cannot be read. */
-export function liveSeries(book: Book, sheet: Sheet, series: ChartSeriesMeta): ChartSeriesMeta {
+/** The series of a chart with what their cells hold now; with what the file remembers, where those cannot be read. */
+export const liveSeries = (book: Book, sheet: Sheet, chart: ChartMeta): ChartSeriesMeta[] =>
+  chart.series.map(one => liveOne(book, sheet, one, chartTypeOf(chart) === "scatter"));
+
+function liveOne(
+  book: Book,
+  sheet: Sheet,
+  series: ChartSeriesMeta,
+  isScatter: boolean,
+): ChartSeriesMeta {
   const values = valuesOf(book, sheet, series.valuesRef ?? "");
   const area = areaOf(book, sheet, series.categoriesRef ?? "");
   const isLine =
     area && Math.min(heightOf(area.range), widthOf(area.range)) === 1 && isAtHand(area);
   const places = isLine ? [...placesIn(usedPart(area.sheet, area.range))] : [];
+  /** Dots stand where the numbers say, not what the cells show of them. */
+  const categoryAt = (sheet: Sheet, place: CellPosition) => {
+    const value = isScatter ? valueAt(sheet, place) : undefined;
+    return typeof value === "number" ? String(value) : textAt(book, sheet, place);
+  };
   return {
     ...series,
     name: String(valuesOf(book, sheet, series.nameRef ?? "")?.[0] ?? series.name),
     values: values?.map(value => (typeof value === "number" ? value : Number.NaN)) ?? series.values,
-    categories: isLine ? places.map(place => textAt(book, area.sheet, place)) : series.categories,
+    categories: isLine ? places.map(place => categoryAt(area.sheet, place)) : series.categories,
   };
 }
 
@@ -116,12 +129,8 @@ export function savedChart(
   added: ChartAddition,
   shown: ChartMeta,
 ): ChartAddition {
-  const series = shown.series.map(one => {
-    const { name, values, categories, valuesRef, categoriesRef, color } = liveSeries(
-      book,
-      sheet,
-      one,
-    );
+  const series = liveSeries(book, sheet, shown).map(one => {
+    const { name, values, categories, valuesRef, categoriesRef, color } = one;
     const texts = categories.slice(0, MOST_POINTS).map(text => text.slice(0, 255));
     return {
       name,
@@ -137,8 +146,7 @@ export function savedChart(
 
 /** The data of a chart that the file holds, whose cells have been moved. */
 export function savedSources(book: Book, sheet: Sheet, chart: ChartMeta): SeriesEdit[] {
-  return chart.series.map((one, index) => {
-    const { name, nameRef, ...data } = liveSeries(book, sheet, one);
+  return liveSeries(book, sheet, chart).map(({ name, nameRef, ...data }, index) => {
     const { values, categories, valuesRef, categoriesRef } = data;
     return {
       index,

@@ -7,7 +7,6 @@ import {
   mapReferences,
   renameSheetsInFormula,
 } from "../../../../main/workbook/references/index.ts";
-import { language } from "../../common/language.ts";
 import { type Book, sheetNamed } from "./model.ts";
 import { refusal } from "./texts.ts";
 
@@ -56,7 +55,6 @@ const inCapitals = (formula: string) =>
 /** A formula as the user reads and types it, where it then means the same again. */
 export function formulaAsTyped(book: Book, stored: string): string {
   const plain = stored.replace(/_xl(fn|ws|pm)\./g, "");
-  if (language !== "vi") return `=${plain}`;
   const number = /(?<![\p{L}\p{N}_.$])(\d+)\.(\d+)|,/gu;
   const shown = mapCode(plain, code =>
     code.replace(number, (mark, whole, part) => (mark === "," ? ";" : `${whole},${part}`)),

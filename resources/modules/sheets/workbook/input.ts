@@ -1,42 +1,33 @@
-/** What the user types, and what she is shown to edit. Numbers and dates are written as her language writes them. */
-import {
-  getFormatFromId,
-  isDateFormat,
-  isPercentFormat,
-  isTextFormat,
-  isValidFormat,
-  parseValue,
-} from "numfmt";
+/**
+ * What the user types, and what she is shown to edit. Numbers, dates and formulas are written as in Vietnam, whatever
+ * language the window has.
+ */
+import { isDateFormat, isPercentFormat, isTextFormat, isValidFormat } from "numfmt";
 import { usualFormats } from "../../../../main/common/csv-numbers.ts";
+import type { DecimalMarks } from "../../../../main/common/typed-numbers.ts";
+import { shortDate, typedValue } from "../../../../main/common/typed-values.ts";
 import { isDay, shownValue } from "../../../../main/workbook/cells/shown.ts";
-import { language } from "../../common/language.ts";
 import { formulaAsTyped, formulaFromInput } from "./formula-input.ts";
 import type { Book, CellValue, Content, Style } from "./model.ts";
 import { refusal } from "./texts.ts";
 
 /** From the first day of 1900 to that of 1904. */
 const DAYS_TO_1904 = 1462;
-const SHORT_DATE = 14;
 const MOST_CHARACTERS = 32_767;
-
-export const shortDate = language === "vi" ? "dd/mm/yyyy" : "m/d/yyyy";
 
 /** Whether a format leaves it to the cell how a number looks. CSV files have two that do. */
 export const isGeneral = ({ numberFormat = "General" }: Pick<Style, "numberFormat">) =>
   Object.values(usualFormats).includes(numberFormat);
 
-/** Phone numbers, pupils' codes and class names, which would lose digits or turn into times. */
-const staysText = /^(0\d+|\+\d{9,}|\d{16,}|\d+ ?[ap]m?|\d+e\d+)$/i;
+/** Phone numbers, pupils' codes and class names, which would lose digits or blanks, or turn into times. */
+const staysText = /^(0\d+|\+\d{9,}|\d{16,}|\d+( \d+)+|\d+ ?[ap]m?|\d+e\d+)$/i;
 
-/**
- * The content that typing gives a cell, and the number format that its way of writing asks for. A lone point before
- * three digits parts thousands, unless the cell's format or `isDecimal` says otherwise.
- */
+/** The content that typing gives a cell, and the number format that its way of writing asks for. */
 export function parseInput(
   book: Book,
   input: string,
   { numberFormat = "General" }: Pick<Style, "numberFormat"> = {},
-  isDecimal = false,
+  marks: DecimalMarks = ",",
 ): Content & { numberFormat?: string } {
   if (input.length > MOST_CHARACTERS) throw refusal("tooLong");
   if (input === "") return { value: null };
@@ -44,9 +35,8 @@ export function parseInput(
   if (input.startsWith("'")) return { value: input.slice(1) };
   if (/^=./s.test(input)) return { value: null, formula: formulaFromInput(book, input) };
   const text = input.trim();
-  const parsed = staysText.test(text)
-    ? undefined
-    : parseTyped(text, isDecimal || /^[^,]*0\.0/.test(numberFormat));
+  const takesFractions = marks === "," && /^[^,]*0\.0/.test(numberFormat);
+  const parsed = staysText.test(text) ? undefined : typedValue(text, takesFractions ? ",." : marks);
   if (!parsed) return { value: input };
   if (typeof parsed.value === "boolean") return { value: parsed.value };
   const asked = parsed.numberFormat;
@@ -58,27 +48,9 @@ export function parseInput(
   return { value, numberFormat: fits ? undefined : asked };
 }
 
-function parseTyped(
-  text: string,
-  isDecimal: boolean,
-): { value: number | boolean; numberFormat?: string } | undefined {
-  // The numeric keypad types a point in every language: it parts thousands only where it can.
-  const hasDecimalPoint = /^[-+]?(\d*\.(\d{1,2}|\d{4,})|(0|\d{4,})\.\d+)(e[-+]?\d+)?%?$/i.test(
-    text,
-  );
-  const isOpen = isDecimal && /^[-+]?\d{1,3}\.\d{3}%?$/.test(text);
-  const locale = hasDecimalPoint || isOpen ? "en" : language;
-  const parsed = parseValue(text, { locale });
-  if (!parsed) return undefined;
-  const { formatId, format } = parsed as { formatId?: number; format?: string };
-  const isDay = formatId === SHORT_DATE || formatId === 16;
-  const numberFormat = isDay ? shortDate : formatId ? getFormatFromId(formatId) : format;
-  return { value: parsed.value, numberFormat };
-}
-
 /** A value in a number format. */
 export const formatValue = ({ file }: Book, value: CellValue, numberFormat?: string) =>
-  shownValue(value, numberFormat, { language, date1904: file.date1904 });
+  shownValue(value, numberFormat, file.date1904);
 
 /** The text that, typed again, gives the same content. */
 export function inputOf(
@@ -93,21 +65,22 @@ export function inputOf(
     return readsOtherwise && value && !isTextFormat(numberFormat) ? `'${value}` : value;
   }
   if (typeof value !== "number") return formatValue(book, value);
+  const isLater = book.file.date1904 && value >= 1 && isDay(numberFormat);
+  return inputOfNumber(isLater ? value + DAYS_TO_1904 : value, numberFormat);
+}
+
+/** The text that, typed, gives a number in a format. Its days count from 1900. */
+export function inputOfNumber(value: number, numberFormat = "General"): string {
   if (isDateFormat(numberFormat) && value >= 0) {
-    const time = value % 1 ? " h:mm:ss" : "";
-    return formatValue(
-      book,
-      value,
-      value >= 1 && isDay(numberFormat) ? shortDate + time : "[h]:mm:ss",
-    );
+    const code = value >= 1 && isDay(numberFormat) ? shortDate : "[h]:mm:ss";
+    return shownValue(value, code === shortDate && value % 1 ? `${shortDate} h:mm:ss` : code);
   }
   return isPercentFormat(numberFormat) ? `${numberText(value * 100)}%` : numberText(value);
 }
 
 /** A number with all its digits. */
 export function numberText(value: number): string {
-  const text = String(Number(value.toPrecision(15)));
-  return language === "vi" ? text.replace(".", ",") : text;
+  return String(Number(value.toPrecision(15))).replace(".", ",");
 }
 
 /** The number, date or time in a field of a form. */
@@ -127,10 +100,10 @@ export function dateFrom(book: Book, text: string): number {
 /** What is no sign of a number in its format: texts, colours and conditions, and what a backslash keeps. */
 const kept = /"[^"]*"|\[[^\]]*\]|\\./g;
 
-/** A typed number format, be it with the signs of her own language or with those of files. */
+/** A typed number format, be it with the signs that she types in numbers or with those of files. */
 export function formatFromInput(typed: string): string {
   // Thousands are parted as in "#,##0": behind a 0, or right before one, a comma parts decimals.
-  const hasOwnSigns = language === "vi" && /0,[0#?]|,0|\.#+0/.test(typed.replace(kept, ""));
+  const hasOwnSigns = /0,[0#?]|,0|\.#+0/.test(typed.replace(kept, ""));
   const swapped = (sign: string) => ({ ",": ".", ".": "," })[sign] ?? sign;
   return checkedFormat(
     hasOwnSigns ? typed.replace(new RegExp(`${kept.source}|[.,]`, "g"), swapped) : typed,

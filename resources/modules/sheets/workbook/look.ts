@@ -1,7 +1,6 @@
 /** How a cell is shown: its text, and its format with those of tables and conditional formats. */
 import { formatColor } from "numfmt";
 import { toldCell } from "../../../../main/workbook/cells/told.ts";
-import { language } from "../../common/language.ts";
 import { cellAt, formatAt } from "./cells.ts";
 import { formatValue, inputOf } from "./input.ts";
 import type { Book, Cell, CellPosition, CellRange, Pivot, Sheet, Style, Table } from "./model.ts";
@@ -23,8 +22,7 @@ export function textAt(book: Book, sheet: Sheet, place: CellPosition): string {
 /** The text of a place for Pirro. */
 export function toldAt(book: Book, sheet: Sheet, place: CellPosition): string {
   const cell = cellAt(sheet, place);
-  const writing = { language, date1904: book.file.date1904 };
-  return cell ? toldCell(cell, styleOf(book, cell), writing) : "";
+  return cell ? toldCell(cell, styleOf(book, cell), book.file.date1904) : "";
 }
 
 export function rowTexts(book: Book, sheet: Sheet, range: CellRange, row: number): string[] {

@@ -1,4 +1,5 @@
 /** A workbook from its file, and adding, copying, naming, hiding, moving and removing its sheets. */
+import { shortDate } from "../../../../main/common/typed-values.ts";
 import { SheetNameText } from "../../../../main/workbook/records/cell-edits.ts";
 import type { WorkbookOpenResult } from "../../../../main/workbook/records/index.ts";
 import {
@@ -8,7 +9,6 @@ import {
 import { language, textsOf } from "../../common/language.ts";
 import { FileSheet } from "./file-sheet.ts";
 import { mapFormulas, nameOfUser } from "./formulas.ts";
-import { shortDate } from "./input.ts";
 import { type Book, layoutOf, type Sheet, type Style, sheetNamed, withSheet } from "./model.ts";
 import { refusal } from "./texts.ts";
 

@@ -7,7 +7,7 @@ import {
   WorkbookSaveRequest,
 } from "../../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
-import { withoutResults } from "./calculation.ts";
+import { resultOf, withoutResults } from "./calculation.ts";
 import { cellAt, clearContents, valueAt, withCells } from "./cells.ts";
 import { withFilter } from "./filter.ts";
 import { differInCellsAlone } from "./history.ts";
@@ -71,6 +71,8 @@ test.each([
   ["7,5", { value: 7.5 }],
   ["7.25", { value: 7.25 }],
   ["1.250.000", { value: 1_250_000, numberFormat: "#,##0" }],
+  ["9.", { value: 9 }],
+  ["123 456", { value: "123 456" }],
   ["5/9/2025", { value: 45_905, numberFormat: "dd/mm/yyyy" }],
   ["0912345678", { value: "0912345678" }],
   ["10A", { value: "10A" }],
@@ -405,6 +407,17 @@ test("a formula is told the names of its file and sheet", async () => {
   const filed = { ...book, file: { ...book.file, path: "/lớp/6A.xlsx" } };
   const after = typed(filed, "C1", '=LEN(CELL("filename";A1))');
   expect(await computed(after)).toMatchObject({ "Diem!C1": '=LEN("/lớp/[6A.xlsx]Diem")' });
+});
+
+test.each([
+  ["TRUE", true, "TRUE"],
+  ["TRUE", false, true],
+  ["FALSE", undefined, false],
+  ["7,5", undefined, "7,5"],
+])("the result %s, a text: %s", (formatted, isText, value) => {
+  expect(resultOf({ sheetId: "Diem", ...at("A1"), formatted, isText, isFormula: true })).toBe(
+    value,
+  );
 });
 
 test("filling continues numbers and formulas; moving keeps formulas on their cells", () => {

@@ -1,4 +1,5 @@
 /** Writing into cells as a user does: where she may, and what the cell takes. */
+import type { DecimalMarks } from "../../../../main/common/typed-numbers.ts";
 import {
   cellRef,
   lastColumn,
@@ -69,13 +70,13 @@ export function requireWritable(book: Book, sheet: Sheet, range: CellRange): voi
 /** How far up and down a column tells whether it holds numbers with decimals. */
 const NEIGHBOURS = 3;
 
-/** A cell after something was typed into it. `isDecimal`: what is written with it shows that a point parts decimals. */
+/** A cell after something was typed into it. `marks`: what other numbers that came with it say of its marks. */
 export function typedCell(
   book: Book,
   sheet: Sheet,
   place: CellPosition,
   input: string,
-  isDecimal = false,
+  marks: DecimalMarks = ",",
 ): Cell {
   const cell = cellOrBlank(sheet, place);
   const style = styleOf(book, cell);
@@ -85,8 +86,8 @@ export function typedCell(
     const value = valueAt(sheet, { ...place, row });
     return typeof value === "number" && value % 1 !== 0;
   });
-  const usual = parseInput(book, input, style, isDecimal || hasFractions);
-  const other = fits(usual) ? usual : parseInput(book, input, style, true);
+  const usual = parseInput(book, input, style, marks === "," && hasFractions ? ",." : marks);
+  const other = fits(usual) ? usual : parseInput(book, input, style, ",.");
   const { numberFormat, ...content } = fits(other) ? other : usual;
   const typed = holding(cell, content);
   if (numberFormat) return restyled(typed, { numberFormat });

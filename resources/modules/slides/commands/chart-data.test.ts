@@ -1,7 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { chartDataOf, chartText } from "./chart-data.ts";
-
-vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
 
 const data = (category: string, ...values: (number | null)[]) => ({
   categories: [category],

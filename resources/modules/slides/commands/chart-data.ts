@@ -1,4 +1,4 @@
-import { language } from "../../common/language.ts";
+import { decimalMarksOf, typedNumber } from "../../../../main/common/typed-numbers.ts";
 
 /** A chart's numbers as lines of text: the names of the series first, then a line for each category. */
 export interface ChartData {
@@ -6,19 +6,7 @@ export interface ChartData {
   series: { name: string; values: (number | null)[] }[];
 }
 
-const isVietnamese = language === "vi";
-const withThousands = isVietnamese
-  ? /^[-+]?[1-9]\d{0,2}(\.\d{3})+(,\d+)?$/
-  : /^[-+]?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/;
-
-/** Thousands are parted as the user's spreadsheet copies them. Elsewhere either sign begins the decimals. */
-function numberOf(cell = ""): number | null {
-  const plain = withThousands.test(cell) ? cell.replaceAll(isVietnamese ? "." : ",", "") : cell;
-  return plain ? Number(plain.replace(",", ".")) : null;
-}
-
-const written = (value: number | null | undefined) =>
-  String(value ?? "").replace(".", isVietnamese ? "," : ".");
+const written = (value: number | null | undefined) => String(value ?? "").replace(".", ",");
 
 export function chartText({ categories, series }: ChartData): string {
   const rows = [
@@ -35,16 +23,13 @@ export function chartDataOf(text: string): ChartData | { notNumber: string } {
   const gap = text.includes("\t") ? "\t" : ";";
   const lines = text.split("\n").filter(line => line.trim());
   const [[, ...names] = [], ...rows] = lines.map(line => line.split(gap).map(cell => cell.trim()));
-  const notNumber = rows
-    .flatMap(row => row.slice(1))
-    .find(cell => !Number.isFinite(numberOf(cell) ?? 0));
-  if (notNumber) return { notNumber };
   const count = Math.max(names.length, ...rows.map(row => row.length - 1));
-  return {
-    categories: rows.map(([name = ""]) => name),
-    series: Array.from({ length: count }, (_, i) => ({
-      name: names[i] ?? "",
-      values: rows.map(row => numberOf(row[i + 1])),
-    })),
-  };
+  const columns = Array.from({ length: count }, (_, i) => rows.map(row => row[i + 1] ?? ""));
+  const series = columns.map((cells, i) => {
+    const marks = decimalMarksOf(cells);
+    return { name: names[i] ?? "", values: cells.map(cell => typedNumber(cell, marks) ?? null) };
+  });
+  const notNumber = columns.flat().find(cell => cell && typedNumber(cell) === undefined);
+  if (notNumber) return { notNumber };
+  return { categories: rows.map(([name = ""]) => name), series };
 }

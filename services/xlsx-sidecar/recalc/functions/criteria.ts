@@ -27,19 +27,29 @@ export function textTest(text: string): (value: string) => boolean {
 
 const operator = /^(<>|<=|>=|[<>=])?(.*)$/s;
 
+/** A number in a condition, read as it would be if it were typed beside the cells that the condition is for. */
+function numberBeside(cells: Grid | undefined, text: string): number | undefined {
+  const number = readNumber(text);
+  if (number === undefined || !text.includes(".") || !cells) return number;
+  const hasFractions = cells[Symbol.iterator]().some(cell => typeof cell === "number" && cell % 1);
+  return hasFractions ? readNumber(text, ",.") : number;
+}
+
 /** A condition as COUNTIF takes it: a value, or a text such as ">=6,5" or "<>P". */
-export function conditionOf(condition: Scalar): Test {
+export function conditionOf(condition: Scalar, cells?: Grid): Test {
   if (typeof condition !== "string") return equalTo(condition ?? 0);
   const [, sign = "", text = ""] = operator.exec(condition) ?? [];
   if (text === "") return withoutText(sign);
   const isTruth = /^(?:true|false)$/i.test(text);
-  const value = isTruth ? text.toUpperCase() === "TRUE" : (readNumber(text) ?? scalarOf(text));
+  const value = isTruth
+    ? text.toUpperCase() === "TRUE"
+    : (numberBeside(cells, text) ?? scalarOf(text));
   const isEqual = equalTo(value);
   if (sign === "" || sign === "=") return isEqual;
   if (sign === "<>") return cell => !isEqual(cell);
   const passes = (order: number) =>
     sign === "<" ? order < 0 : sign === ">" ? order > 0 : sign === "<=" ? order <= 0 : order >= 0;
-  // In ">"&A1 an average of thirds has lost its last digits, and would be above itself.
+  // An average of thirds may have lost its last digits in a text, and would be above itself.
   if (typeof value === "number")
     return cell => typeof cell === "number" && passes(differenceOf(cell, value));
   if (typeof value !== "string") return () => false;
@@ -78,7 +88,7 @@ function forMatches(
   const grids = [...pairs.map(([grid]) => grid), ...others];
   const [{ height, width }] = grids as [Grid, ...Grid[]];
   if (grids.some(grid => grid.height !== height || grid.width !== width)) throw errors.value;
-  const tests = pairs.map(([grid, condition]) => [grid, conditionOf(condition)] as const);
+  const tests = pairs.map(([grid, condition]) => [grid, conditionOf(condition, grid)] as const);
   const rows = Math.max(...grids.map(grid => grid.filled));
   const columns = Math.max(...grids.map(grid => grid.reach));
   const isMet = (row: number, column: number) => {

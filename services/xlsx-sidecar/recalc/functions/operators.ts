@@ -1,5 +1,5 @@
 import { around } from "../../../../main/workbook/references/ranges.ts";
-import { compare } from "../conversions.ts";
+import { compare, textOf } from "../conversions.ts";
 import { type Definition, define } from "../definition.ts";
 import { type Area, keyOf } from "../places.ts";
 import { singleOf } from "../taking.ts";
@@ -58,6 +58,13 @@ export const binary: Readonly<Record<string, Definition>> = {
     return new Reference([{ ...around(a, b), sheet: a.sheet }]);
   }),
 };
+
+/** Joins the parts of a condition such as ">"&A1, where the number is written as it is read again. */
+export const joinedCondition = define("tv", (sign, value) =>
+  typeof value === "number" && /^[<>=]+$/.test(sign)
+    ? sign + String(value).replace(".", ",")
+    : sign + textOf(value),
+);
 
 export const unary: Readonly<Record<string, Definition>> = {
   "+": define("v", value => value),

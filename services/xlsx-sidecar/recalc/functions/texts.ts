@@ -113,7 +113,8 @@ export const texts: Readonly<Record<string, Definition>> = {
     const plain = text.replace(/\s/g, "").replaceAll(group, "").replace(decimal, ".");
     return plain === ""
       ? 0
-      : numberOf(plain.replace(/%+$/, "")) / 100 ** (plain.split("%").length - 1);
+      : numberOf(readNumber(plain.replace(/%+$/, ""), ".") ?? errors.value) /
+          100 ** (plain.split("%").length - 1);
   }),
   T: define("v", value => (typeof value === "string" ? value : "")),
   CONCATENATE: define("*t", parts => limited(parts.join(""))),
