@@ -34,6 +34,8 @@ export interface ImportedModel {
   files: { path: string; bytes: Uint8Array; sha256: string }[];
   totalBytes: number;
   vertexCount: number;
+  /** Pictures of its surfaces that could not come along. */
+  missingPictures?: string[];
 }
 
 export interface CatalogDownloadRequest {

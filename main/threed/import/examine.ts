@@ -9,6 +9,7 @@ import { demand, ModelImportError } from "./errors.ts";
 import { checkGlbModel, checkGltfModel } from "./gltf.ts";
 import { identityOf } from "./identity.ts";
 import { isSafeBundlePath, MAX_BUNDLE_BYTES, MAX_BUNDLE_FILES } from "./limits.ts";
+import { withPictures } from "./materials.ts";
 import { checkObjModel, checkPlyModel, checkStlModel } from "./meshes.ts";
 import { atOnce, type PieceCheck, readPieces } from "./pieces.ts";
 
@@ -34,11 +35,19 @@ const unchecked: CheckFor = () => ({
   facts: () => ({ vertexCount: 0, sidecars: [] }),
 });
 
-/** `entry` is a real path. Its own file comes first. */
+/** Those that a page can draw. A library may name any file of the folder, to have it carried off. */
+const PICTURE = /\.(?:png|jpe?g|gif|bmp|webp)$/i;
+const materials = atOnce(file => {
+  const pictures = new Set<string>();
+  withPictures(new TextDecoder().decode(file), path => void pictures.add(path));
+  return { vertexCount: 0, sidecars: [...pictures] };
+});
+
+/** `entry` is a real path. Its own file comes first. `missing` are pictures of its surfaces that do not come along. */
 export async function examineModel(
   entry: string,
   format: ModelFormat,
-): Promise<{ vertexCount: number; files: ExaminedFile[] }> {
+): Promise<{ vertexCount: number; files: ExaminedFile[]; missing: string[] }> {
   let room = MAX_BUNDLE_BYTES;
   const examine = async (path: string, file: FileHandle, checkFor = unchecked) => {
     const identity = await identityOf(file);
@@ -61,11 +70,26 @@ export async function examineModel(
   const { vertexCount, sidecars } = facts();
   demand(sidecars.length < MAX_BUNDLE_FILES, "TOO_MANY_FILES");
   const files = [examined];
+  const pictures = new Set<string>();
   for (const path of sidecars.filter(path => path !== name)) {
     await using file = await openSidecar(dirname(entry), path);
-    files.push((await examine(path, file)).examined);
+    const { examined, facts } = await examine(path, file, format === "obj" ? materials : unchecked);
+    files.push(examined);
+    for (const picture of facts().sidecars) pictures.add(path.replace(/[^/]*$/, "") + picture);
   }
-  return { vertexCount, files };
+  const missing: string[] = [];
+  for (const path of pictures) {
+    try {
+      demand(PICTURE.test(path) && isSafeBundlePath(path), "UNSAFE_URI");
+      await using file = await openSidecar(dirname(entry), path);
+      const hasRoom = files.length < MAX_BUNDLE_FILES && (await file.stat()).size <= room;
+      demand(hasRoom, "BUNDLE_TOO_LARGE");
+      files.push((await examine(path, file)).examined);
+    } catch {
+      missing.push(path);
+    }
+  }
+  return { vertexCount, files, missing };
 }
 
 /** Opens a regular file that really lies in the model's folder or below it. */

@@ -2,7 +2,7 @@ import { isUtf8 } from "node:buffer";
 import { z } from "zod";
 import { tryParseJson } from "../../common/loose-values.ts";
 import { checkGltfCounts } from "./counts.ts";
-import { demand } from "./errors.ts";
+import { demand, ModelImportError } from "./errors.ts";
 import { boundedVertices, MAX_BUNDLE_BYTES, type ModelFacts, safeSidecars } from "./limits.ts";
 
 type Invalid = "INVALID_GLTF" | "INVALID_GLB";
@@ -68,10 +68,10 @@ function checkGltfDocument(json: Buffer, invalid: Invalid): ModelFacts {
   return { vertexCount, sidecars };
 }
 
-/** The file that a reference names; none for one that holds its data itself. */
+/** The file that a reference names, which has its blanks written as "%20"; none for one that holds its data itself. */
 function outsideFile(reference: unknown): string[] {
   demand(typeof reference === "string", "UNSAFE_URI");
-  if (!reference.startsWith("data:")) return [reference];
+  if (!reference.startsWith("data:")) return [decoded(reference)];
   const [head = ""] = /^data:[^,;\s]{1,100};base64,/.exec(reference) ?? [];
   const data = reference.slice(head.length);
   const padding = data.endsWith("==") ? 2 : Number(data.endsWith("="));
@@ -79,4 +79,12 @@ function outsideFile(reference: unknown): string[] {
     data && data.length % 4 === 0 && !/[^A-Za-z0-9+/]/.test(data.slice(0, data.length - padding));
   demand(head && isBase64 && (data.length / 4) * 3 - padding <= MAX_DATA_URI_BYTES, "UNSAFE_URI");
   return [];
+}
+
+function decoded(reference: string): string {
+  try {
+    return decodeURIComponent(reference);
+  } catch {
+    throw new ModelImportError("UNSAFE_URI");
+  }
 }

@@ -27,8 +27,12 @@ function examine(name: string, content: string | Buffer) {
   const outside = realpathSync(mkdtempSync(join(tmpdir(), "tavri-import-")));
   const folder = join(outside, "model");
   mkdirSync(folder);
-  for (const path of ["secret", "model/a.bin", "model/a.mtl"])
+  for (const path of ["secret", "secret.png", "model/a.bin", "model/b c.bin", "model/gỗ 1.png"])
     writeFileSync(join(outside, path), "x");
+  writeFileSync(
+    join(folder, "a.mtl"),
+    "newmtl a\nmap_Kd -s 2 2 1 -clamp on .\\gỗ 1.png\r\nbump ../secret.png\nmap_Ks a.bin\nnorm b.png",
+  );
   symlinkSync(outside, join(folder, "link"));
   writeFileSync(join(folder, name), content);
   return examineModel(join(folder, name), extname(name).slice(1) as ModelFormat);
@@ -37,8 +41,9 @@ function examine(name: string, content: string | Buffer) {
 test.each([
   ["a.glb", glb, 48, []],
   ["a.gltf", gltf("a.bin"), 0, ["a.bin"]],
-  ["a.obj", `mtllib a.mtl\n${triangle}`, 3, ["a.mtl"]],
-  ["a.obj", `mtllib ./a.mtl\n${triangle}`, 3, ["a.mtl"]],
+  ["a.gltf", gltf("b%20c.bin"), 0, ["b c.bin"]],
+  ["a.obj", `mtllib a.mtl\n${triangle}`, 3, ["a.mtl", "gỗ 1.png"]],
+  ["a.obj", `mtllib ./a.mtl\n${triangle}`, 3, ["a.mtl", "gỗ 1.png"]],
   ["a.obj", `mtllib \r\n${triangle}`, 3, []],
   ["a.stl", `solid a\n${facet.repeat(20_000)}endsolid a\n`, 60_000, []],
   ["a.stl", Buffer.concat([Buffer.from("solid".padEnd(80)), Buffer.alloc(4)]), 0, []],
@@ -48,6 +53,7 @@ test.each([
   expect(await examine(name, content)).toMatchObject({
     vertexCount,
     files: [name, ...sidecars].map(path => ({ path })),
+    missing: sidecars[0] === "a.mtl" ? ["../secret.png", "a.bin", "b.png"] : [],
   });
 });
 
@@ -55,6 +61,7 @@ test.each([
   ["a.glb", "The GLB model is invalid.", glb.subarray(0, -4)],
   ["a.gltf", "The glTF model is invalid.", "{"],
   ["a.gltf", "unsafe resource reference", gltf("../secret")],
+  ["a.gltf", "unsafe resource reference", gltf("%2e%2e%2fsecret")],
   ["a.gltf", "unsafe resource reference", gltf("https://example.com/a.bin")],
   ["a.gltf", "Model sidecar is unavailable.", gltf("link/secret")],
   ["a.gltf", "Model sidecar is unavailable.", gltf("b.bin")],

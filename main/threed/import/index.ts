@@ -62,7 +62,7 @@ export async function readModel(
   // What the check finds wrong says more than that the file could not be read.
   reading.catch(() => {});
   try {
-    const { vertexCount, files: examined } = await run("examineModel", entry, format);
+    const { vertexCount, files: examined, missing } = await run("examineModel", entry, format);
     const own = await reading;
     const files = await Promise.all(
       examined.map(async ({ path, sha256, identity }) => {
@@ -73,7 +73,8 @@ export async function readModel(
       }),
     );
     const totalBytes = files.reduce((sum, { bytes }) => sum + bytes.length, 0);
-    return { ok: true, name, format, entryPoint: name, files, totalBytes, vertexCount };
+    const model = { name, format, entryPoint: name, files, totalBytes, vertexCount };
+    return { ok: true, ...model, ...(missing.length > 0 && { missingPictures: missing }) };
   } catch (error) {
     return (error as Error).name === "ModelImportError" ? failedReply(error) : importFailed(error);
   }

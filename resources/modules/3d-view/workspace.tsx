@@ -32,6 +32,11 @@ const tools = [
   { name: "scale", icon: "resize", label: say("Co giãn", "Scale") },
 ] as const;
 
+const picturesMissing = say(
+  "Đã thêm mô hình, nhưng thiếu ảnh bề mặt: {files}. Hãy để các ảnh ấy cạnh tệp mô hình rồi thêm lại.",
+  "The model was added without pictures of its surfaces: {files}. Put them beside its file and add it again.",
+);
+
 /** A 3D project: its scene, its nodes, and everything that can be done with them. */
 export function Workspace() {
   const [stage, setStage] = useState<Stage>();
@@ -54,7 +59,11 @@ export function Workspace() {
     setTimeout(() => stage?.frameAll());
   };
   const add = async (arrival: Arrival | undefined) => {
-    if (arrival) await addModel(project, arrival).then(showAdded);
+    if (!arrival) return;
+    await addModel(project, arrival).then(showAdded);
+    const { missingPictures = [] } = arrival;
+    if (missingPictures.length > 0)
+      notices.problem(filled(picturesMissing, missingPictures.join(", ")));
   };
   const exportAs = (format: keyof typeof exporters): Command => ({
     label: `${commonTexts.export} ${format.toUpperCase()}…`,

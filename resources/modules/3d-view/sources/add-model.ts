@@ -21,6 +21,8 @@ export interface Arrival extends Pick<ThreedProvenance, "source" | "license" | "
   readonly sha256: string;
   readonly bytes: Uint8Array;
   readonly sidecars?: ImportedModel["files"];
+  /** Those of its surfaces that could not come along. */
+  readonly missingPictures?: readonly string[];
   readonly catalog?: { catalogItemId: string; catalogAssetId: string };
   /** Organs keep the size and the place that they have in the body. */
   readonly isOrgan?: true;
@@ -86,7 +88,8 @@ export async function fromComputer(): Promise<Arrival | undefined> {
     license: unknownLicense,
     modified: false,
   };
-  return { ...about, sha256: entry.sha256, bytes: entry.bytes, sidecars };
+  const { missingPictures = [] } = model;
+  return { ...about, sha256: entry.sha256, bytes: entry.bytes, sidecars, missingPictures };
 }
 
 /**

@@ -22,6 +22,7 @@ import {
   checkPlyCounts,
   MAX_PLY_HEADER_BYTES,
 } from "../../../../main/threed/import/counts.ts";
+import { withPictures } from "../../../../main/threed/import/materials.ts";
 
 /** The files of one model, by their paths from its folder. */
 export type ModelFiles = (path: string) => Uint8Array | undefined;
@@ -128,17 +129,16 @@ async function loadObj({ bytes, beside, manager }: Source): Promise<Object3D> {
     line.trim(),
     ...line.split(/\s+/),
   ]);
-  const libraries = [...new Set(names)].flatMap(name => beside(name) ?? []).map(textOf);
+  const libraries = [...new Set(names)].flatMap(name => {
+    const library = beside(name);
+    const folder = name.replace(/[^/]*$/, "");
+    // A picture that did not come along would draw its surface black.
+    const found = (path: string) => (beside(folder + path) ? folder + path : undefined);
+    return library ? withPictures(textOf(library), found) : [];
+  });
   const reader = new MTLLoader(manager);
   reader.setMaterialOptions({ side: DoubleSide });
   const materials = reader.parse(libraries.join("\n"), "");
-  // A picture that did not come along would draw its surface black.
-  for (const material of Object.values(materials.materialsInfo) as Record<string, unknown>[]) {
-    for (const [key, value] of Object.entries(material)) {
-      if (/^(map_|bump|norm|disp)/.test(key) && !beside(String(value).split(/\s+/).at(-1) ?? ""))
-        delete material[key];
-    }
-  }
   const loader = new OBJLoader();
   const model = (libraries.length ? loader.setMaterials(materials) : loader).parse(text);
   // Without a material of their own its parts would be white, like the light behind them.
