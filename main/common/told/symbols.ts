@@ -1,7 +1,8 @@
 import { isSymbolFont, signOf } from "../fonts/symbol-font.ts";
 import { mark } from "./marks.ts";
 
-const SIGN = mark("sign");
+/** For one that no other font has. */
+export const SIGN = mark("sign");
 /** The codes under which fonts of signs keep them. A text says in vain which font showed it, if that is another. */
 const PRIVATE = /[\uf000-\uf0ff]/;
 const CODE = /[\u0021-\u00ff\uf000-\uf0ff]/;

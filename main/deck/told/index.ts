@@ -1,3 +1,3 @@
 /** The text of slides for Pirro: what their pages show, in the order of reading. And back: what Pirro writes, as slides keep it. */
-export { type ToldSlide, toldSlide } from "./slide.ts";
+export { type ToldSlide, toldLines, toldSlide } from "./slide.ts";
 export { storedParagraphs } from "./stored.ts";

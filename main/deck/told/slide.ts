@@ -21,9 +21,14 @@ export function toldSlide(slide: SlideModel, archive: PptxArchive): ToldSlide {
   const elements: ToldElements = {};
   for (const [element, told] of read) note(element, told, elements);
   const isOnPicture = slide.bgOwn && slide.background?.type === "image";
-  const words = toldElements(read.map(([, told]) => told));
-  const text = [isOnPicture ? PICTURE : "", words].filter(Boolean).join("\n");
-  return { text: text.replaceAll(SOFT_BREAK, "\n"), elements };
+  const words = toldLines(read.map(([, told]) => told));
+  return { text: [isOnPicture ? PICTURE : "", words].filter(Boolean).join("\n"), elements };
+}
+
+/** What elements say, one after the other as they are read, without empty lines. */
+export function toldLines(elements: readonly SlideElement[]): string {
+  const lines = toldElements(elements).replaceAll(SOFT_BREAK, "\n").split("\n");
+  return lines.filter(line => /\S/.test(line)).join("\n");
 }
 
 /** No page draws equations, so the model leaves them out. */

@@ -1,7 +1,14 @@
 import { piecesByHeight } from "../../common/told/raised.ts";
 import type { Paragraph } from "../model/index.ts";
 import type { EditParagraph, EditRun } from "../writers/index.ts";
-import { SOFT_BREAK, type ToldParagraph, toldParagraphs } from "./paragraphs.ts";
+import {
+  isPlain,
+  SOFT_BREAK,
+  type ToldParagraph,
+  type ToldStretch,
+  toldParagraphs,
+  wordsOf,
+} from "./paragraphs.ts";
 
 /** In percent of the font's size, as office programs do it. */
 const baselines = { superscript: 30, subscript: -25 };
@@ -11,11 +18,10 @@ interface Source extends ToldParagraph {
   readonly kept: Paragraph;
 }
 
-/** A letter of a paragraph, or a whole run that cannot be cut. */
+/** A letter of a paragraph, or runs that are kept or written anew as a whole. */
 interface Piece {
   readonly told: string;
-  readonly text: string;
-  readonly srcRun: number;
+  readonly runs: readonly EditRun[];
 }
 
 /**
@@ -35,7 +41,7 @@ export function storedParagraphs(
       .join("")
       .replaceAll("\n", SOFT_BREAK);
     const isSame = (source: Source | undefined) =>
-      source !== undefined && withoutLabel(words, source) === source.runs.join("");
+      source !== undefined && withoutLabel(words, source) === wordsOf(source);
     const same = isSame(sources[i]) ? i : sources.findIndex(isSame);
     // New paragraphs at the end go on like the last one.
     const srcPara = edit.srcPara ?? (same < 0 ? Math.min(i, old.length - 1) : same);
@@ -51,8 +57,11 @@ export function storedParagraphs(
 
 /** A text without the number or bullet that its paragraph shows anyway. It may have got another place in the list. */
 function withoutLabel(words: string, { label }: ToldParagraph): string {
+  const own = label.trim();
   const [start = "", first = ""] = /^\s*(\S+)\s+/.exec(words) ?? [];
-  return label && formOf(first) === formOf(label.trim()) ? words.slice(start.length) : words;
+  // Where numbers have no sign behind them, another number may be the first word.
+  const isLabel = first === own || (/\W/.test(own) && formOf(first) === formOf(own));
+  return own && isLabel ? words.slice(start.length) : words;
 }
 
 const formOf = (label: string) =>
@@ -64,7 +73,7 @@ const formOf = (label: string) =>
 function formattedRuns(source: Source, runs: readonly EditRun[]): EditRun[] {
   return runs.flatMap((run, i) => {
     const text = i ? run.text : withoutLabel(run.text, source);
-    return writtenRuns(text, run.srcRun ?? plainRunNear(source, i)).map(one => ({
+    return writtenRuns(source, text, run.srcRun ?? plainRunNear(source, i)).map(one => ({
       ...run,
       ...one,
     }));
@@ -73,7 +82,7 @@ function formattedRuns(source: Source, runs: readonly EditRun[]): EditRun[] {
 
 /** Only what differs from the old words is written anew. It looks like what it replaces. */
 function changedRuns(source: Source, words: string): EditRun[] {
-  const pieces = source.runs.flatMap((told, i) => piecesOf(source, told, i));
+  const pieces = source.stretches.flatMap(stretch => piecesOf(source, stretch));
   let [first, from] = [0, 0];
   for (let piece = pieces[0]; piece && words.startsWith(piece.told, from); piece = pieces[++first])
     from += piece.told.length;
@@ -84,49 +93,55 @@ function changedRuns(source: Source, words: string): EditRun[] {
     to -= told.length;
     last--;
   }
-  const { srcRun = 0 } = pieces[last > first ? first : first - 1] ?? {};
-  const runs = [
-    ...pieces.slice(0, first),
-    ...writtenRuns(words.slice(from, to), plainRunNear(source, srcRun)),
-    ...pieces.slice(last),
-  ];
-  return joined(runs);
+  const [like] = pieces[last > first ? first : first - 1]?.runs ?? [];
+  return joined([
+    ...pieces.slice(0, first).flatMap(({ runs }) => runs),
+    ...writtenRuns(source, words.slice(from, to), plainRunNear(source, like?.srcRun ?? 0)),
+    ...pieces.slice(last).flatMap(({ runs }) => runs),
+  ]);
 }
 
-function piecesOf({ kept }: Source, told: string, srcRun: number): Piece[] {
-  const { text = "", field } = kept.runs[srcRun] ?? {};
-  const [letters, stored] = [[...told], [...text]];
-  if (field || !letters.length || letters.length !== stored.length) return [{ told, text, srcRun }];
-  return letters.map((letter, i) => ({ told: letter, text: stored[i] ?? "", srcRun }));
+function piecesOf({ kept }: Source, { told, runs }: ToldStretch): Piece[] {
+  const stored = runs.map(srcRun => ({ text: kept.runs[srcRun]?.text ?? "", srcRun }));
+  const letters = stored.flatMap(({ text, srcRun }) =>
+    Array.from(text, text => ({ text, srcRun })),
+  );
+  const read = [...told];
+  const isField = kept.runs[runs[0] ?? 0]?.field !== undefined;
+  if (isField || read.length !== letters.length) return [{ told, runs: stored }];
+  return letters.map((letter, i) => ({ told: read[i] ?? "", runs: [letter] }));
 }
 
-function writtenRuns(text: string, srcRun: number): EditRun[] {
+function writtenRuns({ kept }: Source, text: string, srcRun: number): EditRun[] {
+  const { baseline, strike } = kept.runs[srcRun] ?? {};
   // Every other part is struck out.
   return text.split("~~").flatMap((part, i) =>
     piecesByHeight(part).map(({ text, height }) => ({
       text,
       srcRun,
-      ...(height && { baseline: baselines[height] }),
-      ...(i % 2 && { strike: true }),
+      ...((height || baseline) && { baseline: height ? baselines[height] : 0 }),
+      ...((i % 2 || strike) && { strike: i % 2 === 1 }),
     })),
   );
 }
 
 /** The nearest run in which any letter can stand: none that is raised, or in a font of signs. */
-function plainRunNear({ kept, runs }: Source, place: number): number {
-  const plain = kept.runs.flatMap(({ text, baseline, field }, i) =>
-    text.trim() && text === runs[i] && !baseline && !field ? i : [],
-  );
+function plainRunNear({ kept }: Source, place: number): number {
+  const plain = kept.runs.flatMap((run, i) => (isPlain(run) ? i : []));
   const distance = (i: number) => Math.abs(i - place);
   return plain.toSorted((one, other) => distance(one) - distance(other))[0] ?? 0;
 }
 
-function joined(runs: readonly (Piece | EditRun)[]): EditRun[] {
-  const all: { text: string; srcRun?: number; baseline?: number }[] = [];
-  for (const { told, ...run } of runs as readonly (EditRun & Partial<Piece>)[]) {
+/** Letters of the same run are one again. */
+function joined(runs: readonly EditRun[]): EditRun[] {
+  const all: { -readonly [Field in keyof EditRun]: EditRun[Field] }[] = [];
+  for (const run of runs) {
     const before = all.at(-1);
-    if (before && before.srcRun === run.srcRun && before.baseline === run.baseline)
-      before.text += run.text;
+    const isSame =
+      before?.srcRun === run.srcRun &&
+      before?.baseline === run.baseline &&
+      before?.strike === run.strike;
+    if (before && isSame) before.text += run.text;
     else all.push({ ...run });
   }
   return all.length ? all : [{ text: "" }];

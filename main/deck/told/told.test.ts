@@ -64,6 +64,7 @@ test.each([
 
 const up = `<a:rPr b="0" i="0" baseline="30000"/>`;
 const bold = `<a:rPr b="1" i="0"/>`;
+const level = `<a:rPr b="0" i="0" baseline="0"/>`;
 const boldUp = `<a:rPr baseline="30000" b="1" i="0"/>`;
 const plain = `<a:rPr b="0" i="0"/>`;
 const letters = `<a:pPr><a:buAutoNum type="alphaUcPeriod"/></a:pPr>`;
@@ -87,6 +88,7 @@ test.each([
     ["A. Huế", "B. Đà Lạt", "C. Vinh"],
     p(letters, run("Huế", plain)) + p(letters, run("Đà Lạt", bold)) + p(letters, run("Vinh", bold)),
   ],
+  ["words beside a power alone", p(run("2", up)), ["x²"], p(run("x", level), run("2", up))],
   [
     "new words beside a sign do not take its font",
     p(run("\uf0de", `<a:rPr b="0" i="0"><a:latin typeface="Symbol"/></a:rPr>`), run(" A", plain)),

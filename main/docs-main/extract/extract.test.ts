@@ -2,12 +2,12 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PDFDocument } from "@cantoo/pdf-lib";
-import CFB from "cfb";
 import { afterAll, expect, test } from "vitest";
 import { writeZip } from "../../common/archive/zip.ts";
 import { encryptOfficeFile } from "../../common/office-crypto/index.ts";
 import { setLanguage } from "../../common/translator.ts";
 import { extractFileText } from "./index.ts";
+import { container, documentOf, record, slide, smallPpt, text, words } from "./ppt/testing.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-extract-"));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -48,29 +48,22 @@ async function pdf(...pages: string[]): Promise<Uint8Array> {
 }
 
 /** Two slides, shown in the other order than they are stored; a second save has replaced one of them. */
-function ppt(): Uint8Array {
-  const words = (...values: number[]) => Buffer.from(new Uint32Array(values).buffer);
-  const record = (type: number, form: number, ...body: Buffer[]) =>
-    Buffer.concat([words((type << 16) | form, Buffer.concat(body).length), ...body]);
-  const text = (value: string) => record(0x0fa0, 0, Buffer.from(value, "utf16le"));
-  const entry = (id: number) => record(0x03f3, 0, words(id));
-  let stream = Buffer.alloc(0);
-  const add = (bytes: Buffer) => {
-    stream = Buffer.concat([stream, bytes]);
-    return stream.length - bytes.length;
-  };
-  const save = (before: number, firstId: number, ...places: number[]) => {
-    const directory = add(record(0x1772, 0, words((places.length << 20) | firstId, ...places)));
-    return add(record(0x0ff5, 0, words(0, 0, before, directory, 1)));
-  };
-  const list = record(0x0ff0, 15, entry(3), text("Tựa\rhai"), entry(2));
-  const stored = [record(0x03e8, 15, list), record(0x03ee, 15), record(0x03ee, 15, text("cũ"))];
-  const first = save(0, 1, ...stored.map(add));
-  const last = save(first, 3, add(record(0x03ee, 15, record(0x0fa8, 0, Buffer.from("new")))));
-  const file = CFB.utils.cfb_new();
-  CFB.utils.cfb_add(file, "Current User", record(0x0ff6, 0, words(20, 0xe391c05f, last)));
-  CFB.utils.cfb_add(file, "PowerPoint Document", stream);
-  return CFB.write(file, { type: "buffer" });
+const ppt = () =>
+  smallPpt(
+    [documentOf(3, text("Tựa\rhai"), 2), slide(), slide(text("cũ"))],
+    [undefined, undefined, slide(record(0x0fa8, 0, Buffer.from("new")))],
+  );
+
+/** A slide with an object of which the document says that a program for equations made it. */
+function formulaPpt(): Uint8Array {
+  const program = record(0x0fba, 0, Buffer.from("Equation.3", "utf16le"));
+  const object = container(0x0fcc, record(0x0fc3, 0, words(1, 0, 7)), program);
+  const shape = container(
+    0xf004,
+    record(0xf00a, 75 << 4),
+    container(0xf011, record(0x0bc1, 0, words(7))),
+  );
+  return smallPpt([documentOf(object, 2), slide(container(0xf003, shape))]);
 }
 
 async function extract(name: string, content?: string | Uint8Array) {
@@ -88,6 +81,7 @@ test.each([
   ["Report.DOCX", await zip({ "word/document.xml": "<w:body><w:p><w:r><w:t>Chào</w:t></w:r></w:p></w:body>" }), "Chào"],
   ["a.xlsm", await zip(workbook), "# Điểm (hidden)\nL<an |  | 2\n | 4\n(hidden) TRUE |  | <i>"],
   ["a.pdf", await pdf("one\ntwo", "", "three"), "one\ntwo\n\n\n\nthree"],
+  ["formula.ppt", formulaPpt(), "## Slide 1\n⟦formula⟧"],
   ["a.ppt", ppt(), "## Slide 1\nTựa\nhai\nnew\n\n## Slide 2"],
 ])("the text of %s", async (name, content, text) => {
   expect(await extract(name, content)).toEqual({ ok: true, kind: "text", pieces: [text] });

@@ -21,7 +21,7 @@ const readers = new Map<string, () => Reader | Promise<Reader>>([
   ...textFileExts.map(extension => [extension, () => plainText] as const),
   ["doc", async () => (await import("./doc.ts")).legacyDocToText],
   ["docx", document],
-  ["ppt", async () => (await import("./ppt.ts")).legacyPptToText],
+  ["ppt", async () => (await import("./ppt/index.ts")).legacyPptToText],
   ["pptx", async () => (await import("./pptx.ts")).pptxToText],
   ["xlsx", workbook],
   ["xlsm", workbook],

@@ -44,11 +44,14 @@ export async function describeSlide(slideIndex: number) {
   const scene = sceneAt(slideIndex);
   const keys = await tavri.slides.getShapeKeys(slideIndex);
   const [told] = await tavri.slides.getTold([slideIndex]);
-  const elements = nodesIn(scene).map(async node => ({
-    ...describeNode(node, scene, told?.elements ?? {}),
-    name: keys.find(({ sourceId }) => sourceId === node.sourceId)?.name,
-    chart: node.type === "chart" ? await tavri.charts.data(slideIndex, node.sourceId) : undefined,
-  }));
+  const elements = nodesIn(scene).map(async node => {
+    const chart = node.type === "chart" && (await tavri.charts.data(slideIndex, node.sourceId));
+    return {
+      ...describeNode(node, scene, told?.elements ?? {}),
+      name: keys.find(({ sourceId }) => sourceId === node.sourceId)?.name,
+      ...(chart && { chart, text: undefined }),
+    };
+  });
   const links = [
     ...(await tavri.links.ofSlide(slideIndex)),
     ...(await tavri.links.ofRuns(slideIndex)),
