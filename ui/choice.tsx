@@ -8,7 +8,8 @@ export interface Option<T extends string> {
 
 interface ChoiceProps<T extends string> {
   label: string;
-  value: T;
+  /** Nothing while it is not known yet. */
+  value: T | undefined;
   options: readonly Option<T>[];
   onChange: (value: T) => void;
   disabled?: boolean;

@@ -14,7 +14,7 @@ export const views = new DocumentViews<{ currentPath?: string }>({
 /** Shows a document, or a blank one, in a page of its own. One whose file is gone gets no path. */
 export function createMarkdownView(path: string | undefined): ChildView {
   if (path === undefined || !existsSync(path)) return views.create({}, madeFor(path));
-  const view = views.create({ currentPath: path });
+  const view = views.create({ currentPath: path }, madeFor(path));
   views.of(view.page).grantedPaths.add(path);
   return view;
 }

@@ -5,6 +5,7 @@ import type { Handlers } from "../common/channels.ts";
 import {
   type DocumentView,
   DocumentViews,
+  madeFor,
   type PageReply,
   type RecoveryChoice,
 } from "../common/documents/index.ts";
@@ -47,7 +48,7 @@ export function createSheetsView(path: string | undefined): ChildView {
       wantsBlank: path === undefined,
       pendingEdits: 0,
     },
-    { mode: "tab" },
+    { mode: "tab", ...madeFor(path) },
   );
   // Warnings and errors are in the tab's own log.
   view.page.consoleLine.on(({ level, text }) => {

@@ -5,7 +5,7 @@ import { tavri } from "../bridge.ts";
 import { applyTheme } from "../theme.ts";
 
 export interface Appearance {
-  theme: ThemeMode;
+  theme: ThemeMode | undefined;
   chooseTheme(theme: ThemeMode): Promise<void>;
   avatar: string | undefined;
   chooseAvatar(): Promise<void>;
@@ -13,7 +13,7 @@ export interface Appearance {
 
 /** The theme and picture that the main process keeps for a user. */
 export function useAppearance(user: string): Appearance {
-  const [theme, setTheme] = useState<ThemeMode>("light");
+  const [theme, setTheme] = useState<ThemeMode>();
   const [avatar, setAvatar] = useState<string>();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another user has another picture

@@ -1,3 +1,4 @@
+import { basename } from "node:path";
 import type { PageBridge } from "../../../bridge/define.ts";
 import type { DocumentArea } from "../../../bridge/records/document-page.ts";
 import { platform } from "../../../platform/current.ts";
@@ -54,9 +55,9 @@ const settleLimitMs = 5000;
 /** A save that is asked for twice must not cost the document its place on Drive. */
 const drivePatienceMs = 1500;
 
-/** For the address of a page: whether it was made for a file, which may be gone or refused when the page asks for it. */
+/** For the address of a page: the name of the file it was made for, which may be gone or refused when the page asks. */
 export function madeFor(path: string | undefined): Readonly<Record<string, string>> {
-  return path === undefined ? {} : { for: "file" };
+  return path === undefined ? {} : { file: basename(path) };
 }
 
 /** The pages of one document module, each with what all hosts keep of it and with the host's own `State`. */

@@ -4,6 +4,7 @@ import type { ChildView, Page } from "../../../platform/index.ts";
 import {
   type DocumentView,
   DocumentViews,
+  madeFor,
   type PageReply,
   RecentPaths,
   RecoveryCopies,
@@ -62,7 +63,7 @@ export function newDocsState(pending: Pending): DocsState {
 }
 
 export function createDocsTabView(path: string | undefined): ChildView {
-  return views.create(newDocsState({ path }), { mode: "tab" });
+  return views.create(newDocsState({ path }), { mode: "tab", ...madeFor(path) });
 }
 
 /** The view of a page that may still write. */

@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { pdfBridge } from "../../../bridge/pdf.ts";
 import type { ChildView, Page } from "../../../platform/index.ts";
-import { DocumentViews } from "../../common/documents/index.ts";
+import { DocumentViews, madeFor } from "../../common/documents/index.ts";
 import { failedReply } from "../../common/failures.ts";
 import { inWorker } from "../../common/worker.ts";
 import type { Snapshot } from "./snapshot.ts";
@@ -34,7 +34,7 @@ export const notGranted = "pdf: path not granted to this view";
 
 export function createPdfTabView(path: string | undefined): ChildView {
   const isThere = path !== undefined && existsSync(path);
-  const view = views.create(isThere ? { currentPath: path } : {});
+  const view = views.create(isThere ? { currentPath: path } : {}, madeFor(path));
   const state = views.of(view.page);
   if (isThere) state.grantedPaths.add(path);
   view.page.loadStarted.on(() => {

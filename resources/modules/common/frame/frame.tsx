@@ -10,7 +10,7 @@ import { MenuBar, MenuEntries } from "../commands/menu-bar.tsx";
 import { setCommandStage, startCommand } from "../commands/running.ts";
 import { Toolbar } from "../commands/toolbar.tsx";
 import { beginTyping } from "../early-typing.ts";
-import { host } from "../host.ts";
+import { host, nameOfTabFile } from "../host.ts";
 import { notices, useNotice } from "../notices.ts";
 import { texts } from "../texts.ts";
 import { DrawingGuard } from "./drawing-guard.tsx";
@@ -77,7 +77,7 @@ export function DocumentFrame(props: FrameProps) {
     <main className="document-frame">
       <header className="document-bar">
         <h1 className="document-name" title={path ?? undefined}>
-          {path ? baseName(path) : untitled}
+          {path ? baseName(path) : (!when && nameOfTabFile()) || untitled}
         </h1>
         <Status path={path} state={saving.isSaving ? "saving" : state} />
         {props.aside}
