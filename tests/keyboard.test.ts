@@ -129,23 +129,40 @@ const byHand = { delay: 40 };
 const read = (name: DocumentKind, page: Frame) =>
   kinds.find(({ kind }) => kind === name)?.read(page);
 
+/** What begins a document of a kind, in sight. */
+async function tileOf(title: string) {
+  await app.page.evaluate(() => tavri.docTabs.activate("home"));
+  const tile = app.page.getByTitle(title);
+  if (!(await tile.isVisible()))
+    await app.page.getByRole("button", { name: "Telvo", exact: true }).click();
+  return tile;
+}
+
 test.each([
   ["docs", "Tạo văn bản mới", ["a", "Enter", "b"], "ab"],
   ["markdown", "Tạo ghi chú mới", ["a", "Enter", "b"], "a\nb"],
   ["sheets", "Tạo bảng tính mới", ["1", "Tab", "2", "Enter"], "12"],
 ] as const)(
   "a new document of %s has what is typed before it shows",
-  async (name, tile, keys, shows) => {
-    await app.page.evaluate(() => tavri.docTabs.activate("home"));
-    if (!(await app.page.getByTitle(tile).isVisible()))
-      await app.page.getByRole("button", { name: "Telvo", exact: true }).click();
+  async (name, title, keys, shows) => {
+    const tile = await tileOf(title);
     const page = await app.inNewTab(name, async () => {
-      await app.page.getByTitle(tile).press("Enter", byHand);
+      await tile.press("Enter", byHand);
       for (const key of keys) await app.window.keyboard.press(key, byHand);
     });
     await expect.poll(() => read(name, page)).toBe(shows);
   },
 );
+
+test("who clicks on a document that still loads writes in it all the same", async () => {
+  const tile = await tileOf("Tạo ghi chú mới");
+  const page = await app.inNewTab("markdown", async () => {
+    await tile.press("Enter", byHand);
+    await app.window.locator("iframe[aria-busy]").click();
+    await app.window.keyboard.type("chào cô", byHand);
+  });
+  await expect.poll(() => read("markdown", page)).toBe("chào cô");
+});
 
 test("what follows Ctrl+N is for the new document, and there is one", async () => {
   const { keyboard } = app.window;

@@ -123,9 +123,12 @@ let field: HTMLElement | undefined;
 addEventListener("focusin", ({ target }) => {
   if (target instanceof HTMLElement && !(target instanceof HTMLIFrameElement)) field = target;
 });
-// A page that was given the keyboard just before may take it only now.
+// A page that was given the keyboard just before may take it only now; one that loads loses what a press in it begins.
 addEventListener("blur", () =>
   setTimeout(() => {
-    if (above && document.activeElement instanceof HTMLIFrameElement) field?.focus();
+    const { activeElement } = document;
+    if (!(activeElement instanceof HTMLIFrameElement)) return;
+    if (above) field?.focus();
+    else if (activeElement.ariaBusy) giveKeyboard(activeElement);
   }),
 );
