@@ -76,8 +76,8 @@ const reasons = textsOf({
     "this range has merged cells. Choose another.",
   ],
   sortsLookups: [
-    "công thức ở ô {cell} tìm dữ liệu theo cột {column}, mà cột đó không được sắp xếp cùng. Hãy sao chép cột {column}, dán giá trị vào đúng chỗ đó, rồi sắp xếp cả cột đó.",
-    "the formula in {cell} looks something up by column {column}, which is not sorted along. Copy column {column}, paste its values in place, and sort it too.",
+    "công thức ở ô {cell} tìm dữ liệu theo cột {column}, mà cột đó không được sắp xếp cùng. Hãy sao chép cột đó, dán giá trị vào đúng chỗ cũ, rồi sắp xếp cả cột đó.",
+    "the formula in {cell} looks something up by column {column}, which is not sorted along. Copy that column, paste its values in place, and sort it too.",
   ],
   holdsArray: ["vùng này có công thức mảng.", "this range holds an array formula."],
   sortsOutside: [
