@@ -148,6 +148,13 @@ test("a copied sheet brings its merged areas and widths, and one that cannot be 
   expect(layoutOf(sheetOf(book, 2)).columns.get(1)?.size).toBe(30);
   const most = await after(titled, ["copy", "A1:B5"], ["sheet", "1"], ["paste", "D3"]);
   expect(layoutOf(sheetOf(most.book, 1)).rules).toMatchObject([{ ranges: [range("E4:E7")] }]);
+  const grouped = (book: Book) => withSheet(book, mergeCells(sheetOf(book), range("E1:F1")));
+  const cut = await after(titled, grouped, ["cut", "A1:F6"], ["sheet", "1"], ["paste", "D3"]);
+  expect(layoutOf(sheetOf(cut.book, 1))).toMatchObject({
+    merges: [range("H3:I3")],
+    rules: [{ ranges: [range("E4:E8")] }],
+  });
+  expect(layoutOf(sheetOf(cut.book))).toMatchObject({ merges: [range("A9:C9")], rules: [] });
   const part = await after(titled, ["copy", "A9:C9"], ["paste", "E1"]);
   expect(layoutOf(sheetOf(part.book)).merges).toEqual([range("A9:C9"), range("E1:G1")]);
   const titles = await openBook(host, { Lop: { A1: 1 } }, {}, {}, { printTitles: "Lop!$1:$2" });

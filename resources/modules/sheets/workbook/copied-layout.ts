@@ -2,7 +2,7 @@
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import type { Ruling } from "./formulas.ts";
 import { changeLines, mergeAll } from "./lines.ts";
-import { listAt } from "./list.ts";
+import { holdsClass } from "./list.ts";
 import {
   type Book,
   type CellRange,
@@ -25,7 +25,7 @@ import {
   widthOf,
   within,
 } from "./ranges.ts";
-import { highlightOf, savedRule } from "./saved-rules.ts";
+import { canBeSaved, highlightOf } from "./saved-rules.ts";
 
 export interface CopiedLayout {
   /** The merged areas that were selected whole, counted from the first copied cell. */
@@ -66,7 +66,7 @@ export function layoutCopied(
       ? numbers(copied.startColumn, copied.endColumn).map(widthAt)
       : undefined,
     ruling:
-      isAll || (rules.length + validations.length > 0 && isClass(sheet, copied))
+      isAll || (rules.length + validations.length > 0 && holdsClass(sheet, copied))
         ? {
             area: isAll ? selected : copied,
             rules: within(rules, selected).flatMap(rule => copiedRule(book, rule)),
@@ -76,20 +76,10 @@ export function layoutCopied(
   };
 }
 
-function isClass(sheet: Sheet, copied: CellRange): boolean {
-  const { headings } = listAt(sheet, copied);
-  return headings !== undefined && copied.startRow <= headings && copied.endRow > headings;
-}
-
 /** Independent of the file's list of formats. Nothing for a rule that no save could write anew. */
 function copiedRule(book: Book, rule: Rule): Rule[] {
   const copy = { ...rule, style: highlightOf(book, rule), dxfIndex: undefined };
-  try {
-    savedRule(book, copy);
-    return [copy];
-  } catch {
-    return [];
-  }
+  return canBeSaved(book, [copy]) ? [copy] : [];
 }
 
 /** Gives a range the layout of the cells that were pasted there, from its first cell on. */
@@ -132,8 +122,7 @@ function withRuling(
   const layout = layoutOf(sheet);
   const validations = replaced(layout.validations, copied.validations);
   // A save writes all formats of a sheet anew, so none can be added to one that would not survive that.
-  const isKept = layout.rules.every(rule => copiedRule(book, rule).length);
-  const rules = isKept ? replaced(layout.rules, copied.rules) : undefined;
+  const rules = canBeSaved(book, layout.rules) && replaced(layout.rules, copied.rules);
   return withLayout(sheet, { ...(validations && { validations }), ...(rules && { rules }) });
 }
 

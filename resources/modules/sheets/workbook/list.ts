@@ -60,6 +60,12 @@ export function listAt(sheet: Sheet, selection: CellRange): List {
   return { headings, rows: { ...rows, startColumn, endColumn, endRow } };
 }
 
+/** Whether an area has a list with its headings, even if it lacks some pupils or columns. */
+export function holdsClass(sheet: Sheet, area: CellRange): boolean {
+  const { headings } = listAt(sheet, area);
+  return headings !== undefined && area.startRow <= headings && area.endRow > headings;
+}
+
 function listAround(sheet: Sheet, area: CellRange): List {
   const table = layoutOf(sheet).tables.find(({ range }) => rangesOverlap(range, area));
   if (table) return listOfTable(table);

@@ -14,6 +14,7 @@ import {
 } from "./cells.ts";
 import { mapFormulas, nameOfUser } from "./formulas.ts";
 import { requireShown } from "./lines.ts";
+import { holdsClass } from "./list.ts";
 import {
   type Book,
   type CellPosition,
@@ -23,6 +24,7 @@ import {
   type Visual,
   withSheet,
 } from "./model.ts";
+import { withLayoutMoved } from "./moved-layout.ts";
 import { contains, heightOf, parseArea, rangeAt, widthOf } from "./ranges.ts";
 import { clearFormats } from "./styles.ts";
 import { refusal } from "./texts.ts";
@@ -70,7 +72,8 @@ export function moveCells(
       return reads && reads !== isIn ? `${sheetPrefix(reads)}!${next}` : next;
     });
   });
-  return asChanges(moved, followed);
+  const told = asChanges(moved, followed);
+  return holdsClass(sheet, range) ? withLayoutMoved(told, { sheet, range }, to, target) : told;
 }
 
 const holds = (outer: CellRange, inner: CellRange) =>

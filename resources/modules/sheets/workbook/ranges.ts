@@ -101,13 +101,16 @@ export function within<T extends Ruling>(rules: readonly T[], area: CellRange): 
 
 /** Rules as they read so many rows down and columns to the right. */
 export function movedBy<T extends Ruling>(rules: readonly T[], down: number, right: number): T[] {
-  return overOthers(rules, ({ startRow, startColumn, ...range }) => [
-    rangeAt(
-      { row: startRow + down, column: startColumn + right },
-      range.endRow - startRow + 1,
-      range.endColumn - startColumn + 1,
-    ),
-  ]);
+  return overOthers(rules, range => [rangeMoved(range, down, right)]);
+}
+
+export function rangeMoved(range: CellRange, down: number, right: number): CellRange {
+  return {
+    startRow: range.startRow + down,
+    startColumn: range.startColumn + right,
+    endRow: range.endRow + down,
+    endColumn: range.endColumn + right,
+  };
 }
 
 /** Rules over other ranges. Their formulas are written for their first cells, and follow where these change. */

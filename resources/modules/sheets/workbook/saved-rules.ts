@@ -1,4 +1,5 @@
 /** Conditional formats as a save takes them. It writes all rules of a sheet anew, so each has to survive that. */
+import { attempt } from "../../../../main/common/attempt.ts";
 import type { CondFormatRule } from "../../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import type { Book, Rule, Style } from "./model.ts";
@@ -26,6 +27,11 @@ export function savedRule(book: Book, rule: Rule): CondFormatRule {
     style: savedStyle(highlightOf(book, rule)),
   };
   return { ranges: rule.ranges, stopIfTrue: !!rule.stopIfTrue, rule: saved };
+}
+
+/** Whether no rule of a sheet would lose anything by a save that writes them anew. */
+export function canBeSaved(book: Book, rules: readonly Rule[]): boolean {
+  return rules.every(rule => attempt(() => savedRule(book, rule)));
 }
 
 function scaleOf(rule: Rule): Record<string, unknown> | undefined {
