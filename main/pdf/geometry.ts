@@ -32,6 +32,11 @@ export function boundsOf(points: readonly number[]): PdfRect {
   return box;
 }
 
+/** The smallest box around two. */
+export function joined(a: PdfRect, b: PdfRect): PdfRect {
+  return [Math.min(a[0], b[0]), Math.min(a[1], b[1]), Math.max(a[2], b[2]), Math.max(a[3], b[3])];
+}
+
 export function grown([x0, y0, x1, y1]: PdfRect, margin: number): PdfRect {
   return [x0 - margin, y0 - margin, x1 + margin, y1 + margin];
 }

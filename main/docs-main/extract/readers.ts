@@ -26,7 +26,7 @@ const readers = new Map<string, () => Reader | Promise<Reader>>([
   ["xlsx", workbook],
   ["xlsm", workbook],
   ["xls", async () => (await import("./xlsx.ts")).xlsToText],
-  ["pdf", async () => (await import("./pdf.ts")).pdfReader()],
+  ["pdf", async () => (await import("./pdf.ts")).pdfToText],
 ]);
 
 export function hasText(extension: string): boolean {

@@ -3,9 +3,20 @@ import type { Methods } from "@embedpdf/pdfium";
 import { loadPdfium } from "../../common/pdfium.ts";
 
 interface Runtime {
-  /** Moves when the memory grows: never kept across a call. */
+  /** Moves when the memory grows, like its other views: never kept across a call. */
   readonly HEAPU8: Uint8Array;
-  readonly wasmExports: { malloc(size: number): number; free(address: number): void };
+  readonly HEAPF32: Float32Array;
+  readonly HEAPF64: Float64Array;
+  readonly wasmExports: LetterCalls & { malloc(size: number): number; free(address: number): void };
+}
+/** What is asked of every letter of a file, and answered ten times as fast without the library's checks. */
+interface LetterCalls {
+  FPDFText_GetUnicode(textPage: number, index: number): number;
+  FPDFText_IsGenerated(textPage: number, index: number): number;
+  FPDFText_GetLooseCharBox(textPage: number, index: number, floats: number): number;
+  FPDFText_GetCharOrigin(textPage: number, index: number, x: number, y: number): number;
+  FPDFText_GetCharAngle(textPage: number, index: number): number;
+  FPDFText_GetTextObject(textPage: number, index: number): number;
 }
 type Engine = Methods & { readonly pdfium: Runtime };
 

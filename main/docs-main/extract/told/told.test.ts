@@ -5,12 +5,13 @@ import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { extractFileText } from "../index.ts";
 import { docx } from "./docx.ts";
+import { pdf } from "./pdf.ts";
 import { ppt } from "./ppt.ts";
 import { pptx } from "./pptx.ts";
 import { sorts, type ToldFiles } from "./sorts.ts";
 import { xls, xlsx } from "./xlsx.ts";
 
-const kinds: Readonly<Record<string, ToldFiles>> = { docx, ppt, pptx, xlsx, xls };
+const kinds: Readonly<Record<string, ToldFiles>> = { docx, ppt, pptx, xlsx, xls, pdf };
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-told-"));
 afterAll(() => rmSync(folder, { recursive: true }));

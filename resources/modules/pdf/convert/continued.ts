@@ -1,5 +1,5 @@
 /** A table that goes on over the pages is one table. */
-import type { Block, Cell, Table } from "./blocks.ts";
+import type { Block, Cell, Table } from "../../../../main/pdf/reading/blocks.ts";
 import type { ReadPage } from "./pages.ts";
 
 /** The pages, with each further part of a table added to its first. */

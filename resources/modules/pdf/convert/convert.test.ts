@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { PDFBool, type PDFPage } from "../../../../main/common/pdf/index.ts";
 import { dictAt, nameOf } from "../../../../main/common/pdf/lookup.ts";
+import type { Table } from "../../../../main/pdf/reading/blocks.ts";
 import { pdfOf, pngOf } from "../../../../main/pdf/testing.ts";
-import type { Table } from "./blocks.ts";
 import { joinTables } from "./continued.ts";
 import { readPages } from "./pages.ts";
 

@@ -1,7 +1,7 @@
 import { sum } from "../../../../main/common/values.ts";
 import { replaceContent, xmlElement } from "../../../../main/common/xml/patch.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
-import type { Block, Cell, Line, Table } from "./blocks.ts";
+import type { Block, Cell, Line, Table } from "../../../../main/pdf/reading/blocks.ts";
 import { drawingSchema, fitted, OfficePackage, pictureNamespaces } from "./package.ts";
 import type { ReadPage } from "./pages.ts";
 

@@ -9,14 +9,11 @@ import {
   pagesOf,
   savePdf,
 } from "../../../../main/common/pdf/index.ts";
-import { sum } from "../../../../main/common/values.ts";
-import { type OpenPage, withDocument, withPage } from "../../../../main/pdf/engine/documents.ts";
-import { engine } from "../../../../main/pdf/engine/pdfium.ts";
+import { withDocument, withPage } from "../../../../main/pdf/engine/documents.ts";
 import { drawWholePage, pngOfPixels } from "../../../../main/pdf/engine/pixels.ts";
 import { drawComments, drawFields } from "../../../../main/pdf/objects/looks.ts";
-import { type Block, blocksOf, type Table } from "./blocks.ts";
-import { charactersOf, countCharacters } from "./characters.ts";
-import { drawnOn } from "./strokes.ts";
+import { type Block, blocksOf } from "../../../../main/pdf/reading/blocks.ts";
+import { isScan, type PageContent, withPages } from "../../../../main/pdf/reading/page.ts";
 
 export interface ReadPage {
   /** In points, as it is shown. */
@@ -36,32 +33,57 @@ interface Reading {
 }
 
 const pictureSide = 1800;
-const forDisplay = 0;
 /** Anything smaller is an ornament, unless there are many: these are a drawing together. */
 const leastSide = 12;
 const mostOrnaments = 50;
 
-export async function readPages(bytes: Uint8Array, { password, allAsPictures, onPage }: Reading) {
-  const read = async (document: number) => {
-    const count = engine.FPDF_GetPageCount(document);
-    const pages: ReadPage[] = [];
+/** `onPage` hears of every page that is done. */
+export async function readPages(
+  bytes: Uint8Array,
+  { password, allAsPictures, onPage }: Reading,
+): Promise<ReadPage[]> {
+  const pages: ReadPage[] = [];
+  const undrawn = new Set<number>();
+  await withPages(bytes, password, async ({ count, read }) => {
     while (pages.length < count) {
-      const own = await withPage(document, pages.length, ({ page }) => flatten(page));
-      const next = await withPage(document, pages.length, open =>
-        readPage(
-          open,
-          own ?? 0,
-          allAsPictures,
-          pages.at(-1)?.blocks.findLast(block => block.kind === "table"),
-        ),
-      );
-      if (!next) throw new Error(`could not load page ${pages.length + 1}`);
-      onPage(pages.push(next), count);
+      const content = await read(pages.length);
+      if (!content) throw new Error(`could not load page ${pages.length + 1}`);
+      const { width, height, characters, typed, drawn } = content;
+      const above = pages.at(-1)?.blocks.findLast(block => block.kind === "table");
+      const isPicture = allAsPictures || !characters.length || isScan(content);
+      if (isPicture) undrawn.add(pages.length);
+      const losesFigures = !isPicture && hasFigures(content);
+      pages.push({
+        width,
+        height,
+        blocks: blocksOf(characters, typed, drawn, above),
+        losesFigures,
+      });
+      if (!isPicture) onPage(pages.length - undrawn.size, count);
     }
     if (!count) throw new Error("pdf: the file has no pages");
-    return pages;
-  };
-  return withDocument(await withTypedDrawn(bytes), read, password);
+  });
+  if (!undrawn.size) return pages;
+  return withDocument(
+    await withTypedDrawn(bytes),
+    async document => {
+      for (const index of undrawn) {
+        const png = await withPage(document, index, ({ page }) =>
+          pngOfPixels(drawWholePage(page, pictureSide, true)),
+        );
+        pages[index] = { ...(pages[index] as ReadPage), png };
+        undrawn.delete(index);
+        onPage(pages.length - undrawn.size, pages.length);
+      }
+      return pages;
+    },
+    password,
+  );
+}
+
+function hasFigures({ drawn: { pictures, figures } }: PageContent): boolean {
+  const isLarge = ([x0, y0, x1, y1]: PdfRect) => Math.min(x1 - x0, y1 - y0) >= leastSide;
+  return [...pictures, ...figures].some(isLarge) || figures.length > mostOrnaments;
 }
 
 /** Many files leave it to their readers to draw what was typed into fields and comments. */
@@ -78,36 +100,4 @@ async function withTypedDrawn(bytes: Uint8Array): Promise<Uint8Array> {
   await drawFields(document);
   await drawComments(document);
   return savePdf(document);
-}
-
-/** Makes what was typed into fields and comments a part of the page. Gives how many letters it had before. */
-async function flatten(page: number): Promise<number> {
-  const own = await countCharacters(page);
-  engine.FPDFPage_Flatten(page, forDisplay);
-  return own;
-}
-
-async function readPage(
-  { page }: OpenPage,
-  own: number,
-  asPicture: boolean,
-  above?: Table,
-): Promise<ReadPage> {
-  const [width, height] = [engine.FPDF_GetPageWidthF(page), engine.FPDF_GetPageHeightF(page)];
-  const characters = await charactersOf(page);
-  const drawn = drawnOn(page);
-  const areaOf = ([x0, y0, x1, y1]: PdfRect) =>
-    Math.min(x1 - x0, width) * Math.min(y1 - y0, height);
-  const isScan = sum(drawn.pictures.map(areaOf)) > 0.5 * width * height;
-  const isPicture = asPicture || isScan || !characters.length;
-  const isLarge = ([x0, y0, x1, y1]: PdfRect) => Math.min(x1 - x0, y1 - y0) >= leastSide;
-  const hasFigures =
-    [...drawn.pictures, ...drawn.figures].some(isLarge) || drawn.figures.length > mostOrnaments;
-  return {
-    width,
-    height,
-    blocks: blocksOf(characters, characters.length - own, drawn, above),
-    png: isPicture ? pngOfPixels(drawWholePage(page, pictureSide, true)) : undefined,
-    losesFigures: !isPicture && hasFigures,
-  };
 }

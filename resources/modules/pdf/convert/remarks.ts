@@ -1,5 +1,5 @@
 /** What the new file says itself, since it opens in front of the page that would tell it. */
-import type { Block } from "./blocks.ts";
+import type { Block } from "../../../../main/pdf/reading/blocks.ts";
 import type { ReadPage } from "./pages.ts";
 
 type Remark = (page: number) => string;

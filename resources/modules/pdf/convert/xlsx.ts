@@ -2,8 +2,8 @@ import { typedNumber } from "../../../../main/common/typed-numbers.ts";
 import { clamp, sum } from "../../../../main/common/values.ts";
 import { appendContent, replaceContent, xmlElement } from "../../../../main/common/xml/patch.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
+import type { Block, Cell } from "../../../../main/pdf/reading/blocks.ts";
 import { columnLetters } from "../../../../main/workbook/references/a1.ts";
-import type { Block, Cell } from "./blocks.ts";
 import {
   drawingSchema,
   fitted,

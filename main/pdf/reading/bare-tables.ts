@@ -1,6 +1,6 @@
 /** Tables without borders. */
-import type { PdfRect } from "../../../../bridge/records/pdf.ts";
-import { boundsOf } from "../../../../main/pdf/geometry.ts";
+import type { PdfRect } from "../../../bridge/records/pdf.ts";
+import { boundsOf } from "../geometry.ts";
 import type { Cell, Table } from "./blocks.ts";
 import { heightOf } from "./characters.ts";
 import { type Column, columnsOf, spanOf, upperHeadings } from "./columns.ts";

@@ -1,7 +1,7 @@
 /** The rows of a table without borders. A file writes it row by row and cell by cell, also where a cell has several lines. */
-import type { PdfRect } from "../../../../bridge/records/pdf.ts";
-import { sum } from "../../../../main/common/values.ts";
-import { boundsOf } from "../../../../main/pdf/geometry.ts";
+import type { PdfRect } from "../../../bridge/records/pdf.ts";
+import { sum } from "../../common/values.ts";
+import { boundsOf } from "../geometry.ts";
 import { heightOf } from "./characters.ts";
 import type { Stretch } from "./lines.ts";
 

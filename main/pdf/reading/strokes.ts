@@ -1,8 +1,8 @@
 /** The lines that are drawn on a page: the borders of its tables, and everything else. */
-import type { PdfRect } from "../../../../bridge/records/pdf.ts";
-import { matrixOf } from "../../../../main/pdf/engine/objects.ts";
-import { engine, readNumbers } from "../../../../main/pdf/engine/pdfium.ts";
-import { boundsOf, type Matrix } from "../../../../main/pdf/geometry.ts";
+import type { PdfRect } from "../../../bridge/records/pdf.ts";
+import { matrixOf } from "../engine/objects.ts";
+import { engine, readNumbers } from "../engine/pdfium.ts";
+import { boundsOf, type Matrix } from "../geometry.ts";
 import { turnOf } from "./characters.ts";
 
 /** A straight line along one axis: `at` on the other. */
@@ -21,7 +21,7 @@ export interface Drawn {
   readonly figures: readonly PdfRect[];
 }
 
-const [pathObject, imageObject, formObject] = [2, 3, 5];
+const [textObject, pathObject, imageObject, formObject] = [1, 2, 3, 5];
 const [lineTo, bezierTo, moveTo] = [0, 1, 2];
 /** Some programs draw a border as a long thin box. */
 const widestBorder = 2.5;
@@ -78,6 +78,7 @@ export function drawnOn(page: number): Drawn {
   };
   const visit = (object: number, outer: Matrix, depth: number) => {
     const kind = engine.FPDFPageObj_GetType(object);
+    if (kind === textObject) return;
     const matrix = product(matrixOf(object), outer);
     const place = (x: number, y: number) => turn(...placed(matrix, x, y));
     if (kind === pathObject) readPath(object, place);

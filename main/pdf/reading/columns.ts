@@ -1,5 +1,5 @@
 /** The columns of a table without borders, told by the places that its rows share. */
-import type { PdfRect } from "../../../../bridge/records/pdf.ts";
+import type { PdfRect } from "../../../bridge/records/pdf.ts";
 import { type Item, isAcross, isAligned, type Row } from "./rows.ts";
 
 export interface Column {

@@ -1,6 +1,6 @@
 /** Pieces of writing put together: to lines, and to the text of a cell. */
-import type { PdfRect } from "../../../../bridge/records/pdf.ts";
-import { boundsOf } from "../../../../main/pdf/geometry.ts";
+import type { PdfRect } from "../../../bridge/records/pdf.ts";
+import { boundsOf } from "../geometry.ts";
 import { type Character, heightOf, isOnLine, type Piece, sizeOf } from "./characters.ts";
 
 /** Pieces on one line, from the left. */
@@ -23,7 +23,7 @@ export function stretchOf(pieces: readonly Piece[]): Stretch {
 function textOf(characters: readonly Character[]): string {
   const letters: Character[][] = [];
   for (const character of characters)
-    if (/\p{M}/u.test(character.text) && letters.length) letters.at(-1)?.push(character);
+    if (/^\p{M}/u.test(character.text) && letters.length) letters.at(-1)?.push(character);
     else letters.push([character]);
   const ordered = letters.toSorted(([a], [b]) => (a?.start ?? 0) - (b?.start ?? 0)).flat();
   return ordered.reduce((text, letter, index) => {
@@ -31,8 +31,9 @@ function textOf(characters: readonly Character[]): string {
     if (!previous) return letter.text;
     const isNext = letter.index === previous.index + 1;
     // A letter of another font may reach into the blank behind it.
-    const narrowest = (isNext ? 0.13 : 0.045) * sizeOf(letter);
-    const isBlank = (isNext && letter.isAfterBlank) || letter.start - previous.end > narrowest;
+    const narrowest = !isNext ? 0.045 : letter.isAfterGap ? 0.07 : 0.13;
+    const isBlank =
+      (isNext && letter.isAfterBlank) || letter.start - previous.end > narrowest * sizeOf(letter);
     return `${text}${isBlank ? " " : ""}${letter.text}`;
   }, "");
 }

@@ -1,7 +1,7 @@
 /** What a page says, as lines and tables in the order in which they are read. */
-import type { PdfRect } from "../../../../bridge/records/pdf.ts";
-import { sum } from "../../../../main/common/values.ts";
-import { boundsOf } from "../../../../main/pdf/geometry.ts";
+import type { PdfRect } from "../../../bridge/records/pdf.ts";
+import { sum } from "../../common/values.ts";
+import { boundsOf } from "../geometry.ts";
 import { findTables } from "./bare-tables.ts";
 import { type Character, heightOf, isApart, isOnLine, type Piece, piecesOf } from "./characters.ts";
 import { type Field, type Grid, gridsOf } from "./grids.ts";

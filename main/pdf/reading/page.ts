@@ -1,0 +1,136 @@
+/** What a page shows: its letters, what was typed onto it, and what is drawn. */
+import type { PdfRect } from "../../../bridge/records/pdf.ts";
+import { sum } from "../../common/values.ts";
+import { type OpenPage, withDocument, withPage } from "../engine/documents.ts";
+import { engine } from "../engine/pdfium.ts";
+import { boundsOf } from "../geometry.ts";
+import { type Character, charactersOf, heightOf, sizeOf, turnOf } from "./characters.ts";
+import { type Entry, takeEntries, withForm } from "./entries.ts";
+import { type Drawn, drawnOn } from "./strokes.ts";
+
+export interface PageContent {
+  /** In points, as it is shown. */
+  readonly width: number;
+  readonly height: number;
+  readonly characters: readonly Character[];
+  /** How many of them, at the end, were typed or stamped onto the page. */
+  readonly typed: number;
+  readonly notes: readonly Entry[];
+  readonly drawn: Drawn;
+}
+
+const forDisplay = 0;
+const hasChanged = 1;
+
+export interface OpenPages {
+  readonly count: number;
+  /** Undefined for a page that cannot be loaded. */
+  read(index: number): Promise<PageContent | undefined>;
+}
+
+/** Lends the pages of a file. The error for one that wants a password has the code "password". */
+export function withPages<T>(
+  bytes: Uint8Array,
+  password: string | undefined,
+  use: (pages: OpenPages) => Promise<T>,
+): Promise<T> {
+  const read = (document: number) =>
+    withForm(document, form =>
+      use({
+        count: engine.FPDF_GetPageCount(document),
+        read: index => readPage(document, index, form),
+      }),
+    );
+  return withDocument(bytes, read, password);
+}
+
+/** Whether pictures cover most of it. */
+export function isScan({ width, height, drawn }: PageContent): boolean {
+  const areaOf = ([x0, y0, x1, y1]: PdfRect) =>
+    Math.min(x1 - x0, width) * Math.min(y1 - y0, height);
+  return sum(drawn.pictures.map(areaOf)) > 0.5 * width * height;
+}
+
+/** What is read of a form is taken off its page. */
+async function readPage(
+  document: number,
+  index: number,
+  form: number,
+): Promise<PageContent | undefined> {
+  const read = await withPage(document, index, async open => {
+    const entries = entriesOn(open, form);
+    const own = await contentOf(open);
+    // Stamps and signatures say what they do only as drawings, which must become a part of the page to be read.
+    const isStamped = engine.FPDFPage_Flatten(open.page, forDisplay) === hasChanged;
+    return { entries, own, isStamped };
+  });
+  if (!read) return undefined;
+  const { entries, own, isStamped } = read;
+  const page = (isStamped && (await withPage(document, index, contentOf))) || own;
+  const typed = Map.groupBy(entries, ({ kind }) => kind);
+  const characters = withTexts(page.characters, typed.get("entry") ?? []);
+  return {
+    ...page,
+    characters,
+    typed: characters.length - own.characters.length,
+    notes: typed.get("note") ?? [],
+  };
+}
+
+async function contentOf({ page }: OpenPage) {
+  return {
+    width: engine.FPDF_GetPageWidthF(page),
+    height: engine.FPDF_GetPageHeightF(page),
+    characters: await charactersOf(page),
+    drawn: drawnOn(page),
+  };
+}
+
+function entriesOn({ page }: OpenPage, form: number): Entry[] {
+  const turn = turnOf(page);
+  return takeEntries(page, form).map(({ box: [x0, y0, x1, y1], ...entry }) => ({
+    ...entry,
+    box: boundsOf([...turn(x0, y0), ...turn(x1, y1)]),
+  }));
+}
+
+/** Adds texts that are placed by their boxes, each as one letter on the line beside which it stands. */
+export function withTexts(
+  characters: readonly Character[],
+  texts: readonly { readonly text: string; readonly box: PdfRect }[],
+): Character[] {
+  const placed = texts.map(({ text, box }, place): Character => {
+    const line = neighbourOf(box, characters);
+    const size = line ? sizeOf(line) : Math.min(heightOf(box), usualSize);
+    const baseline = line?.baseline ?? box[1] + size / 4;
+    return {
+      text: text.normalize(),
+      index: characters.length + place,
+      box: [box[0], baseline - size / 4, box[2], baseline + (3 * size) / 4],
+      start: box[0],
+      end: box[2],
+      baseline,
+      angle: 0,
+      source: -1 - place,
+      isAfterBlank: true,
+      isAfterGap: false,
+      isBeforeBlank: true,
+    };
+  });
+  return [...characters, ...placed];
+}
+
+const usualSize = 12;
+
+/** The nearest letter at the same height. */
+function neighbourOf([x0, y0, x1, y1]: PdfRect, characters: readonly Character[]) {
+  const middle = (y0 + y1) / 2;
+  let [nearest, least] = [undefined as Character | undefined, Number.POSITIVE_INFINITY];
+  for (const character of characters) {
+    const [left, bottom, right, top] = character.box;
+    const distance = Math.max(left - x1, x0 - right, 0);
+    if (character.angle || middle < bottom || middle > top || distance >= least) continue;
+    [nearest, least] = [character, distance];
+  }
+  return nearest;
+}

@@ -1,0 +1,79 @@
+import { expect, test } from "vitest";
+import type { PDFDocument, PDFPage } from "../../common/pdf/index.ts";
+import { pdfOf, pngOf } from "../testing.ts";
+import { tellPages } from "./told.ts";
+
+type Draw = (page: PDFPage, document: PDFDocument) => unknown;
+
+const write =
+  (...texts: [text: string, x: number, y?: number][]): Draw =>
+  page => {
+    for (const [text, x, y = 500] of texts) page.drawText(text, { x, y });
+  };
+
+const fillForm: Draw = (page, document) => {
+  write(["Class:", 50], ["PIN:", 50, 460], ["Yes", 50, 420], ["No", 120, 420])(page, document);
+  const form = document.getForm();
+  const place = (x: number, y: number) => ({ x, y: y - 5, width: 20, height: 20 });
+  const [group, pin] = [form.createDropdown("class"), form.createTextField("pin")];
+  group.setOptions(["6A", "6B"]);
+  group.select("6B");
+  pin.setText("1234");
+  pin.enablePassword();
+  const [yes, no] = [form.createCheckBox("yes"), form.createCheckBox("no")];
+  yes.addToPage(page, place(80, 420));
+  yes.check();
+  no.addToPage(page, place(150, 420));
+  group.addToPage(page, place(100, 500));
+  pin.addToPage(page, place(100, 460));
+};
+
+test.each<[string, Draw, string]>([
+  [
+    "letters that are drawn late stand in their places",
+    write(["TR", 50], ["NG HOC", 84.3], ["UO", 66]),
+    "TRUONG HOC",
+  ],
+  [
+    "words that only a gap parts are words",
+    page => {
+      for (const [i, word] of ["sans", "serif", "face"].entries())
+        page.drawText(word, { x: 50 + 29 * i, y: 500 });
+    },
+    "sans serif face",
+  ],
+  [
+    "struck-out words are told as such",
+    page => {
+      page.drawText("Monday Friday", { x: 50, y: 500 });
+      page.drawLine({ start: { x: 50, y: 503 }, end: { x: 91, y: 503 } });
+    },
+    "~~Monday~~ Friday",
+  ],
+  [
+    "what a form holds is told beside its labels, but no password",
+    fillForm,
+    "Class:\t6B\nPIN:\nYes\t☒\tNo\t☐",
+  ],
+  [
+    "a scan with a line of text says that it is one",
+    async (page, document) => {
+      const picture = await document.embedPng(pngOf(0, 0, 255));
+      page.drawImage(picture, { x: 0, y: 50, width: 400, height: 550 });
+      page.drawText("Scanned", { x: 50, y: 20 });
+    },
+    "⟦picture: as large as the page, perhaps a scan⟧\nScanned",
+  ],
+  [
+    "a figure with names at its corners is a drawing",
+    page => {
+      page.drawText("Tam", { x: 50, y: 550 });
+      page.drawText("A", { x: 98, y: 505 });
+      page.drawSvgPath("M 0 60 L 50 0 L 100 60 Z", { x: 50, y: 500 });
+    },
+    "Tam\nA\n⟦drawing⟧",
+  ],
+])("%s", async (_, draw, text) => {
+  const bytes = await pdfOf([""], ([page], document) => draw(page, document));
+  expect((await tellPages(bytes)).texts).toEqual([text]);
+});

@@ -1,0 +1,95 @@
+/** What Pirro is told of a PDF: of an open one as of an attached one. */
+import type { PdfRect } from "../../../bridge/records/pdf.ts";
+import { mark, PICTURE } from "../../common/told/marks.ts";
+import { insideShare, joined } from "../geometry.ts";
+import { type Block, blocksOf, type Table } from "./blocks.ts";
+import type { Character } from "./characters.ts";
+import { withHeights } from "./heights.ts";
+import { isScan, type PageContent, withPages, withTexts } from "./page.ts";
+import { withStruck } from "./struck.ts";
+
+interface Wanted {
+  readonly password?: string | undefined;
+  /** The indices of the first page, and of the one behind the last. */
+  readonly from?: number;
+  readonly to?: number;
+}
+
+/** The text of some pages, and how many there are in all. */
+export function tellPages(bytes: Uint8Array, { password, from = 0, to = Infinity }: Wanted = {}) {
+  return withPages(bytes, password, async ({ count, read }) => {
+    const texts: string[] = [];
+    let above: Table | undefined;
+    for (let index = from; index < Math.min(to, count); index++) {
+      const page = await read(index);
+      const blocks = page ? blocksIn(page, above) : [];
+      above = blocks.findLast(block => block.kind === "table");
+      texts.push(page ? blocks.flatMap(linesOf).join("\n") : `[Page ${index + 1} is damaged.]`);
+    }
+    return { count, texts };
+  });
+}
+
+const SCAN = mark("picture", "as large as the page, perhaps a scan");
+
+/** With a sign for each thing that is no text. */
+function blocksIn(page: PageContent, above?: Table): Block[] {
+  const { characters, typed, notes, drawn } = page;
+  const own = characters.length - typed;
+  const hasScan = isScan(page);
+  const signs = [
+    ...(hasScan ? [] : drawn.pictures.filter(isLarge).map(box => ({ text: PICTURE, box }))),
+    ...drawingsIn(drawn.figures, characters).map(box => ({ text: mark("drawing"), box })),
+    // Behind the words that it is about.
+    ...notes.map(({ text, box: [, bottom, right, top] }) => ({
+      text: mark("note", oneLine(text)),
+      box: [right, bottom, right, top] as PdfRect,
+    })),
+  ];
+  const written = withStruck(withHeights(characters.slice(0, own)), drawn.across);
+  const all = withTexts([...written, ...characters.slice(own)], signs);
+  const blocks = blocksOf(all, all.length - own, drawn, above);
+  return hasScan ? [{ kind: "line", cells: [SCAN], box: [0, 0, 0, 0] }, ...blocks] : blocks;
+}
+
+/** A row of a table is a line with its cells parted. */
+function linesOf(block: Block): string[] {
+  return block.kind === "line" ? [block.cells.join("\t")] : rowsOf(block);
+}
+
+function rowsOf({ xs, rows }: Table): string[] {
+  return rows.map(row => {
+    const texts = new Map(row.map(({ column, text }) => [column, oneLine(text)]));
+    return Array.from({ length: xs.length - 1 }, (_, column) => texts.get(column) ?? "").join(
+      " | ",
+    );
+  });
+}
+
+const oneLine = (text: string) => text.trim().replace(/\s*\n\s*/g, " ");
+
+/** Anything smaller is an ornament. */
+const isLarge = ([x0, y0, x1, y1]: PdfRect) => Math.min(x1 - x0, y1 - y0) >= 12;
+/** A figure has names for its corners. Around more letters it is a frame. */
+const mostNames = 30;
+
+/** The boxes of the drawings that lines and shapes make together. */
+function drawingsIn(figures: readonly PdfRect[], characters: readonly Character[]): PdfRect[] {
+  const drawings: PdfRect[] = [];
+  for (let drawing of figures) {
+    for (let at = 0; at < drawings.length; at++) {
+      const other = drawings[at] as PdfRect;
+      if (!touches(drawing, other)) continue;
+      drawing = joined(drawing, other);
+      drawings.splice(at, 1);
+      at = -1;
+    }
+    drawings.push(drawing);
+  }
+  const isFrame = (drawing: PdfRect) =>
+    characters.filter(({ box }) => insideShare(box, drawing) > 0.5).length > mostNames;
+  return drawings.filter(drawing => isLarge(drawing) && !isFrame(drawing));
+}
+
+const touches = (a: PdfRect, b: PdfRect) =>
+  a[0] < b[2] + 3 && b[0] < a[2] + 3 && a[1] < b[3] + 3 && b[1] < a[3] + 3;
