@@ -7,6 +7,8 @@ export interface ModulePage {
   /** A development server's address; wins over the file. */
   readonly address?: string;
   readonly file: string;
+  /** For workbooks: the program that reads and computes them, whatever else names one. */
+  readonly sidecarPath?: string;
 }
 
 /** What the shell does for the document modules. */

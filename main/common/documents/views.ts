@@ -64,7 +64,7 @@ export function madeFor(path: string | undefined): Readonly<Record<string, strin
 export class DocumentViews<State extends object = object> {
   readonly #settings: HostSettings;
   readonly #views = new Map<number, DocumentView & State>();
-  #source: ModulePage = { file: "" };
+  source: ModulePage = { file: "" };
   /** What the shell does for the module. */
   hooks: ShellHooks | undefined;
   drive: DriveBridge | undefined;
@@ -76,7 +76,7 @@ export class DocumentViews<State extends object = object> {
   }
 
   configure(source: ModulePage, hooks: ShellHooks): void {
-    this.#source = source;
+    this.source = source;
     this.hooks = hooks;
   }
 
@@ -139,7 +139,7 @@ export class DocumentViews<State extends object = object> {
     page.destroyed.once(() => this.#views.delete(page.id));
     this.#keepInPlace(page);
 
-    const { address, file } = this.#source;
+    const { address, file } = this.source;
     // A page that had to ask for it would show nothing meanwhile.
     const options = { query: { ...query, language: currentLanguage() } };
     const loading = address ? page.loadAddress(address, options) : page.loadFile(file, options);
@@ -194,7 +194,7 @@ export class DocumentViews<State extends object = object> {
     page.windowRefused.on(openOutside);
     page.navigating.on(destination => {
       // A development server reloads its own page.
-      const { address } = this.#source;
+      const { address } = this.source;
       if (address && destination.address.startsWith(address)) return;
       destination.refuse();
       openOutside(destination.address);
