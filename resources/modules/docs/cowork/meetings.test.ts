@@ -90,7 +90,18 @@ const additions = {
 
 const torn = { type: "run", attrs: { open: "<w:r>", rPr: "</w:p><w:rPr>" } };
 const part = (xml: string) => ({ type: "marker", attrs: { xml: `<w:r>${xml}</w:r>` } });
+const link = {
+  id: 1,
+  open: '<w:hyperlink r:id="rId9">',
+  close: "</w:hyperlink>",
+  href: "file:///c:/cmd.exe",
+};
 const forgeries = {
+  link: {
+    slice: {
+      content: [{ type: "text", text: "x", marks: [{ type: "within", attrs: { path: [link] } }] }],
+    },
+  },
   unknown: { slice: { content: [{ type: "film" }] } },
   impossible: { from: 1, to: 1, slice: { content: [{ type: "table" }] } },
   tornLook: { slice: { content: [{ type: "text", text: "x", marks: [torn] }] } },
@@ -298,6 +309,7 @@ test.each(stories)("%s", async (_, story, text, ...aside) => {
 
 test.each([
   ["unknown", "một a"],
+  ["link", "mộtx a"],
   ["impossible", "một a"],
   ["tornLook", "mộtx a"],
   ["tornLine", "một a"],
@@ -316,9 +328,11 @@ test.each([
   expect(ends).toEqual(ends.map(() => `${line} | hai b`));
   const [first, ...others] = people.map(({ doc }) => doc.toJSON());
   for (const other of others) expect(other).toEqual(first);
-  const { documentXml } = (await readSource(files.drive.get(room) as Uint8Array)).source;
+  const { source } = await readSource(files.drive.get(room) as Uint8Array);
+  const { documentXml, context } = source;
   expect(() => new SaxesParser({ xmlns: true }).write(documentXml).close()).not.toThrow();
   expect(documentXml).not.toMatch(/DDE|AUTO/);
+  expect(Array.from(context.rels.values(), ({ target }) => target)).not.toContain(link.href);
 });
 
 test.each([

@@ -8,6 +8,7 @@ import { freeBrokenFields } from "../model/fields.ts";
 import type { Source } from "../model/source.ts";
 import { Additions } from "./additions.ts";
 import { mainPartOf } from "./blocks.ts";
+import { leaveOutLostParts } from "./lost-parts.ts";
 import { mended } from "./pairs.ts";
 import { settleReferences } from "./references.ts";
 import { checkedMainPart, checkPart } from "./whole.ts";
@@ -21,6 +22,7 @@ export async function bytesOfDocument(doc: Node, source: Source): Promise<Uint8A
   freeBrokenFields(written);
   freeChangedControls(written, source);
   settleReferences(written, source);
+  leaveOutLostParts(written, source);
   const strings = mended(mainPartOf(written.doc, source, additions), source.documentXml);
   if (!strings) return source.bytes;
   const mainPart = checkedMainPart(await additions.settleNotes(strings), source);

@@ -6,6 +6,7 @@ import { deleteSelected } from "../editing/deleting.ts";
 import { findAll } from "../editing/find.ts";
 import { formatRuns, typeChanges } from "../editing/format.ts";
 import { pictureNode, roomAt } from "../editing/insert.ts";
+import { nodes } from "../model/schema.ts";
 import { readSource } from "../model/source.ts";
 import { bytesOfDocument } from "./index.ts";
 
@@ -103,6 +104,16 @@ test.each([
   const text = new TextDecoder().decode(parts.get("word/document.xml"));
   expect(text).toMatch(/12<.*3</);
   expect(text.match(/begin|fldSimple w:instr="(?! ADDIN)/g)).toHaveLength(fields);
+});
+
+test("what lies in a part that the file lacks is left out", async () => {
+  const { doc, source } = await readSource(await smallDocx(p(say("a"), unknown)));
+  const chart = (id: string) => nodes.object.create({ xml: `<w:drawing r:id="${id}"/>` });
+  const { tr } = EditorState.create({ doc });
+  tr.insert(2, [chart("png"), chart("theirs")]);
+  const parts = await readZip(await bytesOfDocument(tr.doc, source));
+  const text = new TextDecoder().decode(parts.get("word/document.xml"));
+  expect(Array.from(text.matchAll(/r:id="(\w+)/g), ([, id]) => id)).toEqual(["png", "other"]);
 });
 
 test("what no program could open is not saved", async () => {
