@@ -68,6 +68,7 @@ test.each([
   ["a field written in one run", p(r(w("fldChar", 'fldCharType="begin"'), w("instrText", "", "PAGE"), w("fldChar", 'fldCharType="separate"'), t("4"), w("fldChar", 'fldCharType="end"')), say("!")), "4!"],
   ["a line of contents", p(pPr(val("pStyle", "TOC1"), w("tabs", "", w("tab", 'pos="9"'))), say("2"), tab, say("Results"), tab, say("17")), "2\tResults\t17"],
   ["deleted words", p(say("in "), deleted("30"), w("ins", "", say("60"))) + p(field("DATE", deleted("May"), say("June"))), "in 60\nJune"],
+  ["an empty box", p(say("a"), box("")), "a"],
   ["a deleted box", p(say("a"), w("del", "", box("gone"))) + tbl(tr(tc(p(say("b"), w("del", "", vmlBox("gone")))))), "a\nb"],
   ["symbols and emoji, also beside a field", p(signs) + p(signs, field("SEQ a", say("1"))), "≥😊\n≥😊1"],
   ["a phonetic guide, also beside a field", p(ruby) + p(ruby, field("SEQ a", say("1"))), "漢\n漢1"],

@@ -19,7 +19,7 @@ const workbook = async () => (await import("./xlsx.ts")).xlsxToText;
 
 const readers = new Map<string, () => Reader | Promise<Reader>>([
   ...textFileExts.map(extension => [extension, () => plainText] as const),
-  ["doc", async () => (await import("./doc.ts")).legacyDocToText],
+  ["doc", async () => (await import("./doc/index.ts")).legacyDocToText],
   ["docx", document],
   ["ppt", async () => (await import("./ppt/index.ts")).legacyPptToText],
   ["pptx", async () => (await import("./pptx.ts")).pptxToText],

@@ -56,13 +56,19 @@ function linesOfParagraph(
 ): Line[] {
   const pPr = firstChild(paragraph, "w:pPr");
   const { text, boxes, hides } = tellParagraph(paragraph, telling);
-  const inBoxes = boxes.flatMap(box => linesIn(box, telling));
+  const inBoxes = boxes
+    .map(box => linesIn(box, telling))
+    .filter(saysSomething)
+    .flat();
   // What does not show leaves no empty heading or dash behind.
   if (!text && (hides || inBoxes.length > 0 || isOn(firstChild(pPr, "w:rPr"), "w:vanish")))
     return inBoxes;
   const item = resolveNumPr(telling.context, pPr);
   return [[heading, ...(item ? [item] : []), text], ...inBoxes];
 }
+
+const saysSomething = (lines: readonly Line[]) =>
+  lines.flat().some(part => typeof part !== "string" || part.trim());
 
 function headingOf(paragraph: XmlElement, { context }: Telling): string {
   const level = headingLevelOf(context, firstChild(paragraph, "w:pPr"));

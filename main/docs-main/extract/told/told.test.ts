@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { extractFileText } from "../index.ts";
+import { doc } from "./doc.ts";
 import { docx } from "./docx.ts";
 import { pdf } from "./pdf.ts";
 import { ppt } from "./ppt.ts";
@@ -11,7 +12,7 @@ import { pptx } from "./pptx.ts";
 import { sorts, type ToldFiles } from "./sorts.ts";
 import { xls, xlsx } from "./xlsx.ts";
 
-const kinds: Readonly<Record<string, ToldFiles>> = { docx, ppt, pptx, xlsx, xls, pdf };
+const kinds: Readonly<Record<string, ToldFiles>> = { doc, docx, ppt, pptx, xlsx, xls, pdf };
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-told-"));
 afterAll(() => rmSync(folder, { recursive: true }));
