@@ -19,24 +19,30 @@ import { JsonRecord } from "./json-file.ts";
 import { temporaryPathFor } from "./temporary-files.ts";
 import { inTurn } from "./turns.ts";
 
+/** Windows lets only developers make links, and has no such rights of files. */
+const onUnix = test.skipIf(process.platform === "win32");
+
 let folder: string;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "tavri-atomic-"));
 });
 afterEach(() => vi.restoreAllMocks());
 
-test("replaces the file a link leads to, keeps its rights and leaves nothing beside it", async () => {
-  const file = join(folder, "plan.md");
-  writeFileSync(file, "old");
-  chmodSync(file, 0o640);
-  symlinkSync("plan.md", join(folder, "link.md"));
-  await writeFileAtomic(join(folder, "link.md"), "new");
-  expect(readFileSync(file, "utf8")).toBe("new");
-  expect(statSync(file).mode & 0o777).toBe(0o640);
-  expect(readdirSync(folder).sort()).toEqual(["link.md", "plan.md"]);
-});
+onUnix(
+  "replaces the file a link leads to, keeps its rights and leaves nothing beside it",
+  async () => {
+    const file = join(folder, "plan.md");
+    writeFileSync(file, "old");
+    chmodSync(file, 0o640);
+    symlinkSync("plan.md", join(folder, "link.md"));
+    await writeFileAtomic(join(folder, "link.md"), "new");
+    expect(readFileSync(file, "utf8")).toBe("new");
+    expect(statSync(file).mode & 0o777).toBe(0o640);
+    expect(readdirSync(folder).sort()).toEqual(["link.md", "plan.md"]);
+  },
+);
 
-test("a link is followed from the folder where it really lies", async () => {
+onUnix("a link is followed from the folder where it really lies", async () => {
   for (const name of ["home/shared", "data/notes", "data/shared"])
     mkdirSync(join(folder, name), { recursive: true });
   symlinkSync("../data/notes", join(folder, "home/notes"));
@@ -61,7 +67,8 @@ test("on Windows a document from the internet keeps its mark, which the new file
 test("a protected file is refused", async () => {
   const file = join(folder, "plan.md");
   writeFileSync(file, "old", { mode: 0o444 });
-  await expect(writeFileAtomic(file, "new")).rejects.toMatchObject({ code: "EACCES" });
+  const code = process.platform === "win32" ? "EPERM" : "EACCES";
+  await expect(writeFileAtomic(file, "new")).rejects.toMatchObject({ code });
   expect(readFileSync(file, "utf8")).toBe("old");
 });
 
@@ -74,7 +81,7 @@ test.each([
   expect(withRealCode(refused, system)).toMatchObject({ code: real, message: "rename" });
 });
 
-test("what is written of a private file is private from its first byte on", async () => {
+onUnix("what is written of a private file is private from its first byte on", async () => {
   const file = join(folder, "plan.md");
   writeFileSync(file, "old", { mode: 0o600 });
   let modes: number[] = [];

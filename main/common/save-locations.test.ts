@@ -67,13 +67,16 @@ test("a free name is counted up before the extension", async () => {
   for (const name of ["report.docx", "report-2.docx", ".env", "archive.tar.gz"]) {
     writeFileSync(join(documents, name), "old");
   }
-  symlinkSync("nowhere", join(documents, "link.md"));
-  const names = ["report.docx", ".env", "archive.tar.gz", "link.md", "new.md"];
+  const names = ["report.docx", ".env", "archive.tar.gz", "new.md"];
   expect(await Promise.all(names.map(name => uniquePath(documents, name)))).toEqual(
-    ["report-3.docx", ".env-2", "archive.tar-2.gz", "link-2.md", "new.md"].map(name =>
-      join(documents, name),
-    ),
+    ["report-3.docx", ".env-2", "archive.tar-2.gz", "new.md"].map(name => join(documents, name)),
   );
+});
+
+// Windows lets only developers make links.
+test.skipIf(process.platform === "win32")("a link that leads nowhere keeps its name", async () => {
+  symlinkSync("nowhere", join(documents, "link.md"));
+  expect(await uniquePath(documents, "link.md")).toBe(join(documents, "link-2.md"));
 });
 
 test("two new files that want one name at the same time both live", async () => {
@@ -103,12 +106,12 @@ test("dialogs start where the user last chose something", async () => {
   platform.dialogs.choices.push(undefined);
   await showOpenDialogRemembered(undefined, {});
   expect(defaults()).toEqual([
-    "/documents/b.docx",
+    join("/documents", "b.docx"),
     false,
-    "/school/plans/b.docx",
+    join("/school/plans", "b.docx"),
     "/x/b.docx",
-    "/school/plans",
-    "/school/class",
+    join("/school/plans"),
+    join("/school/class"),
   ]);
 });
 

@@ -10,9 +10,9 @@ import { collectionHeader, fontFile, table } from "./testing.ts";
 
 /** A font that the user has installed, before the index of this run is made. */
 const home = mkdtempSync(join(tmpdir(), "tavri-home-"));
-const ownFont = join(home, ".fonts", "test.ttf");
-process.env.HOME = home;
-mkdirSync(dirname(ownFont));
+process.env[process.platform === "win32" ? "USERPROFILE" : "HOME"] = home;
+const ownFont = join(fontFolders().findLast(path => path.startsWith(home)) ?? home, "test.ttf");
+mkdirSync(dirname(ownFont), { recursive: true });
 writeFileSync(ownFont, fontFile({ names: { 1: "Tavri Test", 2: "Regular" } }));
 
 let folder: string;
@@ -28,26 +28,30 @@ const named = (family: string, style = "Regular") => ({
   names: { 1: family, 2: style, 6: `${family}-${style}`.replaceAll(" ", "") },
 });
 
-test("faces are found by family and PostScript name, whatever the spelling", () => {
-  const single = install("a/b/one.TTF", fontFile(named("Noto Sans-CJK_SC")));
-  const three = install(
-    "three.ttc",
-    fontFile(named("Trường", "Bold"), named("noto sanscjksc", "Light"), named("Trường")),
-  );
-  install("a/b/c/too-deep.ttf", fontFile(named("Deep")));
-  symlinkSync(single, join(folder, "link.otf"));
-  symlinkSync("nowhere", join(folder, "broken.otf"));
-  const { byPs, byFamily } = buildFontIndex([folder, join(folder, "missing")]);
-  const where = (family: string) =>
-    byFamily.get(family)?.map(({ path, offset }) => [path, offset > 0]);
-  expect([...byFamily.keys()].sort()).toEqual(["notosanscjksc", "trường"]);
-  expect(where("trường")).toEqual([
-    [three, true],
-    [three, true],
-  ]);
-  expect(where("notosanscjksc")).toHaveLength(3);
-  expect(byPs.get("trườngbold")).toMatchObject({ path: three, style: "trườngbold" });
-});
+// Windows lets only developers make links.
+test.skipIf(process.platform === "win32")(
+  "faces are found by family and PostScript name, whatever the spelling",
+  () => {
+    const single = install("a/b/one.TTF", fontFile(named("Noto Sans-CJK_SC")));
+    const three = install(
+      "three.ttc",
+      fontFile(named("Trường", "Bold"), named("noto sanscjksc", "Light"), named("Trường")),
+    );
+    install("a/b/c/too-deep.ttf", fontFile(named("Deep")));
+    symlinkSync(single, join(folder, "link.otf"));
+    symlinkSync("nowhere", join(folder, "broken.otf"));
+    const { byPs, byFamily } = buildFontIndex([folder, join(folder, "missing")]);
+    const where = (family: string) =>
+      byFamily.get(family)?.map(({ path, offset }) => [path, offset > 0]);
+    expect([...byFamily.keys()].sort()).toEqual(["notosanscjksc", "trường"]);
+    expect(where("trường")).toEqual([
+      [three, true],
+      [three, true],
+    ]);
+    expect(where("notosanscjksc")).toHaveLength(3);
+    expect(byPs.get("trườngbold")).toMatchObject({ path: three, style: "trườngbold" });
+  },
+);
 
 test.each([
   ["an empty file", Buffer.alloc(0)],

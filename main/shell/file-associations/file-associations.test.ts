@@ -7,6 +7,8 @@ import { memoryPlatform } from "../../../platform/memory/index.ts";
 import { windowsProgram } from "../../../platform/windows-programs.ts";
 import { registerFileAssociations } from "./index.ts";
 
+/** The programs of Windows are played by scripts of a shell. */
+const onUnix = test.skipIf(process.platform === "win32");
 const ownPlatform = Object.getOwnPropertyDescriptor(process, "platform") ?? {};
 let programs: string;
 
@@ -34,7 +36,7 @@ afterEach(() => {
   vi.unstubAllEnvs();
 });
 
-test("the registry program gets every association in one file", async () => {
+onUnix("the registry program gets every association in one file", async () => {
   standIn("reg");
   expect(await registerFileAssociations()).toBe(true);
   const bytes = readFileSync(join(programs, "imported"));
@@ -62,13 +64,13 @@ test("the registry program gets every association in one file", async () => {
   ]);
 });
 
-test("a refused import leaves no file", async () => {
+onUnix("a refused import leaves no file", async () => {
   standIn("reg", 5);
   expect(await registerFileAssociations()).toBe(false);
   expect(readdirSync(platform.app.folder("temporary"))).toEqual([]);
 });
 
-test("a portable build leaves the registry alone", async () => {
+onUnix("a portable build leaves the registry alone", async () => {
   vi.stubEnv("PORTABLE_EXECUTABLE_DIR", "D:\\");
   expect(await registerFileAssociations()).toBe(false);
 });

@@ -165,29 +165,33 @@ test("a portable build never updates itself", async () => {
   expect(existsSync(updates())).toBe(false);
 });
 
-test("only the installer that was checked is started", async () => {
-  const programs = mkdtempSync(join(tmpdir(), "tavri-programs-"));
-  const started = join(programs, "started");
-  vi.stubEnv("SystemRoot", programs);
-  const powershell = windowsProgram("powershell");
-  mkdirSync(dirname(powershell), { recursive: true });
-  writeFileSync(powershell, `#!/bin/sh\necho "$5" >> '${started}'\n`, { mode: 0o755 });
-  Object.assign(platform.app, { executable: join(programs, "Tavri.exe") });
-  offer("2.4.0");
-  downloads.set(url, () => new Response(installer));
-  await ask("tai-ban");
+// A script of a shell plays the program of Windows.
+test.skipIf(process.platform === "win32")(
+  "only the installer that was checked is started",
+  async () => {
+    const programs = mkdtempSync(join(tmpdir(), "tavri-programs-"));
+    const started = join(programs, "started");
+    vi.stubEnv("SystemRoot", programs);
+    const powershell = windowsProgram("powershell");
+    mkdirSync(dirname(powershell), { recursive: true });
+    writeFileSync(powershell, `#!/bin/sh\necho "$5" >> '${started}'\n`, { mode: 0o755 });
+    Object.assign(platform.app, { executable: join(programs, "Tavri.exe") });
+    offer("2.4.0");
+    downloads.set(url, () => new Response(installer));
+    await ask("tai-ban");
 
-  expect(await installPendingUpdate()).toBe(true);
-  const path = join(updates(), "Tavri-2.4.0.exe");
-  expect(readFileSync(started, "utf8")).toBe(
-    `Start-Process -FilePath '${path}' -ArgumentList @('/S','/updated','/D=${programs}')\n`,
-  );
+    expect(await installPendingUpdate()).toBe(true);
+    const path = join(updates(), "Tavri-2.4.0.exe");
+    expect(readFileSync(started, "utf8")).toBe(
+      `Start-Process -FilePath '${path}' -ArgumentList @('/S','/updated','/D=${programs}')\n`,
+    );
 
-  rmSync(started);
-  writeFileSync(path, installer.toReversed());
-  expect(await installPendingUpdate()).toBe(false);
-  expect([existsSync(started), existsSync(path)]).toEqual([false, false]);
-});
+    rmSync(started);
+    writeFileSync(path, installer.toReversed());
+    expect(await installPendingUpdate()).toBe(false);
+    expect([existsSync(started), existsSync(path)]).toEqual([false, false]);
+  },
+);
 
 test("no folder name gets out of its quotes in the installer's command", () => {
   const { args } = installerLaunchCommand("C:\\O’Neil\\a.exe", "C:\\It's", true, false);
