@@ -57,7 +57,8 @@ const isRefusal = (error: unknown) => refusals.has((error as NodeJS.ErrnoExcepti
 /**
  * Writes a whole file so that a reader, a crash, a power cut or a full disk meets the old content or the new one.
  * Writes to one path happen one after the other. Missing folders are made; a link is followed; the file keeps
- * its rights and its owners; one that is protected against writing is refused.
+ * its rights, its owners and, if it came from the internet, the mark that says so; one that is protected against
+ * writing is refused.
  */
 export function writeFileAtomic(
   path: string,
@@ -75,6 +76,7 @@ export function writeFileAtomic(
       await unlink(temporary.path).catch(() => {});
       throw error;
     }
+    if (old && kindOfFile(target)) await passInternetMark(target, temporary.path);
     if (temporary.isBeside) await moveInto(temporary.path, target, options);
     else await overwrite(target, temporary.path);
     if (options.durable) await flushFolder(dirname(target));
@@ -96,16 +98,12 @@ export function writeFileAtomicSync(path: string, data: string | Uint8Array, mod
   }
 }
 
-/**
- * Puts a whole file into another one's place, as `writeFileAtomic` does: a document from the internet stays marked as
- * one. For callers that have the path's turn.
- */
+/** Puts a whole file into another one's place, as `writeFileAtomic` does. For callers that have the path's turn. */
 export async function moveInto(
   temporary: string,
   target: string,
   { whenRefused = "direct", retryAfter = [50, 100, 200, 400] }: AtomicWriteOptions = {},
 ): Promise<void> {
-  if (kindOfFile(target)) await passInternetMark(target, temporary);
   for (let attempt = 0; ; attempt++) {
     try {
       return await rename(temporary, target);
@@ -139,13 +137,13 @@ export function withRealCode<E extends NodeJS.ErrnoException>(
 
 /** Writes over the target itself. The temporary file goes when the target is whole: untouched, or written. */
 async function overwrite(target: string, temporary: string): Promise<void> {
-  // Opened with "w", it would lose what the system knows of it besides its content.
-  const file = await open(target, constants.O_WRONLY | constants.O_CREAT).catch(async error => {
+  const file = await open(target, "w").catch(async error => {
     await unlink(temporary).catch(() => {});
     throw error;
   });
+  // Windows takes the mark from a file that is emptied.
+  await passInternetMark(temporary, target);
   try {
-    await file.truncate();
     await fill(file, createReadStream(temporary), {});
   } catch (error) {
     const message = `${(error as Error).message}. The new content was kept in ${temporary}`;
