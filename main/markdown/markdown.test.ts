@@ -7,6 +7,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { MarkdownSaveResult } from "../../bridge/records/markdown.ts";
 import { usePlatform } from "../../platform/current.ts";
@@ -107,7 +108,7 @@ test("a picture comes back with the text that refers to it", async () => {
 
   // Left without saving, but another document kept the window open.
   await save(view, "");
-  const address = `md-asset://${encodeURI(path.replace(/[^/]*$/, "assets/image.png"))}`;
+  const address = `md-asset://${pathToFileURL(join(dirname(path), "assets/image.png")).pathname}`;
   expect((await platform.schemes.get(address)).status).toBe(200);
   platform.channels.tell(view.page, "markdown:dirty-changed", true);
   platform.dialogs.presses.push(1);
@@ -278,9 +279,9 @@ test("pictures are served from the folder of the page's own document alone", asy
   await paste(view);
   const status = async (file: string, page = view.page) =>
     (await platform.schemes.get(`md-asset://${file}`, page)).status;
-  const folder = dirname(path);
-  expect(await status(encodeURI(`${folder}/assets/image.png`))).toBe(200);
-  writeFileSync(join(folder, "a #%41.png"), "");
+  const folder = pathToFileURL(dirname(path)).pathname;
+  expect(await status(`${folder}/assets/image.png`)).toBe(200);
+  writeFileSync(join(dirname(path), "a #%41.png"), "");
   expect(await status(`${folder}/a%20%23%2541.png`)).toBe(200);
   expect(await status(`${folder}/assets/none.png`)).toBe(404);
   expect(await status(`${folder}/a.txt`)).toBe(404);

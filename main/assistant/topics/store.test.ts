@@ -1,8 +1,8 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
-import { afterAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { TopicMessage, TopicRecord } from "../../../bridge/records/topics.ts";
 import { readDeviceId } from "./device-id.ts";
 import { importConversationCache } from "./import-cache.ts";
@@ -11,11 +11,9 @@ import { openTopicStore } from "./open-store.ts";
 import { moKhoSqlite } from "./sqlite-store.ts";
 import { MAIN_THREAD_ID, type TopicStore } from "./store.ts";
 
-const root = mkdtempSync(join(tmpdir(), "tavri-topics-"));
-afterAll(() => rmSync(root, { recursive: true, force: true }));
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(root, "t-"));
+  folder = mkdtempSync(join(tmpdir(), "tavri-topics-"));
 });
 
 function message(id: string, taiLuc: number, more: Partial<TopicMessage> = {}): TopicMessage {

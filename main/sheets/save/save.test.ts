@@ -36,7 +36,8 @@ test("a save in place changes its parts alone, keeps the file's rights, and begi
     touchedEntries: ["xl/workbook.xml", "xl/worksheets/sheet1.xml"],
   });
   expect(await tab.values()).toEqual([10, 9, "=AVERAGE(A1:B1)"]);
-  expect(statSync(path).mode & 0o777).toBe(0o640);
+  // Windows knows only files that may be written, and others.
+  expect(statSync(path).mode & 0o777).toBe(process.platform === "win32" ? 0o666 : 0o640);
   expect(host.told).toEqual([`now ${path}`, `saved ${path}`]);
   expect(host.filesIn("temporary")).toHaveLength(1);
   await expect(tab.ask("workbook:save", requestFor(first, 1))).rejects.toThrow(

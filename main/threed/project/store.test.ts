@@ -77,28 +77,32 @@ test("a project is saved by dialog, in place, to a folder and to Drive", async (
   });
 });
 
-test("a page reads only its own file, and writes neither junk nor through a link", async () => {
-  const [own, other, link] = ["a", "b", "c"].map(name => join(folder, `${name}.tv3d`)) as [
-    string,
-    string,
-    string,
-  ];
-  for (const path of [own, other]) writeFileSync(path, archive("old"));
-  symlinkSync(other, link);
-  const { ask, save } = open(own);
-  expect(await ask("read-project", { path: own })).toMatchObject({ ok: true });
-  expect(await ask("read-project", { path: other })).toMatchObject({
-    error: "Project path is not granted to this view.",
-  });
-  expect(await save("", { bytes: Buffer.from("junk") })).toMatchObject({
-    error: "Invalid project archive bytes.",
-  });
-  platform.dialogs.choices.push(link);
-  expect(await save("new", { mode: "saveAs" })).toMatchObject({
-    error: "Invalid save destination.",
-  });
-  expect([own, other].map(holds)).toEqual(["old", "old"]);
-});
+// Windows lets only developers make links.
+test.skipIf(process.platform === "win32")(
+  "a page reads only its own file, and writes neither junk nor through a link",
+  async () => {
+    const [own, other, link] = ["a", "b", "c"].map(name => join(folder, `${name}.tv3d`)) as [
+      string,
+      string,
+      string,
+    ];
+    for (const path of [own, other]) writeFileSync(path, archive("old"));
+    symlinkSync(other, link);
+    const { ask, save } = open(own);
+    expect(await ask("read-project", { path: own })).toMatchObject({ ok: true });
+    expect(await ask("read-project", { path: other })).toMatchObject({
+      error: "Project path is not granted to this view.",
+    });
+    expect(await save("", { bytes: Buffer.from("junk") })).toMatchObject({
+      error: "Invalid project archive bytes.",
+    });
+    platform.dialogs.choices.push(link);
+    expect(await save("new", { mode: "saveAs" })).toMatchObject({
+      error: "Invalid save destination.",
+    });
+    expect([own, other].map(holds)).toEqual(["old", "old"]);
+  },
+);
 
 test("a file that another program has changed is written over only when the user agrees", async () => {
   const path = join(folder, "a.tv3d");

@@ -605,13 +605,14 @@ test("the pane's calls change what it lists", async () => {
     chaId: null,
   });
   const folder = made.ok ? made.giaTri.id : "";
-  const local = join(platform.app.folder("home"), "bài: 1?.md");
+  const local = join(platform.app.folder("home"), "bài.md");
   mkdirSync(dirname(local), { recursive: true });
   writeFileSync(local, "bài");
   platform.dialogs.choices.push([local]);
   const [picked] = (await ask<{ ten: string; duongDan: string }[] | null>("drive:chon-tep")) ?? [];
-  expect(picked).toEqual({ ten: "bài: 1?.md", soByte: 4, duongDan: local });
-  expect(await ask("drive:tai-len", { chaId: folder, ...picked })).toMatchObject({ ok: true });
+  expect(picked).toEqual({ ten: "bài.md", soByte: 4, duongDan: local });
+  const upload = { chaId: folder, ...picked, ten: "bài: 1?.md" };
+  expect(await ask("drive:tai-len", upload)).toMatchObject({ ok: true });
   const home = { chaId: folder, ten: "Nhà", duongDan: platform.app.folder("home") };
   expect(await ask("drive:tai-len", home)).toMatchObject({
     loi: { thongDiep: expect.stringContaining("thư mục") },
