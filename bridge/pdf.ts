@@ -22,6 +22,7 @@ export const hostMembers = {
     convert: request("pdf:convert-office"),
   },
   text: {
+    read: request("pdf:read-texts"),
     check: request("pdf:validate-text-edits"),
     fonts: request("pdf:list-edit-fonts"),
     canDraw: request("pdf:can-draw-text"),

@@ -565,12 +565,12 @@ test("a blank PDF takes the name of its text, asks before closing, and goes to D
   expect(pagesOf(copy)[0]?.getRotation().angle).toBe(90);
 });
 
-test("the agent reads, marks and corrects, and leads to a page", async () => {
+test("the agent corrects, reads what the page then shows, marks, and leads to a page", async () => {
   await open("Hỏi.pdf", await pdfOf(["A small mistaek here", "Last page"]));
   const calls = {
+    replace_text: { page: 1, oldText: "mistaek", newText: "mistake" },
     read_pages: {},
     mark_text: { page: 1, text: "small", note: "Xem" },
-    replace_text: { page: 1, oldText: "mistaek", newText: "mistake" },
     go_to_page: { page: 2 },
   };
   const question = app.page.getByRole("textbox", { name: "Hỏi Pirro" });
@@ -580,7 +580,7 @@ test("the agent reads, marks and corrects, and leads to a page", async () => {
       .join(" "),
   );
   await question.press("Enter");
-  await app.page.locator("code", { hasText: "Last page" }).waitFor();
+  await app.page.locator("code", { hasText: "A small mistake here" }).waitFor();
   await page.getByText("Trang 2/2").waitFor();
   const saved = await savedFile();
   expect((await textsOf(saved))[0]).toBe("A small mistake here");

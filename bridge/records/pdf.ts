@@ -155,6 +155,10 @@ declare module "../define.ts" {
     "pdf:pick-save-path": () => PdfChoice<On>;
     "pdf:day-drive": (path: string, name: string, place: SaveTarget) => PdfReply<On>;
 
+    /** What pages show after these edits, by their places then: from one up to, but without, another. */
+    "pdf:read-texts": (
+      request: On<{ edits: PdfEdits; from: number; to: number; password?: string | undefined }>,
+    ) => { count: number; texts: string[] };
     "pdf:validate-text-edits": (request: On<{ edits: PdfTextEdit[] }>) => TextEditCheck[];
     /** Why a save could not hold such changes of what pages have; null when it could. */
     "pdf:try-edits": (

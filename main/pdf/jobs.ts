@@ -26,6 +26,7 @@ import {
 } from "./pages/arrange.ts";
 import { cropPdfPages, resizePdfPages, splitPagesGrid } from "./pages/boxes.ts";
 import { mergePagesNUp } from "./pages/n-up.ts";
+import { tellPages, type WantedPages } from "./reading/told.ts";
 import { openObjects } from "./save/open-objects.ts";
 import { applyPdfEdits } from "./save/pipeline.ts";
 import { obstacleTo } from "./save/trial.ts";
@@ -49,14 +50,21 @@ export async function savePdfWithEdits(
   const edits = checked(pdfEdits, request);
   const original = await readFile(source);
   const { bytes, ...skips } = await applyPdfEdits(original, edits).catch(error => {
-    const isCopy = Object.values(edits).every(
-      list => !list || (Array.isArray(list) && !list.length),
-    );
-    if (error instanceof ProtectedPdfError && isCopy) return { bytes: original };
+    if (error instanceof ProtectedPdfError && isEmpty(edits)) return { bytes: original };
     throw error;
   });
   await (isNew ? writeNewFile(target, bytes) : writeFileAtomic(target, bytes));
   return Object.fromEntries(Object.entries(skips).filter(([, list]) => list.length));
+}
+
+/** What pages show once these edits are made. */
+export async function pageTexts(path: string, request: PdfEdits, wanted: WantedPages) {
+  const edits = checked(pdfEdits, request);
+  const original = await readFile(path);
+  return tellPages(
+    isEmpty(edits) ? original : (await applyPdfEdits(original, edits)).bytes,
+    wanted,
+  );
 }
 
 export async function checkTextEdits(path: string, edits: PdfTextEdit[]) {
@@ -138,6 +146,9 @@ export async function splitPdf(path: string, chunkSize: number, { folder, name }
   }
   return paths;
 }
+
+const isEmpty = (edits: PdfEdits) =>
+  Object.values(edits).every(list => !list || (Array.isArray(list) && !list.length));
 
 async function open(path: string): Promise<PDFDocument> {
   return openObjects(await readFile(path));

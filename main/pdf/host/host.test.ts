@@ -79,6 +79,8 @@ test("a page reaches only its own file", async () => {
   for (const channel of ["read-file", "list-page-images", "list-static-form-fills"]) {
     await expect(ask(channel, foreign)).rejects.toThrow(notGranted);
   }
+  const reading = { path: foreign, edits: noEdits, from: 0, to: 1 };
+  await expect(ask("read-texts", reading)).rejects.toThrow(notGranted);
   const request = { path: foreign, pages: [0], rect: {}, format: "docx" };
   const tools =
     "save extract-pages insert-pdf insert-blank-page split-pdf merge-pdf merge-pages replace-pages set-page-size split-pages crop-pages convert-office";

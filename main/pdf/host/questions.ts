@@ -7,6 +7,10 @@ import { granted, work } from "./views.ts";
 const isNumber = (value: unknown) => typeof value === "number";
 
 export const questionChannels = {
+  "pdf:read-texts": (page, { path, edits, from, to, password }) =>
+    withSnapshot(page, granted(page, path, isNumber(from) && isNumber(to)), known =>
+      work("pageTexts", known, edits, { from, to, password }),
+    ),
   "pdf:validate-text-edits": (page, { path, edits }) =>
     withSnapshot(page, granted(page, path, Array.isArray(edits)), known =>
       work("checkTextEdits", known, edits),

@@ -8,7 +8,7 @@ import { withHeights } from "./heights.ts";
 import { isScan, type PageContent, withPages, withTexts } from "./page.ts";
 import { withStruck } from "./struck.ts";
 
-interface Wanted {
+export interface WantedPages {
   readonly password?: string | undefined;
   /** The indices of the first page, and of the one behind the last. */
   readonly from?: number;
@@ -16,7 +16,10 @@ interface Wanted {
 }
 
 /** The text of some pages, and how many there are in all. */
-export function tellPages(bytes: Uint8Array, { password, from = 0, to = Infinity }: Wanted = {}) {
+export function tellPages(
+  bytes: Uint8Array,
+  { password, from = 0, to = Infinity }: WantedPages = {},
+) {
   return withPages(bytes, password, async ({ count, read }) => {
     const texts: string[] = [];
     let above: Table | undefined;

@@ -5,9 +5,12 @@ import { canEdit, put, state, withEdits } from "./editor.ts";
 import { cssFont, plainText, type Text, widthOf } from "./edits/items.ts";
 import { markupOf, noteAt } from "./edits/marks.ts";
 import { showPage } from "./edits/pages.ts";
+import { placesOf, type Stretch, textsWith } from "./edits/quotes.ts";
+import { requestOf } from "./edits/request.ts";
 import { checked, textOfLine } from "./edits/text.ts";
 import { allTried } from "./edits/trials.ts";
 import { pointOn, quadOf } from "./reader/lines.ts";
+import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
 
 const mostPagesAtOnce = 20;
@@ -15,23 +18,31 @@ const page = z.int().min(1).describe("The page's number, from 1");
 const quote = z.string().trim().min(1).describe("Words exactly as read_pages gave them");
 
 const system = `You help a teacher with the PDF that is open beside this conversation. Answer in the user's language.
-Read pages before you speak of them. Your marks and corrections stay unsaved, and the user can undo them.
+Read pages before you speak of them: ⟦…⟧ stands for what is no text, and ~~words~~ are struck out. Your marks and corrections stay unsaved, and the user can undo them.
 A PDF does not reflow: keep a correction about as long as what it replaces. Link to a page as [trang 3](pdfnav://page/3).`;
 
 const tools = [
   agentTool({
     name: "read_pages",
     label: texts.agentReads,
-    description: `The text of up to ${mostPagesAtOnce} pages, line by line, and how many pages there are.`,
+    description: `What up to ${mostPagesAtOnce} pages show, line by line, and how many pages there are.`,
     input: z.object({ from: page.default(1), to: page.optional() }),
     async run({ from, to = Number.POSITIVE_INFINITY }) {
-      const count = state.edits.order.length;
-      const parts = [`The document has ${count} pages.`];
-      for (let number = from; number <= Math.min(to, count, from + mostPagesAtOnce - 1); number++) {
-        const lines = (await linesOn(number)).map(line => line.text.normalize());
-        parts.push(`[Page ${number}]`, lines.join("\n") || "(no text: it may be a scan)");
-      }
-      return parts.join("\n");
+      const { path, reader, edits, password } = state;
+      if (!path || !reader) throw new Error("The document is not open.");
+      const request = await requestOf(edits, reader, () => tavri.document.fills(path));
+      const last = Math.min(to, from + mostPagesAtOnce - 1);
+      const told = await tavri.text.read({
+        path,
+        password,
+        edits: request,
+        from: from - 1,
+        to: last,
+      });
+      const pages = told.texts.map(
+        (text, index) => `[Page ${from + index}]\n${text || "(no text)"}`,
+      );
+      return [`The document has ${told.count} pages.`, ...pages].join("\n");
     },
   }),
   agentTool({
@@ -46,18 +57,20 @@ const tools = [
       note: z.string().optional(),
     }),
     async run({ page, text, type, note }) {
-      const stretches = stretchesOf(await editableLinesOn(page), text);
+      const [stretches = []] = placesOf(await editableLinesOn(page), text);
       const [first] = stretches;
       if (!first) throw new Error(`Page ${page} does not have these words.`);
       const { pageIndex, size } = first.line;
       const markup = markupOf(
         type,
         pageIndex,
-        stretches.map(({ line, from, to }) => quadOf(line, from, to)),
+        stretches.map(stretch => quadOf(stretch.line, ...reachOf(stretch))),
       );
       put(
         markup,
-        ...(note ? [await noteAt(pointOn(first.line, first.to, size + 18), pageIndex, note)] : []),
+        ...(note
+          ? [await noteAt(pointOn(first.line, reachOf(first)[1], size + 18), pageIndex, note)]
+          : []),
       );
     },
   }),
@@ -65,23 +78,21 @@ const tools = [
     name: "replace_text",
     label: texts.agentCorrects,
     description:
-      "Replaces words that stand within one line of a page. They must occur only once there, unless `all` is set.",
+      "Replaces words that stand within one line of a page. They must occur only once on it, unless `all` is set.",
     input: z.object({ page, oldText: quote, newText: z.string(), all: z.boolean().default(false) }),
     async run({ page, oldText, newText, all }) {
-      const parts = (line: Text) => line.text.normalize().split(oldText.normalize());
-      const lines = (await editableLinesOn(page)).filter(line => parts(line).length > 1);
-      const places = lines.reduce((sum, line) => sum + parts(line).length - 1, 0);
-      if (!places) throw new Error(`No line of page ${page} has these words.`);
-      if (places > 1 && !all)
-        throw new Error(`They occur ${places} times: quote more words, or set all.`);
-      put(
-        ...(await Promise.all(
-          lines.map(line => checked({ ...line, text: plainText(parts(line).join(newText)) })),
-        )),
-      );
+      const places = placesOf(await editableLinesOn(page), oldText);
+      if (!places.length) throw new Error(`Page ${page} does not have these words.`);
+      if (places.length > 1 && !all)
+        throw new Error(`They occur ${places.length} times: quote more words, or set all.`);
+      const corrected = textsWith(places, newText);
+      if (!corrected)
+        throw new Error("These words run over several lines, or over powers: quote fewer.");
+      const lines = Array.from(corrected, ([line, text]) => ({ ...line, text: plainText(text) }));
+      put(...(await Promise.all(lines.map(checked))));
       if (!(await allTried()))
         throw new Error("The page would not stay as it looks, so its text was left as it was.");
-      return `Replaced in ${places} places.`;
+      return `Replaced in ${places.length} places.`;
     },
   }),
   agentTool({
@@ -120,21 +131,10 @@ function editableLinesOn(number: number): Promise<Text[]> {
   return linesOn(number);
 }
 
-/** Where words stand on their lines. The reader knows only whole lines, so a font like theirs tells the shares. */
-function stretchesOf(lines: readonly Text[], words: string) {
-  const plain = (text: string) => text.normalize().replace(/\s+/g, " ");
-  const start = lines
-    .map(line => plain(line.text))
-    .join(" ")
-    .indexOf(plain(words));
-  let next = 0;
-  return lines.flatMap(line => {
-    const text = plain(line.text);
-    const [from, to] = [start - next, start + plain(words).length - next];
-    next += text.length + 1;
-    if (start < 0 || to <= 0 || from >= text.length) return [];
-    const measure = (end: number) => widthOf(text.slice(0, Math.max(end, 0)), cssFont(line));
-    const scale = line.old?.text === line.text ? line.old.width / measure(text.length) : 1;
-    return { line, from: measure(from) * scale, to: measure(to) * scale };
-  });
+/** How far along their line the words of a stretch reach. A font like theirs tells the shares of the whole. */
+function reachOf({ line, from, to }: Stretch): [from: number, to: number] {
+  const text = line.text.normalize();
+  const measure = (end: number) => widthOf(text.slice(0, end), cssFont(line));
+  const scale = line.old?.text === line.text ? line.old.width / measure(text.length) : 1;
+  return [measure(from) * scale, measure(to) * scale];
 }
