@@ -68,6 +68,7 @@ test.each([
   ["a field written in one run", p(r(w("fldChar", 'fldCharType="begin"'), w("instrText", "", "PAGE"), w("fldChar", 'fldCharType="separate"'), t("4"), w("fldChar", 'fldCharType="end"')), say("!")), "4!"],
   ["a line of contents", p(pPr(val("pStyle", "TOC1"), w("tabs", "", w("tab", 'pos="9"'))), say("2"), tab, say("Results"), tab, say("17")), "2\tResults\t17"],
   ["deleted words", p(say("in "), deleted("30"), w("ins", "", say("60"))) + p(field("DATE", deleted("May"), say("June"))), "in 60\nJune"],
+  ["words as a drawing", p(r('<w:pict><v:shapetype><v:textpath on="t"/></v:shapetype><v:shape><v:textpath string="Chúc mừng"/></v:shape></w:pict>')), "Chúc mừng"],
   ["an empty box", p(say("a"), box("")), "a"],
   ["a deleted box", p(say("a"), w("del", "", box("gone"))) + tbl(tr(tc(p(say("b"), w("del", "", vmlBox("gone")))))), "a\nb"],
   ["symbols and emoji, also beside a field", p(signs) + p(signs, field("SEQ a", say("1"))), "≥😊\n≥😊1"],
@@ -89,6 +90,30 @@ test.each([
   ["a hidden paragraph", p(pPr(within("rPr")(w("vanish")))) + words("a"), "a"],
 ])("%s", async (_, body, text) => {
   expect(await docxToText(await smallDocx(body), openZip)).toBe(text);
+});
+
+test("what charts and diagrams say", async () => {
+  const points = (name: string, value: string | number) =>
+    `<c:${name}><c:strRef><c:strCache><c:pt idx="0"><c:v>${value}</c:v></c:pt></c:strCache></c:strRef></c:${name}>`;
+  const file = await smallDocx(
+    p(
+      drawing('<c:chart r:id="c"/>'),
+      drawing('<dgm:relIds r:dm="d"/>'),
+      drawing('<c:chart r:id="x"/>'),
+    ),
+    {
+      "word/c.xml": `<c:chartSpace><c:chart><c:plotArea><c:barChart><c:ser>${points("tx", "Toán")}${points("cat", "9A")}${points("val", 8)}</c:ser></c:barChart></c:plotArea></c:chart></c:chartSpace>`,
+      "word/d.xml":
+        '<dgm:dataModel><dgm:ptLst><dgm:pt modelId="1"><dgm:t><a:p><a:r><a:t>Hiệu trưởng</a:t></a:r></a:p></dgm:t></dgm:pt></dgm:ptLst></dgm:dataModel>',
+      "word/x.xml": "<damaged",
+    },
+    ["c", "chart", "c.xml"],
+    ["d", "diagramData", "d.xml"],
+    ["x", "chart", "x.xml"],
+  );
+  expect(await docxToText(file, openZip)).toBe(
+    "⟦chart: | Toán ¶ 9A | 8⟧⟦diagram: Hiệu trưởng⟧⟦chart⟧",
+  );
 });
 
 test("heads of pages, each once and only where they show, and comments", async () => {

@@ -30,6 +30,8 @@ export interface Telling {
   /** The XML of each note, by "footnote:" or "endnote:" and its id. */
   readonly notes: ReadonlyMap<string, string>;
   readonly comments: readonly Pick<DocxComment, "id" | "author" | "text">[];
+  /** What charts and diagrams say, by their relationships. */
+  readonly graphics: ReadonlyMap<string, string>;
 }
 
 export interface ToldParagraph {
@@ -195,11 +197,14 @@ class Teller {
       const program = found("o:OLEObject")?.attributes.ProgID;
       return !program || /equation|mathtype/i.test(program) ? FORMULA : mark("object", description);
     }
-    if (found("c:chart", "cx:chart")) return mark("chart", description);
-    if (found("dgm:relIds")) return mark("diagram", description);
+    const { graphics } = this.#telling;
+    const chart = found("c:chart", "cx:chart")?.attributes["r:id"];
+    if (chart) return mark("chart", graphics.get(chart) ?? description);
+    const diagram = found("dgm:relIds")?.attributes["r:dm"];
+    if (diagram) return mark("diagram", graphics.get(diagram) ?? description);
     if (found("pic:pic", "v:imagedata")) return mark("picture", description);
-    const art = found("v:textpath")?.attributes.string;
-    return art ?? (boxes.length > 0 ? "" : mark("drawing", description));
+    const art = own.find(({ name, attributes }) => name === "v:textpath" && attributes.string);
+    return art?.attributes.string ?? (boxes.length > 0 ? "" : mark("drawing", description));
   }
 }
 

@@ -3,6 +3,7 @@ import { mark } from "../../common/told/marks.ts";
 import { childXmls, nameOf, ownAttribute } from "../../common/xml/patch.ts";
 import type { DocxReadContext } from "../context.ts";
 import { relPartPath } from "../package/relationships.ts";
+import type { OpenDocx } from "../read.ts";
 import { tryParseXml } from "../xml/nodes.ts";
 import { hasTag, rawAttribute, rawFlagOn, tagsOf } from "../xml/raw.ts";
 import { linesIn, withLabels } from "./lines.ts";
@@ -24,11 +25,11 @@ export async function notesOf({
 
 /** What stands above and below the text on its pages, each once: "⟦header: Mã đề 101⟧". */
 export async function tellPageEdges(
-  { zip, rels }: Pick<DocxReadContext, "zip" | "rels">,
-  documentXml: string,
-  settingsXml: string,
-  telling: Telling,
+  { context: { zip, rels }, documentXml, settingsXml }: OpenDocx,
+  ofText: Omit<Telling, "graphics">,
 ): Promise<{ headers: string[]; footers: string[] }> {
+  // Their relationships are their own.
+  const telling = { ...ofText, graphics: new Map() };
   const edges = { headers: new Set<string>(), footers: new Set<string>() };
   const shows: Readonly<Record<string, boolean>> = {
     first: rawFlagOn(documentXml, "w:titlePg"),

@@ -34,6 +34,7 @@ export async function legacyDocToText(bytes: Buffer): Promise<string> {
       xmlSpacePreserve: true,
     },
     notes: new Map<string, string>(),
+    graphics: new Map(),
     comments: [] as { id: string; author: string; text: string }[],
   };
   const tell = (range: Range) => {

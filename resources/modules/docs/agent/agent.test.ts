@@ -11,7 +11,7 @@ vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi"
 
 async function opened(file: Uint8Array) {
   const { doc, source } = await readSource(file);
-  return { blocks: blocksOf(doc), describe: describer(doc, new Looks(source)) };
+  return { blocks: blocksOf(doc), describe: describer(doc, new Looks(source), new Map()) };
 }
 
 test.each(Object.entries(docx))("an open document: %s", async (sort, make) => {

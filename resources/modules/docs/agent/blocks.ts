@@ -26,11 +26,15 @@ export function blocksOf(doc: Node): Block[] {
 }
 
 /** Tells a block in words: "[3] (heading 1) Tuần 1". Each row of a table has a line of its own behind the first. */
-export function describer(doc: Node, looks: Looks): (block: Block, index: number) => string[] {
+export function describer(
+  doc: Node,
+  looks: Looks,
+  graphics: Telling["graphics"],
+): (block: Block, index: number) => string[] {
   const labels = new Map<Node["attrs"], string>();
   for (const { from, attrs } of additionsTo(doc, looks))
     if (attrs["data-label"]) labels.set(doc.nodeAt(from)?.attrs ?? {}, attrs["data-label"]);
-  const telling = tellingOf(doc, looks);
+  const telling = { ...tellingOf(doc, looks), graphics };
 
   function textOf(node: Node): string {
     if (node.type === nodes.paragraph) return paragraphText(node, telling);
@@ -56,7 +60,7 @@ export function describer(doc: Node, looks: Looks): (block: Block, index: number
 }
 
 /** What the words of a document depend on, with the notes and comments that no file has yet. */
-function tellingOf(doc: Node, { source, lists }: Looks): Telling {
+function tellingOf(doc: Node, { source, lists }: Looks): Omit<Telling, "graphics"> {
   const [notes, comments] = [new Map(source.notes), [...source.comments]];
   doc.descendants(({ attrs }) => {
     const { note, comment }: Brought = attrs.brings ?? {};

@@ -2,6 +2,7 @@ import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { z } from "zod";
 import { withoutHeights } from "../../../../main/common/told/raised.ts";
+import { tellGraphics } from "../../../../main/docx/told/graphics.ts";
 import { tellPageEdges } from "../../../../main/docx/told/parts.ts";
 import { type AgentDefinition, agentTool, errorOf } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
@@ -99,16 +100,13 @@ export function documentAgent(editor: Editor): AgentDefinition {
         "Reads the blocks from one on, and what the user has selected. `row` reads on in a long table that is the first of them.",
       input: z.object({ first: index.default(0), row: index.default(0) }),
       async run({ first, row }) {
+        const { source, looks } = editor;
+        const { headers, footers } = await tellPageEdges(source, source);
+        const graphics = await tellGraphics(source.context);
         const { doc, selection } = editor.view.state;
-        const { source } = editor;
-        const { headers, footers } = await tellPageEdges(
-          source.context,
-          source.documentXml,
-          source.settingsXml,
-          source,
-        );
         const blocks = blocksOf(doc);
-        const { text, readOn } = memory.read(blocks, describer(doc, editor.looks), first, row);
+        const describe = describer(doc, looks, graphics);
+        const { text, readOn } = memory.read(blocks, describe, first, row);
         const selected = doc.textBetween(selection.from, selection.to, "\n").slice(0, 8000);
         const notes = [
           first === 0 && row === 0 && [...headers, ...footers].join("\n"),
