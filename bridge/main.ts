@@ -44,6 +44,7 @@ const members = {
     read: request("unsent:read"),
     write: request("unsent:write"),
   },
+  useLanguage: send("app:use-language"),
   openExternal: request("open:external"),
   sitePartition: request("site:partition"),
   toast: packed("notify:toast", "title", "body"),

@@ -24,12 +24,14 @@ interface Start extends Pick<ApplicationSettings, "installedProgram"> {
 
 /** Resolves while the browser starts. Ends the process when Tavri runs already, or cannot run. */
 export async function openDesktop({ resources, words, ...start }: Start): Promise<Application> {
-  const [{ chromiumPlatform }, { usePlatform }, { findBrowser }, { version }] = await Promise.all([
-    import("../platform/chromium/index.ts"),
-    import("../platform/current.ts"),
-    import("./find-browser.mjs"),
-    import("../package.json", { with: { type: "json" } }).then(found => found.default),
-  ]);
+  const [{ chromiumPlatform }, { usePlatform }, { currentLanguage }, { findBrowser }, { version }] =
+    await Promise.all([
+      import("../platform/chromium/index.ts"),
+      import("../platform/current.ts"),
+      import("../main/common/translator.ts"),
+      import("./find-browser.mjs"),
+      import("../package.json", { with: { type: "json" } }).then(found => found.default),
+    ]);
   const browser = findBrowser();
   if (!browser)
     giveUp("No Chrome, Edge or Chromium was found. TAVRI_BROWSER can name its program.");
@@ -43,6 +45,7 @@ export async function openDesktop({ resources, words, ...start }: Start): Promis
     browser: resolve(browser),
     headless,
     firstWindow: mainWindowSize,
+    language: () => (currentLanguage() === "en" ? "en" : "vi"),
     folders: { application: top, main: join(top, "main"), resources, userData },
     ...(debugPort ? { debugPort: Number(debugPort) } : {}),
   };

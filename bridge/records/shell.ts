@@ -63,6 +63,10 @@ declare module "../define.ts" {
     "giao-dien:tai-ban": () => { trangThai: "ok" } | { trangThai: "loi"; message: string };
     "giao-dien:trang-cap-nhat": () => UpdateBanner;
   }
+  interface Sends {
+    /** The user has chosen it for this window. The documents that open from now on speak it too. */
+    "app:use-language": (language: "vi" | "en") => void;
+  }
   interface Events {
     "route:settings": () => void;
     "route:telvo": () => void;

@@ -47,6 +47,11 @@ test("the conversation cache comes back as it was written", async () => {
   expect(await ask("cache:read")).toEqual(file);
 });
 
+test("documents speak the language that the window was given", async () => {
+  platform.channels.tell(main.page, "app:use-language", "en");
+  expect(await ask("app:get-language")).toBe("en");
+});
+
 test("a damaged cache is kept beside the new one", async () => {
   const path = join(platform.app.folder("userData"), "conversations.json");
   mkdirSync(dirname(path), { recursive: true });

@@ -3,10 +3,10 @@ import { join } from "node:path";
 import { platform } from "../../platform/current.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
 import { brand } from "../common/brand.ts";
-import { answer } from "../common/channels.ts";
+import { answer, listen } from "../common/channels.ts";
 import { readJsonOrNull, setAsideIfDamaged, writeJsonAtomic } from "../common/json-file.ts";
 import { readSession } from "../common/session.ts";
-import { currentLanguage } from "../common/translator.ts";
+import { currentLanguage, setLanguage } from "../common/translator.ts";
 import { sitePartitionWithUserAgent } from "./sites.ts";
 
 /** Small things that pages ask of the system: what they keep, notifications, links, the language. */
@@ -35,6 +35,7 @@ export function registerPageServices(): void {
     if (notifications.supported()) notifications.show(title, body);
   });
   answer("app:get-language", () => currentLanguage());
+  listen("app:use-language", (_, language) => setLanguage(language === "en" ? "en" : "vi"));
   answer("open:external", async (_, address) => ({ ok: await openOutside(address) }));
 }
 

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import { tavri } from "../bridge.ts";
 import { type Language, type MessageKey, uiStrings, viStrings } from "./tables.ts";
 
 export interface I18n {
@@ -20,6 +21,7 @@ export function I18nProvider({ children }: { children: ReactNode }) {
   // Screen readers choose their voice by it.
   useEffect(() => {
     document.documentElement.lang = lang;
+    tavri()?.useLanguage(lang);
   }, [lang]);
   const value = useMemo(
     () => ({ lang, setLang, t: (key: MessageKey) => uiStrings[lang][key] ?? key }),

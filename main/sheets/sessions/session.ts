@@ -4,7 +4,6 @@ import { platform } from "../../../platform/current.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import type { CsvSeparator } from "../../common/delimited.ts";
 import { RecoveryCopies, UnsavedWork } from "../../common/documents/index.ts";
-import { currentLanguage } from "../../common/translator.ts";
 import { inTurn } from "../../common/turns.ts";
 import type { WorkbookOpenResult } from "../../workbook/records/index.ts";
 import { detectShortDatePattern } from "../../workbook/styles/short-date.ts";
@@ -74,7 +73,8 @@ export function inTurnOf<T>(sessionId: string, work: () => Promise<T>): Promise<
 }
 
 export function openSnapshot(snapshotPath: string) {
-  return sidecar().open(snapshotPath, currentLanguage(), workbookShortDatePattern());
+  // Of numbers and dates, which are written as in Vietnam whatever the window speaks.
+  return sidecar().open(snapshotPath, "vi", workbookShortDatePattern());
 }
 
 /** Gives the view a new session. When that fails nothing of it is left; an import folder is the caller's until then. */
