@@ -9,6 +9,7 @@ import {
   memoryPlatform,
 } from "../../platform/memory/index.ts";
 import { shell } from "../common/shell/state.ts";
+import { currentLanguage } from "../common/translator.ts";
 import { registerPageServices } from "./page-services.ts";
 import { registerWindowChannels } from "./window-channels.ts";
 
@@ -47,9 +48,9 @@ test("the conversation cache comes back as it was written", async () => {
   expect(await ask("cache:read")).toEqual(file);
 });
 
-test("documents speak the language that the window was given", async () => {
+test("documents speak the language that the window was given", () => {
   platform.channels.tell(main.page, "app:use-language", "en");
-  expect(await ask("app:get-language")).toBe("en");
+  expect(currentLanguage()).toBe("en");
 });
 
 test("a damaged cache is kept beside the new one", async () => {
