@@ -6,6 +6,7 @@ import { storedParagraphs } from "../../told/index.ts";
 import {
   allocateRunLinks,
   applyTableStyleEdit,
+  cellHoldsEquation,
   type EditParagraph,
   editTableMerge,
   editTableStructure,
@@ -93,6 +94,8 @@ export const tableOps = {
     const table = resolveTable(context, op);
     const { row, col, paragraphs } = checked(op, op, cellText, `"row", "col" and "paragraphs".`);
     const { slide, el } = table;
+    if (cellHoldsEquation(table, row, col))
+      refuse(op, `cell (${row}, ${col}) holds an equation, which this edit would destroy.`);
     const write = () => {
       const old = el.rows[row]?.[col]?.text?.paragraphs ?? [];
       const written = op.told

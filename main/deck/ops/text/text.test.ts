@@ -12,6 +12,7 @@ import {
   refusal,
   run,
   shape,
+  table,
   writtenXml,
 } from "../../testing/edited-deck.ts";
 import { readSlideAnimations, setNormAutofit } from "../../writers/index.ts";
@@ -232,6 +233,11 @@ test.each<[string, EditOp, string]>([
   [
     shape(2, { text: p("<a14:m></a14:m>") }),
     { op: "setFont", font: { bold: true } },
+    "holds an equation",
+  ],
+  [
+    table(2, ["a"]).replace("<a:p>", "<a:p><a14:m></a14:m>"),
+    { op: "setTableCell", row: 0, col: 0, paragraphs: [] },
     "holds an equation",
   ],
   [

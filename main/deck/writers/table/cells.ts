@@ -1,14 +1,16 @@
 /** The cells of a table, by the place of their a:tr and a:tc: a cell that a merge covers still has one. */
 import {
+  childXmls,
   editChildren,
   editElement,
   editOrAddChild,
+  elementXml,
   withAttributes,
 } from "../../../common/xml/patch.ts";
 import type { Paragraph, SlideModel, TableElement, TextAnchor } from "../../model/index.ts";
-import { type ElementPlace, patchElement } from "../element/place.ts";
+import { type ElementPlace, patchElement, storedXml } from "../element/place.ts";
 import { matchedByFormat, writeMergedText } from "../text/merged-xml.ts";
-import { ANCHOR_CODES, emptyTextBody } from "../text/text-xml.ts";
+import { ANCHOR_CODES, emptyTextBody, hasEquation } from "../text/text-xml.ts";
 
 export type TablePlace = ElementPlace<TableElement>;
 
@@ -47,6 +49,11 @@ function patchCell(
       r === row ? editChildren(cells, "a:tc", (cell, c) => (c === col ? edit(cell) : cell)) : cells,
     ),
   );
+}
+
+export function cellHoldsEquation(place: TablePlace, row: number, col: number): boolean {
+  const rows = childXmls(elementXml(storedXml(place), "a:tbl") ?? "", "a:tr");
+  return hasEquation(childXmls(rows[row] ?? "", "a:tc")[col] ?? "");
 }
 
 /** Replaces the text of a cell; false when there is no such cell, or a merge covers it. */

@@ -190,3 +190,6 @@ export function hyperlinkClickXml(link: LinkFields): string {
   if (!id && !action) return "";
   return xmlElement("a:hlinkClick", { "xmlns:r": NAMESPACES.r, "r:id": id, action, tooltip });
 }
+
+/** The model does not read equations: writing it over a text with one would destroy the equation. */
+export const hasEquation = (xml: string): boolean => /<a14:m[\s>]/.test(xml);

@@ -24,12 +24,9 @@ import {
 } from "./merge.ts";
 import { writeEditedRuns, writeMergedText } from "./merged-xml.ts";
 import { patchBodyParagraphs } from "./patch-paragraphs.ts";
-import { emptyTextBody, rewriteTextBody } from "./text-xml.ts";
+import { emptyTextBody, hasEquation, rewriteTextBody } from "./text-xml.ts";
 
-/** The model does not read equations: writing it over a text with one would destroy the equation. */
-export function holdsEquation(place: ElementPlace): boolean {
-  return /<a14:m[\s>]/.test(storedXml(place));
-}
+export const holdsEquation = (place: ElementPlace): boolean => hasEquation(storedXml(place));
 
 /**
  * Replaces a shape's text, keeping the format that the edit does not name, and says which paragraph properties

@@ -1,7 +1,7 @@
 /** The deck in words for a model. */
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import type { ToldSlide } from "../../../../main/deck/told/index.ts";
-import { headingOf, isShape, layoutOf, nodesIn, pointsOf, runsOf } from "../deck/nodes.ts";
+import { isShape, isTitle, layoutOf, nodesIn, pointsOf, runsOf } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { noteNumbers } from "./slide-numbers.ts";
@@ -30,11 +30,16 @@ export async function describeDeck() {
     sections,
     slides: slides.map((scene, slideIndex) => ({
       slideIndex,
-      title: headingOf(scene),
+      title: titleIn(scene, told[slideIndex]),
       text: beginningOf(told[slideIndex]?.text ?? ""),
       hidden: scene.hidden,
     })),
   };
+}
+
+function titleIn(scene: SlideRender, told: ToldSlide | null | undefined) {
+  const title = nodesIn(scene).find(isTitle);
+  return title && told?.elements[title.sourceId];
 }
 
 const beginningOf = (text: string) =>
