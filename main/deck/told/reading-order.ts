@@ -11,8 +11,7 @@ type Axis = (typeof axes)[keyof typeof axes];
  * drawn: the question may come last.
  */
 export function inReadingOrder(elements: readonly SlideElement[]): SlideElement[] {
-  let rest = byPlace(elements, axes.across);
-  rest = byPlace(rest, axes.down);
+  const rest = byPlace(byPlace(elements, axes.across), axes.down);
   const order: SlideElement[] = [];
   while (rest.length > 1) {
     const parts = [axes.down, axes.across].map(axis => cut(rest, axis)).find(one => one.length > 1);

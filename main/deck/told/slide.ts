@@ -2,27 +2,33 @@ import { writtenEquation } from "../../common/equations/written.ts";
 import { PICTURE } from "../../common/told/marks.ts";
 import type { SlideElement, SlideModel } from "../model/index.ts";
 import { type PptxArchive, readElementOn } from "../reader/index.ts";
-import { isShape, serializeElement } from "../writers/index.ts";
+import type { RenderNode } from "../render/scene/index.ts";
+import { childElementKey, elementKey, isShape, serializeElement } from "../writers/index.ts";
 import { toldCells, toldElement, toldElements } from "./element.ts";
 import { SOFT_BREAK, toldText } from "./paragraphs.ts";
 
-/** A slide in words, and what each of its elements says by the element's id: of a table the cells of each row. */
 export interface ToldSlide {
   readonly text: string;
-  readonly elements: Readonly<ToldElements>;
+  /** Also those in groups. A group itself is left out when they say all of it. */
+  readonly elements: readonly ToldElement[];
 }
 
-type ToldElements = Record<string, string | string[][]>;
+/** An element by the ids of its node in the scene. */
+export interface ToldElement extends Pick<RenderNode, "sourceId" | "durableId"> {
+  /** Of a table the cells of each row. */
+  readonly words: string | string[][];
+}
 
 export function toldSlide(slide: SlideModel, archive: PptxArchive): ToldSlide {
   const read = slide.elements.map(
     element => [element, withEquations(element, slide, archive)] as const,
   );
-  const elements: ToldElements = {};
-  for (const [element, told] of read) note(element, told, elements);
   const isOnPicture = slide.bgOwn && slide.background?.type === "image";
   const words = toldLines(read.map(([, told]) => told));
-  return { text: [isOnPicture ? PICTURE : "", words].filter(Boolean).join("\n"), elements };
+  return {
+    text: [isOnPicture ? PICTURE : "", words].filter(Boolean).join("\n"),
+    elements: read.flatMap(([element, told]) => toldParts(element, told)),
+  };
 }
 
 /** What elements say, one after the other as they are read, without empty lines. */
@@ -42,13 +48,19 @@ function withEquations(
   return readElementOn(slide, archive, xml, { writeEquation: writtenEquation }) ?? element;
 }
 
-function note(element: SlideElement, told: SlideElement, words: ToldElements): void {
-  if (element.type === "group" && told.type === "group")
-    for (const child of element.children)
-      note(child, told.children.find(({ nvId }) => nvId === child.nvId) ?? child, words);
-  // Its children say it already, except for those that only hold an equation.
-  if (element.type === "group" && told === element) return;
-  words[element.id] = wordsOf(told);
+function toldParts(
+  element: SlideElement,
+  told: SlideElement,
+  durableId = elementKey(element),
+): ToldElement[] {
+  const own = { sourceId: element.id, ...(durableId && { durableId }), words: wordsOf(told) };
+  if (element.type !== "group" || told.type !== "group") return [own];
+  const children = element.children.flatMap(child => {
+    const same = told.children.find(({ nvId }) => nvId === child.nvId) ?? child;
+    return toldParts(child, same, childElementKey(element, child));
+  });
+  // An equation's box in a group is none of the model's children.
+  return told === element ? children : [own, ...children];
 }
 
 function wordsOf(element: SlideElement): string | string[][] {

@@ -118,6 +118,7 @@ function streamOf(file: CFB.CFB$Container, name: string): Buffer {
   if (!entry?.content) throw damaged();
   return Buffer.from(entry.content as Uint8Array);
 }
+
 /** Where each stored object lies. The saves are walked from the last to the first, and the newest place counts. */
 function readDirectory(stream: Buffer, lastEdit: number) {
   const offsets = new Map<number, number>();

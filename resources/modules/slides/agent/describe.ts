@@ -1,6 +1,6 @@
 /** The deck in words for a model. */
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
-import type { ToldSlide } from "../../../../main/deck/told/index.ts";
+import type { ToldElement, ToldSlide } from "../../../../main/deck/told/index.ts";
 import { isShape, isTitle, layoutOf, nodesIn, pointsOf, runsOf } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -39,7 +39,15 @@ export async function describeDeck() {
 
 function titleIn(scene: SlideRender, told: ToldSlide | null | undefined) {
   const title = nodesIn(scene).find(isTitle);
-  return title && told?.elements[title.sourceId];
+  return title && wordsOf(title, told);
+}
+
+/** What a node says. Its slide may have been read again since its scene was made. */
+function wordsOf(node: RenderNode, told: ToldSlide | null | undefined): ToldElement["words"] {
+  const own =
+    told?.elements.find(({ sourceId }) => sourceId === node.sourceId) ??
+    told?.elements.find(({ durableId }) => durableId && durableId === node.durableId);
+  return own?.words ?? "";
 }
 
 const beginningOf = (text: string) =>
@@ -52,7 +60,7 @@ export async function describeSlide(slideIndex: number) {
   const elements = nodesIn(scene).map(async node => {
     const chart = node.type === "chart" && (await tavri.charts.data(slideIndex, node.sourceId));
     return {
-      ...describeNode(node, scene, told?.elements ?? {}),
+      ...describeNode(node, scene, told),
       name: keys.find(({ sourceId }) => sourceId === node.sourceId)?.name,
       ...(chart && { chart, text: undefined }),
     };
@@ -70,7 +78,11 @@ export async function describeSlide(slideIndex: number) {
   };
 }
 
-function describeNode(node: RenderNode, scene: SlideRender, told: ToldSlide["elements"]): object {
+function describeNode(
+  node: RenderNode,
+  scene: SlideRender,
+  told: ToldSlide | null | undefined,
+): object {
   const { x, y, w, h, rotationDeg } = node.box;
   const [run] = layoutOf(node)?.lines.flatMap(runsOf) ?? [];
   return {
@@ -81,7 +93,7 @@ function describeNode(node: RenderNode, scene: SlideRender, told: ToldSlide["ele
     font:
       run &&
       `${run.srcFontFamily ?? run.fontFamily} ${pointsOf(run.fontSizePx, scene)}pt ${run.color}`,
-    [node.type === "table" ? "rows" : "text"]: told[node.sourceId] || undefined,
+    [node.type === "table" ? "rows" : "text"]: wordsOf(node, told) || undefined,
     fill: isShape(node) && node.fill.kind === "solid" ? node.fill.color : undefined,
     ...(node.type === "group" && {
       children: node.children.map(child => describeNode(child, scene, told)),
