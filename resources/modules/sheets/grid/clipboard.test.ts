@@ -224,7 +224,8 @@ test("the exact numbers that another program writes beside its texts are taken, 
   expect(shows(session, "E2 G2 E3 F3 G3")).toEqual([
     ...["TB", "250000", "8,0833", "05/09/2025", "0912"],
   ]);
-  expect(textAt(session.book, session.sheet, at("E3"))).toBe("8,1");
+  const shown = ["E3", "F3"].map(ref => textAt(session.book, session.sheet, at(ref)));
+  expect(shown).toEqual(["8,1", "05/09/2025"]);
 });
 
 test("a blank from another program is a blank, though blank formulas were copied here", async () => {

@@ -8,6 +8,8 @@ type Exact = [input: string, numberFormat?: string] | null;
 
 const rowOrCell = /<tr\b|<t[dh]\b((?:"[^"]*"|[^">])*)>/gi;
 const WIDEST_SPAN = 1000;
+/** As the other program's region writes its usual date. Here that has the day first. */
+const isMonthFirst = /^m+\/d/i;
 
 /** By row and column, what gives a cell's number when it is typed, and its format; null where the text has to do. */
 export function exactNumbersIn(html: string): Exact[][] {
@@ -45,5 +47,6 @@ function exactOf(attributes: string): Exact {
   const typed = decodeXml(code);
   if (!isValidFormat(typed)) return null;
   const numberFormat = formatFromInput(typed);
-  return [inputOfNumber(value, numberFormat), numberFormat];
+  const input = inputOfNumber(value, numberFormat);
+  return isMonthFirst.test(numberFormat) ? [input] : [input, numberFormat];
 }
