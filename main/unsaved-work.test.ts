@@ -1,7 +1,8 @@
 /** What becomes of unsaved work: each story holds for all kinds of documents that keep copies of it. */
 import { existsSync, mkdirSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { membersOf } from "../bridge/define.ts";
 import { usePlatform } from "../platform/current.ts";
 import { type MemoryPage, type MemoryPlatform, memoryPlatform } from "../platform/memory/index.ts";
 import { hasUnsavedWork } from "./common/documents/index.ts";
@@ -114,7 +115,7 @@ interface Tab {
 }
 let tabs: Tab[];
 
-const [restore, dontSave] = [0, 1];
+const [restore, dontSave, cancel] = [0, 1, 2];
 const press = (button: number) => platform.dialogs.presses.splice(0, 1, button);
 
 const steps: Record<string, (kind: Kind, name: string, tab: Tab) => Promise<unknown> | undefined> =
@@ -217,3 +218,25 @@ test.each(
   );
   expect((await Promise.all(offers)).join("")).toBe(offered);
 });
+
+test.each(documentModules.map(module => module.kind))(
+  "%s: what is on its way when its tab closes counts as unsaved",
+  async kind => {
+    const module = moduleFor(kind);
+    const page = module?.createView(undefined).page as MemoryPage;
+    if (kind === "slides") await platform.channels.ask(page, "slides:new-blank", 1280);
+    answering(page, "docs:close-check", () =>
+      platform.channels.tell(page, "docs:close-check-result", { dirty: false }),
+    );
+    const isReady = membersOf(page.bridge?.members ?? {}).find(({ channel }) =>
+      channel.endsWith(":settled"),
+    );
+    platform.channels.tell(page, isReady?.channel ?? "");
+    press(cancel);
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
+    const closing = module?.confirmClose(page, undefined);
+    await vi.advanceTimersByTimeAsync(5000);
+    vi.useRealTimers();
+    expect(await closing).toBe(false);
+  },
+);

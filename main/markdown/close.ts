@@ -6,7 +6,7 @@ import { views } from "./views.ts";
 /** Whether a document's tab may close: asks the user when there is unsaved work, and has it saved if wished. */
 export async function confirmClose(page: Page, window: Window | undefined): Promise<boolean> {
   const view = views.find(page);
-  if (!view?.dirty) return true;
+  if (!view?.dirty && !view?.isBehind) return true;
   return confirmUnsavedClose(view, window, { discard: () => forgetAddedImages(view.currentPath) });
 }
 

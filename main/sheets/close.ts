@@ -27,13 +27,13 @@ export async function confirmCloseSheets(
   const view = views.find(page);
   if (!view) return true;
   const sessions = () => [...view.sessions.values()];
-  if (!view.pendingEdits) {
+  if (!view.pendingEdits && !view.isBehind) {
     await Promise.all(sessions().map(({ work }) => work.closed()));
     return true;
   }
-  if (quitting && (await keepForNextRun(view))) return true;
+  if (quitting && !view.isBehind && (await keepForNextRun(view))) return true;
   return confirmUnsavedClose(view, window, {
-    message: sheetsText("closeUnsavedMsg", { count: view.pendingEdits }),
+    message: sheetsText("closeUnsavedMsg", { count: view.pendingEdits || 1 }),
     detail: sheetsText("closeUnsavedDetail"),
     discard: async () => void (await Promise.all(sessions().map(({ work }) => work.givenUp()))),
   });

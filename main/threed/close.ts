@@ -6,7 +6,7 @@ import { views } from "./views.ts";
 /** Whether a page's project may go: asks the user when there is unsaved work, and has it saved if wished. */
 export async function confirmClose(page: Page, window: Window | undefined): Promise<boolean> {
   const view = views.find(page);
-  if (!view?.dirty) return true;
+  if (!view?.dirty && !view?.isBehind) return true;
   const message =
     currentLanguage() === "vi"
       ? "Dự án 3D này có thay đổi chưa lưu."

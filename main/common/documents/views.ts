@@ -23,9 +23,11 @@ export interface DocumentView {
   dirty: boolean;
   /** Whether the page has saved before its tab closes. */
   readonly closeSave: PageReply<boolean>;
-  /** Settled when the page has told of all that was typed. One that still loads cannot be asked. */
-  readonly settling: PageReply<void>;
+  /** Whether the page has told of all that was done in it. One that still loads cannot be asked. */
+  readonly settling: PageReply<boolean>;
   canSettle: boolean;
+  /** A change was still on its way when the page was last to tell: it has unsaved work, whatever else is known. */
+  isBehind: boolean;
   /** Aborted when a further save has waited long enough: a first save then leaves the document on this computer. */
   readonly drivePatience: AbortController;
   /** Shows the document, so that the user knows what a question is about. */
@@ -50,7 +52,7 @@ export interface HostSettings {
 }
 
 const closeSaveLimitMs = 120_000;
-/** A page may be busy with what was typed; one that hangs has to be closed all the same. */
+/** A page may be busy with what was typed, or with a large picture. After that its user is asked. */
 const settleLimitMs = 5000;
 /** A save that is asked for twice must not cost the document its place on Drive. */
 const drivePatienceMs = 1500;
@@ -98,7 +100,7 @@ export class DocumentViews<State extends object = object> {
       const view = this.find(page);
       if (!view) return;
       view.canSettle = true;
-      view.settling.settle();
+      view.settling.settle(true);
     });
   }
 
@@ -118,12 +120,15 @@ export class DocumentViews<State extends object = object> {
       silent: false,
       gone: false,
     });
-    const settling = new PageReply<void>(page, `${area}:settle-request`, {
-      ...{ limitMs: settleLimitMs, silent: undefined, gone: undefined },
+    const settling = new PageReply<boolean>(page, `${area}:settle-request`, {
+      limitMs: settleLimitMs,
+      silent: false,
+      gone: true,
     });
     const common = {
       ...{ page, grantedPaths: new Set<string>(), guard: new FileGuard(), closeSave, settling },
       canSettle: false,
+      isBehind: false,
     };
     this.#views.set(page.id, {
       ...common,
@@ -162,10 +167,10 @@ export class DocumentViews<State extends object = object> {
     this.of(page).dirty = isUnsaved === true;
   }
 
-  /** Resolves when the host knows of all that was typed in a page so far. */
+  /** Resolves when the host knows of all that was done in a page so far, or that it does not: `isBehind`. */
   async settled(page: Page): Promise<void> {
     const view = this.find(page);
-    if (view?.canSettle) await view.settling.ask();
+    if (view?.canSettle) view.isBehind = !(await view.settling.ask());
   }
 
   /** Has a page save its document as for Ctrl+S, which does nothing while it loads. */

@@ -22,7 +22,7 @@ export async function confirmClose(page: Page, window: Window | undefined): Prom
     view.bringForward();
     return confirmCloseAnyway(window);
   }
-  if (!check.dirty) {
+  if (!check.dirty && !view.isBehind) {
     await view.work.closed();
     return true;
   }

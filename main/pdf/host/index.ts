@@ -50,7 +50,7 @@ export const serve = answering(channels);
 
 export async function confirmClose(page: Page, window: Window | undefined): Promise<boolean> {
   const view = views.find(page);
-  if (!view?.dirty) return true;
+  if (!view?.dirty && !view?.isBehind) return true;
   return confirmUnsavedClose(view, window, { message: pdfMessage("closeUnsavedMsg") });
 }
 

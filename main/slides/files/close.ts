@@ -16,9 +16,10 @@ export const closeChannels: ViewChannels = {
 export async function confirmCloseSlides(page: Page, window: Window | undefined): Promise<boolean> {
   const view = views.find(page);
   const session = view?.session;
-  if (!view || !session || !isSessionDirty(session)) return true;
+  if (!view || !session || !(isSessionDirty(session) || view.isBehind)) return true;
   // When the window closes, all views are asked before any goes: the last must not rely on the first.
-  view.isLeaving = sessionEditorViews(session).some(other => other !== view && !other.isLeaving);
+  view.isLeaving =
+    !view.isBehind && sessionEditorViews(session).some(other => other !== view && !other.isLeaving);
   if (view.isLeaving) return true;
   if (view.savesByItself && session.path && (await view.closeSave.ask())) return true;
   return confirmUnsavedClose(view, window, {
