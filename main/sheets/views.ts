@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import { sheetsBridge } from "../../bridge/sheets.ts";
 import { platform } from "../../platform/current.ts";
 import type { ChildView } from "../../platform/index.ts";
@@ -37,6 +38,9 @@ export const views = new DocumentViews<SheetsViewState>({
   unknownView: "Untrusted IPC sender.",
   linkProtocols: [],
 });
+
+/** The workbooks in there have been given no name and no place by their user, in whichever run they were made. */
+export const untitledFolder = () => join(platform.app.folder("userData"), "sheets-untitled");
 
 /** A view for a tab; without a path it gets a blank workbook. */
 export function createSheetsView(path: string | undefined): ChildView {

@@ -2,7 +2,7 @@
 import { execFile } from "node:child_process";
 import { join } from "node:path";
 import { platform } from "../../platform/current.ts";
-import type { Page } from "../../platform/index.ts";
+import type { MessageBox, Page } from "../../platform/index.ts";
 import { dialogParent } from "../common/documents/index.ts";
 import { writeJsonAtomic } from "../common/json-file.ts";
 import { slidesMessage } from "./messages/index.ts";
@@ -12,17 +12,22 @@ import { views } from "./views.ts";
 export function watchForFreezes(page: Page): void {
   let isAsking = false;
   page.unresponsive.on(async () => {
+    const offer = new AbortController();
+    // One that answers again needs no reload, and one that is gone gets none.
+    for (const end of [page.responsive, page.gone, page.destroyed]) end.once(() => offer.abort());
     await writeFreezeDiagnostics(page).catch(() => {});
     if (isAsking) return;
     isAsking = true;
-    await offerReload(page).catch(error => console.error("[slides] reload failed:", error));
+    await offerReload(page, offer.signal).catch(error =>
+      console.error("[slides] reload failed:", error),
+    );
     isAsking = false;
   });
 }
 
 /** The session outlives the page's process: the page gets its deck back. */
-async function offerReload(page: Page): Promise<void> {
-  const pressed = await platform.dialogs.message(dialogParent(page), {
+async function offerReload(page: Page, signal: AbortSignal): Promise<void> {
+  const box: MessageBox = {
     kind: "warning",
     message: slidesMessage("freezeTitle"),
     detail: slidesMessage("freezeBody"),
@@ -30,7 +35,8 @@ async function offerReload(page: Page): Promise<void> {
     defaultIndex: 0,
     cancelIndex: 0,
     unasked: true,
-  });
+  };
+  const pressed = await platform.dialogs.message(dialogParent(page), box, signal);
   if (pressed === 1 && !page.isDestroyed()) await page.restart();
 }
 

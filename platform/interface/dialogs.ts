@@ -36,7 +36,8 @@ export interface OpenDialog extends FileDialog {
 
 /** A destroyed parent counts as none. A window shows one after the other. Other requests are served while a dialog is open. */
 export interface Dialogs {
-  message(parent: Window | undefined, box: MessageBox): Promise<number>;
+  /** An aborted `signal` takes the question back: it is gone, as if it had been left. */
+  message(parent: Window | undefined, box: MessageBox, signal?: AbortSignal): Promise<number>;
   open(
     parent: Window | undefined,
     dialog: OpenDialog,

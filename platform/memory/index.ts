@@ -128,11 +128,13 @@ class MemoryDialogs implements Dialogs {
   /** What the user will choose; undefined cancels. */
   readonly choices: (string | string[] | undefined)[] = [];
 
-  async message(_parent: Window | undefined, box: MessageBox): Promise<number> {
+  async message(_parent: Window | undefined, box: MessageBox, signal?: AbortSignal) {
     this.shown.push(box);
     const press = this.presses.shift();
     if (press === undefined) throw new Error(`Nobody answers the question "${box.message}".`);
-    return typeof press === "number" ? press : press(box);
+    const left = new Promise<void>(resolve => signal?.addEventListener("abort", () => resolve()));
+    const cancelled = () => box.cancelIndex ?? box.buttons.length - 1;
+    return typeof press === "number" ? press : Promise.race([left.then(cancelled), press(box)]);
   }
   async open(_parent: Window | undefined, dialog: OpenDialog) {
     const paths = this.#choose(dialog);

@@ -1,11 +1,9 @@
 import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
-import { join } from "node:path";
-import { platform } from "../../../platform/current.ts";
 import { writeUnique } from "../../common/new-file.ts";
 import { buildSingleSheetWorkbook } from "../csv/workbook.ts";
 import { resolveSidecarPath } from "../sidecar/path.ts";
-import { type SheetsChannels, views } from "../views.ts";
+import { type SheetsChannels, untitledFolder, views } from "../views.ts";
 
 export const blankChannels = {
   /** Without the sidecar no file could be read: the page then shows an empty grid of its own. */
@@ -22,7 +20,7 @@ export const blankChannels = {
 
 /** Makes an untitled workbook with one empty sheet, under the first free name, and gives its path. */
 async function createBlankWorkbookFile(): Promise<string> {
-  const folder = join(platform.app.folder("userData"), "sheets-untitled");
+  const folder = untitledFolder();
   await mkdir(folder, { recursive: true });
   const bytes = await buildSingleSheetWorkbook([]);
   const path = await writeUnique(folder, "Không tên.xlsx", bytes);

@@ -1,5 +1,5 @@
 /** One workbook that one view has open, from its snapshot to its end. */
-import { basename } from "node:path";
+import { basename, dirname } from "node:path";
 import { platform } from "../../../platform/current.ts";
 import { sha256Of, withFileSource } from "../../common/byte-source.ts";
 import type { CsvSeparator } from "../../common/delimited.ts";
@@ -8,7 +8,7 @@ import { inTurn } from "../../common/turns.ts";
 import type { WorkbookOpenResult } from "../../workbook/records/index.ts";
 import { detectShortDatePattern } from "../../workbook/styles/short-date.ts";
 import { sidecar } from "../sidecar/shared.ts";
-import { type SheetsView, views } from "../views.ts";
+import { type SheetsView, untitledFolder, views } from "../views.ts";
 import { makeSessionSnapshot, removeQuietly } from "./temporary.ts";
 
 /** Where a workbook comes from. */
@@ -96,6 +96,8 @@ export async function openWorkbookSession(
     ({ sourceXmlBytes = 0 }) => sourceXmlBytes > MAX_RECOVERY_SHEET_XML_BYTES,
   );
   view.guard.recordHash(path, sha256);
+  const file = restoreTarget ?? path;
+  if (dirname(file) === untitledFolder()) views.untitled.add(file);
   const id = form.sessionId;
   const sheetNames = new Map(form.sheets.map(sheet => [sheet.id, sheet.name]));
   view.sessions.set(id, {
@@ -105,7 +107,7 @@ export async function openWorkbookSession(
     snapshotPath,
     sheetNames,
     automaticRecoveryDisabled,
-    work: new UnsavedWork(recoveryCopies, restoreTarget ?? path, {
+    work: new UnsavedWork(recoveryCopies, file, {
       isRestored: restoreTarget !== undefined,
     }),
     workingCopies: new Map(),
@@ -113,13 +115,13 @@ export async function openWorkbookSession(
   if (view.page.isDestroyed()) await closeWorkbookSession(view, id);
   return {
     ...form,
-    path: restoreTarget ?? path,
+    path: file,
     name: basename(restoreTarget ?? csvSourcePath ?? path),
     sha256,
     readOnly: false,
     needsSaveAs: origin.suggestSaveAs !== undefined,
     ...(origin.lostFormats && { lostFormats: true }),
-    untitled: views.untitled.has(path),
+    untitled: views.untitled.has(file),
     ...(csvSourcePath && { csvPath: csvSourcePath, csvSeparator }),
     restoredFromRecovery: restoreTarget !== undefined,
     automaticRecoveryDisabled,

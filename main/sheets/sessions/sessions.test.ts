@@ -1,10 +1,11 @@
 import { existsSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { utils, write } from "@e965/xlsx";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { at, range } from "../../workbook/testing/books.ts";
 import { sidecar } from "../sidecar/shared.ts";
 import { marks, requestFor, startHost, type TestHost } from "../testing.ts";
+import { views } from "../views.ts";
 import { recoveryCopies } from "./session.ts";
 import { sweepStaleFiles } from "./temporary.ts";
 
@@ -149,7 +150,9 @@ async function afterCrash(more?: () => void) {
   const opening = host.open(path, tab);
   await expect
     .poll(() => tab.page.sent)
-    .toMatchObject([{ channel: "workbook:recovery-prompt", values: [{ fileName: "marks.xlsx" }] }]);
+    .toMatchObject([
+      { channel: "workbook:recovery-prompt", values: [{ fileName: basename(path) }] },
+    ]);
   return { ...tab, opening, hasCopy: () => existsSync(recoveryCopies.pathFor(path)) };
 }
 
@@ -191,6 +194,14 @@ test("a copy goes when the user discards it, and stays when she does not answer"
   const { tell, opening, hasCopy } = await afterCrash();
   tell("workbook:recovery-prompt-reply", false);
   expect([await (await opening).values("A1"), hasCopy()]).toEqual([[7], false]);
+});
+
+test("an untitled workbook that a crash has left is still to be given a place", async () => {
+  path = (await host.open()).file.path ?? "";
+  views.untitled.clear();
+  const { tell, opening } = await afterCrash();
+  tell("workbook:recovery-prompt-reply", true);
+  expect((await opening).file).toMatchObject({ restoredFromRecovery: true, untitled: true });
 });
 
 test("blank workbooks take the first free name, and need the sidecar", async () => {

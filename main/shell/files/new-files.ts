@@ -1,9 +1,9 @@
 import { mkdir, readFile } from "node:fs/promises";
-import { basename, join } from "node:path";
-import { platform } from "../../../platform/current.ts";
+import { basename } from "node:path";
 import { writeUnique } from "../../common/new-file.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { moduleFor } from "../../modules.ts";
+import { untitledFolder } from "../../sheets/views.ts";
 import { blankTemplate } from "./templates.ts";
 
 const forbiddenInNames = /[\\/:*?"<>|]/g;
@@ -22,7 +22,7 @@ export async function createBlankPdf(): Promise<string> {
 
 /** Makes a blank workbook that the user has not given a place yet. */
 export async function createUntitledWorkbook(name: string): Promise<string> {
-  const folder = join(platform.app.folder("userData"), "sheets-untitled");
+  const folder = untitledFolder();
   await mkdir(folder, { recursive: true });
   const path = await copyAsNew(blankTemplate("sheets"), folder, workbookFileName(name));
   moduleFor("sheets")?.onUntitledFile?.(path);

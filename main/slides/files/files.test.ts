@@ -342,3 +342,14 @@ test("a page that hangs is recorded, asks once, and has its work after a forced 
   await tab.ask("undo");
   expect(wordsShown(tab)).toEqual([["a", "b"]]);
 });
+
+test("the question about a page that hangs goes when that answers again", async () => {
+  const { page } = await host.open();
+  for (const count of [1, 2]) {
+    host.platform.dialogs.presses.push(() => new Promise(() => {}));
+    page.unresponsive.emit();
+    await expect.poll(questions).toHaveLength(count);
+    page.responsive.emit();
+    await new Promise(setImmediate);
+  }
+});

@@ -40,6 +40,8 @@ export interface Shell {
 
   /** The button pressed. */
   askUser(box: MessageBox): Promise<number>;
+  /** Does what Escape does to the question that is open, if one is. */
+  leaveMessage(): void;
   /** The paths chosen; none when cancelled. */
   chooseFiles(choice: FileChoice): Promise<string[]>;
   /** The number of the line chosen, or undefined. */

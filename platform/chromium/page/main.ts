@@ -4,7 +4,7 @@ import type { Shell } from "./contract.ts";
 import { chooseFiles } from "./file-dialog.ts";
 import { frames } from "./frames.ts";
 import { chooseFromMenu } from "./menu.ts";
-import { askUser } from "./message-box.ts";
+import { askUser, leaveMessage } from "./message-box.ts";
 import { answer, report } from "./questions.ts";
 import { screens } from "./screens.ts";
 
@@ -40,6 +40,7 @@ window.shell = {
     new Notification(title, { body });
   },
   askUser,
+  leaveMessage,
   chooseFiles,
   chooseFromMenu,
   answer,

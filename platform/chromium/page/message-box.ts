@@ -49,6 +49,10 @@ export function askUser(box: MessageBox): Promise<number> {
   });
 }
 
+export function leaveMessage(): void {
+  document.querySelector("dialog.message-box")?.dispatchEvent(new Event("cancel"));
+}
+
 function takeNoTyping(dialog: HTMLDialogElement): void {
   let typedAt = performance.now();
   const press = (event: KeyboardEvent) => {

@@ -81,6 +81,21 @@ test("what is typed on does not answer a message that comes unasked", async () =
   expect(await answer).toBe(1);
 });
 
+test("a message that is taken back goes, or never comes, and leaves the next one alone", async () => {
+  const box = { kind: "warning", message: "Chờ?", buttons: ["Chờ", "Tải lại"] } as const;
+  const [one, other] = [new AbortController(), new AbortController()];
+  const answers = [one.signal, other.signal, undefined].map(signal =>
+    browser.platform.dialogs.message(window, { ...box, cancelIndex: signal && 0 }, signal),
+  );
+  await person.window.getByRole("alertdialog").waitFor();
+  other.abort();
+  one.abort();
+  expect(await Promise.all(answers.slice(0, 2))).toEqual([0, 0]);
+  await person.window.getByRole("alertdialog").waitFor();
+  await press("Escape");
+  expect(await answers[2]).toBe(1);
+});
+
 test("messages come one after the other, each with the keyboard", async () => {
   const answers = ["một", "hai", "ba"].map(message =>
     browser.platform.dialogs.message(window, { kind: "info", message, buttons: ["a", "b"] }),

@@ -23,9 +23,9 @@ export class ChromiumDialogs implements Dialogs {
     this.#app = app;
   }
 
-  message(parent: Window | undefined, box: MessageBox): Promise<number> {
+  message(parent: Window | undefined, box: MessageBox, signal?: AbortSignal): Promise<number> {
     const cancelled = box.cancelIndex ?? box.buttons.length - 1;
-    return this.#on(parent, window => window.showDialog("askUser", box).catch(() => cancelled));
+    return this.#on(parent, window => window.askUser(box, signal).catch(() => cancelled));
   }
 
   async open(parent: Window | undefined, dialog: OpenDialog) {

@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises";
-import type { ChildView, Rectangle, Window, WindowSettings } from "../../index.ts";
+import type { ChildView, MessageBox, Rectangle, Window, WindowSettings } from "../../index.ts";
 import { Emitter, type Refusable, refused } from "../../signal.ts";
 import { takingTurns } from "../../turns.ts";
 import type { OpenedWindow, WindowPlace } from "../browser/browser.ts";
@@ -314,6 +314,16 @@ export class ChromiumWindow implements Window {
   /** Like `call`, once the dialogs before it have been answered. */
   showDialog<K extends keyof Shell>(name: K, ...args: Parameters<Shell[K]>): Answer<K> {
     return this.#dialogInTurn(() => this.call(name, ...args));
+  }
+
+  /** `showDialog` for a question that can be taken back, and fails then. */
+  askUser(box: MessageBox, signal?: AbortSignal): Promise<number> {
+    return this.#dialogInTurn(async () => {
+      signal?.throwIfAborted();
+      const leave = () => this.tell("leaveMessage");
+      signal?.addEventListener("abort", leave);
+      return this.call("askUser", box).finally(() => signal?.removeEventListener("abort", leave));
+    });
   }
 
   /**
