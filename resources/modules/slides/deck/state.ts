@@ -3,7 +3,8 @@ import type { MasterItem } from "../../../../bridge/records/slides-edits.ts";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import type { DeckSection } from "../../../../main/deck/writers/index.ts";
 import { Store } from "../../common/store.ts";
-import { type Cell, findAgain, nodesIn } from "./nodes.ts";
+import { type Cell, nodesIn } from "./nodes.ts";
+import { findSame, replace } from "./same.ts";
 
 /** Every scene is made this wide and scaled to its place, so a resized window asks the host nothing. */
 export const fitWidthPx = 1280;
@@ -73,9 +74,6 @@ export function isBlank({ path, slides }: DeckState): boolean {
   return !path && slides.length === 1 && !slides[0]?.nodes.length;
 }
 
-/** What stands in each scene's place after a change: by it a command finds what was chosen when it was given. */
-const successors = new WeakMap<SlideRender, SlideRender>();
-
 function scenesByKey({ slides, masters = [] }: DeckState): Map<unknown, SlideRender> {
   return new Map([
     ...slides.map(scene => [scene.durableId, scene] as const),
@@ -90,13 +88,9 @@ export function showScenes(changes: Partial<DeckState>): void {
   const scenes = scenesByKey(next);
   for (const [key, scene] of scenesByKey(deck.now)) {
     const successor = scenes.get(key);
-    if (successor && successor !== scene) successors.set(scene, successor);
+    if (successor && successor !== scene) replace(scene, successor);
   }
-  const selection = selectedAgain(
-    next.selection,
-    sceneOf(deck.now),
-    sceneOf({ ...next, slideIndex }),
-  );
+  const selection = selectedAgain(next.selection, sceneOf({ ...next, slideIndex }));
   deck.set({ ...changes, slideIndex, selection });
 }
 
@@ -121,26 +115,21 @@ export function indexOfSlide(
  * selected, as far as they are still there. Nothing when the slide is gone.
  */
 export function chosenAgain(given: DeckState): DeckState | undefined {
-  const { slides, masters } = deck.now;
+  const { slides, masters = [] } = deck.now;
   const { moves } = given;
-  let [scene, selection] = [sceneOf(given), given.selection];
-  if (!scene) return deck.now;
-  for (let next = successors.get(scene); next; next = successors.get(scene)) {
-    selection = selectedAgain(selection, scene, next);
-    scene = next;
-  }
-  if (masters?.some(({ slide }) => slide === scene)) return { ...deck.now, moves, selection };
-  const slideIndex = slides.indexOf(scene);
-  return slideIndex < 0 ? undefined : { ...deck.now, moves, slideIndex, selection };
+  const before = sceneOf(given);
+  if (!before) return deck.now;
+  const shown = masters.map(({ slide }) => slide);
+  const scene = findSame([...shown, ...slides], before);
+  if (!scene) return undefined;
+  const chosen = { ...deck.now, moves, selection: selectedAgain(given.selection, scene) };
+  return shown.includes(scene) ? chosen : { ...chosen, slideIndex: slides.indexOf(scene) };
 }
 
-function selectedAgain(old: Selection, before?: SlideRender, scene?: SlideRender): Selection {
-  const again = (node: RenderNode, was: RenderNode[], now: RenderNode[]) =>
-    // An element's first edit may give it another key too: then only its place tells.
-    findAgain(now, node) ?? (was.length === now.length ? now[was.indexOf(node)] : undefined);
-  const group = old.group && again(old.group, nodesIn(before), nodesIn(scene));
+function selectedAgain(old: Selection, scene: SlideRender | undefined): Selection {
+  const group = old.group && findSame(nodesIn(scene), old.group);
   if (old.group && !group) return nothing;
-  const [was, now] = [nodesIn(before, old.group?.sourceId), nodesIn(scene, group?.sourceId)];
-  const nodes = old.nodes.flatMap(node => again(node, was, now) ?? []);
+  const now = nodesIn(scene, group?.sourceId);
+  const nodes = old.nodes.flatMap(node => findSame(now, node) ?? []);
   return nodes.length ? { nodes, group, cell: old.cell } : nothing;
 }
