@@ -15,6 +15,7 @@ import {
   say,
   shape,
   smallDocx,
+  style,
   t,
   tbl,
   tc,
@@ -87,9 +88,11 @@ test.each([
   ["struck-out and hidden words", p(say("10", w("strike")), say("12"), say("x", w("vanish"))), "~~10~~12"],
   ["a sign among letters of its font", p(r(rPr(w("rFonts", 'ascii="Symbol"')), t("a "), w("sym", 'font="Symbol" char="F0B3"'))), "α ≥"],
   ["cells over several columns", tbl(tr(tc(w("tcPr", "", val("gridSpan", 2)), words("a")), tc(words("b"))), tr(w("trPr", "", val("gridBefore", 1)), tc(words("c")), tc(words("d")))), "a |  | b\n | c | d"],
+  ["a paragraph that its style hides", p(pPr(val("pStyle", "Hid")), say("gone")) + words("a"), "a"],
   ["a hidden paragraph", p(pPr(within("rPr")(w("vanish")))) + words("a"), "a"],
 ])("%s", async (_, body, text) => {
-  expect(await docxToText(await smallDocx(body), openZip)).toBe(text);
+  const styles = w("styles", "", style("paragraph", "Hid", rPr(w("vanish"))));
+  expect(await docxToText(await smallDocx(body, { "word/styles.xml": styles }), openZip)).toBe(text);
 });
 
 test("what charts and diagrams say", async () => {

@@ -5,7 +5,7 @@ import { type ToldPiece, toldPieces } from "../../common/told/pieces.ts";
 import { readableSigns } from "../../common/told/symbols.ts";
 import type { RunContext } from "../context.ts";
 import { equationOfField, isEquationField } from "../equations/eq-field.ts";
-import type { DocxComment } from "../model/index.ts";
+import type { DocxComment, DocxStyleDisplay } from "../model/index.ts";
 import { shownCheckBox } from "../text/fields.ts";
 import type { Structure } from "../text/lists-and-headings.ts";
 import { textOfRunChild } from "../text/run.ts";
@@ -57,12 +57,13 @@ interface Field {
 }
 
 export function tellParagraph(paragraph: XmlElement, telling: Telling): ToldParagraph {
-  const teller = new Teller(telling);
+  const style = valOf(firstChild(paragraph, "w:pPr"), "w:pStyle");
+  const teller = new Teller(telling, telling.context.styles.get(style ?? "")?.display);
   teller.all(paragraph, {});
   return { text: toldPieces(teller.pieces), boxes: teller.boxes, hides: teller.hides };
 }
 
-/** Half a point: text that is moved by less is aligned, and no power. */
+/** In half points. Text that is moved by less is aligned, and no power. */
 const leastRise = 4;
 
 class Teller {
@@ -70,10 +71,12 @@ class Teller {
   readonly boxes: XmlElement[] = [];
   hides = false;
   readonly #telling: Telling;
+  readonly #ofParagraph: DocxStyleDisplay | undefined;
   readonly #fields: Field[] = [];
 
-  constructor(telling: Telling) {
+  constructor(telling: Telling, ofParagraph: DocxStyleDisplay | undefined) {
     this.#telling = telling;
+    this.#ofParagraph = ofParagraph;
   }
 
   all(parent: Maybe, look: Look): void {
@@ -136,17 +139,18 @@ class Teller {
   }
 
   #lookOf(rPr: Maybe): Look {
-    const style = this.#telling.context.styles.get(valOf(rPr, "w:rStyle") ?? "")?.display;
+    const own = this.#telling.context.styles.get(valOf(rPr, "w:rStyle") ?? "")?.display;
+    const style: DocxStyleDisplay = { ...this.#ofParagraph, ...own };
     const rise = integerOf(valOf(rPr, "w:position")) ?? 0;
     const moved = Math.abs(rise) < leastRise ? undefined : rise > 0 ? "superscript" : "subscript";
     return {
-      font: attributesOf(rPr, "w:rFonts")["w:ascii"] ?? style?.fontAscii,
+      font: attributesOf(rPr, "w:rFonts")["w:ascii"] ?? style.fontAscii,
       height:
         oneOf(valOf(rPr, "w:vertAlign"), "superscript", "subscript", "baseline") ??
-        style?.vertAlign ??
+        style.vertAlign ??
         moved,
-      struck: readToggle(rPr, "w:strike") ?? readToggle(rPr, "w:dstrike") ?? style?.strike,
-      hidden: readToggle(rPr, "w:vanish") ?? style?.vanish,
+      struck: readToggle(rPr, "w:strike") ?? readToggle(rPr, "w:dstrike") ?? style.strike,
+      hidden: readToggle(rPr, "w:vanish") ?? style.vanish,
     };
   }
 
@@ -195,6 +199,7 @@ class Teller {
     const description = shown?.descr ?? shown?.alt ?? "";
     if (drawing.name === "w:object") {
       const program = found("o:OLEObject")?.attributes.ProgID;
+      // What stands in the line without its program is a formula that was converted or pasted.
       return !program || /equation|mathtype/i.test(program) ? FORMULA : mark("object", description);
     }
     const { graphics } = this.#telling;
