@@ -26,6 +26,10 @@ const testPrograms = {
   "dbus-daemon": "dbus-daemon",
   "gnome-keyring-daemon": "gnome-keyring",
 };
+const debianRoot = process.getuid?.() === 0 && existsSync("/usr/bin/apt-get");
+const debians = "/usr/lib/chromium";
+const isDebians = browser => !browser || (browser === "/usr/bin/chromium" && existsSync(debians));
+
 // What has to be there, the Debian package that brings it, and what to say where it cannot be installed.
 const needs = [
   {
@@ -37,6 +41,12 @@ const needs = [
     met: () => findBrowser() !== undefined,
     debian: "chromium",
     say: "Tavri needs Chrome, Edge or Chromium. Install one of them, or name its program in TAVRI_BROWSER.",
+  },
+  {
+    // Debian parts Chromium from its languages. Without them date fields are American, and no more is missing.
+    met: () => !debianRoot || !isDebians(findBrowser()) || existsSync(`${debians}/locales/vi.pak`),
+    debian: "chromium-l10n",
+    say: "",
   },
 ];
 if (process.argv.includes("--tests")) {
@@ -53,7 +63,6 @@ if (process.argv.includes("--tests")) {
 
 const unmet = needs.filter(need => !need.met());
 if (unmet.length) {
-  const debianRoot = process.getuid?.() === 0 && existsSync("/usr/bin/apt-get");
   if (!debianRoot) fail(unmet.map(need => need.say).join("\n"));
   const packages = unmet.map(need => need.debian);
   console.log(`Installing ${packages.join(", ")}…`);

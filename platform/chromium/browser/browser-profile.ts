@@ -14,6 +14,8 @@ const commonFlags = [
   "--disable-renderer-backgrounding",
   "--disable-backgrounding-occluded-windows",
   "--hide-crash-restore-bubble",
+  // Its date fields, print dialog and messages are as Vietnam writes them. Linux wants this in the environment.
+  "--lang=vi",
   // The name under which desktops group its windows.
   "--class=Tavri",
   "--password-store=basic",

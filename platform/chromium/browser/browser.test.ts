@@ -14,6 +14,15 @@ const open = (title: string) =>
   browser.openWindow(`data:text/html,<title>${title}</title>`, { width: 400, height: 300 });
 const titleOf = ({ session }: OpenedWindow) => eventually(() => session.run("document.title"));
 
+test("dates are typed as in Vietnam, whatever the system speaks", async () => {
+  const window = await open("dates</title><input type=date autofocus><title>");
+  await titleOf(window).toBe("dates");
+  for (const text of "05012027")
+    await window.session.send("Input.dispatchKeyEvent", { type: "char", text });
+  const value = () => window.session.run("document.querySelector('input').value");
+  await eventually(value).toBe("2027-01-05");
+});
+
 test("the browser stays for a window that is on its way when the last one closes", async () => {
   const last = await open("last");
   const { root } = browser;

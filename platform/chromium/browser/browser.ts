@@ -220,7 +220,7 @@ export class Browser {
       // Ctrl+C in a terminal is meant for the application, which asks its documents first.
       detached: process.platform !== "win32",
       // Without any language the browser saves no file under a name with accents.
-      env: { LANG: "C.UTF-8", ...process.env },
+      env: { LANG: "C.UTF-8", ...process.env, LANGUAGE: "vi" },
     });
     const devTools = new DevTools(child.stdio[4] as Readable, child.stdio[3] as Writable);
     const ended = Promise.withResolvers<void>();
