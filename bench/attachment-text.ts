@@ -54,7 +54,7 @@ function stored(name: string, bytes: Uint8Array): string {
 }
 
 async function extract(path: string): Promise<void> {
-  const result = await extractFileText(path, "vi-VN");
+  const result = await extractFileText(path);
   if (!result.ok) throw new Error(result.error);
 }
 

@@ -55,7 +55,7 @@ try {
 
   const delay = monitorEventLoopDelay({ resolution: 1 });
   delay.enable();
-  const attached = await extractFileText(long, "vi-VN");
+  const attached = await extractFileText(long);
   delay.disable();
   if (!attached.ok) throw new Error(attached.error);
   report("longest hold of the main loop while it is attached", delay.max / 1e6, 50, " ms");

@@ -5,7 +5,7 @@ const { extractFileText }: typeof import("../../main/docs-main/extract/index.ts"
   bundled("main/docs-main/extract/index.ts")
 );
 const start = performance.now();
-const result = await extractFileText(process.argv[2] ?? "", "vi-VN");
+const result = await extractFileText(process.argv[2] ?? "");
 const time = performance.now() - start;
 if (!result.ok) throw new Error(result.error);
 process.send?.(time);

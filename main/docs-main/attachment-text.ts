@@ -1,7 +1,6 @@
 import { stat } from "node:fs/promises";
 import { basename } from "node:path";
 import type { AttachmentTextSlice } from "../../bridge/records/documents.ts";
-import { platform } from "../../platform/current.ts";
 import { worded } from "../common/failures.ts";
 import { errorMessage } from "../common/loose-values.ts";
 import { clamp } from "../common/values.ts";
@@ -39,7 +38,7 @@ async function readAttachmentText(path: string): Promise<readonly string[]> {
   const kept = texts.get(path);
   if (kept?.stamp === stamp) return kept.text;
   if (size > largestFile) throw worded(attachmentText("errFileTooLarge"));
-  const result = await extractFileText(path, platform.app.locale);
+  const result = await extractFileText(path);
   if (!result.ok) throw new Error(result.error || attachmentText("errParseFailed"));
   if (result.kind === "image") throw worded(attachmentText("errImageNoText"));
   texts.set(path, { stamp, text: result.pieces });

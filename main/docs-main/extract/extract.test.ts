@@ -68,7 +68,7 @@ function formulaPpt(): Uint8Array {
 
 async function extract(name: string, content?: string | Uint8Array) {
   if (content) writeFileSync(join(folder, name), content);
-  return extractFileText(join(folder, name), "vi-VN");
+  return extractFileText(join(folder, name));
 }
 
 // biome-ignore format: a table

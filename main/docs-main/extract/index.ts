@@ -20,11 +20,8 @@ const read = inWorker<typeof import("./readers.ts")>(new URL("./readers.ts", imp
   timeMs: 120_000,
 });
 
-/**
- * What a file holds, told by its extension; numbers and dates are written as in the region of the system's `locale`. A
- * picture is only named. Never fails.
- */
-export async function extractFileText(path: string, locale: string): Promise<ExtractResult> {
+/** What a file holds, told by its extension. A picture is only named. Never fails. */
+export async function extractFileText(path: string): Promise<ExtractResult> {
   const extension = extname(path).slice(1).toLowerCase();
   const mime = imageMimeByExt.get(extension);
   if (mime) return { ok: true, kind: "image", mime };
@@ -34,8 +31,7 @@ export async function extractFileText(path: string, locale: string): Promise<Ext
   }
   try {
     const pieces: string[] = [];
-    const region = { language: currentLanguage(), locale };
-    await read("textOfFile", path, extension, region, piece => pieces.push(piece));
+    await read("textOfFile", path, extension, currentLanguage(), piece => pieces.push(piece));
     return { ok: true, kind: "text", pieces };
   } catch (error) {
     return { ok: false, kind: "text", error: errorMessage(error) };

@@ -2,12 +2,12 @@
 import { readFile } from "node:fs/promises";
 import { decodeTextBytes } from "../../common/text-encoding.ts";
 import { piecesOf } from "./pieces.ts";
-import type { Region } from "./region.ts";
 
-type Reader = (bytes: Buffer, region: Region) => string | Promise<string>;
+/** The language of the interface hints at how a plain text is encoded. */
+type Reader = (bytes: Buffer, language: string) => string | Promise<string>;
 
 const textFileExts = "txt md markdown csv tsv json xml html htm log py".split(" ");
-const plainText: Reader = (bytes, { language }) => decodeTextBytes(bytes, language);
+const plainText: Reader = decodeTextBytes;
 const document = async (): Promise<Reader> => {
   const [{ docxToText }, { openZip }] = await Promise.all([
     import("../../docx/index.ts"),
@@ -37,13 +37,13 @@ export function hasText(extension: string): boolean {
 export async function textOfFile(
   path: string,
   extension: string,
-  region: Region,
+  language: string,
   take: (piece: string) => unknown,
 ): Promise<void> {
   const loadReader = readers.get(extension) as () => Promise<Reader>;
   const [read, bytes] = await Promise.all([loadReader(), readFile(path)]);
   try {
-    for (const piece of piecesOf(await read(bytes, region))) await take(piece);
+    for (const piece of piecesOf(await read(bytes, language))) await take(piece);
   } catch (error) {
     const { isEncryptedOfficeFile } = await import("../../common/office-crypto/index.ts");
     if (isEncryptedOfficeFile(bytes)) throw new Error("The file is protected by a password.");

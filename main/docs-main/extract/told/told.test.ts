@@ -24,7 +24,7 @@ const cases = Object.entries(kinds).flatMap(([kind, files]) =>
 test.each(cases)("%s: %s", async (kind, sort, make) => {
   const path = join(folder, `${sort}.${kind}`);
   writeFileSync(path, await make());
-  const told = await extractFileText(path, "vi-VN");
+  const told = await extractFileText(path);
   expect(told).toMatchObject({ ok: true, kind: "text" });
   expect("pieces" in told && told.pieces.join("")).toContain(sorts[sort]);
 });
