@@ -37,8 +37,8 @@ const workbook = {
   "xl/s.xml": `<worksheet><sheetData>
     <row><c r="A1" t="s"><v>1</v></c><c r="C1"><f>1+1</f><v>2</v></c></row>
     <row r="6"><c r="B6"><f>C1*2</f></c></row>
-    <row r="7" hidden="1"><c t="b"><v>1</v></c><c/><c t="inlineStr"><is><t><![CDATA[<i>]]></t></is></c></row>
-  </sheetData></worksheet>`,
+    <row r="7" hidden="1"><c t="b"><v>1</v></c><c><v>5</v></c><c t="inlineStr"><is><t><![CDATA[<i>]]></t></is></c></row>
+  </sheetData><mergeCells><mergeCell ref="A7:B7"/></mergeCells></worksheet>`,
 };
 
 async function pdf(...pages: string[]): Promise<Uint8Array> {

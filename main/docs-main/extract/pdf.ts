@@ -10,6 +10,7 @@ export async function pdfToText(bytes: Uint8Array): Promise<string> {
   try {
     return (await tellPages(bytes)).texts.join("\n\n");
   } catch (error) {
-    throw new Error(problems[(error as { code?: string }).code ?? ""], { cause: error });
+    const problem = problems[(error as { code?: string }).code ?? ""];
+    throw problem ? new Error(problem, { cause: error }) : error;
   }
 }

@@ -8,6 +8,8 @@ import { openZip } from "../../common/archive/zip.ts";
 import { PICTURE } from "../../common/told/marks.ts";
 import { shortDate } from "../../common/typed-values.ts";
 import { oneLine, toldCell, toldNote, toldVisual } from "../../workbook/cells/told.ts";
+import type { CellRange } from "../../workbook/records/index.ts";
+import type { CellPosition } from "../../workbook/references/index.ts";
 
 /** The gaps before far cells make far more text than the file holds. */
 const MAX_CHARS = 256 * 1024 ** 2;
@@ -54,13 +56,20 @@ async function linesOf(book: Book, sheet: Sheet): Promise<Iterable<string>> {
   const isHidden = (column: number) =>
     hiddenColumns.some(span => span.startColumn <= column && column <= span.endColumn);
 
+  // Nobody sees what the other cells of a merged area hold.
+  const covered = new Set(
+    sheet.settings.merges.flatMap(merge =>
+      cells.within(merge).filter(cell => !isFirstIn(merge, cell)),
+    ),
+  );
+
   const textsIn = (row: number): string[] => {
     const texts: string[] = [];
     const add = (column: number, text: string) => {
       if (text) texts[column] = texts[column] ? `${texts[column]} ${text}` : text;
     };
     const all = { startRow: row, endRow: row, startColumn: 0, endColumn: sheet.columnCount };
-    for (const cell of cells.within(all))
+    for (const cell of cells.within(all).filter(cell => !covered.has(cell)))
       add(cell.column, oneLine(toldCell(cell, book.styles[cell.styleIndex ?? 0], book.date1904)));
     for (const { column } of pictures.get(row) ?? []) add(column, PICTURE);
     for (const note of notes.get(row) ?? []) add(note.column, toldNote(note));
@@ -78,3 +87,6 @@ async function linesOf(book: Book, sheet: Sheet): Promise<Iterable<string>> {
   }
   return lines();
 }
+
+const isFirstIn = ({ startRow, startColumn }: CellRange, { row, column }: CellPosition) =>
+  row === startRow && column === startColumn;

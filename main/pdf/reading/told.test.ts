@@ -62,7 +62,7 @@ test.each<[string, Draw, string]>([
       page.drawImage(picture, { x: 0, y: 50, width: 400, height: 550 });
       page.drawText("Scanned", { x: 50, y: 20 });
     },
-    "⟦picture: as large as the page, perhaps a scan⟧\nScanned",
+    "⟦picture: perhaps a scan of the page⟧\nScanned",
   ],
   [
     "a figure with names at its corners is a drawing",

@@ -33,13 +33,13 @@ export function tellPages(
   });
 }
 
-const SCAN = mark("picture", "as large as the page, perhaps a scan");
+const SCAN = mark("picture", "perhaps a scan of the page");
 
 /** With a sign for each thing that is no text. */
 function blocksIn(page: PageContent, above?: Table): Block[] {
   const { characters, typed, notes, drawn } = page;
   const own = characters.length - typed;
-  const hasScan = isScan(page);
+  const hasScan = isScan(page) || (!characters.length && drawn.pictures.length > 0);
   const signs = [
     ...(hasScan ? [] : drawn.pictures.filter(isLarge).map(box => ({ text: PICTURE, box }))),
     ...drawingsIn(drawn.figures, characters).map(box => ({ text: mark("drawing"), box })),

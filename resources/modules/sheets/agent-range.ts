@@ -10,7 +10,7 @@ import {
 import type { Axis } from "../../../main/workbook/references/reference.ts";
 import { spanOf } from "../../../main/workbook/references/shift.ts";
 import type { Area } from "./workbook/areas.ts";
-import { cellAt, isFilled, usedPart } from "./workbook/cells.ts";
+import { cellAt, coversIn, isFilled, usedPart } from "./workbook/cells.ts";
 import { toldAt } from "./workbook/look.ts";
 import {
   type Book,
@@ -25,8 +25,9 @@ import { shownLines } from "./workbook/structure.ts";
 /** The cells of a loaded area, which may be only the beginning of what was asked for. */
 export function describeRange(book: Book, { sheet, range }: Area, asked: CellRange) {
   const { merges, notes, visuals, cellImages } = layoutOf(sheet);
+  const coverOf = coversIn(sheet, range);
   const cells = placesIn(range)
-    .filter(place => isFilled(sheet, place))
+    .filter(place => isFilled(sheet, place) && !coverOf(place))
     .map(place => [cellRef(place.row, place.column), describeCell(book, sheet, place)]);
   const merged = merges.filter(merge => rangesOverlap(merge, range));
   const hidden = (axis: Axis) => {

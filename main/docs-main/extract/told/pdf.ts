@@ -51,6 +51,7 @@ export const pdf: ToldFiles = {
     }),
   "a picture": () =>
     small(async (page, document) => {
+      page.drawText("Tam", { x: 50, y: 500 });
       page.drawImage(await document.embedPng(pngOf(0, 0, 255)), { width: 60, height: 60 });
     }),
 };
