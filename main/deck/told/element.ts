@@ -17,11 +17,12 @@ export function toldElement(element: SlideElement): string {
     case "group":
       return toldElements(element.children);
     case "table":
-      return linesOf(toldCells(element));
+      return rowsOf(toldCells(element));
     case "chart":
-      return linesOf(toldChart(element.chart));
+      return rowsOf(toldChart(element.chart));
     case "passthrough":
-      if (element.previewShapes?.length) return toldElements(element.previewShapes);
+      // The steps of a diagram come in their order, also where they stand in a circle.
+      if (element.previewShapes?.length) return linesOf(element.previewShapes.map(toldElement));
       if (element.formula) return FORMULA;
       if (element.previewPicture) return PICTURE;
       return element.noChip ? "" : mark(element.kind === "unknown" ? "object" : element.kind);
@@ -30,7 +31,7 @@ export function toldElement(element: SlideElement): string {
 
 /** What several elements say, one after the other as they are read. */
 export function toldElements(elements: readonly SlideElement[]): string {
-  return inReadingOrder(elements).map(toldElement).filter(hasWords).join("\n");
+  return linesOf(inReadingOrder(elements).map(toldElement));
 }
 
 /** The cells of each row. One that a merge covers is empty, so that all others keep their columns. */
@@ -40,7 +41,7 @@ export function toldCells({ rows }: TableElement): string[][] {
   );
 }
 
-const hasWords = (text: string) => /\S/.test(text);
+const linesOf = (texts: readonly string[]) => texts.filter(text => /\S/.test(text)).join("\n");
 
-const linesOf = (rows: readonly (readonly string[])[]) =>
+const rowsOf = (rows: readonly (readonly string[])[]) =>
   rows.map(cells => cells.map(cell => cell.replace(/\s+/g, " ").trim()).join(" | ")).join("\n");

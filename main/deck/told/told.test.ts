@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
 import { childXmls, elementXml } from "../../common/xml/patch.ts";
+import { loadSlide } from "../reader/index.ts";
+import { diagramData } from "../testing/diagram.ts";
 import {
   alternatives,
   deckOf,
@@ -13,6 +15,7 @@ import {
   writtenXml,
   xfrm,
 } from "../testing/edited-deck.ts";
+import { slideXml, smallArchive } from "../testing/small-deck.ts";
 import { toldSlide } from "./index.ts";
 
 const p = (...content: string[]) => `<a:p>${content.join("")}</a:p>`;
@@ -60,6 +63,37 @@ test.each([
 ])("%s", (_, elements, text) => {
   const opened = deckOf(elements);
   expect(toldSlide(firstSlide(opened), opened.archive).text).toBe(text);
+});
+
+test("a chart is a table of what it shows", () => {
+  const series = [{ name: "6A", values: [8, 7.5] }];
+  const content = { kind: "bar", title: "Điểm", categories: ["Toán", "Văn"], series };
+  const offset = { x: 0, y: 0, cx: 4_000_000, cy: 3_000_000 };
+  const op = { op: "addChart", target: { slide: 0 }, offset, ...content };
+  const opened = edited(deckOf(""), op);
+  expect(toldSlide(firstSlide(opened), opened.archive).text).toBe(
+    "⟦chart: Điểm⟧\n | 6A\nToán | 8\nVăn | 7.5",
+  );
+});
+
+test("the steps of a diagram are told in their order, also where they stand in a circle", () => {
+  const steps = ["Hỏi", "Thử", "Ghi", "Kết luận"];
+  const frame =
+    `<p:graphicFrame>${xfrm(0, 0, 4_000_000, 3_000_000, "", "p:xfrm")}<a:graphic>` +
+    `<a:graphicData uri="/diagram"><dgm:relIds r:dm="d" r:lo="l"/></a:graphicData></a:graphic></p:graphicFrame>`;
+  const archive = smallArchive({
+    slides: [slideXml(frame)],
+    rels: [
+      ["d", "diagramData", "../diagrams/data1.xml"],
+      ["l", "diagramLayout", "../diagrams/layout1.xml"],
+    ],
+    parts: {
+      "ppt/diagrams/data1.xml": diagramData(...steps.map(step => [step] as const)),
+      "ppt/diagrams/layout1.xml": `<dgm:layoutDef uniqueId="urn:layout/cycle2"/>`,
+    },
+  });
+  const slide = loadSlide(archive, "ppt/slides/slide1.xml");
+  expect(slide && toldSlide(slide, archive).text).toBe(steps.join("\n"));
 });
 
 const up = `<a:rPr b="0" i="0" baseline="30000"/>`;
