@@ -92,11 +92,11 @@ const step = fc.record({
 });
 type Step = typeof step extends fc.Arbitrary<infer T> ? T : never;
 
-let text = "";
+let copied: Record<string, string> = {};
 let isCut = false;
 const clipboard = {
   setData(type: string, data: string) {
-    if (type === "text/plain") text = data;
+    copied[type] = data;
   },
 } as unknown as DataTransfer;
 
@@ -114,7 +114,8 @@ async function take(session: Session, { kind, sheet: index, row, column, height,
       isCut = kind === "cut";
       return;
     case "paste":
-      if (text) await pasteText(session, text);
+      if (copied["text/plain"])
+        await pasteText(session, copied["text/plain"], "all", copied["text/html"]);
       isCut = false;
       return;
     case "text":
@@ -222,7 +223,7 @@ test("any steps", async () => {
   const property = fc.asyncProperty(
     fc.array(step, { minLength: 3, maxLength: 14 }),
     async steps => {
-      [text, isCut] = ["", false];
+      [copied, isCut] = [{}, false];
       const session = await openNamedCell();
       const readAll = () => readWhole(session);
       for (const one of steps) {
