@@ -86,7 +86,7 @@ export function blocksOf(
   const stretches = stretchesOf(free, hasBlanks);
   const placeIn = ({ pieces: [first] }: Stretch) => (first ? pieces.indexOf(first) : 0);
   const tables = findTables(
-    stretches.filter(({ pieces }) => !pieces[0]?.first.angle),
+    stretches.filter(({ pieces: [piece] }) => !piece?.first.angle && !piece?.first.isSign),
     above?.isRuled ? undefined : above,
   );
   for (const { table, taken } of tables)

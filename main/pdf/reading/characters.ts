@@ -24,6 +24,8 @@ export interface Character {
   /** The engine sees a gap between the words before it, where the file has no blank. */
   readonly isAfterGap: boolean;
   isBeforeBlank: boolean;
+  /** It stands for something that is no text, and makes no column. */
+  readonly isSign?: boolean | undefined;
 }
 
 /** Letters that follow each other closely on one line. */

@@ -97,9 +97,9 @@ function entriesOn({ page }: OpenPage, form: number): Entry[] {
 /** Adds texts that are placed by their boxes, each as one letter on the line beside which it stands. */
 export function withTexts(
   characters: readonly Character[],
-  texts: readonly { readonly text: string; readonly box: PdfRect }[],
+  texts: readonly (Pick<Character, "text" | "isSign"> & { readonly box: PdfRect })[],
 ): Character[] {
-  const placed = texts.map(({ text, box }, place): Character => {
+  const placed = texts.map(({ text, box, isSign }, place): Character => {
     const line = neighbourOf(box, characters);
     const size = line ? sizeOf(line) : Math.min(heightOf(box), usualSize);
     const baseline = line?.baseline ?? box[1] + size / 4;
@@ -115,6 +115,7 @@ export function withTexts(
       isAfterBlank: true,
       isAfterGap: false,
       isBeforeBlank: true,
+      isSign,
     };
   });
   return [...characters, ...placed];

@@ -65,13 +65,14 @@ test.each<[string, Draw, string]>([
     "⟦picture: perhaps a scan of the page⟧\nScanned",
   ],
   [
-    "a figure with names at its corners is a drawing",
+    "a figure with names at its corners is a drawing, and one around words is their frame",
     page => {
-      page.drawText("Tam", { x: 50, y: 550 });
+      page.drawText("Start", { x: 85, y: 560 });
+      page.drawSvgPath("M 0 40 L 50 0 L 100 40 L 50 80 Z", { x: 50, y: 600 });
       page.drawText("A", { x: 98, y: 505 });
       page.drawSvgPath("M 0 60 L 50 0 L 100 60 Z", { x: 50, y: 500 });
     },
-    "Tam\nA\n⟦drawing⟧",
+    "Start\nA\n⟦drawing⟧",
   ],
 ])("%s", async (_, draw, text) => {
   const bytes = await pdfOf([""], ([page], document) => draw(page, document));

@@ -41,8 +41,14 @@ function blocksIn(page: PageContent, above?: Table): Block[] {
   const own = characters.length - typed;
   const hasScan = isScan(page) || (!characters.length && drawn.pictures.length > 0);
   const signs = [
-    ...(hasScan ? [] : drawn.pictures.filter(isLarge).map(box => ({ text: PICTURE, box }))),
-    ...drawingsIn(drawn.figures, characters).map(box => ({ text: mark("drawing"), box })),
+    ...(hasScan
+      ? []
+      : drawn.pictures.filter(isLarge).map(box => ({ text: PICTURE, box, isSign: true }))),
+    ...drawingsIn(drawn.figures, characters).map(box => ({
+      text: mark("drawing"),
+      box,
+      isSign: true,
+    })),
     // Behind the words that it is about.
     ...notes.map(({ text, box: [, bottom, right, top] }) => ({
       text: mark("note", oneLine(text)),
@@ -73,8 +79,8 @@ const oneLine = (text: string) => text.trim().replace(/\s*\n\s*/g, " ");
 
 /** Anything smaller is an ornament. */
 const isLarge = ([x0, y0, x1, y1]: PdfRect) => Math.min(x1 - x0, y1 - y0) >= 12;
-/** A figure has names for its corners. Around more letters it is a frame. */
-const mostNames = 30;
+/** A figure has names for its corners and lengths. What has words is the frame around them. */
+const words = /\p{L}{3}/u;
 
 /** The boxes of the drawings that lines and shapes make together. */
 function drawingsIn(figures: readonly PdfRect[], characters: readonly Character[]): PdfRect[] {
@@ -89,8 +95,10 @@ function drawingsIn(figures: readonly PdfRect[], characters: readonly Character[
     }
     drawings.push(drawing);
   }
-  const isFrame = (drawing: PdfRect) =>
-    characters.filter(({ box }) => insideShare(box, drawing) > 0.5).length > mostNames;
+  const isFrame = (drawing: PdfRect) => {
+    const inside = characters.filter(({ box }) => insideShare(box, drawing) > 0.5);
+    return words.test(inside.map(({ text }) => text).join(""));
+  };
   return drawings.filter(drawing => isLarge(drawing) && !isFrame(drawing));
 }
 
