@@ -426,7 +426,8 @@ test("in a long document the far end is shown, typed in and laid out when the ca
 });
 
 test("the agent reads, changes as one step of undo, and makes another document", async () => {
-  const page = await opened("Kế hoạch", p(say("Ôn tập")) + p(say("Kiểm tra")));
+  const old = w("rFonts", 'ascii=".VnTime"');
+  const page = await opened("Kế hoạch", p(say("Ôn tập")) + p(say("KiÓm tra", old)));
   const answers = app.page.getByRole("button", { name: "Chép câu trả lời" });
   const ask = async (tool: string, input: object) => {
     const before = await answers.count();
@@ -441,9 +442,12 @@ test("the agent reads, changes as one step of undo, and makes another document",
   await ask("replace_blocks", { first: 0, last: 0, html });
   await app.page.locator("code", { hasText: "Read it first" }).waitFor();
   await ask("read_document {} replace_blocks", { first: 0, last: 0, html });
-  expect(await lines(page)).toEqual(["Tuần 1", "Đọc", "Toán", "Kiểm tra"]);
+  expect(await lines(page)).toEqual(["Tuần 1", "Đọc", "Toán", "KiÓm tra"]);
   await page.frame.getByRole("button", { name: "Hoàn tác" }).click();
-  expect(await lines(page)).toEqual(["Ôn tập", "Kiểm tra"]);
+  expect(await lines(page)).toEqual(["Ôn tập", "KiÓm tra"]);
+  // The words of an old font are found as it shows them, and written as it wants them.
+  await ask("replace_text", { edits: [{ find: "Kiểm tra", replace: "Kiểm tra lớp 6" }] });
+  expect(await lines(page)).toEqual(["Ôn tập", "KiÓm tra líp 6"]);
 
   const made = await docsOpenedBy(app, () =>
     ask("create_document", { type: "docx", title: "Đề thi", content: html }),

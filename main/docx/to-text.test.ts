@@ -85,6 +85,7 @@ test.each([
   ["a box in shapes that lie in each other", p(drawing(shape("", shape("", textBox(words("once")))))), "once"],
   ["equations that are fields", p(say("x = "), field("EQ \\f(1;2)"), say(" + "), w("fldSimple", 'instr="EQ \\x(3)"')), "x = ⟦equation: \\frac{1}{2}⟧ + ⟦equation: EQ \\x(3)⟧"],
   ["an old tick", p(r(w("fldChar", 'fldCharType="begin"', w("ffData", "", w("checkBox", "", val("default", 1))))), instruction("FORMCHECKBOX"), edge("end"), say(" Có")), "☒ Có"],
+  ["letters of an old font", p(say("häc sinh", w("rFonts", 'ascii=".VnTime"'))), "học sinh"],
   ["struck-out and hidden words", p(say("10", w("strike")), say("12"), say("x", w("vanish"))), "~~10~~12"],
   ["a sign among letters of its font", p(r(rPr(w("rFonts", 'ascii="Symbol"')), t("a "), w("sym", 'font="Symbol" char="F0B3"'))), "α ≥"],
   ["cells over several columns", tbl(tr(tc(w("tcPr", "", val("gridSpan", 2)), words("a")), tc(words("b"))), tr(w("trPr", "", val("gridBefore", 1)), tc(words("c")), tc(words("d")))), "a |  | b\n | c | d"],

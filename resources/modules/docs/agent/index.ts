@@ -1,6 +1,7 @@
 import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { z } from "zod";
+import { oldWritings } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { withoutHeights } from "../../../../main/common/told/raised.ts";
 import { tellGraphics } from "../../../../main/docx/told/graphics.ts";
 import { tellPageEdges } from "../../../../main/docx/told/parts.ts";
@@ -32,6 +33,15 @@ To point at a place in your answer, link to its block: [Title](docnav://block/3)
 const index = z.int().min(0);
 /** Some models give every argument as a text that may be one. */
 const numeral = z.string().regex(/^\d+$/).transform(Number);
+
+const asItIs = (text: string) => text;
+
+/** How a document may have a text that was told, the likeliest first, and how it then has to get another. */
+const writings = [
+  { find: asItIs, replace: asItIs },
+  { find: (text: string) => withoutHeights(text).replaceAll("~~", ""), replace: asItIs },
+  ...oldWritings.map(write => ({ find: write, replace: write })),
+];
 
 /** The agent of the document in an editor. */
 export function documentAgent(editor: Editor): AgentDefinition {
@@ -143,15 +153,14 @@ export function documentAgent(editor: Editor): AgentDefinition {
               findAll(tr.doc, text, true).filter(
                 ({ from, to }) => from >= within.from && to <= within.to,
               );
-            const exact = places(find);
-            const found =
-              exact.length > 0 ? exact : places(withoutHeights(find).replaceAll("~~", ""));
+            const asFound = writings.find(writing => places(writing.find(find)).length > 0);
+            const found = asFound ? places(asFound.find(find)) : [];
             if (found.length === 0) throw new Error(`Not in the document: ${JSON.stringify(find)}`);
             if (found.length > 1 && !all)
               throw new Error(
                 `${found.length} times in the document; name its block or add what stands around it: ${JSON.stringify(find)}`,
               );
-            replaceRanges(tr, found, replace);
+            replaceRanges(tr, found, asFound?.replace(replace) ?? replace);
           }
         }),
     }),
