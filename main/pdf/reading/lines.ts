@@ -32,8 +32,9 @@ function textOf(characters: readonly Character[]): string {
     const isNext = letter.index === previous.index + 1;
     // A letter of another font may reach into the blank behind it.
     const narrowest = !isNext ? 0.045 : letter.isAfterGap ? 0.07 : 0.13;
+    const size = letter.isAfterGap ? Math.max(sizeOf(previous), sizeOf(letter)) : sizeOf(letter);
     const isBlank =
-      (isNext && letter.isAfterBlank) || letter.start - previous.end > narrowest * sizeOf(letter);
+      (isNext && letter.isAfterBlank) || letter.start - previous.end > narrowest * size;
     return `${text}${isBlank ? " " : ""}${letter.text}`;
   }, "");
 }

@@ -34,21 +34,18 @@ export function tellPages(
 }
 
 const SCAN = mark("picture", "perhaps a scan of the page");
+const DRAWING = mark("drawing");
 
 /** With a sign for each thing that is no text. */
 function blocksIn(page: PageContent, above?: Table): Block[] {
   const { characters, typed, notes, drawn } = page;
   const own = characters.length - typed;
   const hasScan = isScan(page) || (!characters.length && drawn.pictures.length > 0);
+  const sign = (text: string) => (box: PdfRect) => ({ text, box, isSign: true });
+  const drawings = wholesOf(drawn.figures).filter(drawing => !isFrame(drawing, characters));
   const signs = [
-    ...(hasScan
-      ? []
-      : drawn.pictures.filter(isLarge).map(box => ({ text: PICTURE, box, isSign: true }))),
-    ...drawingsIn(drawn.figures, characters).map(box => ({
-      text: mark("drawing"),
-      box,
-      isSign: true,
-    })),
+    ...(hasScan ? [] : wholesOf(drawn.pictures).map(sign(PICTURE))),
+    ...drawings.map(sign(DRAWING)),
     // Behind the words that it is about.
     ...notes.map(({ text, box: [, bottom, right, top] }) => ({
       text: mark("note", oneLine(text)),
@@ -82,24 +79,29 @@ const isLarge = ([x0, y0, x1, y1]: PdfRect) => Math.min(x1 - x0, y1 - y0) >= 12;
 /** A figure has names for its corners and lengths. What has words is the frame around them. */
 const words = /\p{L}{3}/u;
 
-/** The boxes of the drawings that lines and shapes make together. */
-function drawingsIn(figures: readonly PdfRect[], characters: readonly Character[]): PdfRect[] {
-  const drawings: PdfRect[] = [];
-  for (let drawing of figures) {
-    for (let at = 0; at < drawings.length; at++) {
-      const other = drawings[at] as PdfRect;
-      if (!touches(drawing, other)) continue;
-      drawing = joined(drawing, other);
-      drawings.splice(at, 1);
+function isFrame(drawing: PdfRect, characters: readonly Character[]): boolean {
+  const inside = characters.filter(({ box }) => insideShare(box, drawing) > 0.5);
+  return words.test(inside.map(({ text }) => text).join(""));
+}
+
+/** A page with more is one large drawing, such as a map. */
+const mostShapes = 2000;
+
+/** The boxes of what many strips of a picture, or many lines and shapes, make together. */
+function wholesOf(parts: readonly PdfRect[]): PdfRect[] {
+  if (parts.length > mostShapes) return [parts.reduce(joined)];
+  const wholes: PdfRect[] = [];
+  for (let whole of parts) {
+    for (let at = 0; at < wholes.length; at++) {
+      const other = wholes[at] as PdfRect;
+      if (!touches(whole, other)) continue;
+      whole = joined(whole, other);
+      wholes.splice(at, 1);
       at = -1;
     }
-    drawings.push(drawing);
+    wholes.push(whole);
   }
-  const isFrame = (drawing: PdfRect) => {
-    const inside = characters.filter(({ box }) => insideShare(box, drawing) > 0.5);
-    return words.test(inside.map(({ text }) => text).join(""));
-  };
-  return drawings.filter(drawing => isLarge(drawing) && !isFrame(drawing));
+  return wholes.filter(isLarge);
 }
 
 const touches = (a: PdfRect, b: PdfRect) =>
