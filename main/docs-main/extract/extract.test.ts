@@ -5,13 +5,11 @@ import { PDFDocument } from "@cantoo/pdf-lib";
 import { afterAll, expect, test } from "vitest";
 import { writeZip } from "../../common/archive/zip.ts";
 import { encryptOfficeFile } from "../../common/office-crypto/index.ts";
-import { setLanguage } from "../../common/translator.ts";
 import { extractFileText } from "./index.ts";
 import { container, documentOf, record, slide, smallPpt, text, words } from "./ppt/testing.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "tavri-extract-"));
 afterAll(() => rmSync(folder, { recursive: true }));
-setLanguage("vi");
 
 const zip = (parts: Record<string, string>) =>
   writeZip(Object.entries(parts).map(([path, text]) => [path, Buffer.from(text)]));
@@ -74,8 +72,6 @@ async function extract(name: string, content?: string | Uint8Array) {
 // biome-ignore format: a table
 test.each([
   ["Ghi chú.TXT", "Chào", "Chào"],
-  ["ansi.csv", Buffer.from("4e677579eade6e2cd069ead26d", "hex"), "Nguyễn,Điểm"],
-  ["unicode.txt", Buffer.from("\ufeffNguyễn", "utf16le"), "Nguyễn"],
   ["listed.pptx", await zip({ ...slides, ...slideList }), "## Slide 1\nmười\n\n## Slide 2\na \n&"],
   ["unlisted.pptx", await zip(slides), "## Slide 2\na \n&\n\n## Slide 10\nmười"],
   ["Report.DOCX", await zip({ "word/document.xml": "<w:body><w:p><w:r><w:t>Chào</w:t></w:r></w:p></w:body>" }), "Chào"],

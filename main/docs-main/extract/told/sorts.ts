@@ -9,6 +9,8 @@ export const sorts = {
   "numbers as shown": "87,5%",
   "a note": "xem đề cũ",
   "a picture": "⟦picture⟧",
+  "letters in an older encoding": "Nguyễn",
+  "letters of two bytes each": "Điểm",
 } as const;
 
 /** For each sort that a kind can hold, a tiny file of that kind. */
