@@ -1,17 +1,26 @@
 /** The pictures of a heavy deck: they come some slides at a time when all are shown, and no edit waits for them. */
+
+import { worded } from "../../../../main/common/failures.ts";
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { tavri } from "../tavri.ts";
+import { texts } from "../texts.ts";
 import { deck, showScenes } from "./state.ts";
 
 /** More would keep the page from the user's keys while it takes them in. */
 const AT_ONCE = 5;
 
+/** Scenes that came without their pictures, also those that the page shows no more: an export may still hold one. */
+const bare = new WeakSet<SlideRender>();
+/** Those of them that are to be replaced. */
 const lacking = new WeakSet<SlideRender>();
 let isFetching = false;
 
 /** Gets the pictures that scenes of the deck lack, those nearest to the user first. */
 export async function fetchPictures(scenes: readonly SlideRender[]): Promise<void> {
-  for (const scene of scenes) lacking.add(scene);
+  for (const scene of scenes) {
+    bare.add(scene);
+    lacking.add(scene);
+  }
   if (isFetching) return;
   isFetching = true;
   try {
@@ -43,9 +52,10 @@ function nearest(): SlideRender[] {
     .map(([, scene]) => scene);
 }
 
-/** A scene as it is drawn outside the page. */
+/** A scene as it is drawn outside the page. Fails when its pictures are not to be had: nothing is exported in part. */
 export async function withPictures(scene: SlideRender): Promise<SlideRender> {
-  if (!lacking.has(scene)) return scene;
-  const [whole = scene] = await tavri.deck.someScenes([scene.durableId ?? ""]);
+  if (!bare.has(scene)) return scene;
+  const [whole] = await tavri.deck.someScenes([scene.durableId ?? ""]);
+  if (!whole) throw worded(texts.slideGone);
   return whole;
 }

@@ -5,6 +5,7 @@ import { imageSize } from "../../../../main/deck/svg/image-size.ts";
 import type { Size } from "../../../../main/deck/svg/markup.ts";
 import { isMetafileMime } from "../../../../main/metafile/formats.ts";
 import { Store } from "../../common/store.ts";
+import { workOnPixels } from "./pixel-work.ts";
 
 const addresses = new Map<string, string | undefined>();
 /** A metafile as PNG, in as many pixels as the largest size at which a slide has shown it needs. */
@@ -54,16 +55,9 @@ export async function drawableData(dataUrl: string, shown: Size): Promise<string
   const own = dataUrl.length > HEAVY ? imageSize(dataUrl) : undefined;
   const [w, h] = [Math.ceil(shown.w), Math.ceil(shown.h)];
   if (!own || w * h === 0 || own.w * own.h < 1.5 * w * h) return dataUrl;
-  return shrunk(dataUrl, { w: Math.min(w, own.w), h: Math.min(h, own.h) }).catch(() => dataUrl);
-}
-
-async function shrunk(dataUrl: string, { w, h }: Size): Promise<string> {
-  const size = { resizeWidth: w, resizeHeight: h, resizeQuality: "high" } as const;
-  const picture = await createImageBitmap(new Blob([contentOf(dataUrl)]), size);
-  const canvas = Object.assign(document.createElement("canvas"), { width: w, height: h });
-  canvas.getContext("2d")?.drawImage(picture, 0, 0);
-  // At once: a blob is made when the page has nothing else to do.
-  return canvas.toDataURL(mimeOf(dataUrl) === "image/jpeg" ? "image/jpeg" : "image/png", 0.92);
+  const picture = new Blob([contentOf(dataUrl)], { type: mimeOf(dataUrl) });
+  const size = { width: Math.min(w, own.w), height: Math.min(h, own.h) };
+  return workOnPixels({ picture, ...size }).catch(() => dataUrl);
 }
 
 /** Draws a metafile, and again when it is shown much larger: not at each step of a drag. */

@@ -4,7 +4,7 @@ import { type DrawOptions, drawSlide } from "../../../../main/deck/svg/index.ts"
 import type { Size } from "../../../../main/deck/svg/markup.ts";
 import { fontRulesFor } from "./fonts.ts";
 import { drawableData } from "./images.ts";
-import { rgbPng } from "./rgb-png.ts";
+import { mostAtOnce, workOnPixels } from "./pixel-work.ts";
 
 export interface PixelSize {
   readonly widthPx: number;
@@ -55,10 +55,17 @@ export async function* slidePngs(scenes: readonly SlideRender[]): AsyncGenerator
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext("2d", { willReadFrequently: true });
   if (!context) throw new Error("The browser gives no canvas to draw on.");
+  const packing: Promise<string>[] = [];
   for (const i of scenes.keys()) {
     context.drawImage(sheet, 0, i * heightPx, widthPx, heightPx, 0, 0, width, height);
-    yield rgbPng(context.getImageData(0, 0, width, height));
+    const pixels = context.getImageData(0, 0, width, height);
+    const png = workOnPixels({ pixels }, [pixels.data.buffer]);
+    // It may fail before its turn comes, which is when the failure counts.
+    png.catch(() => {});
+    packing.push(png);
+    if (packing.length > mostAtOnce) yield packing.shift() as Promise<string>;
   }
+  yield* packing;
 }
 
 export async function svgPng(markup: string, size: PixelSize): Promise<string> {

@@ -8,10 +8,11 @@ const form = [8, 2, 0, 0, 0];
 
 /** In base 64. */
 export async function rgbPng({ data, width, height }: ImageData): Promise<string> {
-  const packing = new Blob([rowsOf(data, width, height)])
-    .stream()
-    .pipeThrough(new CompressionStream("deflate"));
-  const packed = new Uint8Array(await new Response(packing).arrayBuffer());
+  const packing = new CompressionStream("deflate");
+  const packed = new Response(packing.readable).arrayBuffer();
+  // All at once: in the pieces of a blob's stream it takes longer.
+  const writer = packing.writable.getWriter();
+  await Promise.all([writer.write(rowsOf(data, width, height)), writer.close()]);
   const header = new Uint8Array(13);
   new DataView(header.buffer).setUint32(0, width);
   new DataView(header.buffer).setUint32(4, height);
@@ -19,7 +20,7 @@ export async function rgbPng({ data, width, height }: ImageData): Promise<string
   const file = new Blob([
     signature,
     chunk("IHDR", header),
-    chunk("IDAT", packed),
+    chunk("IDAT", new Uint8Array(await packed)),
     chunk("IEND", new Uint8Array()),
   ]);
   return base64Of(new Uint8Array(await file.arrayBuffer()));
