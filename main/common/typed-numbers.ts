@@ -2,7 +2,7 @@
  * Numbers as people in Vietnam type them, whatever the language of the window: 1.250.000,5. A point that cannot part
  * thousands begins decimals, as the numeric keypad has no comma, and the commas of 1,250,000 can only part thousands.
  * One mark before three digits may do either: 12.345 is over a thousand and 12,345 is not, unless other numbers near it
- * say otherwise.
+ * say otherwise. Yet nobody writes 250,000 for 250.
  */
 import type { DecimalMark } from "./csv-numbers.ts";
 
@@ -32,7 +32,10 @@ function partsOf(digits: string): Parts | undefined {
 }
 
 /** Digits and their marks in one notation: with a comma before decimals, and with points between thousands if at all. */
-export function inOneNotation(digits: string, marks: DecimalMarks = ","): string | undefined {
+export function inOneNotation(
+  digits: string,
+  marks: DecimalMarks = digits.endsWith(",000") ? "." : ",",
+): string | undefined {
   const parts = partsOf(digits);
   if (!parts) return undefined;
   const { whole, group, decimals, isOpen } = parts;
@@ -59,11 +62,9 @@ export function decimalMarksOf(texts: readonly string[]): DecimalMarks {
     text => partsOf(signed.exec(withPlainBlanks(text))?.[2] ?? "") ?? [],
   );
   const isSeen = (part: "group" | "mark", sign: DecimalMark) =>
-    numbers.some(number => !number.isOpen && number[part] === sign);
-  const open = numbers.filter(({ isOpen, group }) => isOpen && group === ",");
-  // Nobody writes 250,000 and 12,500 where 250 and 12,5 would do.
-  const areThousands =
-    open.length > 0 && numbers.length > 1 && open.every(({ whole }) => whole.endsWith("00"));
-  if (!isSeen("mark", ",") && (isSeen("group", ",") || areThousands)) return ".";
+    numbers.some(
+      number => number[part] === sign && (!number.isOpen || number.whole.endsWith(",000")),
+    );
+  if (isSeen("group", ",") && !isSeen("mark", ",")) return ".";
   return isSeen("mark", ".") && !isSeen("group", ".") ? ",." : ",";
 }

@@ -27,7 +27,7 @@ export function parseInput(
   book: Book,
   input: string,
   { numberFormat = "General" }: Pick<Style, "numberFormat"> = {},
-  marks: DecimalMarks = ",",
+  marks?: DecimalMarks,
 ): Content & { numberFormat?: string } {
   if (input.length > MOST_CHARACTERS) throw refusal("tooLong");
   if (input === "") return { value: null };
@@ -35,7 +35,7 @@ export function parseInput(
   if (input.startsWith("'")) return { value: input.slice(1) };
   if (/^=./s.test(input)) return { value: null, formula: formulaFromInput(book, input) };
   const text = input.trim();
-  const takesFractions = marks === "," && /^[^,]*0\.0/.test(numberFormat);
+  const takesFractions = marks !== "." && /^[^,]*0\.0/.test(numberFormat);
   const parsed = staysText.test(text) ? undefined : typedValue(text, takesFractions ? ",." : marks);
   if (!parsed) return { value: input };
   if (typeof parsed.value === "boolean") return { value: parsed.value };

@@ -76,7 +76,7 @@ export function typedCell(
   sheet: Sheet,
   place: CellPosition,
   input: string,
-  marks: DecimalMarks = ",",
+  marks?: DecimalMarks,
 ): Cell {
   const cell = cellOrBlank(sheet, place);
   const style = styleOf(book, cell);
@@ -86,7 +86,7 @@ export function typedCell(
     const value = valueAt(sheet, { ...place, row });
     return typeof value === "number" && value % 1 !== 0;
   });
-  const usual = parseInput(book, input, style, marks === "," && hasFractions ? ",." : marks);
+  const usual = parseInput(book, input, style, marks !== "." && hasFractions ? ",." : marks);
   const other = fits(usual) ? usual : parseInput(book, input, style, ",.");
   const { numberFormat, ...content } = fits(other) ? other : usual;
   const typed = holding(cell, content);
