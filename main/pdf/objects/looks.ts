@@ -146,6 +146,8 @@ function limitSize(dicts: readonly PDFDict[]): boolean {
   return large.length > 0;
 }
 
+const starsFor = (password: string) => PDFHexString.fromText("*".repeat(password.length));
+
 /** When it fails, the field looks as it did. */
 function drawText(field: WrittenField, font: PDFFont | undefined): boolean {
   if (!font) return false;
@@ -158,10 +160,12 @@ function drawText(field: WrittenField, font: PDFFont | undefined): boolean {
       else dict.delete(key);
     }
   };
-  // The next reader must type with the form's own font, and a choice is drawn by its label but stored by its value.
+  // The next reader must type with the form's own font; a choice is drawn by its label but stored by its value, and a
+  // password is not drawn at all.
   const [kept, looks] = [stateOf(["DA", "V"]), stateOf(["AP"])];
   try {
     if (!("getText" in field)) select(field, labelOfChoice(field));
+    else if (field.isPassword()) field.acroField.dict.set(nameOf("V"), starsFor(shownIn(field)));
     // Old appearances may be shared with other fields.
     for (const dict of dicts) dict.delete(nameOf("AP"));
     const isSized = dicts.some(sizeOf);

@@ -11,7 +11,7 @@ export interface Entry {
 }
 
 const subtypes = { note: 1, typed: 3, markup: [9, 10, 11, 12], field: 20 };
-const fieldTypes = { checkBox: 2, radioButton: 3, comboBox: 4, listBox: 5, text: 6 };
+const fieldTypes = { unlisted: -1, checkBox: 2, radioButton: 3, comboBox: 4, listBox: 5, text: 6 };
 /** Whatever hides an annotation from the screen. */
 const hiddenFlags = 2 | 32;
 const passwordFlag = 1 << 13;
@@ -69,7 +69,7 @@ function enteredIn(field: number, form: number): string | undefined {
   switch (engine.FPDFAnnot_GetFormFieldType(form, field)) {
     case fieldTypes.checkBox:
     case fieldTypes.radioButton:
-      return /^(Off)?$/.test(textOf(field, "AS") || fieldText(field, form)) ? "☐" : "☒";
+      return stateOf(textOf(field, "AS") || fieldText(field, form));
     case fieldTypes.comboBox:
     case fieldTypes.listBox:
       return chosenIn(field, form) || fieldText(field, form);
@@ -77,10 +77,24 @@ function enteredIn(field: number, form: number): string | undefined {
       const isPassword = engine.FPDFAnnot_GetFormFieldFlags(form, field) & passwordFlag;
       return isPassword ? "" : fieldText(field, form);
     }
+    case fieldTypes.unlisted:
+      return ownValueOf(field);
     default:
       return undefined;
   }
 }
+
+/** Of a field that its form has forgotten to list. One that leaves its kind to another may hold a password. */
+function ownValueOf(field: number): string {
+  const [kind, state] = [textOf(field, "FT"), textOf(field, "AS")];
+  if (state) return stateOf(state);
+  const [flags = 0] =
+    readNumbers<[number]>("float", 1, at => engine.FPDFAnnot_GetNumberValue(field, "Ff", at(0))) ??
+    [];
+  return kind && !(flags & passwordFlag) ? textOf(field, "V") : "";
+}
+
+const stateOf = (state: string) => (/^(Off)?$/.test(state) ? "☐" : "☒");
 
 const fieldText = (field: number, form: number) =>
   readText("utf16le", (buffer, length) =>

@@ -209,6 +209,17 @@ test.each([
   expect(appearanceOf((await annotationsOf(bytes))[0])).toContain(` ${drawn} Tf`);
 });
 
+test("a password is kept, and drawn as stars", async () => {
+  const form = await pdfOf([""], ([page], document) => {
+    const field = document.getForm().createTextField("pin");
+    field.enablePassword();
+    field.addToPage(page);
+  });
+  const bytes = await saved(form, { formValues: [{ kind: "text", name: "pin", value: "1234" }] });
+  expect((await loadPdf(bytes)).getForm().getTextField("pin").getText()).toBe("1234");
+  expect(appearanceOf((await annotationsOf(bytes))[0])).toContain("<2A2A2A2A> Tj");
+});
+
 test("a field that its form does not list is filled too, and readers are no longer asked to draw it", async () => {
   const form = await pdfOf([""], ([page], document) => {
     const field = document.getForm().createTextField("name");

@@ -14,6 +14,7 @@ export interface Widget {
   readonly onValue: string;
   readonly options: readonly { readonly exportValue: string; readonly displayValue: string }[];
   readonly isMultiline: boolean;
+  readonly isPassword: boolean;
   readonly maxLength: number | undefined;
 }
 
@@ -50,6 +51,7 @@ interface Found extends Link {
   checkBox?: boolean;
   radioButton?: boolean;
   multiLine?: boolean;
+  password?: boolean;
   maxLen?: number;
   readOnly?: boolean;
   hidden?: boolean;
@@ -106,6 +108,7 @@ function widgetOf(found: Found): Widget | undefined {
     onValue: found.exportValue ?? found.buttonValue ?? "",
     options: found.options ?? [],
     isMultiline: found.multiLine === true,
+    isPassword: found.password === true,
     maxLength: found.maxLen || undefined,
   };
 }

@@ -65,6 +65,7 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
   return (
     <Field
       {...control}
+      type={widget.isPassword ? "password" : undefined}
       value={value}
       maxLength={widget.maxLength}
       onChange={event => fill(event.target.value, name)}
