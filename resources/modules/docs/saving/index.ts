@@ -27,7 +27,8 @@ export async function bytesOfDocument(doc: Node, source: Source): Promise<Uint8A
   if (!strings) return source.bytes;
   const mainPart = checkedMainPart(await additions.settleNotes(strings), source);
   const added = await additions.parts();
-  for (const part of added.values()) checkPart(part);
+  const { replaced } = source.context.zip;
+  for (const [path, part] of added) if (part !== replaced.get(path)) checkPart(part);
   const parts = new Map<string, Content>(added);
   return patchZip(source.bytes, parts.set(source.mainPath, await pack(mainPart, source)));
 }
