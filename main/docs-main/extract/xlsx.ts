@@ -71,7 +71,8 @@ async function linesOf(book: Book, sheet: Sheet): Promise<Iterable<string>> {
     const all = { startRow: row, endRow: row, startColumn: 0, endColumn: sheet.columnCount };
     for (const cell of cells.within(all).filter(cell => !covered.has(cell)))
       add(cell.column, oneLine(toldCell(cell, book.styles[cell.styleIndex ?? 0], book.date1904)));
-    for (const { column } of pictures.get(row) ?? []) add(column, PICTURE);
+    // The text of its cell is for programs that know no such pictures.
+    for (const { column } of pictures.get(row) ?? []) texts[column] = PICTURE;
     for (const note of notes.get(row) ?? []) add(note.column, toldNote(note));
     return texts.map((text, column) => (isHidden(column) ? `${HIDDEN} ${text}` : text));
   };

@@ -56,6 +56,7 @@ function ownTable(
   const found = tableOf(region);
   // Without headings it is the rest of the table above, whose columns it does not show.
   if (found && !found.table.isSure && isShortText(found.table)) return undefined;
+  if (found && isList(found.table)) return undefined;
   return found && above && !hasHeadings(region) ? unsure(found) : found;
 }
 
@@ -81,6 +82,13 @@ const isNumber = (text = "") => /^\d[\d.,]*$/.test(text);
 /** A letterhead, or the answers of a question: few lines that only happen to have gaps. */
 function isShortText({ rows }: Table): boolean {
   return rows.length < 5 && !rows.flat().some(({ text }) => isNumber(text));
+}
+
+/** Texts behind their numbers, letters or dots. */
+function isList({ xs, rows }: Table): boolean {
+  const isLabel = ({ column, text }: Cell) =>
+    column > 0 || /^(\(?(\d{1,3}|\p{L}|[ivx]+)[.)]|[•▪●○◦–−-])$/iu.test(text);
+  return xs.length === 3 && rows.flat().every(isLabel);
 }
 
 /** Whether the first row names all columns, and holds no number. */

@@ -35,6 +35,18 @@ test.each<[string, Draw, string]>([
     "TRUONG HOC",
   ],
   [
+    "a list is no table",
+    write(
+      ["1.", 50],
+      ["Start", 75],
+      ["2.", 50, 480],
+      ["Go on", 75, 480],
+      ["3.", 50, 460],
+      ["End", 75, 460],
+    ),
+    "1.\tStart\n2.\tGo on\n3.\tEnd",
+  ],
+  [
     "words that only a gap parts are words",
     page => {
       for (const [i, word] of ["sans", "serif", "face"].entries())

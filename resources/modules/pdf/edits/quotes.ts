@@ -73,9 +73,7 @@ function stretchesOf<Line extends Written>(places: readonly Stretch<Line>[]): St
   return Array.from(byLine, ([line, own], index) => ({
     line,
     from: index ? 0 : (own[0]?.from ?? 0),
-    to:
-      (index < byLine.size - 1 ? places.findLast(place => place.line === line) : own.at(-1))?.to ??
-      0,
+    to: index < byLine.size - 1 ? line.text.normalize().length : (own.at(-1)?.to ?? 0),
   }));
 }
 
