@@ -1,13 +1,15 @@
 import { stat } from "node:fs/promises";
 import type { LibraryEntry, RecentFile } from "../../../bridge/records/documents.ts";
+import { isOpenDraft } from "../../common/documents/index.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
 import { SCAN_MAX_FILES, scanDocumentFolder } from "./folder-scan.ts";
 import { loadRecentFiles } from "./recent-files.ts";
 
 /** The user's documents on this computer, newest first: those in the save folder and those opened lately. */
 export async function scanPersonalLibrary(): Promise<LibraryEntry[]> {
+  const scanned = await scanDocumentFolder(await resolveDefaultSaveDir());
   return mergeWithRecents(
-    await scanDocumentFolder(await resolveDefaultSaveDir()),
+    scanned.filter(({ path }) => !isOpenDraft(path)),
     loadRecentFiles(),
   );
 }
