@@ -1,4 +1,5 @@
 /** Equations that are written as fields, as old exam papers have them: EQ \f(1;2) is a half. */
+import { writtenEquation } from "../../common/equations/written.ts";
 import { firstChild, type XmlElement, type XmlNode } from "../xml/nodes.ts";
 import { textsOf } from "../xml/raw-text.ts";
 
@@ -14,6 +15,12 @@ export const equationFieldsIn = (xml: string): string[] =>
   (xml.match(/"begin"(?:(?!"begin").)*?"end"/gs) ?? [])
     .map(field => textsOf(field, "w:instrText").join(""))
     .filter(isEquationField);
+
+/** Such a field as text: its equation, or its code where none can be made of it. */
+export function writtenEquationField(code: string): string {
+  const equation = equationOfField(code);
+  return equation ? writtenEquation(equation) : code.trim();
+}
 
 /** The `m:oMath` of such a field; nothing when it holds a code that is drawn in no equation. */
 export function equationOfField(code: string): XmlElement | undefined {

@@ -4,7 +4,7 @@ import { FORMULA, mark } from "../../common/told/marks.ts";
 import { type ToldPiece, toldPieces } from "../../common/told/pieces.ts";
 import { readableSigns } from "../../common/told/symbols.ts";
 import type { RunContext } from "../context.ts";
-import { equationOfField, isEquationField } from "../equations/eq-field.ts";
+import { isEquationField, writtenEquationField } from "../equations/eq-field.ts";
 import type { DocxComment, DocxStyleDisplay } from "../model/index.ts";
 import { shownCheckBox } from "../text/fields.ts";
 import type { Structure } from "../text/lists-and-headings.ts";
@@ -108,7 +108,7 @@ class Teller {
       }
       case "w:fldSimple":
         if (isEquationField(attributes["w:instr"] ?? ""))
-          this.#add(toldEquationField(attributes["w:instr"] ?? ""), {});
+          this.#add(mark("equation", writtenEquationField(attributes["w:instr"] ?? "")), {});
         else this.all(element, look);
         break;
       case "m:oMath":
@@ -167,7 +167,8 @@ class Teller {
       this.#fields.pop();
       if (field.box) this.#add(shownCheckBox(field.box), look);
       const hasResult = field.shows && this.pieces.length > field.before;
-      if (isEquationField(field.code) && !hasResult) this.#add(toldEquationField(field.code), look);
+      if (isEquationField(field.code) && !hasResult)
+        this.#add(mark("equation", writtenEquationField(field.code)), { hidden: look.hidden });
     }
   }
 
@@ -226,8 +227,3 @@ function ownElements(drawing: XmlElement): XmlElement[] {
   });
   return own;
 }
-
-const toldEquationField = (code: string): string => {
-  const equation = equationOfField(code);
-  return mark("equation", equation ? writtenEquation(equation) : code);
-};

@@ -2,6 +2,7 @@ import { TextSelection } from "prosemirror-state";
 import { expect, test, vi } from "vitest";
 import {
   drawing,
+  field,
   p,
   picture,
   pPr,
@@ -33,6 +34,7 @@ test.each<[what: string, body: string, text: string]>([
   ["the labels of a list", p(item, say("một")) + p(say("hai")) + tbl(tr(tc(p(item)), tc(p(say("An"))))), 
     "Câu 1. một\nhai\nCâu 2.\tAn"],
   ["an equation", p(say("Tính "), fraction), "Tính \\frac{19}{4}"],
+  ["an equation that is a field", p(say("Tính "), field("EQ \\f(19;4)")), "Tính \\frac{19}{4}"],
   ["the place of a picture", p(say("Cho "), drawing(picture())), "Cho [Ảnh]"],
 ])("other programs are given %s", async (_, body, text) => {
   const { doc, source } = await readSource(

@@ -1,6 +1,10 @@
 import type { Fragment, Node } from "prosemirror-model";
 import type { Selection } from "prosemirror-state";
 import { withWrittenEquations } from "../../../../main/common/equations/written.ts";
+import {
+  equationFieldsIn,
+  writtenEquationField,
+} from "../../../../main/docx/equations/eq-field.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
 import { nodes } from "../model/schema.ts";
 import { additionsTo } from "../paging/labels.ts";
@@ -44,6 +48,8 @@ export function plainTextOf(content: Fragment, labels: Labels): string {
 }
 
 function leafText(leaf: Node): string {
+  if (leaf.type === nodes.marker)
+    return equationFieldsIn(leaf.attrs.xml).map(writtenEquationField).join("");
   if (leaf.type !== nodes.object && leaf.type !== nodes.kept) return leaf.textContent;
   const { xml } = leaf.attrs;
   const words = readableTextOf(withWrittenEquations(xml)).trim();
