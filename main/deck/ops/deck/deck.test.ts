@@ -89,6 +89,23 @@ test.each([
   expect(texts.join("|").replaceAll("&amp;", "&")).toBe(expected);
 });
 
+test("words are replaced across runs and in groups of groups, in the look in which they begin", () => {
+  const bold = `<a:rPr b="1"/>`;
+  const field = `<a:fld type="slidenum"><a:t>ng</a:t></a:fld>`;
+  const text = `<a:p>${run("Trư", bold)}${run("ờng, tr")}${run("ường")}${run("trườ")}${field}</a:p>`;
+  const opened = deckOf(group(3, group(4, shape(2, { text })) + shape(5)));
+  edited(opened, { op: "findReplace", find: "trường", replace: "lớp" });
+  const texts = [...writtenXml(opened).matchAll(/(b="1")?\/?>(?:<\/a:rPr>)?<a:t>(.*?)</g)];
+  expect(texts.map(([, look = "", text]) => look + text)).toEqual([
+    `b="1"lớp`,
+    ", lớp",
+    "",
+    "trườ",
+    "ng",
+    "a",
+  ]);
+});
+
 test("footers are replaced, not added to", () => {
   const stamp = (settings: object) => ({ op: "applyHeaderFooter", settings });
   const opened = edited(

@@ -1,8 +1,8 @@
 import { textPattern } from "../../../common/text-pattern.ts";
-import type { Deck, Paragraph, SlideElement, SlideModel } from "../../model/index.ts";
+import type { Deck, Paragraph, TextRun } from "../../model/index.ts";
 import { copyOf } from "../../reader/values.ts";
 import { matchesElementRef } from "../element/keys.ts";
-import { isShape } from "../element/place.ts";
+import { type ElementPlace, patchElement, storedXml } from "../element/place.ts";
 import { writeEditedRuns } from "../text/merged-xml.ts";
 import { formatText } from "../text/write-text.ts";
 
@@ -14,12 +14,12 @@ export interface FindOptions {
   readonly elementId?: string | undefined;
 }
 
-/** Replaces in a text, and tells whether it found anything. */
+/** Replaces in some paragraphs, and tells whether it found anything. */
 type Replacer = (paragraphs: readonly Paragraph[]) => boolean;
 
 /**
- * Replaces a text, taken literally, in shapes, table cells and the shapes directly inside groups. Fields are left
- * alone, and a match never spans two runs. Tells how often it did.
+ * Replaces a text, taken literally, in shapes and table cells, those in groups too. Fields are left alone. Tells how
+ * often it did.
  */
 export function findReplaceInDeck(
   deck: Deck,
@@ -29,32 +29,67 @@ export function findReplaceInDeck(
 ): number {
   const pattern = textPattern(find, matchCase);
   let count = 0;
-  const replaceMatch = (match: string) => {
-    if (match === "" || (firstOnly && count > 0)) return match;
-    count++;
-    return replacement;
-  };
   const replaceIn: Replacer = paragraphs => {
     const before = count;
-    for (const run of paragraphs.flatMap(({ runs }) => runs))
-      if (run.field === undefined) run.text = run.text.replace(pattern, replaceMatch);
+    for (const runs of paragraphs.flatMap(betweenFields)) {
+      const found = [...textOf(runs).matchAll(pattern)].slice(0, firstOnly ? 1 - count : undefined);
+      // From the last one on: the places of those before it stay what they are.
+      for (const { index, 0: match } of found.reverse())
+        replaceRange(runs, index, index + match.length, replacement);
+      count += found.length;
+    }
     return count > before;
   };
   for (const [index, slide] of deck.slides.entries())
-    for (const element of (slideIndex ?? index) === index ? slide.elements : [])
-      if (elementId === undefined || matchesElementRef(element, elementId))
-        replaceInElement(slide, element, replaceIn);
+    for (const el of (slideIndex ?? index) === index ? slide.elements : [])
+      if (elementId === undefined || matchesElementRef(el, elementId))
+        replaceInElement({ slide, el }, replaceIn);
   return count;
 }
 
-function replaceInElement(slide: SlideModel, element: SlideElement, replaceIn: Replacer): void {
-  const places =
-    element.type === "group"
-      ? element.children.filter(isShape).map(el => ({ slide, el, group: element }))
-      : [{ slide, el: element }];
-  for (const place of places)
-    formatText(place, paragraphs => {
-      const old = copyOf(paragraphs);
-      return replaceIn(paragraphs) ? body => writeEditedRuns(body, old, paragraphs) : undefined;
-    });
+const textOf = (runs: readonly TextRun[]) => runs.map(({ text }) => text).join("");
+
+/** The runs of a paragraph, cut at its fields. */
+function betweenFields({ runs }: Paragraph): TextRun[][] {
+  const pieces: TextRun[][] = [[]];
+  for (const run of runs)
+    if (run.field === undefined) pieces.at(-1)?.push(run);
+    else pieces.push([]);
+  return pieces;
+}
+
+/**
+ * Replaces a range of the joined text of some runs: programs begin a new run inside a word, where the language of the
+ * keyboard has changed. The new words take the look of the run in which the old ones begin.
+ */
+function replaceRange(runs: readonly TextRun[], start: number, end: number, words: string): void {
+  let [from, to, added] = [start, end, words];
+  for (const run of runs) {
+    const { text } = run;
+    if (from < text.length && to > 0) {
+      run.text = text.slice(0, Math.max(from, 0)) + added + text.slice(to);
+      added = "";
+    }
+    from -= text.length;
+    to -= text.length;
+  }
+}
+
+function replaceInElement(place: ElementPlace, replaceIn: Replacer): void {
+  const { slide, el, group } = place;
+  const xml = storedXml(place);
+  // What cannot be written must not count as replaced.
+  if (!xml) return;
+  if (el.type === "group") {
+    // The XML of a group in a group is a piece of the outer one's.
+    const holder = group ? { ...el, anchor: { ...el.anchor, originalXml: xml } } : el;
+    for (const child of el.children) replaceInElement({ slide, el: child, group: holder }, replaceIn);
+    const edited = holder.anchor.originalXml;
+    if (group && edited !== xml) patchElement(place, () => edited);
+    return;
+  }
+  formatText(place, paragraphs => {
+    const old = copyOf(paragraphs);
+    return replaceIn(paragraphs) ? body => writeEditedRuns(body, old, paragraphs) : undefined;
+  });
 }
