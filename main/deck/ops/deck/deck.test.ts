@@ -62,7 +62,10 @@ test("the first section has a default one before it, and the last leaves no trac
 
 test("a new size stretches slides and masters, and what inherits its place only once", () => {
   const opened = schoolDeck([
-    { elements: rectangleXml(2, [100, 7, 101, 9]) + placeholderXml(3, `type="title"`) },
+    {
+      elements:
+        rectangleXml(2, [100, 7, 101, 9]) + placeholderXml(3, `type="title"`) + table(4, ["ab"]),
+    },
   ]);
   const { elements, decorations } = firstSlide(
     edited(opened, { op: "setSlideSize", cx: 9_144_000, cy: 6_858_000 }),
@@ -70,8 +73,10 @@ test("a new size stretches slides and masters, and what inherits its place only 
   expect([...elements, decorations?.[1]].map(element => element?.transform.offset)).toMatchObject([
     { x: 75, y: 7, cx: 76, cy: 9 },
     { x: 628_650, cx: 7_886_700 },
+    { cx: 225, cy: 50 },
     { x: 7144 },
   ]);
+  expect(writtenXml(opened).match(/(?<=gridCol w=")\d+/g)).toEqual(["75", "150"]);
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { sum } from "../../../common/values.ts";
 import { childXml, editChildren, withAttributes } from "../../../common/xml/patch.ts";
 import { findTag } from "../../../common/xml/tags.ts";
 import type { SlideModel, SlideSize } from "../../model/index.ts";
@@ -5,6 +6,8 @@ import type { OpenedDeck } from "../../reader/index.ts";
 import { commitSlide, materializeSlide } from "../file/slide-xml.ts";
 import { editPart, PRESENTATION_PATH } from "../package/parts.ts";
 import { listMastersAndLayouts, loadMasterOrLayoutView } from "../slide/master-view.ts";
+import { holdsTable } from "../table/cells.ts";
+import { resizeTableGrid } from "../table/grid.ts";
 
 /** Gives the slides a new size and stretches all that is on them, their layouts and masters. False for the size they have. */
 export function resizeDeck(opened: OpenedDeck, cx: number, cy: number): boolean {
@@ -25,10 +28,10 @@ export function resizeDeck(opened: OpenedDeck, cx: number, cy: number): boolean 
   return true;
 }
 
-function stretch({ elements }: SlideModel, from: SlideSize, to: SlideSize): void {
+function stretch(slide: SlideModel, from: SlideSize, to: SlideSize): void {
   const across = (value: number) => Math.round(value * (to.cx / from.cx));
   const down = (value: number) => Math.round(value * (to.cy / from.cy));
-  for (const element of elements) {
+  for (const element of slide.elements) {
     const { x, y, cx, cy } = element.transform.offset;
     // A placeholder without a place of its own goes on following its layout.
     const inherits =
@@ -36,5 +39,9 @@ function stretch({ elements }: SlideModel, from: SlideSize, to: SlideSize): void
     if (inherits || (cx === 0 && cy === 0)) continue;
     element.transform.offset = { x: across(x), y: down(y), cx: across(cx), cy: down(cy) };
     element.dirtyTransform = true;
+    const place = { slide, el: element };
+    if (!holdsTable(place)) continue;
+    const { colWidths, rowHeights } = place.el;
+    resizeTableGrid(place, across(sum(colWidths)), down(sum(rowHeights)));
   }
 }
