@@ -261,7 +261,8 @@ test("a table takes the empty place for content and grows by Tab; dropped pictur
   await page.getByRole("button", { name: "Bảng mới" }).click();
   await apply(page, { "Số hàng": "1", "Số cột": "2" });
   await hint.waitFor({ state: "detached" });
-  for (const key of ["a", "Tab", "b", "Tab", "c"]) await keyboard.press(key);
+  // The corner stays empty.
+  for (const key of ["Tab", "a", "Tab", "b", "Tab", "c"]) await keyboard.press(key);
   await page.getByRole("textbox", { name: "Chữ trên trang" }).getByText("c").waitFor();
   await keyboard.press("Escape");
   await expect.poll(lines).toEqual(["a", "b", "c"]);

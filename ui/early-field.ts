@@ -19,7 +19,8 @@ export function earlyField(parent: HTMLElement = document.body): HTMLTextAreaEle
 export function earlyDocument(parent?: HTMLElement): HTMLTextAreaElement {
   const field = earlyField(parent);
   field.onkeydown = event => {
-    const isTab = event.key === "Tab" && field.value;
+    // A form at work has nothing else that Tab could lead to.
+    const isTab = event.key === "Tab" && (parent || field.value);
     const isBackspace = event.key === "Backspace" && !field.value.replaceAll("\b", "");
     if (!isTab && !isBackspace) return;
     event.preventDefault();

@@ -83,7 +83,8 @@ function replaceInElement(place: ElementPlace, replaceIn: Replacer): void {
   if (el.type === "group") {
     // The XML of a group in a group is a piece of the outer one's.
     const holder = group ? { ...el, anchor: { ...el.anchor, originalXml: xml } } : el;
-    for (const child of el.children) replaceInElement({ slide, el: child, group: holder }, replaceIn);
+    for (const child of el.children)
+      replaceInElement({ slide, el: child, group: holder }, replaceIn);
     const edited = holder.anchor.originalXml;
     if (group && edited !== xml) patchElement(place, () => edited);
     return;

@@ -42,8 +42,12 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
     if (event.ctrlKey || event.metaKey || event.altKey) return;
     // What is being pasted will be selected.
     const isText = isChanging() || (selection.nodes.length === 1 && takesText(node));
-    if (event.key === "Tab" && selectNext(scene, selection, event.shiftKey)) event.preventDefault();
-    else if (isText && /^(Enter|F2|.)$/u.test(event.key)) {
+    if (event.key === "Tab") {
+      const isTaken =
+        (!isMaster && typeInNextCell(selection, event.shiftKey)) ||
+        selectNext(scene, selection, event.shiftKey);
+      if (isTaken) event.preventDefault();
+    } else if (isText && /^(Enter|F2|.)$/u.test(event.key)) {
       event.preventDefault();
       void startTyping({ text: /^.$/u.test(event.key) ? event.key : "" });
     }
@@ -79,6 +83,21 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
       {children}
     </div>
   );
+}
+
+/** From a selected cell Tab leads where it does while one types there, so that a first cell can stay empty. */
+function typeInNextCell({ nodes: [node], cell }: Selection, backwards: boolean): boolean {
+  const from = cellOf(node, cell);
+  if (node?.type !== "table" || !from) return false;
+  if (!backwards) {
+    void startTyping({ text: "\t" });
+    return true;
+  }
+  const before = node.cells[node.cells.indexOf(from) - 1];
+  if (!before) return false;
+  select({ nodes: [node], cell: { row: before.row, col: before.col } });
+  void startTyping();
+  return true;
 }
 
 /** Tab goes through the elements, and behind the last one leaves the slide. */

@@ -10,8 +10,8 @@ import {
   webAddressOf,
   worded,
 } from "../../common/index.ts";
-import { asOneStep, deckEdit, targetOf } from "../deck/edit.ts";
-import { fitWidthPx } from "../deck/state.ts";
+import { asOneStep, deckEdit, select, targetOf } from "../deck/edit.ts";
+import { deck, fitWidthPx } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { runAt, withLook } from "../text/formatting.ts";
 import { linkOf } from "../text/paragraphs.ts";
@@ -84,10 +84,13 @@ export function insertTools(c: Context): Command[] {
         rows: field.number(say("Số hàng", "Rows"), 3, MOST_TABLE_LINES),
         cols: field.number(say("Số cột", "Columns"), 3, MOST_TABLE_LINES),
       }),
-      run: size =>
-        addContent(c, 0.75, Math.min(0.075 * size.rows, 0.9), place =>
+      async run(size) {
+        await addContent(c, 0.75, Math.min(0.075 * size.rows, 0.9), place =>
           tavri.tables.add({ ...place, ...size }),
-        ),
+        );
+        const { nodes } = deck.now.selection;
+        if (nodes[0]?.type === "table") select({ nodes, cell: { row: 0, col: 0 } });
+      },
     }),
   ];
 }
