@@ -209,6 +209,12 @@ export const learn = {
     "Điểm và nhận xét cho {ten} chưa lưu được.",
     "The score and comment for {ten} were not saved.",
   ],
+  learnGradeChanged: [
+    "Điểm hoặc nhận xét cho {ten} đã được đổi ở nơi khác. Trên máy chủ nay là: {kia}. Bạn vừa gõ: {day}.",
+    "The score or comment for {ten} was changed elsewhere. The server has: {kia}. You typed: {day}.",
+  ],
+  learnGradeKeepTheirs: ["Giữ trên máy chủ", "Keep the server's"],
+  learnGradeWriteMine: ["Ghi điều vừa gõ", "Save what I typed"],
   learnGradeTyped: ["vừa gõ, chưa lưu", "typed, not saved"],
   learnGradeSaved: [
     "Đã lưu. Nhận xét về tới máy em ở lần đồng bộ kế tiếp.",

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { showPane, t } from "../testing.tsx";
 import { readCatalogue } from "./assignments/catalogue.ts";
 import {
@@ -10,6 +10,7 @@ import {
 } from "./classes/figures.ts";
 import { Drafts, isSaved, type Marks } from "./grading/drafts.ts";
 import { scoreOf } from "./grading/score.ts";
+import { sendingTo } from "./grading/send.ts";
 import LearnPane from "./index.tsx";
 import {
   toLearnAssignment,
@@ -17,6 +18,7 @@ import {
   toLearnClassDetail,
   toLearnSubmissionList,
 } from "./records.ts";
+import type { LearnSource } from "./source.ts";
 
 /** Each pupil's score, "-" for nothing handed in, "?" for not graded, "x" for work without consent. */
 function summary(state: "open" | "closed", marks: Record<string, number | "-" | "?" | "x">) {
@@ -91,13 +93,15 @@ test("a mark is called saved when the server has it, and a late failure keeps it
   const drafts = new Drafts();
   const server: string[] = [];
   const replies: PromiseWithResolvers<void>[] = [];
-  const send = ({ score }: Marks) => {
-    server.push(score);
+  const send = async (typed: Marks) => {
+    server.push(typed.score);
     const reply = Promise.withResolvers<void>();
     replies.push(reply);
-    return reply.promise;
+    await reply.promise;
+    return typed;
   };
-  const type = (score: string) => drafts.type(7, "An", { score, comment: "" });
+  const nothing = { score: "", comment: "" };
+  const type = (score: string) => drafts.type(7, "An", { score, comment: "" }, nothing);
   const now = () => {
     const draft = drafts.all().get(7);
     return draft && [draft.pupil, draft.score, isSaved(draft), draft.failure];
@@ -125,6 +129,31 @@ test("a mark is called saved when the server has it, and a late failure keeps it
   replies[3]?.resolve();
   await again;
   expect(now()).toEqual(["An", "9", true, undefined]);
+});
+
+test.each<[string, typed: object, server: object, sent: object | undefined]>([
+  [
+    "a comment alone leaves the mark",
+    { comment: "Tốt" },
+    { diem: 95 },
+    { diem: 95, nhanXet: "Tốt" },
+  ],
+  [
+    "a mark alone leaves the comment",
+    { score: "8,5" },
+    { nhanXet: "Tốt" },
+    { diem: 8.5, nhanXet: "Tốt" },
+  ],
+  ["two marks are for her to decide", { score: "60" }, { diem: 95 }, undefined],
+  ["the same mark is none", { score: "95" }, { diem: 95 }, { diem: 95, nhanXet: null }],
+  ["no mark is sent that is none", { score: "740", comment: "Tốt" }, {}, undefined],
+])("marks that changed on two computers: %s", async (_, typed, server, sent) => {
+  const seen = { score: "50", comment: "" };
+  const chamBai = vi.fn();
+  const moBaiNop = async () => ({ diem: 50, nhanXet: null, ...server });
+  const source = { chamBai, moBaiNop } as unknown as LearnSource;
+  await sendingTo(source, 7, t)({ ...seen, ...typed }, seen).catch(() => {});
+  expect(chamBai.mock.calls).toEqual(sent ? [[7, sent]] : []);
 });
 
 test.each<[string, (offset: number) => object, number, object]>([

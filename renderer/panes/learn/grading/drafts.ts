@@ -9,11 +9,27 @@ export interface Marks {
 
 export interface Draft extends Marks {
   readonly pupil: string;
+  /** What the server had when this was typed. */
+  readonly seen: Marks;
   /** What the server has confirmed, or is being asked to. */
   readonly sent?: Marks;
   readonly state: "typed" | "sending" | "saved";
   readonly failure?: string;
+  /** What somebody has put on the server since, in place of what was seen. */
+  readonly meanwhile?: Marks;
 }
+
+/** Somebody else has changed what she has changed too: only she can say which counts. */
+export class ChangedMeanwhile extends Error {
+  readonly marks: Marks;
+
+  constructor(marks: Marks) {
+    super("The server has other marks by now.");
+    this.marks = marks;
+  }
+}
+
+const none: Marks = { score: "", comment: "" };
 
 /** Whether the server has just what is typed. */
 export const isSaved = ({ state, sent, score, comment }: Draft): boolean =>
@@ -27,23 +43,37 @@ export class Drafts extends KeptMap<number, Draft> {
   /** Submissions for which a save was pressed and has not begun. */
   readonly #wanted = new Set<number>();
 
-  type(id: number, pupil: string, marks: Marks): void {
-    this.set(id, { state: "typed", ...this.all().get(id), ...marks, pupil });
+  type(id: number, pupil: string, marks: Marks, seen: Marks): void {
+    this.set(id, { state: "typed", seen, ...this.all().get(id), ...marks, pupil });
   }
 
-  /** Sends what is typed. Pressed meanwhile, it follows with what is typed by then. Resolves when the server has all. */
-  async save(id: number, send: (marks: Marks) => Promise<unknown>): Promise<void> {
+  /** She knows what the server has by now: the next save replaces it. */
+  see(id: number, seen: Marks): void {
+    const draft = this.all().get(id);
+    if (!draft) return;
+    const { meanwhile, ...rest } = draft;
+    this.set(id, { ...rest, seen });
+  }
+
+  drop(id: number): void {
+    this.keepOnly((_, key) => key !== id);
+  }
+
+  /**
+   * Sends what is typed with what was seen, and takes over what the server has then. Pressed meanwhile, it follows with
+   * what is typed by then. Resolves when the server has all.
+   */
+  async save(id: number, send: (typed: Marks, seen: Marks) => Promise<Marks>): Promise<void> {
     this.#wanted.add(id);
     if (this.all().get(id)?.state === "sending") return;
     for (let draft = this.all().get(id); draft && this.#wanted.delete(id); ) {
-      const { score, comment, pupil } = draft;
-      const sent = { score, comment };
-      const sending = { ...sent, pupil, sent, state: "sending" } as const;
+      const { score, comment, pupil, seen = none } = draft;
+      const typed = { score, comment };
+      const sending = { ...typed, pupil, seen, sent: typed, state: "sending" } as const;
       this.set(id, sending);
-      const failure = await send(sent).then(() => undefined, errorMessage);
+      const outcome = await send(typed, seen).then(sent => ({ sent }), failureOf);
       const now = this.all().get(id) ?? sending;
-      draft =
-        failure === undefined ? { ...now, state: "saved" } : { ...now, state: "typed", failure };
+      draft = "sent" in outcome ? savedAs(now, typed, outcome.sent) : { ...now, ...outcome };
       this.set(id, draft);
     }
   }
@@ -52,6 +82,22 @@ export class Drafts extends KeptMap<number, Draft> {
   tidy(): void {
     this.keepOnly(draft => !isSaved(draft));
   }
+}
+
+const failureOf = (error: unknown) =>
+  ({
+    state: "typed",
+    failure: errorMessage(error),
+    ...(error instanceof ChangedMeanwhile && { meanwhile: error.marks }),
+  }) as const;
+
+/** What she has typed on meanwhile stays; a field that was left alone shows what the server had. */
+function savedAs(now: Draft, typed: Marks, sent: Marks): Draft {
+  const shown = (field: keyof Marks) => (now[field] === typed[field] ? sent[field] : now[field]);
+  return {
+    ...{ pupil: now.pupil, score: shown("score"), comment: shown("comment") },
+    ...{ seen: sent, sent, state: "saved" },
+  };
 }
 
 /** Those of the signed-in teacher. */

@@ -5,7 +5,7 @@ import type { LearnSubmissionDetail } from "../records.ts";
 import { useDrafts, useLearn } from "../state.tsx";
 import { isSaved, type Marks } from "./drafts.ts";
 import { learnMaxScore, scoreOf } from "./score.ts";
-import { sendingTo } from "./unsaved.tsx";
+import { marksOf, sendingTo } from "./send.ts";
 
 const columns = [
   "learnAnswerQuestion",
@@ -25,18 +25,18 @@ export function LearnGradingPanel({
   const t = useText();
   const { source, drafts } = useLearn();
   const draft = useDrafts().get(work.id);
-  const score = draft?.score ?? String(work.diem ?? "");
-  const comment = draft?.comment ?? work.nhanXet ?? "";
+  const seen = marksOf(work);
+  const { score, comment } = draft ?? seen;
   const busy = draft?.state === "sending";
   const diem = scoreOf(score);
   const isEmpty = diem === null && !comment.trim();
   const type = (typed: Partial<Marks>) =>
-    drafts.type(work.id, work.ten, { score, comment, ...typed });
+    drafts.type(work.id, work.ten, { score, comment, ...typed }, seen);
 
   function save() {
     if (diem === undefined || isEmpty) return;
     type({});
-    void drafts.save(work.id, sendingTo(source, work.id));
+    void drafts.save(work.id, sendingTo(source, work.id, t));
   }
 
   return (

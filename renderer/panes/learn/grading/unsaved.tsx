@@ -1,24 +1,40 @@
+import { Button, Notice } from "../../../../ui/index.ts";
 import { Problem, useText } from "../../common/index.ts";
-import type { LearnSource } from "../source.ts";
+import { dotted } from "../formats.ts";
 import { useDrafts, useLearn } from "../state.tsx";
 import type { Marks } from "./drafts.ts";
-import { scoreOf } from "./score.ts";
-
-/** Takes typed marks to the server. */
-export const sendingTo =
-  (source: LearnSource, id: number) =>
-  ({ score, comment }: Marks) =>
-    source.chamBai(id, { diem: scoreOf(score) ?? null, nhanXet: comment.trim() || null });
+import { sendingTo } from "./send.ts";
 
 /** The marks that the server did not take, whichever screen shows by now. */
 export function UnsavedGrades() {
   const t = useText();
   const { source, drafts } = useLearn();
-  return Array.from(useDrafts(), ([id, { pupil, failure }]) => (
-    <Problem
-      key={id}
-      text={failure && `${t("learnGradeFailed", { ten: pupil })} ${failure}`}
-      onRetry={() => drafts.save(id, sendingTo(source, id))}
-    />
-  ));
+  return Array.from(useDrafts(), ([id, { pupil, failure, meanwhile, ...typed }]) => {
+    const save = () => drafts.save(id, sendingTo(source, id, t));
+    if (!meanwhile) {
+      const text = failure && `${t("learnGradeFailed", { ten: pupil })} ${failure}`;
+      return <Problem key={id} text={text} onRetry={save} />;
+    }
+    const replace = () => {
+      drafts.see(id, meanwhile);
+      void save();
+    };
+    const choice = (
+      <>
+        <Button small onClick={() => drafts.drop(id)}>
+          {t("learnGradeKeepTheirs")}
+        </Button>
+        <Button small onClick={replace}>
+          {t("learnGradeWriteMine")}
+        </Button>
+      </>
+    );
+    return (
+      <Notice key={id} tone="warning" action={choice}>
+        {t("learnGradeChanged", { ten: pupil, kia: inShort(meanwhile), day: inShort(typed) })}
+      </Notice>
+    );
+  });
 }
+
+const inShort = ({ score, comment }: Marks) => dotted(score, comment.trim()) || "—";
