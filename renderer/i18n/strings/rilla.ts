@@ -60,6 +60,10 @@ export const rilla = {
   rillaFirstIn: ["Giờ vào đầu tiên", "First clock-in"],
   rillaWorkedMinutes: ["Đã làm", "Worked"],
   rillaLateMinutes: ["Muộn", "Late"],
+  rillaPunchOutEarly: [
+    "Bạn vừa vào ca. Ra ca bây giờ thì ca hôm nay kết thúc, không mở lại được.",
+    "Your shift has only just begun. Ending it now closes it for today.",
+  ],
   rillaCheckinHistory: ["Lịch sử hôm nay", "Today's history"],
   rillaLogTime: ["Giờ", "Time"],
   rillaLogType: ["Loại", "Type"],

@@ -39,13 +39,12 @@ function RillaTabs() {
     useRilla();
   const tab = useAppValue(({ route }) => (route.name === "rilla" ? route.tab : "tong-quan"));
   const problem =
-    !choPhien && !connected && tab === "tong-quan" ? (
+    !choPhien && !connected && !error && tab === "tong-quan" ? (
       <Notice tone="warning" action={<JoinButton small />}>
-        <p>{t("rillaNotConnectedHint")}</p>
-        {error && <p className="pane-danger">{error}</p>}
+        {t("rillaNotConnectedHint")}
       </Notice>
     ) : (
-      <Problem text={error} onRetry={connected && isBehind ? reload : undefined} />
+      <Problem text={error} onRetry={!connected || isBehind ? reload : undefined} />
     );
   const notices = (
     <>
@@ -81,6 +80,8 @@ function TabContent({ tab }: { tab: RillaTab }) {
   // Empty screens would say that there is nothing, when nothing could be read.
   if (connected) return isLoaded || tab === "cai-dat" ? <Screen /> : null;
   if (tab === "tong-quan") return <Screen />;
+  // To sign in is no advice to somebody whose server is away.
+  if (error) return null;
   return (
     <Empty icon="lock" action={<JoinButton />}>
       {t("rillaNotConnectedHint")}

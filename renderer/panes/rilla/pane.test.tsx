@@ -100,13 +100,51 @@ test("messages stay while they are read again, and one that fails to go stays ty
   ]);
 });
 
+test("a message whose answer was lost is not sent twice", async () => {
+  const rows: object[] = [];
+  const { text, press, type } = await showRilla({
+    "me.me": () => ({ ok: true, data: { user: "lan" } }),
+    "messages.list_messages": () => ({ ok: true, data: [...rows] }),
+    "messages.send": () => {
+      rows.push({ name: "m", owner: "lan", content: "ba" });
+      return refusal("Mất mạng");
+    },
+  });
+  await press("Nhắn tin");
+  await type("input", "ba");
+  await press("Gửi");
+  expect([text().includes("Mất mạng"), document.querySelector("input")?.value]).toEqual([
+    false,
+    "",
+  ]);
+});
+
+test("whoever presses too often to begin a shift does not end it", async () => {
+  const coords = { latitude: 21, longitude: 105.8, accuracy: 9 };
+  vi.stubGlobal("navigator", {
+    geolocation: { getCurrentPosition: (found: (at: object) => void) => found({ coords }) },
+  });
+  let status = "not_in";
+  const punch = vi.fn((): ServiceReply => {
+    status = "working";
+    return { ok: true, data: {} };
+  });
+  const { press, text } = await showRilla({
+    "checkin.today": () => ({ ok: true, data: { status } }),
+    "checkin.log": punch,
+  });
+  await press("Vào ca");
+  await press("Ra ca");
+  expect([punch.mock.calls.length, text()?.includes("vừa vào ca")]).toEqual([1, true]);
+});
+
 test("a note keeps what was typed: during a save, after a failed reload, and when its editor is left", async () => {
   const saving = Promise.withResolvers<ServiceReply>();
   const note = { ok: true, data: [{ name: "n", title: "Họp", content: "cũ" }] } as const;
   const none = { ok: true, data: [] } as const;
   const searches: ServiceReply[] = [note, none, note, none, refusal("Máy chủ bận")];
   const { text, press, type, bridge, leave } = await showRilla({
-    "notes.search": () => searches.shift() ?? { ok: true, data: [] },
+    "notes.search": () => searches.shift() ?? note,
     "notes.save": () => saving.promise,
   });
   const sent = () =>
@@ -158,6 +196,24 @@ test("a note that was changed elsewhere meanwhile keeps both changes, in two not
   expect(text()).toContain("cũng vừa được sửa ở nơi khác");
 });
 
+test("a note that was deleted elsewhere becomes a new one when words were added here", async () => {
+  const site = [{ name: "n", title: "Họp" }];
+  const insert = vi.fn((): ServiceReply => ({ ok: true, data: { name: "m" } }));
+  const { press, type } = await showRilla({
+    "notes.search": () => ({ ok: true, data: [...site] }),
+    "notes.save": () => refusal("Không tìm thấy"),
+    "frappe.client.insert": insert,
+  });
+  await press("Việc");
+  await press("Ghi chú");
+  await press("Họp");
+  await type("dialog input", "Họp tổ");
+  site.pop();
+  await press("Lưu");
+  expect(insert).toHaveBeenCalledOnce();
+  expect(document.querySelector("dialog")).toBeNull();
+});
+
 function SignedIn({ children }: { children: ReactNode }) {
   const store = useAppStore();
   const auth = { loggedIn: true, user: "lan", siteUrl: "" };
@@ -165,36 +221,63 @@ function SignedIn({ children }: { children: ReactNode }) {
   return children;
 }
 
-test("a note that was being written when the window closed is there again", async () => {
-  let file: unknown = null;
-  const answers: Answers = {
-    "rilla:status": () => joined,
-    "rilla:call": ({ args }) => ({
-      ok: true,
-      data: args?.archived === 0 ? [{ name: "n", title: "Họp", content: "cũ" }] : [],
-    }),
-    "unsent:read": () => structuredClone(file),
-    "unsent:write": work => {
-      file = structuredClone(work);
+/** The pane of somebody whose notes are kept on this computer, and what is kept. */
+async function showKept(save: () => ServiceReply | Promise<ServiceReply>, kept: unknown = null) {
+  let file = kept;
+  const shown = await showPane(
+    <SignedIn>
+      <RillaPane />
+    </SignedIn>,
+    {
+      "rilla:status": () => joined,
+      "rilla:call": ({ method, args }) =>
+        method.endsWith("notes.save")
+          ? save()
+          : {
+              ok: true,
+              data: args?.archived === 0 ? [{ name: "n", title: "Họp", content: "cũ" }] : [],
+            },
+      "unsent:read": () => structuredClone(file),
+      "unsent:write": work => {
+        file = structuredClone(work);
+      },
     },
-  };
-  const open = () =>
-    showPane(
-      <SignedIn>
-        <RillaPane />
-      </SignedIn>,
-      answers,
-    );
-  const first = await open();
-  await first.press("Việc");
-  await first.press("Ghi chú");
-  await first.press("Họp");
+  );
+  return { ...shown, file: () => file };
+}
+
+async function openNote({ press }: Awaited<ReturnType<typeof showKept>>) {
+  await press("Việc");
+  await press("Ghi chú");
+  await press("Họp");
+}
+
+test("a note that was being written when the window closed is there again", async () => {
+  const first = await showKept(() => ({ ok: true, data: {} }));
+  await openNote(first);
   await first.type("dialog input", "Họp tổ");
-  await act(() => expect.poll(() => JSON.stringify(file)).toContain("Họp tổ"));
+  await act(() => expect.poll(() => JSON.stringify(first.file())).toContain("Họp tổ"));
   expect(first.text()).not.toContain("chưa lưu được");
-  const left = structuredClone(file);
+  const left = structuredClone(first.file());
   first.leave();
-  file = left;
-  const { text } = await open();
+  const { text } = await showKept(() => refusal("Mất mạng"), left);
   await expect.poll(text).toContain("Ghi chú “Họp tổ” chưa lưu được");
+});
+
+test("of a note that is saved, only what was typed during the save is kept", async () => {
+  const saving = Promise.withResolvers<ServiceReply>();
+  const pane = await showKept(() => saving.promise);
+  const kept = () => JSON.stringify(pane.file());
+  await openNote(pane);
+  await pane.type("dialog input", "Họp tổ");
+  await act(() => expect.poll(kept).toContain("Họp tổ"));
+  await pane.type("dialog input", "Họp tổ Toán");
+  await pane.press("Lưu");
+  await pane.type("dialog input", "Họp tổ Toán 8");
+  await act(() => expect.poll(kept).toContain("Toán 8"));
+  await act(async () => saving.resolve({ ok: true, data: {} }));
+  expect(kept()).toContain("Toán 8");
+  await pane.type("dialog input", "Họp tổ Toán 8A");
+  await pane.press("Lưu");
+  await act(() => expect.poll(kept).not.toContain("Họp tổ"));
 });

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { Badge, Button, Icon, Select } from "../../../ui/index.ts";
 import { Form, useBusy, useText } from "../common/index.ts";
-import type { RillaNote, RillaTask } from "./records.ts";
+import type { RillaNote, RillaPost, RillaTask } from "./records.ts";
 import type { Channel } from "./site.ts";
 import { useRilla } from "./state.tsx";
 import { priorityTones } from "./tasks.ts";
@@ -47,19 +47,37 @@ export function SendLine(props: {
   );
 }
 
-/** Posts something and reads its list again; tells whether it arrived, and keeps the reason when it did not. */
-export function usePosting(reload: () => Promise<unknown>) {
+/** Where posts of a kind are listed. */
+interface PostList {
+  readonly known: readonly RillaPost[] | undefined;
+  load(): Promise<readonly RillaPost[]>;
+}
+
+/**
+ * Posts something and reads its list again; tells whether it arrived, and keeps the reason when it did not. When only
+ * the answer is lost, the list has the post: sent once more, it would stand there twice.
+ */
+export function usePosting(reload: () => Promise<unknown>, list?: PostList) {
+  const { currentUserId } = useRilla();
   const [failure, setFailure] = useState<string>();
-  async function post(call: () => Promise<unknown>): Promise<boolean> {
+
+  async function isListed(content: string): Promise<boolean> {
+    if (!list?.known) return false;
+    const known = new Set(list.known.map(({ name }) => name));
+    const posts = await list.load().catch(() => []);
+    return posts.some(
+      post => !known.has(post.name) && post.owner === currentUserId && post.content === content,
+    );
+  }
+
+  async function post(call: () => Promise<unknown>, content = ""): Promise<boolean> {
     setFailure(undefined);
-    try {
-      await call();
-    } catch (error) {
-      setFailure(errorMessage(error));
-      return false;
-    }
+    const reason = await call().then(() => undefined, errorMessage);
+    setFailure(reason);
+    const hasArrived = reason === undefined || (await isListed(content));
+    if (hasArrived) setFailure(undefined);
     await reload();
-    return true;
+    return hasArrived;
   }
   return { failure, post };
 }

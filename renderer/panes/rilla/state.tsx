@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useRef, useState } from "react";
+import { recordOf, stringOf } from "../../../main/common/loose-values.ts";
 import { type RillaTab, useAppStore } from "../../store/index.ts";
 import { KeptMap, keptFor, useKept, useText } from "../common/index.ts";
 import { joinedNote } from "./note-versions.ts";
@@ -42,6 +43,17 @@ const docOf = ({ title, content, color, pinned, archived }: Omit<RillaNote, "nam
   archived: Number(archived),
 });
 
+/** Makes a note, and gives the name by which the site knows it. */
+async function insertNote(note: RillaNote): Promise<string> {
+  return stringOf(recordOf(await callRilla("frappe.client.insert", { doc: docOf(note) })).name);
+}
+
+/** A new note takes no list: its lines stand in the text. */
+function withLines({ checklist, ...note }: RillaNote): RillaNote {
+  const lines = checklist.map(({ text, done }) => `${done ? "☑" : "☐"} ${text}`);
+  return { ...note, checklist: [], content: [note.content, ...lines].join("\n") };
+}
+
 function useRillaState() {
   const t = useText();
   const store = useAppStore();
@@ -69,9 +81,11 @@ function useRillaState() {
 
   /** Tells whether the site took the change. The screens then show what the site holds, never a guess. */
   async function runWrite(method: string, args: Record<string, unknown>): Promise<boolean> {
-    if (!(await send(method, args))) return false;
-    await attempt(load);
-    return true;
+    const isSent = await send(method, args);
+    if (isSent) await attempt(load);
+    // What was refused may be done: only the answer was lost, or another computer was first.
+    else await load().catch(() => {});
+    return isSent === true;
   }
 
   /** Notes that were put aside, as they were then. */
@@ -80,14 +94,15 @@ function useRillaState() {
   /** Saves what was changed since `before`. Words that were written elsewhere meanwhile stay, in a note of their own. */
   async function sendNote(own: RillaNote, before: RillaNote) {
     const theirs = await loadNote(own.name);
-    const { note, isWhole } = theirs
-      ? joinedNote(before, own, theirs)
-      : { note: own, isWhole: true };
-    const copy = theirs && !isWhole && JSON.stringify(theirs);
+    if (!theirs) {
+      // It was deleted elsewhere.
+      const name = await insertNote(withLines(own));
+      return { note: { ...own, name }, isWhole: true };
+    }
+    const { note, isWhole } = joinedNote(before, own, theirs);
+    const copy = !isWhole && JSON.stringify(theirs);
     if (copy && !aside.current.has(copy)) {
-      const lines = theirs.checklist.map(({ text, done }) => `${done ? "☑" : "☐"} ${text}`);
-      const content = [theirs.content, ...lines].join("\n");
-      await callRilla("frappe.client.insert", { doc: docOf({ ...theirs, content }) });
+      await insertNote(withLines(theirs));
       aside.current.add(copy);
     }
     await callRilla("rilla.api.notes.save", noteToServer(note));
@@ -96,12 +111,14 @@ function useRillaState() {
 
   /** What the site took shows at once: the next load may fail, and an old text would be saved over the new one. */
   async function saveNote(own: RillaNote, given: RillaNote): Promise<boolean> {
-    const { before } = unsaved.all().get(own.name) ?? { before: given };
-    const sent = await attempt(() => sendNote(own, before));
+    const kept = unsaved.all().get(own.name);
+    const sent = await attempt(() => sendNote(own, kept?.before ?? given));
     if (!sent) return false;
     const { note, isWhole } = sent;
     const later = unsaved.all().get(own.name);
-    if (later && later.note !== own) unsaved.set(own.name, { ...later, before: own });
+    // What was kept before the save is older than what the site has now.
+    const isNewer = later && later !== kept && later.note !== own;
+    if (isNewer) unsaved.set(own.name, { ...later, before: own });
     else unsaved.keepOnly((_, name) => name !== own.name);
     setData(
       known =>
@@ -117,10 +134,10 @@ function useRillaState() {
 
   /** Gives the new note, once it is listed. */
   async function addNote(title: string): Promise<RillaNote | undefined> {
-    const doc = docOf({ ...noteFromServer({}), title: title.trim() || newNoteTitle });
-    if (!(await send("frappe.client.insert", { doc }))) return undefined;
-    const before = new Set(data.notes.map(({ name }) => name));
-    return (await attempt(load))?.notes.find(({ name }) => !before.has(name));
+    const note = { ...noteFromServer({}), title: title.trim() || newNoteTitle };
+    const name = await attempt(() => insertNote(note));
+    if (name === undefined) return undefined;
+    return (await attempt(load))?.notes.find(note => note.name === name);
   }
 
   const keepUnsaved = (note: RillaNote, given: RillaNote, more: Pick<UnsavedNote, "isOpen">) => {

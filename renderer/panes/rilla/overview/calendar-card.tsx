@@ -22,7 +22,7 @@ const yearsEachWay = 15;
 /** A month with its lunar dates, due tasks and days of leave. */
 export function CalendarCard() {
   const t = useText();
-  const { tasks, leaveApplications, showTab } = useRilla();
+  const { tasks, leaveApplications, isLoaded, showTab } = useRilla();
   const [shown, setShown] = useState(() => new Date());
   const { blanks, days } = useMemo(() => monthDays(shown.getFullYear(), shown.getMonth()), [shown]);
   const events = calendarEvents(days, tasks, leaveApplications);
@@ -69,7 +69,9 @@ export function CalendarCard() {
               </span>
             ))}
           </p>
-          {events.length === 0 && <p className="pane-note">{t("rillaOverviewCalNone")}</p>}
+          {isLoaded && events.length === 0 && (
+            <p className="pane-note">{t("rillaOverviewCalNone")}</p>
+          )}
           <Slots count={4}>
             {events.slice(0, mostEntries).map(({ key, ngay, tieuDe, loai }) => (
               <button

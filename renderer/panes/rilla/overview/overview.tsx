@@ -16,14 +16,17 @@ const mostNotes = 5;
 
 /** The day at a glance; each entry leads to its tab. */
 export function RillaOverview() {
+  const { isLoaded } = useRilla();
   return (
     <>
-      <div className="pane-columns">
-        <CheckinCard />
-        <PostsCard />
-        <TasksCard />
-        <NotesCard />
-      </div>
+      {isLoaded && (
+        <div className="pane-columns">
+          <CheckinCard />
+          <PostsCard />
+          <TasksCard />
+          <NotesCard />
+        </div>
+      )}
       <CalendarCard />
     </>
   );

@@ -1,7 +1,7 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { lookup } from "../../../../main/common/values.ts";
 import { Badge, Button, Spinner, Table } from "../../../../ui/index.ts";
-import { Card, Stat, useBusy, useText } from "../../common/index.ts";
+import { Card, ConfirmDialog, Stat, useBusy, useText } from "../../common/index.ts";
 import { useRilla } from "../state.tsx";
 import { timeOfDay, workedText } from "../times.ts";
 import { LeaveForm, LeaveHistory } from "./leave.tsx";
@@ -12,6 +12,9 @@ const statuses = {
   out: { label: "rillaStatusOut", tone: undefined, next: undefined, action: "rillaPunchDone" },
 } as const;
 type Status = (typeof statuses)[keyof typeof statuses];
+
+/** So long the end of a shift is more likely a slip than meant. */
+const justBegunMs = 5 * 60_000;
 
 /** Today's shift with its punches, and the requests for leave. */
 export function CheckinScreen() {
@@ -67,8 +70,21 @@ export function CheckinCard({
   const t = useText();
   const { connected, checkin, punch } = useRilla();
   const [busy, run] = useBusy();
+  const began = useRef(-Infinity);
+  const [isAsking, setAsking] = useState(false);
   const { label, tone, next, action } = lookup<Status>(statuses, checkin.status) ?? statuses.out;
   const firstIn = checkin.logs.find(({ log_type }) => log_type === "IN");
+  const send = () =>
+    next &&
+    run(async () => {
+      await punch(next, photo);
+      if (next === "IN") began.current = performance.now();
+    });
+  // The button for the way out stands where the one for the way in was pressed, perhaps more than once.
+  const press = () => {
+    if (next === "OUT" && performance.now() - began.current < justBegunMs) setAsking(true);
+    else send();
+  };
   return (
     <Card title={t("rillaOverviewCheckinTitle")} tools={<Badge tone={tone}>{t(label)}</Badge>}>
       <div className="pane-stats rilla-shift">
@@ -83,11 +99,20 @@ export function CheckinCard({
         look="primary"
         disabled={!connected || !next || isWaiting}
         aria-disabled={busy}
-        onClick={() => next && run(() => punch(next, photo))}
+        onClick={press}
       >
         {busy && <Spinner label={t("rillaConnectBusy")} />}
         {t(action)}
       </Button>
+      {isAsking && (
+        <ConfirmDialog
+          title={t("rillaPunchOut")}
+          text={t("rillaPunchOutEarly")}
+          action={t("rillaPunchOut")}
+          onConfirm={send}
+          onClose={() => setAsking(false)}
+        />
+      )}
     </Card>
   );
 }

@@ -127,7 +127,10 @@ function Topic({ topic: { name, tieuDe, owner, taoLuc } }: { topic: ForumTopic }
   const { current, error, loading, reload } = useRead(
     useCallback(() => loadForumPosts(name), [name]),
   );
-  const { failure, post } = usePosting(reload);
+  const { failure, post } = usePosting(reload, {
+    known: current,
+    load: () => loadForumPosts(name),
+  });
   return (
     <>
       <header className="rilla-topic-head">
@@ -152,7 +155,7 @@ function Topic({ topic: { name, tieuDe, owner, taoLuc } }: { topic: ForumTopic }
         isMain
         label={t("rillaForumReplyPlaceholder")}
         action={t("rillaForumReplyBtn")}
-        onSend={text => post(() => replyForumTopic(name, text))}
+        onSend={text => post(() => replyForumTopic(name, text), text)}
       />
     </>
   );

@@ -15,7 +15,10 @@ export function MessagesScreen() {
   const { current, error, loading, reload } = useRead(
     useCallback(() => loadMessages(channel), [channel]),
   );
-  const { failure, post } = usePosting(reload);
+  const { failure, post } = usePosting(reload, {
+    known: current,
+    load: () => loadMessages(channel),
+  });
   useEffect(() => {
     if (loading) return;
     const timer = setTimeout(reload, refreshMs);
@@ -42,7 +45,7 @@ export function MessagesScreen() {
         isMain
         label={t("rillaMessagesPlaceholder")}
         action={t("send")}
-        onSend={text => post(() => sendMessage(channel, text))}
+        onSend={text => post(() => sendMessage(channel, text), text)}
       />
     </>
   );
