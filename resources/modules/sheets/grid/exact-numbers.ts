@@ -7,7 +7,7 @@ import { formatFromInput, inputOfNumber } from "../workbook/input.ts";
 type Exact = [input: string, numberFormat?: string] | null;
 
 const rowOrCell = /<tr\b|<t[dh]\b((?:"[^"]*"|[^">])*)>/gi;
-const WIDEST_SPAN = 1000;
+const WIDEST_SPAN = 100;
 /** As the other program's region writes its usual date. Here that has the day first. */
 const isMonthFirst = /^m+\/d/i;
 
