@@ -19,11 +19,11 @@ export function windowsProgram(name: keyof typeof places): string {
 }
 
 /**
- * Does the same for what others start, and for the libraries of programs. Relative paths lose their meaning: they are
- * resolved before.
+ * Keeps Windows from looking there for what libraries and other programs start, and for their own libraries. To be
+ * called once the relative paths of the command line are resolved, and before anything is started.
  */
-export function leaveWorkingFolder(system = process.platform): void {
-  if (system !== "win32") return;
+export function leaveWorkingFolder(): void {
+  if (process.platform !== "win32") return;
   process.env.NoDefaultCurrentDirectoryInExePath = "1";
   process.chdir(systemFolder());
 }
