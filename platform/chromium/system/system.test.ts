@@ -64,7 +64,7 @@ test("the user's folders have the names that the desktop gives them", () => {
   vi.stubEnv("XDG_CONFIG_HOME", folder);
   writeFileSync(join(folder, "user-dirs.dirs"), '# x\nXDG_DOCUMENTS_DIR="$HOME/Tài liệu"\n');
   const { documents, downloads } = userFolders("/home/an", "linux");
-  expect([documents, downloads]).toEqual(["/home/an/Tài liệu", "/home/an/Downloads"]);
+  expect([documents, downloads]).toEqual(["/home/an/Tài liệu", join("/home/an", "Downloads")]);
 });
 
 test("folders that were moved on Windows are where its registry says", () => {
@@ -91,5 +91,5 @@ test("a path has the capitals of the disk on Windows, and no other name", () => 
   const found = ["c:/tài LIỆU", "c:/tài liệu/new.docx", "Z:/"].map(path =>
     pathOnDisk(path, "win32", real),
   );
-  expect(found).toEqual(["C:/Tài liệu", "C:/Tài liệu/new.docx", "Z:/"]);
+  expect(found).toEqual(["C:/Tài liệu", join("C:/Tài liệu", "new.docx"), "Z:/"]);
 });
