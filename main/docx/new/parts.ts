@@ -103,18 +103,32 @@ ${styles
   .join("\n")}
 </w:styles>`;
 
-const levels = (format: string, text: (level: number) => string) =>
+const levels = (format: (level: number) => string, text: (level: number) => string) =>
   Array.from({ length: 9 }, (_, level) => {
     const indent = `<w:pPr><w:ind w:left="${360 * (level + 1)}" w:hanging="360"/></w:pPr>`;
-    return `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text(level)}"/><w:lvlJc w:val="left"/>${indent}</w:lvl>`;
+    return `<w:lvl w:ilvl="${level}"><w:start w:val="1"/><w:numFmt w:val="${format(level)}"/><w:lvlText w:val="${text(level)}"/><w:lvlJc w:val="left"/>${indent}</w:lvl>`;
   }).join("");
 
+/** How a level of a list counts when not with digits. */
+export interface Counting {
+  readonly level: number;
+  readonly format: "upperLetter" | "lowerLetter" | "upperRoman" | "lowerRoman";
+}
+
 /** The nine levels of a list of bullets, or of numbers. */
-export function abstractListXml(id: number, kind: "bullet" | "ordered"): string {
+export function abstractListXml(
+  id: number,
+  kind: "bullet" | "ordered",
+  counting?: Counting,
+): string {
+  const format = (level: number) => (level === counting?.level ? counting.format : "decimal");
   const content =
     kind === "bullet"
-      ? levels("bullet", level => "•◦▪".charAt(level % 3))
-      : levels("decimal", level => `%${level + 1}.`);
+      ? levels(
+          () => "bullet",
+          level => "•◦▪".charAt(level % 3),
+        )
+      : levels(format, level => `%${level + 1}.`);
   return `<w:abstractNum w:abstractNumId="${id}"><w:multiLevelType w:val="hybridMultilevel"/>${content}</w:abstractNum>`;
 }
 

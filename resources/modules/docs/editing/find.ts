@@ -2,7 +2,7 @@ import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { textPattern } from "../../../../main/common/text-pattern.ts";
 import { inlineOf, nodes } from "../model/schema.ts";
-import type { Range } from "./format.ts";
+import { marksForWords, type Range } from "./format.ts";
 
 /** Where a text stands, in order. What shows nothing does not part a word, and an accent may be written in any way. */
 export function findAll(doc: Node, wanted: string, mindCase: boolean): Range[] {
@@ -30,7 +30,7 @@ export function findAll(doc: Node, wanted: string, mindCase: boolean): Range[] {
   return found;
 }
 
-/** Puts a text in the place of each range. It looks like the first letter there, and bookmarks and fields stay. */
+/** Puts words in the place of each range. They look like the first letter there, and bookmarks and fields stay. */
 export function replaceRanges(
   tr: Transaction,
   ranges: readonly Range[],
@@ -39,7 +39,10 @@ export function replaceRanges(
   for (const { from, to } of ranges.toReversed()) {
     const { content } = tr.doc.slice(from, to).content;
     const markers = content.filter(node => node.type === nodes.marker);
-    tr.replaceWith(from, to, [...inlineOf(text, content[0]?.marks ?? []), ...markers]);
+    tr.replaceWith(from, to, [
+      ...inlineOf(text, marksForWords(content[0]?.marks ?? [])),
+      ...markers,
+    ]);
   }
   return tr;
 }

@@ -1,7 +1,9 @@
 /** Changes of how the selected text looks. Each adds its steps to a transaction. */
 import type { Mark, Node } from "prosemirror-model";
 import type { EditorState, Selection, Transaction } from "prosemirror-state";
+import { isSymbolFont } from "../../../../main/common/fonts/symbol-font.ts";
 import { childXml, removeChildren, xmlElement } from "../../../../main/common/xml/patch.ts";
+import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { type Changes, changed } from "../model/properties.ts";
 import { linkOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Looks } from "../showing/looks.ts";
@@ -37,8 +39,20 @@ export const markPropertiesOf = (paragraph: Node): string =>
     "w:rPrChange",
   ]);
 
-/** The marks of what would be typed now, or of the first thing selected. A link's look ends with the link. */
-export function marksAt({
+/** Whether a run stands in a font that shows signs in place of letters. */
+export const showsSigns = (set: readonly Mark[]): boolean =>
+  isSymbolFont(attributeIn(rPrOf(set), "w:rFonts", "w:ascii"));
+
+/** The marks for words beside or in place of others: in a sign's own font they would be read as Greek. */
+export const marksForWords = (set: readonly Mark[]): readonly Mark[] =>
+  showsSigns(set) ? changedRun(set, { "w:rFonts": null }).addToSet(set) : set;
+
+/** The marks of what would be typed now, also over what is selected. */
+export const marksAt = (state: Pick<EditorState, "selection" | "storedMarks">): readonly Mark[] =>
+  marksForWords(marksHere(state));
+
+/** Those of the caret, or of the first thing selected. A link's look ends with the link. */
+function marksHere({
   selection: { $from, empty },
   storedMarks,
 }: Pick<EditorState, "selection" | "storedMarks">): readonly Mark[] {
@@ -70,7 +84,7 @@ function mixedIn({ $from, from, to }: Selection, looks: Looks) {
 export function lookAt(state: Pick<EditorState, "selection" | "storedMarks">, looks: Looks) {
   const { $from } = state.selection;
   const pPr: string = $from.parent.attrs.pPr ?? "";
-  const rPr = rPrOf(marksAt(state));
+  const rPr = rPrOf(state.selection.empty ? marksAt(state) : marksHere(state));
   const isCellBold =
     $from.depth > 2 && $from.node(-1).attrs.look?.style?.includes("font-weight") === true;
   return {

@@ -1,8 +1,11 @@
 /** HTML, from the clipboard or from the assistant, as blocks. Only its words and their plain looks come along. */
 import type { Mark, Node } from "prosemirror-model";
 import { bytesOf } from "../../../../main/common/base64.ts";
+import { mapSymbolText } from "../../../../main/common/fonts/symbol-font.ts";
+import { vietnameseText } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { LatexError } from "../../../../main/docx/new/equation.ts";
 import { mathmlToOmml } from "../../../../main/docx/new/mathml.ts";
+import type { Counting } from "../../../../main/docx/new/parts.ts";
 import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { type Picture, pictureOfFile } from "../../common/office-picture.ts";
 import { type ListXml, listXml, newListId } from "../model/lists.ts";
@@ -20,6 +23,7 @@ import {
   type roomAt,
   tableNode,
 } from "./insert.ts";
+import { takeEquations } from "./office-equations.ts";
 import { headingChanges } from "./paragraph-kinds.ts";
 
 /** What the new blocks are written into. Plain text takes the properties given here. */
@@ -41,9 +45,11 @@ interface Inherited {
     readonly numId: string;
     readonly level: number;
     readonly tag: string;
-    /** Of a list that does not begin with 1. */
-    readonly xml?: ListXml;
+    /** Of a list that does not count 1, 2, 3. */
+    readonly xml?: ListXml | undefined;
   };
+  /** The font of signs, or of Vietnamese before Unicode, that the text needs to be read rightly. */
+  readonly font?: string;
   readonly keepsSpace?: boolean;
 }
 
@@ -64,6 +70,8 @@ export async function blocksOfHtml(
   { source, room, pPr, rPr, miss }: Surroundings,
 ): Promise<Node[]> {
   const { body } = new DOMParser().parseFromString(html, "text/html");
+  partLists(body);
+  const equations = takeEquations(body);
   const pictures = await picturesIn(body);
   // A picture of one pixel only tells its server that somebody reads.
   for (const image of body.querySelectorAll("img:not([width='1'], [width='0'])"))
@@ -80,7 +88,8 @@ export async function blocksOfHtml(
     };
     const visit = (node: globalThis.Node, at: Inherited) => {
       if (node instanceof Text) {
-        const text = at.keepsSpace ? node.data : node.data.replace(/[ \t\r\n]+/g, " ");
+        const data = readable(node.data, at.font);
+        const text = at.keepsSpace ? data : data.replace(/[ \t\r\n]+/g, " ");
         const isAfterSpace =
           !at.keepsSpace &&
           (line.length === 0 || /[ \n]$/.test(line.at(-1)?.text ?? line.at(-1)?.attrs.text ?? ""));
@@ -92,7 +101,8 @@ export async function blocksOfHtml(
       if (node.ariaHidden === "true" && node.parentElement?.querySelector("math")) return;
       const inside = inheritedIn(node, at, source);
       const isBlock = BLOCKS.test(node.tagName) || node instanceof HTMLTableElement;
-      const leaf = leafOf(node, inside, pictures);
+      const equation = equations.get(node);
+      const leaf = equation ? [ommlNode(equation)] : leafOf(node, inside, pictures);
       if (isBlock) endLine(at);
       if (node instanceof HTMLTableElement) blocks.push(...tableOf(node, inside));
       else if (leaf) line.push(...leaf.map(piece => piece.mark(inside.set)));
@@ -215,6 +225,39 @@ function leafOf(
   return element.tagName === "BR" ? inlineOf("\n", []) : undefined;
 }
 
+const countings: Readonly<Record<string, Counting["format"]>> = {
+  ...{ A: "upperLetter", a: "lowerLetter", I: "upperRoman", i: "lowerRoman" },
+  ...{ "upper-alpha": "upperLetter", "lower-alpha": "lowerLetter" },
+  ...{ "upper-latin": "upperLetter", "lower-latin": "lowerLetter" },
+  ...{ "upper-roman": "upperRoman", "lower-roman": "lowerRoman" },
+};
+
+/** A text in a font of signs, or of Vietnamese before Unicode, in letters that any font has. */
+const readable = (text: string, font = "") => vietnameseText(mapSymbolText(text, font), font);
+
+/** How a list counts, which some programs say of its items; nothing for 1, 2, 3. */
+function countingOf(list: HTMLElement): Counting["format"] | undefined {
+  for (const element of [list, ...list.querySelectorAll<HTMLElement>(":scope > li")]) {
+    const said = element.style.listStyleType || element.getAttribute("type");
+    if (said) return countings[said];
+  }
+  return undefined;
+}
+
+/** Makes two lists of one that goes on with another number, since a list only says where it begins. */
+function partLists(body: Element): void {
+  for (const item of body.querySelectorAll<HTMLLIElement>("ol > li[value]")) {
+    const list = item.parentElement as HTMLOListElement;
+    const items = [...list.querySelectorAll(":scope > li")];
+    const place = items.indexOf(item);
+    if (item.value === list.start + place) continue;
+    const rest = list.cloneNode() as HTMLOListElement;
+    rest.start = item.value;
+    rest.append(...items.slice(place));
+    list.after(rest);
+  }
+}
+
 function inheritedIn(element: HTMLElement, around: Inherited, source: Source): Inherited {
   const { tagName, style } = element;
   let { pPr, set, list } = around;
@@ -230,10 +273,12 @@ function inheritedIn(element: HTMLElement, around: Inherited, source: Source): I
   }
   if (tagName === "UL" || tagName === "OL") {
     const start = Number(element.getAttribute("start")) || 1;
-    const outer = list?.tag === tagName && start === 1 ? list.numId : undefined;
-    const numId = outer ?? newListId(tagName === "UL" ? "bullet" : "ordered");
+    const format = tagName === "OL" ? countingOf(element) : undefined;
+    const isOwn = start > 1 || format !== undefined;
+    const outer = list?.tag === tagName && !isOwn ? list : undefined;
+    const numId = outer?.numId ?? newListId(tagName === "UL" ? "bullet" : "ordered");
     const level = Math.min(8, (list?.level ?? -1) + 1);
-    const xml = start > 1 ? listXml(numId, { level, start }) : list?.xml;
+    const xml = isOwn ? listXml(numId, { level, start, format }) : outer?.xml;
     list = { numId, tag: tagName, level, xml };
   }
   if (tagName === "LI" && list)
@@ -263,8 +308,10 @@ function inheritedIn(element: HTMLElement, around: Inherited, source: Source): I
       }),
     }),
   );
+  const [font = ""] = style.fontFamily.split(",");
   return {
     ...around,
+    ...(font && { font: font.replace(/["']/g, "").trim() }),
     pPr,
     set,
     list,

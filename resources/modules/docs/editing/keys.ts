@@ -24,7 +24,7 @@ import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import { withLooks } from "../model/table-look.ts";
 import type { Looks } from "../showing/looks.ts";
 import { crossesCells, deleteSelected } from "./deleting.ts";
-import { formatParagraphs, listChanges, marksAt } from "./format.ts";
+import { formatParagraphs, listChanges, marksAt, showsSigns } from "./format.ts";
 import { insertInline, pageBreakNode } from "./insert.ts";
 
 /** A command of a change that answers nothing where it does not apply. */
@@ -234,11 +234,12 @@ const overHints = ({ source }: Looks) =>
   });
 
 const typing = new Plugin({
-  /** What is typed where no text is takes the look of the paragraph's mark, and beside a link not that of the link. */
+  /** What is typed where no text is takes the look of the paragraph's mark, and beside a link or a sign not theirs. */
   appendTransaction(transactions, _, state) {
     const { empty, $from } = state.selection;
     const hasMoved = transactions.some(tr => tr.docChanged || tr.selectionSet);
-    if (!hasMoved || !empty || state.storedMarks || !$from.parent.isTextblock) return null;
+    const isWritten = empty || showsSigns($from.nodeAfter?.marks ?? []);
+    if (!hasMoved || !isWritten || state.storedMarks || !$from.parent.isTextblock) return null;
     const typed = marksAt(state);
     return Mark.sameSet(typed, $from.marks()) ? null : state.tr.setStoredMarks(typed);
   },

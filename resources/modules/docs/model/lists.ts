@@ -3,7 +3,7 @@
  * here and for every other editor; a save adds the definitions that the file lacks.
  */
 import type { ListKind, NumberingDef } from "../../../../main/docx/index.ts";
-import { abstractListXml } from "../../../../main/docx/new/parts.ts";
+import { abstractListXml, type Counting } from "../../../../main/docx/new/parts.ts";
 import { readNumbering } from "../../../../main/docx/numbering/definitions.ts";
 import { newId } from "./schema.ts";
 
@@ -20,13 +20,17 @@ export interface ListXml {
   readonly num: string;
 }
 
-/** `from` tells where one of its levels begins, when not with 1. */
-export function listXml(numId: string, from?: { level: number; start: number }): ListXml {
-  const begins = from
-    ? `<w:lvlOverride w:ilvl="${from.level}"><w:startOverride w:val="${from.start}"/></w:lvlOverride>`
+/** `own` tells of one of its levels where it begins, when not with 1, and how it counts, when not with digits. */
+export function listXml(
+  numId: string,
+  own?: { level: number; start: number; format?: Counting["format"] | undefined },
+): ListXml {
+  const begins = own
+    ? `<w:lvlOverride w:ilvl="${own.level}"><w:startOverride w:val="${own.start}"/></w:lvlOverride>`
     : "";
+  const counting = own?.format && { level: own.level, format: own.format };
   return {
-    abstract: abstractListXml(Number(numId), newListKind(numId)),
+    abstract: abstractListXml(Number(numId), newListKind(numId), counting),
     num: `<w:num w:numId="${numId}"><w:abstractNumId w:val="${numId}"/>${begins}</w:num>`,
   };
 }

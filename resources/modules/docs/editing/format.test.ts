@@ -1,0 +1,29 @@
+import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
+import { expect, test } from "vitest";
+import { p, say, smallDocx, w } from "../../../../main/docx/testing.ts";
+import { rPrOf } from "../model/schema.ts";
+import { readSource } from "../model/source.ts";
+import { Looks } from "../showing/looks.ts";
+import { findAll, replaceRanges } from "./find.ts";
+import { marksAt } from "./format.ts";
+import { splitParagraph } from "./keys.ts";
+
+const write = (tr: Transaction) =>
+  tr.replaceSelectionWith(tr.doc.type.schema.text("đỏ", marksAt(tr)), false);
+
+test.each<[where: string, (tr: Transaction, looks: Looks) => Transaction]>([
+  ["behind a sign", write],
+  ["in the next line", (tr, looks) => write(splitParagraph(tr, looks))],
+  ["over a sign", tr => write(tr.setSelection(TextSelection.create(tr.doc, 2, 3)))],
+  ["for each sign", tr => replaceRanges(tr, findAll(tr.doc, "≥", true), "đỏ")],
+])("words that are written %s have its look, but not its font", async (_, edit) => {
+  const sign = say("≥", w("rFonts", 'ascii="Symbol" hAnsi="Symbol"'), w("b"));
+  const { doc, source } = await readSource(await smallDocx(p(sign)));
+  const { tr } = EditorState.create({ doc, selection: TextSelection.create(doc, 3) });
+  const fonts: [string | undefined, boolean][] = [];
+  edit(tr, new Looks(source)).doc.descendants(node => {
+    const rPr = rPrOf(node.marks);
+    if (node.text === "đỏ") fonts.push([/Symbol/.exec(rPr)?.[0], rPr.includes("<w:b/>")]);
+  });
+  expect(fonts).toEqual([[undefined, true]]);
+});

@@ -1,0 +1,38 @@
+// @vitest-environment jsdom
+import { EditorState, TextSelection } from "prosemirror-state";
+import { expect, test, vi } from "vitest";
+import { newDocx } from "../../../../main/docx/new/index.ts";
+import { readSource } from "../model/source.ts";
+import { Looks } from "../showing/looks.ts";
+import { blocksOfHtml } from "./html.ts";
+import { labelsIn, plainTextOf } from "./plain-text.ts";
+import { sliceOf } from "./slices.ts";
+
+vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
+// jsdom knows no equations.
+vi.stubGlobal("MathMLElement", class {});
+
+const room = { width: 9000, height: 9000 };
+const office = (omml: string) =>
+  `<!--[if gte msEquation 12]>${omml}<![endif]--><![if !msEquation]><img src="x.png"><![endif]>`;
+
+// biome-ignore format: a table
+test.each<[what: string, html: string, text: string]>([
+  ["letters of answers", "<ol type=A><li>một<li>hai</ol>", "A. một\nB. hai"],
+  ["letters that a style asks for", '<ol><li style="list-style-type:lower-alpha">một<li>hai</ol>', "a. một\nb. hai"],
+  ["a list that goes on elsewhere", "<ol><li>một<li value=7>bảy<li>tám</ol>", "1. một\n7. bảy\n8. tám"],
+  ["answers within questions", "<ol start=3><li>Câu<ol type=A><li>một</ol><li>Câu</ol>", "3. Câu\nA. một\n4. Câu"],
+  ["signs of a font of signs", "<p>x <span style='font-family:Symbol'>³</span> 5</p>", "x ≥ 5"],
+  ["an arrow", "<p>a <span style='font-family:Wingdings'>à</span> b</p>", "a → b"],
+  ["old Vietnamese", `<p style='font-family:".VnTime"'>§Ò kiÓm tra häc k×</p>`, "Đề kiểm tra học kì"],
+  ["an equation of Office", `<p>Tính ${office("<m:oMath><m:f><m:num><i><m:r>1</m:r></i></m:num><m:den><m:r>2</m:r></m:den></m:f></m:oMath>")}.</p>`, "Tính \\frac{1}{2}."],
+])("what is pasted reads as it was written: %s", async (_, html, text) => {
+  const { source, doc } = await readSource(newDocx());
+  const blocks = await blocksOfHtml(html, { source, room, pPr: "", rPr: "" });
+  const { tr } = EditorState.create({ doc });
+  const pasted = tr.replaceWith(0, doc.content.size, blocks).doc;
+  const looks = new Looks(source);
+  for (const { attrs } of blocks) if (attrs.list) looks.learn(attrs.list);
+  const all = TextSelection.between(pasted.resolve(0), pasted.resolve(pasted.content.size));
+  expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks))).toBe(text);
+});
