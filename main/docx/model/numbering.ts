@@ -19,6 +19,10 @@ export interface NumberingLevel {
   /** "%1" stands for the number of level 0. */
   lvlText: string;
   start: number;
+  /** Begins anew only after this level or one above it, counted from 1; with 0 never. Absent: after any level above. */
+  restart?: number;
+  /** The numbers of the levels above stand in digits, however those write them. */
+  inDigits?: true;
   customFormat?: string;
   suff?: "space" | "nothing" | "tab";
   indentLeft?: number;

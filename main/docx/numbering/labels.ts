@@ -45,10 +45,12 @@ export function makeListLabels(
     for (let above = 0; above < ilvl; above++)
       counters[above] ??= takeOverride(def, above) ?? def.levels.get(above)?.start ?? 1;
     counters[ilvl] = takeOverride(def, ilvl) ?? (counters[ilvl] ?? level.start - 1) + 1;
-    counters.length = ilvl + 1;
+    for (let below = ilvl + 1; below < counters.length; below++)
+      if (ilvl < (def.levels.get(below)?.restart ?? below)) delete counters[below];
     const label = level.lvlText.slice(0, longestLevelText).replace(/%(\d)/g, (_, digit) => {
       const { start = 1, numFmt = "decimal", customFormat } = def.levels.get(digit - 1) ?? {};
-      return formatListNumber(counters[digit - 1] ?? start, numFmt, customFormat);
+      const format = level.inDigits ? "decimal" : numFmt;
+      return formatListNumber(counters[digit - 1] ?? start, format, customFormat);
     });
     return label || level.numFmt === "none" ? label : undefined;
   });

@@ -12,6 +12,10 @@ test.each([
   ["decimalZero", [7, 10], "07,10"],
   ["chineseCounting", [10, 11, 110, 1001, 1010, 10_000], "十,十一,一百一十,一千零一,一千零一十,10000"],
   ["decimalEnclosedCircle", [20, 21], "⑳,21"],
+  ["vietnameseCounting", [1, 15, 21, 24, 30], "một,mười lăm,hai mươi mốt,hai mươi bốn,ba mươi"],
+  ["cardinalText", [3, 21], "Three,Twenty-one"],
+  ["ordinalText", [1, 12, 20, 23], "First,Twelfth,Twentieth,Twenty-third"],
+  ["ordinal", [1, 11, 22], "1st,11th,22nd"],
   ["custom", [0, 1, 4], "0,01,01"],
 ])("%s writes %j", (format, values, texts) => {
   expect(values.map(value => formatListNumber(value, format, "01, 02, 03, …")).join()).toBe(texts);
@@ -40,7 +44,15 @@ const xml = within("numbering")(
     bullet(1, "a", "Wingdings 3"),
     bullet(2, "o", "Courier"),
   ),
+  abstract(
+    "law",
+    level(0, "%1.", "upperRoman"),
+    level(1, "Điều %2", "decimal", val("lvlRestart", 0)),
+    level(2, "%1.%3", "decimal", w("isLgl")),
+    level(3, "%4)", "lowerLetter", val("lvlRestart", 2)),
+  ),
   list("A", "n"),
+  list("C", "law"),
   list("B", "n"),
   list("L", "linked"),
   list("U", "b"),
@@ -53,6 +65,7 @@ test.each([
   ["R1 R0", "7a 8."],
   ["A0 L0", "1. 1."],
   ["U0 U1 U2", "• ◦ ◦"],
+  ["C0 C1 C1 C0 C1 C2 C3 C2 C3 C1 C3", "I. Điều 1 Điều 2 II. Điều 3 2.1 a) 2.2 b) Điều 4 a)"],
   ["A1000000000 X0 A0", "  1."],
 ])("the items %s are labelled %s", (items, labels) => {
   const written = items
