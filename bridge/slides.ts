@@ -125,6 +125,7 @@ export const hostMembers = {
   tables: {
     add: request("slides:add-table"),
     editCell: request("slides:edit-table-cell"),
+    fill: request("slides:fill-table"),
     setCellAnchor: request("slides:set-table-cell-anchor"),
     merge: request("slides:table-merge"),
     structure: request("slides:table-structure"),

@@ -253,7 +253,7 @@ test("a new deck begins with its title, and a right click acts on what it points
   await page.getByText("trên Drive", { exact: true }).waitFor();
 });
 
-test("a table takes the empty place for content and grows by Tab; dropped pictures land at the pointer", async () => {
+test("a table takes the empty place for content and grows by Tab and by copied cells; dropped pictures land at the pointer", async () => {
   const { page, keyboard, slide, at, lines } = await openSlides(app);
   await page.getByRole("button", { name: "Trang mới" }).click();
   const hint = slide.getByText("Nhấp để thêm chữ");
@@ -264,8 +264,13 @@ test("a table takes the empty place for content and grows by Tab; dropped pictur
   // The corner stays empty.
   for (const key of ["Tab", "a", "Tab", "b", "Tab", "c"]) await keyboard.press(key);
   await page.getByRole("textbox", { name: "Chữ trên trang" }).getByText("c").waitFor();
-  await keyboard.press("Escape");
-  await expect.poll(lines).toEqual(["a", "b", "c"]);
+  await page.evaluate(`{
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", "8\\t9\\n\\t10\\n");
+    const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true });
+    document.activeElement.dispatchEvent(paste);
+  }`);
+  await expect.poll(lines).toEqual(["a", "b", "8", "9", "10"]);
 
   const contents = { "hỏng.png": "no picture", "lá.png": encodePng(1, 1, new Uint8Array(3), 3) };
   const files = Object.entries(contents).map(([name, content]) => {

@@ -228,6 +228,8 @@ declare module "../define.ts" {
     "slides:edit-table-cell": (
       request: OnElement & Cell & ({ paragraphs: Paragraph[] } | { edits: EditParagraph[] }),
     ) => Edited;
+    /** Rows of texts from a cell on, each in the look of its cell. The table grows where it has no room for them. */
+    "slides:fill-table": (request: OnElement & Cell & { rows: string[][] }) => EditedWithId;
     "slides:set-table-cell-anchor": (request: OnElement & Cell & { anchor: TextAnchor }) => Edited;
     "slides:table-merge": (
       request: OnElement & Cell & { kind: "merge-right" | "merge-down" | "split" },

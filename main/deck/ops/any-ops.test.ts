@@ -54,6 +54,7 @@ function mixedDeck(): OpenedDeck {
     deck,
     { op: "addChart", ...chart, offset: { x: 0, y: 0, cx: 1000, cy: 1000 } },
     { op: "addSection", atSlideIndex: 1, name: "Second" },
+    { op: "addComment", text: "a", author: "An" },
     {
       op: "setAnimations",
       items: [appears("e_2", 0), appears("e_2", 1), appears("e_3"), appears("e_4")],

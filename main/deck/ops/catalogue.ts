@@ -95,10 +95,15 @@ export const OP_SIGNATURES = {
   addModel3d: { group: "insert", sig: `{bytes,ext,offset} — bytes payload`, aiCallable: false },
   pasteElements: { group: "insert", sig: `{items,dx,dy} — clipboard payload`, aiCallable: false },
   setTableCell: { group: "table", sig: `{row,col,paragraphs}` },
+  setTableCells: {
+    group: "table",
+    sig: `{cells:[{row,col,paragraphs},…]} — of one table`,
+    aiCallable: false,
+  },
   tableMerge: { group: "table", sig: `{kind:"merge-right"|"merge-down"|"split",row,col}` },
   tableStructure: {
     group: "table",
-    sig: `{kind:"insert-row"|"delete-row"|"insert-col"|"delete-col",index,before?}`,
+    sig: `{kind:"insert-row"|"delete-row"|"insert-col"|"delete-col",index,before?,count?}`,
   },
   setTableRowHeight: { group: "table", sig: `{row,hEmu}` },
   setTableCellAnchor: { group: "table", sig: `{row,col,anchor:"top"|"middle"|"bottom"}` },

@@ -178,6 +178,15 @@ const elementOpMakers: OpMakers = {
     ...aCell(s),
     paragraphs: [{ runs: [{ text: aText(s), bold: true }], align: "center" }],
   }),
+  setTableCells: s => {
+    const { target, row, col } = aCell(s);
+    const cells = [row, s.pick(0, 1)].map(row => ({
+      row,
+      col,
+      paragraphs: [{ runs: [{ text: aText(s) }] }],
+    }));
+    return { target, cells };
+  },
   tableMerge: s => ({ ...aCell(s), kind: s.pick("merge-right", "merge-down", "split") }),
   tableStructure: s => ({
     ...anElement(s, ["table"]),

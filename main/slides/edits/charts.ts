@@ -33,7 +33,7 @@ export const chartChannels: DeckChannels = {
     const isForeign = element?.type === "chart" && element.descr !== CHART_MARKER;
     if (isForeign && !(await confirmSimplify(session))) return null;
     const op = opOn(request, "setChart", { patch: patchOf(session, request) });
-    return editAndReadAgain(session, request, op, applyOpsChecked);
+    return editAndReadAgain(session, request, [op], applyOpsChecked);
   },
 
   "slides:get-chart-data"(session, slideIndex, sourceId) {

@@ -110,6 +110,7 @@ const edits: [channel: string, request: unknown, written: RegExp][] = [
   ["set-animations", { ...onFirst, items: [{ ...on(3), effect: "fade", trigger: "onClick", durationMs: 500, delayMs: 0 }] }, /spid="3"/],
   ["add-table", { ...somewhere, rows: 1, cols: 4 }, /gridCol w="476250"/],
   ["edit-table-cell", { ...cell, paragraphs: [{ runs: [{ text: "ô" }] }] }, />ô</],
+  ["fill-table", { ...on(6), row: 1, col: 1, rows: [["10", "9"], ["8"]] }, />a<.*>b<.*>c<.*>10<.*>9<.*(<a:tc>.*){2}>8</],
   ["set-table-cell-anchor", { ...cell, anchor: "bottom" }, /tcPr anchor="b"/],
   ["table-merge", { ...cell, kind: "merge-down" }, /rowSpan="2"/],
   ["table-structure", { ...on(6), kind: "insert-row", index: 0 }, /(<a:tr .*){3}/],

@@ -108,16 +108,16 @@ export function slidesMeant(session: SlidesSession, { slideIndex }: OnSlide): On
     .map(index => ({ slideIndex: index }));
 }
 
-/** For an op after which its slide is read again: the reply names the element by its new id. */
+/** For ops after which their slide is read again: the reply names the element by its new id. */
 export function editAndReadAgain(
   session: SlidesSession,
   { slideIndex, sourceId }: OnElement,
-  op: EditOp,
+  ops: EditOp[],
   apply: typeof applyOpsChecked,
 ): Promise<EditedWithId> | null {
   const elements = () => slideAt(session, slideIndex)?.elements ?? [];
   const position = elements().findIndex(element => matchesElementRef(element, sourceId));
-  const result = apply(session, { ops: [op] });
+  const result = apply(session, { ops });
   if (!result) return null;
   tidyAfter(session, result.records);
   return sceneWithId(session, slideIndex, elements()[position]?.id);

@@ -1,16 +1,21 @@
 /** The channels that make and change tables. */
+import type { Requests } from "../../../bridge/define.ts";
 import type { OnElement, TableStyleRequest } from "../../../bridge/records/slides-edits.ts";
 import { recordOf } from "../../common/loose-values.ts";
 import { EMU_PER_POINT } from "../../common/units.ts";
-import { defined, lookup } from "../../common/values.ts";
+import { defined, lookup, sum } from "../../common/values.ts";
+import type { TableElement } from "../../deck/model/index.ts";
+import type { EditOp } from "../../deck/ops/index.ts";
 import {
+  elementKey,
+  findElementByRef,
   mergeEditParagraphs,
   TABLE_STYLE_PRESETS,
   type TableStylePreset,
 } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
-import { applyDirectly, checkedOp } from "../session/apply.ts";
-import type { SlidesSession } from "../session/session.ts";
+import { applyDirectly, applyOpsChecked, checkedOp } from "../session/apply.ts";
+import { type SlidesSession, slideAt } from "../session/session.ts";
 import {
   boxOf,
   editAndReadAgain,
@@ -21,6 +26,8 @@ import {
   toEmu,
 } from "./requests.ts";
 import { readText } from "./text.ts";
+
+type FillRequest = Parameters<Requests["slides:fill-table"]>[0];
 
 export const tableChannels: DeckChannels = {
   "slides:add-table"(session, request) {
@@ -39,6 +46,12 @@ export const tableChannels: DeckChannels = {
       "edits" in request ? mergeEditParagraphs(present, request.edits) : request;
     return editSlide(session, request, "setTableCell", { row, col, paragraphs });
   },
+  "slides:fill-table"(session, request) {
+    const slide = slideAt(session, request.slideIndex);
+    const table = slide && findElementByRef(slide, request.sourceId);
+    if (table?.type !== "table") return null;
+    return editAndReadAgain(session, request, fillingOps(table, request), applyOpsChecked);
+  },
   "slides:set-table-cell-anchor": (session, { row, col, anchor, ...table }) =>
     editSlide(session, table, "setTableCellAnchor", { row, col, anchor }),
   "slides:set-table-row-height": (session, { row, hPx, ...table }) =>
@@ -55,10 +68,40 @@ export const tableChannels: DeckChannels = {
     editAndReadAgain(
       session,
       request,
-      opOn(request, "setTableStyle", styleOf(request)),
+      [opOn(request, "setTableStyle", styleOf(request))],
       applyDirectly,
     ),
 };
+
+function fillingOps(table: TableElement, { slideIndex, row, col, rows }: FillRequest): EditOp[] {
+  // A table that grows is read again, under another id.
+  const place = { slideIndex, sourceId: elementKey(table) ?? table.id };
+  const { colWidths, rowHeights, transform } = table;
+  const [lastRow, lastCol] = [rowHeights.length - 1, colWidths.length - 1];
+  const width = Math.max(...rows.map(texts => texts.length));
+  const insert = (kind: string, index: number, end: number) => {
+    const count = end - index - 1;
+    return count > 0 ? [opOn(place, "tableStructure", { kind, index, count })] : [];
+  };
+  const columns = insert("insert-col", lastCol, col + width);
+  // New columns share the width that the table has: it would reach over the edge of the slide.
+  const size = { cx: sum(colWidths), cy: sum(rowHeights) };
+  const sameWidth = { box: { ...transform.offset, ...size }, resizeTableGrid: true };
+  const cells = rows.flatMap((texts, r) =>
+    texts.map((text, c) => {
+      const like = table.rows[Math.min(row + r, lastRow)]?.[Math.min(col + c, lastCol)];
+      const edits = [{ runs: [{ text, link: null }] }];
+      const { paragraphs } = mergeEditParagraphs(like?.text?.paragraphs ?? [], edits);
+      return { row: row + r, col: col + c, paragraphs };
+    }),
+  );
+  return [
+    ...columns,
+    ...(columns.length > 0 ? [opOn(place, "setTransform", sameWidth)] : []),
+    ...insert("insert-row", lastRow, row + rows.length),
+    opOn(place, "setTableCells", { cells }),
+  ];
+}
 
 function editGrid(session: SlidesSession, table: OnElement, op: string, fields: object) {
   const { elementId } = recordOf(checkedOp(session, opOn(table, op, fields))?.after);

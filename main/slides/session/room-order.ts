@@ -82,7 +82,7 @@ function makeAgain(session: SlidesSession, { ops, created }: SharedTransaction):
 
 const saysSomething = ({ ops }: SharedTransaction) =>
   ops.some(({ op }) =>
-    /^(add|insert|paste|replace|duplicate|setText$|setTableCell$|setNotes)/.test(op),
+    /^(add|insert|paste|replace|duplicate|setText$|setTableCells?$|setNotes)/.test(op),
   );
 
 async function keepCopy(session: SlidesSession, deck: DeckSnapshot): Promise<string> {

@@ -35,6 +35,7 @@ import {
   xmlNamed,
 } from "../engine/values.ts";
 
+const MOST_INSERTED = 100;
 const yesOrNo = optional(z.boolean());
 const cell = z.object({ row: z.number(), col: z.number() });
 const cellText = cell.extend({ paragraphs: linkedParagraphs });
@@ -43,6 +44,7 @@ const structureEdit = z.object({
   kind: z.enum(["insert-row", "delete-row", "insert-col", "delete-col"]),
   index: z.number(),
   before: yesOrNo,
+  count: optional(z.int().min(1).max(MOST_INSERTED)),
 });
 const rowHeight = z.object({ row: z.number(), hEmu: distance });
 const colWidth = z.object({ col: z.number(), wEmu: distance });
@@ -89,27 +91,47 @@ function readAgain(
 
 const editOf = ({ align, runs }: Paragraph): EditParagraph => ({ ...(align && { align }), runs });
 
+/** The texts of many cells take one reading of the table, which takes long for a large one. */
+function writeCells(
+  op: EditOp,
+  context: OpContext,
+  table: ReturnType<typeof resolveTable>,
+  cells: readonly z.infer<typeof cellText>[],
+): () => OpOutcome {
+  const { slide, el } = table;
+  for (const { row, col } of cells)
+    if (cellHoldsEquation(table, row, col))
+      refuse(op, `cell (${row}, ${col}) holds an equation, which this edit would destroy.`);
+  const write = ({ row, col, paragraphs }: z.infer<typeof cellText>) => {
+    const old = el.rows[row]?.[col]?.text?.paragraphs ?? [];
+    const written = op.told
+      ? mergeEditParagraphs(old, storedParagraphs(old, paragraphs.map(editOf))).paragraphs
+      : paragraphs;
+    allocateRunLinks(context.opened, slide, written);
+    if (!writeTableCellParagraphs(slide, el.id, row, col, written))
+      refuse(op, `cell (${row}, ${col}) does not exist on table "${el.id}".`);
+  };
+  return () => {
+    sweeping(context, table, () => {
+      cells.forEach(write);
+      return true;
+    });
+    readTextsAgain(context.opened, table);
+    return {};
+  };
+}
+
 export const tableOps = {
   setTableCell(op, context) {
     const table = resolveTable(context, op);
-    const { row, col, paragraphs } = checked(op, op, cellText, `"row", "col" and "paragraphs".`);
-    const { slide, el } = table;
-    if (cellHoldsEquation(table, row, col))
-      refuse(op, `cell (${row}, ${col}) holds an equation, which this edit would destroy.`);
-    const write = () => {
-      const old = el.rows[row]?.[col]?.text?.paragraphs ?? [];
-      const written = op.told
-        ? mergeEditParagraphs(old, storedParagraphs(old, paragraphs.map(editOf))).paragraphs
-        : paragraphs;
-      allocateRunLinks(context.opened, slide, written);
-      return writeTableCellParagraphs(slide, el.id, row, col, written);
-    };
-    return () => {
-      if (!sweeping(context, table, write))
-        refuse(op, `cell (${row}, ${col}) does not exist on table "${el.id}".`);
-      readTextsAgain(context.opened, table);
-      return {};
-    };
+    const cell = checked(op, op, cellText, `"row", "col" and "paragraphs".`);
+    return writeCells(op, context, table, [cell]);
+  },
+
+  setTableCells(op, context) {
+    const table = resolveTable(context, op);
+    const cells = checked(op, op.cells, z.array(cellText).min(1), `"cells": a list of cells.`);
+    return writeCells(op, context, table, cells);
   },
 
   tableMerge(op, context) {

@@ -52,7 +52,9 @@ function patchCell(
 }
 
 export function cellHoldsEquation(place: TablePlace, row: number, col: number): boolean {
-  const rows = childXmls(elementXml(storedXml(place), "a:tbl") ?? "", "a:tr");
+  const xml = storedXml(place);
+  if (!hasEquation(xml)) return false;
+  const rows = childXmls(elementXml(xml, "a:tbl") ?? "", "a:tr");
   return hasEquation(childXmls(rows[row] ?? "", "a:tc")[col] ?? "");
 }
 

@@ -16,6 +16,8 @@ export interface TableStructureEdit {
   readonly index: number;
   /** Insert in front of the index, not behind it. */
   readonly before?: boolean;
+  /** How many to insert, 1 by default. */
+  readonly count?: number | undefined;
 }
 
 function editColumns(table: string, edit: (column: string, index: number) => string): string {
@@ -98,7 +100,7 @@ const copyColumn = (column: string) => withNewId(column, "a16:colId");
  */
 export function editTableStructure(
   place: TablePlace,
-  { kind, index, before }: TableStructureEdit,
+  { kind, index, before, count = 1 }: TableStructureEdit,
 ): boolean {
   const { rows, rowHeights, colWidths, transform } = place.el;
   const [ofRows, inserts] = [kind.endsWith("row"), kind.startsWith("insert")];
@@ -111,7 +113,8 @@ export function editTableStructure(
   const atIndex = (copy: (xml: string) => string) => (xml: string, i: number) => {
     if (i !== index) return xml;
     if (!inserts) return "";
-    return before ? copy(xml) + xml : xml + copy(xml);
+    const copies = Array.from({ length: count }, () => copy(xml)).join("");
+    return before ? copies + xml : xml + copies;
   };
   patchTable(place, table =>
     ofRows
@@ -121,6 +124,8 @@ export function editTableStructure(
         ),
   );
   const side = ofRows ? "cy" : "cx";
-  setFrame(place, { [side]: Math.max(1, transform.offset[side] + (inserts ? size : -size)) });
+  setFrame(place, {
+    [side]: Math.max(1, transform.offset[side] + (inserts ? size * count : -size)),
+  });
   return true;
 }

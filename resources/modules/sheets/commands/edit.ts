@@ -3,9 +3,9 @@ import {
   lastColumn,
   lastRow,
 } from "../../../../main/workbook/references/index.ts";
-import { type Command, textsOf, usualCommands } from "../../common/index.ts";
+import { type Command, clipboardNow, textsOf, usualCommands } from "../../common/index.ts";
 import { removeVisual } from "../drawings/edits.ts";
-import { clipboardNow, pasteFrom } from "../grid/clipboard.ts";
+import { pasteFrom } from "../grid/clipboard.ts";
 import { geometryOf } from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
 import { boundedPart, clearContents, valueAt } from "../workbook/cells.ts";

@@ -4,6 +4,7 @@ import type { SlidePasteMode } from "../../../../bridge/records/slides-edits.ts"
 import { splitTabbed } from "../../../../main/common/delimited.ts";
 import {
   type Command,
+  clipboardNow,
   command,
   type Entry,
   field,
@@ -16,12 +17,21 @@ import {
 } from "../../common/index.ts";
 import { inTurn } from "../deck/changes.ts";
 import { endDraft } from "../deck/draft.ts";
-import { deckEdit, goTo, select, type Target, targetOf, tryDeckEdit } from "../deck/edit.ts";
+import {
+  deckEdit,
+  goTo,
+  nodesOf,
+  select,
+  type Target,
+  targetOf,
+  tryDeckEdit,
+} from "../deck/edit.ts";
 import { nodesIn, textOf } from "../deck/nodes.ts";
 import { withPictures } from "../deck/pictures.ts";
 import { deck, fitWidthPx, nothing } from "../deck/state.ts";
 import { slidePng } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
+import { cellsIn, fillTable } from "../text/cells.ts";
 import { texts } from "../texts.ts";
 import { type Context, middleBox } from "./context.ts";
 import { addPicture } from "./insert-files.ts";
@@ -224,6 +234,9 @@ async function copy(c: Context): Promise<void> {
 /** In one turn, so that what is typed next is typed in what was pasted. */
 function paste(c: Context): Promise<unknown> {
   return c.edit(async target => {
+    const [node] = nodesOf(target);
+    const cells = node?.type === "table" ? cellsIn(await clipboardNow()) : undefined;
+    if (cells) return fillTable(target, cells);
     const held = await tavri.clipboard.external();
     switch (held.kind) {
       case "slide":

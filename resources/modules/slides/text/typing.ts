@@ -12,12 +12,13 @@ import { notices, worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
 import { change, inTurn, meantBy } from "../deck/changes.ts";
 import { Draft, endDraft } from "../deck/draft.ts";
-import { allDone, select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
+import { allDone, edit, select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
 import { cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
 import { chosenAgain, type DeckState, deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { catchKeys } from "./catch-keys.ts";
+import { cellsIn, fillTable } from "./cells.ts";
 import {
   hangingAt,
   newLine,
@@ -123,8 +124,14 @@ export class TypingSession {
       decorations: ({ doc }) => withNumbers(doc),
       dispatchTransaction: tr => this.#dispatch(tr),
       // Pasted text looks like the text around it.
-      handlePaste(view, { clipboardData }) {
-        const text = clipboardData?.getData("text/plain");
+      handlePaste: (view, { clipboardData }) => {
+        const cells = clipboardData ? cellsIn(clipboardData) : undefined;
+        const isOne = cells?.flat().length === 1;
+        if (cells && !isOne && this.#place.cell) {
+          void edit(target => fillTable(target, cells));
+          return true;
+        }
+        const text = isOne ? cells[0]?.[0] : clipboardData?.getData("text/plain");
         if (text) view.dispatch(withLines(view.state, text.split(/\r\n?|\n/)));
         return true;
       },
