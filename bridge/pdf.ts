@@ -10,6 +10,8 @@ export const hostMembers = {
     read: request("pdf:read-file"),
     size: request("pdf:file-size"),
     save: request("pdf:save"),
+    copyWithEdits: request("pdf:copy-with-edits"),
+    dropCopy: request("pdf:drop-copy"),
     tryEdits: request("pdf:try-edits"),
     isUntitled: request("pdf:is-untitled"),
     rename: request("pdf:auto-rename"),

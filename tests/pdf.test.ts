@@ -483,8 +483,10 @@ test("pages are ordered, turned and deleted, and the page tools change the file"
   expect((await pages()).map(one => one.getCropBox().width)).toEqual(near(298, 595, 595, 842));
 });
 
-test("new PDFs, pictures and Office files are made of it", async () => {
-  await open("Nguồn.pdf", await pdfOf(["one", "two", "three"]));
+test("new PDFs, pictures and Office files are made of what shows, and leave it unsaved", async () => {
+  const original = await pdfOf(["gone", "one", "two", "three"]);
+  await open("Nguồn.pdf", original);
+  await button(page, "Xoá trang").click();
   const [source, sourcePage] = [path, page];
   const made = async (start: () => Promise<unknown>) => {
     await inNewTab(start);
@@ -499,7 +501,7 @@ test("new PDFs, pictures and Office files are made of it", async () => {
   ).toEqual(["three", "one"]);
   expect(
     await made(() => command("Trang", "Gộp với PDF khác…").then(() => pickInDialog(source))),
-  ).toHaveLength(6);
+  ).toHaveLength(7);
   expect(await made(() => command("Trang", "Ghép nhiều trang một tờ", {}))).toHaveLength(2);
   expect(await made(() => command("Trang", "Cắt mỗi trang thành nhiều phần", {}))).toHaveLength(6);
 
@@ -528,6 +530,9 @@ test("new PDFs, pictures and Office files are made of it", async () => {
     ).toBeGreaterThan(4);
     await showTab(source);
   }
+  expect(readFileSync(source).equals(original)).toBe(true);
+  await button(page, "Hoàn tác").click();
+  await page.getByText("gone").waitFor();
 });
 
 test("a blank PDF takes the name of its text, asks before closing, and goes to Drive", async () => {

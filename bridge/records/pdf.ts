@@ -145,6 +145,9 @@ declare module "../define.ts" {
     "pdf:read-file": (path: string, range?: { offset: number; length: number }) => Uint8Array;
     "pdf:file-size": (path: string) => number;
     "pdf:save": (request: PdfSaveRequest) => PdfSaveResult;
+    /** A private file as a save would write it, for the tools that make others of it. The page gives it back. */
+    "pdf:copy-with-edits": (request: On<PdfEdits>) => PdfReply<On>;
+    "pdf:drop-copy": (path: string) => void;
     "pdf:is-untitled": (path: string) => boolean;
     "pdf:auto-rename": (
       path: string,

@@ -83,7 +83,7 @@ test("a page reaches only its own file", async () => {
   await expect(ask("read-texts", reading)).rejects.toThrow(notGranted);
   const request = { path: foreign, pages: [0], rect: {}, format: "docx" };
   const tools =
-    "save extract-pages insert-pdf insert-blank-page split-pdf merge-pdf merge-pages replace-pages set-page-size split-pages crop-pages convert-office";
+    "save copy-with-edits extract-pages insert-pdf insert-blank-page split-pdf merge-pdf merge-pages replace-pages set-page-size split-pages crop-pages convert-office";
   for (const channel of tools.split(" "))
     expect(await ask(channel, request)).toEqual({ ok: false, error: notGranted });
   expect((await tool("save", { ...noEdits, targetPath: foreign })).error).toContain(
@@ -156,6 +156,19 @@ test("edits and tools work on the pages that the page has read, whatever has bec
   expect(await textsIn(path)).toBe("a x");
   view.page.close();
   await expect.poll(() => readdirSync(snapshots())).toEqual([]);
+});
+
+test("what is made of unsaved edits leaves the file alone, and no copy of it stays", async () => {
+  await open(await pdfOf(["a", "b", "c"]));
+  const copyWith = (edits: object) => tool("copy-with-edits", { ...noEdits, ...edits });
+  const copy = (await copyWith({ deletedPages: [0] })).path;
+  const { savedPath } = await ask("extract-pages", { path: copy, pages: [0] });
+  expect([await textsIn(savedPath), await textsIn(path)]).toEqual(["b", "a b c"]);
+  await ask("drop-copy", copy);
+  const unknown = { kind: "deleteImage", pageIndex: 0, oldRect: [0, 0, 9, 9] };
+  expect((await copyWith({ imageEdits: [unknown] })).error).toContain("could not be located");
+  expect(readdirSync(snapshots())).toHaveLength(1);
+  expect((await ask("extract-pages", { path: copy, pages: [0] })).error).toBe(notGranted);
 });
 
 test("a page that goes on with what it has read saves its next edits from there", async () => {

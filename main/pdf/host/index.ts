@@ -6,15 +6,16 @@ import { answering, type HandlersOf } from "../../common/channels.ts";
 import { confirmUnsavedClose } from "../../common/documents/index.ts";
 import { convertToOffice } from "./convert.ts";
 import { refuseNewDocument } from "./create-document.ts";
+import { copyWithEdits, dropCopy } from "./edited-copies.ts";
 import { pdfMessage } from "./messages.ts";
 import { ocrPagePng } from "./ocr.ts";
 import { pageToolChannels } from "./page-tools.ts";
+import { forgetPrivateCopies } from "./private-copy.ts";
 import { questionChannels } from "./questions.ts";
 import { readGrantedFile, sizeOfGrantedFile } from "./read-file.ts";
 import { autoRename, isUntitled } from "./rename.ts";
 import { grantPickedPath, grantPlace, handleSave, sendToDrive } from "./save.ts";
 import { addSignature, listSignatures, removeSignature } from "./signatures.ts";
-import { forgetSnapshots } from "./snapshot.ts";
 import { views } from "./views.ts";
 
 const channels: HandlersOf<typeof hostMembers, Page> = {
@@ -25,6 +26,8 @@ const channels: HandlersOf<typeof hostMembers, Page> = {
   "pdf:read-file": readGrantedFile,
   "pdf:file-size": sizeOfGrantedFile,
   "pdf:save": handleSave,
+  "pdf:copy-with-edits": copyWithEdits,
+  "pdf:drop-copy": dropCopy,
   "pdf:cap-duong-luu": grantPlace,
   "pdf:pick-save-path": grantPickedPath,
   "pdf:day-drive": sendToDrive,
@@ -54,7 +57,7 @@ export async function confirmClose(page: Page, window: Window | undefined): Prom
   return confirmUnsavedClose(view, window, { message: pdfMessage("closeUnsavedMsg") });
 }
 
-forgetSnapshots();
+forgetPrivateCopies();
 
 function userName(): string {
   try {

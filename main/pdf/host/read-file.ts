@@ -10,13 +10,15 @@ export async function readGrantedFile(
 ): Promise<Uint8Array> {
   const { offset = 0, length = Number.POSITIVE_INFINITY } = range ?? {};
   const view = views.of(page);
-  granted(page, path, offset >= 0 && length >= 0);
+  const copy = view.editedCopies.get(granted(page, path, offset >= 0 && length >= 0));
+  if (copy) return copy.read(offset, length);
   if (offset === 0 || !view.reading) view.reading = await takeSnapshot(page, path);
   return view.reading.read(offset, length);
 }
 
 export async function sizeOfGrantedFile(page: Page, path: string): Promise<number> {
-  return (await takeSnapshot(page, granted(page, path))).size;
+  const copy = views.of(page).editedCopies.get(granted(page, path));
+  return copy ? copy.size() : (await takeSnapshot(page, path)).size;
 }
 
 /** After every write of the file that a page shows. */

@@ -21,12 +21,12 @@ export function takeSnapshot(page: Page, path: string): Promise<Snapshot> {
     await guard.recordStatus(path);
     // When this fails the page knows nothing, and can save nothing that it has made of the old file.
     view.snapshot = undefined;
-    if (old) void old.remove();
-    else page.destroyed.once(() => void view.snapshot?.remove());
+    if (old) void old.copy.remove();
+    else page.destroyed.once(() => void view.snapshot?.copy.remove());
     const snapshot = new Snapshot(path, (await stat(path)).size, guard);
     view.snapshot = snapshot;
     // A failure comes back to whoever needs the copy.
-    const copied = snapshot.copy().catch(() => {});
+    const copied = snapshot.copy.made().catch(() => {});
     if (snapshot.size <= copiedAtOnce) await copied;
     return snapshot;
   });
@@ -41,14 +41,14 @@ export function keepSnapshot(page: Page, path: string): Promise<void> {
   });
 }
 
-/** Lends the copy of a file that the page may touch and has read. */
+/** Lends the copy of a file that the page may touch and has read, or one that was made for it. */
 export async function withSnapshot<T>(
   page: Page,
   path: string,
   use: (copy: string) => Promise<T>,
 ): Promise<T> {
-  const { snapshot } = views.of(page);
-  if (snapshot?.path !== granted(page, path))
-    throw new Failure("FILE_GONE", "pdf: the page has not read this file");
-  return snapshot.lend(use);
+  const { snapshot, editedCopies } = views.of(page);
+  const known = snapshot?.path === granted(page, path) ? snapshot.copy : editedCopies.get(path);
+  if (!known) throw new Failure("FILE_GONE", "pdf: the page has not read this file");
+  return known.lend(use);
 }

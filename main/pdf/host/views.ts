@@ -4,6 +4,7 @@ import type { ChildView, Page } from "../../../platform/index.ts";
 import { DocumentViews, madeFor } from "../../common/documents/index.ts";
 import { failedReply } from "../../common/failures.ts";
 import { inWorker } from "../../common/worker.ts";
+import type { PrivateCopy } from "./private-copy.ts";
 import type { Snapshot } from "./snapshot.ts";
 
 interface PdfView {
@@ -15,6 +16,8 @@ interface PdfView {
   snapshot?: Snapshot | undefined;
   /** What the page reads piece by piece. After a save its reader still asks for pieces of the old file. */
   reading?: Snapshot;
+  /** What other files are being made of, by their paths. */
+  readonly editedCopies: Map<string, PrivateCopy>;
 }
 
 export const views = new DocumentViews<PdfView>({
@@ -34,9 +37,13 @@ export const notGranted = "pdf: path not granted to this view";
 
 export function createPdfTabView(path: string | undefined): ChildView {
   const isThere = path !== undefined && existsSync(path);
-  const view = views.create(isThere ? { currentPath: path } : {}, madeFor(path));
+  const editedCopies = new Map<string, PrivateCopy>();
+  const view = views.create({ editedCopies, ...(isThere && { currentPath: path }) }, madeFor(path));
   const state = views.of(view.page);
   if (isThere) state.grantedPaths.add(path);
+  view.page.destroyed.once(() => {
+    for (const copy of editedCopies.values()) void copy.remove();
+  });
   view.page.loadStarted.on(() => {
     state.dirty = false;
   });

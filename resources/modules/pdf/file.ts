@@ -13,7 +13,7 @@ import { type EditorState, type Edits, noEdits, set, state, subscribe } from "./
 import { requestOf } from "./edits/request.ts";
 import { finishTyping, keepTyped, textInTurn } from "./edits/text.ts";
 import { allTried } from "./edits/trials.ts";
-import type { PdfSource } from "./reader/index.ts";
+import type { PdfSource, Reader } from "./reader/index.ts";
 import { tavri } from "./tavri.ts";
 import { texts } from "./texts.ts";
 import { keepEditsInSight } from "./view/afterimage.ts";
@@ -34,11 +34,7 @@ async function readAgain(path: string, saved?: Edits): Promise<void> {
   const history = { past: [], future: [], written: undefined };
   const fresh = { path, ...history, selected: undefined, typing: undefined };
   try {
-    const [{ openReader }, source] = await Promise.all([
-      import("./reader/index.ts"),
-      sourceOf(path),
-    ]);
-    const reader = await openReader(source, state.password);
+    const reader = await readerOf(path);
     const current = Math.min(state.current, reader.count - 1);
     if (saved) keepEditsInSight();
     set({
@@ -69,6 +65,12 @@ function editsAfter(count: number, saved?: Edits): Partial<EditorState> {
   const edits = { ...untouched, values: isRearranged ? Object.fromEntries(late) : values };
   const before = { ...untouched, values: isRearranged ? {} : saved.values };
   return { edits, layout, past: late.length ? [before] : [] };
+}
+
+/** The reader of a file, which is to be closed. */
+export async function readerOf(path: string): Promise<Reader> {
+  const [{ openReader }, source] = await Promise.all([import("./reader/index.ts"), sourceOf(path)]);
+  return openReader(source, state.password);
 }
 
 async function sourceOf(path: string): Promise<PdfSource> {

@@ -1,4 +1,7 @@
-/** The commands that work on the file as it lies on the disk. Unsaved work is saved before. */
+/**
+ * The commands that work on the whole file. What changes it works on the file as it lies on the disk, and unsaved work
+ * is saved before. What makes another file leaves this one alone.
+ */
 import type { Converted, ConvertResult, PdfChoice } from "../../../../bridge/records/pdf.ts";
 import {
   type Command,
@@ -18,6 +21,7 @@ import { outcomeOf, rewriting } from "../file.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { pagesIn } from "./page-range.ts";
+import { type ShownFile, withShownFile } from "./shown-file.ts";
 
 const { pages: tools } = tavri;
 const pointsPerMm = 72 / 25.4;
@@ -31,7 +35,8 @@ const pagesField = (all = false) =>
   });
 const afterField = () =>
   field.number(texts.afterPage, state.current + 1, { min: 0, max: count(), hint: texts.atOnce });
-const named = (ending: string) => filled(ending, titleOf(state.path ?? ""));
+const ownName = () => titleOf(state.path ?? "");
+const named = (ending: string) => filled(ending, ownName());
 
 function pagesOf(text: string): number[] {
   const pages = pagesIn(text, count());
@@ -39,23 +44,14 @@ function pagesOf(text: string): number[] {
   return pages;
 }
 
-/** The pages have been read as the file has them. */
-async function savedPath(saving: Saving): Promise<string> {
-  const isTyped = await finishTyping();
-  const isRead = !isDirty() && !state.written;
-  if (!isTyped || !(isRead || (await saving.save()))) throw worded(texts.saveFirst);
-  return state.path ?? "";
-}
-
 /** Runs a tool that makes other files, and tells where they are. */
 async function making(
-  saving: Saving,
   make: (
-    path: string,
+    file: ShownFile,
   ) => Promise<PdfChoice<{ savedPath: string } | { savedDir: string }> | ConvertResult>,
 ) {
-  const path = await savedPath(saving);
-  const made = outcomeOf(await notices.during(texts.working, () => make(path)));
+  const reply = await notices.during(texts.working, () => withShownFile(make));
+  const made = reply && outcomeOf(reply);
   if (!made) return;
   const told = filled(commonTexts.exported, "savedPath" in made ? made.savedPath : made.savedDir);
   const doubts = "unsureTables" in made ? doubtsOf(made) : [];
@@ -68,6 +64,14 @@ function doubtsOf({ unsureTables, lostFigures }: Converted): string[] {
     ...(unsureTables.length ? [filled(texts.unsureTables, unsureTables.join(", "))] : []),
     ...(lostFigures.length ? [filled(texts.lostFigures, lostFigures.join(", "))] : []),
   ];
+}
+
+/** The pages have been read as the file has them. */
+async function savedPath(saving: Saving): Promise<string> {
+  const isTyped = await finishTyping();
+  const isRead = !isDirty() && !state.written;
+  if (!isTyped || !(isRead || (await saving.save()))) throw worded(texts.saveFirst);
+  return state.path ?? "";
 }
 
 /** The tools that change the open file. */
@@ -134,7 +138,7 @@ export function inPlaceTools(saving: Saving): Command[] {
 }
 
 /** The tools that make new PDFs of it. */
-export function newPdfTools(saving: Saving): Command[] {
+export function newPdfTools(): Command[] {
   const when = canEdit();
   return [
     command({
@@ -142,7 +146,7 @@ export function newPdfTools(saving: Saving): Command[] {
       when,
       fields: () => ({ pages: pagesField() }),
       run: ({ pages }) =>
-        making(saving, path =>
+        making(({ path }) =>
           tools.extract({ path, pages: pagesOf(pages), suggestedName: named(texts.extractName) }),
         ),
     }),
@@ -151,13 +155,12 @@ export function newPdfTools(saving: Saving): Command[] {
       when,
       fields: () => ({ chunkSize: field.number(texts.pagesPerFile, 1, { min: 1 }) }),
       run: ({ chunkSize }) =>
-        making(saving, path => tools.split({ path, chunkSize, baseName: titleOf(path) })),
+        making(({ path }) => tools.split({ path, chunkSize, baseName: ownName() })),
     }),
     {
       label: `${texts.merge}…`,
       when,
-      run: () =>
-        making(saving, path => tools.merge({ path, suggestedName: named(texts.mergeName) })),
+      run: () => making(({ path }) => tools.merge({ path, suggestedName: named(texts.mergeName) })),
     },
     command({
       label: texts.nUp,
@@ -171,9 +174,7 @@ export function newPdfTools(saving: Saving): Command[] {
         separator: field.check(texts.separator),
       }),
       run: options =>
-        making(saving, path =>
-          tools.nUp({ path, ...options, suggestedName: named(texts.nUpName) }),
-        ),
+        making(({ path }) => tools.nUp({ path, ...options, suggestedName: named(texts.nUpName) })),
     }),
     command({
       label: texts.grid,
@@ -182,7 +183,7 @@ export function newPdfTools(saving: Saving): Command[] {
         parts: field.choice(texts.partsPerPage, "2", { "2": "2", "4": "4", "9": "9" }),
       }),
       run: ({ parts }) =>
-        making(saving, path =>
+        making(({ path }) =>
           tools.grid({ path, perPage: Number(parts), suggestedName: named(texts.gridName) }),
         ),
     }),
@@ -190,17 +191,17 @@ export function newPdfTools(saving: Saving): Command[] {
 }
 
 /** Pictures, Office files and recognised text. A protected file can be read, so these are open to it. */
-export function exportTools(saving: Saving): Entry[] {
+export function exportTools(): Entry[] {
   const when = !state.isBusy;
   const convert = (format: "docx" | "xlsx" | "pptx"): Command => ({
     label: texts[format],
     when,
     run: () =>
-      making(saving, path =>
+      making(({ path }) =>
         tavri.document.convert({
           path,
           format,
-          suggestedName: titleOf(path),
+          suggestedName: ownName(),
           password: state.password,
         }),
       ),
@@ -217,14 +218,13 @@ export function exportTools(saving: Saving): Entry[] {
         dpi: field.number(texts.dpi, 150, { min: 36, max: 600 }),
       }),
       run: ({ pages, dpi }) =>
-        making(saving, async path => {
+        making(async file => {
           const places = pagesOf(pages);
-          const images: string[] = [];
-          for (const place of places) images.push(await pngOf(place, dpi));
+          const images = await file.draw(places, dpi);
           return tavri.images.export({
             images,
             pageNumbers: places.map(place => place + 1),
-            baseName: titleOf(path),
+            baseName: ownName(),
           });
         }),
     }),
@@ -233,8 +233,11 @@ export function exportTools(saving: Saving): Entry[] {
       label: texts.recognise,
       when,
       async fields() {
-        const lines = await notices.during(texts.working, async () =>
-          tavri.text.recognise(await pngOf(state.current, 200)),
+        const lines = await notices.during(texts.working, () =>
+          withShownFile(async file => {
+            const [png = ""] = await file.draw([state.current], 200);
+            return tavri.text.recognise(png);
+          }),
         );
         if (!lines?.length) throw worded(lines ? texts.nothingRecognised : texts.noRecogniser);
         return {
@@ -246,13 +249,4 @@ export function exportTools(saving: Saving): Entry[] {
       run: ({ text }) => navigator.clipboard.writeText(text),
     }),
   ];
-}
-
-/** The page at a place of the order shown, in Base64. */
-async function pngOf(place: number, dpi: number): Promise<string> {
-  const index = state.edits.order[place] ?? 0;
-  const page = await state.reader?.page(index);
-  const canvas = await page?.draw(page.view(dpi / 72, state.edits.turns[index]), 1);
-  page?.rest();
-  return canvas?.toDataURL().split(",")[1] ?? "";
 }

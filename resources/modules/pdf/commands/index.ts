@@ -98,9 +98,9 @@ export function pageCommands(saving: Saving): { menus: CommandMenu[]; toolbar: E
       },
       {
         label: texts.pageMenu,
-        entries: [...arrange, "-", ...inPlaceTools(saving), "-", ...newPdfTools(saving)],
+        entries: [...arrange, "-", ...inPlaceTools(saving), "-", ...newPdfTools()],
       },
-      { label: commonTexts.export, entries: exportTools(saving) },
+      { label: commonTexts.export, entries: exportTools() },
     ],
     toolbar: [
       ...history,
