@@ -43,7 +43,8 @@ const group = (children: SlideElement[], more = {}): SlideElement => ({
 
 test("a slide scales to its width; decorations come first, and covering elements count as background", () => {
   const cover = () => shape({ ...placed(0, 0, 1280, 720), fill: solid("#FF0000") });
-  const slide = { decorations: [shape(), kept({})], bodyPrefix: `<p:sld show="0">` };
+  const placeless = shape({ ...placed(0, 0, 0, 0), text: body([{ runs: [run("1")] }]) });
+  const slide = { decorations: [shape(), kept({}), placeless], bodyPrefix: `<p:sld show="0">` };
   const scene = sceneOf([cover(), shape(), cover()], slide, { fitWidthPx: 640 });
   expect(scene).toMatchObject({
     scale: 0.5,

@@ -1,5 +1,5 @@
 import { defined, flag } from "../../../common/values.ts";
-import type { SlideModel, SlideSize } from "../../model/index.ts";
+import type { SlideElement, SlideModel, SlideSize } from "../../model/index.ts";
 import { isSlideHidden } from "../../reader/index.ts";
 import { isFullSlideElement } from "../../writers/theme/absorb-background.ts";
 import { FallbackMetrics, type FontMetricsProvider } from "../metrics.ts";
@@ -18,6 +18,10 @@ export interface RenderOptions {
   slideNo?: number;
 }
 
+/** Layouts hold shapes without a place: their words would stand in the corner of every slide. */
+const isPlaceless = ({ type, transform: { offset } }: SlideElement) =>
+  type !== "group" && offset.cx === 0 && offset.cy === 0;
+
 /** The scene of a slide, a layout or a master. The model is never changed. */
 export function renderSlide(
   slide: SlideModel,
@@ -29,6 +33,7 @@ export function renderSlide(
   const context = { vp, metrics, media, slideNo, background: slide.background };
   const nodes: RenderNode[] = [];
   for (const element of slide.decorations ?? []) {
+    if (isPlaceless(element)) continue;
     const node = renderElementNode(element, context);
     if (node && node.type !== "placeholder-chip") nodes.push({ ...node, decoration: true });
   }
