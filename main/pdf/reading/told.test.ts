@@ -6,13 +6,13 @@ import { tellPages } from "./told.ts";
 type Draw = (page: PDFPage, document: PDFDocument) => unknown;
 
 const write =
-  (...texts: [text: string, x: number, y?: number][]): Draw =>
-  page => {
+  (...texts: [text: string, x: number, y?: number][]) =>
+  (page: PDFPage) => {
     for (const [text, x, y = 500] of texts) page.drawText(text, { x, y });
   };
 
 const fillForm: Draw = (page, document) => {
-  write(["Class:", 50], ["PIN:", 50, 460], ["Yes", 50, 420], ["No", 120, 420])(page, document);
+  write(["Class:", 50], ["PIN:", 50, 460], ["Yes", 50, 420], ["No", 120, 420])(page);
   const form = document.getForm();
   const place = (x: number, y: number) => ({ x, y: y - 5, width: 20, height: 20 });
   const [group, pin] = [form.createDropdown("class"), form.createTextField("pin")];
@@ -36,15 +36,12 @@ test.each<[string, Draw, string]>([
   ],
   [
     "a list is no table",
-    write(
-      ["1.", 50],
-      ["Start", 75],
-      ["2.", 50, 480],
-      ["Go on", 75, 480],
-      ["3.", 50, 460],
-      ["End", 75, 460],
-    ),
-    "1.\tStart\n2.\tGo on\n3.\tEnd",
+    page => {
+      write(["1.", 50], ["Start", 75])(page);
+      write(["2.", 50, 464], ["Read", 75, 464], ["3.", 50, 428], ["End", 75, 428])(page);
+      write(["-", 75, 482], ["play", 100, 482])(page);
+    },
+    "1.\tStart\n-\tplay\n2.\tRead\n3.\tEnd",
   ],
   [
     "words that only a gap parts are words",
