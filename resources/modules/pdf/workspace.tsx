@@ -63,6 +63,7 @@ function PasswordForm({ wasWrong }: { wasWrong: boolean }) {
       <TextField
         type="password"
         name="password"
+        autoFocus
         label={texts.password}
         required
         error={wasWrong ? texts.wrongPassword : undefined}
