@@ -1,4 +1,5 @@
 import { type AstExpression, type CallExpression, parse, tokenize } from "@borgar/fx/xlsx";
+import { withSheetsQuoted } from "./formula.ts";
 
 /**
  * Which arguments of a function take all values of a range: those marked "r". What stands behind "*" comes again and
@@ -57,7 +58,7 @@ const givesSeveral: ReadonlySet<string> = new Set(
 export function isArrayFormula(formula: string): boolean {
   if (!formula.includes("(")) return false;
   try {
-    const tree = parse(tokenize(`=${formula.replace(/_xl(?:fn|ws|pm)\./g, "")}`));
+    const tree = parse(tokenize(`=${withSheetsQuoted(formula).replace(/_xl(?:fn|ws|pm)\./g, "")}`));
     // Of a result that is an array itself, a cell shows the value that stands beside it.
     return !givesArray(tree, false) && spreads(tree);
   } catch {

@@ -17,21 +17,27 @@ export const brackets = String.raw`\[(?:'[^\[\]#@']+'|(?:'.|[^\[\]']|\[(?:'.|[^\
 /** A character that continues a name. */
 export const nameCharacter = String.raw`[\p{L}\p{M}\p{N}_.\\]`;
 
-const cell = String.raw`\$?[A-Z]{1,3}\$?\d+`;
-const cells = String.raw`(?:${cell}(?::${cell})?|\$?[A-Z]{1,3}:\$?[A-Z]{1,3}|\$?\d+:\$?\d+)(?!${nameCharacter}|[(!])`;
-const bareName = String.raw`[\p{L}_]${nameCharacter}*`;
-const bareNames = `(?:(?!${cell}:)${bareName}:)?${bareName}`;
+const column = String.raw`\$?[A-Za-z]{1,3}`;
+const cell = String.raw`${column}\$?\d+`;
+const cells = String.raw`(?:${cell}(?::${cell})?|${column}:${column}|\$?\d+:\$?\d+)(?!${nameCharacter}|[(!])`;
+/** Not every program quotes a name that begins with a digit, or reads like a cell. */
+const sheet = `(?:${quotedName}|${nameCharacter}+)`;
+/** One sheet, or all from one to another; but "A1:Jan!A2" begins with a cell. */
+const sheets = `(?:(?!${cell}:(?!${cell}!))${sheet}:)?${sheet}`;
 
 /** Groups: the sheet prefix, the cells behind it, cells without a prefix. The rest matches to be passed over. */
 const token = new RegExp(
-  `${stringLiteral}|(?:${brackets}(?:(?:${quotedName}|${bareNames})!)?|#REF!)(?:${cells})?` +
-    `|(?<!${nameCharacter}|[$'!])(?:(${quotedName}|${bareNames})!(${cells})?|(${cells}))`,
+  `${stringLiteral}|(?:${brackets}(?:${sheets}!)?|#REF!)(?:${cells})?` +
+    `|(?<!${nameCharacter}|[$'!])(?:(${sheets})!(${cells})?|(${cells}))`,
   "gu",
 );
 
-/** The name of a sheet from the prefix of a reference. */
+/** The name of a sheet from the prefix of a reference, or two that are joined by a colon. */
 export const unquote = (prefix: string) =>
-  prefix.startsWith("'") ? prefix.slice(1, -1).replaceAll("''", "'") : prefix;
+  prefix.replace(/'((?:[^']|'')+)'/g, (_, name: string) => name.replaceAll("''", "'"));
+
+/** Whether two names mean the same sheet. */
+export const isSameSheet = (a: string, b: string) => a === b || a.toLowerCase() === b.toLowerCase();
 
 /** A formula with each reference to cells of this workbook replaced; `sheet` is absent without a prefix. */
 export function mapReferences(
@@ -64,7 +70,7 @@ export interface FormulaScope {
 }
 
 export const inScope = (sheet: string | undefined, scope: FormulaScope) =>
-  sheet === undefined ? !scope.qualifiedOnly : sheet === scope.sheetName;
+  sheet === undefined ? !scope.qualifiedOnly : isSameSheet(sheet, scope.sheetName);
 
 /** A formula after rows or columns have moved. Fails rather than leave a reference pointing at nothing. */
 export function shiftFormulaReferences(
@@ -91,9 +97,13 @@ export function translateFormula(formula: string, rows: number, columns: number)
       row: translate(row, "row", rows),
       column: translate(column, "column", columns),
     }));
-    return corners ? formatReference(corners) : reference;
+    const translated = corners && formatReference(corners);
+    return translated && translated !== reference.toUpperCase() ? translated : reference;
   });
 }
+
+/** Whether a formula means other cells when it stands elsewhere. */
+export const isRelative = (formula: string) => translateFormula(formula, 1, 1) !== formula;
 
 /** What leaves the sheet at one edge comes in at the other, as the file format has it. */
 function translate(coordinate: Coordinate | undefined, axis: Axis, by: number) {
@@ -126,18 +136,36 @@ export function renameSheetsInFormula(
   formula: string,
   renames: ReadonlyMap<string, string>,
 ): string {
+  const newName = (name: string) => renames.entries().find(([old]) => isSameSheet(old, name))?.[1];
+  return mapSheets(formula, names =>
+    names.some(newName) ? names.map(name => newName(name) ?? name) : undefined,
+  );
+}
+
+/** A formula that names its sheets as Excel writes them, whichever program wrote it. */
+export const withSheetsQuoted = (formula: string) =>
+  formula.includes("!") ? mapSheets(formula, names => names) : formula;
+
+/** Gives the sheets before each reference and name new names, or leaves them as they are written. */
+function mapSheets(
+  formula: string,
+  change: (names: readonly string[]) => readonly string[] | undefined,
+): string {
   return formula.replace(token, (whole, prefix?: string, qualified = "") => {
-    const names = prefix ? unquote(prefix).split(":") : [];
-    if (!names.some(name => renames.has(name))) return whole;
-    const renamed = names.map(name => renames.get(name) ?? name);
-    const joined = renamed.join(":");
-    return `${renamed.some(needsQuotes) ? quoteName(joined) : joined}!${qualified}`;
+    const names = prefix && change(unquote(prefix).split(":"));
+    if (!names) return whole;
+    const joined = names.join(":");
+    return `${names.some(needsQuotes) ? quoteName(joined) : joined}!${qualified}`;
   });
 }
 
 /** Whether a formula reads from a sheet. */
 export function formulaUsesSheet(formula: string, sheetName: string): boolean {
-  return formula
-    .matchAll(token)
-    .some(([, prefix]) => prefix && unquote(prefix).split(":").includes(sheetName));
+  return formula.matchAll(token).some(
+    ([, prefix]) =>
+      prefix &&
+      unquote(prefix)
+        .split(":")
+        .some(name => isSameSheet(name, sheetName)),
+  );
 }

@@ -15,6 +15,8 @@ export {
 } from "./a1.ts";
 export {
   formulaUsesSheet,
+  isRelative,
+  isSameSheet,
   mapReferences,
   renameSheetsInFormula,
   sheetPrefix,

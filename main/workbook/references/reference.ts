@@ -17,10 +17,10 @@ export type Corner = { readonly [axis in Axis]?: Coordinate };
 /** The one corner of a cell, or the two of a range. */
 export type Reference = readonly Corner[];
 
-/** The corners of $A1, A1:B$2, A:C or 3:5; nothing for what lies outside every sheet, as that is a name. */
+/** The corners of $A1, a1:B$2, A:C or 3:5; nothing for what lies outside every sheet, as that is a name. */
 export function parseReference(text: string): Reference | undefined {
   const corners: Corner[] = [];
-  for (const part of text.split(":")) {
+  for (const part of text.toUpperCase().split(":")) {
     const match = /^(?:(\$?)([A-Z]{1,3}))?(?:(\$?)(\d+))?$/.exec(part);
     if (!match?.[0]) return undefined;
     const column = match[2] ? { index: columnIndex(match[2]), fixed: !!match[1] } : undefined;

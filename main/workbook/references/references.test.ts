@@ -39,6 +39,7 @@ const shift = (name: keyof typeof shifts, formula: string) =>
 test.each<[keyof typeof shifts, string, string?]>([
   ["2 rows before 5", "SUM(A3:A10,$B$5,5:6,C:C,A1:A4)", "SUM(A3:A12,$B$7,7:8,C:C,A1:A4)"],
   ["2 rows before 5", "'My Sheet'!A5+Other!A5:A6", "'My Sheet'!A7+Other!A5:A6"],
+  ["2 rows before 5", "sum(a3:A10,$b5)&T[a5]&x!a5", "sum(A3:A12,$B7)&T[a5]&x!a5"],
   ["2 rows before 5", "INDEX(A:A,1):A9+SUM(A1:A1048576)", "INDEX(A:A,1):A11+SUM(A1:A1048576)"],
   ["2 rows before 5", `"A5"&LOG10(1)&T[Q5]&T[[#All],[Q5]]&ZZZ9&Năm_A5&'A5 "x'!Name`],
   [
@@ -49,6 +50,17 @@ test.each<[keyof typeof shifts, string, string?]>([
   ["a column before B", "A1+$B2+A:C+1:2+B1:XFD1", "A1+$C2+A:D+1:2+C1:XFD1"],
   ["rows 2:3 before 7", "A1+A2:A3+A4+A6+A2:A6+A7", "A1+A5:A6+A2+A4+A2:A6+A7"],
 ])("%s: %s", (name, formula, expected = formula) => expect(shift(name, formula)).toBe(expected));
+
+test.each([
+  ["7D", "7D!B5*100+SUM(7D!B2:B6,'7D'!5:5)", "7D!B7*100+SUM(7D!B2:B8,'7D'!7:7)"],
+  ["TRUE", "TRUE!$B$5+E5!B5", "TRUE!$B$7+E5!B5"],
+  ["E5", "E5!E5+1E5!E5+1e5+2E5", "E5!E7+1E5!E5+1e5+2E5"],
+  ["Điểm", "sum(điểm!a5:a10)+ĐIỂM!$b5+log10(1)", "sum(điểm!A7:A12)+ĐIỂM!$B7+log10(1)"],
+  ["7D", "SUM(7A:7D!B5,'a b':'7D'!B5:B5,A1:B2!B5)"],
+])("references to the sheet %s in %s", (sheetName, formula, expected = formula) => {
+  const scope = { sheetName, qualifiedOnly: true };
+  expect(shiftFormulaReferences(formula, shifts["2 rows before 5"], scope)).toBe(expected);
+});
 
 test.each<[keyof typeof shifts, string, string]>([
   [
@@ -81,6 +93,7 @@ test.each([
     "A!Name+B!#REF!+C!A1",
     "'AB12'!Name+'O''Neil'!#REF!+'true'!A1",
   ],
+  [{ "7D": "7E" }, "7d!A1+SUM('a b':'7D'!A1)", "'7E'!A1+SUM('a b:7E'!A1)"],
   [{ Jan: "Tháng 1" }, "SUM(Jan:Mar!A1,A1:Jan!A2)", "SUM('Tháng 1:Mar'!A1,A1:'Tháng 1'!A2)"],
 ])("renaming %o", (renames, formula, expected) => {
   expect(renameSheetsInFormula(formula, new Map(Object.entries(renames)))).toBe(expected);

@@ -250,7 +250,7 @@ const parts: Book = {
   "xl/tables/t.xml":
     '<table name="T" ref="B2:C5" totalsRowCount="1"><autoFilter ref="B2:C4"/></table>',
   "xl/drawings/d.xml": `<wsDr>${anchor("A3:B4")}${anchor("A1:B9")}</wsDr>`,
-  "xl/charts/chart1.xml": "<c:chartSpace><c:f>S!$B$3:$B$9</c:f></c:chartSpace>",
+  "xl/charts/chart1.xml": "<c:chartSpace><c:f>s!$B$3:$B$9</c:f></c:chartSpace>",
   "xl/pivotTables/p.xml": '<pivotTableDefinition><location ref="H8:I9"/></pivotTableDefinition>',
   "xl/pivotCache/pivotCacheDefinition1.xml":
     '<pivotCacheDefinition><worksheetSource ref="B2:C5" sheet="S"/></pivotCacheDefinition>',
@@ -276,7 +276,7 @@ test("all that names the cells of a sheet follows them", async () => {
     "xl/tables/t.xml":
       '<table name="T" ref="B2:C4" totalsRowCount="1"><autoFilter ref="B2:C3"/></table>',
     "xl/drawings/d.xml": `<wsDr>${anchor("A3:B3")}${anchor("A1:B8")}</wsDr>`,
-    "xl/charts/chart1.xml": expect.stringContaining("S!$B$3:$B$8"),
+    "xl/charts/chart1.xml": expect.stringContaining("s!$B$3:$B$8"),
     "xl/pivotTables/p.xml": expect.stringContaining('ref="H7:I8"'),
     "xl/pivotCache/pivotCacheDefinition1.xml": expect.stringContaining('ref="B2:C4"'),
     "xl/comments1.xml": expect.stringMatching(/<commentList><comment ref="A8"[^/]*A9/),

@@ -83,9 +83,7 @@ export function storedForms(sheetName: string): string[] {
 
 /** False when a part surely holds no reference to a sheet, which is known far sooner than its formulas are read. */
 export function mayName(xml: string, sheetName: string): boolean {
+  const forms = new RegExp(storedForms(sheetName).map(RegExp.escape).join("|"), "i");
   // Any character beyond ASCII may be stored as a number.
-  return (
-    storedForms(sheetName).some(form => xml.includes(form)) ||
-    (/[^\w ]/.test(sheetName) && xml.includes("&#"))
-  );
+  return forms.test(xml) || (/[^\w ]/.test(sheetName) && xml.includes("&#"));
 }

@@ -77,7 +77,7 @@ export const oneOf = <const T extends string>(text: string | undefined, ...choic
 
 /** The cells of B3, B3:D9, B:D or 3:9. */
 export function rangeOf(text: string | undefined): CellRange | undefined {
-  const corners = parseReference(text?.toUpperCase() ?? "");
+  const corners = parseReference(text ?? "");
   if (!corners) return undefined;
   const span = (axis: "row" | "column", last: number) => {
     const ends = corners.flatMap(corner => corner[axis]?.index ?? [0, last]);

@@ -9,6 +9,7 @@ import {
   tokenize,
 } from "@borgar/fx/xlsx";
 import { lastColumn, lastRow } from "../../../main/workbook/references/a1.ts";
+import { withSheetsQuoted } from "../../../main/workbook/references/formula.ts";
 import { heightOf, widthOf } from "../../../main/workbook/references/ranges.ts";
 import { callOf, kindsOf, takesOneCell } from "./calls.ts";
 import type { Definition, Expression } from "./definition.ts";
@@ -234,7 +235,7 @@ const literal = (node: AstExpression): Scalar =>
 function tokensOf(formula: string): Token[] {
   // The tokenizer takes no line break in the name of a table's column.
   const unbroken = formula.replace(/"[^"]*"|[\r\n]/g, text => (text.length > 1 ? text : " "));
-  return tokenize(unbroken)
+  return tokenize(withSheetsQuoted(unbroken))
     .filter(isMeaningful)
     .map(token => ({ ...token, value: withoutPrefix(token) }));
 }

@@ -2,6 +2,7 @@
 import {
   type AxisShift,
   describeShift,
+  isSameSheet,
   mapReferences,
   renameSheetsInFormula,
   shiftIndex,
@@ -26,7 +27,7 @@ export function followedBlock(block: Block, homeId: string, before: Book, after:
       cells = mapBlock(cells, (formula, line) =>
         mapReferences(formula, (reference, name = home?.name) => {
           const ownRow = old === home ? rows[line] : undefined;
-          const isRead = name === old.name;
+          const isRead = name !== undefined && isSameSheet(name, old.name);
           return (isRead && shiftReferenceToken(reference, shift, ownRow)) || reference;
         }),
       );

@@ -1,4 +1,5 @@
 import { parse, tokenize } from "@borgar/fx/xlsx";
+import { withSheetsQuoted } from "../../../../main/workbook/references/formula.ts";
 import {
   argumentCounts,
   takesArguments,
@@ -61,7 +62,7 @@ export function formulaAsTyped(book: Book, stored: string): string {
   );
   try {
     const again = formulaFromInput(book, `=${shown}`);
-    if (again.toLowerCase() === plain.toLowerCase()) return `=${shown}`;
+    if (again.toLowerCase() === withSheetsQuoted(plain).toLowerCase()) return `=${shown}`;
   } catch {
     // Files hold formulas that nobody could type.
   }
@@ -156,7 +157,7 @@ function withSheetsAsNamed(book: Book, formula: string): string {
     if (!typed || typed.includes(":")) return reference;
     const sheet = sheetNamed(book, typed);
     if (!sheet) throw refusal("badRange", `${typed}!${reference}`);
-    if (sheet.name !== typed) names.set(typed, sheet.name);
+    names.set(typed, sheet.name);
     return reference;
   });
   return renameSheetsInFormula(formula, names);

@@ -3,7 +3,7 @@
  * user has not touched stands in the `FileSheet` behind each sheet, and is read when it is needed.
  */
 import type * as Records from "../../../../main/workbook/records/index.ts";
-import type { CellPosition } from "../../../../main/workbook/references/index.ts";
+import { type CellPosition, isSameSheet } from "../../../../main/workbook/references/index.ts";
 import type { FileSheet } from "./file-sheet.ts";
 
 export type { CellRange, CellValue, StyleDelta } from "../../../../main/workbook/records/index.ts";
@@ -180,5 +180,5 @@ export function withSheet(book: Book, sheet: Sheet): Book {
 export const hostIdOf = (sheet: Sheet) => (sheet.isNew ? sheet.id : sheet.file.meta.id);
 
 export function sheetNamed(book: Book, name: string): Sheet | undefined {
-  return book.sheets.find(sheet => sheet.name.toLowerCase() === name.toLowerCase());
+  return book.sheets.find(sheet => isSameSheet(sheet.name, name));
 }

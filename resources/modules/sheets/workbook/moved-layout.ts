@@ -1,6 +1,10 @@
 /** What a class takes along beside its cells when these are moved: merged headings, limits and colours. */
 
-import { replaceReferences, unquote } from "../../../../main/workbook/references/formula.ts";
+import {
+  isSameSheet,
+  replaceReferences,
+  unquote,
+} from "../../../../main/workbook/references/formula.ts";
 import { rangesOverlap } from "../../../../main/workbook/references/index.ts";
 import type { Area } from "./areas.ts";
 import { type Ruling, ruleWith } from "./formulas.ts";
@@ -60,5 +64,5 @@ export function withLayoutMoved(
 
 const withoutSheet = (formula: string, name: string) =>
   replaceReferences(formula, (reference, prefix = "") =>
-    !prefix || unquote(prefix) === name ? reference : `${prefix}!${reference}`,
+    !prefix || isSameSheet(unquote(prefix), name) ? reference : `${prefix}!${reference}`,
   );

@@ -21,6 +21,7 @@ import {
   type CellRange,
   layoutOf,
   type Sheet,
+  sheetNamed,
   type Visual,
   withSheet,
 } from "./model.ts";
@@ -58,7 +59,8 @@ export function moveCells(
     const isMoved = home?.id === target.id && typeof user !== "string" && contains(goal, user);
     const [wasIn, isIn] = [isMoved ? sheet.name : home?.name, home?.name];
     return replaceReferences(formula, (reference, prefix) => {
-      const read = prefix ? unquote(prefix) : wasIn;
+      const written = prefix && unquote(prefix);
+      const read = written ? (sheetNamed(book, written)?.name ?? written) : wasIn;
       const area = parseArea(reference)?.range;
       const isInside = (outer: CellRange) => !!area && holds(outer, area);
       const follows = read === sheet.name && isInside(range);

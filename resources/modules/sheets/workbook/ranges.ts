@@ -64,7 +64,7 @@ export function* placesIn(range: CellRange): Generator<CellPosition> {
 export function parseArea(text: string): { sheetName?: string; range: CellRange } | undefined {
   const [, quoted, bare, cells = ""] =
     /^=?\(?(?:(?:'((?:[^']|'')+)'|([^'!]+))!)?([$\w:]+)\)?$/.exec(text.trim()) ?? [];
-  const corners = parseReference(cells.toUpperCase());
+  const corners = parseReference(cells);
   const [from, to] = [corners?.[0], corners?.at(-1)];
   if (!from || !to || (corners?.length === 1 && !(from.row && from.column))) return undefined;
   const range = rangeBetween(

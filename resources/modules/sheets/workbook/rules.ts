@@ -1,7 +1,7 @@
 /** What the conditional formats of a sheet do to a cell. */
 
 import { isError } from "../../../../main/workbook/cells/shown.ts";
-import { translateFormula } from "../../../../main/workbook/references/index.ts";
+import { isRelative, translateFormula } from "../../../../main/workbook/references/index.ts";
 import { compares, operandOf } from "./areas.ts";
 import { usedPart, valueAt } from "./cells.ts";
 import { conditionHolds } from "./conditions.ts";
@@ -62,7 +62,7 @@ function passes(rule: Rule, subject: Subject): boolean {
   const tests: Record<string, () => boolean> = {
     cellIs() {
       const [first, second] = rule.formulas.map(formula =>
-        /[A-Z]\d/.test(formula) ? undefined : operandOf(book, sheet, formula),
+        isRelative(formula) ? undefined : operandOf(book, sheet, formula),
       );
       if (first === undefined || (second === undefined && rule.formulas.length > 1))
         return formulaHolds(rule, comparisonFormula(rule), subject);

@@ -2,6 +2,7 @@
 import {
   cellRef,
   columnLetters,
+  isSameSheet,
   mapReferences,
   rangesOverlap,
 } from "../../../../main/workbook/references/index.ts";
@@ -86,7 +87,7 @@ const looksUp = /\b(?:INDEX|[HVX]?LOOKUP|CHOOSE|OFFSET|INDIRECT)\(/i;
 function keysOf(formula: string, row: number): number[] {
   const keys: number[] = [];
   if (looksUp.test(formula))
-    mapReferences(formula.replace(/\$?[A-Z]+\$?\d+(?:=|<>)""/g, ""), (reference, name) => {
+    mapReferences(formula.replace(/\$?[A-Z]+\$?\d+(?:=|<>)""/gi, ""), (reference, name) => {
       const corners = name ? undefined : parseReference(reference);
       for (const { row: own, column } of corners?.length === 1 ? corners : [])
         if (own?.index === row && !own.fixed && column) keys.push(column.index);
@@ -98,7 +99,7 @@ function keysOf(formula: string, row: number): number[] {
 /** What a formula reads in other sheets has not moved with it. */
 function formulaMoved(formula: string, home: Sheet, down: number): string {
   return mapReferences(formula, (reference, name = home.name) =>
-    name === home.name ? formulaCopied(reference, down, 0) : reference,
+    isSameSheet(name, home.name) ? formulaCopied(reference, down, 0) : reference,
   );
 }
 

@@ -3,6 +3,7 @@ import type {
   DataValidationMeta,
   DataValidationRule,
 } from "../../../../main/workbook/records/index.ts";
+import { isRelative } from "../../../../main/workbook/references/index.ts";
 import { compares, operandOf, requireArea, valuesOf } from "./areas.ts";
 import { formatValue } from "./input.ts";
 import { type Book, type CellPosition, type CellValue, layoutOf, type Sheet } from "./model.ts";
@@ -53,7 +54,7 @@ export function accepts(
   const measured = ruleType === "textLength" ? String(value).length : value;
   if (typeof measured !== "number" || (ruleType === "whole" && measured % 1)) return false;
   // A reference without "$" means another cell for each cell of the rule.
-  if (rule.formulas.some(formula => /[A-Z]\d/.test(formula))) return true;
+  if (rule.formulas.some(isRelative)) return true;
   const bounds = rule.formulas.map(formula => operandOf(book, sheet, formula));
   return bounds.includes(undefined) || compares(measured, operator, bounds[0] ?? null, bounds[1]);
 }

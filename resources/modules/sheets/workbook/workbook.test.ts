@@ -124,6 +124,12 @@ test("a formula is shown as she would type it", () => {
   expect(shown("SUM(B2*2.5)")).toBe("=SUM(B2*2.5)");
 });
 
+test("a sheet named like a class needs no quotes, and is saved with them", async () => {
+  const school = await openBook(host, { "7D": { A1: 5 } });
+  expect(parseInput(school, "=7d!a1*0,5").formula).toBe("'7D'!A1*0.5");
+  expect(inputOf(school, { value: 0, formula: "7D!A1*0.5" }, {})).toBe("=7D!A1*0,5");
+});
+
 test("the built-in date is shown in the order in which it is typed, whatever the computer's region", () => {
   const styles = ["m/d/yyyy", "m/d/yyyy h:mm", "d/m"].map(numberFormat => ({
     ...book.file.styles[0],
