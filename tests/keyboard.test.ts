@@ -154,16 +154,6 @@ test.each([
   },
 );
 
-test("who clicks on a document that still loads writes in it all the same", async () => {
-  const tile = await tileOf("Tạo ghi chú mới");
-  const page = await app.inNewTab("markdown", async () => {
-    await tile.press("Enter", byHand);
-    await app.window.locator("iframe[aria-busy]").click();
-    await app.window.keyboard.type("chào cô", byHand);
-  });
-  await expect.poll(() => read("markdown", page)).toBe("chào cô");
-});
-
 test("what follows Ctrl+N is for the new document, and there is one", async () => {
   const { keyboard } = app.window;
   const behind = await app.openDocument("docs");

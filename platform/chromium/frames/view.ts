@@ -40,6 +40,7 @@ export class ChromiumView implements ChildView {
   /** Gives the page what has been typed for it while it loaded, and then the keyboard. */
   async #handOverKeys(window: ChromiumWindow): Promise<void> {
     try {
+      window.tell("frameTakesKeys", this.page.id);
       let typed: string;
       do {
         // A busy page would lose the keys that come before it notices that it has the keyboard.

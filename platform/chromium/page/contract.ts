@@ -12,6 +12,8 @@ export interface Shell {
   paintFrame(id: number, background: string): void;
   /** A page that still loads gets it later; what is typed meanwhile is kept. */
   focusFrame(id: number): void;
+  /** The page in the frame has a field by now. */
+  frameTakesKeys(id: number): void;
   /**
    * What has been typed for a page that has loaded, since the last call. Once that is nothing, the page itself takes
    * what follows.

@@ -1,6 +1,12 @@
 import type { Rectangle } from "../../index.ts";
 import type { FrameLook } from "./contract.ts";
-import { forgetEarlyKeys, giveKeyboard, takeEarlyKeys, takeKeyboardFrom } from "./keyboard.ts";
+import {
+  forgetEarlyKeys,
+  giveKeyboard,
+  takeEarlyKeys,
+  takeKeyboardFrom,
+  takesKeys,
+} from "./keyboard.ts";
 
 /** A link in a page must never replace the window, and no page opens windows of its own. */
 const sandbox = [
@@ -64,6 +70,10 @@ export const frames = {
     const frame = all.get(id);
     // A hidden page would take the keys out of sight. One that loads will show.
     if (frame?.ariaBusy || !frame?.inert) giveKeyboard(frame);
+  },
+  frameTakesKeys(id: number): void {
+    const frame = all.get(id);
+    if (frame) takesKeys.add(frame);
   },
   async takeEarlyKeys(id: number): Promise<string> {
     const frame = all.get(id);

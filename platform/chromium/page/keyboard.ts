@@ -13,6 +13,9 @@ const early = new Map<Element, HTMLTextAreaElement>();
 /** The same from the moment in which a page asks for a document, until that has a frame and takes the field over. */
 let asked: { readonly by: Element; readonly field: HTMLTextAreaElement } | undefined;
 
+/** Busy pages that have a field by now: what is pressed in them reaches it. */
+export const takesKeys = new WeakSet<Element>();
+
 /** Milliseconds. */
 const justTyped = 40;
 const pause = 400;
@@ -129,6 +132,6 @@ addEventListener("blur", () =>
     const { activeElement } = document;
     if (!(activeElement instanceof HTMLIFrameElement)) return;
     if (above) field?.focus();
-    else if (activeElement.ariaBusy) giveKeyboard(activeElement);
+    else if (activeElement.ariaBusy && !takesKeys.has(activeElement)) giveKeyboard(activeElement);
   }),
 );

@@ -74,6 +74,21 @@ test("a view that does not show never gets the keyboard", async () => {
   page.close();
 });
 
+test("what is typed for a view that still loads waits until that has a field, also when it is clicked on", async () => {
+  const { page } = await show(`<textarea id=note></textarea><script>
+    addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
+  </script>`);
+  page.focus();
+  const hasKeyboard = () => person.window.evaluate("document.activeElement.tagName");
+  await eventually(hasKeyboard).toBe("TEXTAREA");
+  await person.keyboard.type("chào");
+  await person.window.locator("iframe[aria-busy]").click();
+  await person.keyboard.type(" cô");
+  await page.run("note.focus()");
+  await eventually(() => page.run("note.value")).toBe("chào cô");
+  page.close();
+});
+
 test("the content's width is the page's, also after a view has been too large", async () => {
   const other = await browser.open("", { width: 900, height: 700 });
   const view = await show("", other);
