@@ -49,6 +49,54 @@ test("a button keeps its place and its number among the notes", async () => {
   expect((await save(noted, notes()))[path]?.match(/<v:shape .*<\/v:shape>/g)).toEqual([button]);
 });
 
+test("notes keep their fonts and boxes, in another cell and with another text too", async () => {
+  const [texts, boxes] = ["xl/comments1.xml", "xl/drawings/v.vml"];
+  const run = (tag: string, text: string) => `<r><rPr><${tag}/></rPr><t>${text}</t></r>`;
+  const comment = (ref: string, ...runs: string[]) =>
+    `<comment ref="${ref}" authorId="0"><text>${runs.join("")}</text></comment>`;
+  const box = (row: number, top: number) =>
+    `<v:shape id="_x0000_s${1030 + top}" style="visibility:visible"><x:ClientData ObjectType="Note"><x:Visible/>` +
+    `<x:Anchor>2,0,${top},0,5,0,${top + 9},0</x:Anchor><x:Row>${row}</x:Row><x:Column>0</x:Column></x:ClientData></v:shape>`;
+  const stored = [
+    comment("A1", run("b", "Lan:"), run("i", "&#10;x")),
+    comment("A2", run("u", "y")),
+    comment("A3", run("b", "z")),
+  ];
+  const source = book(
+    { S: '<legacyDrawing r:id="rId1"/>' },
+    {
+      [rels1]: relationships(["vmlDrawing", "../drawings/v.vml"], ["comments", "../comments1.xml"]),
+      [texts]: `<comments><authors><author>L &amp; M</author></authors><commentList>${stored.join("")}</commentList></comments>`,
+      [boxes]: `<xml>${box(0, 3)}${box(1, 1)}${box(2, 2)}</xml>`,
+    },
+  );
+  const note = (ref: string, text: string, author = "L & M") => ({ ...at(ref), author, text });
+  const state = (...notes: ReturnType<typeof note>[]) => ({
+    noteStates: [{ sheetId: "S", notes }],
+  });
+  const moved = await save(
+    source,
+    state(note("B1", "new", "N"), note("A1", "Lan:\nx"), note("A5", "y")),
+  );
+  expect(moved[texts]).toContain(
+    `<author>L &amp; M</author><author>N</author></authors><commentList>${stored[0]}${comment("A5", run("u", "y"))}<comment ref="B1" authorId="1">`,
+  );
+  expect(moved[boxes]).toContain(`${box(0, 3)}${box(4, 4).replace("1034", "1031")}<v:shapetype`);
+  expect(moved[boxes]?.match(/_x0000_s\d+/g)).toEqual([
+    "_x0000_s1033",
+    "_x0000_s1031",
+    "_x0000_s1034",
+  ]);
+  const edited = await save(
+    source,
+    state(note("A1", "Lan:\nnew"), note("A2", "y"), note("A3", "z")),
+  );
+  expect(edited[texts]?.replace(' xml:space="preserve"', "")).toContain(
+    comment("A1", run("b", "Lan:"), run("i", "\nnew")) + stored[1] + stored[2],
+  );
+  expect(edited[boxes]).toContain(box(0, 3) + box(1, 1) + box(2, 2));
+});
+
 test("links stand behind a rule with extensions of its own, and an empty relationships part is opened", async () => {
   const rule = "<conditionalFormatting><cfRule><extLst/></cfRule></conditionalFormatting>";
   const saved = await save(book({ S: rule }, { [rels1]: relationships() }), {

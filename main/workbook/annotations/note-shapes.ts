@@ -1,6 +1,6 @@
 import { ownAttribute, withAttributes } from "../../common/xml/patch.ts";
 import { highestNumber } from "../package/elements.ts";
-import type { NoteEntry } from "../records/sheet-states.ts";
+import type { CellPosition } from "../references/a1.ts";
 import type { Axis } from "../references/reference.ts";
 import type { Span } from "../references/shift.ts";
 
@@ -45,26 +45,59 @@ export function editBox(shape: string, axis: Axis, change: (box: Span) => Span):
   });
 }
 
+/** Where a note's box names its cell. */
+const cellPatterns = { row: /(?<=:Row>)\s*\d+/, column: /(?<=:Column>)\s*\d+/ };
+
+/** The row or column of the cell to which a note's box belongs; NaN for a box that does not say. */
+export const placeOfNote = (shape: string, axis: Axis) =>
+  Number(cellPatterns[axis].exec(shape)?.[0] ?? Number.NaN);
+
+/** A note's box that goes along when its cell goes to another row or column. */
+export function moveNoteShape(shape: string, axis: Axis, to: number): string {
+  const by = to - placeOfNote(shape, axis);
+  if (!by) return shape;
+  const along = (index: number) => Math.max(0, index + by);
+  return editBox(shape.replace(cellPatterns[axis], String(to)), axis, ({ start, end }) => ({
+    start: along(start),
+    end: along(end),
+  }));
+}
+
 export const holdsShapes = (vml: string) =>
   /<(?:\w+:)?(?:shape|rect|oval|line|roundrect|group)[\s>]/.test(vml);
 
-/** A drawing whose note boxes are those of these notes, numbered above its other shapes. */
-export function withNoteShapes(vml: string, notes: readonly NoteEntry[]): string {
+/**
+ * A drawing with one box for each noted cell. `follow` says where the cell of an old box is now, or that its note is gone;
+ * new boxes are numbered above all others.
+ */
+export function withNoteShapes(
+  vml: string,
+  cells: readonly CellPosition[],
+  follow: (old: CellPosition) => CellPosition | undefined,
+): string {
   const missing = Object.entries(vmlNamespaces).filter(([name]) => !ownAttribute(vml, name));
-  const others = editNoteShapes(withAttributes(vml, Object.fromEntries(missing), "last"), () => "");
-  const firstNumber = Math.max(1024, highestNumber(others, /_x0000_s(\d+)/g)) + 1;
-  const shapes = notes.map((note, i) => buildNoteShapeXml(note, firstNumber + i, i + 1)).join("");
-  const end = others.lastIndexOf("</xml>");
+  const lacking = new Set(cells);
+  const kept = editNoteShapes(withAttributes(vml, Object.fromEntries(missing), "last"), shape => {
+    const cell = follow({ row: placeOfNote(shape, "row"), column: placeOfNote(shape, "column") });
+    if (!cell || !lacking.delete(cell)) return "";
+    return moveNoteShape(moveNoteShape(shape, "row", cell.row), "column", cell.column);
+  });
+  const firstNumber = Math.max(1024, highestNumber(kept, /_x0000_s(\d+)/g)) + 1;
+  const firstLayer = cells.length - lacking.size + 1;
+  const shapes = [...lacking]
+    .map((cell, i) => buildNoteShapeXml(cell, firstNumber + i, firstLayer + i))
+    .join("");
+  const end = kept.lastIndexOf("</xml>");
   return (
-    others.slice(0, end) +
-    (others.includes('id="_x0000_t202"') ? "" : shapeType) +
+    kept.slice(0, end) +
+    (shapes === "" || kept.includes('id="_x0000_t202"') ? "" : shapeType) +
     shapes +
-    others.slice(end)
+    kept.slice(end)
   );
 }
 
 function buildNoteShapeXml(
-  { row, column }: NoteEntry,
+  { row, column }: CellPosition,
   shapeNumber: number,
   zIndex: number,
 ): string {

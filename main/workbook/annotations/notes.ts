@@ -1,7 +1,7 @@
 import { editChildren, elementXml, xmlElement } from "../../common/xml/patch.ts";
 import { CellNoteError } from "../errors.ts";
 import { addDefaultContentType } from "../package/content-types.ts";
-import { ensureRelationshipsNamespace, namespaces, partXml } from "../package/namespaces.ts";
+import { ensureRelationshipsNamespace } from "../package/namespaces.ts";
 import type { PackageOverlay } from "../package/overlay.ts";
 import { addPart, removeParts } from "../package/parts.ts";
 import {
@@ -12,8 +12,8 @@ import {
 } from "../package/relationships.ts";
 import type { NoteEntry } from "../records/sheet-states.ts";
 import { cellRef } from "../references/a1.ts";
-import { encodeCellText, textElement } from "../worksheet/cell-text.ts";
 import { editFrame, setSheetChild, splitWorksheet } from "../worksheet/frame.ts";
+import { emptyComments, followNotes, readComments, withComments } from "./comments.ts";
 import { editNoteShapes, emptyVmlDrawing, holdsShapes, withNoteShapes } from "./note-shapes.ts";
 
 /** The drawing that holds a sheet's note boxes. The pictures of its header stand in another of the same kind. */
@@ -41,8 +41,11 @@ export async function applyNoteState(
     if (comments?.path) await removeNotes(overlay, sheetPath, comments.id, comments.path);
     return;
   }
-  const xml = buildCommentsXml(notes);
-  if (comments?.path) overlay.add(comments.path, xml);
+  const part = comments?.path ? await overlay.readText(comments.path) : emptyComments;
+  const old = readComments(part);
+  const followed = followNotes(old, notes);
+  const xml = withComments(part, notes, followed);
+  if (comments?.path) await overlay.edit(comments.path, () => xml);
   else
     await addPart(
       overlay,
@@ -56,27 +59,13 @@ export async function applyNoteState(
     (await addLegacyDrawing(overlay, sheetPath));
   await overlay.edit(path, vml => {
     if (!vml.includes("</xml>")) throw new CellNoteError(`${path} is not a VML drawing.`);
-    return withNoteShapes(vml, notes);
+    return withNoteShapes(
+      vml,
+      notes,
+      ({ row, column }) =>
+        followed[old.findIndex(note => note.row === row && note.column === column)],
+    );
   });
-}
-
-function buildCommentsXml(notes: readonly NoteEntry[]): string {
-  const authors = [...new Set(notes.map(note => note.author))];
-  const comments = notes.map(({ row, column, author, text }) =>
-    xmlElement(
-      "comment",
-      { ref: cellRef(row, column), authorId: authors.indexOf(author) },
-      `<text>${textElement(text)}</text>`,
-    ),
-  );
-  const authorList = authors.map(author => `<author>${encodeCellText(author)}</author>`).join("");
-  return partXml(
-    xmlElement(
-      "comments",
-      { xmlns: namespaces.main },
-      `<authors>${authorList}</authors><commentList>${comments.join("")}</commentList>`,
-    ),
-  );
 }
 
 function firstFreePartName(overlay: PackageOverlay, nameFor: (n: number) => string): string {

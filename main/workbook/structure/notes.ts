@@ -1,5 +1,5 @@
 import { editChildren, editElements } from "../../common/xml/patch.ts";
-import { editBox, editNoteShapes } from "../annotations/note-shapes.ts";
+import { editNoteShapes, moveNoteShape, placeOfNote } from "../annotations/note-shapes.ts";
 import { legacyDrawingOf } from "../annotations/notes.ts";
 import type { PackageOverlay } from "../package/overlay.ts";
 import { relatedParts } from "../package/relationships.ts";
@@ -26,18 +26,9 @@ export async function shiftNotes(
     );
 }
 
-/** Where a note's box names its cell. */
-const cellPatterns = { row: /(?<=:Row>)\s*\d+/, column: /(?<=:Column>)\s*\d+/ };
-
 function shiftNoteShape(shape: string, shift: AxisShift): string {
-  const cell = cellPatterns[shift.axis];
-  const old = Number(cell.exec(shape)?.[0]);
+  const old = placeOfNote(shape, shift.axis);
+  if (Number.isNaN(old)) return shape;
   const moved = shiftIndex(old, shift);
-  if (moved === null) return "";
-  if (moved === old || Number.isNaN(old)) return shape;
-  const along = (index: number) => Math.max(0, index + moved - old);
-  return editBox(shape.replace(cell, String(moved)), shift.axis, ({ start, end }) => ({
-    start: along(start),
-    end: along(end),
-  }));
+  return moved === null ? "" : moveNoteShape(shape, shift.axis, moved);
 }
