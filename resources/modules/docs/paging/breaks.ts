@@ -8,7 +8,8 @@ import { rawFlagOn } from "../../../../main/docx/xml/raw.ts";
 import { nodes } from "../model/schema.ts";
 import { type Box, childElements, copyWithRows, lengthOf, make } from "../showing/dom.ts";
 import { noteKeyOf } from "../showing/objects.ts";
-import type { Margins } from "./margins.ts";
+import type { Margin, Margins } from "./margins.ts";
+import { markOnPage } from "./note-marks.ts";
 import { type Page, Pages } from "./pages.ts";
 
 export interface Gap {
@@ -51,7 +52,8 @@ const LOW_ROW = 0.12;
 const HIGHEST_HEAD = 0.3;
 const NOTES_RULE = 10;
 
-function childrenOf({ node, pos, dom }: Shown): Shown[] {
+/** The elements of a node's children, with their places. */
+export function childrenOf({ node, pos, dom }: Shown): Shown[] {
   const elements = childElements(dom instanceof HTMLTableElement ? (dom.tBodies[0] ?? dom) : dom);
   const children: Shown[] = [];
   node.forEach((child, offset, index) => {
@@ -69,6 +71,10 @@ function setHead(page: Page, { height, element }: Head): void {
   page.textTop += height;
 }
 
+function setNote(page: Page, note: Margin): void {
+  page.textBottom -= note.height + (page.notes.push(note) === 1 ? NOTES_RULE : 0);
+}
+
 const isPageBreak = (node: Node) => node.attrs.text === "\f";
 
 export class Breaker {
@@ -77,6 +83,11 @@ export class Breaker {
   readonly #view: EditorView;
   readonly #margins: Margins;
   readonly #measure: (what: Element | Box) => Box;
+  #sectionNode: Node | undefined;
+  /** The footnotes on each page that have numbers. */
+  readonly #counted = new Map<Page, number>();
+  /** They stand at the end of the text. */
+  readonly #endnotes: (() => Margin | undefined)[] = [];
 
   /** The view shows no gaps meanwhile, and its text begins at the top of the paper. */
   constructor(view: EditorView, margins: Margins, measure: (what: Element | Box) => Box) {
@@ -85,12 +96,29 @@ export class Breaker {
     this.#measure = measure;
     this.pages = new Pages(margins);
     const cursor: Cursor = { page: 0, shift: 0, inCell: false };
-    for (const section of childrenOf({ node: view.state.doc, pos: -1, dom: view.dom }))
-      this.#section(section, cursor);
+    const sections = childrenOf({ node: view.state.doc, pos: -1, dom: view.dom });
+    for (const section of sections) this.#section(section, cursor);
+    const last = sections.at(-1)?.dom.lastElementChild ?? view.dom;
+    this.#end(this.#measure(last).bottom + cursor.shift, cursor);
+  }
+
+  /** Puts the endnotes below the end of the text, and on as many more pages as they need. */
+  #end(textEnd: number, cursor: Cursor): void {
+    let top = textEnd;
+    for (const read of this.#endnotes) {
+      const note = read();
+      if (!note) continue;
+      if (top + note.height + NOTES_RULE > this.#page(cursor).textBottom) {
+        cursor.page++;
+        top = this.#page(cursor).textTop;
+      }
+      setNote(this.#page(cursor), note);
+    }
   }
 
   #section(section: Shown, cursor: Cursor): void {
     const box = this.#measure(section.dom);
+    this.#sectionNode = section.node;
     const onNewPage = this.pages.enter(section.node);
     const inColumns = section.dom.style.columnCount !== "";
     if (section.pos === 0) cursor.shift = this.pages.at(0).textTop - box.top;
@@ -183,6 +211,14 @@ export class Breaker {
     }
   }
 
+  /** Only now it is known which page a footnote has come to. */
+  #countOnPage(mark: HTMLElement, cursor: Cursor): void {
+    const page = this.#page(cursor);
+    const before = this.#counted.get(page) ?? 0;
+    if (mark.dataset.kind) this.#counted.set(page, before + 1);
+    if (this.#sectionNode) markOnPage(mark, before, this.#sectionNode, this.#margins.looks.source);
+  }
+
   #paragraph(block: Shown, box: Box, cursor: Cursor, moveWhole: () => boolean): void {
     const { node, pos } = block;
     const end = pos + node.nodeSize - 1;
@@ -191,13 +227,15 @@ export class Breaker {
       const at = pos + 1 + offset;
       const key = child.type === nodes.object && noteKeyOf(child.attrs.xml);
       if (key) {
-        const number = this.#view.nodeDOM(at)?.textContent ?? "";
-        const note = this.#margins.note(
-          key,
-          number,
-          this.#page(cursor).section,
-          child.attrs.brings?.note,
-        );
+        const mark = this.#view.nodeDOM(at) as HTMLElement;
+        const { section } = this.#page(cursor);
+        const read = () =>
+          this.#margins.note(key, mark.textContent ?? "", section, child.attrs.brings?.note);
+        if (key.startsWith("endnote")) {
+          this.#endnotes.push(read);
+          return;
+        }
+        const note = read();
         from = this.#lines(
           block,
           box,
@@ -208,8 +246,9 @@ export class Breaker {
           moveWhole,
           note?.height,
         );
-        const page = this.#page(cursor);
-        if (note) page.textBottom -= note.height + (page.notes.push(note) === 1 ? NOTES_RULE : 0);
+        this.#countOnPage(mark, cursor);
+        const placed = note && read();
+        if (placed) setNote(this.#page(cursor), placed);
       } else if (isPageBreak(child) && !cursor.inCell) {
         this.#lines(block, box, from, at, this.#line(at).bottom, cursor, moveWhole);
         from = at + 1;

@@ -5,12 +5,12 @@ import { placeFree } from "../showing/anchors.ts";
 import { TWIPS_PER_PX } from "../showing/css.ts";
 import { make, ruler } from "../showing/dom.ts";
 import type { Looks } from "../showing/looks.ts";
-import { numberNotes } from "../showing/objects.ts";
 import { sectionOf } from "../showing/section.ts";
 import { setTabs } from "../showing/tabs.ts";
-import { Breaker, type Gap } from "./breaks.ts";
+import { Breaker, childrenOf, type Gap } from "./breaks.ts";
 import { additionsTo } from "./labels.ts";
 import { Margins } from "./margins.ts";
+import { numberNotes } from "./note-marks.ts";
 import type { Page } from "./pages.ts";
 import { Resting } from "./resting.ts";
 import { drawSheets } from "./sheets.ts";
@@ -165,7 +165,8 @@ export class Layout {
         Decoration.node(from, to, attrs, { key: JSON.stringify(attrs) }),
       ),
     );
-    numberNotes(view.dom);
+    const sections = childrenOf({ node: view.state.doc, pos: -1, dom: view.dom });
+    numberNotes(sections, looks.source);
     setTabs(view.dom, this.paper, usualTab);
     for (const gap of gapsIn(view)) gap.hidden = true;
     const { gaps, pages } = new Breaker(view, this.margins, ruler(this.paper));

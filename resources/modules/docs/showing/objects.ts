@@ -55,7 +55,10 @@ export class Objects {
         make("rt", "", "", plainTextOfXml(elementBlock(xml, "w:rt"))),
       );
     if (name === "w:commentReference") return this.#comment(ownAttribute(xml, "w:id"), brings);
-    if (name.endsWith("noteReference")) return this.#noteMark(noteKeyOf(xml) ?? "", brings);
+    if (name.endsWith("noteReference"))
+      return hasOwnMark(xml)
+        ? make("span", "note-mark")
+        : this.#noteMark(noteKeyOf(xml) ?? "", brings);
     const { outer, frame, size } = framed(xml, this.#context !== this.#looks.source.context);
     void this.#drawing(xml, size, brings).then(content => {
       frame.replaceChildren(...content.map(child => child.cloneNode(true)));
@@ -136,17 +139,11 @@ async function shownUrl(url: string, frame: Frame): Promise<string> {
   return (await metafileInFrame(bytesOf(base64), type, frame)) ?? "";
 }
 
-/** Numbers the references to notes in the order of the text: footnotes and endnotes each count on their own. */
-export function numberNotes(text: Element): void {
-  const counts: Record<string, number> = {};
-  for (const mark of text.querySelectorAll<HTMLElement>(".note-mark[data-kind]")) {
-    const kind = mark.dataset.kind ?? "";
-    counts[kind] = (counts[kind] ?? 0) + 1;
-    if (mark.textContent !== String(counts[kind])) mark.textContent = String(counts[kind]);
-  }
-}
-
 const nextTurn = () => new Promise(resolve => setTimeout(resolve));
+
+/** The author has written another mark behind the reference, such as a star. */
+const hasOwnMark = (xml: string) =>
+  /^(?:1|true|on)$/.test(ownAttribute(xml, "w:customMarkFollows") ?? "");
 
 /** "footnote:2" for the reference to that note; nothing for any other object. */
 export function noteKeyOf(xml: string): string | undefined {
