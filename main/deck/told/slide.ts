@@ -1,5 +1,6 @@
 import { writtenEquation } from "../../common/equations/written.ts";
-import { PICTURE } from "../../common/told/marks.ts";
+import { mark, PICTURE } from "../../common/told/marks.ts";
+import type { XmlElement } from "../../common/xml/tree.ts";
 import type { SlideElement, SlideModel } from "../model/index.ts";
 import { type PptxArchive, readElementOn } from "../reader/index.ts";
 import type { RenderNode } from "../render/scene/index.ts";
@@ -45,7 +46,8 @@ function withEquations(
 ): SlideElement {
   const xml = serializeElement(element);
   if (!/<m:oMath[\s>]/.test(xml)) return element;
-  return readElementOn(slide, archive, xml, { writeEquation: writtenEquation }) ?? element;
+  const writeEquation = (equation: XmlElement) => mark("equation", writtenEquation(equation));
+  return readElementOn(slide, archive, xml, { writeEquation }) ?? element;
 }
 
 function toldParts(

@@ -40,12 +40,12 @@ test.each([
   [
     "an equation in a box that others see as a picture",
     alternatives(question, box(2, " ")),
-    "Tính 1+1",
+    "Tính ⟦equation: 1+1⟧",
   ],
   [
     "the same in a group",
     group(3, alternatives(question, box(2, " ")) + box(4, "x", 0, 9000)),
-    "Tính 1+1\nx",
+    "Tính ⟦equation: 1+1⟧\nx",
   ],
   ["a formula of an older program", oldObject.xml(2), "⟦formula⟧"],
   [

@@ -2,7 +2,7 @@
 export const sorts = {
   "raised and lowered signs": "10⁵ H₂O",
   "signs of symbol fonts": "A ⇒ B ✓",
-  "an equation": "\\frac{1}{2}",
+  "an equation": "⟦equation: \\frac{1}{2}⟧",
   "a formula that is an object": "Cho ⟦formula⟧ đúng",
   "numbers of lists": "B. hai",
   "a table with empty cells": "An |  | 9",

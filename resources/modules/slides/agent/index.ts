@@ -10,7 +10,7 @@ import { placeOf } from "./slide-numbers.ts";
 const system = `The document is a presentation. Tools count slides from 0; the user counts them from 1.
 Begin with read_deck, and read a slide before you change it. Change what stands with apply_ops or edit_slide, which keep the deck's design; draw new slides with generate_deck, in the colours and fonts of those that stand.
 Put all changes that belong together into one call: each call is one step of the user's undo.
-Texts read as they show, with the numbers of lists, 10⁵ for a raised 5 and ~~words struck out~~, and are written alike. ⟦…⟧ stands for what is no text. Equations read as LaTeX; they cannot be written.
+Texts read as they show, with the numbers of lists, 10⁵ for a raised 5 and ~~words struck out~~, and are written alike. ⟦…⟧ stands for what is no text, such as an equation in LaTeX; none of it can be written.
 To point at a slide in your answer, link to its index: [Slide 3](docnav://block/2).`;
 
 const label = say("Đọc bài trình chiếu", "Reading the slides");
