@@ -19,7 +19,7 @@ export { tableGridOffsets } from "./table/table.ts";
 export { ADDED_TABLE_STYLES } from "./table/table-style.ts";
 export { parseMasterTextStyles } from "./text/list-style.ts";
 export { parsePlaceholders } from "./text/placeholders.ts";
-export { DEFAULT_TEXT_INSETS } from "./text/text-box.ts";
+export { DEFAULT_FONT_SIZE_PT, DEFAULT_TEXT_INSETS } from "./text/text-box.ts";
 export { resolveSchemeColor } from "./theme/color.ts";
 export { resolveColorMap } from "./theme/color-map.ts";
 export { parseTheme, type Theme } from "./theme/theme.ts";

@@ -24,6 +24,7 @@ export { exportSlideClip, pasteSlideClip, type SlideClip } from "./clip/slide-cl
 export * from "./clip/slide-payload.ts";
 // The deck as a whole: its size, its words, its footers, its theme.
 export * from "./deck/find-replace.ts";
+export { fitting } from "./deck/fit.ts";
 export * from "./deck/header-footer.ts";
 export * from "./deck/resize.ts";
 // Elements: naming, making, changing and removing them.

@@ -3,14 +3,11 @@
 import type { LandedPages } from "../../../bridge/records/slides.ts";
 import { worded } from "../../common/failures.ts";
 import { errorMessage, stringOf } from "../../common/loose-values.ts";
-import type { Box, SlideSize } from "../../deck/model/index.ts";
-import { type OpenedDeck, openDeck } from "../../deck/reader/index.ts";
+import { openDeck } from "../../deck/reader/index.ts";
 import {
   appendPptxFirstSlide,
   extractFirstSlidePayload,
-  resizeDeck,
   type SlidePayload,
-  serializeDeck,
 } from "../../deck/writers/index.ts";
 import type { ViewChannels } from "../channels.ts";
 import { leaveDeck } from "../files/autosave.ts";
@@ -70,7 +67,7 @@ async function append({ session }: SlidesView, markers: string[]): Promise<Landi
   let reason: string | undefined;
   for (const marker of markers) {
     try {
-      ops.push({ op: "insertSlidePptx", source: await slideOf(marker, session) });
+      ops.push({ op: "insertSlidePptx", source: await slideOf(marker) });
     } catch (error) {
       reason = errorMessage(error);
     }
@@ -101,44 +98,16 @@ async function landOne(
   if (!Number.isInteger(at) || at < 0 || at > max)
     throw worded(slidesMessage("errIndexRange", { max }));
   if (markers.length !== 1) throw worded(slidesMessage(needsOne));
-  const ops = [{ op: "insertSlidePptx", source: await slideOf(markers[0], session), at, replace }];
+  const ops = [{ op: "insertSlidePptx", source: await slideOf(markers[0]), at, replace }];
   const { applied, failures } = applyAsStep(session, { ops, source: "generate" });
   if (!applied) throw new Error(failures?.[0]?.error ?? slidesMessage(failed));
   return { session, [field]: at };
 }
 
-/** A page in the middle of a deck's slides, as large as they are: made for others, it would reach over their edge. */
-async function slideOf(marker: unknown, { opened }: SlidesSession): Promise<SlidePayload> {
-  const bytes = await readMarker(marker);
-  const page = await openDeck(bytes);
-  const isResized = fitPage(page, opened.deck.size);
-  const slide = await extractFirstSlidePayload(isResized ? await serializeDeck(page) : bytes);
+async function slideOf(marker: unknown): Promise<SlidePayload> {
+  const slide = await extractFirstSlidePayload(await readMarker(marker));
   if (!slide) throw worded(slidesMessage("errMergeFailed"));
   return slide;
-}
-
-/** Scales a page evenly, with its letters: what is round stays so. False when it has the size already. */
-function fitPage({ deck, archive }: OpenedDeck, size: SlideSize): boolean {
-  const old = deck.size;
-  const share = Math.min(size.cx / old.cx, size.cy / old.cy);
-  const scaled = (length: number, room = 0) => Math.round(room / 2 + share * length);
-  const places = deck.slides[0]?.elements.map(({ transform }) => transform.offset) ?? [];
-  if (!resizeDeck({ deck, archive }, size.cx, size.cy)) return false;
-  for (const [i, element] of deck.slides[0]?.elements.entries() ?? []) {
-    const { x, y, cx, cy } = places[i] as Box;
-    element.transform.offset = {
-      x: scaled(x, size.cx - share * old.cx),
-      y: scaled(y, size.cy - share * old.cy),
-      cx: scaled(cx),
-      cy: scaled(cy),
-    };
-    element.dirtyTransform = true;
-    element.anchor.originalXml = element.anchor.originalXml.replace(
-      /(<a:rPr\b[^>]*? sz=")(\d+)/g,
-      (_, start, points) => start + scaled(points),
-    );
-  }
-  return true;
 }
 
 /** The session goes on with the new deck, for all its views. Undo brings the old slides back, but not the old file. */

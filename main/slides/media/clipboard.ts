@@ -146,7 +146,12 @@ async function pasteSlideFromClipboard(
   if (!session || !slideClipboard) return null;
   const { png, bundle } = slideClipboard;
   const ops = [
-    { op: "pasteSlide", afterIndex, mode, ...(mode === "picture" ? { png } : { bundle }) },
+    {
+      op: "pasteSlide",
+      afterIndex,
+      mode,
+      ...(mode === "picture" ? { png, size: bundle.size } : { bundle }),
+    },
   ];
   const [record] = applyDirectly(session, { ops })?.records ?? [];
   if (!record) return null;

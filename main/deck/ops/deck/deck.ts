@@ -11,13 +11,11 @@ import {
   checked,
   filledText,
   optional,
+  slideSize,
   textOrNothing,
   typedText,
-  whole,
 } from "../engine/values.ts";
 
-/** From one inch to 56, as the file format allows. */
-const slideSide = whole(914_400, 51_206_400);
 const text = optional(z.string());
 const yesOrNo = optional(z.boolean());
 const footers = z.object({ date: text, dateAuto: yesOrNo, footer: text, slideNum: yesOrNo });
@@ -26,7 +24,7 @@ const schemeColor = z.string().regex(/^#?[\da-f]{6}$/i);
 /** Ops on the whole deck. */
 export const deckOps: OpGroup = {
   setSlideSize(op, { opened }) {
-    const size = checked(op, op, z.object({ cx: slideSide, cy: slideSide }), `"cx"/"cy" (EMU).`);
+    const size = checked(op, op, slideSize, `"cx"/"cy" (EMU).`);
     const before = { ...opened.deck.size };
     return () =>
       resizeDeck(opened, size.cx, size.cy)

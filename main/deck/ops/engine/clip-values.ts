@@ -3,7 +3,7 @@ import { z } from "zod";
 import { tryParseXml } from "../../../common/xml/tree.ts";
 import { SPTREE_ELEMENTS } from "../../reader/package/shape-tree.ts";
 import type { ElementClipboardItem, SlideClip, SlidePayload } from "../../writers/index.ts";
-import { box, filledText, optional, partPath, xmlNamed } from "./values.ts";
+import { box, filledText, optional, partPath, slideSize, xmlNamed } from "./values.ts";
 
 const name = filledText;
 const slideXml = z.string().refine(xml => tryParseXml(xml)?.name === "p:sld");
@@ -28,6 +28,8 @@ const textStyle = optional(xmlNamed("a:lstStyle")).catch(undefined);
 const someParts = { parts: optional(parts), contentTypes: optional(contentTypes), tableStyles };
 /** Only a help in placing: one that makes no sense is passed over. */
 const formerBox = optional(box).catch(undefined);
+/** A copy without it counts as one from slides of the same size. */
+const formerSize = optional(slideSize).catch(undefined);
 const rel = { type: name, target: z.string(), external: optional(z.boolean()) };
 
 export const elementClips: z.ZodType<ElementClipboardItem[]> = z
@@ -36,6 +38,7 @@ export const elementClips: z.ZodType<ElementClipboardItem[]> = z
       xml: elementXml,
       rels: z.array(z.object({ rid: name, ...rel })),
       box: formerBox,
+      size: formerSize,
       ...someParts,
     }),
   )
@@ -49,6 +52,7 @@ export const slideClip: z.ZodType<SlideClip> = z.object({
   tableStyles,
   boxes: optional(z.record(z.string(), formerBox)),
   layoutName: optional(z.string()),
+  size: formerSize,
   chain: optional(
     z.object({
       layoutPath: partPath,
@@ -67,5 +71,6 @@ export const slidePayload: z.ZodType<SlidePayload> = z.object({
     z.object({ id: name, type: name, target: z.string(), targetMode: optional(z.string()) }),
   ),
   media: z.array(z.object({ path: z.string(), bytes: z.instanceof(Uint8Array) })),
+  size: formerSize,
   ...someParts,
 });

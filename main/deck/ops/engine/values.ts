@@ -70,6 +70,10 @@ export const color = z
 export const point = z.object({ x: coordinate, y: coordinate });
 export const box = point.extend({ cx: extent, cy: extent });
 
+/** From one inch to 56, as the file format allows. */
+const slideSide = whole(914_400, 51_206_400);
+export const slideSize = z.object({ cx: slideSide, cy: slideSide });
+
 /** The box in a field of an op. */
 export function readOpBox(op: EditOp, field = "box"): Box {
   return checked(op, op[field], box, `"${field}": an EMU rect {x, y, cx, cy}.`);

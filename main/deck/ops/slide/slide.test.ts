@@ -15,6 +15,7 @@ import {
   shape,
   table,
   writtenXml,
+  xfrm,
 } from "../../testing/edited-deck.ts";
 import { placeholderXml, rectangleXml, schoolDeck } from "../../testing/school-deck.ts";
 import { packageFaults } from "../../testing/soundness.ts";
@@ -178,6 +179,39 @@ test("a pasted placeholder for which the deck has no place stays where it stood"
   );
   const kept = { elements: [{ transform: elementOf(source).transform }] };
   expect((await reopened(opened)).deck.slides).toMatchObject([kept, kept]);
+});
+
+test("what comes from wider slides is fitted in evenly with its letters, and its master once", async () => {
+  const label = shape(2, { at: xfrm(8_000_000, 1_000_000, 4_000_000, 2_000_000) });
+  const elements = label + table(3, ["ab"]) + placeholderXml(4, `type="title"`, { text: "t" });
+  const source = schoolDeck([{ elements }]);
+  const items = [2, 3].map(id =>
+    writers.copyElementPayload(source, firstSlide(source), elementOf(source, id)),
+  );
+  const bundle = writers.exportSlideClip(source, 0);
+  const paste = { op: "pasteSlide", afterIndex: 0, mode: "source", bundle };
+  const opened = edited(
+    deckOf(""),
+    { op: "setSlideSize", cx: 9_144_000, cy: 6_858_000 },
+    { op: "pasteElements", items, dx: 0, dy: 0 },
+    { ...paste, mode: "picture", png: "AAAA", size: source.deck.size },
+    paste,
+    paste,
+  );
+  const fitted = [
+    {
+      transform: { offset: { x: 6_000_000, y: 1_607_250, cx: 3_000_000, cy: 1_500_000 } },
+      text: { insets: { l: 68_580 }, paragraphs: [{ runs: [{ fontSize: 13.5 }] }] },
+    },
+    { colWidths: [75, 150] },
+  ];
+  const title = { transform: { offset: { x: 628_650, cx: 7_886_700 } } };
+  expect((await reopened(opened)).deck.slides.map(({ elements }) => elements)).toMatchObject([
+    [...fitted, { transform: { offset: { x: 0, y: 857_250, cx: 9_144_000, cy: 5_143_500 } } }],
+    [...fitted, title],
+    [...fitted, title],
+  ]);
+  expect(partsIn(opened, "slideMasters")).toHaveLength(2);
 });
 
 test("a generated page replaces a slide: its covers become its background, its chart and picture come along, its link does not", async () => {

@@ -6,6 +6,7 @@ import {
   addPictureElement,
   addSlideFromLayout,
   duplicateSlideAt,
+  fitting,
   insertBlankSlide,
   mergeSlidePayload,
   pasteSlideClip,
@@ -19,7 +20,14 @@ import type { OpGroup } from "../catalogue.ts";
 import { slideClip, slidePayload } from "../engine/clip-values.ts";
 import { type EditOp, OpError, type OpOutcome, refuse } from "../engine/contract.ts";
 import { resolveOpSlide } from "../engine/targets.ts";
-import { checked, filledText, optional, position, textOrNothing } from "../engine/values.ts";
+import {
+  checked,
+  filledText,
+  optional,
+  position,
+  slideSize,
+  textOrNothing,
+} from "../engine/values.ts";
 
 /** Ops that add, remove, move and re-lay slides. */
 export const structureOps: OpGroup = {
@@ -135,6 +143,7 @@ function pasteAsPicture(op: EditOp, opened: OpenedDeck, afterIndex: number): () 
   const bytes = Buffer.from(textOrNothing(op.png) ?? "", "base64");
   if (bytes.length === 0)
     throw new OpError(`op "pasteSlide" mode "picture" needs "png": base64 slide bitmap.`);
+  const former = optional(slideSize).catch(undefined).parse(op.size);
   return () => {
     const { slides, size } = opened.deck;
     const index = clamp(Math.trunc(afterIndex), 0, slides.length - 1);
@@ -142,7 +151,7 @@ function pasteAsPicture(op: EditOp, opened: OpenedDeck, afterIndex: number): () 
     const picture = addPictureElement(opened, slide, {
       bytes,
       ext: "png",
-      offset: { x: 0, y: 0, ...size },
+      offset: fitting(former ?? size, size).box({ x: 0, y: 0, ...(former ?? size) }),
     });
     return picture
       ? { created: [picture.id], after: { index } }

@@ -4,6 +4,9 @@ import type { SlideReadContext } from "../context.ts";
 import { resolveContextColor } from "../theme/color.ts";
 import { defined, integerOf, lookup, parseIntOr, shareOf } from "../values.ts";
 
+/** Of a text for which nothing else names a size. */
+export const DEFAULT_FONT_SIZE_PT = 18;
+
 /** The distances between a text and its box where nothing else is said, in EMU. */
 export const DEFAULT_TEXT_INSETS: Readonly<Sides> = { l: 91_440, t: 45_720, r: 91_440, b: 45_720 };
 

@@ -2,6 +2,7 @@
 
 import { defined, flag } from "../../../common/values.ts";
 import type { Paragraph, TextRun } from "../../model/index.ts";
+import { DEFAULT_FONT_SIZE_PT } from "../../reader/index.ts";
 import { colorAlpha, scaleColorAlpha } from "../colors.ts";
 import type { FontMetricsProvider, FontStyle } from "../metrics.ts";
 import { cosDeg, sinDeg } from "../numbers.ts";
@@ -12,7 +13,6 @@ import { characterCount, isCjk, splitGraphemes, splitWords } from "./characters.
 import { applyCaps, isSymbolFont, mapSymbolText } from "./symbols.ts";
 
 const DEFAULT_FONT_FAMILY = "Arial";
-const DEFAULT_FONT_SIZE_PT = 18;
 const DEFAULT_KERNING_FROM_PT = 12;
 const DOWNWARD = 5_400_000;
 export const DEFAULT_TEXT_COLOR = "#000000";

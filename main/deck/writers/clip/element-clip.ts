@@ -7,9 +7,10 @@ import {
   withAttributes,
 } from "../../../common/xml/patch.ts";
 import { attributeSpans, nextTag } from "../../../common/xml/tags.ts";
-import type { Box, SlideElement, SlideModel } from "../../model/index.ts";
+import type { Box, SlideElement, SlideModel, SlideSize } from "../../model/index.ts";
 import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
 import { parseIntOr } from "../../reader/values.ts";
+import { fitElements } from "../deck/fit.ts";
 import { appendRawElements, nextShapeId } from "../element/append.ts";
 import { editBranches } from "../element/branches.ts";
 import { randomGuid } from "../element/keys.ts";
@@ -40,6 +41,8 @@ export interface ElementClipboardItem extends Partial<PartTree> {
   rels: ElementClipRel[];
   /** Where it stood: the layout of another slide may have no place for a placeholder. */
   box?: Box | undefined;
+  /** Of the slides of its deck. */
+  size?: SlideSize | undefined;
 }
 
 const isDiagramData = ({ type }: Pick<ClipRel, "type">) => type.endsWith("/diagramData");
@@ -50,7 +53,7 @@ function drawingIdOf(data: string | null): string | undefined {
 }
 
 export function copyElementPayload(
-  { archive }: OpenedDeck,
+  { archive, deck }: OpenedDeck,
   slide: SlideModel,
   element: SlideElement,
 ): ElementClipboardItem {
@@ -72,6 +75,7 @@ export function copyElementPayload(
   return {
     xml,
     box: { ...element.transform.offset },
+    size: { ...deck.size },
     rels: rels.map(({ id, ...rel }) => ({ rid: id, ...rel })),
     ...((Object.keys(tree.parts).length > 0 || tree.tableStyles) && tree),
   };
@@ -116,19 +120,18 @@ export function pasteElementPayloads(
   const landed = items
     .map(item => {
       const xml = withLandedRelationships(archive, slide, item, paths);
-      return { box: item.box, xml: withTableStyles(archive, xml, item.tableStyles) };
+      return { ...item, xml: withTableStyles(archive, xml, item.tableStyles) };
     })
     .filter(({ xml }) => xml !== "");
   const fragments = landed.map(
     ({ xml }) => editBranches(xml, branch => editElement(branch, "a:off", move)) ?? xml,
   );
   const added = appendRawElements(opened, slideIndex, withNewIds(fragments, slide));
-  if (added)
-    pinOrphanedPlaceholders(
-      opened,
-      added.slide,
-      ({ id }) => landed[added.elementIds.indexOf(id)]?.box,
-    );
+  if (!added) return null;
+  const itemOf = ({ id }: SlideElement) => landed[added.elementIds.indexOf(id)];
+  pinOrphanedPlaceholders(opened, added.slide, one => itemOf(one)?.box);
+  for (const element of added.slide.elements)
+    fitElements(added.slide, [element], itemOf(element)?.size ?? deck.size, deck.size);
   return added;
 }
 

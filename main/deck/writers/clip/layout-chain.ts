@@ -6,8 +6,10 @@ import {
   withAttributes,
   xmlElement,
 } from "../../../common/xml/patch.ts";
+import type { SlideSize } from "../../model/index.ts";
 import type { PptxArchive } from "../../reader/index.ts";
 import { defined } from "../../reader/values.ts";
+import { stretchMasters } from "../deck/resize.ts";
 import { layoutPathsOf } from "../layout/layouts.ts";
 import { editPart, nextMasterOrLayoutId, PRESENTATION_PATH } from "../package/parts.ts";
 import { ensurePartRelationship } from "../package/relationships.ts";
@@ -31,6 +33,16 @@ export function collectLayoutChain(archive: PptxArchive, slidePath: string): Cli
   return defined({ layoutPath, masterPath, themePath, textStyle, ...tree });
 }
 
+/** A chain whose master and layouts fill slides of another size. */
+export function stretchedChain(chain: ClipChain, from: SlideSize, to: SlideSize): ClipChain {
+  if (from.cx === to.cx && from.cy === to.cy) return chain;
+  const archive = archiveOf(chain);
+  const parts = { ...chain.parts };
+  for (const path of stretchMasters(archive, from, to))
+    parts[path] = Buffer.from(archive.readBytes(path) ?? []).toString("base64");
+  return { ...chain, parts };
+}
+
 /** The deck's layout that is the chain's own; when it has none, the chain is imported. Nothing when it cannot be. */
 export function resolvePastedLayout(archive: PptxArchive, chain: ClipChain): string | undefined {
   const source = archiveOf(chain);
@@ -50,17 +62,19 @@ function findMatchingLayout(
   layoutPath: string,
 ): string | undefined {
   const look = lookOf(source, layoutPath);
-  const xml = source.readText(layoutPath);
-  return layoutPathsOf(archive).find(
-    path => archive.readText(path) === xml && lookOf(archive, path) === look,
-  );
+  return layoutPathsOf(archive).find(path => lookOf(archive, path) === look);
 }
 
-/** The texts of a layout's master and theme, without the list of layouts: an import numbers that anew. */
+/**
+ * The texts of a layout, its master and theme, without what an import or a new size makes anew: the numbers in the list
+ * of layouts, and creation ids.
+ */
 function lookOf(archive: PptxArchive, layoutPath: string): string {
   const master = archive.firstTarget(layoutPath, "slideMaster") ?? "";
   const theme = archive.readText(archive.firstTarget(master, "theme") ?? "");
-  return editChildren(archive.readText(master) ?? "", "p:sldLayoutIdLst", () => "") + theme;
+  const masterXml = editChildren(archive.readText(master) ?? "", "p:sldLayoutIdLst", () => "");
+  const shapes = `${archive.readText(layoutPath)}${masterXml}`;
+  return shapes.replace(/(:creationId\b[^>]*\bid=")[^"]*/g, "$1") + theme;
 }
 
 /** Lists a master in the presentation. It and its layouts take ids from `firstId` on: none may occur twice in a deck. */

@@ -1,5 +1,5 @@
 import { xmlElement } from "../../../common/xml/patch.ts";
-import type { Box, SlideModel } from "../../model/index.ts";
+import type { Box, SlideModel, SlideSize } from "../../model/index.ts";
 import {
   type OpenedDeck,
   type PptxArchive,
@@ -7,6 +7,7 @@ import {
   relsPathOf,
 } from "../../reader/index.ts";
 import { clamp, defined, flag } from "../../reader/values.ts";
+import { fitElements } from "../deck/fit.ts";
 import { elementShapeId } from "../element/keys.ts";
 import { serializeSlide } from "../file/slide-xml.ts";
 import { pinOrphanedPlaceholders } from "../layout/change-layout.ts";
@@ -21,7 +22,12 @@ import { insertSlideAfter, nextSlidePartPath } from "../structure/add-slide.ts";
 import { reorderSlide } from "../structure/slide-order.ts";
 import { tableStylesIn, withTableStyles } from "../table/styles-part.ts";
 import { defaultTextStyleOf, withDefaultTextStyle } from "./default-text.ts";
-import { type ClipChain, collectLayoutChain, resolvePastedLayout } from "./layout-chain.ts";
+import {
+  type ClipChain,
+  collectLayoutChain,
+  resolvePastedLayout,
+  stretchedChain,
+} from "./layout-chain.ts";
 import { collectPartTree, importParts, type PartTree, rewriteModelMarkers } from "./part-tree.ts";
 
 export interface ClipRel {
@@ -41,6 +47,8 @@ export interface SlideClip extends PartTree {
   boxes?: Record<string, Box | undefined> | undefined;
   layoutName?: string | undefined;
   chain?: ClipChain | undefined;
+  /** Of the slides of its deck. */
+  size?: SlideSize | undefined;
 }
 
 /** Notes stay with their slide, and comments with the deck that knows their authors. */
@@ -94,6 +102,7 @@ export function exportSlideClip({ archive, deck }: OpenedDeck, index: number): S
     ),
     layoutName: cSldNameOr(archive.readText(slide.layoutPath ?? "") ?? "", "") || undefined,
     chain: collectLayoutChain(archive, slide.path),
+    size: { ...deck.size },
   });
 }
 
@@ -148,8 +157,11 @@ export function pasteSlideClip(
   const anchor = clamp(Math.trunc(afterIndex), 0, deck.slides.length - 1);
   const reference = deck.slides[anchor];
   if (!reference) return null;
+  const { size = deck.size } = clip;
   const own =
-    keepSourceFormatting && clip.chain ? resolvePastedLayout(archive, clip.chain) : undefined;
+    keepSourceFormatting && clip.chain
+      ? resolvePastedLayout(archive, stretchedChain(clip.chain, size, deck.size))
+      : undefined;
   const layoutPath = own ?? pickLayoutForPaste(archive, clip.layoutName, reference);
   if (layoutPath === undefined) return null;
   const textStyle = own && clip.chain?.textStyle;
@@ -159,7 +171,9 @@ export function pasteSlideClip(
       : clip.slideXml;
   const path = writeClipSlide(archive, { ...clip, slideXml }, layoutPath);
   const slide = insertSlideAfter(opened, anchor, path);
-  if (slide) pinOrphanedPlaceholders(opened, slide, one => clip.boxes?.[`${elementShapeId(one)}`]);
-  if (!slide || afterIndex >= 0) return slide;
+  if (!slide) return null;
+  pinOrphanedPlaceholders(opened, slide, one => clip.boxes?.[`${elementShapeId(one)}`]);
+  fitElements(slide, slide.elements, size, deck.size);
+  if (afterIndex >= 0) return slide;
   return reorderSlide(opened, 1, 0) ? (deck.slides[0] ?? null) : null;
 }

@@ -1,8 +1,9 @@
 /** The first slide of another file, such as a generated page, on its way into the open deck. */
 import { posix } from "node:path";
-import type { SlideModel } from "../../model/index.ts";
+import type { SlideModel, SlideSize } from "../../model/index.ts";
 import { type OpenedDeck, PptxArchive, type RelEntry } from "../../reader/index.ts";
 import { lookup } from "../../reader/values.ts";
+import { fitElements } from "../deck/fit.ts";
 import { PICTURE_PART_TYPES } from "../element/new-picture.ts";
 import { MEDIA_CONTENT_TYPES } from "../insert/media.ts";
 import { ensureDefaultContentType } from "../package/content-types.ts";
@@ -24,6 +25,8 @@ export interface SlidePayload extends Partial<PartTree> {
   slideXml: string;
   rels: RelEntry[];
   media: { path: string; bytes: Uint8Array }[];
+  /** Of the slides of its file. */
+  size?: SlideSize | undefined;
 }
 
 const IMAGE_CONTENT_TYPES = {
@@ -45,7 +48,8 @@ function carriedRels(srcSlidePath: string, rels: readonly RelEntry[]): ClipRel[]
 /** Null for a deck without slides. Fails on bytes that are no deck. */
 export async function extractFirstSlidePayload(bytes: Uint8Array): Promise<SlidePayload | null> {
   const archive = await PptxArchive.open(bytes);
-  const [srcSlidePath = ""] = archive.readPresentation().slidePaths;
+  const { slidePaths, size } = archive.readPresentation();
+  const [srcSlidePath = ""] = slidePaths;
   const slideXml = archive.readText(srcSlidePath);
   if (slideXml === null) return null;
   const rels = [...archive.readRels(srcSlidePath).values()];
@@ -59,6 +63,7 @@ export async function extractFirstSlidePayload(bytes: Uint8Array): Promise<Slide
     slideXml,
     rels,
     media,
+    size: { ...size },
     ...collectUsedParts(
       archive,
       slideXml,
@@ -101,7 +106,9 @@ export function mergeSlidePayload(opened: OpenedDeck, payload: SlidePayload): Sl
     { slideXml, rels, parts, contentTypes, tableStyles },
     layoutPath,
   );
-  return insertSlideAfter(opened, deck.slides.length - 1, path);
+  const slide = insertSlideAfter(opened, deck.slides.length - 1, path);
+  if (slide) fitElements(slide, slide.elements, payload.size ?? deck.size, deck.size);
+  return slide;
 }
 
 /** Adds the first slide of a file at the end of the deck. */

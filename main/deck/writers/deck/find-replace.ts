@@ -2,7 +2,7 @@ import { textPattern } from "../../../common/text-pattern.ts";
 import type { Deck, Paragraph, TextRun } from "../../model/index.ts";
 import { copyOf } from "../../reader/values.ts";
 import { matchesElementRef } from "../element/keys.ts";
-import { type ElementPlace, patchElement, storedXml } from "../element/place.ts";
+import { type ElementPlace, editInside } from "../element/place.ts";
 import { writeEditedRuns } from "../text/merged-xml.ts";
 import { formatText } from "../text/write-text.ts";
 
@@ -13,9 +13,6 @@ export interface FindOptions {
   readonly slideIndex?: number | undefined;
   readonly elementId?: string | undefined;
 }
-
-/** Replaces in some paragraphs, and tells whether it found anything. */
-type Replacer = (paragraphs: readonly Paragraph[]) => boolean;
 
 /**
  * Replaces a text, taken literally, in shapes and table cells, those in groups too. Fields are left alone. Tells how
@@ -29,7 +26,7 @@ export function findReplaceInDeck(
 ): number {
   const pattern = textPattern(find, matchCase);
   let count = 0;
-  const replaceIn: Replacer = paragraphs => {
+  const replaceIn = (paragraphs: readonly Paragraph[]) => {
     const before = count;
     for (const runs of paragraphs.flatMap(betweenFields)) {
       const found = [...textOf(runs).matchAll(pattern)].slice(0, firstOnly ? 1 - count : undefined);
@@ -40,10 +37,15 @@ export function findReplaceInDeck(
     }
     return count > before;
   };
+  const replaceInText = (place: ElementPlace) =>
+    formatText(place, paragraphs => {
+      const old = copyOf(paragraphs);
+      return replaceIn(paragraphs) ? body => writeEditedRuns(body, old, paragraphs) : undefined;
+    });
   for (const [index, slide] of deck.slides.entries())
     for (const el of (slideIndex ?? index) === index ? slide.elements : [])
       if (elementId === undefined || matchesElementRef(el, elementId))
-        replaceInElement({ slide, el }, replaceIn);
+        editInside({ slide, el }, replaceInText);
   return count;
 }
 
@@ -73,24 +75,4 @@ function replaceRange(runs: readonly TextRun[], start: number, end: number, word
     from -= text.length;
     to -= text.length;
   }
-}
-
-function replaceInElement(place: ElementPlace, replaceIn: Replacer): void {
-  const { slide, el, group } = place;
-  const xml = storedXml(place);
-  // What cannot be written must not count as replaced.
-  if (!xml) return;
-  if (el.type === "group") {
-    // The XML of a group in a group is a piece of the outer one's.
-    const holder = group ? { ...el, anchor: { ...el.anchor, originalXml: xml } } : el;
-    for (const child of el.children)
-      replaceInElement({ slide, el: child, group: holder }, replaceIn);
-    const edited = holder.anchor.originalXml;
-    if (group && edited !== xml) patchElement(place, () => edited);
-    return;
-  }
-  formatText(place, paragraphs => {
-    const old = copyOf(paragraphs);
-    return replaceIn(paragraphs) ? body => writeEditedRuns(body, old, paragraphs) : undefined;
-  });
 }

@@ -1,8 +1,8 @@
 import { sum } from "../../../common/values.ts";
 import { childXml, editChildren, withAttributes } from "../../../common/xml/patch.ts";
 import { findTag } from "../../../common/xml/tags.ts";
-import type { SlideModel, SlideSize } from "../../model/index.ts";
-import type { OpenedDeck } from "../../reader/index.ts";
+import type { SlideElement, SlideModel, SlideSize } from "../../model/index.ts";
+import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
 import { commitSlide, materializeSlide } from "../file/slide-xml.ts";
 import { editPart, PRESENTATION_PATH } from "../package/parts.ts";
 import { listMastersAndLayouts, loadMasterOrLayoutView } from "../slide/master-view.ts";
@@ -19,24 +19,36 @@ export function resizeDeck(opened: OpenedDeck, cx: number, cy: number): boolean 
     editChildren(xml, "p:sldSz", size => withAttributes(size, { cx, cy })),
   );
   deck.size = { cx, cy };
+  for (const slide of deck.slides) stretch(slide, old, deck.size);
+  stretchMasters(archive, old, deck.size);
+  for (const index of deck.slides.keys()) materializeSlide(opened, index);
+  return true;
+}
+
+/** Stretches what is on masters and layouts, and gives their paths. */
+export function stretchMasters(archive: PptxArchive, from: SlideSize, to: SlideSize): string[] {
   const parts = listMastersAndLayouts(archive).flatMap(
     ({ partPath }) => loadMasterOrLayoutView(archive, partPath) ?? [],
   );
-  for (const slide of [...parts, ...deck.slides]) stretch(slide, old, deck.size);
-  for (const part of parts) commitSlide(archive, part);
-  for (const index of deck.slides.keys()) materializeSlide(opened, index);
-  return true;
+  for (const part of parts) {
+    stretch(part, from, to);
+    commitSlide(archive, part);
+  }
+  return parts.map(({ path }) => path);
+}
+
+/** Whether an element has no place of its own, as a placeholder that stands where its layout says. */
+export function inheritsPlace({ dirtyTransform, anchor, transform }: SlideElement): boolean {
+  const { cx, cy } = transform.offset;
+  return (!dirtyTransform && !findTag(anchor.originalXml, ["a:xfrm", "p:xfrm"])) || !(cx || cy);
 }
 
 function stretch(slide: SlideModel, from: SlideSize, to: SlideSize): void {
   const across = (value: number) => Math.round(value * (to.cx / from.cx));
   const down = (value: number) => Math.round(value * (to.cy / from.cy));
   for (const element of slide.elements) {
+    if (inheritsPlace(element)) continue;
     const { x, y, cx, cy } = element.transform.offset;
-    // A placeholder without a place of its own goes on following its layout.
-    const inherits =
-      !element.dirtyTransform && !findTag(element.anchor.originalXml, ["a:xfrm", "p:xfrm"]);
-    if (inherits || (cx === 0 && cy === 0)) continue;
     element.transform.offset = { x: across(x), y: down(y), cx: across(cx), cy: down(cy) };
     element.dirtyTransform = true;
     const place = { slide, el: element };

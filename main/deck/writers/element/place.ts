@@ -20,6 +20,21 @@ export function holdsShape(place: ElementPlace | undefined): place is ElementPla
   return place !== undefined && isShape(place.el);
 }
 
+/** Lets `edit` change an element, or each that a group holds at any depth. One that cannot be written is left out. */
+export function editInside(place: ElementPlace, edit: (place: ElementPlace) => void): void {
+  const { slide, el, group } = place;
+  const xml = storedXml(place);
+  if (el.type !== "group") {
+    if (xml) edit(place);
+    return;
+  }
+  // The XML of a group in a group is a piece of the outer one's.
+  const holder = group ? { ...el, anchor: { ...el.anchor, originalXml: xml } } : el;
+  for (const child of el.children) editInside({ slide, el: child, group: holder }, edit);
+  const edited = holder.anchor.originalXml;
+  if (group && edited !== xml) patchElement(place, () => edited);
+}
+
 /** Sets fields of a model, and removes those that are given without a value. */
 export function update<Model extends object>(model: Model, fields: Partial<Model>): void {
   Object.assign(model, fields);
