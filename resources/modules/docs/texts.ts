@@ -89,6 +89,10 @@ export const texts = textsOf({
 
   edit: ["Sửa", "Edit"],
   find: ["Tìm và thay…", "Find and Replace…"],
+  foundBeside: [
+    "Có ở đầu trang, chân trang, chú thích hoặc khung chữ: ở đó không tìm và thay được.",
+    "It stands in a header, a footer, a note or a text box, where nothing is found or replaced.",
+  ],
   findWhat: ["Tìm", "Find"],
   notFound: ["Không thấy", "Not found"],
   previous: ["Kết quả trước", "Previous"],

@@ -1,10 +1,19 @@
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
+import { textPattern } from "../../../../main/common/text-pattern.ts";
 import { Button, Checkbox, IconButton, SearchField } from "../../../../ui/index.ts";
 import { commonTexts, filled, notices } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
 import { findAll, replaceRanges } from "../editing/find.ts";
 import type { Range } from "../editing/format.ts";
 import { texts } from "../texts.ts";
+
+/** Whether a text is on the paper where it is only shown. */
+function standsBeside({ layout, view }: Editor, wanted: string, mindCase: boolean): boolean {
+  if (!wanted) return false;
+  const pattern = textPattern(wanted, mindCase);
+  const shown = [layout.sheets, ...view.dom.querySelectorAll(".box-text")];
+  return shown.some(place => place.textContent?.search(pattern) !== -1);
+}
 
 /** Finding and replacing, above the document. Each new `call` brings the keyboard here. */
 export function FindBar({
@@ -113,6 +122,9 @@ export function FindBar({
           {texts.replaceAll}
         </Button>
       </span>
+      {standsBeside(editor, wanted, mindCase) && (
+        <output className="find-beside">{texts.foundBeside}</output>
+      )}
     </search>
   );
 }

@@ -65,6 +65,7 @@ test.each<[what: string, body: string, part: string, wanted: string]>([
   ["the text of a list's numbers", p(pPr(within("numPr")(val("numId", 7))), say("a")), "numbering.xml", "Câu %1."],
   ["a footnote", p(w("r", "", w("footnoteReference", 'id="2"'))), "footnotes.xml", "chú thích"],
   ["a picture", p(drawn('<a:blip r:embed="png"/>')), "_rels/document.xml.rels", "media/rId"],
+  ["text beside deleted words", p(say("a"), w("del", 'id="1"', r("<w:delText>b</w:delText>"))), "document.xml", ">a<"],
   ["the text of a field", p(field("DATE", say("5/9"))), "document.xml", ">5/9<"],
 ])("%s comes along into another document", async (_, body, part, wanted) => {
   const { lost, textOf } = await pasted(body);

@@ -165,6 +165,8 @@ export function unpacked(json: string, { context }: Source): Unpacked {
       const xml = cleanXml(node.attrs.xml, /^w:(?:t|tab|ptab|br|cr|sym|noBreakHyphen|softHyphen)$/);
       return xml ? [nodes.sign.create({ xml, text }, null, set)] : inlineOf(text, set);
     }
+    // Words that were deleted, and are only kept for who reviews them, are none of the text.
+    if (/^<w:(?:del|moveFrom)\b/.test(node.attrs.xml)) return [];
     const object = node.type === nodes.object && objectOf(node.attrs);
     if (!object) lost++;
     return object ? [object.mark(set)] : [];
