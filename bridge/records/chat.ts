@@ -56,7 +56,8 @@ export interface TopicCommandResult {
 export interface TopicEventData {
   chu_de_id: string;
   mo_chu_de: boolean;
-  cat_boi?: TopicReason | "model_chinh" | null;
+  /** A `TopicReason`, "model_chinh", or what else the gateway calls it. */
+  cat_boi?: string | null;
   tai_luc: number;
   tin_user_id: string;
   ten_chu_de?: string;

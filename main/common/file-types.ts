@@ -1,4 +1,4 @@
-import type { DocumentKind } from "../../bridge/records/documents.ts";
+import type { DocTabInfo, DocumentKind } from "../../bridge/records/documents.ts";
 
 export interface FileType {
   /** As the open dialog names it. */
@@ -10,6 +10,8 @@ export interface FileType {
   readonly templates: readonly string[];
   /** Extension of a new blank file; none for a kind that starts without one. */
   readonly blank?: string;
+  /** Its documents show on the screen of this app, not among the others. */
+  readonly ownScreen?: "zunda";
 }
 
 const markdown = ["md", "markdown", "mdx"];
@@ -43,7 +45,13 @@ const fileTypes: Readonly<Record<DocumentKind, FileType>> = {
     templates: markdown,
     blank: "md",
   },
-  threed: { name: "3D View", opens: ["tv3d"], offers: ["tv3d"], templates: ["tv3d"] },
+  threed: {
+    name: "3D View",
+    opens: ["tv3d"],
+    offers: ["tv3d"],
+    templates: ["tv3d"],
+    ownScreen: "zunda",
+  },
 };
 
 const kinds = Object.keys(fileTypes) as DocumentKind[];
@@ -56,6 +64,11 @@ export const FILE_KIND_BY_EXT: ReadonlyMap<string, DocumentKind> = new Map(
 /** What is known of a kind; undefined for a word that is none. */
 export function fileTypeOf(kind: string): FileType | undefined {
   return Object.hasOwn(fileTypes, kind) ? fileTypes[kind as DocumentKind] : undefined;
+}
+
+/** The screen of the main window on which tabs of a kind show. */
+export function screenOf(kind: DocTabInfo["kind"]): "telvo" | "zunda" {
+  return fileTypeOf(kind)?.ownScreen ?? "telvo";
 }
 
 /** Every kind's file type, in the order in which dialogs list them. */

@@ -1,7 +1,9 @@
 /** All that the host answers, table by table. */
+import type { hostMembers } from "../../bridge/slides.ts";
 import { platform } from "../../platform/current.ts";
 import type { Page } from "../../platform/index.ts";
-import { type DeckChannels, repliesWithoutDeck, type ViewChannels } from "./channels.ts";
+import type { HandlersOf } from "../common/channels.ts";
+import { repliesWithoutDeck } from "./channels.ts";
 import { chartChannels } from "./edits/charts.ts";
 import { elementChannels } from "./edits/elements.ts";
 import { masterChannels } from "./edits/master.ts";
@@ -25,6 +27,7 @@ import { filmChannels } from "./media/films.ts";
 import { pictureChannels } from "./media/pictures.ts";
 import { coworkChannels } from "./session/cowork.ts";
 import { historyChannels } from "./session/history.ts";
+import type { SlidesSession } from "./session/session.ts";
 import { exportChannels } from "./show/export.ts";
 import { fullScreenChannels } from "./show/full-screen.ts";
 import { presenterChannels } from "./show/presenter.ts";
@@ -32,7 +35,7 @@ import { views } from "./views.ts";
 
 export { confirmCloseSlides as confirmClose } from "./files/close.ts";
 
-const viewChannels: ViewChannels = {
+const viewChannels = {
   ...openChannels,
   ...closeChannels,
   ...coworkChannels,
@@ -46,7 +49,10 @@ const viewChannels: ViewChannels = {
   ...exportChannels,
 };
 
-const deckChannels: DeckChannels = {
+const deckChannels: Omit<
+  HandlersOf<typeof hostMembers, SlidesSession>,
+  keyof typeof viewChannels
+> = {
   ...historyChannels,
   ...saveChannels,
   ...transactionChannels,

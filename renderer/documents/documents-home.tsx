@@ -1,3 +1,4 @@
+import { screenOf } from "../../main/common/file-types.ts";
 import { useI18n } from "../i18n/index.ts";
 import { useAppValue } from "../store/index.ts";
 import { CrashedCard } from "./crashed-card.tsx";
@@ -12,7 +13,9 @@ export function DocumentsHome() {
   const { t } = useI18n();
   const tabs = useDocTabs();
   const leaving = useAppValue(state => state.veTrangChu);
-  const document = tabs.find(tab => tab.active && tab.id !== "home" && tab.kind !== "threed");
+  const document = tabs.find(
+    tab => tab.active && tab.id !== "home" && screenOf(tab.kind) === "telvo",
+  );
   const crashed = document?.dead === "crash";
   const box = useHostBox(!!document && !crashed && !leaving);
 

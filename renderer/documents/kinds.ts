@@ -1,33 +1,27 @@
 import type { DocumentKind } from "../../bridge/records/index.ts";
 import type { MessageKey } from "../i18n/index.ts";
 
-export interface KindInfo {
-  kind: DocumentKind;
-  nameKey: MessageKey;
-  subKey: MessageKey;
-  newKey: MessageKey;
+interface KindTexts {
+  readonly nameKey: MessageKey;
+  readonly subKey: MessageKey;
+  readonly newKey: MessageKey;
 }
 
-/** The kinds that the documents home creates, in its order. */
-export const docKinds: readonly KindInfo[] = [
-  { kind: "docs", nameKey: "dmAppDocs", subKey: "dmSubDocs", newKey: "dmNewDocs" },
-  { kind: "slides", nameKey: "dmAppSlides", subKey: "dmSubSlides", newKey: "dmNewSlides" },
-  { kind: "sheets", nameKey: "dmAppSheets", subKey: "dmSubSheets", newKey: "dmNewSheets" },
-  { kind: "pdf", nameKey: "dmAppPdf", subKey: "dmSubPdf", newKey: "dmNewPdf" },
-  { kind: "markdown", nameKey: "dmAppMarkdown", subKey: "dmSubMarkdown", newKey: "dmNewMarkdown" },
-];
-
-const threed: KindInfo = {
-  kind: "threed",
-  nameKey: "dmAppThreed",
-  subKey: "dmSubThreed",
-  newKey: "dmNewThreed",
+/** What each kind is called. */
+export const kindTexts: Readonly<Record<DocumentKind, KindTexts>> = {
+  docs: { nameKey: "dmAppDocs", subKey: "dmSubDocs", newKey: "dmNewDocs" },
+  slides: { nameKey: "dmAppSlides", subKey: "dmSubSlides", newKey: "dmNewSlides" },
+  sheets: { nameKey: "dmAppSheets", subKey: "dmSubSheets", newKey: "dmNewSheets" },
+  pdf: { nameKey: "dmAppPdf", subKey: "dmSubPdf", newKey: "dmNewPdf" },
+  markdown: { nameKey: "dmAppMarkdown", subKey: "dmSubMarkdown", newKey: "dmNewMarkdown" },
+  threed: { nameKey: "dmAppThreed", subKey: "dmSubThreed", newKey: "dmNewThreed" },
 };
 
-/** What a kind is called. */
-export function kindInfo(kind: DocumentKind): KindInfo {
-  return docKinds.find(info => info.kind === kind) ?? threed;
-}
+/** The kinds that the documents home creates, in its order. */
+export const docKinds = (["docs", "slides", "sheets", "pdf", "markdown"] as const).map(kind => ({
+  kind,
+  ...kindTexts[kind],
+}));
 
 /** The kinds of a new blank file, in the order of the new menu, with the extension they get. */
 export const newFileKinds = [

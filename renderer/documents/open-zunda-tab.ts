@@ -1,3 +1,4 @@
+import { screenOf } from "../../main/common/file-types.ts";
 import { tavri } from "../bridge.ts";
 
 let opening: Promise<void> | undefined;
@@ -13,7 +14,7 @@ export function openZundaTab(): Promise<void> {
 async function bringUp() {
   const docTabs = tavri()?.docTabs;
   if (!docTabs) return;
-  const models = (await docTabs.list()).filter(tab => tab.kind === "threed");
+  const models = (await docTabs.list()).filter(tab => screenOf(tab.kind) === "zunda");
   const model = models.find(tab => tab.active) ?? models.at(-1);
   await (model ? docTabs.activate(model.id) : docTabs.open("threed"));
 }

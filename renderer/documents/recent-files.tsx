@@ -1,7 +1,7 @@
 import type { RecentFile } from "../../bridge/records/index.ts";
 import { useI18n } from "../i18n/index.ts";
 import { FileIcon } from "./file-icon.tsx";
-import { kindInfo } from "./kinds.ts";
+import { kindTexts } from "./kinds.ts";
 import { recentTimeLabel } from "./times.ts";
 
 /** One recent file in the grid. */
@@ -42,7 +42,7 @@ export function RecentList({
           <FileIcon ten={file.name} kind={file.kind} />
           <span className="recent-text">
             <span className="recent-name">{file.name}</span>
-            <span className="recent-note">{t(kindInfo(file.kind).subKey)}</span>
+            <span className="recent-note">{t(kindTexts[file.kind].subKey)}</span>
           </span>
           <span className="recent-note">{recentTimeLabel(file.at, t("dmYesterday"))}</span>
         </button>

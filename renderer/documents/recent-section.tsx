@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { DocTabInfo, RecentFile, TemplateEntry } from "../../bridge/records/index.ts";
+import { screenOf } from "../../main/common/file-types.ts";
 import { Empty, Icon, IconButton, MenuButton, MenuItem, SearchField } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
 import { useI18n } from "../i18n/index.ts";
@@ -66,7 +67,7 @@ export function RecentSection({ tabs }: { tabs: DocTabInfo[] }) {
   const open = async ({ kind, path }: RecentFile) => {
     await tavri()?.docTabs.open(kind, path);
     // Only now: the 3D screen would bring up a project of its own choice.
-    if (kind === "threed") dispatch({ type: "route", route: { name: "zunda" } });
+    if (screenOf(kind) === "zunda") dispatch({ type: "route", route: { name: "zunda" } });
   };
 
   return (

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from "react";
 import type { DocTabInfo } from "../../bridge/records/index.ts";
+import { screenOf } from "../../main/common/file-types.ts";
 import { tavri } from "../bridge.ts";
 
 let tabs: DocTabInfo[] = [];
@@ -55,7 +56,9 @@ export function turnToTab(id: string): void {
   set(tabs.map(tab => ({ ...tab, active: tab.id === id })));
 }
 
-/** The tabs that the open-files rail shows: neither the home tab nor 3D models, which have a pane of their own. */
+/** The tabs that the open-files rail shows: neither the home tab nor documents with a screen of their own. */
 export function visibleDocTabs(tabs: DocTabInfo[]): DocTabInfo[] {
-  return tabs.filter(({ id, kind }) => id !== "home" && kind !== "home" && kind !== "threed");
+  return tabs.filter(
+    ({ id, kind }) => id !== "home" && kind !== "home" && screenOf(kind) === "telvo",
+  );
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import type { DocTabInfo } from "../../bridge/records/index.ts";
+import { screenOf } from "../../main/common/file-types.ts";
 import { tavri } from "../bridge.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
 import { CrashedCard } from "./crashed-card.tsx";
@@ -12,7 +13,7 @@ import { useDocTabs } from "./use-doc-tabs.ts";
 export function ZundaPane() {
   const tabs = useDocTabs();
   const leaving = useAppValue(state => state.veTrangChu);
-  const active = tabs.find(tab => tab.active && tab.kind === "threed");
+  const active = tabs.find(tab => tab.active && screenOf(tab.kind) === "zunda");
   const crashed = active?.dead === "crash";
   const box = useHostBox(!!active && !crashed && !leaving);
 
@@ -38,11 +39,11 @@ function useModelInFront(tabs: DocTabInfo[]): void {
   const shown = useRef<string>(undefined);
 
   useEffect(() => {
-    const models = tabs.filter(tab => tab.kind === "threed");
+    const models = tabs.filter(tab => screenOf(tab.kind) === "zunda");
     const front = tabs.find(tab => tab.active);
     const last = models.at(-1);
     if (last) opened.current = false;
-    if (front?.kind === "threed") {
+    if (front && screenOf(front.kind) === "zunda") {
       shown.current = front.id;
     } else if (front?.closable && models.some(({ id }) => id === shown.current)) {
       dispatch({ type: "route", route: { name: "telvo" } });

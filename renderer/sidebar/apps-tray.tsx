@@ -1,3 +1,4 @@
+import { screenOf } from "../../main/common/file-types.ts";
 import { Icon } from "../../ui/index.ts";
 import { AppLogo, appTitle, trayApps } from "../apps/index.ts";
 import { tavri } from "../bridge.ts";
@@ -26,7 +27,7 @@ const openers: Record<string, (dispatch: AppStore["dispatch"], lang: Language) =
 async function turnToDocuments() {
   const docTabs = tavri()?.docTabs;
   const active = (await docTabs?.list())?.find(tab => tab.active);
-  if (active) await docTabs?.activate(active.kind === "threed" ? "home" : active.id);
+  if (active) await docTabs?.activate(screenOf(active.kind) === "telvo" ? active.id : "home");
 }
 
 /** The apps the user has chosen, and the way to choose them. */

@@ -1,5 +1,10 @@
 import * as z from "zod/mini";
-import type { ChatRequest, ChatStreamEvent } from "../../bridge/records/index.ts";
+import type {
+  ChatEventData,
+  ChatEventKind,
+  ChatRequest,
+  ChatStreamEvent,
+} from "../../bridge/records/index.ts";
 
 // Compiled checks need a right that the page's content policy does not give.
 z.config({ jitless: true });
@@ -100,7 +105,7 @@ const eventData = {
     ten_chu_de: maybeText,
   }),
   error: z.object({ code: text, message_vi: text }),
-};
+} satisfies { [Kind in ChatEventKind]: z.ZodMiniType<ChatEventData[Kind]> };
 
 /** The event that a server-sent frame holds, or nothing when the page cannot use it. */
 export function parseStreamFrame(frame: string): ChatStreamEvent | undefined {

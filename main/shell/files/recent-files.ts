@@ -4,6 +4,7 @@ import { basename, join } from "node:path";
 import type { DocumentKind, RecentFile } from "../../../bridge/records/documents.ts";
 import { platform } from "../../../platform/current.ts";
 import { isOpenDraft } from "../../common/documents/index.ts";
+import { fileTypeOf } from "../../common/file-types.ts";
 import { JsonRecord } from "../../common/json-file.ts";
 import { isInDriveCache } from "../../common/save-locations.ts";
 import { accountOf, readSession } from "../../common/session.ts";
@@ -84,5 +85,5 @@ function store(list: RememberedFile[]): void {
 
 function readList(value: unknown): RememberedFile[] {
   if (!Array.isArray(value)) return [];
-  return value.filter(entry => typeof entry?.path === "string" && typeof entry.kind === "string");
+  return value.filter(entry => typeof entry?.path === "string" && fileTypeOf(entry.kind));
 }

@@ -1,5 +1,6 @@
 import type { DocTabInfo } from "../../../bridge/records/documents.ts";
 import type { Page } from "../../../platform/index.ts";
+import { screenOf } from "../../common/file-types.ts";
 import { shell } from "../../common/shell/state.ts";
 
 /** The tab that shows a page; none for a page in a window of its own. */
@@ -19,5 +20,5 @@ export function bringForward(page: Page): void {
   const tab = tabOf(page);
   if (!tab) return;
   if (!tab.active) shell.tabs?.activate(tab.id);
-  shell.mainWindow?.page.send(tab.kind === "threed" ? "route:zunda" : "route:telvo");
+  shell.mainWindow?.page.send(`route:${screenOf(tab.kind)}`);
 }

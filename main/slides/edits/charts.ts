@@ -11,7 +11,7 @@ import { type SlidesSession, slideAt } from "../session/session.ts";
 import { chartColorSchemes, colorsOfScheme } from "./chart-colors.ts";
 import { boxOf, editAndReadAgain, insertElement, opOn } from "./requests.ts";
 
-export const chartChannels: DeckChannels = {
+export const chartChannels = {
   "slides:add-chart"(session, request) {
     const { kind, title, categories, series } = request;
     const chart = { ...kindOf(kind), title, categories, series, offset: boxOf(session, request) };
@@ -42,7 +42,7 @@ export const chartChannels: DeckChannels = {
   },
 
   "slides:chart-color-schemes": ({ opened }) => chartColorSchemes(opened),
-};
+} satisfies DeckChannels;
 
 const kindOf = (kind: string) => (kind === "barH" ? { kind: "bar", barDir: "bar" } : { kind });
 

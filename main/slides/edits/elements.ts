@@ -16,7 +16,7 @@ import { renderSessionSlide } from "../session/scenes.ts";
 import { markChanged, type SlidesSession, selectedElements, slideAt } from "../session/session.ts";
 import { boxOf, editSlide, opOn, sceneWithId, strokeOf, toEmu } from "./requests.ts";
 
-export const elementChannels: DeckChannels = {
+export const elementChannels = {
   "slides:edit-transform"(session, request) {
     const { groupId, preview, rotationDeg: rotDeg } = request;
     const box = groupId ? childBoxOf(session, request, groupId) : boxOf(session, request);
@@ -90,7 +90,7 @@ export const elementChannels: DeckChannels = {
 
   "slides:change-shape": (session, request) =>
     editSlide(session, request, "setShapeGeometry", { prst: request.prst }),
-};
+} satisfies DeckChannels;
 
 type DragRequest = OnElement & { groupId?: string; preview?: boolean; alone?: boolean };
 

@@ -9,7 +9,7 @@ import { renderAllSlides, renderModel } from "../session/scenes.ts";
 import { keepWidth, type SlidesSession } from "../session/session.ts";
 import { boxOf, fillOf, strokeOf } from "./requests.ts";
 
-export const masterChannels: DeckChannels = {
+export const masterChannels = {
   async "slides:master-enter"(session, fitWidthPx) {
     keepWidth(session, fitWidthPx);
     const items: MasterItem[] = [];
@@ -64,7 +64,7 @@ export const masterChannels: DeckChannels = {
     element.transform = { ...element.transform, offset: box, rot: Math.round(rotDeg * 60_000) };
     return renderMasterView(session);
   },
-};
+} satisfies DeckChannels;
 
 function renderMasterView(session: SlidesSession) {
   return session.masterEdit ? renderModel(session, session.masterEdit.slide) : null;

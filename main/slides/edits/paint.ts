@@ -11,7 +11,7 @@ import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 import { keepWidth, type SlidesSession, slideAt } from "../session/session.ts";
 import { editSlide, fillOf, opOn, slidesMeant, strokeOf } from "./requests.ts";
 
-export const paintChannels: DeckChannels = {
+export const paintChannels = {
   "slides:edit-fill": (session, request) =>
     applyDirectly(session, { ops: [opOn(request, "setFill", { fill: fillOf(request.fill) })] }) &&
     renderSessionSlide(session, request.slideIndex),
@@ -51,7 +51,7 @@ export const paintChannels: DeckChannels = {
     keepWidth(session, request.fitWidthPx);
     return renderAllSlides(session);
   },
-};
+} satisfies DeckChannels;
 
 function plainBackground({ kind, color, from, to, angleDeg, radial, hidden }: BackgroundRequest) {
   if (kind === "solid") return { kind, color };

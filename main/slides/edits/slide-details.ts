@@ -50,7 +50,7 @@ const bySourceId = <Link extends { elementId: string }>({ elementId, ...link }: 
   ...link,
 });
 
-export const slideDetailChannels: DeckChannels = {
+export const slideDetailChannels = {
   "slides:get-notes": about("", (slide, archive) => readSpeakerNotes(archive, slide.path)),
   "slides:set-notes": (session, { slideIndex, text }) =>
     applies(session, opOn({ slideIndex }, "setNotes", { text })),
@@ -103,7 +103,7 @@ export const slideDetailChannels: DeckChannels = {
   "slides:get-shape-keys": about([], ({ elements }) =>
     elements.map(one => ({ sourceId: one.id, spid: elementShapeId(one), name: one.name ?? "" })),
   ),
-};
+} satisfies DeckChannels;
 
 function nameOf({ name, type }: SlideElement): string {
   return name || slidesMessage(lookup(typeLabels, type) ?? "labelObject");

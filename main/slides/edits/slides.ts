@@ -18,7 +18,7 @@ import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 import { keepWidth, type SlidesSession } from "../session/session.ts";
 import { editDeck, editSlide, opOn } from "./requests.ts";
 
-export const slideChannels: DeckChannels = {
+export const slideChannels = {
   "slides:add-slide": (session, request) =>
     addSlide(session, request, target =>
       checkedOp(session, { op: "duplicateSlide", target, clearText: request.clearText === true }),
@@ -77,7 +77,7 @@ export const slideChannels: DeckChannels = {
     keepWidth(session, fitWidthPx);
     return renderAllSlides(session);
   },
-};
+} satisfies DeckChannels;
 
 async function addSlide(
   session: SlidesSession,

@@ -29,7 +29,7 @@ import { readText } from "./text.ts";
 
 type FillRequest = Parameters<Requests["slides:fill-table"]>[0];
 
-export const tableChannels: DeckChannels = {
+export const tableChannels = {
   "slides:add-table"(session, request) {
     const { rows, cols } = request;
     return insertElement(session, request, "addTable", {
@@ -71,7 +71,7 @@ export const tableChannels: DeckChannels = {
       [opOn(request, "setTableStyle", styleOf(request))],
       applyDirectly,
     ),
-};
+} satisfies DeckChannels;
 
 function fillingOps(table: TableElement, { slideIndex, row, col, rows }: FillRequest): EditOp[] {
   // A table that grows is read again, under another id.

@@ -49,7 +49,7 @@ export function readText(
   return [{ runs: [], ...(!element.placeholder && !element.txBox && { align: "center" }) }];
 }
 
-export const textChannels: DeckChannels = {
+export const textChannels = {
   "slides:get-text": readText,
 
   "slides:edit-text"(session, request) {
@@ -73,4 +73,4 @@ export const textChannels: DeckChannels = {
     if (!record) return { count: 0, slides: null };
     return { count: Number(recordOf(record.after).count), slides: await renderAllSlides(session) };
   },
-};
+} satisfies DeckChannels;

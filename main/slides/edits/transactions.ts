@@ -15,7 +15,7 @@ import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 
 const TXN_OP_LIMIT = 50;
 
-export const transactionChannels: DeckChannels = {
+export const transactionChannels = {
   async "slides:apply-txn"(session, request) {
     const ops = Array.isArray(request?.ops) ? request.ops : [];
     if (ops.length === 0 || ops.length > TXN_OP_LIMIT) {
@@ -66,7 +66,7 @@ export const transactionChannels: DeckChannels = {
     confirmOwn(session, count);
     return true;
   },
-};
+} satisfies DeckChannels;
 
 function failuresOf({ failures }: TxnResult): Pick<TxnReply, "failures"> {
   return failures ? { failures: failures.map(({ index, error }) => ({ index, error })) } : {};

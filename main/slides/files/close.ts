@@ -6,11 +6,11 @@ import { isSessionDirty } from "../session/session.ts";
 import { sessionEditorViews, views } from "../views.ts";
 import { noteGivenUp } from "./autosave.ts";
 
-export const closeChannels: ViewChannels = {
+export const closeChannels = {
   "slides:autosave-pref"(view, on) {
     view.savesByItself = on === true;
   },
-};
+} satisfies ViewChannels;
 
 /** Whether a deck's tab may close: asks the user when that would lose work, and has it saved if wished. */
 export async function confirmCloseSlides(page: Page, window: Window | undefined): Promise<boolean> {

@@ -114,7 +114,7 @@ async function headOf({ size, read }: ByteSource): Promise<Uint8Array> {
   return head;
 }
 
-export const openChannels: ViewChannels = {
+export const openChannels = {
   "slides:consume-pending-open"(view, fitWidthPx, wish = {}) {
     uncoverBackground(view.page);
     const { pendingPath, session } = view;
@@ -154,7 +154,7 @@ export const openChannels: ViewChannels = {
 
   "slides:recent": () => recentDecks.list(),
   "slides:is-untitled": (_, path) => views.untitled.has(path),
-};
+} satisfies ViewChannels;
 
 /**
  * A page that has loaded anew knows nothing of what it had begun. The master view would stop undo and autosave for

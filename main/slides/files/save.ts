@@ -28,7 +28,7 @@ type Write = (path: string) => Promise<string>;
 /** Gets the function that writes the deck, and gives the path where it is afterwards; nothing when it stays unsaved. */
 type Route = (write: Write) => Promise<string | undefined>;
 
-export const saveChannels: DeckChannels = {
+export const saveChannels = {
   "slides:save": session =>
     saveAndReply(session, async write => {
       if (session.path) return writeInPlace(session, write);
@@ -57,7 +57,7 @@ export const saveChannels: DeckChannels = {
       saveToPlace(views.drive, destination, name, async path => void (await write(path))),
     );
   },
-};
+} satisfies DeckChannels;
 
 /**
  * Writes a deck with generated pages into the default folder, when it has no file or that lies there unchanged. Any

@@ -22,7 +22,7 @@ export function registerUserFontDir(): void {
   resetFontMetrics();
 }
 
-export const fontChannels: ViewChannels = {
+export const fontChannels = {
   "slides:font-catalog": async () =>
     (await offeredFonts()).map(({ family, script }) => ({
       family,
@@ -53,9 +53,9 @@ export const fontChannels: ViewChannels = {
 
   "slides:private-font-faces": listPrivateFontFaces,
   "slides:private-font-data": (_, id) => readPrivateFontFace(id),
-};
+} satisfies ViewChannels;
 
-export const deckFontChannels: DeckChannels = {
+export const deckFontChannels = {
   async "slides:font-missing"({ opened }) {
     const offered = (await offeredFonts()).map(({ family }) => family);
     if (offered.length === 0) return [];
@@ -64,7 +64,7 @@ export const deckFontChannels: DeckChannels = {
     const used = new Set(runs.map(run => run.fontFamily));
     return offered.filter(family => used.has(family) && !isFontInstalled(family)).sort();
   },
-};
+} satisfies DeckChannels;
 
 function textsOf(element: SlideElement): TextBody[] {
   if (element.type === "group") return element.children.flatMap(textsOf);

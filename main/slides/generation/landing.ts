@@ -41,7 +41,7 @@ const singleLandings = {
   },
 } as const;
 
-export const landingChannels: ViewChannels = {
+export const landingChannels = {
   async "slides:land-generated-pages"(view, given, fitWidthPx, mode, index, title) {
     const markers = Array.isArray(given) ? given : [];
     try {
@@ -53,7 +53,7 @@ export const landingChannels: ViewChannels = {
       return { error: errorMessage(error) };
     }
   },
-};
+} satisfies ViewChannels;
 
 function land(view: SlidesView, markers: string[], mode: string, index = -1): Promise<Landing> {
   if (mode === "append") return append(view, markers);

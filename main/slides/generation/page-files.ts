@@ -19,7 +19,7 @@ const noSuchTool = { error: "Dunmo chua co cong cu nay; hay dung image_search de
 /** Only what this run wrote is ever read by a marker. */
 const generatedPagePaths = new Set<string>();
 
-export const pageChannels: ViewChannels = {
+export const pageChannels = {
   async "slides:local-page-generate"(_, request) {
     const parsed = parsePageSpec(String(request?.specJson ?? ""));
     if (!parsed.ok) return parsed;
@@ -44,7 +44,7 @@ export const pageChannels: ViewChannels = {
   }),
   "ai:generate-image": () => noSuchTool,
   "ai:analyze-media": () => noSuchTool,
-};
+} satisfies ViewChannels;
 
 async function keepPage(bytes: Uint8Array): Promise<string> {
   const path = join(await privateTemporaryFolder(pagesFolder), `${randomUUID()}.pptx`);

@@ -18,7 +18,7 @@ function cleanNameOf(name: unknown): string {
     .slice(0, 64);
 }
 
-export const sidecarChannels: DeckChannels = {
+export const sidecarChannels = {
   async "ai:save-sidecar"({ path }, style) {
     // A folder that is gone is not made again: the next save would take it for the deck's.
     if (!path.endsWith(".pptx") || !existsSync(dirname(path))) return { ok: false };
@@ -27,9 +27,9 @@ export const sidecarChannels: DeckChannels = {
       () => ({ ok: false }),
     );
   },
-};
+} satisfies DeckChannels;
 
-export const styleChannels: ViewChannels = {
+export const styleChannels = {
   async "ai:save-style-template"(_, given, template) {
     const name = cleanNameOf(given);
     if (!name) return { ok: false, error: slidesMessage("errTplNameInvalid") };
@@ -58,4 +58,4 @@ export const styleChannels: ViewChannels = {
     if (!styleSkill) return { ok: false, error: slidesMessage("errTplNoSkill", { name }) };
     return { ok: true, styleSkill, topic: stringOf(topic) };
   },
-};
+} satisfies ViewChannels;

@@ -32,7 +32,7 @@ const lastSlidePaste = new WeakMap<
   { afterIndex: number; step: DeckSnapshot | undefined; changes: number }
 >();
 
-export const copyChannels: DeckChannels = {
+export const copyChannels = {
   async "slides:copy-slide"(session, slideIndex, png) {
     const bundle = exportSlideClip(session.opened, slideIndex);
     if (!bundle) return false;
@@ -59,9 +59,9 @@ export const copyChannels: DeckChannels = {
 
   "slides:duplicate-elements": (session, request) =>
     pasteElements(session, request, itemsOf(session, request), request.dxPx, request.dyPx),
-};
+} satisfies DeckChannels;
 
-export const clipboardChannels: ViewChannels = {
+export const clipboardChannels = {
   "slides:has-slide-clipboard": () => slideClipboard !== undefined,
   "slides:paste-slide": (view, request) => pasteSlideFromClipboard(view, request),
 
@@ -97,7 +97,7 @@ export const clipboardChannels: ViewChannels = {
 
   "slides:native-clipboard": ({ page }, command) =>
     page.edit(command === "cut" || command === "copy" ? command : "paste"),
-};
+} satisfies ViewChannels;
 
 function mark(kind: keyof typeof markers): Promise<void> {
   return platform.clipboard.writeFormat(markers[kind], Buffer.from("1"));

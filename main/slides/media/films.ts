@@ -24,7 +24,7 @@ const MEDIA_MIME_BY_EXT = {
   ogg: "audio/ogg",
 };
 
-export const filmChannels: DeckChannels = {
+export const filmChannels = {
   async "slides:insert-media"(session, slideIndex, kind, fitWidthPx) {
     const isVideo = kind === "video";
     const file =
@@ -73,7 +73,7 @@ export const filmChannels: DeckChannels = {
     const mime = lookup(MEDIA_MIME_BY_EXT, extensionOf(target)) ?? usual;
     return bytes && { kind, dataUrl: dataUrlOf(mime, bytes) };
   },
-};
+} satisfies DeckChannels;
 
 function videoBox(session: SlidesSession) {
   const width = Math.round(session.opened.deck.size.cx * 0.6);

@@ -25,7 +25,7 @@ import { cropToFill, fetchImage, imageDims, type WebImage } from "./web-images.t
 const unsupported = (ext: string): UnsupportedPicture => ({ error: "unsupported", ext });
 const decoded = (base64: string) => Buffer.from(base64, "base64");
 
-export const pictureChannels: DeckChannels = {
+export const pictureChannels = {
   async "slides:insert-image"(session, slideIndex, fitWidthPx) {
     const file = slideAt(session, slideIndex) && (await pickFile(session, "image"));
     if (!file) return null;
@@ -94,7 +94,7 @@ export const pictureChannels: DeckChannels = {
     });
     return replaced && renderSessionSlide(session, slideIndex);
   },
-};
+} satisfies DeckChannels;
 
 /** A picture's box is never empty. */
 function frameOf(session: SlidesSession, request: AtWidth & PixelBox): Box {

@@ -14,7 +14,7 @@ import { tell, type ViewChannels } from "../channels.ts";
 import { sessionEditorViews } from "../views.ts";
 import type { SlidesSession } from "./session.ts";
 
-export const coworkChannels: ViewChannels = {
+export const coworkChannels = {
   async "slides:cowork-xin-phien"({ session }) {
     const path = session?.path;
     if (!path) return failedReply(worded("Tệp chưa lưu"));
@@ -30,7 +30,7 @@ export const coworkChannels: ViewChannels = {
     const phong = roomIdForPath(path);
     return { ok: true, path, phong, token: server.tokenChoPhong(phong), port: server.port };
   },
-};
+} satisfies ViewChannels;
 
 /**
  * Called before ops are applied, while all that they name is still there; gives the function that relays those which

@@ -84,7 +84,7 @@ function travel(session: SlidesSession, from: Stack, to: Stack) {
   return renderAllSlides(session);
 }
 
-export const historyChannels: DeckChannels = {
+export const historyChannels = {
   "slides:is-dirty": isSessionDirty,
   "slides:undo": session => travel(session, "undoStack", "redoStack"),
   "slides:redo": session => travel(session, "redoStack", "undoStack"),
@@ -107,4 +107,4 @@ export const historyChannels: DeckChannels = {
     restoreSlidesSnapshot(session, snapshot);
     return renderAllSlides(session);
   },
-};
+} satisfies DeckChannels;

@@ -17,7 +17,7 @@ const noMargins = { top: 0, bottom: 0, left: 0, right: 0 };
 const untilDrawn =
   "Promise.allSettled([document.fonts.ready, ...[...document.images].map(image => image.decode())]).then(() => true)";
 
-export const exportChannels: ViewChannels = {
+export const exportChannels = {
   async "slides:pick-export-dir"({ page }) {
     const { filePaths } = await showOpenDialogRemembered(dialogParent(page), {
       title: slidesMessage("dlgPickExportDir"),
@@ -81,7 +81,7 @@ export const exportChannels: ViewChannels = {
         sheets.close();
       }
     }),
-};
+} satisfies ViewChannels;
 
 function outcomeOf<Value>(work: () => Promise<Outcome<Value>>): Promise<Outcome<Value>> {
   return work().catch(error => ({ ...failedReply(error), error: String(error) }));

@@ -15,7 +15,7 @@ const leaveAfterMs = 150;
 let taken: { readonly by: Page; giveBack(): void } | undefined;
 let leaving: NodeJS.Timeout | undefined;
 
-export const fullScreenChannels: ViewChannels = {
+export const fullScreenChannels = {
   "slides:show-fullscreen"({ page }, on) {
     clearTimeout(leaving);
     if (on) {
@@ -24,7 +24,7 @@ export const fullScreenChannels: ViewChannels = {
       setTimeout(() => page.isDestroyed() || page.focus(), focusAgainMs);
     } else leaving = setTimeout(leaveScreen, leaveAfterMs);
   },
-};
+} satisfies ViewChannels;
 
 /** Another document that comes forward during a show, as one opened from outside does, needs the window's bars. */
 export function makeRoomFor(active: Page | undefined): void {

@@ -19,7 +19,7 @@ interface PresenterSession {
 const titleBarPx = 40;
 const presenterSessions = new WeakMap<SlidesView, PresenterSession>();
 
-export const presenterChannels: ViewChannels = {
+export const presenterChannels = {
   async "slides:presenter-start"(view) {
     if (!presenterSessions.has(view)) {
       const show = { stopWatching: whenShowIsLost(view.page, () => endPresenterSession(view)) };
@@ -55,7 +55,7 @@ export const presenterChannels: ViewChannels = {
     moveWindow(host, belowTitleBar(theirs.workArea), host.isFullScreen());
     return true;
   },
-};
+} satisfies ViewChannels;
 
 function audienceOf(presenter: SlidesView): SlidesView | undefined {
   return views.all().find(view => view.presenter === presenter);

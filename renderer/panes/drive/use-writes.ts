@@ -6,7 +6,7 @@ import type {
   DrivePolicy,
   DriveRight,
 } from "../../../bridge/records/work.ts";
-import { kindOfFile } from "../../../main/common/file-types.ts";
+import { kindOfFile, screenOf } from "../../../main/common/file-types.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { tavri } from "../../bridge.ts";
 import { useAppStore } from "../../store/index.ts";
@@ -92,7 +92,7 @@ export function useWrites(chaId: string | null, reload: () => Promise<void>) {
         ?.docTabs.open(kind, path)
         .catch(() => null));
     if (!tab && intent === "write") await askDrive(drive => drive.nhoKhoa(id));
-    if (kind) dispatch({ type: "route", route: { name: kind === "threed" ? "zunda" : "telvo" } });
+    if (kind) dispatch({ type: "route", route: { name: screenOf(kind) } });
   }
 
   async function taiXuong(id: string) {
