@@ -39,6 +39,7 @@ test.each<[text: string, value: number | boolean | undefined, numberFormat?: str
   ["5/9/2025 8:30", 45_905 + 8.5 / 24, "dd/mm/yyyy h:mm"],
   ["5-Sep-2025", 45_905, "dd/mm/yyyy"],
   ["250.000 ₫", 250_000, '#,##0 "₫";[Red]-#,##0 "₫"'],
+  ["12,345 ₫", 12_345, '#,##0 "₫";[Red]-#,##0 "₫"'],
   ["€5", undefined],
   ["true", true],
 ])("the value %j", (text, value, numberFormat) => {

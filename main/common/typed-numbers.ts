@@ -6,8 +6,8 @@
  */
 import type { DecimalMark } from "./csv-numbers.ts";
 
-/** The marks that begin decimals also where they might part thousands. */
-export type DecimalMarks = DecimalMark | ",.";
+/** The marks that begin decimals also where they might part thousands, if any do. */
+export type DecimalMarks = DecimalMark | ",." | "";
 
 interface Parts {
   readonly whole: string;

@@ -11,20 +11,25 @@ export interface TypedValue {
 }
 
 const MOST_CHARACTERS = 40;
-const numeral = /^([-+(]* ?)([\d., ]*[\d.,])( ?%? ?\)?|e[-+]?\d+)$/i;
+const numeral = /^([-+(]* ?)([\d., ]*[\d.,])( ?%? ?\)?| ?₫|e[-+]?\d+)$/i;
 const withEnglishMonth = /^\d{1,2}[- ][a-z]{3,9}[- ]\d{2,4}$/i;
 /** The library would drop their signs. */
 const foreignMoney = /[^\P{Sc}₫]/u;
 /** Of a day and its month the usual date is made. */
 const namelessDays: ReadonlySet<number | undefined> = new Set([15, 16]);
 
+/** Nobody has thousands of percents, or of a power of ten, nor thousandths of a đồng. */
+function marksBefore(unit: string): DecimalMarks | undefined {
+  if (unit.includes("₫")) return "";
+  return /[%e]/i.test(unit) ? ",." : undefined;
+}
+
 /** Days are written day first. Nothing for a text that is only that. */
 export function typedValue(text: string, marks?: DecimalMarks): TypedValue | undefined {
   const typed = text.trim().replace(/\s/g, " ").replace("−", "-");
   if (typed.length > MOST_CHARACTERS || foreignMoney.test(typed)) return undefined;
   const [, before, digits, after = ""] = numeral.exec(typed) ?? [];
-  // Nobody has thousands of percents, or of a power of ten.
-  const number = digits && inOneNotation(digits, /[%e]/i.test(after) ? ",." : marks);
+  const number = digits && inOneNotation(digits, marksBefore(after) ?? marks);
   if (digits && number === undefined) return undefined;
   const plain = digits ? `${before}${number}${after}` : typed;
   const parsed = parseValue(plain, { locale: withEnglishMonth.test(plain) ? "en-GB" : "vi" });

@@ -197,6 +197,8 @@ test("pasted numbers are read as their neighbours are, and meet the rule of thei
   expect(shows(column, "E2 E3 E4 F2 E6")).toEqual(["8,5", "7,125", "6,5", "7125", "7,125"]);
   const amounts = await after(["250,000\n1,250,000\n300,000", "E2"]);
   expect(shows(amounts, "E2 E3 E4")).toEqual(["250000", "1250000", "300000"]);
+  const shares = await after(["333333,33", "E2"], ["250.000", "E3"]);
+  expect(shows(shares, "E3")).toEqual(["250000"]);
   const ruled = (book: Book) =>
     withSheet(
       book,

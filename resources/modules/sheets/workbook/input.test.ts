@@ -7,6 +7,14 @@ const host = vi.hoisted(() => {
   return Object.assign(globalThis, { tavri }).tavri;
 });
 
+test.each([
+  ["1.250.000đ", 1_250_000],
+  ["250,000 VNĐ", 250_000],
+  ["2đ", "2đ"],
+])("the amount %s", async (input, value) => {
+  expect(parseInput(await openBook(host, { Thu: { A1: 1 } }), input).value).toBe(value);
+});
+
 test("in an English window numbers, dates and formulas are written as in a Vietnamese one", async () => {
   const book = await openBook(host, { Diem: { A1: 1 } });
   const typed = ["8,5", "1.250", "5/9/2025", "=ROUND(A1;1)+0,5"].map(input => {

@@ -22,6 +22,9 @@ export const isGeneral = ({ numberFormat = "General" }: Pick<Style, "numberForma
 /** Phone numbers, pupils' codes and class names, which would lose digits or blanks, or turn into times. */
 const staysText = /^(0\d+|\+\d{9,}|\d{16,}|\d+( \d+)+|\d+ ?[ap]m?|\d+e\d+)$/i;
 
+/** Amounts as people write them, who have no key for "₫". "2đ" are two points. */
+const amountByHand = /^(-?(?:\d{4,}|\d{1,3}(?:[., ]\d{3})+)) ?(?:đ|đồng|vnđ|vnd)$/i;
+
 /** The content that typing gives a cell, and the number format that its way of writing asks for. */
 export function parseInput(
   book: Book,
@@ -34,7 +37,7 @@ export function parseInput(
   if (isTextFormat(numberFormat)) return { value: input };
   if (input.startsWith("'")) return { value: input.slice(1) };
   if (/^=./s.test(input)) return { value: null, formula: formulaFromInput(book, input) };
-  const text = input.trim();
+  const text = input.trim().replace(amountByHand, "$1 ₫");
   const takesFractions = marks !== "." && /^[^,]*0\.0/.test(numberFormat);
   const parsed = staysText.test(text) ? undefined : typedValue(text, takesFractions ? ",." : marks);
   if (!parsed) return { value: input };

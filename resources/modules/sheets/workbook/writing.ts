@@ -84,7 +84,8 @@ export function typedCell(
   const fits = ({ value }: Content) => !rule || accepts(book, sheet, rule, value);
   const hasFractions = numbers(place.row - NEIGHBOURS, place.row + NEIGHBOURS).some(row => {
     const value = valueAt(sheet, { ...place, row });
-    return typeof value === "number" && value % 1 !== 0;
+    // A third of a million has decimals too, and says nothing of the amounts beside it.
+    return typeof value === "number" && value % 1 !== 0 && Math.abs(value) < 1000;
   });
   const usual = parseInput(book, input, style, marks !== "." && hasFractions ? ",." : marks);
   const other = fits(usual) ? usual : parseInput(book, input, style, ",.");
