@@ -63,6 +63,8 @@ test.each([
   ["the page unit outlives its comment", [plus(Plus.SetPageTransform, 4, f32(1)), redSquare], red("0,0 96,0 96,96 0,96")],
   ["a move after a scale is scaled", [plus(Plus.ScaleWorldTransform, 0, f32(2, 2)), plus(Plus.TranslateWorldTransform, 0, f32(10, 0)), redSquare], red("20,0 22,0 22,2 20,2")],
   ["a region of one node lifts a clip", [plus(Plus.SetClipRect, 0, f32(0, 0, 1, 1)), plus(Plus.Object, 0x0402, 0, 0, 0x10000003), plus(Plus.SetClipRegion, 2), redSquare], red("0,0 1,0 1,1 0,1")],
+  ["a clip is for EMF+ alone", [plus(Plus.SetClipRect, 0, f32(0, 0, 1, 1)), line, redSquare], `stroke #000000/1 0,0 10,20; ${red("0,0 1,0 1,1 0,1")} clipped`],
+  ["what EMF draws too is drawn once", [plus(Plus.Header, 1), redSquare, line], "stroke #000000/1 0,0 10,20"],
   ["a picture in parts, in several comments, above all else and unclipped", [imagePart(0, 16), imagePart(16, 32), drawImage, redSquare, clip], `${red("0,0 1,0 1,1 0,1")}; [png] 1,2 4,6`],
   ["rows of pixels", [plus(Plus.Object, 0x0501, 0, 1, 1, 1, 4, 0xe200b, 0, bytes("00 00 80 80")), drawImage], "[ff000080] 1,2 4,6"],
   ["pictures in pictures, three deep", inside(emf(...inside(emf(...inside(emf(line, ...inside(emf(line)))))))), "[[[stroke #000000/1 0,0 10,20] 1,2 4,6] 1,2 4,6] 1,2 4,6"],

@@ -23,6 +23,8 @@ export interface EmfPlusState extends ClipHolder {
   worldTransform: Matrix;
   pixelsPerUnit: number;
   clip: Clip;
+  /** The EMF records around these draw the same picture, and draw it whole: these add nothing. */
+  isDouble: boolean;
   /** An object that comes in several records. */
   pending: { readonly flags: number; readonly bytes: Uint8Array; filled: number } | undefined;
 }
@@ -41,6 +43,7 @@ export function createEmfPlusState(
     pixelsPerUnit: 1,
     clip: null,
     clipSaveDepth: 0,
+    isDouble: false,
     pending: undefined,
   };
 }

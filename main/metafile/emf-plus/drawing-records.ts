@@ -131,7 +131,7 @@ function drawString(state: EmfPlusState, data: Fields, flags: number): void {
 /** All letters follow the first one's place. */
 function drawDriverString(state: EmfPlusState, data: Fields, flags: number): void {
   const count = data.u32(12);
-  const places = 16 + Math.ceil(count / 2) * 4;
+  const places = 16 + 2 * count;
   if (count === 0 || count >= mostGlyphs || !data.has(places, 8 * count)) return;
   state.ctx.textAlign = "left";
   state.ctx.textBaseline = "alphabetic";

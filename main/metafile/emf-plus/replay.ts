@@ -1,3 +1,4 @@
+import { applyClipRegions, liftClip } from "../canvas/clip.ts";
 import { type Fields, type Handlers, play } from "../fields.ts";
 import { defaultMaxEmfPlusRecords, RecordCount, warn } from "../limits.ts";
 import type { EmfPlusState } from "./context.ts";
@@ -17,7 +18,8 @@ const handlers: Handlers<EmfPlusState> = {
 /** Draws the EMF+ records of one comment, up to the first that is damaged. */
 export function replayEmfPlusRecords(state: EmfPlusState, comment: Fields): void {
   const count = new RecordCount("EMF+", state.options.maxRecords ?? defaultMaxEmfPlusRecords);
-  for (let at = 0; comment.has(at, recordHead) && !count.isSpent; ) {
+  applyClipRegions(state, state.clip);
+  for (let at = 0; comment.has(at, recordHead) && !count.isSpent && !state.isDouble; ) {
     const [type, flags, size] = [comment.u16(at), comment.u16(at + 2), comment.u32(at + 4)];
     if (size < recordHead || !comment.has(at, size)) break;
     count.add();
@@ -28,5 +30,7 @@ export function replayEmfPlusRecords(state: EmfPlusState, comment: Fields): void
     }
     at += size;
   }
+  // The records between two comments save and restore the canvas too.
+  liftClip(state);
   state.ctx.resetTransform();
 }

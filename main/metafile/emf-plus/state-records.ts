@@ -52,7 +52,7 @@ export const stateRecords: Handlers<EmfPlusState> = {
   [Plus.SetClipRegion]: clipTo(0, (state, _, flags) => objectOf(state, "plus-region", flags)?.root),
   [Plus.OffsetClip]: [8, offsetClip],
 
-  [Plus.Header]: ignored,
+  [Plus.Header]: [0, (state, _, flags) => Object.assign(state, { isDouble: (flags & 1) === 1 })],
   [Plus.GetDC]: ignored,
   [Plus.SetAntiAliasMode]: ignored,
   [Plus.SetTextRenderingHint]: ignored,

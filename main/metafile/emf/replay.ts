@@ -51,7 +51,7 @@ export function replayEmfRecords(
     at += size;
   }
   // A clip or a mix that the file leaves behind must not touch the pictures that follow.
-  const open = replay.saved.length + replay.clipSaveDepth + plus.clipSaveDepth;
+  const open = replay.saved.length + replay.clipSaveDepth;
   for (let left = open; left > 0; left--) surface.ctx.restore();
   surface.ctx.globalCompositeOperation = "source-over";
   return plus.deferredImages;
