@@ -56,6 +56,10 @@ export function parseRangeRef(text: string): CellRange | undefined {
   return { startRow: start.row, startColumn: start.column, endRow: end.row, endColumn: end.column };
 }
 
+/** The ranges of a list that is parted by blanks. */
+export const parseRangeList = (text = "") =>
+  text.split(/\s+/).flatMap(ref => parseRangeRef(ref) ?? []);
+
 /** Whether two ranges have a cell in common. */
 export function rangesOverlap(a: CellRange, b: CellRange): boolean {
   return (

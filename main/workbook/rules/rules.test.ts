@@ -98,6 +98,35 @@ test("a block that goes on in the extensions stays as it is, or fails the save",
   );
 });
 
+test("the sheet's own formats keep what no page knows of them, behind a new one and in other cells", () => {
+  const block = (ref: string, ...rules: string[]) =>
+    `<conditionalFormatting sqref="${ref}">${rules.join("")}</conditionalFormatting>`;
+  const above = (priority: number) =>
+    `<cfRule type="aboveAverage" dxfId="7" priority="${priority}" stdDev="1"/>`;
+  const bar = (priority: number) =>
+    linkedBar.replace(/^.*?(?=<cfRule)|<.conditionalF.*/g, "").replace('"1"', `"${priority}"`);
+  const scale = (bound: string, formula: string) =>
+    `<cfRule type="colorScale" priority="9"><colorScale><cfvo type="num" val="${bound}"/><color theme="4"/></colorScale><formula>${formula}</formula></cfRule>`;
+  const sheet = worksheet(block("B3:B9", above(1), bar(2)) + block("C1", scale("A1", "A2")));
+  const stored = (ref: string, priority: number, more = {}) => ({
+    ranges: [range(ref)],
+    stopIfTrue: false,
+    rule: { type: "stored", priority, ...more },
+  });
+  const save = (...rules: ReturnType<typeof stored>[]) =>
+    applyConditionalFormats(sheet, [on(highlight("uniqueValues")), ...rules], () => 4);
+  const moved = stored("D1:D2", 9, { bounds: ["A5"], formulas: ["A6"] });
+  expect(save(stored("B3:B9", 1, { dxfId: 7 }), stored("B3:B9", 2), moved)).toBe(
+    worksheet(
+      block("B3:B9", above(2), bar(3)) +
+        block("B3:B9", '<cfRule type="uniqueValues" dxfId="4" priority="1"/>') +
+        block("D1:D2", scale("A5", "A6")),
+    ),
+  );
+  expect(() => save(stored("B3:B8", 2))).toThrow("a data-bar extension format (x14)");
+  expect(() => save(stored("B3:B9", 5))).toThrow("no such conditional format");
+});
+
 const validate = (rule: PageRule, date1904 = false, sheet = "") =>
   applyDataValidations(worksheet(sheet), [on(rule)], { date1904 });
 

@@ -10,7 +10,7 @@ import {
   withAttributes,
 } from "../../common/xml/patch.ts";
 import { isOn, numberAttribute, recounted, unlessEmpty } from "../package/elements.ts";
-import { parseRangeRef, rangeRef } from "../references/a1.ts";
+import { parseRangeList, parseRangeRef, rangeRef } from "../references/a1.ts";
 import { type FormulaScope, shiftFormulaReferences } from "../references/formula.ts";
 import { sizeOf } from "../references/ranges.ts";
 import { shiftRuleFormula } from "../references/rule-formulas.ts";
@@ -57,8 +57,9 @@ function shiftRuleFormulas(
   shift: AxisShift,
   scope: FormulaScope,
 ): string {
-  const ranges = list?.split(/\s+/).flatMap(ref => parseRangeRef(ref) ?? []) ?? [];
-  return editFormulas(xml, formula => shiftRuleFormula(formula, ranges, shift, scope));
+  return editFormulas(xml, formula =>
+    shiftRuleFormula(formula, parseRangeList(list), shift, scope),
+  );
 }
 
 /** Excel knows no merged area of a single cell. */

@@ -147,9 +147,7 @@ export async function pasteText(
   else
     await session.changeCells((sheet, _, book) => {
       const filled = putBlock(book, sheet, blockNow(own, book), range, what);
-      return what === "all" && own.layout
-        ? withCopiedLayout(book, filled, own.layout, range)
-        : filled;
+      return what === "all" && own.layout ? withCopiedLayout(filled, own.layout, range) : filled;
     }, range);
   if (isStillHere()) session.select(startOf(range), endOf(range), { reveal: false });
 }

@@ -8,7 +8,6 @@ import {
   type CellRange,
   type Layout,
   layoutOf,
-  type Rule,
   type Sheet,
   withLayout,
 } from "./model.ts";
@@ -25,7 +24,7 @@ import {
   widthOf,
   within,
 } from "./ranges.ts";
-import { canBeSaved, highlightOf } from "./saved-rules.ts";
+import { copiedRule } from "./saved-rules.ts";
 
 export interface CopiedLayout {
   /** The merged areas that were selected whole, counted from the first copied cell. */
@@ -76,15 +75,8 @@ export function layoutCopied(
   };
 }
 
-/** Independent of the file's list of formats. Nothing for a rule that no save could write anew. */
-function copiedRule(book: Book, rule: Rule): Rule[] {
-  const copy = { ...rule, style: highlightOf(book, rule), dxfIndex: undefined };
-  return canBeSaved(book, [copy]) ? [copy] : [];
-}
-
 /** Gives a range the layout of the cells that were pasted there, from its first cell on. */
 export function withCopiedLayout(
-  book: Book,
   sheet: Sheet,
   { merges, heights, widths, ruling }: CopiedLayout,
   { startRow, startColumn }: CellRange,
@@ -101,11 +93,10 @@ export function withCopiedLayout(
   );
   const tall = withSizes(merged, "rows", startRow, heights);
   const sized = withSizes(tall, "columns", startColumn, widths);
-  return ruling ? withRuling(book, sized, ruling, startRow, startColumn) : sized;
+  return ruling ? withRuling(sized, ruling, startRow, startColumn) : sized;
 }
 
 function withRuling(
-  book: Book,
   sheet: Sheet,
   { area, ...copied }: NonNullable<CopiedLayout["ruling"]>,
   row: number,
@@ -121,8 +112,7 @@ function withRuling(
   };
   const layout = layoutOf(sheet);
   const validations = replaced(layout.validations, copied.validations);
-  // A save writes all formats of a sheet anew, so none can be added to one that would not survive that.
-  const rules = canBeSaved(book, layout.rules) && replaced(layout.rules, copied.rules);
+  const rules = replaced(layout.rules, copied.rules);
   return withLayout(sheet, { ...(validations && { validations }), ...(rules && { rules }) });
 }
 

@@ -19,7 +19,7 @@ import {
   withSheet,
 } from "./model.ts";
 import { outside, rangeMoved, within } from "./ranges.ts";
-import { canBeSaved } from "./saved-rules.ts";
+import { copiedRule } from "./saved-rules.ts";
 
 /** `book` has the cells where they are now, and whatever reads them reads them there. */
 export function withLayoutMoved(
@@ -41,8 +41,9 @@ export function withLayoutMoved(
       ...ruleWith(rule, formula => withoutSheet(formula, target.name)),
       ranges: rule.ranges.map(moved),
     }));
-  const [limits, colours] = [taken(validations), taken(rules)];
-  const isRuled = [sheet, target].every(one => canBeSaved(book, layoutOf(now(book, one)).rules));
+  const [limits, own] = [taken(validations), taken(rules)];
+  const colours = target.id === sheet.id ? own : own.flatMap(rule => copiedRule(book, rule));
+  const isRuled = colours.length === own.length;
   const left = withLayout(merged.length ? unmergeCells(home, range) : home, {
     ...(limits.length > 0 && { validations: outside(validations, range) }),
     ...(colours.length > 0 && isRuled && { rules: outside(rules, range) }),

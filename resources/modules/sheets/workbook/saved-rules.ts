@@ -1,4 +1,4 @@
-/** Conditional formats as a save takes them. It writes all rules of a sheet anew, so each has to survive that. */
+/** Conditional formats as a save takes them. */
 import { attempt } from "../../../../main/common/attempt.ts";
 import type { CondFormatRule } from "../../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
@@ -19,19 +19,31 @@ export function highlightOf(book: Book, rule: Rule): Partial<Style> {
   return rule.style ?? book.file.dxfStyles[rule.dxfIndex ?? -1] ?? {};
 }
 
-/** Refuses a rule of which something would be lost. */
+/** The sheet's own rules stay as they are. One that has come to it is written anew, and refused if it would lose something. */
 export function savedRule(book: Book, rule: Rule): CondFormatRule {
-  const saved = scaleOf(rule) ?? {
-    type: "highlightCell",
-    ...testOf(rule),
-    style: savedStyle(highlightOf(book, rule)),
-  };
+  const saved =
+    rule.priority > 0
+      ? storedRule(rule)
+      : (scaleOf(rule) ?? {
+          type: "highlightCell",
+          ...testOf(rule),
+          style: savedStyle(highlightOf(book, rule)),
+        });
   return { ranges: rule.ranges, stopIfTrue: !!rule.stopIfTrue, rule: saved };
 }
 
-/** Whether no rule of a sheet would lose anything by a save that writes them anew. */
-export function canBeSaved(book: Book, rules: readonly Rule[]): boolean {
-  return rules.every(rule => attempt(() => savedRule(book, rule)));
+const storedRule = ({ priority, dxfIndex: dxfId, formulas, cfvos }: Rule) => ({
+  type: "stored",
+  priority,
+  dxfId,
+  formulas,
+  bounds: cfvos.map(({ value }) => value ?? null),
+});
+
+/** A rule as it comes to another sheet, or twice to its own. Nothing for one that no save could write anew. */
+export function copiedRule(book: Book, rule: Rule): Rule[] {
+  const copy = { ...rule, priority: 0, style: highlightOf(book, rule), dxfIndex: undefined };
+  return attempt(() => savedRule(book, copy)) ? [copy] : [];
 }
 
 function scaleOf(rule: Rule): Record<string, unknown> | undefined {

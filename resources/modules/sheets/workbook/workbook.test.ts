@@ -307,7 +307,7 @@ test("a rule that ends the others does so in sight and in the file, and one with
   expect(saved(withSheet(of, changed)).cfStates[0]?.rules).toMatchObject([
     { stopIfTrue: true },
     { stopIfTrue: false },
-    { rule: { subType: "formula", value: sought } },
+    { rule: { type: "stored", priority: 3, formulas: [sought] } },
   ]);
 });
 
