@@ -65,6 +65,23 @@ export interface AppliedOp {
   created?: readonly string[];
 }
 
+/** The text in which the user is typing, by keys that hold wherever it goes. Without an element: the slide's notes. */
+export interface TypedIn {
+  readonly slide: string;
+  readonly el?: string | undefined;
+  readonly group?: string | undefined;
+  readonly row?: number | undefined;
+  readonly col?: number | undefined;
+}
+
+/** What a peer's ops have meant for what was done here and has no place in the room's order yet. */
+export interface MadeRoom {
+  /** The transactions that had to be made otherwise, by their places among those that wait. */
+  readonly remade?: readonly { readonly at: number; readonly ops: readonly EditOp[] }[];
+  /** Where the deck lies as it was, when something that was written here has no place any more. */
+  readonly kept?: string;
+}
+
 export type LandingMode = "append" | "replace_at" | "insert_at" | "replace";
 
 export interface LandedPages extends OpenDeckResult {
@@ -144,8 +161,11 @@ declare module "../define.ts" {
     "slides:apply-edit-script": (
       script: CanvasEditScript,
     ) => { slide: SlideRender } | { error: string } | null;
-    /** A peer's ops: they are not relayed again, and no scenes come with the answer. Null when they are refused. `kept`: where the deck lies as it was, when they leave no place for something that was written here. */
-    "slides:cowork-ap": (ops: readonly EditOp[]) => (TxnResult & { kept?: string }) | null;
+    /** A peer's ops: they are not relayed again, and no scenes come with the answer. Null when they are refused. */
+    "slides:cowork-ap": (
+      ops: readonly EditOp[],
+      typedIn?: TypedIn,
+    ) => (TxnResult & MadeRoom) | null;
     /** So many transactions of this page now have their place in the room's order; without a number all of them. */
     "slides:cowork-xong": (count?: number) => boolean;
     /** The deck's room: at `url` when there is one, else on 127.0.0.1 at `port`. */

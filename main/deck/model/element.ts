@@ -166,6 +166,9 @@ export interface TableElement extends ElementBase {
   colWidths: number[];
   rowHeights: number[];
   rows: TableCell[][];
+  /** See `grid-keys.ts`. */
+  rowKeys?: readonly number[];
+  colKeys?: readonly number[];
   styleFlags: { firstRow: boolean; bandRow: boolean };
   rtl?: true;
   bgFill?: Fill;

@@ -7,5 +7,6 @@ export * from "./chart.ts";
 export type * from "./deck.ts";
 export type * from "./element.ts";
 export { newElementId, setElementIdsAside, useElementIds } from "./element-id.ts";
+export * from "./grid-keys.ts";
 export * from "./paint.ts";
 export type * from "./text.ts";

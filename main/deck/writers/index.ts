@@ -91,8 +91,10 @@ export * from "./table/style.ts";
 export * from "./table/styles-part.ts";
 // Text.
 export * from "./text/body-props.ts";
+export * from "./text/edits-from.ts";
 export * from "./text/format.ts";
 export * from "./text/merge.ts";
+export { rebasedEdits } from "./text/rebase.ts";
 export * from "./text/text-xml.ts";
 export * from "./text/write-text.ts";
 export { absorbBackgroundRects, isFullSlideElement } from "./theme/absorb-background.ts";

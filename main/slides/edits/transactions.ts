@@ -50,16 +50,18 @@ export const transactionChannels = {
     return slide && { slide };
   },
 
-  async "slides:cowork-ap"(session, ops) {
+  async "slides:cowork-ap"(session, ops, typedIn) {
     let result: TxnResult | null = null;
-    const kept = await inRoomOrder(session, () => {
+    const change = () => {
       const applied = applyOpsChecked(session, { ops, source: "script", fromPeer: true });
       // The peer's host has done the same after these ops.
       if (applied) tidyAfter(session, applied.records);
       result = applied;
-    });
+    };
+    const made = await inRoomOrder(session, change, typedIn);
     followMaster(session);
-    return kept ? { applied: false, ...(result as TxnResult | null), kept } : result;
+    if (!made.remade && !made.kept) return result;
+    return { applied: false, ...(result as TxnResult | null), ...made };
   },
 
   "slides:cowork-xong"(session, count) {

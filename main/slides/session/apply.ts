@@ -1,4 +1,5 @@
 /** The ways in which ops reach the deck of a session. */
+import { attempt } from "../../common/attempt.ts";
 import { defined } from "../../common/values.ts";
 import {
   applyOps,
@@ -8,6 +9,7 @@ import {
   type TxnResult,
 } from "../../deck/ops/index.ts";
 import { loadMasterOrLayoutView, takeDeckSnapshot } from "../../deck/writers/index.ts";
+import { foundBy } from "./as-of-now.ts";
 import { prepareRelay } from "./cowork.ts";
 import { inOneStep } from "./history.ts";
 import { logAppliedOps } from "./journal.ts";
@@ -33,6 +35,10 @@ export function applyAndLog(session: SlidesSession, transaction: Transaction): T
     ? { ...transaction, ops: transaction.ops.map(op => ({ firstNumber: newNumber(), ...op })) }
     : transaction;
   const before = goesToRoom ? takeDeckSnapshot(session.opened) : undefined;
+  const found = new Map(
+    // A bad op is refused further on.
+    goesToRoom ? request.ops.map(op => [op, attempt(() => foundBy(session.opened, op))]) : [],
+  );
   const relay = transaction.fromPeer ? undefined : prepareRelay(session, request.ops);
   const result = applyOps(session.opened, request);
   if (!isApplied(result)) return result;
@@ -45,7 +51,11 @@ export function applyAndLog(session: SlidesSession, transaction: Transaction): T
   const relayed = relay?.(ops) ?? [];
   if (before) {
     const created = ops.flatMap(one => one.created ?? []);
-    noteOwn(session, before, { ops: relayed.map(({ op }) => op), created });
+    noteOwn(session, before, {
+      ops: relayed.map(({ op }) => op),
+      found: ops.map(({ op }) => found.get(op) ?? []),
+      created,
+    });
   }
   scheduleDeckBroadcast(session);
   return result;

@@ -3,6 +3,7 @@
  * was done here and has no place in the order yet is taken back for a change that comes first, and then made again.
  */
 import { basename } from "node:path";
+import type { MadeRoom, TypedIn } from "../../../bridge/records/slides.ts";
 import { isInRoom } from "../../common/documents/index.ts";
 import { writeUnique } from "../../common/new-file.ts";
 import { resolveDefaultSaveDir } from "../../common/save-locations.ts";
@@ -14,6 +15,7 @@ import {
   takeDeckSnapshot,
 } from "../../deck/writers/index.ts";
 import { sessionEditorViews } from "../views.ts";
+import { asOfNow, foundBy, isThere } from "./as-of-now.ts";
 import { tidyAfter } from "./refit.ts";
 import type { SharedTransaction, SlidesSession } from "./session.ts";
 
@@ -45,26 +47,62 @@ export function confirmOwn(session: SlidesSession, count = Number.POSITIVE_INFIN
 }
 
 /**
- * Makes a change of somebody else in its place. Gives the path of a copy when something that was written here has no
- * place any more, as on a slide that is gone.
+ * Makes a change of somebody else in its place. Where something that was written here has no place any more, as on a
+ * slide that is gone, the deck is kept as it was; so it is for the text in which the user is typing.
  */
 export async function inRoomOrder(
   session: SlidesSession,
   change: () => void,
-): Promise<string | undefined> {
-  const { unconfirmed, opened, undoStack } = session;
-  if (!unconfirmed) return void change();
-  const { before, transactions, confirmed } = unconfirmed;
+  typedIn?: TypedIn,
+): Promise<MadeRoom> {
+  const { opened } = session;
   const own = takeDeckSnapshot(opened);
+  const isTyping = typedIn !== undefined && isThere(opened, typedIn);
+  const waiting = changeBelowOwn(session, change, own);
+  const remade = waiting.flatMap(({ made, now }, at) =>
+    made.ops.length === now.ops.length && made.ops.every((op, i) => op === now.ops[i])
+      ? []
+      : { at, ops: now.ops },
+  );
+  const isLost =
+    waiting.some(({ made, now }) => now === nothingDone && saysSomething(made)) ||
+    (isTyping && !isThere(opened, typedIn));
+  return {
+    ...(remade.length > 0 && { remade }),
+    ...(isLost && { kept: await keepCopy(session, own) }),
+  };
+}
+
+/** Stands for what has no place any more: the room still counts it. */
+const nothingDone: SharedTransaction = { ops: [], found: [], created: [] };
+
+/** Gives the own transactions that wait for their place, as they were made and as they had to be made now. */
+function changeBelowOwn(session: SlidesSession, change: () => void, own: DeckSnapshot) {
+  const { unconfirmed, opened, undoStack } = session;
+  if (!unconfirmed) {
+    change();
+    return [];
+  }
+  const { before, transactions, confirmed } = unconfirmed;
   restoreDeckSnapshot(opened, before);
   for (const transaction of transactions.slice(0, confirmed)) makeAgain(session, transaction);
   change();
   // The user has never seen the deck without their own changes.
   if (session.undoStack !== undoStack) session.undoStack = session.undoStack.with(-1, own);
-  const waiting = transactions.slice(confirmed);
-  session.unconfirmed = { before: takeDeckSnapshot(opened), transactions: waiting, confirmed: 0 };
-  const lost = waiting.filter(transaction => !makeAgain(session, transaction));
-  return lost.some(saysSomething) ? keepCopy(session, own) : undefined;
+  const changed = takeDeckSnapshot(opened);
+  const waiting = transactions.slice(confirmed).map(made => {
+    const now = transactionNow(session, made);
+    return { made, now: makeAgain(session, now) ? now : nothingDone };
+  });
+  const now = waiting.map(one => one.now);
+  session.unconfirmed = { before: changed, transactions: now, confirmed: 0 };
+  return waiting;
+}
+
+function transactionNow({ opened }: SlidesSession, made: SharedTransaction): SharedTransaction {
+  const ops = made.ops.flatMap((op, i) => asOfNow(opened, op, made.found[i] ?? []) ?? []);
+  if (ops.length < made.ops.length) return nothingDone;
+  return { ...made, ops, found: ops.map(op => foundBy(opened, op)) };
 }
 
 /** False when it does not apply any more. */

@@ -5,6 +5,7 @@ import type { SlideElement, SlideModel } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
 import { type DeckSnapshot, findElementByRef, isSlideDirty } from "../../deck/writers/index.ts";
+import type { Found } from "./as-of-now.ts";
 
 /** Who made a transaction; "reset" stands for a snapshot that was put back. */
 export type OpSource = "edit" | "batch" | "script" | "generate" | "reset";
@@ -54,6 +55,8 @@ export interface Unconfirmed {
 
 export interface SharedTransaction {
   readonly ops: readonly EditOp[];
+  /** What each op found in its place. */
+  readonly found: readonly Found[];
   /** The model ids of what they made here. */
   readonly created: readonly string[];
 }

@@ -62,6 +62,8 @@ export function renderTable(table: TableElement, box: RenderBox, context: SceneC
     bgFill: table.bgFill && renderFill(table.bgFill, vp, media),
     gridX,
     gridY,
+    rowKeys: table.rowKeys,
+    colKeys: table.colKeys,
     rtl: table.rtl,
     styleFlags: { ...table.styleFlags },
   });

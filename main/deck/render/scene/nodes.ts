@@ -157,6 +157,8 @@ export interface TableNode extends NodeBase {
   /** The edges of columns and rows, from 0. */
   gridX: number[];
   gridY: number[];
+  rowKeys?: readonly number[];
+  colKeys?: readonly number[];
   rtl?: true;
   styleFlags?: { firstRow: boolean; bandRow: boolean };
 }

@@ -8,6 +8,7 @@ import {
   withAttributes,
 } from "../../../common/xml/patch.ts";
 import type { Box } from "../../model/index.ts";
+import { nextNumber } from "../package/parts.ts";
 import { patchTable, type TablePlace } from "./cells.ts";
 import { BLANK_CELL_BODY } from "./new-table.ts";
 
@@ -123,6 +124,11 @@ export function editTableStructure(
           editChildren(row, "a:tc", atIndex(copyCell)),
         ),
   );
+  const keys = (ofRows ? place.el.rowKeys : place.el.colKeys) ?? [...sizes.keys()];
+  const next = nextNumber(keys.map(String), /(\d+)/g);
+  const added = Array.from({ length: inserts ? count : 0 }, (_, i) => next + i);
+  const changed = keys.toSpliced(inserts && !before ? index + 1 : index, inserts ? 0 : 1, ...added);
+  Object.assign(place.el, ofRows ? { rowKeys: changed } : { colKeys: changed });
   const side = ofRows ? "cy" : "cx";
   setFrame(place, {
     [side]: Math.max(1, transform.offset[side] + (inserts ? size * count : -size)),

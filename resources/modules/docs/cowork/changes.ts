@@ -2,6 +2,7 @@
 import type { Node } from "prosemirror-model";
 import { ReplaceStep, StepMap, type Transform } from "prosemirror-transform";
 import { base64Of } from "../../../../main/common/base64.ts";
+import { commonPlaces } from "../../../../main/common/differences.ts";
 import { nodes, rPrOf } from "../model/schema.ts";
 
 /** A stretch of a document, and what stands in its place in another one. Each change can be made by itself. */
@@ -22,8 +23,6 @@ interface Token {
 }
 
 const WORDS = /[\p{L}\p{M}\p{N}]+|./gsu;
-/** Texts that differ in more places have little to do with each other. */
-const MOST_DIFFERENCES = 1000;
 
 function tokensOf(doc: Node): Token[] {
   const tokens: Token[] = [];
@@ -128,7 +127,9 @@ function changesBetween(one: Node, other: Node): Change[] {
   const changes: Change[] = [];
   let [i, j, to, otherTo, depth] = [0, 0, 0, 0, 0];
   let [from, otherFrom] = [0, 0];
-  for (const [nextI, nextJ] of commonPlaces(before, after)) {
+  const isSame = (i: number, j: number) => before[i]?.key === after[j]?.key;
+  const ends: [number, number] = [before.length, after.length];
+  for (const [nextI, nextJ] of [...commonPlaces(...ends, isSame), ends]) {
     for (; i < nextI; i++) {
       to += before[i]?.size ?? 0;
       depth -= before[i]?.deeper ?? 0;
@@ -146,64 +147,4 @@ function changesBetween(one: Node, other: Node): Change[] {
     [i, j, to, otherTo] = [i + 1, j + 1, to + size, otherTo + size];
   }
   return changes;
-}
-
-/** Where the longest text that two have in common stands in each, and their ends. */
-function commonPlaces(one: readonly Token[], other: readonly Token[]): [number, number][] {
-  const isSame = (i: number, j: number) => one[i]?.key === other[j]?.key;
-  let start = 0;
-  let [end, otherEnd] = [one.length, other.length];
-  while (start < Math.min(end, otherEnd) && isSame(start, start)) start++;
-  for (; Math.min(end, otherEnd) > start && isSame(end - 1, otherEnd - 1); end--) otherEnd--;
-  const middle = leastDifferences(end - start, otherEnd - start, (i, j) =>
-    isSame(start + i, start + j),
-  );
-  return [
-    ...Array.from({ length: start }, (_, i): [number, number] => [i, i]),
-    ...middle.map(([i, j]): [number, number] => [start + i, start + j]),
-    ...Array.from({ length: one.length - end + 1 }, (_, i): [number, number] => [
-      end + i,
-      otherEnd + i,
-    ]),
-  ];
-}
-
-/** Goes through two lists at once with as few skips as possible. Gives the places that it did not skip. */
-function leastDifferences(
-  length: number,
-  otherLength: number,
-  isSame: (i: number, j: number) => boolean,
-): [number, number][] {
-  /** By how far the first list is ahead: the furthest place in it that so many skips lead to. */
-  const furthest = new Int32Array(2 * MOST_DIFFERENCES + 4);
-  const ahead = (by: number) => MOST_DIFFERENCES + 1 + by;
-  const skipsOther = (reached: Int32Array, by: number, skips: number) =>
-    by === -skips ||
-    (by !== skips && (reached[ahead(by - 1)] ?? 0) < (reached[ahead(by + 1)] ?? 0));
-  const ways: Int32Array[] = [];
-  for (let skips = 0; skips <= MOST_DIFFERENCES; skips++) {
-    ways.push(furthest.slice());
-    for (let by = -skips; by <= skips; by += 2) {
-      let i = skipsOther(furthest, by, skips)
-        ? (furthest[ahead(by + 1)] ?? 0)
-        : (furthest[ahead(by - 1)] ?? 0) + 1;
-      while (i < length && i - by < otherLength && isSame(i, i - by)) i++;
-      furthest[ahead(by)] = i;
-      if (i >= length && i - by >= otherLength) return wayBack(i, i - by);
-    }
-  }
-  return [];
-
-  function wayBack(i: number, j: number): [number, number][] {
-    const places: [number, number][] = [];
-    for (let skips = ways.length - 1; skips >= 0; skips--) {
-      const reached = ways[skips] as Int32Array;
-      const by = i - j;
-      const from = skipsOther(reached, by, skips) ? by + 1 : by - 1;
-      const last = reached[ahead(from)] ?? 0;
-      while (i > last && j > last - from) places.push([--i, --j]);
-      [i, j] = [last, last - from];
-    }
-    return places.reverse();
-  }
 }

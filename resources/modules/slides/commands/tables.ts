@@ -9,8 +9,9 @@ import {
   textsOf,
   worded,
 } from "../../common/index.ts";
-import { asOneStep } from "../deck/edit.ts";
+import { asOneStep, select } from "../deck/edit.ts";
 import { cellOf } from "../deck/nodes.ts";
+import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { type Context, coloursOf, rulerOf } from "./context.ts";
 import { anchors } from "./text.ts";
@@ -62,11 +63,21 @@ export function tableMenu({ top, selection, scene, edit, tryEdit }: Context): En
     return {
       label,
       when: when && !(isLast && kind.startsWith("delete")),
-      run() {
+      async run() {
         if (table?.cells.some(isMerged)) throw worded(refusals.structure);
-        return edit(target =>
-          tavri.tables.structure({ ...target, kind, before, index: isRow ? row : col }),
+        await edit(target =>
+          tavri.tables.structure({
+            ...target,
+            kind,
+            before,
+            index: isRow ? target.row : target.col,
+          }),
         );
+        // So that the next one can be deleted too.
+        const [now] = deck.now.selection.nodes;
+        if (now?.type !== "table" || deck.now.selection.cell) return;
+        const near = (place: number, edges: number[]) => Math.min(place, edges.length - 2);
+        select({ nodes: [now], cell: { row: near(row, now.gridY), col: near(col, now.gridX) } });
       },
     };
   };

@@ -1,18 +1,24 @@
 import { globSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { TextSelection } from "prosemirror-state";
 import { expect, test, vi } from "vitest";
 import type { Member, MemberTable } from "../../../../bridge/define.ts";
 import { slidesBridge } from "../../../../bridge/slides.ts";
-import { openDeck } from "../../../../main/deck/reader/index.ts";
-import { deckOf, shape } from "../../../../main/deck/testing/edited-deck.ts";
-import { serializeDeck } from "../../../../main/deck/writers/index.ts";
+import { type OpenedDeck, openDeck } from "../../../../main/deck/reader/index.ts";
+import { deckOf, edited, run, shape, table } from "../../../../main/deck/testing/edited-deck.ts";
+import { readSpeakerNotes, serializeDeck } from "../../../../main/deck/writers/index.ts";
 import type { MemoryPage } from "../../../../platform/memory/index.ts";
 import type { SharedWork } from "../../common/cowork/index.ts";
 import { newRoom, Person, play } from "../../common/cowork/testing.ts";
 
-// By a name that the compiler does not follow: a page's types are not those of the main process.
-const hosts = "main/slides/testing.ts";
-const { startHost, wordsOf, wordsShown, onFirst, somewhere } = await import(`../../../../${hosts}`);
+// By names that the compiler does not follow: a page's types are not those of the main process, and the other has none.
+const [hosts, dom] = ["main/slides/testing.ts", "jsdom"];
+const { startHost, wordsOf, onFirst, somewhere } = await import(`../../../../${hosts}`);
+const { JSDOM } = await import(dom);
+const { window } = new JSDOM();
+const { document, MutationObserver } = window;
+Object.assign(globalThis, { window, document, MutationObserver });
+
 const host = startHost();
 // The host's own modules are loaded once, and those of the pages for each page.
 await host.open();
@@ -21,7 +27,20 @@ await host.open();
 const drive = new Map<string, Uint8Array>();
 
 const keptDecks = () => globSync(join(host.defaultFolder, "*.pptx"));
-const said = (slides: string[][]) => slides.map(words => words.join(" ")).join(" | ");
+/** The words of each slide: those of its boxes, of its tables and its notes. */
+function said(opened: OpenedDeck): string {
+  const boxes: string[][] = wordsOf(opened);
+  return opened.deck.slides
+    .map(({ elements, path }, i) => {
+      const cells = elements.flatMap(one => (one.type === "table" ? one.rows.flat() : []));
+      const words = cells.map(({ text }) =>
+        text?.paragraphs.map(({ runs }) => runs.map(({ text }) => text).join("")).join("/"),
+      );
+      const notes = readSpeakerNotes(opened.archive, path);
+      return [...(boxes[i] ?? []), ...words, notes].filter(Boolean).join(" ").replaceAll("\n", "/");
+    })
+    .join(" | ");
+}
 
 /** The object `tavri` of a page. */
 function bridgeOf(page: MemoryPage): object {
@@ -60,19 +79,45 @@ function bridgeOf(page: MemoryPage): object {
 async function loadPage(page: MemoryPage) {
   vi.resetModules();
   Object.assign(globalThis, { tavri: bridgeOf(page) });
-  const [relay, file, changes, { deck }, { tavri }] = await Promise.all([
-    import("./relay.ts"),
-    import("../deck/file.ts"),
-    import("../deck/changes.ts"),
-    import("../deck/state.ts"),
-    import("../tavri.ts"),
-  ]);
+  const [relay, file, changes, { deck }, { tavri }, draft, edit, typing, notes] = await Promise.all(
+    [
+      import("./relay.ts"),
+      import("../deck/file.ts"),
+      import("../deck/changes.ts"),
+      import("../deck/state.ts"),
+      import("../tavri.ts"),
+      import("../deck/draft.ts"),
+      import("../deck/edit.ts"),
+      import("../text/typing.ts"),
+      import("../text/notes-field.ts"),
+    ],
+  );
   await file.openDeck();
-  return { ...relay, ...file, ...changes, deck, tavri };
+  const field = document.createElement("textarea");
+  const notesField = new notes.NotesField(field);
+  const showNotes = () => void notesField.show(deck.now.slideIndex);
+  showNotes();
+  let { revision } = deck.now;
+  deck.subscribe(() => {
+    if (revision !== deck.now.revision) showNotes();
+    revision = deck.now.revision;
+  });
+  return {
+    ...relay,
+    ...file,
+    ...changes,
+    ...draft,
+    ...edit,
+    ...typing,
+    deck,
+    tavri,
+    field,
+    notesField,
+  };
 }
 
 class Speaker extends Person {
-  #tab!: { page: MemoryPage };
+  #tab!: { page: MemoryPage; session(): { opened: OpenedDeck } };
   #page!: Awaited<ReturnType<typeof loadPage>>;
   #work: SharedWork | undefined;
   #stop: (() => void) | undefined;
@@ -107,8 +152,59 @@ class Speaker extends Person {
     drive.set(this.room, this.#opened);
   }
   get text() {
-    if (this.#work?.unconfirmed().length) return undefined;
-    return said(wordsShown(this.#tab));
+    if (this.#work?.unconfirmed().length || this.#page.hasUnsentDraft()) return undefined;
+    const text = said(this.#tab.session().opened);
+    const { session } = this.#page.typing.now;
+    const open = session?.view.state.doc.children.map(({ textContent }) => textContent).join("/");
+    // An open box shows what the others have written in it.
+    return text.includes(open ?? "") && text.includes(this.#page.field.value) ? text : undefined;
+  }
+
+  /** A box or table of the first slide, and of a table one row. */
+  async enters(place: string, row?: string): Promise<void> {
+    const { select, startTyping, deck } = this.#page;
+    const node = deck.now.slides[0]?.nodes[Number(place) - 1];
+    if (node) select({ nodes: [node], ...(row && { cell: { row: Number(row) - 1, col: 0 } }) });
+    await startTyping();
+  }
+  /** At the end of a line, by default the last, or else where the caret is. */
+  types(text: string, line?: string): void {
+    const view = this.#page.typing.now.session?.view;
+    if (!view) throw new Error("There is no open box.");
+    const { tr, doc } = view.state;
+    let [end, left] = [0, Number(line)];
+    doc.forEach((paragraph, start) => {
+      if (left-- === 1) end = start + paragraph.nodeSize - 1;
+    });
+    if (line) tr.setSelection(TextSelection.create(doc, end));
+    view.dispatch(tr.insertText(text));
+  }
+  notes(text: string): void {
+    const { field, notesField } = this.#page;
+    field.value += text;
+    notesField.typed();
+  }
+  ends(): Promise<void> {
+    return this.#page.endDraft();
+  }
+  /** A new row comes above the one that is named. */
+  async changesTable(kind: "insert-row" | "delete-row", row: string): Promise<void> {
+    const { edit, tavri, deck } = this.#page;
+    const { sourceId = "" } = deck.now.slides[0]?.nodes.at(-1) ?? {};
+    const change = { kind, index: Number(row) - 1, before: true };
+    await edit(() => tavri.tables.structure({ ...onFirst, sourceId, ...change }));
+  }
+  /** From a row of the table on, which grows. */
+  async fills(row: string, ...words: string[]): Promise<void> {
+    const { edit, tavri, deck } = this.#page;
+    const { sourceId = "" } = deck.now.slides[0]?.nodes.at(-1) ?? {};
+    const place = { ...onFirst, sourceId, row: Number(row) - 1, col: 0 };
+    await edit(() => tavri.tables.fill({ ...place, rows: words.map(word => [word]) }));
+  }
+  async deletesBox(): Promise<void> {
+    const { edit, tavri, deck } = this.#page;
+    const { sourceId = "" } = deck.now.slides[0]?.nodes[0] ?? {};
+    await edit(() => tavri.elements.delete({ ...onFirst, sourceId }));
   }
 
   /** In a new box on a slide, by default the first. */
@@ -204,14 +300,75 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
   ],
 ];
 
-test.each(stories)("%s", async (_, story, text, ...aside) => {
+/** The same of a slide that says "một/hai/ba", with a table of the rows "x" and "y" and the notes "nhớ". */
+const typed: typeof stories = [
+  [
+    "two write at the end of one line",
+    "lan enters 1. minh enters 1. lan types a 1. minh types b 1. lan types aa. minh types bb.",
+    "mộtaaabbb/hai/ba x y nhớ",
+  ],
+  [
+    "each writes in another line, and then goes on while the other has left",
+    "lan enters 1. minh enters 1. lan types a 3. minh types b 1. lan ends. minh types b.",
+    "mộtbb/hai/baa x y nhớ",
+  ],
+  [
+    "one is away, and comes back while she types",
+    "lan enters 1. minh enters 1. minh drops. lan types a 1. minh types b 1. minh types b 3. lan types a. minh returns. minh types c.",
+    "mộtbaa/hai/babc x y nhớ",
+  ],
+  [
+    "both write notes, and one is away for a while",
+    "lan notes a. minh notes b. minh drops. lan notes c. minh notes d. minh returns. minh notes e.",
+    "một/hai/ba x y nhớabdce",
+  ],
+  [
+    "a row is added above the one in which somebody writes, also while she is away",
+    "lan enters 2 2. lan types a. minh changesTable insert-row 1. lan types b. lan drops. minh changesTable insert-row 3. lan types c. lan returns. lan types d.",
+    "một/hai/ba x yabcd nhớ",
+  ],
+  [
+    "cells are pasted by somebody who is away while a row is added above them",
+    "lan drops. lan fills 2 p q. minh changesTable insert-row 1. lan returns.",
+    "một/hai/ba x p q nhớ",
+  ],
+  [
+    "a box is deleted in which somebody writes",
+    "lan enters 1. lan types a 1. minh deletesBox.",
+    "x y nhớ",
+    "mộta/hai/ba x y nhớ",
+  ],
+  [
+    "a row is deleted in which somebody writes who is away",
+    "lan enters 2 1. lan drops. lan types a. minh changesTable delete-row 1. lan returns.",
+    "một/hai/ba y nhớ",
+    "một/hai/ba xa y nhớ",
+  ],
+];
+
+const lines = (...texts: string[]) => texts.map(text => `<a:p>${run(text)}</a:p>`).join("");
+const decks = [
+  { beginning: "", slide: shape(2, { text: lines("một") }), notes: "", stories },
+  {
+    beginning: "lan opens. lan joins. minh opens. minh joins. ",
+    slide: shape(2, { text: lines("một", "hai", "ba") }) + table(3, ["x", "y"]),
+    notes: "nhớ",
+    stories: typed,
+  },
+];
+const meetings = decks.flatMap(({ stories, ...start }) =>
+  stories.map(([what, story, text, ...aside]) => ({ ...start, what, story, text, aside })),
+);
+
+test.each(meetings)("$what", async ({ beginning, slide, notes, story, text, aside }) => {
   const room = newRoom();
-  const [slide] = [shape(2, { text: "<a:p><a:r><a:t>một</a:t></a:r></a:p>" })];
-  drive.set(room, await serializeDeck(deckOf(slide)));
+  const opened = deckOf(slide);
+  if (notes) edited(opened, { op: "setNotes", text: notes });
+  drive.set(room, await serializeDeck(opened));
   const before = keptDecks();
-  const ends = await play(story, (_, line) => new Speaker(room, line));
+  const ends = await play(beginning + story, (_, line) => new Speaker(room, line));
   expect(ends).toEqual(ends.map(() => text));
   const kept = keptDecks().filter(name => !before.includes(name));
-  const texts = kept.map(async name => said(wordsOf(await openDeck(readFileSync(name)))));
+  const texts = kept.map(async name => said(await openDeck(readFileSync(name))));
   expect(await Promise.all(texts)).toEqual(aside);
 });

@@ -1,11 +1,12 @@
 /** Takes the ops that were applied here to the room, and those of the others to the host. */
 import type { RoomTicket } from "../../../../bridge/records/cowork.ts";
 import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
+import type { MadeRoom } from "../../../../bridge/records/slides.ts";
 import type { Cowork, RoomStart, SharedWork } from "../../common/cowork/index.ts";
 import { jsonBytes, MAX_CONTENT_BYTES } from "../../common/cowork/room-client.ts";
 import { errorOf, filled, notices, textsOf, worded } from "../../common/index.ts";
 import { change, inTurn } from "../deck/changes.ts";
-import { sendDraft } from "../deck/draft.ts";
+import { sendDraft, typedIn } from "../deck/draft.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import {
@@ -83,7 +84,7 @@ class SharedDeck implements SharedWork {
     const lacking = isReplaced && later?.some(step => !isMark(step)) ? undefined : later;
     if (!lacking && !isFirst) this.#refuse();
     this.#isShared = true;
-    if (lacking) return apply(lacking);
+    if (lacking) return this.#apply(lacking);
     // Nobody is there, and the file has gone on since they left.
     if (this.#history.length && !isSaved) notices.problem(texts.notInFile);
     const beginning = { ...own, isAnew: true } as const;
@@ -107,9 +108,35 @@ class SharedDeck implements SharedWork {
       // Whoever came while this page was away has begun with another deck.
       if (isBeginning(step) && step.mark !== (await markOfDeck()).mark) this.#refuse();
     }
-    await apply(steps, author);
+    await this.#apply(steps, author);
     // A mark would now stand behind steps that its deck did not have.
     this.#pending = this.#pending.filter(step => !isMark(step));
+  }
+
+  /** Has the host make the changes of others, and tells what became of them. */
+  async #apply(steps: readonly Step[], author = ""): Promise<void> {
+    const transactions = steps.filter(step => !isMark(step)).map(opsOf);
+    if (!transactions.length) return;
+    // What was typed so far takes part in it.
+    void sendDraft();
+    await change(async () => {
+      const place = typedIn();
+      for (const ops of transactions) {
+        const reply = await tavri.cowork.apply(ops, place);
+        if (reply?.kept) notices.problem(filled(texts.copyKept, reply.kept));
+        // One that is numbered is refused by all alike: what it was about is gone.
+        else if (!reply?.applied && !ops.every(({ firstNumber }) => firstNumber))
+          notices.problem(filled(texts.notApplied, author));
+        this.#remake(reply?.remade ?? []);
+      }
+      return tavri.deck.scenes();
+    });
+  }
+
+  /** The room takes a step only as it is made on all that it has. */
+  #remake(remade: NonNullable<MadeRoom["remade"]>): void {
+    const places = [...this.#pending.keys()].filter(i => !isMark(this.#pending[i]));
+    for (const { at, ops } of remade) this.#pending[places[at] ?? -1] = stepOf(ops);
   }
 
   #refuse(): never {
@@ -138,21 +165,6 @@ async function markOfDeck() {
   return markOf(slides, await Promise.all(slides.map((_, index) => tavri.slides.getNotes(index))));
 }
 
-/** Has the host make the changes of others, and tells what became of them. */
-async function apply(steps: readonly Step[], author = ""): Promise<void> {
-  const transactions = steps.filter(step => !isMark(step)).map(opsOf);
-  await change(async () => {
-    for (const ops of transactions) {
-      const reply = await tavri.cowork.apply(ops);
-      if (reply?.kept) notices.problem(filled(texts.copyKept, reply.kept));
-      // One that is numbered is refused by all alike: what it was about is gone.
-      else if (!reply?.applied && !ops.every(({ firstNumber }) => firstNumber))
-        notices.problem(filled(texts.notApplied, author));
-    }
-    return transactions.length > 0 && tavri.deck.scenes();
-  });
-}
-
 let visit: { readonly work: SharedDeck; room?: Cowork["room"] } | undefined;
 
 /** What `useCowork` needs of the deck. */
@@ -174,7 +186,7 @@ export function relayOps(room: Cowork["room"]): () => void {
   if (visit) visit.room = room;
   deck.set({ isShared: true });
   tavri.cowork.setInRoom(true);
-  const stop = tavri.cowork.onOps(ops => send(stepOf(ops)));
+  const stop = tavri.cowork.onOps(ops => send(stepOf(ops.map(({ op }) => op))));
   return () => {
     stop();
     visit?.work.leave();

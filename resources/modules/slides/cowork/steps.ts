@@ -2,7 +2,6 @@
  * A deck in a room. The room never holds the deck, which everybody has from Drive: its steps are ops, and marks that
  * say how the deck looked when it was saved. Whoever comes in catches up from the last mark that fits their copy.
  */
-import type { AppliedOp } from "../../../../bridge/records/slides.ts";
 import { base64Of, bytesOf } from "../../../../main/common/base64.ts";
 import type { EditOp } from "../../../../main/deck/ops/index.ts";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
@@ -21,8 +20,7 @@ export const isMark = (step: Step | undefined): step is Mark => !!step && "mark"
 export const isBeginning = (step: Step): step is Mark & { isAnew: true } =>
   isMark(step) && step.isAnew === true;
 
-export function stepOf(applied: readonly AppliedOp[]): Step {
-  const ops = applied.map(({ op }) => op);
+export function stepOf(ops: readonly EditOp[]): Step {
   return {
     ops: JSON.stringify(ops, (_, value) =>
       value instanceof Uint8Array ? { $bytes: base64Of(value) } : value,

@@ -1,4 +1,5 @@
 /** Text that is being typed. It goes to the host as it grows, and is one step of undo in the end. */
+import type { TypedIn } from "../../../../bridge/records/slides.ts";
 import { tavri } from "../tavri.ts";
 import { inTurn } from "./changes.ts";
 import { deck } from "./state.ts";
@@ -9,16 +10,27 @@ let current: Draft | undefined;
 
 export class Draft {
   readonly #send: () => Promise<unknown>;
-  readonly #ended: (() => void) | undefined;
+  readonly #ended: () => void;
+  readonly #place: () => TypedIn | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #isBegun = false;
 
   /** Ends the draft before it. `send` takes what it needs at once, and then waits its turn. */
-  constructor(send: () => Promise<unknown>, ended?: () => void) {
+  constructor(
+    send: () => Promise<unknown>,
+    ended = () => {},
+    place: () => TypedIn | undefined = () => undefined,
+  ) {
     current?.end();
     current = this;
     this.#send = send;
     this.#ended = ended;
+    this.#place = place;
+  }
+
+  /** Where something was typed. */
+  get place(): TypedIn | undefined {
+    return this.#isBegun ? this.#place() : undefined;
   }
 
   get isUnsent(): boolean {
@@ -51,11 +63,14 @@ export class Draft {
     if (current !== this) return;
     current = undefined;
     this.settle();
-    this.#ended?.();
+    this.#ended();
   }
 }
 
 export const isTyping = (): boolean => current !== undefined;
+
+/** Where the user is typing, if anything was typed there. */
+export const typedIn = (): TypedIn | undefined => current?.place;
 
 export const hasUnsentDraft = (): boolean => current?.isUnsent ?? false;
 

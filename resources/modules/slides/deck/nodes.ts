@@ -1,4 +1,5 @@
 /** Finding and reading the nodes of a scene. */
+import { keyAt, placeOfKey } from "../../../../main/deck/model/grid-keys.ts";
 import type {
   LineRun,
   RenderNode,
@@ -36,6 +37,15 @@ export const takesText = (node: RenderNode | undefined): boolean =>
 export function cellOf(node: RenderNode | undefined, cell?: Cell): TableCellNode | undefined {
   if (node?.type !== "table") return undefined;
   return node.cells.find(({ row, col }) => row === cell?.row && col === cell.col);
+}
+
+/** A cell of a table, wherever it stands in a later scene; nothing when its row or column is gone. */
+export function cellAgain(old: RenderNode, now: RenderNode, cell?: Cell): Cell | undefined {
+  if (!cell || old.type !== "table" || now.type !== "table") return cell;
+  const row = placeOfKey(now.rowKeys, keyAt(old.rowKeys, cell.row));
+  const col = placeOfKey(now.colKeys, keyAt(old.colKeys, cell.col));
+  if (row === cell.row && col === cell.col) return cell;
+  return row < 0 || col < 0 ? undefined : { row, col };
 }
 
 /** The text of a shape, or of one cell of a table (the first by default). */

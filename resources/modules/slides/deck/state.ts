@@ -3,7 +3,7 @@ import type { MasterItem } from "../../../../bridge/records/slides-edits.ts";
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import type { DeckSection } from "../../../../main/deck/writers/index.ts";
 import { Store } from "../../common/store.ts";
-import { type Cell, nodesIn } from "./nodes.ts";
+import { type Cell, cellAgain, nodesIn } from "./nodes.ts";
 import { findSame, replace } from "./same.ts";
 
 /** Every scene is made this wide and scaled to its place, so a resized window asks the host nothing. */
@@ -131,5 +131,7 @@ function selectedAgain(old: Selection, scene: SlideRender | undefined): Selectio
   if (old.group && !group) return nothing;
   const now = nodesIn(scene, group?.sourceId);
   const nodes = old.nodes.flatMap(node => findSame(now, node) ?? []);
-  return nodes.length ? { nodes, group, cell: old.cell } : nothing;
+  const [before, first] = [old.nodes[0], nodes[0]];
+  if (!before || !first) return nothing;
+  return { nodes, group, cell: cellAgain(before, first, old.cell) };
 }

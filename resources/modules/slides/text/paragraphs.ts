@@ -24,12 +24,16 @@ function runsOf({ runs, firstRun }: Paragraph): readonly TextRun[] {
   return firstRun && !runs.length ? [firstRun] : runs;
 }
 
+let read = 0;
+
 export function documentOf(paragraphs: readonly Paragraph[]): { doc: Node; origins: Origins } {
-  const origins = paragraphs.map((paragraph, p) => ({
-    paragraph: p,
-    runs: runsOf(paragraph).map((_, r) => `${p} ${r}`),
-  }));
-  const nodes = paragraphs.map((paragraph, origin) => {
+  const origins = paragraphs.map(paragraph => {
+    // Undo brings back pieces of earlier readings.
+    const origin = read++;
+    return { paragraph: origin, runs: runsOf(paragraph).map((_, r) => `${origin} ${r}`) };
+  });
+  const nodes = paragraphs.map((paragraph, p) => {
+    const origin = origins[p]?.paragraph;
     const { runs: _, firstRun: __, ...format } = paragraph;
     const marked = runsOf(paragraph).map(({ text, ...look }, r) => ({
       text,
@@ -53,9 +57,13 @@ function piecesOf(text: string, run: RunAttrs): Node[] {
     );
 }
 
-/** The edits that make the document of `present`, which stems from `known`; and what it will stem from then. */
+/**
+ * The edits that make the document of `present`, which stems from `known`; and what it will stem from then, with the
+ * paragraphs that it consists of.
+ */
 export function editsOf(doc: Node, present: readonly Paragraph[], known: Origins) {
   const origins: Origins[number][] = [];
+  const paragraphs: Paragraph[] = [];
   const edits = doc.children.map((paragraph, p): EditParagraph => {
     const { origin, format, run } = attrsOf(paragraph);
     const stems = known.slice(0, present.length).map(({ paragraph }) => paragraph);
@@ -69,6 +77,7 @@ export function editsOf(doc: Node, present: readonly Paragraph[], known: Origins
     // An empty paragraph keeps the run that tells its height.
     if (!pieces.length && source.runs.length) pieces.push({ ...run, text: "", isField: false });
     origins.push({ paragraph: origin, runs: pieces.map(piece => piece.origin) });
+    paragraphs.push({ ...format, runs: pieces.map(({ look, text }) => ({ ...look, text })) });
 
     const runs = pieces.map(({ text, look, isField, origin }, r): EditRun => {
       const fits = (other?: TextRun) => other && other.field === (isField ? look.field : undefined);
@@ -89,7 +98,7 @@ export function editsOf(doc: Node, present: readonly Paragraph[], known: Origins
       }),
     };
   });
-  return { edits, origins };
+  return { edits, origins, paragraphs };
 }
 
 /** Its own place, if it can be: a text whose pieces all stay is patched, and not written anew. */

@@ -1,11 +1,13 @@
 /** Where a text stands in the deck, and how it is read and written there. */
+import type { TypedIn } from "../../../../bridge/records/slides.ts";
 import type { Edited } from "../../../../bridge/records/slides-edits.ts";
+import { keyAt } from "../../../../main/deck/model/grid-keys.ts";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { RenderNode } from "../../../../main/deck/render/scene/index.ts";
 import type { EditParagraph } from "../../../../main/deck/writers/index.ts";
 import { targetOf } from "../deck/edit.ts";
 import { type Cell, takesText } from "../deck/nodes.ts";
-import type { DeckState } from "../deck/state.ts";
+import { chosenAgain, type DeckState, nothing, sceneOf } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 
 export interface TextPlace {
@@ -25,18 +27,34 @@ export function textPlaceIn(given: DeckState | undefined): TextPlace | undefined
   return { given, inMaster: masters !== undefined, node, cell: selection.cell };
 }
 
-function addressOf({ given }: TextPlace) {
+/** As requests name it; nothing when the cell is gone. */
+function addressOf({ given, cell }: TextPlace) {
   const { slideIndex, sourceId, groupId } = targetOf(given);
-  return { slideIndex, sourceId, groupId };
+  const now = chosenAgain(given)?.selection.cell;
+  return cell && !now ? undefined : { slideIndex, sourceId, groupId, cell: now };
 }
 
-export function readText(place: TextPlace): Promise<Paragraph[] | null> {
-  return tavri.text.read({ ...addressOf(place), cell: place.cell, inMaster: place.inMaster });
+/** Masters and layouts have no place in a room. */
+export function typedInOf({ given, inMaster }: TextPlace): TypedIn | undefined {
+  const chosen = chosenAgain(given);
+  const { nodes, group, cell } = chosen?.selection ?? nothing;
+  const [slide, node] = [chosen && sceneOf(chosen)?.durableId, nodes[0]];
+  if (inMaster || !slide || !node?.durableId) return undefined;
+  const place = { slide, el: node.durableId, group: group?.durableId };
+  if (!cell || node.type !== "table") return place;
+  return { ...place, row: keyAt(node.rowKeys, cell.row), col: keyAt(node.colKeys, cell.col) };
 }
 
-export function writeText(place: TextPlace, paragraphs: EditParagraph[]): Promise<Edited> {
+export async function readText(place: TextPlace): Promise<Paragraph[] | null> {
   const address = addressOf(place);
+  return address ? tavri.text.read({ ...address, inMaster: place.inMaster }) : null;
+}
+
+export async function writeText(place: TextPlace, paragraphs: EditParagraph[]): Promise<Edited> {
+  const found = addressOf(place);
+  if (!found) return null;
+  const { cell, ...address } = found;
   if (place.inMaster) return tavri.master.editText({ ...address, paragraphs });
-  if (!place.cell) return tavri.text.edit({ ...address, paragraphs });
-  return tavri.tables.editCell({ ...address, ...place.cell, edits: paragraphs });
+  if (!cell) return tavri.text.edit({ ...address, paragraphs });
+  return tavri.tables.editCell({ ...address, ...cell, edits: paragraphs });
 }

@@ -10,15 +10,16 @@ import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { TableCellNode, TableNode } from "../../../../main/deck/render/scene/index.ts";
 import { notices, worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
-import { change, inTurn, meantBy } from "../deck/changes.ts";
+import { change, changeNow, inTurn, meantBy } from "../deck/changes.ts";
 import { Draft, endDraft } from "../deck/draft.ts";
 import { allDone, edit, select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
 import { cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
-import { chosenAgain, type DeckState, deck } from "../deck/state.ts";
+import { chosenAgain, type DeckState, deck, nothing } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { catchKeys } from "./catch-keys.ts";
 import { cellsIn, fillTable } from "./cells.ts";
+import { DeckText } from "./deck-text.ts";
 import {
   hangingAt,
   newLine,
@@ -29,8 +30,7 @@ import {
   withLook,
 } from "./formatting.ts";
 import { withNumbers } from "./numbers.ts";
-import { documentOf, editsOf, type Origins } from "./paragraphs.ts";
-import { readText, type TextPlace, textPlaceIn, writeText } from "./place.ts";
+import { readText, type TextPlace, textPlaceIn, typedInOf } from "./place.ts";
 import type { Format } from "./schema.ts";
 import { learnFonts } from "./styles.ts";
 
@@ -77,10 +77,10 @@ async function typeInPassing(given: DeckState, text: string): Promise<void> {
     const place = textPlaceIn(chosenAgain(given));
     const present = place && (await readText(place));
     if (!present) return null;
-    const { doc, origins } = documentOf(present);
+    const deckText = new DeckText(present);
+    const { doc } = deckText;
     const state = EditorState.create({ doc, selection: Selection.atEnd(doc) });
-    const typed = state.apply(withLines(state, text.split("\n"))).doc;
-    return writeText(place, editsOf(typed, present, origins).edits);
+    return deckText.write(place, state.apply(withLines(state, text.split("\n"))).doc);
   }, given);
 }
 
@@ -105,16 +105,19 @@ export class TypingSession {
   readonly #draft = new Draft(
     () => this.#send(),
     () => this.#close(),
+    () => typedInOf(this.#place),
   );
   /** Follows the text when others change the deck around it. */
   readonly #unfollow = deck.subscribe(() => this.#follow());
   #place: TextPlace;
-  #origins: Origins = [];
+  #text: DeckText;
+  #isGone = false;
 
   constructor(place: TextPlace, paragraphs: readonly Paragraph[]) {
     this.#place = place;
+    this.#text = new DeckText(paragraphs);
     this.view = new EditorView(null, {
-      state: this.#stateOf(paragraphs),
+      state: this.#stateOf(this.#text.doc),
       attributes: {
         role: "textbox",
         "aria-multiline": "true",
@@ -136,6 +139,7 @@ export class TypingSession {
         return true;
       },
       handleDrop: () => true,
+      handleDOMEvents: { compositionend: () => void this.#takeOver() },
       handleScrollToSelection: () => true,
     });
   }
@@ -156,6 +160,7 @@ export class TypingSession {
       });
       // Not an edit yet: whoever types nothing has changed nothing.
       view.updateState(view.state.apply(sized));
+      this.#text.doc = view.state.doc;
     }
     const [text = "", ...later] = typed.split("\t");
     if (text) view.dispatch(withLines(view.state, text.split("\n")));
@@ -181,7 +186,8 @@ export class TypingSession {
     const paragraphs = await inTurn(() => this.read());
     if (!paragraphs || view.isDestroyed || view.state.doc !== doc) return;
     const { anchor, head } = view.state.selection;
-    const state = this.#stateOf(paragraphs);
+    this.#text = new DeckText(paragraphs);
+    const state = this.#stateOf(this.#text.doc);
     const near = (pos: number) => state.doc.resolve(Math.min(pos, state.doc.content.size));
     view.updateState(state);
     view.dispatch(state.tr.setSelection(TextSelection.between(near(anchor), near(head))));
@@ -195,9 +201,7 @@ export class TypingSession {
     });
   }
 
-  #stateOf(paragraphs: readonly Paragraph[]): EditorState {
-    const { doc, origins } = documentOf(paragraphs);
-    this.#origins = origins;
+  #stateOf(doc: Node): EditorState {
     const always = (work: () => unknown) => () => {
       void work();
       return true;
@@ -249,29 +253,47 @@ export class TypingSession {
   }
 
   #follow(): void {
+    const { node, cell, given } = this.#place;
+    const [now] = chosenAgain(given)?.selection.nodes ?? [];
     const place = textPlaceIn(deck.now);
-    const [node] = chosenAgain(this.#place.given)?.selection.nodes ?? [];
-    if (place && place.node === node) {
+    // A cell can go without its table.
+    if (place && place.node === now && !place.cell === !cell) {
       this.#place = place;
       learnFonts(layoutOf(place.node, place.cell));
-    } else this.#draft.end();
+      if (now !== node) void this.#takeOver();
+    } else {
+      this.#isGone = !now || !place || !place.cell !== !cell;
+      // Else the next letter would begin a text in the first cell of what is left of a table.
+      if (this.#isGone) select(nothing);
+      else this.#draft.end();
+    }
+  }
+
+  #takeOver(): Promise<void> {
+    return inTurn(async () => {
+      const { view } = this;
+      // Words that are still being put together would fall apart.
+      const editor = () => (view.isDestroyed || view.composing ? undefined : view.state);
+      const changed = await this.#text.takeOver(this.#place, editor);
+      if (!changed) return;
+      view.updateState(view.state.apply(changed));
+      typing.set({ state: view.state });
+    });
   }
 
   async #send(): Promise<void> {
     const { doc } = this.view.state;
     const place = this.#place;
-    if (await change(() => this.#write(place, doc), place.given)) return;
+    const text = this.#text;
+    const isWritten = await inTurn(async () => {
+      const made = await changeNow(() => text.write(place, doc), place.given);
+      if (made) await text.written(place);
+      return made;
+    });
+    if (isWritten) return;
     this.#draft.end();
-    throw worded(texts.textRefused);
-  }
-
-  async #write(place: TextPlace, doc: Node) {
-    const present = await readText(place);
-    if (!present) return null;
-    const { edits, origins } = editsOf(doc, present, this.#origins);
-    const scene = await writeText(place, edits);
-    if (scene) this.#origins = origins;
-    return scene;
+    // Whoever has deleted the place in a room: the user has been told, and has a copy.
+    if (!this.#isGone || !deck.now.isShared) throw worded(texts.textRefused);
   }
 
   #close(): void {

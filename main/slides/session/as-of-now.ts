@@ -1,0 +1,152 @@
+/**
+ * An op that was made here before others' changes were known, as it has to be made after them: the words of both stay in
+ * a text, and what is meant for a cell goes wherever its row and column are now.
+ */
+import type { TypedIn } from "../../../bridge/records/slides.ts";
+import { mergeTexts } from "../../common/merged-texts.ts";
+import {
+  keyAt,
+  type Paragraph,
+  placeOfKey,
+  type SlideElement,
+  type SlideModel,
+} from "../../deck/model/index.ts";
+import { type EditOp, resolveGroupChildId } from "../../deck/ops/index.ts";
+import type { OpenedDeck } from "../../deck/reader/index.ts";
+import { storedParagraphs } from "../../deck/told/index.ts";
+import {
+  type EditParagraph,
+  editsFrom,
+  findElementByRef,
+  mergeEditParagraphs,
+  readSpeakerNotes,
+  rebasedEdits,
+  slideKey,
+} from "../../deck/writers/index.ts";
+
+/** What an op finds in its place; one that writes in several cells, in each of them. */
+export type Found = readonly FoundText[];
+
+interface FoundText {
+  /** The text that it writes over. */
+  readonly text?: string | readonly Paragraph[] | undefined;
+  readonly row?: GridPlace | undefined;
+  readonly col?: GridPlace | undefined;
+}
+
+/** The key of a row or column, or how far behind the last one something is that the op adds. */
+interface GridPlace {
+  readonly key: number;
+  readonly past?: number;
+}
+
+export const foundBy = (opened: OpenedDeck, op: EditOp): Found =>
+  singleOps(op).map(one => textFound(opened, one));
+
+/** Nothing when its place is gone. */
+export function asOfNow(opened: OpenedDeck, op: EditOp, found: Found): EditOp | undefined {
+  const before = singleOps(op);
+  const now = before.flatMap((one, i) => singleNow(opened, one, found[i] ?? {}) ?? []);
+  if (now.length < before.length) return undefined;
+  if (op.op !== "setTableCells") return now[0];
+  if (now.every((one, i) => one === before[i])) return op;
+  return { ...op, cells: now.map(({ row, col, paragraphs }) => ({ row, col, paragraphs })) };
+}
+
+export function isThere(opened: OpenedDeck, { slide, el, group, row, col }: TypedIn): boolean {
+  const kind = el === undefined ? "setNotes" : row === undefined ? "setText" : "setTableCell";
+  const op = { op: kind, target: { slide, ...(el && { el }) }, ...(group && { group }) };
+  const placeOf = (key: number | undefined) => (key === undefined ? undefined : { key });
+  const moved = movedInGrid(opened, op, { row: placeOf(row), col: placeOf(col) });
+  return moved !== undefined && textFound(opened, moved).text !== undefined;
+}
+
+function singleOps(op: EditOp): EditOp[] {
+  if (op.op !== "setTableCells") return [op];
+  const { cells, ...all } = op;
+  return (cells as object[]).map(cell => ({ ...all, ...cell, op: "setTableCell" }));
+}
+
+function textFound(opened: OpenedDeck, op: EditOp): FoundText {
+  const { slide, element } = targetIn(opened, op);
+  if (op.op === "setNotes") return { text: slide && readSpeakerNotes(opened.archive, slide.path) };
+  if (element?.type === "table") {
+    const { rows, colWidths, rowKeys, colKeys } = element;
+    const { row, col } = gridPlaceOf(op);
+    const cell = op.op === "setTableCell" ? rows[row ?? -1]?.[col ?? -1] : undefined;
+    return {
+      text: cell && (cell.text?.paragraphs ?? []),
+      row: placeFound(row, rows.length, rowKeys),
+      col: placeFound(col, colWidths.length, colKeys),
+    };
+  }
+  const takesText = op.op === "setText" && (element?.type === "text" || element?.type === "shape");
+  return { text: takesText ? (element.text?.paragraphs ?? []) : undefined };
+}
+
+function placeFound(
+  place: number | undefined,
+  count: number,
+  keys: readonly number[] | undefined,
+): GridPlace | undefined {
+  if (place === undefined) return undefined;
+  const nearest = Math.min(place, count - 1);
+  return { key: keyAt(keys, nearest), past: place - nearest };
+}
+
+function singleNow(opened: OpenedDeck, op: EditOp, found: FoundText): EditOp | undefined {
+  const moved = movedInGrid(opened, op, found);
+  const before = found.text;
+  if (!moved || before === undefined) return moved;
+  const { text } = textFound(opened, moved);
+  if (text === undefined) return undefined;
+  if (JSON.stringify(text) === JSON.stringify(before)) return moved;
+  if (typeof text === "string" || typeof before === "string")
+    return { ...moved, text: mergeTexts(String(before), String(op.text), String(text)) };
+  const edits = rebasedEdits(before, editsIn(op, before), text);
+  const isCell = op.op === "setTableCell";
+  const paragraphs = isCell ? mergeEditParagraphs(text, edits).paragraphs : edits;
+  return { ...moved, paragraphs, told: undefined };
+}
+
+function editsIn(op: EditOp, before: readonly Paragraph[]): EditParagraph[] {
+  if (op.told) return storedParagraphs(before, op.paragraphs as EditParagraph[]);
+  return op.op === "setTableCell"
+    ? editsFrom(before, op.paragraphs as Paragraph[])
+    : (op.paragraphs as EditParagraph[]);
+}
+
+function targetIn(
+  { deck }: OpenedDeck,
+  { target, group }: EditOp,
+): { slide?: SlideModel | undefined; element?: SlideElement | undefined } {
+  if (!target || target.part !== undefined) return {};
+  const { slide: ref, el = "" } = target;
+  const slide = deck.slides.find((one, index) => index === ref || slideKey(one) === ref);
+  const top = slide && findElementByRef(slide, group ?? el);
+  if (!slide || !group || top?.type !== "group") return { slide, element: top };
+  const id = resolveGroupChildId(slide, top.id, el);
+  return { slide, element: top.children.find(child => child.id === id) };
+}
+
+/** Some ops name one place of the grid, others a row or a column. */
+function gridPlaceOf({ op, kind, index, row, col }: EditOp): { row?: number; col?: number } {
+  if (op !== "tableStructure") return { row, col } as { row?: number; col?: number };
+  return { [String(kind).endsWith("row") ? "row" : "col"]: Number(index) };
+}
+
+function movedInGrid(opened: OpenedDeck, op: EditOp, found: FoundText): EditOp | undefined {
+  const { element } = targetIn(opened, op);
+  if (element?.type !== "table") return op;
+  const now = (keys: readonly number[] | undefined, { key, past = 0 }: GridPlace) => {
+    const place = placeOfKey(keys, key);
+    return place < 0 ? place : place + past;
+  };
+  const row = found.row && now(element.rowKeys, found.row);
+  const col = found.col && now(element.colKeys, found.col);
+  if (row === -1 || col === -1) return undefined;
+  const isMoved = row !== gridPlaceOf(op).row || col !== gridPlaceOf(op).col;
+  if (!isMoved) return op;
+  if (op.op === "tableStructure") return { ...op, index: row ?? col };
+  return { ...op, ...(row !== undefined && { row }), ...(col !== undefined && { col }) };
+}
