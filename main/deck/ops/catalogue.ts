@@ -103,7 +103,7 @@ export const OP_SIGNATURES = {
   tableMerge: { group: "table", sig: `{kind:"merge-right"|"merge-down"|"split",row,col}` },
   tableStructure: {
     group: "table",
-    sig: `{kind:"insert-row"|"delete-row"|"insert-col"|"delete-col",index,before?,count?}`,
+    sig: `{kind:"insert-row"|"delete-row"|"insert-col"|"delete-col",index,before?}`,
   },
   setTableRowHeight: { group: "table", sig: `{row,hEmu}` },
   setTableCellAnchor: { group: "table", sig: `{row,col,anchor:"top"|"middle"|"bottom"}` },

@@ -4,7 +4,7 @@ import type { OnElement, TableStyleRequest } from "../../../bridge/records/slide
 import { recordOf } from "../../common/loose-values.ts";
 import { EMU_PER_POINT } from "../../common/units.ts";
 import { defined, lookup, sum } from "../../common/values.ts";
-import type { TableElement } from "../../deck/model/index.ts";
+import type { Paragraph, TableCell, TableElement } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
 import {
   elementKey,
@@ -90,9 +90,7 @@ function fillingOps(table: TableElement, { slideIndex, row, col, rows }: FillReq
   const cells = rows.flatMap((texts, r) =>
     texts.map((text, c) => {
       const like = table.rows[Math.min(row + r, lastRow)]?.[Math.min(col + c, lastCol)];
-      const edits = [{ runs: [{ text, link: null }] }];
-      const { paragraphs } = mergeEditParagraphs(like?.text?.paragraphs ?? [], edits);
-      return { row: row + r, col: col + c, paragraphs };
+      return { row: row + r, col: col + c, paragraphs: writtenLike(like, text) };
     }),
   );
   return [
@@ -101,6 +99,14 @@ function fillingOps(table: TableElement, { slideIndex, row, col, rows }: FillReq
     ...insert("insert-row", lastRow, row + rows.length),
     opOn(place, "setTableCells", { cells }),
   ];
+}
+
+/** A text in the look of the first words of a cell. Where those are a link or a field, it is none. */
+function writtenLike(cell: TableCell | undefined, text: string): Paragraph[] {
+  const edits = [{ runs: [{ text, link: null }] }];
+  const { paragraphs } = mergeEditParagraphs(cell?.text?.paragraphs ?? [], edits);
+  for (const run of paragraphs.flatMap(({ runs }) => runs)) delete run.field;
+  return paragraphs;
 }
 
 function editGrid(session: SlidesSession, table: OnElement, op: string, fields: object) {

@@ -35,6 +35,7 @@ import {
   xmlNamed,
 } from "../engine/values.ts";
 
+/** Of rows or columns by one op. */
 const MOST_INSERTED = 100;
 const yesOrNo = optional(z.boolean());
 const cell = z.object({ row: z.number(), col: z.number() });
