@@ -4,6 +4,7 @@
  */
 import { isValidFormat } from "numfmt";
 import { z } from "zod";
+import type { CopiedTable } from "../../common/copied-table.ts";
 import { inputOf, isGeneral } from "../workbook/input.ts";
 import type { Book, Cell, Style } from "../workbook/model.ts";
 import { styleOf } from "../workbook/styles.ts";
@@ -36,12 +37,9 @@ export function carriedCells(
 }
 
 /** What came along with pasted texts, from here or from another program. */
-export function carriedIn(html: string, texts: readonly (readonly string[])[]): Carried {
+export function carriedIn(html: string, table: CopiedTable | undefined): Carried {
   const [, found] = /<table[^>]* data-cells="([^"]*)"/.exec(html) ?? [];
-  if (!found) {
-    const numbers = exactNumbersIn(html);
-    return texts.every((row, y) => row.length === numbers[y]?.length) ? numbers : [];
-  }
+  if (!found) return table ? exactNumbersIn(table) : [];
   try {
     return Carried.parse(JSON.parse(decodeURIComponent(found)));
   } catch {

@@ -1,9 +1,10 @@
 /** Copying and pasting: with formulas and formats inside the workbook, as a table of texts with other programs. */
 
 import { base64Of } from "../../../../main/common/base64.ts";
-import { joinDelimited, splitTabbed } from "../../../../main/common/delimited.ts";
+import { joinDelimited } from "../../../../main/common/delimited.ts";
 import { decimalMarksOf } from "../../../../main/common/typed-numbers.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
+import { rowsCopied, tableIn } from "../../common/copied-table.ts";
 import { addPicture } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
@@ -34,7 +35,7 @@ import {
   requireWritable,
   typedCell,
 } from "../workbook/writing.ts";
-import { carriedCells, carriedIn } from "./carried-cells.ts";
+import { type Carried, carriedCells, carriedIn } from "./carried-cells.ts";
 import { columnsOf } from "./geometry.ts";
 
 const MOST_COPIED = 1_000_000;
@@ -135,14 +136,16 @@ export async function pasteText(
   html = "",
 ): Promise<void> {
   const own = copied && isSameCopy(copied, text, html) ? copied : undefined;
-  const rows = own?.block.cells ?? splitTabbed(text);
+  const table = own ? undefined : tableIn(html);
+  const rows = own?.block.cells ?? rowsCopied(text, table);
   const isStillHere = session.noteHere();
   const range = targetOf(
     session,
     rows.length,
     rows.reduce((most, row) => Math.max(most, row.length), 1),
   );
-  if (!own) await session.changeCells(typedRows(rows as string[][], what, html), range);
+  if (!own)
+    await session.changeCells(typedRows(rows as string[][], what, carriedIn(html, table)), range);
   else if (own.isCut && what === "all") await pasteCut(session, own, range);
   else
     await session.changeCells((sheet, _, book) => {
@@ -172,10 +175,9 @@ function targetOf({ sheet, selection }: Session, height: number, width: number):
 function typedRows(
   rows: readonly (readonly string[])[],
   what: "all" | "values",
-  html: string,
+  carried: Carried,
 ): Parameters<Session["changeCells"]>[0] {
   const width = rows.reduce((most, row) => Math.max(most, row.length), 1);
-  const carried = carriedIn(html, rows);
   const marks = numbers(0, width - 1).map(column =>
     decimalMarksOf(rows.length === 1 ? (rows[0] ?? []) : rows.map(row => row[column] ?? "")),
   );

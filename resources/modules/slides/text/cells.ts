@@ -1,5 +1,5 @@
 /** Cells that were copied in a workbook or a document, on their way into a table of a slide. */
-import { splitTabbed } from "../../../../main/common/delimited.ts";
+import { rowsCopied, tableIn } from "../../common/copied-table.ts";
 import { say, worded } from "../../common/index.ts";
 import type { Reply } from "../deck/changes.ts";
 import type { Target } from "../deck/edit.ts";
@@ -9,17 +9,9 @@ const MOST_LINES = 75;
 
 /** The rows that a clipboard holds; nothing when it holds other text. */
 export function cellsIn(clipboard: DataTransfer): string[][] | undefined {
-  const [html, text] = ["text/html", "text/plain"].map(type => clipboard.getData(type));
-  return text && (html ? isTable(html) : text.includes("\t")) ? splitTabbed(text) : undefined;
-}
-
-/** Mails and web pages stand in tables too, among other text. */
-function isTable(html: string): boolean {
-  const { body } = new DOMParser().parseFromString(html, "text/html");
-  for (const style of body.querySelectorAll("style")) style.remove();
-  const words = (element: Element | null) => element?.textContent.replace(/\s/g, "");
-  const table = body.querySelector("table");
-  return table !== null && words(table) === words(body);
+  const [html = "", text = ""] = ["text/html", "text/plain"].map(type => clipboard.getData(type));
+  const table = tableIn(html);
+  return text && (html ? table : text.includes("\t")) ? rowsCopied(text, table) : undefined;
 }
 
 /** Writes cells into the chosen table, from the chosen cell on. */
