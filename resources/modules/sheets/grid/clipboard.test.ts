@@ -222,10 +222,10 @@ test("the exact numbers that another program writes beside its texts are taken, 
   const cell = (text: string, value = "", format = "") =>
     `<td align="right" sdval="${value}" sdnum="1033;${format && `0;${format}`}">${text}</td>`;
   const html = `<table><tr><td colspan=2>TB</td>${cell("250,000", "250000", "#,##0")}</tr>
-    <tr>${cell("8.1", "8,0833", "0,0")}${cell("09/05/25", "45905", "MM/DD/YY")}<td>0912</td></tr></table>`;
-  await pasteText(session, "TB\t\t250,000\n8.1\t09/05/25\t0912\n", "all", html);
+    <tr>${cell("8.1", "8,0833", "0,0")}${cell("09/05/25", "45905", "MM/DD/YY")}<td>6/1</td></tr></table>`;
+  await pasteText(session, "TB\t\t250,000\n8.1\t09/05/25\t6/1\n", "all", html);
   expect(shows(session, "E2 G2 E3 F3 G3")).toEqual([
-    ...["TB", "250000", "8,0833", "05/09/2025", "0912"],
+    ...["TB", "250000", "8,0833", "05/09/2025", "'6/1"],
   ]);
   const shown = ["E3", "F3"].map(ref => textAt(session.book, session.sheet, at(ref)));
   expect(shown).toEqual(["8,1", "05/09/2025"]);
@@ -266,9 +266,12 @@ test("another workbook is given all digits of a mark, and a class that looks lik
   source.selectRange(range("C1"));
   copyTo(transfer, source, false);
   const target = new Session(await marks());
-  target.selectRange(range("E2"));
-  await pasteText(target, text, "all", html);
+  await target.changeCells(sheet => formatCells(sheet, range("F3"), { numberFormat: "@" }));
+  for (const place of ["E2", "E3"]) {
+    target.selectRange(range(place));
+    await pasteText(target, text, "all", html);
+  }
   expect(text).toBe("8,1\t6/1\t9");
-  expect(shows(target, "E2 F2 G2")).toEqual(["8,0833", "'6/1", "9"]);
+  expect(shows(target, "E2 F2 G2 F3")).toEqual(["8,0833", "'6/1", "9", "6/1"]);
   expect(textAt(target.book, target.sheet, at("E2"))).toBe("8,1");
 });

@@ -9,9 +9,20 @@ type Exact = [input: string, numberFormat?: string] | null;
 /** As the other program's region writes its usual date. Here that has the day first. */
 const isMonthFirst = /^m+\/d/i;
 
+const mayBeClass = /^\d+\/\d+$/;
+
 /** By row and column, what gives a cell's number when it is typed, and its format; null where the text has to do. */
-export const exactNumbersIn = (table: CopiedTable): Exact[][] =>
-  table.map(row => Array.from(row, cell => (cell ? exactOf(cell) : null)));
+export function exactNumbersIn(table: CopiedTable): Exact[][] {
+  const rows = table.map(row => Array.from(row, cell => (cell ? exactOf(cell) : null)));
+  if (!rows.flat().some(cell => cell)) return rows;
+  // Where numbers are told, what looks like a day and has none is the class 6/1.
+  return rows.map((row, y) =>
+    row.map((exact, x) => {
+      const text = table[y]?.[x]?.textContent.trim() ?? "";
+      return exact ?? (mayBeClass.test(text) ? [`'${text}`] : null);
+    }),
+  );
+}
 
 /** Its decimals begin with the mark of that program's language, and no thousands are parted. */
 function exactOf(cell: Element): Exact {

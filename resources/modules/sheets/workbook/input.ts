@@ -23,7 +23,7 @@ export const isGeneral = ({ numberFormat = "General" }: Pick<Style, "numberForma
 const staysText = /^(0\d+|\+\d{9,}|\d{16,}|\d+( \d+)+|\d+ ?[ap]m?|\d+e\d+)$/i;
 
 /** Amounts as people write them, who have no key for "₫". "2đ" are two points. */
-const amountByHand = /^(-?(?:\d{4,}|\d{1,3}(?:[., ]\d{3})+)) ?(?:đ|đồng|vnđ|vnd)$/i;
+const amountByHand = /^(-?(?:0|\d{4,}|\d{1,3}(?:[., ]\d{3})+)) ?(?:đ|đồng|vnđ|vnd)$/i;
 
 /** The content that typing gives a cell, and the number format that its way of writing asks for. */
 export function parseInput(
@@ -34,8 +34,8 @@ export function parseInput(
 ): Content & { numberFormat?: string } {
   if (input.length > MOST_CHARACTERS) throw refusal("tooLong");
   if (input === "") return { value: null };
-  if (isTextFormat(numberFormat)) return { value: input };
   if (input.startsWith("'")) return { value: input.slice(1) };
+  if (isTextFormat(numberFormat)) return { value: input };
   if (/^=./s.test(input)) return { value: null, formula: formulaFromInput(book, input) };
   const text = input.trim().replace(amountByHand, "$1 ₫");
   const takesFractions = marks !== "." && /^[^,]*0\.0/.test(numberFormat);
@@ -64,8 +64,9 @@ export function inputOf(
   const { numberFormat = "General" } = style;
   if (formula) return formulaAsTyped(book, formula);
   if (typeof value === "string") {
+    if (isTextFormat(numberFormat)) return value.replace(/^'/, "''");
     const readsOtherwise = /^['=]/.test(value) || parseInput(book, value, style).value !== value;
-    return readsOtherwise && value && !isTextFormat(numberFormat) ? `'${value}` : value;
+    return readsOtherwise && value ? `'${value}` : value;
   }
   if (typeof value !== "number") return formatValue(book, value);
   const isLater = book.file.date1904 && value >= 1 && isDay(numberFormat);
