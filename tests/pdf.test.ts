@@ -211,6 +211,10 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
     const classes = fields.createDropdown("class");
     classes.addOptions(["6A", "7B"]);
     classes.addToPage(first, box(370, 80));
+    const days = fields.createOptionList("days");
+    days.addOptions(["T2", "T3", "T4"]);
+    days.enableMultiselect();
+    days.addToPage(first, { ...box(300, 80), height: 60 });
     const { context } = document;
     const signature = context.register(
       context.obj({
@@ -228,6 +232,7 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   await page.getByLabel("agreed").check();
   await page.getByLabel("term").last().check();
   await page.getByLabel("class").selectOption("7B");
+  for (const day of ["T2", "T3", "T4", "T3"]) await page.getByLabel("days").getByText(day).click();
 
   await page.getByText("Ký vào đây").click();
   const pad = (await page.getByRole("img", { name: "Ký vào khung" }).boundingBox()) ?? {
@@ -259,6 +264,7 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   expect(fields.getCheckBox("agreed").isChecked()).toBe(true);
   expect(fields.getRadioGroup("term").getSelected()).toBe("two");
   expect(fields.getDropdown("class").getSelected()).toEqual(["7B"]);
+  expect(fields.getOptionList("days").getSelected()).toEqual(["T2", "T4"]);
   expect((await annotationsOf(file())).map(one => textAt(one, "DunmoFormField"))).toContain("head");
   expect(await colourAt(file(), 300, 200)).toEqual([0, 255, 0]);
   expect(await listPageImages(file())).toHaveLength(4);

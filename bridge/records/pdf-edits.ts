@@ -71,7 +71,11 @@ const formValue = z.object({
   kind: z.string(),
   name: z.string(),
   value: z.string().optional(),
+  /** Of a list in which several choices may be on: all of them. */
+  chosen: optionalList(z.string()),
   checked: z.boolean().optional(),
+  /** Where the pressed button stands: several may have one value. */
+  button: onPage.extend({ rect }).optional(),
 });
 export type PdfFormValue = z.infer<typeof formValue>;
 

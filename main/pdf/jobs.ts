@@ -16,6 +16,7 @@ import { writeNewFile, writeUnique } from "../common/new-file.ts";
 import { type PDFDocument, ProtectedPdfError, savePdf } from "../common/pdf/index.ts";
 import { listPageImages } from "./images/find.ts";
 import { renderImagePng, renderPagePreviewPng } from "./images/render.ts";
+import { drawAllLooks } from "./objects/looks.ts";
 import { readStaticFormFills } from "./objects/static-fills.ts";
 import {
   extractPdfPages,
@@ -94,54 +95,54 @@ export async function staticFormFills(path: string) {
 }
 
 export function insertPages(source: string, path: string, other: string, after: number) {
-  return inPlace(source, path, async document =>
-    insertPdfPages(document, await open(other), after),
+  return inPlace(openDrawn(source), path, async document =>
+    insertPdfPages(document, await openDrawn(other), after),
   );
 }
 
 export function insertBlankPage(source: string, path: string, after: number) {
-  return inPlace(source, path, document => insertBlankPdfPage(document, after));
+  return inPlace(open(source), path, document => insertBlankPdfPage(document, after));
 }
 
 export function replacePages(source: string, path: string, other: string, pages: number[]) {
-  return inPlace(source, path, async document =>
-    replacePdfPages(document, await open(other), pages),
+  return inPlace(openDrawn(source), path, async document =>
+    replacePdfPages(document, await openDrawn(other), pages),
   );
 }
 
 export function resizePages(source: string, path: string, width: number, height: number) {
-  return inPlace(source, path, document => resizePdfPages(document, width, height));
+  return inPlace(open(source), path, document => resizePdfPages(document, width, height));
 }
 
 export function cropPages(source: string, path: string, pages: number[], rect: PageFractions) {
-  return inPlace(source, path, document => cropPdfPages(document, pages, rect));
+  return inPlace(open(source), path, document => cropPdfPages(document, pages, rect));
 }
 
 export async function extractPages(path: string, pages: number[], to: Output) {
-  return write(await extractPdfPages(await open(path), pages), to);
+  return write(await extractPdfPages(await openDrawn(path), pages), to);
 }
 
 export async function appendPdfs(path: string, others: string[], to: Output) {
-  const document = await open(path);
+  const document = await openDrawn(path);
   let appendedCount = 0;
   for (const other of others) {
-    appendedCount += insertPdfPages(document, await open(other), Number.POSITIVE_INFINITY);
+    appendedCount += insertPdfPages(document, await openDrawn(other), Number.POSITIVE_INFINITY);
   }
   return { savedPath: await write(document, to), appendedCount };
 }
 
 export async function mergePages(path: string, options: NUpOptions, to: Output) {
-  return write(await mergePagesNUp(await open(path), options), to);
+  return write(await mergePagesNUp(await openDrawn(path), options), to);
 }
 
 export async function splitPages(path: string, perPage: number, to: Output) {
-  return write(await splitPagesGrid(await open(path), perPage), to);
+  return write(await splitPagesGrid(await openDrawn(path), perPage), to);
 }
 
 /** Gives the paths of the parts, whose names are the given one with their numbers. */
 export async function splitPdf(path: string, chunkSize: number, { folder, name }: Output) {
   const paths: string[] = [];
-  for await (const part of splitPdfChunks(await open(path), chunkSize)) {
+  for await (const part of splitPdfChunks(await openDrawn(path), chunkSize)) {
     paths.push(await write(part, { folder, name: `${name}-${paths.length + 1}.pdf` }));
   }
   return paths;
@@ -154,13 +155,20 @@ async function open(path: string): Promise<PDFDocument> {
   return openObjects(await readFile(path));
 }
 
-/** Writes a changed copy of the source over the file at the path. */
+/** To have pages copied from it, or put into it. */
+async function openDrawn(path: string): Promise<PDFDocument> {
+  const document = await open(path);
+  await drawAllLooks(document);
+  return document;
+}
+
+/** Writes what a change makes of a document over the file at the path. */
 async function inPlace<T>(
-  source: string,
+  opened: Promise<PDFDocument>,
   path: string,
   change: (document: PDFDocument) => T,
 ): Promise<Awaited<T>> {
-  const document = await open(source);
+  const document = await opened;
   const outcome = await change(document);
   await writeFileAtomic(path, await savePdf(document));
   return outcome;

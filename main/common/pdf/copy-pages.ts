@@ -30,7 +30,8 @@ export async function joinPdfs(files: readonly Uint8Array[]): Promise<Uint8Array
 
 /**
  * Copies some of `all` pages of a document into another, with their form fields, for `setPages` to place. Nothing
- * of the other pages comes along. A page may be named more than once.
+ * of the other pages comes along. A page may be named more than once. Fields come as they are drawn: readers are not
+ * asked to draw them anew, for they would do so with all fields of the other document.
  */
 export function copyPages(
   target: PDFDocument,
@@ -184,14 +185,23 @@ function adoptFields(
     taken.add(free);
   }
   form.set(nameOf("Fields"), context.obj([...listed, ...fields]));
-  for (const key of ["DA", "NeedAppearances"].map(nameOf)) {
-    const value = sourceForm?.get(key);
-    if (value && !form.has(key)) form.set(key, copier.copy(value));
-  }
+  // What a form says for all of its fields is not what the other one says.
+  const general = ["DA", "Q"].map(nameOf);
+  for (const field of dictsOf([...fields]))
+    for (const key of general) {
+      const value = sourceForm?.get(key);
+      if (value && !field.has(key)) field.set(key, copier.copy(value));
+    }
   const fonts = dictAt(dictAt(sourceForm, "DR"), "Font");
-  if (fonts && !form.has(nameOf("DR"))) {
-    form.set(nameOf("DR"), context.obj({ Font: copier.copy(fonts) }));
-  }
+  if (!fonts) return;
+  const ours = ensureDict(ensureDict(form, "DR"), "Font");
+  for (const [name, font] of fonts.entries())
+    if (!ours.has(name)) ours.set(name, copier.copy(font));
+}
+
+function ensureDict(dict: PDFDict, key: string): PDFDict {
+  if (!dictAt(dict, key)) dict.set(nameOf(key), dict.context.obj({}));
+  return dictAt(dict, key) as PDFDict;
 }
 
 /** Without its document's settings a hidden layer would show. */

@@ -15,14 +15,16 @@ import {
   entriesAt,
   loadPdf,
   nameOf,
+  PDFBool,
   PDFDict,
+  PDFHexString,
   PDFString,
   pagesOf,
   rgb,
 } from "../../common/pdf/index.ts";
 import { setLanguage } from "../../common/translator.ts";
 import { pdfModule } from "../index.ts";
-import { colourAt, holds, pdfOf, protectedPdf, textsOf } from "../testing.ts";
+import { annotationsOf, colourAt, holds, pdfOf, protectedPdf, textsOf } from "../testing.ts";
 import { runConvertWorker } from "./convert.ts";
 import { ocrPagePng } from "./ocr.ts";
 
@@ -268,6 +270,29 @@ test("copied pages bring their own fields, and nothing of the pages that they li
     "pupil.mark",
     "pupil-2.name",
   ]);
+});
+
+test("of joined forms each shows what was typed into it, and no reader is asked to draw them", async () => {
+  const form = (value: string) =>
+    pdfOf([""], ([page], document) => {
+      const fields = document.getForm();
+      const field = fields.createTextField("name");
+      field.addToPage(page);
+      field.acroField.getWidgets()[0]?.dict.delete(nameOf("AP"));
+      field.acroField.setValue(PDFHexString.fromText(value));
+      fields.acroForm.dict.set(nameOf("NeedAppearances"), PDFBool.True);
+    });
+  await open(await form("Lân"));
+  platform.dialogs.choices.push(write("b.pdf", await form("Huệ")));
+  await tool("insert-pdf", { afterPageIndex: 0 });
+  const joined = readFileSync(path);
+  const isDrawn = async (page: number) => (await annotationsOf(joined, page))[0]?.has(nameOf("AP"));
+  expect([await isDrawn(0), await isDrawn(1)]).toEqual([true, true]);
+  expect(await holds(joined, "NeedAppearances")).toBe(false);
+
+  platform.dialogs.choices.push(write("c.pdf", await form("\u{10fffd}")));
+  expect(await tool("insert-pdf", { afterPageIndex: 0 })).toMatchObject({ code: "NO_FONT" });
+  expect(readFileSync(path).equals(joined)).toBe(true);
 });
 
 test("parts in a folder replace no file", async () => {

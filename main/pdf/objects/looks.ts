@@ -1,5 +1,5 @@
 /** What was typed into fields and comments, drawn once for all readers: many draw nothing themselves. */
-import { attempt } from "../../common/attempt.ts";
+import { Failure } from "../../common/failures.ts";
 import {
   dictAt,
   entriesAt,
@@ -11,6 +11,7 @@ import {
   type PDFFont,
   PDFHexString,
   PDFName,
+  type PDFObject,
   PDFStream,
   PDFString,
   PDFTextField,
@@ -18,8 +19,8 @@ import {
   StandardFonts,
   textAt,
 } from "../../common/pdf/index.ts";
+import { drawButton } from "./buttons.ts";
 import {
-  type ButtonField,
   type ChoiceField,
   type FormField,
   formFields,
@@ -33,14 +34,14 @@ const multiline = 4096;
 const LARGEST_LINES = 12;
 
 /**
- * Draws the changed fields, and those that the file leaves to its readers. A changed one that cannot be drawn here is
- * left to them too.
+ * Draws the changed fields, and those that the file leaves to its readers. Gives those that cannot be drawn here; a
+ * changed one is left to the readers then.
  */
 export async function drawFields(
   document: PDFDocument,
   fields = formFields(document),
   changed: ReadonlySet<FormField> = new Set(),
-): Promise<void> {
+): Promise<FormField[]> {
   const form = dictAt(document.catalog, "AcroForm");
   const isLeftToReaders = form?.lookup(needAppearances) === PDFBool.True;
   const waiting = [...fields.values()].flat().filter(field => {
@@ -65,6 +66,23 @@ export async function drawFields(
   if (outdated.length || (isLeftToReaders && undrawn.length))
     form?.set(needAppearances, PDFBool.True);
   else form?.delete(needAppearances);
+  return undrawn;
+}
+
+/**
+ * Draws what the file leaves to its readers, so that a page shows the same in any other document. Fails for a field that
+ * would lose what was typed into it.
+ */
+export async function drawAllLooks(document: PDFDocument): Promise<void> {
+  const undrawn = await drawFields(document);
+  await drawComments(document);
+  const isLost = (field: FormField) =>
+    !isButton(field) && shownIn(field) && field.acroField.getWidgets().some(lacksLook);
+  if (undrawn.some(isLost))
+    throw new Failure("NO_FONT", "pdf: no font can draw what a field of the form holds");
+  dictAt(document.catalog, "AcroForm")?.delete(needAppearances);
+  // Else the fonts of what was drawn would stay behind.
+  await document.flush();
 }
 
 /** Draws the comments that were typed onto the pages, where the file leaves that to its readers. */
@@ -111,12 +129,17 @@ function lacksLook({ dict }: { dict: PDFDict }): boolean {
   return state instanceof PDFName && state !== nameOf("Off") && !normal.has(state);
 }
 
-function drawButton(field: ButtonField): boolean {
-  return attempt(() => field.defaultUpdateAppearances() ?? true) ?? false;
+function setOrDelete(dict: PDFDict, key: PDFName, value: PDFObject | undefined): void {
+  if (value) dict.set(key, value);
+  else dict.delete(key);
 }
 
+/** What stands in a field: of a password nothing but its length. */
 function shownIn(field: WrittenField): string {
-  if ("getText" in field) return field.acroField.getValue()?.decodeText() ?? "";
+  if ("getText" in field) {
+    const text = field.acroField.getValue()?.decodeText() ?? "";
+    return field.isPassword() ? "*".repeat(text.length) : text;
+  }
   return [...field.getOptions(), ...field.getSelected()].join("");
 }
 
@@ -146,8 +169,6 @@ function limitSize(dicts: readonly PDFDict[]): boolean {
   return large.length > 0;
 }
 
-const starsFor = (password: string) => PDFHexString.fromText("*".repeat(password.length));
-
 /** When it fails, the field looks as it did. */
 function drawText(field: WrittenField, font: PDFFont | undefined): boolean {
   if (!font) return false;
@@ -155,17 +176,15 @@ function drawText(field: WrittenField, font: PDFFont | undefined): boolean {
   const stateOf = (keys: string[]) =>
     dicts.flatMap(dict => keys.map(nameOf).map(key => ({ dict, key, value: dict.get(key) })));
   const restore = (state: ReturnType<typeof stateOf>) => {
-    for (const { dict, key, value } of state) {
-      if (value) dict.set(key, value);
-      else dict.delete(key);
-    }
+    for (const { dict, key, value } of state) setOrDelete(dict, key, value);
   };
   // The next reader must type with the form's own font; a choice is drawn by its label but stored by its value, and a
   // password is not drawn at all.
-  const [kept, looks] = [stateOf(["DA", "V"]), stateOf(["AP"])];
+  const [kept, looks] = [stateOf(["DA", "V", "I"]), stateOf(["AP"])];
   try {
-    if (!("getText" in field)) select(field, labelOfChoice(field));
-    else if (field.isPassword()) field.acroField.dict.set(nameOf("V"), starsFor(shownIn(field)));
+    if (!("getText" in field)) select(field, labelsOfChoices(field));
+    else if (field.isPassword())
+      field.acroField.dict.set(nameOf("V"), PDFHexString.fromText(shownIn(field)));
     // Old appearances may be shared with other fields.
     for (const dict of dicts) dict.delete(nameOf("AP"));
     const isSized = dicts.some(sizeOf);
@@ -182,15 +201,17 @@ function drawText(field: WrittenField, font: PDFFont | undefined): boolean {
   }
 }
 
-/** Makes this a field's one choice, or clears it. */
-export function select({ acroField: { dict } }: ChoiceField, value: string): void {
+/** Makes these a field's choices. */
+export function select({ acroField: { dict } }: ChoiceField, values: readonly string[]): void {
   dict.delete(nameOf("I"));
-  if (value) dict.set(nameOf("V"), PDFHexString.fromText(value));
-  else dict.delete(nameOf("V"));
+  const [first, ...others] = values.map(value => PDFHexString.fromText(value));
+  setOrDelete(dict, nameOf("V"), others.length ? dict.context.obj([first, ...others]) : first);
 }
 
-function labelOfChoice(field: ChoiceField): string {
-  const [chosen = ""] = field.getSelected();
-  const option = field.acroField.getOptions().find(({ value }) => value.decodeText() === chosen);
-  return option?.display?.decodeText() ?? chosen;
+function labelsOfChoices(field: ChoiceField): string[] {
+  const options = field.acroField.getOptions();
+  return field.getSelected().map(chosen => {
+    const option = options.find(({ value }) => value.decodeText() === chosen);
+    return option?.display?.decodeText() ?? chosen;
+  });
 }

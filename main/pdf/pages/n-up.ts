@@ -17,7 +17,6 @@ import {
 } from "../../common/pdf/index.ts";
 import { boundsOf, textInsertAxes } from "../geometry.ts";
 import { rotationOf } from "../objects/annotations.ts";
-import { drawComments, drawFields } from "../objects/looks.ts";
 import { documentOf } from "./arrange.ts";
 import { boxOf, nUpGrid } from "./boxes.ts";
 
@@ -32,10 +31,6 @@ export async function mergePagesNUp(
   options: NUpOptions,
 ): Promise<PDFDocument> {
   const { perSheet, direction, separator } = options;
-  await drawFields(source);
-  await drawComments(source);
-  // Else the fonts of what was drawn would stay behind.
-  await source.flush();
   const pages = pagesOf(source);
   if (!pages[0]) throw new Failure("DAMAGED", "pdf: the file has no pages");
   const [, , across, up] = boxOf(pages[0], "MediaBox");

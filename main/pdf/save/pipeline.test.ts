@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type {
   PdfDrawing,
   PdfEdits,
+  PdfFormValue,
   PdfRect,
   PdfTextEdit,
   PdfTextInsert,
@@ -209,15 +210,80 @@ test.each([
   expect(appearanceOf((await annotationsOf(bytes))[0])).toContain(` ${drawn} Tf`);
 });
 
-test("a password is kept, and drawn as stars", async () => {
+test("a password is kept, and drawn as stars, whatever font the other fields need", async () => {
   const form = await pdfOf([""], ([page], document) => {
     const field = document.getForm().createTextField("pin");
     field.enablePassword();
     field.addToPage(page);
+    document.getForm().createTextField("name").addToPage(page);
   });
-  const bytes = await saved(form, { formValues: [{ kind: "text", name: "pin", value: "1234" }] });
-  expect((await loadPdf(bytes)).getForm().getTextField("pin").getText()).toBe("1234");
-  expect(appearanceOf((await annotationsOf(bytes))[0])).toContain("<2A2A2A2A> Tj");
+  const fill = async (name: string) => {
+    const values = { pin: "1234", name };
+    const formValues = Object.entries(values).map(([name, value]) => ({
+      ...{ kind: "text", name, value },
+    }));
+    const bytes = await saved(form, { formValues });
+    expect((await loadPdf(bytes)).getForm().getTextField("pin").getText()).toBe("1234");
+    return appearanceOf((await annotationsOf(bytes))[0]);
+  };
+  expect(await fill("Lan")).toContain("<2A2A2A2A> Tj");
+  // Glyph 0 is what a font shows for letters that it lacks.
+  expect(await fill("Lân")).toMatch(/<(?!0000)(\w{4})\1{3}> Tj/);
+});
+
+test.each<[string, Partial<PdfFormValue>, string[]]>([
+  ["a check box without a look", { kind: "check", name: "bare", value: "Yes" }, ["bare"]],
+  [
+    "the second of two radio buttons with one value",
+    {
+      kind: "radio",
+      name: "twins",
+      value: "same",
+      button: { pageIndex: 0, rect: [9, 99, 29, 119] },
+    },
+    ["twins 1"],
+  ],
+])("%s can be turned on, and shows it", async (_, value, expected) => {
+  const form = await pdfOf([""], ([page], document) => {
+    const fields = document.getForm();
+    const place = { width: 20, height: 20, x: 9, borderWidth: 0 };
+    const bare = fields.createCheckBox("bare");
+    bare.addToPage(page, { ...place, y: 9 });
+    bare.acroField.getWidgets()[0]?.dict.delete(nameOf("AP"));
+    const twins = fields.createRadioGroup("twins");
+    for (const y of [49, 99]) twins.addOptionToPage("same", page, { ...place, y });
+  });
+  const bytes = await saved(form, {
+    formValues: [{ kind: "", name: "", checked: true, ...value }],
+  });
+  const shown = (await loadPdf(bytes))
+    .getForm()
+    .getFields()
+    .flatMap(field =>
+      field.acroField
+        .getWidgets()
+        .flatMap((widget, i, { length }) =>
+          widget.getAppearanceState() === widget.getOnValue()
+            ? [length > 1 ? `${field.getName()} ${i}` : field.getName()]
+            : [],
+        ),
+    );
+  expect(shown).toEqual(expected);
+});
+
+test("of a list all choices are kept, and marked", async () => {
+  const form = await pdfOf([""], ([page], document) => {
+    const list = document.getForm().createOptionList("days");
+    list.addOptions(["Mon", "Tue", "Wed"]);
+    list.enableMultiselect();
+    list.addToPage(page);
+  });
+  const formValues = [{ kind: "choice", name: "days", value: "Mon", chosen: ["Mon", "Wed"] }];
+  const bytes = await saved(form, { formValues });
+  const list = (await loadPdf(bytes)).getForm().getOptionList("days");
+  expect(list.getSelected()).toEqual(["Mon", "Wed"]);
+  const marked = appearanceOf((await annotationsOf(bytes))[0]).match(/\bf\b/g);
+  expect(marked).toHaveLength(2);
 });
 
 test("a field that its form does not list is filled too, and readers are no longer asked to draw it", async () => {

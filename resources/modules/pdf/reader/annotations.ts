@@ -10,6 +10,9 @@ export interface Widget {
   readonly label: string;
   readonly rect: PdfRect;
   readonly value: string;
+  /** Of a list in which several choices may be on. */
+  readonly takesSeveral: boolean;
+  readonly chosen: readonly string[];
   /** Of a button: the field's value while this one is on. */
   readonly onValue: string;
   readonly options: readonly { readonly exportValue: string; readonly displayValue: string }[];
@@ -50,6 +53,7 @@ interface Found extends Link {
   options?: Widget["options"];
   checkBox?: boolean;
   radioButton?: boolean;
+  multiSelect?: boolean;
   multiLine?: boolean;
   password?: boolean;
   maxLen?: number;
@@ -98,13 +102,16 @@ function widgetOf(found: Found): Widget | undefined {
   const button = found.checkBox ? "check" : found.radioButton ? "radio" : undefined;
   const kind = button ?? fieldKinds[found.fieldType ?? ""];
   if (!kind || !found.fieldName || found.readOnly || found.hidden) return undefined;
+  const chosen = [found.fieldValue ?? []].flat();
   return {
     id: found.id,
     kind,
     name: found.fieldName,
     label: found.alternativeText || found.fieldName,
     rect: found.rect,
-    value: [found.fieldValue].flat()[0] ?? "",
+    value: chosen[0] ?? "",
+    takesSeveral: kind === "choice" && found.multiSelect === true,
+    chosen,
     onValue: found.exportValue ?? found.buttonValue ?? "",
     options: found.options ?? [],
     isMultiline: found.multiLine === true,

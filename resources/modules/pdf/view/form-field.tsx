@@ -1,3 +1,4 @@
+import type { PdfFormValue } from "../../../../bridge/records/pdf.ts";
 import { canFill, fillField, useEditor } from "../editor.ts";
 import type { Item } from "../edits/items.ts";
 import { signIn } from "../edits/signatures.ts";
@@ -15,7 +16,8 @@ interface FormFieldProps {
 /** A box of a form, as a control over the page's picture of it. */
 export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
   const { kind, name, rect, onValue } = widget;
-  const value = useEditor(state => state.edits.values[name]?.value) ?? widget.value;
+  const filled = useEditor(state => state.edits.values[name]);
+  const value = filled?.value ?? widget.value;
   const disabled = !useEditor(canFill);
   const place = placeOf(view, rect);
   const fontSize = Math.min(12 * view.scale, 0.7 * place.height);
@@ -25,8 +27,8 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
     disabled,
     style: { ...place, fontSize },
   };
-  const fill = (value: string, step?: string) =>
-    fillField({ kind, name, value, checked: value !== "" }, step);
+  const fill = (value: string, more?: Partial<PdfFormValue>, step?: string) =>
+    fillField({ kind, name, value, ...more }, step);
 
   if (kind === "signature") {
     if (items.some(item => "formFieldName" in item && item.formFieldName === name)) return null;
@@ -38,13 +40,46 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
   }
   if (kind === "check" || kind === "radio") {
     const type = kind === "check" ? "checkbox" : "radio";
+    const isOther =
+      kind === "radio" &&
+      filled?.button !== undefined &&
+      (filled.button.pageIndex !== pageIndex || String(filled.button.rect) !== String(rect));
     return (
       <input
         type={type}
         {...control}
-        checked={value === onValue}
-        onChange={event => fill(event.target.checked ? onValue : "")}
+        checked={(filled?.checked ?? value !== "") && value === onValue && !isOther}
+        onChange={({ target: { checked } }) =>
+          fill(checked ? onValue : "", { checked, button: { pageIndex, rect } })
+        }
       />
+    );
+  }
+  if (widget.takesSeveral) {
+    const chosen = filled?.chosen ?? widget.chosen;
+    const choose = (chosen: readonly string[]) => fill(chosen[0] ?? "", { chosen: [...chosen] });
+    return (
+      <select
+        multiple
+        {...control}
+        value={chosen}
+        onChange={event => choose(Array.from(event.target.selectedOptions, ({ value }) => value))}
+      >
+        {widget.options.map(({ exportValue, displayValue }) => (
+          <option
+            key={exportValue}
+            value={exportValue}
+            onMouseDown={event => {
+              // By itself a list lets go of all others.
+              event.preventDefault();
+              event.currentTarget.closest("select")?.focus();
+              choose([...new Set(chosen).symmetricDifference(new Set([exportValue]))]);
+            }}
+          >
+            {displayValue}
+          </option>
+        ))}
+      </select>
     );
   }
   if (kind === "choice") {
@@ -68,7 +103,7 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
       type={widget.isPassword ? "password" : undefined}
       value={value}
       maxLength={widget.maxLength}
-      onChange={event => fill(event.target.value, name)}
+      onChange={event => fill(event.target.value, {}, name)}
     />
   );
 }

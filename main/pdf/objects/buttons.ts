@@ -1,0 +1,81 @@
+/** Check boxes and radio buttons: which one is on, and that it shows. */
+import type { PdfFormValue, PdfRect } from "../../../bridge/records/pdf.ts";
+import { attempt } from "../../common/attempt.ts";
+import {
+  entriesAt,
+  nameOf,
+  numbersAt,
+  PDFCheckBox,
+  type PDFPage,
+  type PDFWidgetAnnotation,
+} from "../../common/pdf/index.ts";
+import { boundsOf } from "../geometry.ts";
+import type { ButtonField } from "./fields.ts";
+
+const off = nameOf("Off");
+
+/**
+ * Turns the button on that was pressed, and the others off. Check boxes of one value go together, radio buttons only
+ * where the form says so.
+ */
+export function press(field: ButtonField, value: PdfFormValue, pages: readonly PDFPage[]): void {
+  const { acroField } = field;
+  // A button has no state for being on until it has a look for it.
+  if (acroField.getWidgets().some(widget => !widget.getOnValue())) drawButton(field);
+  const pressed = pressedOf(field, value, pages);
+  const on = pressed?.getOnValue() ?? off;
+  const goTogether = field instanceof PDFCheckBox || !field.isMutuallyExclusive();
+  acroField.dict.set(nameOf("V"), on);
+  for (const widget of acroField.getWidgets()) {
+    const isOn = widget.dict === pressed?.dict || (goTogether && widget.getOnValue() === on);
+    widget.setAppearanceState(isOn ? on : off);
+  }
+}
+
+/** Of several fields with one name, only one has the button itself; the others have one of its value, or none. */
+function pressedOf(
+  field: ButtonField,
+  { value = "", checked = value !== "", button }: PdfFormValue,
+  pages: readonly PDFPage[],
+): PDFWidgetAnnotation | undefined {
+  if (!checked) return undefined;
+  const widgets = field.acroField.getWidgets();
+  const stands = ({ dict }: PDFWidgetAnnotation) =>
+    button !== undefined &&
+    isSameRect(boundsOf(numbersAt(dict, "Rect")), button.rect) &&
+    entriesAt(pages[button.pageIndex]?.node, "Annots").some(
+      entry => dict.context.lookup(entry) === dict,
+    );
+  const exported = field.acroField.getExportValues()?.map(one => one.decodeText()) ?? [];
+  return (
+    widgets.find(stands) ??
+    widgets[exported.indexOf(value)] ??
+    widgets.find(widget => widget.getOnValue()?.decodeText() === value) ??
+    (field instanceof PDFCheckBox ? widgets[0] : undefined)
+  );
+}
+
+const isSameRect = (one: PdfRect, other: PdfRect) =>
+  one.every((side, index) => Math.abs(side - (other[index] ?? Number.NaN)) < 0.01);
+
+/** False when it cannot be drawn: it looks as before then. */
+export function drawButton(field: ButtonField): boolean {
+  const { acroField } = field;
+  const stateless = [...acroField.getWidgets().entries()].filter(([, one]) => !one.getOnValue());
+  const before = stateless.map(([, { dict }]) => [dict, dict.get(nameOf("AP"))] as const);
+  for (const [index, widget] of stateless) {
+    const { context } = widget.dict;
+    const own = field instanceof PDFCheckBox ? [acroField.getValue(), nameOf("Yes")] : [];
+    const on = [widget.getAppearanceState(), ...own].find(state => state && state !== off);
+    const looks = context.obj({});
+    looks.set(on ?? nameOf(`${index}`), context.obj({}));
+    widget.dict.set(nameOf("AP"), context.obj({ N: looks }));
+  }
+  const isDrawn = attempt(() => field.defaultUpdateAppearances() ?? true) ?? false;
+  if (isDrawn) return true;
+  for (const [dict, look] of before) {
+    if (look) dict.set(nameOf("AP"), look);
+    else dict.delete(nameOf("AP"));
+  }
+  return false;
+}
