@@ -48,6 +48,14 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
         // Pages are read from this computer's disk.
         chunkSizeWarningLimit: 2000,
         cssTarget: `chrome${oldestChrome}`,
+        rolldownOptions: {
+          onLog(level, log, pass) {
+            // The module would be empty in the page, and fail only when something calls it.
+            if (/externalized for browser/.test(log.message))
+              throw new Error(`${name}: ${log.message}`);
+            pass(level, log);
+          },
+        },
       },
       logLevel: "warn",
     });

@@ -2,7 +2,7 @@
 
 import { defined, flag } from "../../../common/values.ts";
 import type { Paragraph, TextRun } from "../../model/index.ts";
-import { DEFAULT_FONT_SIZE_PT } from "../../reader/index.ts";
+import { DEFAULT_FONT_SIZE_PT } from "../../reader/text/text-box.ts";
 import { colorAlpha, scaleColorAlpha } from "../colors.ts";
 import type { FontMetricsProvider, FontStyle } from "../metrics.ts";
 import { cosDeg, sinDeg } from "../numbers.ts";
