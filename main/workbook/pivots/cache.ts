@@ -41,9 +41,9 @@ export function pivotCacheRecordsXml(
 
 function plainValueXml(value: SourceValue): string {
   if (value === null || value === "") return missing;
-  const numeric =
-    typeof value === "number" || (value.trim() !== "" && Number.isFinite(Number(value)));
-  return numeric ? `<n v="${Number(value)}"/>` : xmlElement("s", { v: value });
+  // The code "007" is no number 7.
+  const isNumber = Number.isFinite(Number(value)) && String(Number(value)) === String(value);
+  return isNumber ? `<n v="${value}"/>` : xmlElement("s", { v: value });
 }
 
 export function pivotCacheDefinitionXml(

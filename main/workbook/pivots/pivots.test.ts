@@ -49,7 +49,13 @@ const layout: PivotAddition = {
 };
 const source = book({ S: `${cells({ B2: 45_292, C2: 1.5, H8: "=1" })}` });
 const made = await save(source, {
-  edits: [write("A2", "East"), write("A3", "North"), write("B3", "2023-11-05"), write("C3", "x")],
+  edits: [
+    write("A2", "East"),
+    write("A3", "North"),
+    write("B3", "2023-11-05"),
+    write("C3", "x"),
+    write("C4", "007"),
+  ],
   pivotAdditions: [layout],
 });
 const read = (change = (xml: string) => xml) =>
@@ -57,7 +63,7 @@ const read = (change = (xml: string) => xml) =>
 
 test("a new pivot holds its source with the edits of the same save, and is wired in", () => {
   expect(made[recordsPath]).toContain(
-    'count="3"><r><x v="0"/><x v="0"/><n v="1.5"/></r><r><m/><x v="1"/><s v="x"/></r><r><m/><m/><m/></r>',
+    'count="3"><r><x v="0"/><x v="0"/><n v="1.5"/></r><r><m/><x v="1"/><s v="x"/></r><r><m/><m/><s v="007"/></r>',
   );
   expect(made[tablePath]).toMatch(
     /<pivotField axis="axisRow" dataField="1".*<i r="1"><x v="1"\/><\/i><i t="default"><x\/><\/i>.*numFmtId="10"/,

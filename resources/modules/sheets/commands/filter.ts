@@ -4,12 +4,14 @@ import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { isFilled } from "../workbook/cells.ts";
 import { withFilter } from "../workbook/filter.ts";
-import { parseInput } from "../workbook/input.ts";
+import { inputOf } from "../workbook/input.ts";
 import { headed, listAt } from "../workbook/list.ts";
 import { textAt } from "../workbook/look.ts";
 import { type CellRange, layoutOf, type Sheet } from "../workbook/model.ts";
-import { heightOf, numbers, rangeBetween } from "../workbook/ranges.ts";
+import { heightOf, numbers, rangeBetween, startOf } from "../workbook/ranges.ts";
+import { styleAt } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
+import { comparedContent } from "../workbook/writing.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
 import { selectedList } from "./selected.ts";
 
@@ -50,6 +52,14 @@ function grown(sheet: Sheet, range: CellRange): CellRange {
   return { ...range, endRow: listAt(sheet, { ...range, endRow }).rows.endRow };
 }
 
+/** What a filter tests of a column. */
+const cellsOf = (range: CellRange, column: number): CellRange => ({
+  startRow: range.startRow + 1,
+  startColumn: column,
+  endRow: range.endRow,
+  endColumn: column,
+});
+
 export function filterColumnCommand(session: Session, column: number): Command {
   const { book, sheet } = session;
   const { filter } = layoutOf(sheet);
@@ -71,6 +81,8 @@ export function filterColumnCommand(session: Session, column: number): Command {
           ? []
           : [...found].sort(new Intl.Collator("vi", { numeric: true }).compare);
       const [condition] = now?.customs?.filters ?? [];
+      const { val = "" } = condition ?? {};
+      const style = styleAt(book, sheet, startOf(cellsOf(filter.range, column)));
       const tests = {
         all: texts.all,
         ...(listed.length ? { ticked: texts.ticked } : {}),
@@ -78,7 +90,7 @@ export function filterColumnCommand(session: Session, column: number): Command {
         ...comparisons,
       };
       const first = condition
-        ? (condition.operator ?? (`${condition.val}`.startsWith("*") ? "contains" : "equal"))
+        ? (condition.operator ?? (`${val}`.startsWith("*") ? "contains" : "equal"))
         : listed.length
           ? "ticked"
           : "contains";
@@ -91,18 +103,26 @@ export function filterColumnCommand(session: Session, column: number): Command {
       });
       return {
         test: field.choice<string>(texts.show, first, tests as Record<string, string>),
-        value: field.text(testTexts.value, String(condition?.val ?? "").replace(/^\*|\*$/g, ""), {
-          required: true,
-          when: ({ test }) => test !== "all" && test !== "ticked",
-        }),
+        value: field.text(
+          testTexts.value,
+          typeof val === "number"
+            ? inputOf(book, { value: val }, style)
+            : val.replace(/^\*|\*$/g, ""),
+          {
+            required: true,
+            when: ({ test }) => test !== "all" && test !== "ticked",
+          },
+        ),
         ...(Object.fromEntries(ticks) as object),
       };
     },
     async run({ test, value, ...ticks }) {
       await session.changeSheet((sheet, _, book) => {
         const shown = listed.filter((_, i) => (ticks as Record<string, boolean>)[`tick${i}`]);
-        const number = parseInput(book, `${value}`.replace(/^=/, "'=")).value;
-        const val = typeof number === "number" ? number : value;
+        const range = grown(sheet, filter.range);
+        const cells = cellsOf(range, column);
+        const { value: read } = comparedContent(book, sheet, cells, value.replace(/^=/, "'="));
+        const val = typeof read === "number" ? read : value;
         const condition =
           test === "contains"
             ? { val: `*${value}*` }
@@ -118,7 +138,7 @@ export function filterColumnCommand(session: Session, column: number): Command {
           ...filter.columns.filter(one => one !== now),
           ...(passesAll ? [] : [criteria]),
         ];
-        return withFilter(book, sheet, { range: grown(sheet, filter.range), columns });
+        return withFilter(book, sheet, { range, columns });
       });
       // What is left may all stand above what was in sight.
       const { startRow } = filter.range;

@@ -1,11 +1,12 @@
 import { type Command, command, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { formulaFromInput } from "../workbook/formula-input.ts";
-import { numberFrom, parseInput } from "../workbook/input.ts";
-import { type Book, layoutOf, type Rule, withLayout } from "../workbook/model.ts";
+import { numberFrom } from "../workbook/input.ts";
+import { type Book, type Content, layoutOf, type Rule, withLayout } from "../workbook/model.ts";
 import { outside } from "../workbook/ranges.ts";
 import { mixed } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
+import { comparedContent } from "../workbook/writing.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
 
 const MOST_RANKED = 1000;
@@ -66,7 +67,9 @@ export function ruleCommands(session: Session): Command[] {
             iconReverse: false,
             showValue: true,
           };
-          const rule = { ...plain, ranges: [range], ruleType: form.kind, ...ruleFrom(book, form) };
+          const compared = (text: string) => operandOf(comparedContent(book, sheet, range, text));
+          const asked = ruleFrom(book, form, compared);
+          const rule = { ...plain, ranges: [range], ruleType: form.kind, ...asked };
           return withLayout(sheet, { rules: [rule, ...layoutOf(sheet).rules] });
         }),
     }),
@@ -81,7 +84,11 @@ export function ruleCommands(session: Session): Command[] {
   ];
 }
 
-function ruleFrom(book: Book, { kind, value, upTo, colour }: RuleForm): Partial<Rule> {
+function ruleFrom(
+  book: Book,
+  { kind, value, upTo, colour }: RuleForm,
+  compared: (text: string) => string,
+): Partial<Rule> {
   const style = {
     fillColor: mixed(colour, "#ffffff", 0.8),
     fontColor: mixed(colour, "#000000", 0.3),
@@ -112,7 +119,7 @@ function ruleFrom(book: Book, { kind, value, upTo, colour }: RuleForm): Partial<
         ruleType: "cellIs",
         operator: kind,
         formulas: [value, ...(kind === "between" ? [upTo] : [])]
-          .map(text => operandFrom(book, text))
+          .map(compared)
           .sort((a, b) => Number(a) - Number(b)),
       };
   }
@@ -125,8 +132,7 @@ function countFrom(book: Book, text: string): number {
   return count;
 }
 
-function operandFrom(book: Book, text: string): string {
-  const { formula, value } = parseInput(book, text);
+function operandOf({ formula, value }: Content): string {
   return (
     formula ??
     (typeof value === "string" ? `"${value.replaceAll('"', '""')}"` : String(value).toUpperCase())

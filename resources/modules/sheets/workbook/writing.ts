@@ -29,6 +29,7 @@ import {
   type Cell,
   type CellPosition,
   type CellRange,
+  type CellValue,
   type Content,
   layoutOf,
   type Sheet,
@@ -41,6 +42,7 @@ import {
   placesIn,
   rangeBetween,
   sizeOf,
+  startOf,
   widthOf,
 } from "./ranges.ts";
 import { inFormat, restyled, styleAt, styleOf } from "./styles.ts";
@@ -70,6 +72,23 @@ export function requireWritable(book: Book, sheet: Sheet, range: CellRange): voi
 /** How far up and down a column tells whether it holds numbers with decimals. */
 const NEIGHBOURS = 3;
 
+/** A third of a million has decimals too, and says nothing of the amounts beside it. */
+const isSmallFraction = (value: CellValue) =>
+  typeof value === "number" && value % 1 !== 0 && Math.abs(value) < 1000;
+
+/** What cells are compared with: the same as if it were typed among them. */
+export function comparedContent(
+  book: Book,
+  sheet: Sheet,
+  range: CellRange,
+  input: string,
+): Content {
+  const hasFractions = placesIn(usedPart(sheet, range)).some(place =>
+    isSmallFraction(valueAt(sheet, place)),
+  );
+  return typedCell(book, sheet, startOf(range), input, hasFractions ? ",." : undefined);
+}
+
 /** A cell after something was typed into it. `marks`: what other numbers that came with it say of its marks. */
 export function typedCell(
   book: Book,
@@ -82,11 +101,9 @@ export function typedCell(
   const style = styleOf(book, cell);
   const rule = validationAt(sheet, place);
   const fits = ({ value }: Content) => !rule || accepts(book, sheet, rule, value);
-  const hasFractions = numbers(place.row - NEIGHBOURS, place.row + NEIGHBOURS).some(row => {
-    const value = valueAt(sheet, { ...place, row });
-    // A third of a million has decimals too, and says nothing of the amounts beside it.
-    return typeof value === "number" && value % 1 !== 0 && Math.abs(value) < 1000;
-  });
+  const hasFractions = numbers(place.row - NEIGHBOURS, place.row + NEIGHBOURS).some(row =>
+    isSmallFraction(valueAt(sheet, { ...place, row })),
+  );
   const usual = parseInput(book, input, style, marks !== "." && hasFractions ? ",." : marks);
   const other = fits(usual) ? usual : parseInput(book, input, style, ",.");
   const { numberFormat, ...content } = fits(other) ? other : usual;

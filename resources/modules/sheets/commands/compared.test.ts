@@ -1,0 +1,34 @@
+import { expect, test, vi } from "vitest";
+import { Session } from "../session.ts";
+import { withFilter } from "../workbook/filter.ts";
+import { layoutOf } from "../workbook/model.ts";
+import { at, bookOfRows, range } from "../workbook/testing.ts";
+import { filterColumnCommand } from "./filter.ts";
+import { ruleCommands } from "./rules.ts";
+
+const host = vi.hoisted(() => {
+  const tavri = { language: async () => "vi", workbook: {} };
+  class OffscreenCanvas {
+    getContext = () => ({ measureText: () => ({ width: 0 }) });
+  }
+  return Object.assign(globalThis, { tavri, OffscreenCanvas }).tavri;
+});
+
+test("a filter and a conditional format read a number as the column they test would", async () => {
+  const session = new Session(await bookOfRows(host, "Điểm | Thu\n7.5 | 9000\n6 | 7000"));
+  await session.changeSheet((sheet, _, book) =>
+    withFilter(book, sheet, { range: range("A1:B3"), columns: [] }),
+  );
+  const filterBy = async (column: number, value: string) => {
+    await filterColumnCommand(session, column).run({ test: "greaterThan", value });
+    const { value: shown } = (await filterColumnCommand(session, column).fields?.()) ?? {};
+    return [layoutOf(session.sheet).filter?.columns.at(-1)?.customs?.filters[0]?.val, shown?.value];
+  };
+  expect(await filterBy(0, "7.125")).toEqual([7.125, "7,125"]);
+  expect(await filterBy(1, "7.125")).toEqual([7125, "7125"]);
+  for (const ref of ["A2", "B2"]) {
+    session.select(at(ref));
+    await ruleCommands(session)[0]?.run({ kind: "lessThan", value: "7.125", colour: "#ff0000" });
+  }
+  expect(layoutOf(session.sheet).rules.map(rule => rule.formulas)).toEqual([["7125"], ["7.125"]]);
+});
