@@ -166,6 +166,14 @@ test("an upload that was accepted is never repeated", async () => {
   await sendWaiting();
   const me = await services.elsewhere("lan.nguyen");
   expect((await me.versions(entity)).versions).toHaveLength(2);
+
+  // What has been written since is not taken for it.
+  writeFileSync(path, "ba");
+  site.disturb("korvo_drive.api.files.save", "lost-reply");
+  await saveBackToDrive(path);
+  writeFileSync(path, "bốn");
+  await saveBackToDrive(path);
+  expect(await contentOf(me, entity)).toBe("bốn");
   expect(services.platform.dialogs.shown).toEqual([]);
 });
 
