@@ -32,3 +32,17 @@ test("what is kept outlives the window, for its own user alone", async () => {
   const again = openFor("lan");
   await expect.poll(() => [...again.all()]).toEqual([[1, "8,5"]]);
 });
+
+test("what could not be read is not written over", async () => {
+  vi.useFakeTimers();
+  const write = vi.fn();
+  const read = () => Promise.reject(new Error("EBUSY"));
+  vi.stubGlobal("tavri", testBridge({ "unsent:read": read, "unsent:write": write }).tavri);
+  const store = createAppStore();
+  store.dispatch({ type: "ready", auth: { loggedIn: true, user: "lan", siteUrl: "" } as never });
+  const marks = keptFor("marks", () => new KeptMap<number, string>())(store);
+  await vi.advanceTimersByTimeAsync(1000);
+  marks.set(1, "8,5");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(write).not.toHaveBeenCalled();
+});

@@ -276,6 +276,8 @@ test("of a note that is saved, only what was typed during the save is kept", asy
   await pane.type("dialog input", "Họp tổ Toán 8");
   await act(() => expect.poll(kept).toContain("Toán 8"));
   await act(async () => saving.resolve({ ok: true, data: {} }));
+  // The next save is compared with what the site has taken.
+  await act(() => expect.poll(kept).toContain('"Họp tổ Toán"'));
   expect(kept()).toContain("Toán 8");
   await pane.type("dialog input", "Họp tổ Toán 8A");
   await pane.press("Lưu");
