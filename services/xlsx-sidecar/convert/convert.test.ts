@@ -30,9 +30,13 @@ const word = (number: number) => [number & 255, number >> 8];
 const text = (value: string) => [...word(value.length), 0, ...Buffer.from(value)];
 const numberType = 0x203;
 
-/** An XLS whose first cell is a formula that reads A2 of the sheet "S" of another workbook. */
-function linkedWorkbook(): Buffer {
-  const sheet = utils.aoa_to_sheet([[1948], [5]]);
+/** An XLS of A1 and A2, the first of them a formula; `links` are records about other workbooks. */
+function workbookWith(
+  result: number,
+  formulaCode: readonly number[],
+  links: Buffer = Buffer.alloc(0),
+): Buffer {
+  const sheet = utils.aoa_to_sheet([[result], [5]]);
   const container = CFB.read(
     write(utils.book_new(sheet, "S"), { type: "buffer", bookType: "xls" }),
     {
@@ -41,10 +45,6 @@ function linkedWorkbook(): Buffer {
   );
   const entry = CFB.find(container, "/Workbook");
   const stream = Buffer.from(entry.content);
-  const links = Buffer.concat([
-    record(0x1ae, ...word(1), ...text("\x01other.xls"), ...text("S")),
-    record(0x17, ...word(1), ...word(0), ...word(0), ...word(0)),
-  ]);
   const records: Buffer[] = [];
   for (let at = 0; at < stream.length; at += 4 + stream.readUInt16LE(at + 2)) {
     const own = stream.subarray(at, at + 4 + stream.readUInt16LE(at + 2));
@@ -52,8 +52,8 @@ function linkedWorkbook(): Buffer {
     // Where the sheet begins.
     if (type === 0x85) own.writeUInt32LE(own.readUInt32LE(4) + links.length, 4);
     const isFirstCell = type === numberType && own.readUInt32LE(4) === 0;
-    const reference = [0x3a, ...word(0), ...word(1), ...word(0)];
-    const formula = [...own.subarray(4), 0, 0, 0, 0, 0, 0, ...word(reference.length), ...reference];
+    const code = [...word(formulaCode.length), ...formulaCode];
+    const formula = [...own.subarray(4), 0, 0, 0, 0, 0, 0, ...code];
     records.push(isFirstCell ? record(6, ...formula) : own);
   }
   const endOfBook = records.findIndex(own => own.readUInt16LE(0) === 10);
@@ -63,8 +63,20 @@ function linkedWorkbook(): Buffer {
   return CFB.write(container, { type: "buffer" });
 }
 
+test("a formula that gives a text shows it, although its file has 0 in its place", async () => {
+  const { cells } = await (
+    await converted(workbookWith(0, [0x17, 3, 0, ...Buffer.from("Kha")]))
+  ).read("A1");
+  expect(cells).toMatchObject([{ value: "Kha" }]);
+});
+
 test("a formula keeps its value where it may read another workbook, and its own gives something else", async () => {
-  const { cells } = await (await converted(linkedWorkbook())).read("A1:A2");
+  const links = Buffer.concat([
+    record(0x1ae, ...word(1), ...text("\x01other.xls"), ...text("S")),
+    record(0x17, ...word(1), ...word(0), ...word(0), ...word(0)),
+  ]);
+  const readsOther = [0x3a, ...word(0), ...word(1), ...word(0)];
+  const { cells } = await (await converted(workbookWith(1948, readsOther, links))).read("A1:A2");
   expect(cells).toMatchObject([{ value: 1948 }, { value: 5 }]);
   expect(cells[0]).not.toHaveProperty("formula");
 });

@@ -54,6 +54,15 @@ function dropFormulas(workbook: WorkBook, places: Awaited<ReturnType<typeof wron
   }
 }
 
+/** Some programs store 0 for formulas that give a text. One without a value is computed when it is read. */
+function forgetZeros(workbook: WorkBook): void {
+  for (const sheet of Object.values(workbook.Sheets))
+    for (const cell of cellsOf(sheet)) if (cell.f && cell.v === 0) delete cell.v;
+}
+
+const cellsOf = (sheet: WorkSheet): CellObject[] =>
+  Object.entries(sheet).flatMap(([address, cell]) => (address.startsWith("!") ? [] : cell));
+
 function withoutFormula(cell: CellObject): void {
   delete cell.f;
   delete cell.F;
@@ -67,6 +76,7 @@ function readWorkbook(bytes: Buffer): WorkBook {
   try {
     const workbook = read(bytes, { cellNF: true, cellStyles: true, cellText: false });
     mend(workbook);
+    if (!readsOthers(bytes)) forgetZeros(workbook);
     return workbook;
   } catch (cause) {
     if (/password|encrypt/i.test(errorMessage(cause)))
@@ -90,8 +100,9 @@ function mend(workbook: WorkBook): void {
   const mendFormula = formulaMender(workbook.SheetNames);
   for (const sheet of Object.values(workbook.Sheets)) {
     for (const column of sheet["!cols"] ?? []) delete column?.level;
-    for (const [address, cell] of Object.entries<CellObject>(sheet)) {
-      if (address.startsWith("!")) continue;
+    for (const cell of cellsOf(sheet)) {
+      // The formats of a note's letters are read as if they were some.
+      for (const note of cell.c ?? []) note.t = note.t.replace(/\0.*/s, "");
       if (String(cell.v).includes("\0")) throw new Error("The library misread a text.");
       if (!cell.f) continue;
       cell.f = mendFormula(cell.f);
