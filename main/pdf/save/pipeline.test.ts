@@ -390,6 +390,40 @@ test.each<[string, Partial<PdfTextEdit>, string, boolean]>([
   ]).toEqual([text, embeds]);
 });
 
+/** Each line in a font that is made of drawings and counts 50 units for a letter of 12 points. */
+const drawnFontPdf = (...lines: string[]) =>
+  pdfOf([""], ([{ node }], { context }) => {
+    const box = context.register(context.stream("28 0 0 0 28 25 d1 2 0 24 25 re f"));
+    const font = node.newFontDictionary(
+      "F",
+      context.register(
+        context.obj({
+          ...{ Type: "Font", Subtype: "Type3", FontBBox: [0, 0, 28, 25] },
+          ...{ FontMatrix: [1, 0, 0, 1, 0, 0], CharProcs: { a: box, g: box, space: box } },
+          ...{ FirstChar: 1, LastChar: 97, Widths: new Array(97).fill(28) },
+          Encoding: { Differences: [1, "g", 97, "a"] },
+        }),
+      ),
+    );
+    const texts = lines.map(
+      (line, i) => `BT ${font} 0.24 Tf 50 ${500 - 20 * i} Td (${line}) Tj ET`,
+    );
+    node.set(nameOf("Contents"), context.register(context.stream(texts.join("\n"))));
+  });
+
+test("a word in a font made of drawings is as high as it was, and stays when it has letters without a name", async () => {
+  const source = await drawnFontPdf("aaa", "a\\001a");
+  const { bytes, skippedTextEdits } = await apply(source, {
+    textEdits: [
+      edit("aaa", "xxx", { rect: [48, 496, 80, 512] }),
+      edit("a a", "xxx", { rect: [48, 476, 80, 492] }),
+    ],
+  });
+  const [first] = await textObjectsOf(bytes);
+  expect([first?.text, first?.bounds[1], first?.bounds[3]]).toEqual(["xxx", ...near(500, 506)]);
+  expect(skippedTextEdits).toMatchObject([{ oldText: "a a", code: "TEXT_NOT_LOCATED" }]);
+});
+
 test("where each glyph is an object, those after a comma keep their font, and no space is left behind", async () => {
   const source = await pdfOf([""], ([page], document) => {
     const bold = document.embedStandardFont(StandardFonts.HelveticaBold);

@@ -19,6 +19,7 @@ import {
   listTextObjects,
   type PageCharacter,
   type PageTextObject,
+  requireNamed,
   setText,
 } from "./objects.ts";
 import { boundsUnion, joinTexts, readingOrder } from "./order.ts";
@@ -132,6 +133,7 @@ async function apply(
   } else if (isBlank(newText)) {
     for (const { obj } of matches) deleteObject(open.page, obj);
   } else if (only && keepsItsLook(edit) && canShow(only.font, newText.trimEnd(), characters)) {
+    requireNamed(matches, characters);
     if (!setText(only.obj, newText.trimEnd())) throw new Error("FPDFText_SetText failed");
   } else {
     await rebuildTextObjects({ ...open, edit, matches, text: newText, characters, fonts });

@@ -85,7 +85,7 @@ test("an object with a letter of a formula stays, though the engine counts that 
   });
   const matches = [object(1, "old", 0), object(2, "𝑒)", 30)];
   const characters = [..."old", ..."𝑒)".split("")].map((text, i) => ({
-    ...{ obj: i < 3 ? 1 : 2, font: 1, text, isGenerated: false, width: 5 },
+    ...{ obj: i < 3 ? 1 : 2, font: 1, text, isGenerated: false, isNameless: false, width: 5 },
     origin: [5 * i, 0] as PdfPoint,
   }));
   const edit = {

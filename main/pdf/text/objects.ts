@@ -1,5 +1,6 @@
 /** The text objects of an open page, and their characters. */
 import type { PdfPoint, PdfRect } from "../../../bridge/records/pdf.ts";
+import { Failure } from "../../common/failures.ts";
 import {
   FPDF_PAGEOBJ_TEXT,
   listPageObjects,
@@ -45,6 +46,8 @@ export interface PageCharacter {
   readonly text: string;
   /** The engine has made it up for a gap. */
   readonly isGenerated: boolean;
+  /** It shows, and the file does not say as which letter. */
+  readonly isNameless: boolean;
   readonly origin: PdfPoint | undefined;
   readonly width: number | undefined;
 }
@@ -53,20 +56,45 @@ export interface PageCharacter {
 export function listCharacters(textPage: number): PageCharacter[] {
   return Array.from({ length: engine.FPDFText_CountChars(textPage) }, (_, index) => {
     const obj = engine.FPDFText_GetTextObject(textPage, index);
+    const code = engine.FPDFText_GetUnicode(textPage, index);
+    const isGenerated = engine.FPDFText_IsGenerated(textPage, index) === 1;
     const box = readNumbers<PdfRect>("float", 4, at =>
       engine.FPDFText_GetLooseCharBox(textPage, index, at(0)),
     );
     return {
       obj,
       font: obj && engine.FPDFTextObj_GetFont(obj),
-      text: String.fromCharCode(engine.FPDFText_GetUnicode(textPage, index)),
-      isGenerated: engine.FPDFText_IsGenerated(textPage, index) === 1,
+      text: String.fromCharCode(code),
+      isGenerated,
+      isNameless: !isGenerated && code < 32 && code !== hyphenAtEnd && hasInk(textPage, index),
       origin: readNumbers<PdfPoint>("double", 2, at =>
         engine.FPDFText_GetCharOrigin(textPage, index, at(0), at(1)),
       ),
       width: box && box[2] - box[0],
     };
   });
+}
+
+/** How the engine marks it. */
+const hyphenAtEnd = 2;
+
+function hasInk(textPage: number, index: number): boolean {
+  const box = readNumbers<[left: number, right: number, bottom: number, top: number]>(
+    "double",
+    4,
+    at => engine.FPDFText_GetCharBox(textPage, index, at(0), at(1), at(2), at(3)),
+  );
+  return box !== undefined && box[1] - box[0] > 0.01 && box[3] - box[2] > 0.01;
+}
+
+/** Fails when drawing these objects anew would lose a letter that nobody can name. */
+export function requireNamed(
+  objects: readonly PageTextObject[],
+  characters: readonly PageCharacter[],
+): void {
+  const drawn = new Set(objects.map(({ obj }) => obj));
+  if (characters.some(({ obj, isNameless }) => isNameless && drawn.has(obj)))
+    throw new Failure("TEXT_NOT_LOCATED", "the file does not name all letters of this text");
 }
 
 export function setText(obj: number, text: string): boolean {

@@ -18,8 +18,10 @@ import {
   type NewText,
   type PageCharacter,
   type PageTextObject,
+  requireNamed,
 } from "../objects.ts";
 import { boundsUnion, joinTexts, leftToRight } from "../order.ts";
+import { isFarFrom, shownSize } from "../shown-size.ts";
 import { type KeepRun, keepRunsFor } from "./keep.ts";
 import { type Layout, layoutAround, plainLayout, type Setting } from "./layout.ts";
 import {
@@ -49,7 +51,7 @@ const isInked = ({ text }: PageTextObject) => !isBlank(text);
 export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
   const { edit, matches, text } = rebuild;
   const base = (leftToRight(matches).find(isInked) ?? matches[0]) as PageTextObject;
-  const { matrix, sizeOf, colour } = lookOf(base, edit);
+  const { matrix, sizeOf, colour } = lookOf(base, matches, edit);
   const colours = edit.newColor ? undefined : sourceColorRuns(matches, text);
   const styles = mergeCharStyles(colours, plannedCharStyles(edit, text), text);
   const plan = withSourceFonts(styles, matches, text);
@@ -74,6 +76,9 @@ export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
   const axes = [a * stretch, b * stretch, c, d] as const;
   layout ??= plainLayout({ ...settingWith(fontOf), matrix: [...axes, ...start] });
 
+  const kept = new Set(layout.moved.map(({ run }) => run.src));
+  const replaced = matches.filter(object => !kept.has(object));
+  requireNamed(replaced, rebuild.characters);
   const texts = layout.drawn.map(
     ({ text, style, at }): NewText => ({
       text,
@@ -83,7 +88,8 @@ export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
       colour: style?.color ? [...style.color, 255] : colour,
     }),
   );
-  exchange(rebuild, layout, createTextObjects(rebuild.document, texts));
+  putIn(rebuild, layout, createTextObjects(rebuild.document, texts));
+  for (const { obj } of replaced) deleteObject(rebuild.page, obj);
 }
 
 /** A line in another font keeps its measure, or it would run into what stands beside it. */
@@ -103,20 +109,36 @@ function stretchOf(
   return clamp((right - left) / (width * scale) || 1, 0.75, 1.1);
 }
 
-function lookOf({ obj }: PageTextObject, edit: PdfTextEdit) {
+function lookOf(base: PageTextObject, matches: readonly PageTextObject[], edit: PdfTextEdit) {
+  const { matrix, size } = standOf(base, matches, edit);
+  // The user means points on the page, and many files enlarge their text by its matrix.
+  const scale = scaleOf(matrix);
+  const sizeOf = (style: CharStyle | undefined) => {
+    const wanted = [style?.size, edit.newFontSize].find(size => size && size > 0);
+    return wanted ? wanted / scale : size;
+  };
+  const [r = 0, g = 0, b = 0, alpha] = edit.newColor ?? fillColourOf(base.obj) ?? [];
+  return { matrix, sizeOf, colour: [r, g, b, alpha || 255] satisfies Rgba as Rgba };
+}
+
+const scaleOf = ([, , c, d]: Matrix) => Math.hypot(c, d) || 1;
+
+/** Where the text stands, and its size there. A font made of drawings may count in its own units, and downwards. */
+function standOf(
+  { obj }: PageTextObject,
+  matches: readonly PageTextObject[],
+  edit: PdfTextEdit,
+): { matrix: Matrix; size: number } {
   const matrix: Matrix = edit.origin ? [1, 0, 0, 1, ...edit.origin] : matrixOf(obj);
   const stored = readNumbers<[number]>("float", 1, at =>
     engine.FPDFTextObj_GetFontSize(obj, at(0)),
   );
-  const ownSize = (!edit.origin && stored?.[0]) || edit.fontSize;
-  // The user means points on the page, and many files enlarge their text by its matrix.
-  const scale = Math.hypot(matrix[2], matrix[3]) || 1;
-  const sizeOf = (style: CharStyle | undefined) => {
-    const wanted = [style?.size, edit.newFontSize].find(size => size && size > 0);
-    return wanted ? wanted / scale : ownSize;
-  };
-  const [r = 0, g = 0, b = 0, alpha] = edit.newColor ?? fillColourOf(obj) ?? [];
-  return { matrix, sizeOf, colour: [r, g, b, alpha || 255] satisfies Rgba as Rgba };
+  const size = (!edit.origin && stored?.[0]) || edit.fontSize;
+  const [longest] = matches.toSorted((one, other) => other.text.length - one.text.length);
+  const shown = longest && shownSize(longest);
+  if (!shown || !isFarFrom(size * scaleOf(matrix), shown)) return { matrix, size };
+  const [a, b, c, d, ...place] = matrix;
+  return { matrix: [a, b, c, Math.abs(d), ...place], size: shown / scaleOf(matrix) };
 }
 
 function isUpright([a, b, c, d]: Matrix): boolean {
@@ -158,8 +180,8 @@ async function loadFonts(
   return style => handles.get(keyOf(style)) ?? handles.values().next().value ?? 0;
 }
 
-/** The new objects take the old ones' place in the page's order, so that text is read and stacked as before. */
-function exchange({ page, matches }: Rebuild, { drawn, moved }: Layout, made: number[]): void {
+/** The new objects go to the old ones' place in the page's order, so that text is read and stacked as before. */
+function putIn({ page, matches }: Rebuild, { drawn, moved }: Layout, made: number[]): void {
   for (const { run, by } of moved) {
     engine.FPDFPageObj_Transform(run.src.obj, 1, 0, 0, 1, ...by);
     if (run.color) engine.FPDFPageObj_SetFillColor(run.src.obj, ...run.color, 255);
@@ -174,6 +196,4 @@ function exchange({ page, matches }: Rebuild, { drawn, moved }: Layout, made: nu
       throw new Error("FPDFPage_InsertObjectAtIndex failed");
     }
   }
-  const kept = new Set(moved.map(({ run }) => run.src));
-  for (const object of matches) if (!kept.has(object)) deleteObject(page, object.obj);
 }

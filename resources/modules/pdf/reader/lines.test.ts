@@ -29,6 +29,11 @@ test.each<[string, Item[], string[]]>([
   expect(linesOf(contentOf(items), () => "").map(({ text }) => text)).toEqual(wanted);
 });
 
+test("a text shows in a size that fits its letters, whatever its font counts in", () => {
+  const content = contentOf([["Câu một", 0, 3500]]);
+  expect(linesOf(content, () => "")).toMatchObject([{ size: 1000 }]);
+});
+
 test("a gap that was read as a blank is found where the page draws it", () => {
   const content = contentOf([
     ["Th i gian là", 0, 60],

@@ -59,6 +59,7 @@ export function linesOf(
   nameOf: (font: string) => string,
 ): TextLine[] {
   const runs: [Piece, ...Piece[]][] = [];
+  const sizeIn = sizesOf(items);
   let [index, isAfterBlank] = [0, false];
   for (const item of items) {
     if (!("str" in item)) continue;
@@ -68,7 +69,7 @@ export function linesOf(
     }
     const [a, b, c, d, x, y] = item.transform;
     const angle = Math.round((Math.atan2(b, a) * 180) / Math.PI);
-    const size = Math.hypot(c, d);
+    const size = sizeIn(item.fontName, Math.hypot(c, d));
     const [start, level] = seenFrom({ origin: [0, 0], angle, size }, [x, y]);
     const piece: Piece = {
       text: item.str,
@@ -90,6 +91,22 @@ export function linesOf(
     isAfterBlank = false;
   }
   return withLateLetters(runs).map(lineOf);
+}
+
+/** A font that is made of drawings may count in units of its own: the width of its letters tells how large it shows. */
+function sizesOf(items: TextContent["items"]): (font: string, size: number) => number {
+  const keyOf = (font: string, size: number) => `${font} ${size}`;
+  const letters = new Map<string, { count: number; width: number }>();
+  for (const item of items) {
+    if (!("str" in item) || !item.str.trim()) continue;
+    const key = keyOf(item.fontName, Math.hypot(item.transform[2], item.transform[3]));
+    const { count, width } = letters.get(key) ?? { count: 0, width: 0 };
+    letters.set(key, { count: count + item.str.length, width: width + item.width });
+  }
+  return (font, size) => {
+    const { count, width } = letters.get(keyOf(font, size)) ?? { count: 1, width: 0 };
+    return width / count > 4 * size ? (2 * width) / count : size;
+  };
 }
 
 function goesOn(run: readonly [Piece, ...Piece[]], piece: Piece): boolean {
