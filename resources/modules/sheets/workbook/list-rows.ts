@@ -17,19 +17,35 @@ export interface List {
 
 /** The list that fills an area, but for a title above it, and totals and notes below. */
 export function listIn(sheet: Sheet, area: CellRange): List {
-  const columns = numbers(area.startColumn, area.endColumn);
-  const filledIn = (row: number) =>
-    columns.map(column => ({ row, column })).filter(place => isFilled(sheet, place));
-  const isTitle = (row: number) => filledIn(row).length < 2;
+  const isTitle = (row: number) =>
+    filledIn(sheet, area, row).length < 2 || isAboveHeadings(sheet, area, row);
   const top = numbers(area.startRow, area.endRow).find(row => !isTitle(row)) ?? area.startRow;
   const headings = lastHeading(sheet, { ...area, startRow: top });
   const startRow = Math.min(area.endRow, headings === undefined ? top : headings + 1);
   const totals = numbers(startRow + 1, area.endRow).find(row =>
-    filledIn(row).some(place => sumsUp(sheet, place, startRow)),
+    filledIn(sheet, area, row).some(place => sumsUp(sheet, place, startRow)),
   );
-  let endRow = totals === undefined ? area.endRow : totals - 1;
-  while (endRow > startRow && !isPupil(sheet, filledIn(endRow), startRow)) endRow--;
+  const last = totals === undefined ? area.endRow : totals - 1;
+  const endRow = lastPupil(sheet, { ...area, startRow, endRow: last });
   return { headings, rows: { ...area, startRow, endRow } };
+}
+
+const filledIn = (sheet: Sheet, { startColumn, endColumn }: CellRange, row: number) =>
+  numbers(startColumn, endColumn)
+    .map(column => ({ row, column }))
+    .filter(place => isFilled(sheet, place));
+
+/** Whether a row says something of the whole class, as "Sĩ số: | 35" does, right above the headings. */
+function isAboveHeadings(sheet: Sheet, area: CellRange, row: number): boolean {
+  const isNumber = (column: number) => typeof valueAt(sheet, { row, column }) === "number";
+  return (
+    row + 1 < area.endRow &&
+    !mayHead(sheet, area, row) &&
+    mayHead(sheet, area, row + 1) &&
+    filledIn(sheet, area, row + 1).some(
+      place => !isNumber(place.column) && isAboveNumber(sheet, place),
+    )
+  );
 }
 
 /** The last row of the headings with which an area begins. */
@@ -40,39 +56,57 @@ function lastHeading(sheet: Sheet, area: CellRange): number | undefined {
     const line = { ...area, startRow: row, endRow: row };
     const merged = merges.filter(merge => rangesOverlap(merge, line)).map(merge => merge.endRow);
     const last = Math.min(area.endRow, Math.max(row, ...merged));
-    const next = last + Number(last < area.endRow && groupsNames(sheet, area, last));
+    const goesOn = groupsNames(sheet, area, last) || countsColumns(sheet, area, last + 1);
+    const next = last + Number(last < area.endRow && goesOn);
     if (next === row) return row;
     row = next;
   }
 }
 
-/** Headings are texts. Days or weeks may head columns too: then the first is a text, above a number. */
+/** Headings are texts. Days or weeks may head columns too, behind a text that is above a number, or where they count on. */
 function mayHead(sheet: Sheet, area: CellRange, row: number): boolean {
-  const places = numbers(area.startColumn, area.endColumn).map(column => ({ row, column }));
-  const filled = places.filter(place => isFilled(sheet, place));
-  const isText = (place: CellPosition) => typeof valueAt(sheet, place) === "string";
+  const filled = filledIn(sheet, area, row);
   const isTyped = (place: CellPosition) => !cellAt(sheet, place)?.formula;
+  const values = filled.map(place => valueAt(sheet, place));
+  const found = values.filter(value => typeof value === "number");
   const [first] = filled;
   return (
-    filled.every(place => isTyped(place) && typeof valueAt(sheet, place) !== "number") ||
-    (!!first && isText(first) && isTyped(first) && isAboveNumber(sheet, first))
+    (!found.length && filled.every(isTyped)) ||
+    (!!first &&
+      typeof values[0] === "string" &&
+      isTyped(first) &&
+      (isAboveNumber(sheet, first) || countsOn(found)))
   );
 }
 
-/** Whether the row below names the columns of groups: "TX1" and "TX2" under "Thường xuyên". */
+/** Whether the row below names the columns of groups, "TX1" and "TX2" under "Thường xuyên", or the days of a week. */
 function groupsNames(sheet: Sheet, area: CellRange, row: number): boolean {
   const namesOne = (column: number) => {
     const merge = mergeAt(sheet, { row, column });
     return merge ? widthOf(merge) === 1 : isFilled(sheet, { row, column });
   };
+  const below = filledIn(sheet, area, row + 1);
+  const [, second = area.endColumn] = filledIn(sheet, area, row).map(({ column }) => column);
   return (
     mayHead(sheet, area, row + 1) &&
-    numbers(area.startColumn, area.endColumn).some(column => {
-      const below = { row: row + 1, column };
-      return !namesOne(column) && isFilled(sheet, below) && isAboveNumber(sheet, below);
-    })
+    // No pupil lacks both number and name.
+    ((below.length > 1 && below.every(({ column }) => column > second)) ||
+      below.some(place => !namesOne(place.column) && isAboveNumber(sheet, place)))
   );
 }
+
+/** Whether a row only numbers the columns, as forms do below their headings: "(1)", "(2)" or "A", "1", "2", "3 = 1 + 2". */
+export function countsColumns(sheet: Sheet, area: CellRange, row: number): boolean {
+  const texts = filledIn(sheet, area, row).map(place => String(valueAt(sheet, place)).trim());
+  const labels = texts.map(text => /^\(?(\d+|[A-Z])\)?(?:\s*=.*)?$/i.exec(text)?.[1]);
+  return labels.every(label => label) && countsOn(labels.map(Number).filter(Number.isFinite));
+}
+
+/** Whether numbers go on from left to right as days, weeks, years or columns do, and no marks. */
+const countsOn = (found: readonly number[]) =>
+  found.length > 2 &&
+  found.every((number, i) => number === (found[0] ?? 0) + i) &&
+  (found[0] === 1 || (found.at(-1) ?? 0) > 10);
 
 /** How many pupils may lack what the others have in a column. */
 const MOST_LACKING = 50;
@@ -106,20 +140,29 @@ export function sumsUp(sheet: Sheet, place: CellPosition, first: number): boolea
 }
 
 const totalsInWords =
-  /^(?:tổng|tổng cộng|tổng số|cộng|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung)|total|grand total)\s*:?$/i;
+  /^(?:(?:tổng|cộng|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung)|total|grand total)\s*:?$|(?:tổng số|tổng cộng|sĩ số)(?!\p{L}))/iu;
 
-/** Whether a row at the foot of a list belongs to it: in a note, or in totals that were typed, nothing is like the cells above. */
-function isPupil(sheet: Sheet, filled: readonly CellPosition[], first: number): boolean {
-  const [only, second] = filled;
+/** The last row of an area that is no note, and no totals that were typed: in those nothing is like the cells above. */
+function lastPupil(sheet: Sheet, area: CellRange): number {
+  const kinds = new Map<number, string>();
+  let [last, most] = [area.startRow, 0];
+  for (const row of numbers(area.startRow, area.endRow)) {
+    const filled = filledIn(sheet, area, row);
+    const values = filled.map(place => valueAt(sheet, place));
+    const isLike = filled.some(({ column }, i) => kinds.get(column) === typeof values[i]);
+    const isTotal = values.some(value => totalsInWords.test(String(value).normalize().trim()));
+    // Above the first pupil may stand the name of a group.
+    const isFuller = filled.length > most;
+    if (!isFuller && !isLike) continue;
+    if (most && (isTotal || isWideNote(sheet, filled))) continue;
+    for (const [i, { column }] of filled.entries()) kinds.set(column, typeof values[i]);
+    most = Math.max(most, filled.length);
+    last = row;
+  }
+  return last;
+}
+
+function isWideNote(sheet: Sheet, [only, second]: readonly CellPosition[]): boolean {
   const merge = only && !second && mergeAt(sheet, only);
-  if (merge && widthOf(merge) > 1) return false;
-  const kindOf = (place: CellPosition) => typeof valueAt(sheet, place);
-  if (filled.some(place => totalsInWords.test(String(valueAt(sheet, place)).normalize().trim())))
-    return false;
-  return filled.some(({ row, column }) => {
-    const above = numbers(first, row - 1).findLast(other =>
-      isFilled(sheet, { row: other, column }),
-    );
-    return above !== undefined && kindOf({ row, column }) === kindOf({ row: above, column });
-  });
+  return !!merge && widthOf(merge) > 1;
 }
