@@ -28,8 +28,8 @@ import { passInternetMark } from "./internet-mark.ts";
 import { removeLeftovers, temporaryPathFor } from "./temporary-files.ts";
 import { inTurn } from "./turns.ts";
 
-/** What a file can be written from: at once, or piece by piece while it arrives. */
-export type FileContent = string | Uint8Array | AsyncIterable<Uint8Array>;
+/** What a file can be written from: at once, or piece by piece, also while they arrive. */
+export type FileContent = string | Uint8Array | readonly Uint8Array[] | AsyncIterable<Uint8Array>;
 
 export interface AtomicWriteOptions {
   /**
@@ -144,7 +144,7 @@ async function overwrite(target: string, temporary: string): Promise<void> {
   // Windows takes the mark from a file that is emptied.
   await passInternetMark(temporary, target);
   try {
-    await fill(file, createReadStream(temporary), {});
+    await fill(file, createReadStream(temporary));
   } catch (error) {
     const message = `${(error as Error).message}. The new content was kept in ${temporary}`;
     throw new Failure("HALF_WRITTEN", message, { cause: error, about: temporary });
@@ -189,10 +189,11 @@ async function giveRights(file: FileHandle, { uid, gid, mode }: Stats): Promise<
   await file.chmod(mode).catch(() => {});
 }
 
-async function fill(
+/** Writes an open file whole, puts it on the disk and closes it. */
+export async function fill(
   file: FileHandle,
   data: FileContent,
-  { durable, flush = true, ownsPieces = false }: AtomicWriteOptions,
+  { durable, flush = true, ownsPieces = false }: AtomicWriteOptions = {},
 ): Promise<void> {
   try {
     if (typeof data === "string") await file.writeFile(data);
@@ -209,7 +210,7 @@ async function fill(
 /** Writes many small pieces in fewer steps, each while the next pieces arrive. */
 async function writePieces(
   file: FileHandle,
-  pieces: AsyncIterable<Uint8Array>,
+  pieces: readonly Uint8Array[] | AsyncIterable<Uint8Array>,
   ownsPieces: boolean,
 ): Promise<void> {
   const step = 1024 ** 2;

@@ -50,11 +50,11 @@ export async function savePdfWithEdits(
 ): Promise<Partial<PdfSkips>> {
   const edits = checked(pdfEdits, request);
   const original = await readFile(source);
-  const { bytes, ...skips } = await applyPdfEdits(original, edits).catch(error => {
-    if (error instanceof ProtectedPdfError && isEmpty(edits)) return { bytes: original };
+  const { pieces, ...skips } = await applyPdfEdits(original, edits).catch(error => {
+    if (error instanceof ProtectedPdfError && isEmpty(edits)) return { pieces: [original] };
     throw error;
   });
-  await (isNew ? writeNewFile(target, bytes) : writeFileAtomic(target, bytes));
+  await (isNew ? writeNewFile(target, pieces) : writeFileAtomic(target, pieces));
   return Object.fromEntries(Object.entries(skips).filter(([, list]) => list.length));
 }
 
@@ -63,7 +63,7 @@ export async function pageTexts(path: string, request: PdfEdits, wanted: WantedP
   const edits = checked(pdfEdits, request);
   const original = await readFile(path);
   return tellPages(
-    isEmpty(edits) ? original : (await applyPdfEdits(original, edits)).bytes,
+    isEmpty(edits) ? original : (await applyPdfEdits(original, edits)).pieces,
     wanted,
   );
 }

@@ -48,7 +48,7 @@ export async function pdfOf(
   });
   setPages(document, pages);
   await more?.(pages as [PDFPage], document);
-  return savePdf(document);
+  return Buffer.concat(await savePdf(document));
 }
 
 /** Text at (50, 500), and below it a field of red ink, which the engine loses when it writes the text anew. */

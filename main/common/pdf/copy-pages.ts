@@ -25,7 +25,7 @@ export async function joinPdfs(files: readonly Uint8Array[]): Promise<Uint8Array
   const pages: PDFPage[][] = [];
   for (const bytes of files) pages.push(copyPages(joined, pagesOf(await loadPdf(bytes))));
   setPages(joined, pages.flat());
-  return savePdf(joined);
+  return Buffer.concat(await savePdf(joined));
 }
 
 /**

@@ -10,7 +10,8 @@ import {
 } from "@cantoo/pdf-lib";
 import { Failure } from "../failures.ts";
 import { errorMessage } from "../loose-values.ts";
-import { dictAt } from "./lookup.ts";
+import { dictAt, nameOf } from "./lookup.ts";
+import { piecesOf } from "./writer.ts";
 
 /** The writer cannot keep a file's encryption, and must not take it away. */
 export class ProtectedPdfError extends Failure {
@@ -19,9 +20,14 @@ export class ProtectedPdfError extends Failure {
   }
 }
 
-/** Reads a file and leaves its document information as it is. Refuses a protected one. */
+/**
+ * Reads a file and leaves its document information as it is. Refuses a protected one. The document's streams lie in
+ * the bytes, which must stay as they are.
+ */
 export async function loadPdf(bytes: Uint8Array): Promise<PDFDocument> {
-  const document = await PDFDocument.load(bytes, {
+  // The library takes a slice for each stream. Only that of a buffer is no copy.
+  const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+  const document = await PDFDocument.load(buffer, {
     updateMetadata: false,
     ignoreEncryption: true,
     parseSpeed: Number.POSITIVE_INFINITY,
@@ -41,8 +47,11 @@ export function createPdf(): Promise<PDFDocument> {
   return PDFDocument.create({ updateMetadata: false });
 }
 
-/** The whole file, without object streams, and without the objects that nothing leads to any more. */
-export async function savePdf(document: PDFDocument): Promise<Uint8Array> {
+/**
+ * The whole file, without object streams, and without the objects that nothing leads to any more: in pieces that follow
+ * each other, most of which still lie in the bytes that were read.
+ */
+export async function savePdf(document: PDFDocument): Promise<Uint8Array[]> {
   await document.flush();
   const { context } = document;
   const reached = reachable(context);
@@ -52,12 +61,7 @@ export async function savePdf(document: PDFDocument): Promise<Uint8Array> {
     if (!reached.has(ref)) context.delete(ref);
     else context.largestObjectNumber = Math.max(context.largestObjectNumber, ref.objectNumber);
   }
-  return document.save({
-    useObjectStreams: false,
-    addDefaultPage: false,
-    updateFieldAppearances: false,
-    objectsPerTick: Number.POSITIVE_INFINITY,
-  });
+  return piecesOf(context);
 }
 
 function reachable(context: PDFContext): Set<PDFRef> {
@@ -67,11 +71,19 @@ function reachable(context: PDFContext): Set<PDFRef> {
     const object = waiting.pop();
     if (!(object instanceof PDFRef)) for (const part of partsOf(object)) waiting.push(part);
     else if (!reached.has(object)) {
+      const found = context.lookup(object);
+      if (isContainer(found)) continue;
       reached.add(object);
-      waiting.push(context.lookup(object));
+      waiting.push(found);
     }
   }
   return reached;
+}
+
+/** Whether it tells of other objects as they were when the file was read, also of those that have been deleted. */
+function isContainer(object: PDFObject | undefined): boolean {
+  const type = object instanceof PDFStream && object.dict.lookup(nameOf("Type"));
+  return type === nameOf("ObjStm") || type === nameOf("XRef");
 }
 
 /** What stands directly inside an object. */

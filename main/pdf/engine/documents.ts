@@ -2,9 +2,11 @@ import { discardPdfium } from "../../common/pdfium.ts";
 import {
   allocate,
   bytesAt,
+  type Content,
   engine,
   isEngineDeath,
   release,
+  sizeOf,
   startEngine,
   withMemory,
 } from "./pdfium.ts";
@@ -17,18 +19,18 @@ export interface OpenPage {
 
 const FPDF_ERR_PASSWORD = 4;
 
-/** Lends the bytes as an open document. The error for one that wants a password has the code "password". */
+/** Lends a file as an open document. The error for one that wants a password has the code "password". */
 export async function withDocument<T>(
-  bytes: Uint8Array,
+  file: Content,
   use: (document: number) => T | Promise<T>,
   password = "",
 ): Promise<T> {
   await startEngine();
-  const buffer = allocate(bytes);
+  const buffer = allocate(file);
   let document = 0;
   let isAlive = true;
   try {
-    document = engine.FPDF_LoadMemDocument(buffer, bytes.length, password);
+    document = engine.FPDF_LoadMemDocument(buffer, sizeOf(file), password);
     if (document) return await use(document);
     const code = engine.FPDF_GetLastError() === FPDF_ERR_PASSWORD ? "password" : "DAMAGED";
     throw Object.assign(new Error("PDFium could not load the document"), { code });

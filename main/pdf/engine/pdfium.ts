@@ -1,6 +1,7 @@
 /** The one PDFium of a process, and its memory. Its jobs run one at a time: the worker takes one call after the other. */
 import type { Methods } from "@embedpdf/pdfium";
 import { loadPdfium } from "../../common/pdfium.ts";
+import { sum } from "../../common/values.ts";
 
 interface Runtime {
   /** Moves when the memory grows, like its other views: never kept across a call. */
@@ -32,13 +33,25 @@ export function isEngineDeath(error: unknown): boolean {
   return error instanceof RangeError || (error as Error | undefined)?.name === "RuntimeError";
 }
 
-/** Room in the engine's memory, filled when bytes are given. To be given back with `release`. */
-export function allocate(content: number | Uint8Array): number {
-  const size = typeof content === "number" ? content : content.length;
+/** Bytes, or pieces that follow each other. */
+export type Content = Uint8Array | readonly Uint8Array[];
+
+/** Room in the engine's memory, filled when there is content. To be given back with `release`. */
+export function allocate(content: number | Content): number {
+  const size = typeof content === "number" ? content : sizeOf(content);
   const address = engine.pdfium.wasmExports.malloc(Math.max(size, 1)) >>> 0;
   if (!address) throw new Error("PDFium is out of memory");
-  if (typeof content !== "number") engine.pdfium.HEAPU8.set(content, address);
+  if (typeof content === "number") return address;
+  let end = address;
+  for (const piece of content instanceof Uint8Array ? [content] : content) {
+    engine.pdfium.HEAPU8.set(piece, end);
+    end += piece.length;
+  }
   return address;
+}
+
+export function sizeOf(content: Content): number {
+  return content instanceof Uint8Array ? content.length : sum(content.map(({ length }) => length));
 }
 
 export function release(address: number): void {

@@ -24,5 +24,5 @@ export async function fixOpenTypeFontFiles(bytes: Uint8Array): Promise<Uint8Arra
     stream.dict.set(nameOf("Subtype"), nameOf("OpenType"));
     isChanged = true;
   }
-  return isChanged ? savePdf(document) : bytes;
+  return isChanged ? Buffer.concat(await savePdf(document)) : bytes;
 }

@@ -2,7 +2,7 @@
 import type { PdfRect } from "../../../bridge/records/pdf.ts";
 import { sum } from "../../common/values.ts";
 import { type OpenPage, withDocument, withPage } from "../engine/documents.ts";
-import { engine } from "../engine/pdfium.ts";
+import { type Content, engine } from "../engine/pdfium.ts";
 import { boundsOf } from "../geometry.ts";
 import { type Character, charactersOf, heightOf, sizeOf, turnOf } from "./characters.ts";
 import { type Entry, takeEntries, withForm } from "./entries.ts";
@@ -30,7 +30,7 @@ export interface OpenPages {
 
 /** Lends the pages of a file. The error for one that wants a password has the code "password". */
 export function withPages<T>(
-  bytes: Uint8Array,
+  file: Content,
   password: string | undefined,
   use: (pages: OpenPages) => Promise<T>,
 ): Promise<T> {
@@ -41,7 +41,7 @@ export function withPages<T>(
         read: index => readPage(document, index, form),
       }),
     );
-  return withDocument(bytes, read, password);
+  return withDocument(file, read, password);
 }
 
 /** Whether pictures cover most of it. */

@@ -1,6 +1,7 @@
 /** What Pirro is told of a PDF: of an open one as of an attached one. */
 import type { PdfRect } from "../../../bridge/records/pdf.ts";
 import { mark, PICTURE } from "../../common/told/marks.ts";
+import type { Content } from "../engine/pdfium.ts";
 import { insideShare, joined } from "../geometry.ts";
 import { type Block, blocksOf, type Table } from "./blocks.ts";
 import type { Character } from "./characters.ts";
@@ -16,11 +17,8 @@ export interface WantedPages {
 }
 
 /** The text of some pages, and how many there are in all. */
-export function tellPages(
-  bytes: Uint8Array,
-  { password, from = 0, to = Infinity }: WantedPages = {},
-) {
-  return withPages(bytes, password, async ({ count, read }) => {
+export function tellPages(file: Content, { password, from = 0, to = Infinity }: WantedPages = {}) {
+  return withPages(file, password, async ({ count, read }) => {
     const texts: string[] = [];
     let above: Table | undefined;
     for (let index = from; index < Math.min(to, count); index++) {

@@ -49,8 +49,11 @@ import { obstacleTo } from "./trial.ts";
 
 vi.spyOn(console, "warn").mockImplementation(() => {});
 
-const apply = (bytes: Uint8Array, edits: Partial<PdfEdits>) =>
-  applyPdfEdits(bytes, { formValues: [], markups: [], ...edits });
+const apply = async (bytes: Uint8Array, edits: Partial<PdfEdits>) => {
+  const applied = await applyPdfEdits(bytes, { formValues: [], markups: [], ...edits });
+  const { pieces, ...skips } = applied;
+  return { bytes: Buffer.concat(pieces), ...skips };
+};
 const saved = async (bytes: Uint8Array, edits: Partial<PdfEdits>) =>
   (await apply(bytes, edits)).bytes;
 const near = (...values: number[]) => values.map(value => expect.closeTo(value, -0.4));
@@ -497,15 +500,19 @@ test("a preview shows a text edit as a save would, and nothing when it would be 
   expect(await preview(threeWords, [edit("none", "x")])).toBeNull();
 });
 
-test("a saved file counts only the objects that it still has", async () => {
+test("a saved file counts only the objects that it still has, and keeps no old copies of them", async () => {
   const source = await pdfOf(["one"], ([page], { context }) =>
     page.node.set(nameOf("Thumb"), context.register(context.stream("last"))),
   );
   const document = await loadPdf(source);
-  pagesOf(document)[0]?.node.delete(nameOf("Thumb"));
-  const text = Buffer.from(await savePdf(document)).toString("latin1");
+  const [page] = pagesOf(document);
+  page?.node.delete(nameOf("Thumb"));
+  const copies = document.context.stream("1 0 (secret)", { Type: "ObjStm" });
+  page?.node.set(nameOf("Stray"), document.context.register(copies));
+  const text = Buffer.concat(await savePdf(document)).toString("latin1");
   const numbers = [...text.matchAll(/^(\d+) 0 obj/gm)].map(([, number]) => Number(number));
   expect(text).toContain(`/Size ${Math.max(...numbers) + 1}\n`);
+  expect(text).not.toContain("secret");
 });
 
 test("a new size means points on the page, however the file scales its text", async () => {

@@ -1,4 +1,4 @@
-/** From a file's bytes and a page's edits to the bytes of the saved file. */
+/** From a file's bytes and a page's edits to the saved file. */
 import type { PdfEditSkip, PdfEdits, PdfSkips } from "../../../bridge/records/pdf.ts";
 import { savePdf } from "../../common/pdf/index.ts";
 import { applyAnnotDeletes } from "../engine/annot-deletes.ts";
@@ -11,11 +11,14 @@ import { verifyTextEdits } from "../text/verify.ts";
 import { applyObjectEdits } from "./object-steps.ts";
 import { openObjects, refuseProtected } from "./open-objects.ts";
 
-/** An edit that cannot be applied is skipped. One that was applied and cannot be found again fails it all. */
+/**
+ * Gives the saved file in pieces, some of which lie in the source. An edit that cannot be applied is skipped. One that
+ * was applied and cannot be found again fails it all.
+ */
 export async function applyPdfEdits(
   source: Uint8Array,
   edits: PdfEdits,
-): Promise<PdfSkips & { bytes: Uint8Array }> {
+): Promise<PdfSkips & { pieces: Uint8Array[] }> {
   const { annotDeletes, textEdits, imageEdits } = edits;
   if ([annotDeletes, textEdits, imageEdits].some(list => list?.length)) {
     await refuseProtected(source);
@@ -32,9 +35,9 @@ export async function applyPdfEdits(
     skippedTextInserts: logged("text insert", skippedTextInserts),
     skippedImageEdits: [...pictures.skipped, ...skippedPictures],
   };
-  const saved = await savePdf(document);
-  await verifyPdfEdits(saved, edits, skips, order);
-  return { bytes: saved, ...skips };
+  const pieces = await savePdf(document);
+  await verifyPdfEdits(pieces, edits, skips, order);
+  return { pieces, ...skips };
 }
 
 function logged(what: string, skips: PdfEditSkip[]): PdfEditSkip[] {
@@ -45,7 +48,7 @@ function logged(what: string, skips: PdfEditSkip[]): PdfEditSkip[] {
 }
 
 async function verifyPdfEdits(
-  saved: Uint8Array,
+  saved: readonly Uint8Array[],
   { textEdits = [], textInserts = [], imageEdits = [] }: PdfEdits,
   { skippedTextEdits, skippedTextInserts, skippedImageEdits }: PdfSkips,
   order: readonly number[],
