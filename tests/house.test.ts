@@ -39,13 +39,18 @@ const rules: [room: string, below: string[]][] = [
   ["main/assistant/", [...ground, "main/work/", "main/shell/", "main/docs-main/"]],
 ];
 
-function importsOf(room: string): { file: string; imported: string }[] {
+const anyImport = /(?:from |import\()"(\.[^"]+)"/g;
+/** Without those of types alone: two records may speak of each other. */
+const valueImport = /^(?:import|export) (?!type )[\w\s{},*$]*"(\.[^"]+)"/gm;
+
+function importsOf(room: string, pattern = anyImport): { file: string; imported: string }[] {
   return globSync(`${room}**/*.{ts,tsx}`, { cwd: top })
     .filter(file => !/\.test\.|testing/.test(file))
     .flatMap(file =>
-      [...readFileSync(join(top, file), "utf8").matchAll(/(?:from |import\()"(\.[^"]+)"/g)].map(
-        ([, path = ""]) => ({ file, imported: posix.join(dirname(file), path) }),
-      ),
+      [...readFileSync(join(top, file), "utf8").matchAll(pattern)].map(([, path = ""]) => ({
+        file,
+        imported: posix.join(dirname(file), path),
+      })),
     );
 }
 
@@ -54,6 +59,18 @@ test.each(rules)("%s imports only from below", (room, below) => {
     ({ imported }) => ![room, ...below].some(allowed => imported.startsWith(allowed)),
   );
   expect(strays).toEqual([]);
+});
+
+test("no files import each other in a circle", () => {
+  const rooms = "{bridge,main,platform,renderer,resources,services,ui}/";
+  let left = importsOf(rooms, valueImport);
+  for (let before = Number.POSITIVE_INFINITY; left.length < before; ) {
+    before = left.length;
+    const importing = new Set(left.map(({ file }) => file));
+    const imported = new Set(left.map(one => one.imported));
+    left = left.filter(one => importing.has(one.imported) && imported.has(one.file));
+  }
+  expect(left).toEqual([]);
 });
 
 test("a page throws what its user reads as `worded`: any other message stays in the logs", () => {

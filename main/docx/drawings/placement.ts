@@ -9,7 +9,6 @@ import {
   type PictureWrap,
   toDegrees,
 } from "../model/index.ts";
-import { rawPPrXml } from "../text/paragraph.ts";
 import {
   attributeIn,
   elementBlock,
@@ -19,6 +18,7 @@ import {
   indexOfTag,
   rawAttribute,
   rawIntAttribute,
+  rawPPrXml,
   tagsOf,
 } from "../xml/raw.ts";
 import { plainTextOfXml } from "../xml/raw-text.ts";

@@ -17,7 +17,7 @@ import {
   valOf,
   type XmlElement,
 } from "../xml/nodes.ts";
-import { attributesIn, elementBlock, hasTag, stripTextBoxContent } from "../xml/raw.ts";
+import { attributesIn, hasTag, rawPPrXml, stripTextBoxContent } from "../xml/raw.ts";
 import { hasText, readableTextOf } from "../xml/raw-text.ts";
 import { defined, filled, ifSet, integerOf, notEmpty, some } from "../xml/values.ts";
 import { headingLevelOf, listKindOf, resolveNumPr } from "./lists-and-headings.ts";
@@ -68,12 +68,6 @@ export function buildParagraphBlock(
   return /<w:(?:bookmarkStart|commentRange|move)/.test(xml)
     ? { ...block, ...readMarkers(xml) }
     : block;
-}
-
-/** The text of a paragraph's properties, when they are the first thing in it. */
-export function rawPPrXml(xml: string): string | undefined {
-  const first = xml.indexOf(">") + 1;
-  return xml.startsWith("<w:pPr", first) ? notEmpty(elementBlock(xml, "w:pPr")) : undefined;
 }
 
 /** A paragraph that shows nothing but its mark, and that is hidden. */

@@ -3,7 +3,7 @@
  * text, whatever the text is. Tags in comments count like any other.
  */
 import { decodeXml } from "../../common/xml/tags.ts";
-import { parseStrictInt } from "./values.ts";
+import { notEmpty, parseStrictInt } from "./values.ts";
 
 export interface Span {
   readonly start: number;
@@ -145,4 +145,10 @@ export function stripTextBoxContent(xml: string): string {
 /** Whether the text holds a break of the page. */
 export function hasPageBreak(xml: string): boolean {
   return attributesIn(xml, "w:br", "w:type").includes("page");
+}
+
+/** The text of a paragraph's properties, when they are the first thing in it. */
+export function rawPPrXml(xml: string): string | undefined {
+  const first = xml.indexOf(">") + 1;
+  return xml.startsWith("<w:pPr", first) ? notEmpty(elementBlock(xml, "w:pPr")) : undefined;
 }

@@ -10,8 +10,8 @@ import {
 import type { Axis } from "../../../main/workbook/references/reference.ts";
 import { spanOf } from "../../../main/workbook/references/shift.ts";
 import type { Area } from "./workbook/areas.ts";
+import { toldAt } from "./workbook/cell-texts.ts";
 import { cellAt, coversIn, isFilled, usedPart } from "./workbook/cells.ts";
-import { toldAt } from "./workbook/look.ts";
 import {
   type Book,
   type CellPosition,

@@ -8,8 +8,9 @@ import { isWebAddress, pathOf } from "../model/schema.ts";
 import type { Look } from "../model/table-look.ts";
 import { texts } from "../texts.ts";
 import { css, fontCss, px } from "./css.ts";
+import { equationOfCode } from "./equations.ts";
 import type { Looks } from "./looks.ts";
-import { equationOfCode, type Objects } from "./objects.ts";
+import type { Objects } from "./objects.ts";
 import { sectionOf } from "./section.ts";
 
 /** Columns are shown for a section that is sure to fit on one page; a longer one runs across the page. */

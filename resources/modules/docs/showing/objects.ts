@@ -2,11 +2,8 @@ import { Fragment } from "prosemirror-model";
 import { bytesOf } from "../../../../main/common/base64.ts";
 import { childSpans, nameOf, ownAttribute } from "../../../../main/common/xml/patch.ts";
 import type { DocxReadContext } from "../../../../main/docx/context.ts";
-import { equationOfField } from "../../../../main/docx/equations/eq-field.ts";
-import { shownEquation } from "../../../../main/docx/equations/mathml.ts";
 import type { Frame } from "../../../../main/docx/package/pictures.ts";
-import { tryParseXml, type XmlElement } from "../../../../main/docx/xml/nodes.ts";
-import { elementBlock, elementsIn } from "../../../../main/docx/xml/raw.ts";
+import { elementBlock } from "../../../../main/docx/xml/raw.ts";
 import { plainTextOfXml, textsOf } from "../../../../main/docx/xml/raw-text.ts";
 import { metafileInFrame } from "../model/metafiles.ts";
 import { BlockReader } from "../model/read-blocks.ts";
@@ -16,6 +13,7 @@ import { framed } from "./anchors.ts";
 import { make } from "./dom.ts";
 import { drawingOf } from "./drawings.ts";
 import { elementsFor } from "./elements.ts";
+import { equationOf } from "./equations.ts";
 import type { Looks } from "./looks.ts";
 
 interface ObjectAttrs {
@@ -149,24 +147,4 @@ const hasOwnMark = (xml: string) =>
 export function noteKeyOf(xml: string): string | undefined {
   const kind = /^<w:((?:foot|end)note)Reference/.exec(xml)?.[1];
   return kind && `${kind}:${ownAttribute(xml, "w:id")}`;
-}
-
-function equationOf(xml: string): HTMLElement {
-  const standsAlone = nameOf(xml) === "m:oMathPara";
-  const equations = elementsIn(xml, "m:oMath").flatMap(text => tryParseXml(text) ?? []);
-  return drawnEquation(equations, standsAlone);
-}
-
-/** An equation that is written as a field: its code, where no equation can be drawn of it. */
-export function equationOfCode(code: string): HTMLElement {
-  const equation = equationOfField(code);
-  return equation ? drawnEquation([equation], false) : make("span", "field-code", "", code.trim());
-}
-
-function drawnEquation(equations: readonly XmlElement[], standsAlone: boolean): HTMLElement {
-  const holder = make("span", standsAlone ? "equation alone" : "equation");
-  // The converter escapes every text of the file.
-  holder.innerHTML = equations.map(shownEquation).join("");
-  if (!standsAlone) for (const math of holder.children) math.removeAttribute("display");
-  return holder;
 }

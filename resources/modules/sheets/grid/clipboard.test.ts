@@ -2,9 +2,9 @@
 import { expect, test, vi } from "vitest";
 import type { DataValidationMeta } from "../../../../main/workbook/records/index.ts";
 import { Session } from "../session.ts";
+import { inputAt, textAt } from "../workbook/cell-texts.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { changeLines, mergeCells } from "../workbook/lines.ts";
-import { inputAt, textAt } from "../workbook/look.ts";
 import {
   type Book,
   layoutOf,

@@ -7,11 +7,11 @@ import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import { rowsCopied, tableIn } from "../../common/copied-table.ts";
 import { addPicture } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
+import { rowTexts } from "../workbook/cell-texts.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
 import { type CopiedLayout, layoutCopied, withCopiedLayout } from "../workbook/copied-layout.ts";
 import { followedBlock } from "../workbook/following.ts";
 import { isGeneral } from "../workbook/input.ts";
-import { rowTexts } from "../workbook/look.ts";
 import type { Book, Cell, CellRange, Sheet } from "../workbook/model.ts";
 import { moveCells } from "../workbook/moving.ts";
 import {

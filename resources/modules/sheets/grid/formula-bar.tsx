@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { type Session, tellFailure } from "../session.ts";
 import { texts } from "../texts.ts";
-import { inputAt } from "../workbook/look.ts";
+import { inputAt } from "../workbook/cell-texts.ts";
 import { useDraftField } from "./draft-field.ts";
 import { commitDraft, editActiveCell, retype } from "./typing.ts";
 

@@ -1,9 +1,10 @@
 import { spanOf } from "../../../../main/workbook/references/shift.ts";
 import type { Session } from "../session.ts";
+import { textAt } from "../workbook/cell-texts.ts";
 import { cellAt, mergeAt, rowsInUse, usedPart } from "../workbook/cells.ts";
 import { isGeneral } from "../workbook/input.ts";
 import { changeLines } from "../workbook/lines.ts";
-import { lookAt, textAt } from "../workbook/look.ts";
+import { lookAt } from "../workbook/look.ts";
 import {
   type Book,
   type CellPosition,

@@ -1,8 +1,8 @@
 /** Typing into a cell: beginning, pointing at the cells of a formula, and ending. */
 import { compactRangeRef, sheetPrefix } from "../../../../main/workbook/references/index.ts";
 import { type Session, tellFailure } from "../session.ts";
+import { inputAt } from "../workbook/cell-texts.ts";
 import { boundedPart } from "../workbook/cells.ts";
-import { inputAt } from "../workbook/look.ts";
 import type { CellPosition } from "../workbook/model.ts";
 import { rangeBetween } from "../workbook/ranges.ts";
 import { blockOf, putBlock, typeInto } from "../workbook/writing.ts";

@@ -7,9 +7,9 @@ import type {
 } from "../../../../main/workbook/records/index.ts";
 import type { SeriesEdit } from "../../../../main/workbook/records/object-edits.ts";
 import { areaOf, isAtHand, valuesOf } from "./areas.ts";
+import { textAt } from "./cell-texts.ts";
 import { usedPart, valueAt } from "./cells.ts";
 import { headingAt } from "./list.ts";
-import { textAt } from "./look.ts";
 import type { Book, CellPosition, CellRange, Sheet, Visual } from "./model.ts";
 import { absoluteRef, heightOf, numbers, placesIn, rangeBetween, widthOf } from "./ranges.ts";
 import { accentsOf, styleAt } from "./styles.ts";

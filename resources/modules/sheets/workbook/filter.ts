@@ -1,7 +1,7 @@
 import type { FilterColumn } from "../../../../main/workbook/records/index.ts";
 import { compares } from "./areas.ts";
+import { textAt } from "./cell-texts.ts";
 import { valueAt } from "./cells.ts";
-import { textAt } from "./look.ts";
 import { type Book, type Layout, layoutOf, type Sheet, withLayout } from "./model.ts";
 import { numbers } from "./ranges.ts";
 import { refusal } from "./texts.ts";

@@ -8,6 +8,7 @@ import {
   rangesOverlap,
 } from "../../../../main/workbook/references/index.ts";
 import { parseReference } from "../../../../main/workbook/references/reference.ts";
+import { textAt } from "./cell-texts.ts";
 import {
   blockAround,
   boundedPart,
@@ -18,7 +19,6 @@ import {
   usedPart,
 } from "./cells.ts";
 import { type List, listIn, sumsUp } from "./list-rows.ts";
-import { textAt } from "./look.ts";
 import {
   type Book,
   type CellPosition,

@@ -1,10 +1,9 @@
 /** How a cell is shown: its text, and its format with those of tables and conditional formats. */
 import { formatColor } from "numfmt";
-import { toldCell } from "../../../../main/workbook/cells/told.ts";
 import { cellAt, formatAt } from "./cells.ts";
 import { formatValue, inputOf } from "./input.ts";
-import type { Book, Cell, CellPosition, CellRange, Pivot, Sheet, Style, Table } from "./model.ts";
-import { contains, numbers } from "./ranges.ts";
+import type { Book, Cell, CellPosition, Pivot, Sheet, Style, Table } from "./model.ts";
+import { contains } from "./ranges.ts";
 import { effectsAt, type RuleEffects } from "./rules.ts";
 import { styleOf } from "./styles.ts";
 
@@ -12,29 +11,6 @@ export interface Look extends Omit<RuleEffects, "style"> {
   readonly cell?: Cell;
   readonly text: string;
   readonly style: Style;
-}
-
-export function textAt(book: Book, sheet: Sheet, place: CellPosition): string {
-  const cell = cellAt(sheet, place);
-  return cell ? formatValue(book, cell.value, styleOf(book, cell).numberFormat) : "";
-}
-
-/** The text of a place for Pirro. */
-export function toldAt(book: Book, sheet: Sheet, place: CellPosition): string {
-  const cell = cellAt(sheet, place);
-  return cell ? toldCell(cell, styleOf(book, cell), book.file.date1904) : "";
-}
-
-export function rowTexts(book: Book, sheet: Sheet, range: CellRange, row: number): string[] {
-  return numbers(range.startColumn, range.endColumn).map(column =>
-    textAt(book, sheet, { row, column }),
-  );
-}
-
-/** What stands in the formula bar for a place. */
-export function inputAt(book: Book, sheet: Sheet, place: CellPosition): string {
-  const cell = cellAt(sheet, place);
-  return cell ? inputOf(book, cell, styleOf(book, cell)) : "";
 }
 
 export function lookAt(book: Book, sheet: Sheet, place: CellPosition): Look {

@@ -5,8 +5,8 @@ import { parseRangeRef, rangeRef } from "../../../../main/workbook/references/in
 import { textsOf } from "../../common/language.ts";
 import { tavri } from "../tavri.ts";
 import type { Area } from "./areas.ts";
+import { textAt } from "./cell-texts.ts";
 import { holding, isFilled, loadCells, mapCells, valueAt } from "./cells.ts";
-import { textAt } from "./look.ts";
 import {
   type Book,
   type CellPosition,

@@ -8,12 +8,12 @@ import {
 } from "../../../../main/workbook/records/index.ts";
 import { cellRef } from "../../../../main/workbook/references/index.ts";
 import { resultOf, withoutResults } from "./calculation.ts";
+import { inputAt } from "./cell-texts.ts";
 import { cellAt, clearContents, valueAt, withCells } from "./cells.ts";
 import { withFilter } from "./filter.ts";
 import { differInCellsAlone } from "./history.ts";
 import { formatFromInput, formatValue, inputOf, parseInput } from "./input.ts";
 import { changeLines } from "./lines.ts";
-import { inputAt } from "./look.ts";
 import {
   type Book,
   layoutOf,
