@@ -2,6 +2,7 @@
 import type { PdfObstacle } from "../../../bridge/records/pdf.ts";
 import { Failure, failedReply } from "../../common/failures.ts";
 import { hasPage, type OpenPage, saveDoc, withDocument, withPage } from "./documents.ts";
+import { mixesCodes } from "./mixed-codes.ts";
 import { engine, isEngineDeath } from "./pdfium.ts";
 import { drawWholePage } from "./pixels.ts";
 
@@ -96,9 +97,11 @@ export async function editPages<Edit extends OnPage>(
     }
   }
   refuseIssues(
-    await checkPages(document, looks, ({ page }, checks) =>
-      checks.flatMap(({ look }) => (isAlike(look, lookOf(page)) ? [] : [changedLook])),
-    ),
+    await checkPages(document, looks, async ({ page }, checks) => {
+      const isSame = checks.every(({ look }) => isAlike(look, lookOf(page)));
+      const pageIndex = checks[0]?.pageIndex ?? 0;
+      return isSame && !(await mixesCodes(document, pageIndex)) ? [] : [changedLook];
+    }),
   );
   return { skipped, isChanged: looks.length > 0 };
 }

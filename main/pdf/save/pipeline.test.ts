@@ -672,6 +672,20 @@ test("where a page's own text cannot change without harm, that is known at once;
   ]);
 });
 
+test("a page stays when its font mixes codes of one byte and of two", async () => {
+  const source = await pdfOf(["one"], ([{ node }], { context }) => {
+    const spaces = "2 begincodespacerange <20> <20> <0000> <19ff> endcodespacerange";
+    const DescendantFonts = [{ Type: "Font", Subtype: "CIDFontType2", BaseFont: "F" }];
+    const Encoding = context.register(context.stream(spaces));
+    const font = { Type: "Font", Subtype: "Type0", BaseFont: "F", Encoding, DescendantFonts };
+    const name = node.newFontDictionary("F", context.register(context.obj(font)));
+    const line = `BT ${name} 12 Tf 50 400 Td <20> Tj ET`;
+    node.addContentStream(context.register(context.stream(line)));
+  });
+  const obstacle = await obstacleTo(source, { textEdits: [edit("one", "oné")] });
+  expect(obstacle).toMatchObject({ code: "PAGE_FIXED" });
+});
+
 test("what is added to a page does not show on another that shares its content", async () => {
   const source = await pdfOf(["one", ""], ([first, second], { context }) => {
     const shared = context.register(first.node.Contents() as PDFArray);
