@@ -185,10 +185,13 @@ export function occupiedRange(sheet: Sheet, counts: (cell: Cell) => boolean): Ce
 /** The block of filled cells around a range, up to the empty rows and columns that enclose it. */
 export function blockAround(sheet: Sheet, range: CellRange): CellRange {
   const block = { ...range };
+  // Cells that meet at a corner are neighbours too: nobody may have been absent on the first day of a list.
   const inRow = (row: number) =>
-    numbers(block.startColumn, block.endColumn).some(column => isFilled(sheet, { row, column }));
+    numbers(block.startColumn - 1, block.endColumn + 1).some(column =>
+      isFilled(sheet, { row, column }),
+    );
   const inColumn = (column: number) =>
-    numbers(block.startRow, block.endRow).some(row => isFilled(sheet, { row, column }));
+    numbers(block.startRow - 1, block.endRow + 1).some(row => isFilled(sheet, { row, column }));
   for (let size = 0; size !== sizeOf(block); ) {
     size = sizeOf(block);
     while (inColumn(block.startColumn - 1)) block.startColumn--;
