@@ -87,8 +87,8 @@ function isShortText({ rows }: Table): boolean {
 /** Texts behind their numbers, letters or dots. */
 function isList({ xs, rows }: Table): boolean {
   const isLabel = ({ column, text }: Cell) =>
-    column > 0 || /^(\(?(\d{1,3}|\p{L}|[ivx]+)[.)]|[•▪●○◦–−-])$/iu.test(text);
-  return xs.length === 3 && rows.flat().every(isLabel);
+    column > 0 || /^((\p{L}+ )?\(?(\d{1,3}|\p{L}|[ivx]+)[.:)]|[•▪●○◦–−-])$/iu.test(text);
+  return xs.length === 3 && rows.every(row => row.length < 2 || row.every(isLabel));
 }
 
 /** Whether the first row names all columns, and holds no number. */

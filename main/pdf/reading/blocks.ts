@@ -134,9 +134,10 @@ function inReadingOrder(own: readonly Piece[], typed: readonly Piece[]): Piece[]
     const behind = level
       .filter(({ box }) => box[0] > right - 2)
       .toSorted((a, b) => a.box[0] - b.box[0])[0];
-    const above = pieces
+    const [lowest] = pieces
       .filter(({ box }) => box[1] >= middle)
-      .toSorted((a, b) => a.box[1] - b.box[1])[0];
+      .toSorted((a, b) => a.box[1] - b.box[1]);
+    const above = lowest && pieces.findLast(({ first }) => isOnLine(first, lowest.first));
     const place =
       !before && behind ? pieces.indexOf(behind) : pieces.indexOf((before ?? above) as Piece) + 1;
     pieces.splice(place, 0, piece);

@@ -76,6 +76,7 @@ function readCharacters(textPage: number, room: number, cos: number, sin: number
   let [source, read] = [0, readerOf(0)];
   let [clockwise, dx, dy] = [0, cos, sin];
   let [isAfterBlank, isAfterGap] = [false, false];
+  let half = "";
   const count = engine.FPDFText_CountChars(textPage);
   for (let index = 0; index < count; index++) {
     // A damaged font gives letters that there are not; the largest come as negative numbers.
@@ -92,6 +93,13 @@ function readCharacters(textPage: number, room: number, cos: number, sin: number
       if (last) last.isBeforeBlank = true;
       continue;
     }
+    // The letters of formulas come in halves.
+    if (code >= 0xd800 && code < 0xdc00) {
+      half = String.fromCharCode(code);
+      continue;
+    }
+    const letter = half + String.fromCodePoint(code);
+    half = "";
     const textObject = calls.FPDFText_GetTextObject(textPage, index);
     if (textObject !== source) [source, read] = [textObject, readerOf(textObject)];
     const angle = calls.FPDFText_GetCharAngle(textPage, index);
@@ -114,7 +122,7 @@ function readCharacters(textPage: number, room: number, cos: number, sin: number
     const [x1, y1] = [right * cos - top * sin, right * sin + top * cos];
     const box: PdfRect = [Math.min(x0, x1), Math.min(y0, y1), Math.max(x0, x1), Math.max(y0, y1)];
     characters.push({
-      text: read(String.fromCodePoint(code)),
+      text: read(mathLetter.test(letter) ? letter.normalize("NFKC") : letter),
       index: characters.length,
       box,
       start: (dx < 0 ? box[2] : box[0]) * dx + (dy < 0 ? box[3] : box[1]) * dy,
@@ -133,6 +141,8 @@ function readCharacters(textPage: number, room: number, cos: number, sin: number
 }
 
 const hyphen = 0x2d;
+/** Slanted and bold ones have codes of their own. */
+const mathLetter = /[\u{1d400}-\u{1d7ff}]/u;
 
 /** In the order of the file. `isParted` says whether a border runs between two letters. */
 export function piecesOf(
@@ -169,9 +179,15 @@ export function isApart(left: Character, right: Character): boolean {
     left.source !== right.source &&
     !left.isBeforeBlank &&
     !right.isAfterBlank &&
-    right.start - left.end > 0.12 * sizeOf(right)
+    right.start - left.end > 0.12 * sizeOf(right) &&
+    !isFormula(left, right)
   );
 }
+
+/** Formulas are drawn letter by letter too. Cells stand on one line, and hold more than a sign. */
+const isFormula = (left: Character, right: Character) =>
+  /[\p{Sm}/]/u.test(left.text + right.text) ||
+  Math.abs(left.baseline - right.baseline) > 0.1 * sizeOf(right);
 
 /** Whether two letters stand on one line, raised and lowered ones too. Some fonts claim to be very high. */
 export function isOnLine(a: Character, b: Character): boolean {
@@ -184,5 +200,7 @@ function goesOn({ first, last }: Piece, next: Character): boolean {
   const gap = (next.start - last.end) / Math.max(sizeOf(first), sizeOf(next));
   // Blanks are wide in code, and in lines that fill their column.
   const widest = next.source === last.source && next.isAfterBlank ? 1 : 0.55;
-  return isOnLine(first, next) && gap > -0.5 && gap < widest && !isApart(last, next);
+  // The letter of a list may be smaller than its text.
+  const isLevel = isOnLine(first, next) || isOnLine(last, next);
+  return isLevel && gap > -0.5 && gap < widest && !isApart(last, next);
 }

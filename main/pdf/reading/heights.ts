@@ -6,6 +6,8 @@ import { type Character, sizeOf } from "./characters.ts";
 const mostLetters = 20;
 /** What can have a power, an index or the number of a note. A tall bracket can stand around lines of usual letters. */
 const base = /[\p{L}\p{N}\p{Pe}\p{Po}]/u;
+/** Smaller than their text in many lists. */
+const bullet = /[•●○■□▪▫◆◦‣⁃∙➢✓]/u;
 /** Letters drawn late stand between others in a file. */
 const farthest = 3;
 
@@ -15,7 +17,8 @@ export function withHeights(characters: readonly Character[]): Character[] {
   return runsOf(characters).flatMap(run => {
     const start = end;
     end += run.length;
-    if (run.length > mostLetters) return run;
+    if (run.length > mostLetters || (run.length === 1 && bullet.test(run[0]?.text ?? "")))
+      return run;
     const before = characters.slice(Math.max(0, start - farthest), start).reverse();
     const height = heightBeside(run, [...before, ...characters.slice(end, end + farthest)]);
     return height ? raised(run, height) : run;

@@ -44,6 +44,37 @@ test.each<[string, Draw, string]>([
     "1.\tStart\n-\tplay\n2.\tRead\n3.\tEnd",
   ],
   [
+    "nor are questions with their names",
+    write(["Task 1.", 50], ["Start", 160], ["Task 2.", 50, 464], ["Read on", 160, 464]),
+    "Task 1.\tStart\nTask 2.\tRead on",
+  ],
+  [
+    "a fraction stands on its line, and an underlined number is none",
+    page => {
+      write(["x =", 50], ["1", 70, 507], ["2", 70, 494], ["7", 50, 440], ["8", 50, 426])(page);
+      for (const [x, y] of [
+        [69, 504],
+        [50, 439],
+      ] as const)
+        page.drawLine({ start: { x, y }, end: { x: x + 9, y } });
+    },
+    "x = 1/2\n7\n8",
+  ],
+  [
+    "the letters and dots of lists may be smaller than their text",
+    page => {
+      const texts = [
+        ["A.", 50, 500, 10],
+        ["10", 60, 500, 24],
+        ["5", 87, 508, 14],
+        ["\u2022", 50, 465, 10],
+        ["Tam", 54, 460, 24],
+      ] as const;
+      for (const [text, x, y, size] of texts) page.drawText(text, { x, y, size });
+    },
+    "A.10⁵\n•Tam",
+  ],
+  [
     "words that only a gap parts are words",
     page => {
       for (const [i, word] of ["sans", "serif", "face"].entries())

@@ -5,6 +5,7 @@ import type { Content } from "../engine/pdfium.ts";
 import { insideShare, joined } from "../geometry.ts";
 import { type Block, blocksOf, type Table } from "./blocks.ts";
 import type { Character } from "./characters.ts";
+import { withFractions } from "./fractions.ts";
 import { withHeights } from "./heights.ts";
 import { isScan, type PageContent, withPages, withTexts } from "./page.ts";
 import { withStruck } from "./struck.ts";
@@ -50,9 +51,10 @@ function blocksIn(page: PageContent, above?: Table): Block[] {
       box: [right, bottom, right, top] as PdfRect,
     })),
   ];
-  const written = withStruck(withHeights(characters.slice(0, own)), drawn.across);
+  const { letters, across } = withFractions(characters.slice(0, own), drawn);
+  const written = withStruck(withHeights(letters), across);
   const all = withTexts([...written, ...characters.slice(own)], signs);
-  const blocks = blocksOf(all, all.length - own, drawn, above);
+  const blocks = blocksOf(all, all.length - written.length, drawn, above);
   return hasScan ? [{ kind: "line", cells: [SCAN], box: [0, 0, 0, 0] }, ...blocks] : blocks;
 }
 
