@@ -23,8 +23,10 @@ test.each<[what: string, html: string, text: string]>([
   ["a list that goes on elsewhere", "<ol><li>một<li value=7>bảy<li>tám</ol>", "1. một\n7. bảy\n8. tám"],
   ["answers within questions", "<ol start=3><li>Câu<ol type=A><li>một</ol><li>Câu</ol>", "3. Câu\nA. một\n4. Câu"],
   ["signs of a font of signs", "<p>x <span style='font-family:Symbol'>³</span> 5</p>", "x ≥ 5"],
+  ["signs of a font that an attribute names", '<p>x <font face="Symbol, serif">\uf0b3</font> 5</p>', "x ≥ 5"],
   ["an arrow", "<p>a <span style='font-family:Wingdings'>à</span> b</p>", "a → b"],
   ["old Vietnamese", `<p style='font-family:".VnTime"'>§Ò kiÓm tra häc k×</p>`, "Đề kiểm tra học kì"],
+  ["old Vietnamese by a style sheet", `<style><!-- p.MsoNormal, li {font-family:".VnTime"} --></style><p class=MsoNormal>häc <b>k×</b></p>`, "học kì"],
   ["an equation of Office", `<p>Tính ${office("<m:oMath><m:f><m:num><i><m:r>1</m:r></i></m:num><m:den><m:r>2</m:r></m:den></m:f></m:oMath>")}.</p>`, "Tính \\frac{1}{2}."],
 ])("what is pasted reads as it was written: %s", async (_, html, text) => {
   const { source, doc } = await readSource(newDocx());

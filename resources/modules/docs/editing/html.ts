@@ -69,7 +69,9 @@ export async function blocksOfHtml(
   html: string,
   { source, room, pPr, rPr, miss }: Surroundings,
 ): Promise<Node[]> {
-  const { body } = new DOMParser().parseFromString(html, "text/html");
+  const page = new DOMParser().parseFromString(html, "text/html");
+  const { body } = page;
+  giveFonts(page);
   partLists(body);
   const equations = takeEquations(body);
   const pictures = await picturesIn(body);
@@ -235,6 +237,18 @@ const countings: Readonly<Record<string, Counting["format"]>> = {
 /** A text in a font of signs, or of Vietnamese before Unicode, in letters that any font has. */
 const readable = (text: string, font = "") => vietnameseText(mapSymbolText(text, font), font);
 
+/** Writes on the elements the fonts that only a style sheet gives them, as Office's does to most of a text. */
+function giveFonts(page: Document): void {
+  for (const { textContent } of page.querySelectorAll("style")) {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(textContent);
+    for (const rule of [...sheet.cssRules].reverse())
+      if (rule instanceof CSSStyleRule && rule.style.fontFamily)
+        for (const element of page.querySelectorAll<HTMLElement>(rule.selectorText))
+          element.style.fontFamily ||= rule.style.fontFamily;
+  }
+}
+
 /** How a list counts, which some programs say of its items; nothing for 1, 2, 3. */
 function countingOf(list: HTMLElement): Counting["format"] | undefined {
   for (const element of [list, ...list.querySelectorAll<HTMLElement>(":scope > li")]) {
@@ -308,7 +322,7 @@ function inheritedIn(element: HTMLElement, around: Inherited, source: Source): I
       }),
     }),
   );
-  const [font = ""] = style.fontFamily.split(",");
+  const [font = ""] = (style.fontFamily || (element.getAttribute("face") ?? "")).split(",");
   return {
     ...around,
     ...(font && { font: font.replace(/["']/g, "").trim() }),
