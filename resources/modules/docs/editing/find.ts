@@ -40,7 +40,7 @@ export function replaceRanges(
     const { content } = tr.doc.slice(from, to).content;
     const markers = content.filter(node => node.type === nodes.marker);
     tr.replaceWith(from, to, [
-      ...inlineOf(text, marksForWords(content[0]?.marks ?? [])),
+      ...inlineOf(text, marksForWords(content[0]?.marks ?? [], tr.doc.resolve(from))),
       ...markers,
     ]);
   }

@@ -14,16 +14,17 @@ const write = (tr: Transaction) =>
 test.each<[where: string, (tr: Transaction, looks: Looks) => Transaction]>([
   ["behind a sign", write],
   ["in the next line", (tr, looks) => write(splitParagraph(tr, looks))],
-  ["over a sign", tr => write(tr.setSelection(TextSelection.create(tr.doc, 2, 3)))],
+  ["over a sign", tr => write(tr.setSelection(TextSelection.create(tr.doc, 3, 4)))],
   ["for each sign", tr => replaceRanges(tr, findAll(tr.doc, "≥", true), "đỏ")],
-])("words that are written %s have its look, but not its font", async (_, edit) => {
+])("words that are written %s have its look, but the font of the words around", async (_, edit) => {
   const sign = say("≥", w("rFonts", 'ascii="Symbol" hAnsi="Symbol"'), w("b"));
-  const { doc, source } = await readSource(await smallDocx(p(sign)));
-  const { tr } = EditorState.create({ doc, selection: TextSelection.create(doc, 3) });
+  const words = say("x", w("rFonts", 'ascii="Times New Roman"'));
+  const { doc, source } = await readSource(await smallDocx(p(words, sign)));
+  const { tr } = EditorState.create({ doc, selection: TextSelection.create(doc, 4) });
   const fonts: [string | undefined, boolean][] = [];
   edit(tr, new Looks(source)).doc.descendants(node => {
     const rPr = rPrOf(node.marks);
-    if (node.text === "đỏ") fonts.push([/Symbol/.exec(rPr)?.[0], rPr.includes("<w:b/>")]);
+    if (node.text === "đỏ") fonts.push([/ascii="(.*?)"/.exec(rPr)?.[1], rPr.includes("<w:b/>")]);
   });
-  expect(fonts).toEqual([[undefined, true]]);
+  expect(fonts).toEqual([["Times New Roman", true]]);
 });

@@ -1,5 +1,5 @@
 /** Changes of how the selected text looks. Each adds its steps to a transaction. */
-import type { Mark, Node } from "prosemirror-model";
+import type { Mark, Node, ResolvedPos } from "prosemirror-model";
 import type { EditorState, Selection, Transaction } from "prosemirror-state";
 import { isSymbolFont } from "../../../../main/common/fonts/symbol-font.ts";
 import { childXml, removeChildren, xmlElement } from "../../../../main/common/xml/patch.ts";
@@ -39,17 +39,28 @@ export const markPropertiesOf = (paragraph: Node): string =>
     "w:rPrChange",
   ]);
 
-/** Whether a run stands in a font that shows signs in place of letters. */
-export const showsSigns = (set: readonly Mark[]): boolean =>
-  isSymbolFont(attributeIn(rPrOf(set), "w:rFonts", "w:ascii"));
+const isOfSigns = (rPr: string) => isSymbolFont(attributeIn(rPr, "w:rFonts", "w:ascii"));
 
-/** The marks for words beside or in place of others: in a sign's own font they would be read as Greek. */
-export const marksForWords = (set: readonly Mark[]): readonly Mark[] =>
-  showsSigns(set) ? changedRun(set, { "w:rFonts": null }).addToSet(set) : set;
+/** Whether a run stands in a font that shows signs in place of letters. */
+export const showsSigns = (set: readonly Mark[]): boolean => isOfSigns(rPrOf(set));
+
+/**
+ * The marks for words at a place, from those of what stands there. In a sign's own font they would be read as Greek: they
+ * take that of the words around.
+ */
+export function marksForWords(set: readonly Mark[], $at: ResolvedPos): readonly Mark[] {
+  if (!showsSigns(set)) return set;
+  const { content } = $at.parent.content;
+  const isWords = (node: Node) => node.isText && !showsSigns(node.marks);
+  const words = content.slice(0, $at.index()).findLast(isWords) ?? content.find(isWords);
+  const around = words ? rPrOf(words.marks) : markPropertiesOf($at.parent);
+  const font = isOfSigns(around) ? undefined : childXml(around, "w:rFonts");
+  return changedRun(set, { "w:rFonts": font ?? null }).addToSet(set);
+}
 
 /** The marks of what would be typed now, also over what is selected. */
 export const marksAt = (state: Pick<EditorState, "selection" | "storedMarks">): readonly Mark[] =>
-  marksForWords(marksHere(state));
+  marksForWords(marksHere(state), state.selection.$from);
 
 /** Those of the caret, or of the first thing selected. A link's look ends with the link. */
 function marksHere({
