@@ -7,7 +7,7 @@ import { letterReaders } from "./signs.ts";
 
 export interface Character {
   readonly text: string;
-  /** As the page is shown; y goes up. */
+  /** As the page is read; y goes up. */
   readonly box: PdfRect;
   /** Where it begins and ends along its line, and where the line runs. */
   readonly start: number;
@@ -38,7 +38,7 @@ export interface Piece {
 
 type Point = readonly [x: number, y: number];
 
-/** How a page is turned when it is shown, by its quarter turns: the cosine and the sine of the angle. */
+/** By quarter turns, clockwise: the cosine and the sine of the angle. */
 const turns = [
   [1, 0],
   [0, -1],
@@ -46,18 +46,19 @@ const turns = [
   [0, 1],
 ] as const;
 
-const turnIn = (page: number) => turns[engine.FPDFPage_GetRotation(page)] ?? turns[0];
+const turnBy = (quarters: number) => turns[quarters % 4] ?? turns[0];
 
-/** From a place on the page to the place where it shows. */
-export function turnOf(page: number): (x: number, y: number) => Point {
-  const [cos, sin] = turnIn(page);
+/** From a place on a page to the place that it has once the page is turned. */
+export function placeAfter(quarters: number): (x: number, y: number) => Point {
+  const [cos, sin] = turnBy(quarters);
   return (x, y) => [x * cos - y * sin, x * sin + y * cos];
 }
 
 export const heightOf = (box: PdfRect): number => box[3] - box[1];
 
-export function charactersOf(page: number): Promise<Character[]> {
-  const [cos, sin] = turnIn(page);
+/** As they stand once the page is turned. */
+export function charactersOf(page: number, quarters: number): Promise<Character[]> {
+  const [cos, sin] = turnBy(quarters);
   return withTextPage(page, textPage =>
     withMemory(boxAndOrigin, room => readCharacters(textPage, room, cos, sin)),
   );

@@ -4,14 +4,17 @@ import { sum } from "../../common/values.ts";
 import { type OpenPage, withDocument, withPage } from "../engine/documents.ts";
 import { type Content, engine } from "../engine/pdfium.ts";
 import { boundsOf } from "../geometry.ts";
-import { type Character, charactersOf, heightOf, sizeOf, turnOf } from "./characters.ts";
+import { type Character, charactersOf, heightOf, placeAfter, sizeOf } from "./characters.ts";
 import { type Entry, takeEntries, withForm } from "./entries.ts";
 import { type Drawn, drawnOn } from "./strokes.ts";
 
+/** A page as it is shown, or, when its text lies on its side then, as that runs. */
 export interface PageContent {
-  /** In points, as it is shown. */
+  /** In points. */
   readonly width: number;
   readonly height: number;
+  /** By how many quarter turns, to the right, it was turned for that. */
+  readonly turned: number;
   readonly characters: readonly Character[];
   /** How many of them, at the end, were typed or stamped onto the page. */
   readonly typed: number;
@@ -58,15 +61,16 @@ async function readPage(
   form: number,
 ): Promise<PageContent | undefined> {
   const read = await withPage(document, index, async open => {
-    const entries = entriesOn(open, form);
     const own = await contentOf(open);
+    const entries = entriesOn(open, form, own.turned);
     // Stamps and signatures say what they do only as drawings, which must become a part of the page to be read.
     const isStamped = engine.FPDFPage_Flatten(open.page, forDisplay) === hasChanged;
     return { entries, own, isStamped };
   });
   if (!read) return undefined;
   const { entries, own, isStamped } = read;
-  const page = (isStamped && (await withPage(document, index, contentOf))) || own;
+  const page =
+    (isStamped && (await withPage(document, index, open => contentOf(open, own.turned)))) || own;
   const typed = Map.groupBy(entries, ({ kind }) => kind);
   const characters = withTexts(page.characters, typed.get("entry") ?? []);
   return {
@@ -77,17 +81,30 @@ async function readPage(
   };
 }
 
-async function contentOf({ page }: OpenPage) {
-  return {
-    width: engine.FPDF_GetPageWidthF(page),
-    height: engine.FPDF_GetPageHeightF(page),
-    characters: await charactersOf(page),
-    drawn: drawnOn(page),
-  };
+async function contentOf({ page }: OpenPage, wanted?: number) {
+  const shown = engine.FPDFPage_GetRotation(page);
+  const asShown = await charactersOf(page, shown);
+  const turned = wanted ?? turnsToRead(asShown);
+  const quarters = shown + turned;
+  const sides = [engine.FPDF_GetPageWidthF(page), engine.FPDF_GetPageHeightF(page)];
+  const [width = 0, height = 0] = turned % 2 ? sides.reverse() : sides;
+  const characters = turned ? await charactersOf(page, quarters) : asShown;
+  return { width, height, turned, characters, drawn: drawnOn(page, quarters) };
 }
 
-function entriesOn({ page }: OpenPage, form: number): Entry[] {
-  const turn = turnOf(page);
+/** The quarter turns after which most of the text runs from left to right. */
+function turnsToRead(characters: readonly Character[]): number {
+  const counts = [0, 0, 0, 0];
+  for (const { angle } of characters) {
+    const turns = (angle / 90 + 4) % 4;
+    if (turns in counts) counts[turns] = (counts[turns] ?? 0) + 1;
+  }
+  const most = counts.findIndex(count => count > characters.length / 2);
+  return Math.max(0, most);
+}
+
+function entriesOn({ page }: OpenPage, form: number, turned: number): Entry[] {
+  const turn = placeAfter(engine.FPDFPage_GetRotation(page) + turned);
   return takeEntries(page, form).map(({ box: [x0, y0, x1, y1], ...entry }) => ({
     ...entry,
     box: boundsOf([...turn(x0, y0), ...turn(x1, y1)]),

@@ -3,7 +3,7 @@ import type { PdfRect } from "../../../bridge/records/pdf.ts";
 import { matrixOf } from "../engine/objects.ts";
 import { engine, readNumbers } from "../engine/pdfium.ts";
 import { boundsOf, type Matrix } from "../geometry.ts";
-import { turnOf } from "./characters.ts";
+import { placeAfter } from "./characters.ts";
 
 /** A straight line along one axis: `at` on the other. */
 export interface Stroke {
@@ -26,8 +26,9 @@ const [lineTo, bezierTo, moveTo] = [0, 1, 2];
 /** Some programs draw a border as a long thin box. */
 const widestBorder = 2.5;
 
-export function drawnOn(page: number): Drawn {
-  const turn = turnOf(page);
+/** As it stands once the page is turned. */
+export function drawnOn(page: number, quarters: number): Drawn {
+  const turn = placeAfter(quarters);
   const across: Stroke[] = [];
   const upright: Stroke[] = [];
   const pictures: PdfRect[] = [];

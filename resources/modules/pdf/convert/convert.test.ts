@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { PDFBool, type PDFPage } from "../../../../main/common/pdf/index.ts";
+import { degrees, PDFBool, type PDFPage } from "../../../../main/common/pdf/index.ts";
 import { dictAt, nameOf } from "../../../../main/common/pdf/lookup.ts";
 import type { Table } from "../../../../main/pdf/reading/blocks.ts";
 import { pdfOf, pngOf } from "../../../../main/pdf/testing.ts";
@@ -16,10 +16,8 @@ function draw(page: PDFPage, texts: readonly Text[], xs: number[] = [], ys: numb
   for (const y of ys) page.drawLine({ start: { x: left, y }, end: { x: right, y } });
 }
 
-async function read(bytes: Uint8Array) {
-  const reading = { password: undefined, allAsPictures: false, onPage() {} };
-  return joinTables(await readPages(bytes, reading));
-}
+const reading = { password: undefined, allAsPictures: false, onPage() {} };
+const read = async (bytes: Uint8Array) => joinTables(await readPages(bytes, reading));
 
 const isTable = (block: { kind: string }): block is Table => block.kind === "table";
 /** Each row with its cells at their places. */
@@ -96,6 +94,26 @@ test.each<[string, boolean, Text[], number[], number[]]>([
   expect(table && gridOf(table)).toEqual(marks);
   expect([table?.isSure, others]).toEqual([isSure, []]);
 });
+
+test.each([90, 180, 270])(
+  "a page that lies turned by %i degrees is read as its text runs",
+  async angle => {
+    const texts = [
+      ...[...line(560, ["Marks", 50]), ...line(540, ["of the class", 50]), ...heading],
+      ...line(480, ["1", 55], ["An Tran Thi", 105], ["7,5", 185], ["9", 265]),
+    ];
+    const bytes = await pdfOf(["", ""], ([page, turned = page]) => {
+      for (const one of [page, turned]) draw(one, texts, [50, 100, 180, 260, 320], [515, 495, 470]);
+      turned.setRotation(degrees(angle));
+    });
+    const [upright, turned] = (await readPages(bytes, reading)).map(({ width, height, blocks }) => [
+      ...[width, height],
+      ...blocks.map(block => (isTable(block) ? gridOf(block) : block.cells)),
+    ]);
+    expect(turned).toEqual(upright);
+    expect(turned?.slice(2)).toEqual([["Marks"], ["of the class"], [marks[0], marks[1]]]);
+  },
+);
 
 test("a table goes on over the pages, also in the middle of a row", async () => {
   const [xs, row] = [[50, 100, 200], (y: number, n: string) => line(y, [n, 55], ["An", 105])];

@@ -17,7 +17,7 @@ import { type Block, blocksOf } from "../../../../main/pdf/reading/blocks.ts";
 import { isScan, type PageContent, withPages } from "../../../../main/pdf/reading/page.ts";
 
 export interface ReadPage {
-  /** In points, as it is shown. */
+  /** In points, as it is read; of a picture, as it is shown. */
   readonly width: number;
   readonly height: number;
   readonly blocks: readonly Block[];
@@ -49,10 +49,14 @@ export async function readPages(
     while (pages.length < count) {
       const content = await read(pages.length);
       if (!content) throw new Error(`could not load page ${pages.length + 1}`);
-      const { width, height, characters, typed, drawn } = content;
+      const { characters, typed, drawn } = content;
       const above = pages.at(-1)?.blocks.findLast(block => block.kind === "table");
       const isPicture = allAsPictures || !characters.length || isScan(content);
       if (isPicture) undrawn.add(pages.length);
+      const isOnSide = isPicture && content.turned % 2 === 1;
+      const [width, height] = isOnSide
+        ? [content.height, content.width]
+        : [content.width, content.height];
       const losesFigures = !isPicture && hasFigures(content);
       pages.push({
         width,
