@@ -16,8 +16,8 @@ import { followedRule, namedRules, type OldRule, oldRulesIn } from "./old-rules.
 import { asText, type PageRule, sqrefOf } from "./page-rule.ts";
 import { colorScaleRule, dataBarRule, iconSetRule } from "./scales.ts";
 
-/** Gives the index of a differential format in the stylesheet. */
-type InternDxf = (dxfXml: string) => number;
+/** Gives the index of a differential format in the stylesheet: of a text, or of one that is there. */
+type InternDxf = (dxf: string | number) => number;
 
 /** A rule on its way into the sheet. */
 interface PlacedRule {
@@ -133,7 +133,8 @@ function ruleXml(
 ): string {
   const [first] = ranges;
   if (!first) throw new ConditionalFormatError("A conditional-formatting rule has no ranges.");
-  const dxfId = rule.type === "highlightCell" ? internDxf(dxfXml(recordOf(rule.style))) : null;
+  const look = typeof rule.dxfId === "number" ? rule.dxfId : dxfXml(recordOf(rule.style));
+  const dxfId = rule.type === "highlightCell" ? internDxf(look) : null;
   const { type, attributes, content } = bodyOf(rule, cellRef(first.startRow, first.startColumn));
   return xmlElement(
     "cfRule",

@@ -129,8 +129,11 @@ export class StyleSheetInterner {
     return index;
   };
 
-  /** The index of a format that conditional rules lay over a cell's own. */
-  readonly internDxf = (dxfXml: string): number => this.#lists.dxfs.intern(dxfXml);
+  /** The index of a format that conditional rules lay over a cell's own; a number stands for one that is there. */
+  readonly internDxf = (dxf: string | number): number => {
+    const { dxfs } = this.#lists;
+    return dxfs.intern(typeof dxf === "string" ? dxf : (dxfs.entries[dxf] ?? "<dxf></dxf>"));
+  };
 
   /** The stylesheet with all that was appended. */
   serialize(): string {

@@ -37,7 +37,7 @@ test.each<[StyleDelta, string]>([
 
 test("a stylesheet changes only where it grows", () => {
   const interner = new StyleSheetInterner(stylesheet);
-  expect(["<dxf>a</dxf>", "<dxf>a</dxf>"].map(interner.internDxf)).toEqual([0, 0]);
+  expect(["<dxf>a</dxf>", "<dxf>a</dxf>", 0].map(interner.internDxf)).toEqual([0, 0, 0]);
   expect(interner.serialize()).toBe(
     stylesheet.replace("<cellStyles/>", '$&<dxfs count="1"><dxf>a</dxf></dxfs>'),
   );

@@ -131,7 +131,8 @@ test("a copied sheet brings its merged areas and widths, and one that cannot be 
   const titled = (book: Book) => {
     const wide = changeLines(sheetOf(book), { kind: "set-col-size", start: 1, end: 1, size: 30 });
     const rule = { ruleType: "cellIs", operator: "lessThan", formulas: ["5"], cfvos: [] };
-    const rules = [{ ...rule, ranges: [range("B2:B6")] } as unknown as Rule];
+    const stored = { priority: 3, dxfIndex: 7, ranges: [range("B2:B6")] };
+    const rules = [{ ...rule, ...stored } as unknown as Rule];
     return withSheet(book, withLayout(mergeCells(wide, range("A9:C9")), { rules }));
   };
   const all = ["copy", "A1:XFD1048576"] as [string, string];
@@ -146,6 +147,7 @@ test("a copied sheet brings its merged areas and widths, and one that cannot be 
     merges: [range("A9:C9")],
     rules: [{ ranges: [range("B2:B6")] }],
   });
+  expect(editsOf(book).cfStates.at(-1)?.rules[0]?.rule).toMatchObject({ value: [5], dxfId: 7 });
   expect(layoutOf(sheetOf(book, 2)).columns.get(1)?.size).toBe(30);
   const most = await after(titled, ["copy", "A1:B5"], ["sheet", "1"], ["paste", "D3"]);
   expect(layoutOf(sheetOf(most.book, 1)).rules).toMatchObject([{ ranges: [range("E4:E7")] }]);

@@ -107,7 +107,7 @@ export function copyTo(
   copied = {
     ...{ text, id, book, sheet, range, isCut, isMarked: true },
     block: { ...block, rows, cells: isWhole ? block.cells : results() },
-    layout: isWhole ? layoutCopied(book, sheet, selection.range, range) : undefined,
+    layout: isWhole ? layoutCopied(sheet, selection.range, range) : undefined,
   };
 }
 

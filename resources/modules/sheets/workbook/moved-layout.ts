@@ -42,7 +42,7 @@ export function withLayoutMoved(
       ranges: rule.ranges.map(moved),
     }));
   const [limits, own] = [taken(validations), taken(rules)];
-  const colours = target.id === sheet.id ? own : own.flatMap(rule => copiedRule(book, rule));
+  const colours = target.id === sheet.id ? own : own.flatMap(copiedRule);
   const isRuled = colours.length === own.length;
   const left = withLayout(merged.length ? unmergeCells(home, range) : home, {
     ...(limits.length > 0 && { validations: outside(validations, range) }),

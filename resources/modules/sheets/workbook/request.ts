@@ -78,7 +78,7 @@ export function editsBesideCells(book: Book): Omit<Edits, "edits" | "formulaValu
     ),
     noteStates: changed("notes", ({ notes }) => ({ notes: [...notes] })),
     cfStates: changed("rules", ({ rules }) => ({
-      rules: rules.map(rule => savedRule(book, rule)),
+      rules: rules.map(savedRule),
     })),
     dvStates: changed("validations", ({ validations }) => ({
       rules: validations.map(savedValidation),

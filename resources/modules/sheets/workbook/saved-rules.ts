@@ -20,14 +20,14 @@ export function highlightOf(book: Book, rule: Rule): Partial<Style> {
 }
 
 /** The sheet's own rules stay as they are. One that has come to it is written anew, and refused if it would lose something. */
-export function savedRule(book: Book, rule: Rule): CondFormatRule {
+export function savedRule(rule: Rule): CondFormatRule {
   const saved =
     rule.priority > 0
       ? storedRule(rule)
       : (scaleOf(rule) ?? {
           type: "highlightCell",
           ...testOf(rule),
-          style: savedStyle(highlightOf(book, rule)),
+          ...(rule.style ? { style: savedStyle(rule.style) } : { dxfId: rule.dxfIndex }),
         });
   return { ranges: rule.ranges, stopIfTrue: !!rule.stopIfTrue, rule: saved };
 }
@@ -41,9 +41,9 @@ const storedRule = ({ priority, dxfIndex: dxfId, formulas, cfvos }: Rule) => ({
 });
 
 /** A rule as it comes to another sheet, or twice to its own. Nothing for one that no save could write anew. */
-export function copiedRule(book: Book, rule: Rule): Rule[] {
-  const copy = { ...rule, priority: 0, style: highlightOf(book, rule), dxfIndex: undefined };
-  return attempt(() => savedRule(book, copy)) ? [copy] : [];
+export function copiedRule(rule: Rule): Rule[] {
+  const copy = { ...rule, priority: 0 };
+  return attempt(() => savedRule(copy)) ? [copy] : [];
 }
 
 function scaleOf(rule: Rule): Record<string, unknown> | undefined {
