@@ -5,7 +5,7 @@ import { rPrOf } from "../model/schema.ts";
 import { readSource } from "../model/source.ts";
 import { Looks } from "../showing/looks.ts";
 import { findAll, replaceRanges } from "./find.ts";
-import { marksAt } from "./format.ts";
+import { formatRuns, marksAt, typeChanges } from "./format.ts";
 import { splitParagraph } from "./keys.ts";
 
 const write = (tr: Transaction) =>
@@ -27,4 +27,19 @@ test.each<[where: string, (tr: Transaction, looks: Looks) => Transaction]>([
     if (node.text === "đỏ") fonts.push([/ascii="(.*?)"/.exec(rPr)?.[1], rPr.includes("<w:b/>")]);
   });
   expect(fonts).toEqual([["Times New Roman", true]]);
+});
+
+test("another font for all the text leaves signs in their own", async () => {
+  const sign = say("\uf0b3", w("rFonts", 'ascii="Symbol"'));
+  const { doc } = await readSource(await smallDocx(p(say("x"), sign)));
+  const { tr } = EditorState.create({ doc });
+  formatRuns(tr, typeChanges({ font: "Arial", bold: true }), { from: 0, to: doc.content.size });
+  const runs: string[] = [];
+  tr.doc.descendants(node => {
+    if (node.isInline) runs.push(rPrOf(node.marks));
+  });
+  expect(runs).toEqual([
+    expect.stringMatching(/"Arial".*<w:b\/>/),
+    expect.stringMatching(/"Symbol".*<w:b\/>/),
+  ]);
 });

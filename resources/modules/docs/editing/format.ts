@@ -112,9 +112,13 @@ export function formatRuns(
   { from, to }: Range = tr.selection,
 ): Transaction {
   const typed = marksAt(tr);
+  // In another font a sign would be read as something else.
+  const ofSigns = { ...changes, "w:rFonts": undefined };
   tr.doc.nodesBetween(from, to, (node, pos) => {
     const [start, end] = [Math.max(from, pos), Math.min(to, pos + node.nodeSize)];
-    if (node.isInline && start < end) tr.addMark(start, end, changedRun(node.marks, changes));
+    const isSign = node.type === nodes.sign && showsSigns(node.marks);
+    if (node.isInline && start < end)
+      tr.addMark(start, end, changedRun(node.marks, isSign ? ofSigns : changes));
     // The label of a list item, and the height of an empty line, follow the paragraph's mark.
     const isCovered = node.isTextblock && from <= pos + 1 && to >= pos + node.nodeSize - 1;
     if (isCovered)
