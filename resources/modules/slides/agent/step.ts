@@ -12,14 +12,12 @@ import { keepingNumbers, placeOf } from "./slide-numbers.ts";
 /** A change by the agent: one step of undo, which the user can also take back later. Fails when nothing changed. */
 export async function agentStep(refusal: string, ask: () => Promise<Reply>): Promise<void> {
   if (deck.now.masters) await leaveMasterView();
-  const { session } = typing.now;
   // Nothing takes a user away who is typing.
   const given = isTyping() ? { ...deck.now, moves: -1 } : deck.now;
   // Without its field, her next Backspace would delete the whole element.
-  if (session) settleDraft();
+  if (typing.now.session) settleDraft();
   else void endDraft();
   const beforeAgent = await inTurn(async () => {
-    const text = await session?.read();
     await tavri.history.beginBatch();
     let snapshot: number | null;
     try {
@@ -27,8 +25,6 @@ export async function agentStep(refusal: string, ask: () => Promise<Reply>): Pro
     } finally {
       snapshot = await tavri.history.endBatch();
     }
-    // Not awaited: it waits for its turn.
-    if (JSON.stringify(await session?.read()) !== JSON.stringify(text)) void session?.readAgain();
     return snapshot;
   });
   deck.set({ beforeAgent: beforeAgent ?? undefined });

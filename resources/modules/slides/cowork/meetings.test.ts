@@ -339,6 +339,12 @@ const typed: typeof stories = [
     "mộta/hai/ba x y nhớ",
   ],
   [
+    "a slide is deleted while somebody writes its notes",
+    "minh adds c. lan notes a. minh deletes 1.",
+    "c",
+    "một/hai/ba x y nhớa | c",
+  ],
+  [
     "a row is deleted in which somebody writes who is away",
     "lan enters 2 1. lan drops. lan types a. minh changesTable delete-row 1. lan returns.",
     "một/hai/ba y nhớ",

@@ -173,18 +173,14 @@ export class TypingSession {
     await this.readAgain();
   }
 
-  /** The text as the deck has it; nothing once this has ended. */
-  async read(): Promise<Paragraph[] | null> {
-    return this.view.isDestroyed ? null : readText(this.#place);
-  }
-
   /** Shows what the deck has made of the text, unless the user types on. */
   async readAgain(): Promise<void> {
     const { view } = this;
     const { doc } = view.state;
     this.#draft.flush();
-    const paragraphs = await inTurn(() => this.read());
-    if (!paragraphs || view.isDestroyed || view.state.doc !== doc) return;
+    const isSame = () => !view.isDestroyed && view.state.doc === doc;
+    const paragraphs = await inTurn(async () => isSame() && readText(this.#place));
+    if (!paragraphs || !isSame()) return;
     const { anchor, head } = view.state.selection;
     this.#text = new DeckText(paragraphs);
     const state = this.#stateOf(this.#text.doc);
@@ -272,6 +268,7 @@ export class TypingSession {
   #takeOver(): Promise<void> {
     return inTurn(async () => {
       const { view } = this;
+      if (view.isDestroyed) return;
       // Words that are still being put together would fall apart.
       const editor = () => (view.isDestroyed || view.composing ? undefined : view.state);
       const changed = await this.#text.takeOver(this.#place, editor);
