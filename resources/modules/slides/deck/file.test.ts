@@ -15,7 +15,8 @@ const asked = vi.hoisted(() => {
     },
   };
   const [sections, history] = [{ list: async () => [] }, { beginBatch: async () => true }];
-  const tavri = { language: async () => "vi", deck, sections, history };
+  const fonts = { privateFaces: async () => [] };
+  const tavri = { language: async () => "vi", deck, sections, history, fonts };
   Object.assign(globalThis, { tavri });
   return asked;
 });
