@@ -34,7 +34,9 @@ const token = new RegExp(
 
 /** The name of a sheet from the prefix of a reference, or two that are joined by a colon. */
 export const unquote = (prefix: string) =>
-  prefix.replace(/'((?:[^']|'')+)'/g, (_, name: string) => name.replaceAll("''", "'"));
+  prefix.includes("'")
+    ? prefix.replace(/'((?:[^']|'')+)'/g, (_, name: string) => name.replaceAll("''", "'"))
+    : prefix;
 
 /** Whether two names mean the same sheet. */
 export const isSameSheet = (a: string, b: string) => a === b || a.toLowerCase() === b.toLowerCase();
