@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
+import axe from "axe-core";
 import type { Frame } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { readZip, writeZip } from "../main/common/archive/zip.ts";
@@ -287,6 +288,24 @@ test("a filter brings the rows that pass it into sight, from wherever it was ask
   await apply(page, { "9": true });
   await expect.poll(() => page.getByRole("grid").evaluate(grid => grid.scrollTop)).toBe(0);
   await shows("A3", "9");
+});
+
+test("for a screen reader the grid holds rows of cells alone, and Tab leads through it into their field", async () => {
+  const marks = cells({ A1: "<is><t>Điểm</t></is>", A2: 4 });
+  await open(await written("Đọc.xlsx", { S: marks }));
+  await choose(page, "Dữ liệu", "Bộ lọc");
+  await choose(page, "Chèn", "Biểu đồ");
+  await apply(page, {});
+  await page.locator(".grid figure").waitFor();
+  const faults = await page.evaluate(`(async () => {
+    ${axe.source};
+    const { violations } = await axe.run(".grid-window", { iframes: false });
+    return violations.flatMap(({ id, nodes }) => nodes.map(node => id + ": " + node.html));
+  })()`);
+  expect(faults).toEqual([]);
+  await page.getByLabel("Thanh công thức").focus();
+  await press("Tab");
+  await page.locator('[aria-label="Nội dung ô"]:focus').waitFor();
 });
 
 /** How far the marks over a capital in the first cell would rise above it. */

@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import { classNames } from "../../../../ui/index.ts";
 import { announceChange } from "../changes.ts";
 import { type Box, boxesMeet, boxOfAnchor, geometryOf } from "../grid/geometry.ts";
+import { OverCells } from "../grid/over-cells.tsx";
 import { liveSeries } from "../workbook/charts.ts";
 import { type Book, layoutOf, type Sheet, type Visual } from "../workbook/model.ts";
 import { accentsOf } from "../workbook/styles.ts";
@@ -32,20 +33,21 @@ export function Drawings({ book, sheet, within, selectedId }: DrawingsProps) {
     const box = boxOfAnchor(geometry, visual.anchor);
     if (visual.removed || !boxesMeet(box, within)) return null;
     return (
-      <figure
-        key={visual.id}
-        className={classNames("drawing", isSelected && "is-selected")}
-        data-visual={visual.id}
-        aria-label={visual.chart?.title || visual.name}
-        style={box}
-      >
-        {visual.kind === "image" ? (
-          <Picture {...{ book, visual }} />
-        ) : (
-          <Scene {...{ book, sheet, visual, box }} />
-        )}
-        {isSelected && <i className="drawing-handle" data-grip="size" />}
-      </figure>
+      <OverCells key={visual.id}>
+        <figure
+          className={classNames("drawing", isSelected && "is-selected")}
+          data-visual={visual.id}
+          aria-label={visual.chart?.title || visual.name}
+          style={box}
+        >
+          {visual.kind === "image" ? (
+            <Picture {...{ book, visual }} />
+          ) : (
+            <Scene {...{ book, sheet, visual, box }} />
+          )}
+          {isSelected && <i className="drawing-handle" data-grip="size" />}
+        </figure>
+      </OverCells>
     );
   });
 }

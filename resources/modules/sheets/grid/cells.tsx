@@ -137,6 +137,8 @@ const CellRow = memo(
         isMerged: true,
       });
     });
+    // For a screen reader a row has cells.
+    if (!cells.some(Boolean)) return null;
     return (
       // biome-ignore lint/a11y/useSemanticElements: a table cannot draw only a part of itself
       // biome-ignore lint/a11y/useFocusableInteractive: one field takes the keyboard for all cells

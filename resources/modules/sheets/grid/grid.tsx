@@ -77,7 +77,11 @@ export function Grid({ session, field, menu }: GridProps) {
       <div
         ref={element}
         role="grid"
-        tabIndex={-1}
+        // The Tab key comes by here, and is led on to the field.
+        tabIndex={0}
+        onFocus={({ target, currentTarget }) => {
+          if (target === currentTarget) field.current?.focus({ preventScroll: true });
+        }}
         className="grid"
         aria-label={sheet.name}
         aria-busy={!book.isCalculated}

@@ -12,6 +12,7 @@ import { Cells } from "./cells.tsx";
 import { markedRange } from "./clipboard.ts";
 import { type Box, boxOf, geometryOf } from "./geometry.ts";
 import { Headings } from "./headings.tsx";
+import { OverCells } from "./over-cells.tsx";
 import type { Extent, Viewport } from "./viewport.ts";
 
 interface PaneProps {
@@ -174,17 +175,18 @@ function Signs({ session, range }: { session: Session; range: CellRange }) {
           ({ colId }) => filter.range.startColumn + colId === column,
         );
         return (
-          <button
-            key={column}
-            type="button"
-            tabIndex={-1}
-            className={classNames("cell-button", isOn && "is-on")}
-            style={{ left: left + width - 18, top: top + height - 18 }}
-            aria-label={filled(texts.filterBy, headingAt(book, sheet, place))}
-            onClick={() => startCommand(filterColumnCommand(session, column))}
-          >
-            <Icon name={isOn ? "filter" : "chevronDown"} size={12} />
-          </button>
+          <OverCells key={column}>
+            <button
+              type="button"
+              tabIndex={-1}
+              className={classNames("cell-button", isOn && "is-on")}
+              style={{ left: left + width - 18, top: top + height - 18 }}
+              aria-label={filled(texts.filterBy, headingAt(book, sheet, place))}
+              onClick={() => startCommand(filterColumnCommand(session, column))}
+            >
+              <Icon name={isOn ? "filter" : "chevronDown"} size={12} />
+            </button>
+          </OverCells>
         );
       })}
     </>
