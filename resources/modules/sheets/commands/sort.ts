@@ -4,7 +4,7 @@ import type { Session } from "../session.ts";
 import { requireRange } from "../workbook/areas.ts";
 import { boundedPart } from "../workbook/cells.ts";
 import { headingAt, listAt, runningColumns } from "../workbook/list.ts";
-import { countsColumns } from "../workbook/list-rows.ts";
+import { namesOf } from "../workbook/list-rows.ts";
 import { contains, isWholeColumns, numbers, widthOf } from "../workbook/ranges.ts";
 import { sortRows } from "../workbook/sorting.ts";
 import { refusal } from "../workbook/texts.ts";
@@ -39,8 +39,7 @@ export function sortCommand(session: Session): Command {
       const columns = numbers(range.startColumn, range.endColumn).filter(
         column => !running.includes(column),
       );
-      const isNumbered = headings !== undefined && countsColumns(sheet, rows, headings);
-      const row = isNumbered ? headings - 1 : headings;
+      const row = headings === undefined ? undefined : namesOf(sheet, rows, headings);
       const labels = columns.map(column => {
         const heading = row !== undefined && headingAt(book, sheet, { row, column });
         const label = [columnLetters(column), heading].filter(Boolean).join(" · ");

@@ -10,6 +10,7 @@ import { areaOf, isAtHand, valuesOf } from "./areas.ts";
 import { textAt } from "./cell-texts.ts";
 import { usedPart, valueAt } from "./cells.ts";
 import { headingAt } from "./list.ts";
+import { listIn, namesOf } from "./list-rows.ts";
 import type { Book, CellPosition, CellRange, Sheet, Visual } from "./model.ts";
 import { absoluteRef, heightOf, numbers, placesIn, rangeBetween, widthOf } from "./ranges.ts";
 import { accentsOf, styleAt } from "./styles.ts";
@@ -70,7 +71,7 @@ function liveOne(
   };
 }
 
-/** A chart of a range: a series for each column of numbers, named by the first row, over the texts or dates left of them. */
+/** A chart of a range: a series for each column of numbers, named by its heading, over the texts or dates left of them. */
 export function newChart(
   book: Book,
   sheet: Sheet,
@@ -83,9 +84,8 @@ export function newChart(
     (chartType === "scatter" ||
       !isDateFormat(styleAt(book, sheet, { row, column }).numberFormat ?? "General"));
   const columns = numbers(range.startColumn, range.endColumn);
-  const top = columns.some(column => isNumber(range.startRow, column))
-    ? range.startRow
-    : range.startRow + 1;
+  const { headings } = listIn(sheet, range);
+  const top = headings === undefined ? range.startRow : headings + 1;
   const rows = numbers(top, Math.min(range.endRow, top + MOST_POINTS - 1));
   const hasNumbers = (column: number) => rows.some(row => isNumber(row, column));
   const labels =
@@ -102,9 +102,9 @@ export function newChart(
     .slice(0, MOST_SERIES)
     .map((column, i) => ({
       name:
-        top > range.startRow
-          ? headingAt(book, sheet, { row: range.startRow, column }).slice(0, 255)
-          : String(i + 1),
+        headings === undefined
+          ? String(i + 1)
+          : headingAt(book, sheet, { row: namesOf(sheet, range, headings), column }).slice(0, 255),
       values: [],
       categories: [],
       valuesRef: refOf(column),

@@ -96,11 +96,15 @@ function groupsNames(sheet: Sheet, area: CellRange, row: number): boolean {
 }
 
 /** Whether a row only numbers the columns, as forms do below their headings: "(1)", "(2)" or "A", "1", "2", "3 = 1 + 2". */
-export function countsColumns(sheet: Sheet, area: CellRange, row: number): boolean {
+function countsColumns(sheet: Sheet, area: CellRange, row: number): boolean {
   const texts = filledIn(sheet, area, row).map(place => String(valueAt(sheet, place)).trim());
   const labels = texts.map(text => /^\(?(\d+|[A-Z])\)?(?:\s*=.*)?$/i.exec(text)?.[1]);
   return labels.every(label => label) && countsOn(labels.map(Number).filter(Number.isFinite));
 }
+
+/** The row that names the columns of a list, given the last of its headings. */
+export const namesOf = (sheet: Sheet, area: CellRange, headings: number) =>
+  countsColumns(sheet, area, headings) ? headings - 1 : headings;
 
 /** Whether numbers go on from left to right as days, weeks, years or columns do, and no marks. */
 const countsOn = (found: readonly number[]) =>

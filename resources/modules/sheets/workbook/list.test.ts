@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
+import { newChart } from "./charts.ts";
 import { headed, listAt, runningColumns } from "./list.ts";
 import { type Sheet, withLayout } from "./model.ts";
 import { bookOfRows, range } from "./testing.ts";
@@ -66,6 +67,16 @@ test.each<[string, string, string, string[]?]>([
   const { endRow } = range(expected);
   const found = listAt(sheet, { ...range("B1"), startRow: endRow, endRow });
   expect(compactRangeRef(headed(found))).toBe(expected);
+});
+
+test.each([
+  ["Lớp | 2023 | 2024 | 2025\n6A | 35 | 36 | 34", "2023 $B$2 2024 $C$2 2025 $D$2"],
+  ["STT | Tên | TX | CK\n(1) | (2) | (3) | (4)\n1 | An | 8 | 7", "TX $C$3 CK $D$3"],
+])("a chart calls the columns by their names", async (rows, expected) => {
+  const book = await bookOfRows(host, rows);
+  const { series } = newChart(book, book.sheets[0] as Sheet, range("A1:D3"), "column", "").chart;
+  const found = series.map(({ name, valuesRef }) => `${name} ${valuesRef?.split(/[!:]/)[1]}`);
+  expect(found.join(" ")).toBe(expected);
 });
 
 test("a table says itself where its headings and totals are", async () => {
