@@ -197,7 +197,7 @@ export class TypingSession {
     });
   }
 
-  #stateOf(doc: Node): EditorState {
+  #stateOf(doc: Node, selection?: Selection): EditorState {
     const always = (work: () => unknown) => () => {
       void work();
       return true;
@@ -216,7 +216,11 @@ export class TypingSession {
       "Mod-i": always(() => this.#toggle("italic")),
       "Mod-a": always(() => this.#selectAll()),
     });
-    return EditorState.create({ doc, plugins: [history(), keys, keymap(baseKeymap)] });
+    return EditorState.create({
+      doc,
+      ...(selection && { selection }),
+      plugins: [history(), keys, keymap(baseKeymap)],
+    });
   }
 
   #toggle(name: "bold" | "italic"): void {
@@ -273,7 +277,10 @@ export class TypingSession {
       const editor = () => (view.isDestroyed || view.composing ? undefined : view.state);
       const changed = await this.#text.takeOver(this.#place, editor);
       if (!changed) return;
-      view.updateState(view.state.apply(changed));
+      const state = view.state.apply(changed);
+      // In a room, undo takes back what was typed here. Alone, it goes back through the steps of the deck.
+      const { isShared } = deck.now;
+      view.updateState(isShared ? state : this.#stateOf(state.doc, state.selection));
       typing.set({ state: view.state });
     });
   }
