@@ -1,7 +1,7 @@
 /** Runs work when all that it was handed earlier has ended, however that ended. */
 export type InTurn = <T>(work: () => T | Promise<T>) => Promise<T>;
 
-/** A new queue, with nobody in it. */
+/** A new serial queue, with nobody in it. */
 export function takingTurns(): InTurn {
   let last: Promise<unknown> = Promise.resolve();
   return work => {

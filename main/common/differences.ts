@@ -23,7 +23,7 @@ export function commonPlaces(
   ];
 }
 
-/** Goes through two lists at once with as few skips as possible. Gives the places that it did not skip. */
+/** Goes through two lists at once with as few skips as possible, by Myers' algorithm. Gives the places that it did not skip. */
 function leastDifferences(
   length: number,
   otherLength: number,

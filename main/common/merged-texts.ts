@@ -1,4 +1,4 @@
-/** A text that two have changed at once: what either has written stands in the result. */
+/** A three-way merge of a text that two have changed at once: what either has written stands in the result. */
 import { commonPlaces } from "./differences.ts";
 
 /** A letter of the result, by its places in the two texts. Only one that both have kept has both. */

@@ -1,6 +1,7 @@
 /**
  * A room puts everybody's changes in one order, and each member makes them in that order: so all have one deck. What
- * was done here and has no place in the order yet is taken back for a change that comes first, and then made again.
+ * was done here and has no place in the order yet is taken back for a change that comes first, and then made again: it
+ * is rebased.
  */
 import { basename } from "node:path";
 import type { MadeRoom, TypedIn } from "../../../bridge/records/slides.ts";

@@ -50,7 +50,7 @@ export function keptFor<K, V, M extends KeptMap<K, V>>(
   };
 }
 
-/** Typing goes on, and the file is written when it rests. */
+/** A debounce: typing goes on, and the file is written when it rests. */
 const WRITE_AFTER_MS = 300;
 const files = new WeakMap<AppStore, Promise<Record<string, unknown>>>();
 

@@ -56,7 +56,7 @@ const byCell = (formulas: Iterable<Formula>) => {
   return map;
 };
 
-/** Depth first, with a stack of its own: a chain may be as long as a sheet. */
+/** A topological order, found depth first with a stack of its own: a chain may be as long as a sheet. */
 function inOrderOfDependence(draft: Draft, wanted: readonly Area[]): Formula[] {
   const stale = byCell(draft.stale);
   const order: Formula[] = [];

@@ -1,6 +1,6 @@
 /**
- * A smooth curve through points given as x and y in turn: two control points and an end for each piece. Empty for
- * fewer than three points.
+ * A smooth curve through points given as x and y in turn, a Catmull-Rom spline: two control points and an end for each
+ * piece. Empty for fewer than three points.
  */
 export function smoothCurve(points: readonly number[]): number[] {
   const count = points.length >> 1;

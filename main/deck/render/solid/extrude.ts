@@ -37,7 +37,7 @@ const MOST_EDGES = 4000;
 /** A wireframe joins front and back where the outline turns by this many degrees. */
 const CORNER_DEG = 20;
 
-/** The faces of an outline with depth, far ones first; null when it stays flat. */
+/** The faces of an outline with depth, far ones first (the painter's algorithm); null when it stays flat. */
 export function extrudeShape3d(input: ExtrusionInput): RenderExtrusion | null {
   const { rings, w, h, depthPx, zPx, scene } = input;
   const view = viewOf(scene, w, h);

@@ -30,6 +30,25 @@ export function sharedDocument(file: DocumentFile): SharedWork {
   /** The meeting's own mark, and the readings of what files have held on the way to `confirmed`. */
   let past: readonly string[] = [];
 
+  /**
+   * Brings two texts together that may have gone on without each other.
+   *
+   * The member knows her own text, what her file has held since it was opened (`file.states`), and what she last had in
+   * common with a room (`lastShared`). The room knows its text after each commit since its base, and with the base the
+   * `past`: a mark of the meeting, and the readings of texts that files have held on the way there.
+   *
+   * Whoever was here on this visit and whose last text the room still has is only told what came since. Otherwise the
+   * two texts are merged, and what decides is the latest text that both have known, their ancestor:
+   *
+   * - With an ancestor it is a three-way merge: the room's text, with all that she has changed since. Where both have
+   *   rewritten one place the room's words stand, and a copy of her document is kept.
+   * - Without one, when nobody else is there and the room's text is in a saved file, her file wins: it has gone on since
+   *   they left, or an earlier version was put back.
+   * - Without one, while others are there or their words are in no file yet, nothing of the room's is deleted. Her text
+   *   adds what it has more, and where that finds no place a copy of it is kept.
+   *
+   * What the merge has changed goes to the room like anything that she types. An undo does not take it back.
+   */
   async function begin(start: RoomStart): Promise<"anew" | undefined> {
     const own = editor.doc;
     const states = statesOf(start, own);

@@ -15,7 +15,7 @@ import type { Page } from "./pages.ts";
 import { Resting } from "./resting.ts";
 import { drawSheets } from "./sheets.ts";
 
-/** A layout that is quicker than this, in milliseconds, follows every key; a slower one waits for a pause, the longer the slower. */
+/** A layout that is quicker than this, in milliseconds, follows every key; a slower one is debounced, the longer the slower. */
 const QUICK = 10;
 const PAUSE = 350;
 
