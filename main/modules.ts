@@ -7,7 +7,7 @@ import { sheetsModule } from "./sheets/index.ts";
 import { slidesModule } from "./slides/index.ts";
 import { threedModule } from "./threed/index.ts";
 
-/** The kinds of documents that can be opened: a new module is a folder and a line here. */
+/** The kinds of documents that can be opened. */
 export const documentModules: DocumentModule[] = [
   docsModule,
   markdownModule,
