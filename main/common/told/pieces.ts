@@ -1,4 +1,4 @@
-import { raisedText } from "./raised.ts";
+import { type Piece, piecesByHeight, raisedText } from "./raised.ts";
 
 /** A stretch of text in one look. */
 export interface ToldPiece {
@@ -27,3 +27,10 @@ export function toldPieces(pieces: readonly ToldPiece[]): string {
   }
   return text;
 }
+
+/** The way back from `toldPieces`. */
+export const piecesIn = (told: string): (Piece & { readonly struck: boolean })[] =>
+  // Every other part is struck out.
+  told
+    .split("~~")
+    .flatMap((part, i) => piecesByHeight(part).map(piece => ({ ...piece, struck: i % 2 === 1 })));

@@ -1,4 +1,4 @@
-import { piecesByHeight } from "../../common/told/raised.ts";
+import { piecesIn } from "../../common/told/pieces.ts";
 import type { Paragraph } from "../model/index.ts";
 import type { EditParagraph, EditRun } from "../writers/index.ts";
 import {
@@ -114,15 +114,12 @@ function piecesOf({ kept }: Source, { told, runs }: ToldStretch): Piece[] {
 
 function writtenRuns({ kept }: Source, text: string, srcRun: number): EditRun[] {
   const { baseline, strike } = kept.runs[srcRun] ?? {};
-  // Every other part is struck out.
-  return text.split("~~").flatMap((part, i) =>
-    piecesByHeight(part).map(({ text, height }) => ({
-      text,
-      srcRun,
-      ...((height || baseline) && { baseline: height ? baselines[height] : 0 }),
-      ...((i % 2 || strike) && { strike: i % 2 === 1 }),
-    })),
-  );
+  return piecesIn(text).map(({ text, height, struck }) => ({
+    text,
+    srcRun,
+    ...((height || baseline) && { baseline: height ? baselines[height] : 0 }),
+    ...((struck || strike) && { strike: struck }),
+  }));
 }
 
 /** The nearest run in which any letter can stand: none that is raised, or in a font of signs. */

@@ -1,10 +1,25 @@
+import { EditorState, type Transaction } from "prosemirror-state";
 import { expect, test, vi } from "vitest";
 import { docx } from "../../../../main/docs-main/extract/told/docx.ts";
 import { sorts } from "../../../../main/docs-main/extract/told/sorts.ts";
-import { drawing, p, say, smallDocx, tbl, tc, textBox, tr } from "../../../../main/docx/testing.ts";
+import {
+  drawing,
+  p,
+  say,
+  smallDocx,
+  tbl,
+  tc,
+  textBox,
+  tr,
+  val,
+  w,
+} from "../../../../main/docx/testing.ts";
+import type { Editor } from "../editing/editor.ts";
+import { rPrOf } from "../model/schema.ts";
 import { readSource } from "../model/source.ts";
 import { Looks } from "../showing/looks.ts";
 import { blocksOf, describer } from "./blocks.ts";
+import { documentAgent } from "./index.ts";
 import { Memory } from "./memory.ts";
 
 vi.hoisted(() => Object.assign(globalThis, { tavri: { language: async () => "vi" } }));
@@ -29,6 +44,12 @@ test("all that a text box says is told", async () => {
   expect(blocks.flatMap(describe)).toEqual([`[0] Đề⟦text box: ${long} ¶ Hết⟧`]);
 });
 
+test("what stands behind a merged cell keeps its column", async () => {
+  const merged = tc(w("tcPr", "", val("gridSpan", 2)), p(say("Cộng")));
+  const { blocks, describe } = await opened(await smallDocx(tbl(tr(merged, tc(p(say("9")))))));
+  expect(blocks.flatMap(describe)).toEqual(["[0] (table)", "  row 0: | Cộng |  | 9 |"]);
+});
+
 test("a long table is read on by rows, and replaced only when all of it was read", async () => {
   const row = (i: number) => tr(tc(p(say(`${i} ${"x".repeat(1000)}`))));
   const { blocks, describe } = await opened(
@@ -45,4 +66,58 @@ test("a long table is read on by rows, and replaced only when all of it was read
   expect(rest.text).toMatch(/row 47: .*row 59: .*Hết/s);
   expect(rest.readOn).toBeUndefined();
   expect(() => memory.check(table, 0)).not.toThrow();
+});
+
+/** What a tool makes of a document: a line for each paragraph, with the looks of its runs. */
+async function changedBy(content: string, tool: string, input: Record<string, unknown>) {
+  const { doc, source } = await readSource(await smallDocx(content));
+  let state = EditorState.create({ doc });
+  const editor = {
+    source,
+    looks: new Looks(source),
+    get doc() {
+      return state.doc;
+    },
+    change(edit: (tr: Transaction) => unknown) {
+      const { tr } = state;
+      edit(tr);
+      state = state.apply(tr);
+    },
+  };
+  const { tools } = documentAgent(editor as unknown as Editor);
+  const { run } = tools.find(({ name }) => name === tool) ?? {};
+  await run?.(input);
+  const lines: string[] = [];
+  state.doc.descendants(node => {
+    if (!node.isTextblock) return;
+    const runs = node.children.map(({ text, marks }) => {
+      const look = /superscript|<w:strike\/>/.exec(rPrOf(marks))?.[0];
+      return look ? `[${text}]` : text;
+    });
+    lines.push(runs.join(""));
+  });
+  return lines;
+}
+
+const two = say("2", val("vertAlign", "superscript"));
+
+test.each([
+  [
+    "a power beside other words",
+    p(say("x"), two, say(" = 4")),
+    "x² = 4",
+    "Cho x² = 9",
+    "Cho x[2] = 9",
+  ],
+  ["a new power", p(say("Tính x")), "x", "x²", "Tính x[2]"],
+  ["a power that is a letter of its own", p(say("5 m²")), "m²", "cm²", "5 cm²"],
+  [
+    "struck-out words",
+    p(say("Thứ Hai", w("strike")), say(" thứ Ba")),
+    "~~Thứ Hai~~ thứ Ba",
+    "~~Thứ Hai~~ thứ Tư",
+    "[Thứ Hai] thứ Tư",
+  ],
+])("%s is written as it was told", async (_, content, find, replace, line) => {
+  expect(await changedBy(content, "replace_text", { edits: [{ find, replace }] })).toEqual([line]);
 });

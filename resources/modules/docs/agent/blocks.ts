@@ -25,6 +25,9 @@ export function blocksOf(doc: Node): Block[] {
   return blocks;
 }
 
+/** How many columns a cell covers. */
+export const spanOf = (cell: Node): number => cell.attrs.look.colspan ?? 1;
+
 /** Tells a block in words: "[3] (heading 1) Tuần 1". Each row of a table has a line of its own behind the first. */
 export function describer(
   doc: Node,
@@ -45,11 +48,16 @@ export function describer(
       .join(" ¶ ");
   }
 
+  /** One that is merged over several columns fills the first of them. */
+  const toldCell = (cell: Node) => textOf(cell) + " | ".repeat(spanOf(cell) - 1);
+
   return ({ node }, index) => {
     if (node.type === nodes.table)
       return [
         `[${index}] (table)`,
-        ...node.children.map((row, r) => `  row ${r}: | ${row.children.map(textOf).join(" | ")} |`),
+        ...node.children.map(
+          (row, r) => `  row ${r}: | ${row.children.map(toldCell).join(" | ")} |`,
+        ),
       ];
     const { level } = looks.paragraph(node.attrs.pPr ?? "");
     const label = labels.get(node.attrs);

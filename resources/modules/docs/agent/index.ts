@@ -2,7 +2,7 @@ import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { z } from "zod";
 import { oldWritings } from "../../../../main/common/fonts/vietnamese-fonts.ts";
-import { withoutHeights } from "../../../../main/common/told/raised.ts";
+import { sum } from "../../../../main/common/values.ts";
 import { tellGraphics } from "../../../../main/docx/told/graphics.ts";
 import { tellPageEdges } from "../../../../main/docx/told/parts.ts";
 import { type AgentDefinition, agentTool, errorOf } from "../../common/index.ts";
@@ -18,11 +18,12 @@ import {
 import { blocksOfHtml } from "../editing/html.ts";
 import { roomAt, withRoomAround } from "../editing/insert.ts";
 import { changed } from "../model/properties.ts";
-import { inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
+import { marks, nodes, rPrOf } from "../model/schema.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import { type Block, blocksOf, describer } from "./blocks.ts";
+import { type Block, blocksOf, describer, spanOf } from "./blocks.ts";
 import { Memory } from "./memory.ts";
+import { hasLooks, inlineOfTold, plainTextOf } from "./written.ts";
 
 const system = `The document is a Word file, read as numbered blocks: paragraphs and tables. ⟦…⟧ stands for what is no text of the paragraph: a picture, an equation in LaTeX, a note, a comment, a text box with its words. ~~Words~~ are struck out.
 Prefer replace_text and set_cells: they keep the formatting and all objects. The numbers change when blocks are added or removed.
@@ -36,11 +37,14 @@ const numeral = z.string().regex(/^\d+$/).transform(Number);
 
 const asItIs = (text: string) => text;
 
-/** How a document may have a text that was told, the likeliest first, and how it then has to get another. */
+/**
+ * How a document may have a text that was told, the likeliest first, and how it then has to get another. Old fonts have
+ * letters in the place of raised signs.
+ */
 const writings = [
-  { find: asItIs, replace: asItIs },
-  { find: (text: string) => withoutHeights(text).replaceAll("~~", ""), replace: asItIs },
-  ...oldWritings.map(write => ({ find: write, replace: write })),
+  { find: asItIs, replace: asItIs, hasRaisedSigns: true },
+  { find: plainTextOf, replace: asItIs, hasRaisedSigns: true },
+  ...oldWritings.map(write => ({ find: write, replace: write, hasRaisedSigns: false })),
 ];
 
 /** The agent of the document in an editor. */
@@ -78,6 +82,7 @@ export function documentAgent(editor: Editor): AgentDefinition {
       node.isTextblock &&
       node.textContent !== "" &&
       !looks.paragraph(node.attrs.pPr).level &&
+      !["center", "right"].includes(looks.paragraph(node.attrs.pPr).format.align ?? "") &&
       !looks.paragraph(node.attrs.pPr).list;
     const model = (all.slice(0, number + 1).findLast(isPlain) ?? all.find(isPlain))?.node;
     const longest = model?.children.reduce((most, child) =>
@@ -160,7 +165,13 @@ export function documentAgent(editor: Editor): AgentDefinition {
               throw new Error(
                 `${found.length} times in the document; name its block or add what stands around it: ${JSON.stringify(find)}`,
               );
-            replaceRanges(tr, found, asFound?.replace(replace) ?? replace);
+            // Some documents write ² as a letter of its own.
+            const isToldAlike =
+              asFound?.hasRaisedSigns &&
+              !hasLooks(asFound.find(find)) &&
+              (hasLooks(find) || hasLooks(replace));
+            const written = asFound?.replace(replace) ?? replace;
+            replaceRanges(tr, found, written, isToldAlike ? inlineOfTold : undefined);
           }
         }),
     }),
@@ -280,6 +291,9 @@ function put(tr: Transaction, from: number, to: number, blocks: readonly Node[])
   tr.replaceWith(from, to, withRoomAround(blocks, before, after));
 }
 
+/** A merged cell counts for all the columns that it covers. */
+const columnOf = (cells: readonly Node[], index: number) => sum(cells.slice(0, index).map(spanOf));
+
 function setCell(
   tr: Transaction,
   tablePos: number,
@@ -288,13 +302,15 @@ function setCell(
   text: string,
 ): void {
   const table = tr.doc.nodeAt(tablePos);
-  const cell = table?.type === nodes.table ? table.maybeChild(row)?.maybeChild(column) : undefined;
+  const cells = table?.type === nodes.table ? table.maybeChild(row)?.children : undefined;
+  const index = cells?.findIndex((_, i) => columnOf(cells, i) === column) ?? -1;
+  const cell = cells?.[index];
   if (!cell || cell.attrs.look.hidden)
     throw new Error(
       `There is no cell in row ${row}, column ${column}, or it is merged into another.`,
     );
   const rowPos = tr.doc.resolve(tablePos + 1).posAtIndex(row);
-  const start = tr.doc.resolve(rowPos + 1).posAtIndex(column) + 1;
+  const start = tr.doc.resolve(rowPos + 1).posAtIndex(index) + 1;
   const model = cell.children.find(child => child.isTextblock) ?? nodes.paragraph.create();
   const set = [
     marks.run.isInSet(model.firstChild?.marks ?? []) ??
@@ -303,6 +319,6 @@ function setCell(
   tr.replaceWith(
     start,
     start + cell.content.size,
-    text.split("\n").map(line => nodes.paragraph.create(model.attrs, inlineOf(line, set))),
+    text.split("\n").map(line => nodes.paragraph.create(model.attrs, inlineOfTold(line, set))),
   );
 }

@@ -35,12 +35,13 @@ export function replaceRanges(
   tr: Transaction,
   ranges: readonly Range[],
   text: string,
+  write = inlineOf,
 ): Transaction {
   for (const { from, to } of ranges.toReversed()) {
     const { content } = tr.doc.slice(from, to).content;
     const markers = content.filter(node => node.type === nodes.marker);
     tr.replaceWith(from, to, [
-      ...inlineOf(text, marksForWords(content[0]?.marks ?? [], tr.doc.resolve(from))),
+      ...write(text, marksForWords(content[0]?.marks ?? [], tr.doc.resolve(from))),
       ...markers,
     ]);
   }
