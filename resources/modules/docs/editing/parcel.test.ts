@@ -40,7 +40,7 @@ async function pasted(body: string, forge = (json: string) => json) {
       body,
       {
         "word/styles.xml": `<w:styles>${w("style", 'type="paragraph" styleId="Lớn"', rPr(val("sz", 40)))}</w:styles>`,
-        "word/numbering.xml": `<w:numbering>${w("abstractNum", 'abstractNumId="3"', w("lvl", 'ilvl="0"', val("numFmt", "decimal"), val("lvlText", "Câu %1."), rPr(w("b"))))}${w("num", 'numId="7"', val("abstractNumId", 3))}${w("num", 'numId="8"', val("abstractNumId", 3), w("lvlOverride", 'ilvl="1"', val("startOverride", 5)))}</w:numbering>`,
+        "word/numbering.xml": `<w:numbering>${w("abstractNum", 'abstractNumId="3"', w("lvl", 'ilvl="0"', val("numFmt", "decimal"), val("lvlText", "Câu %1."), rPr(w("b"))))}${w("num", 'numId="7"', val("abstractNumId", 3))}${w("num", 'numId="8"', val("abstractNumId", 3), w("lvlOverride", 'ilvl="1"', val("startOverride", 5)))}${[9, 10].map(id => w("num", `numId="${id}"`, val("abstractNumId", 3), w("lvlOverride", 'ilvl="0"', val("startOverride", 1)))).join("")}</w:numbering>`,
         "word/footnotes.xml": `<w:footnotes>${w("footnote", 'id="2"', p(say("chú thích")))}</w:footnotes>`,
       },
       ["notes", "footnotes", "footnotes.xml"],
@@ -83,16 +83,20 @@ test.each([
   expect(textOf("document.xml")).not.toMatch(/w14:|w16se|w:numId w:val="7"/);
 });
 
-test("lists that share their count still do", async () => {
+test.each([
+  ["lists that share their count still do", [7, 8], ["Câu 0.", "Câu 1."]],
+  [
+    "lists that begin anew alike are several",
+    [9, 9, 10, 10],
+    ["Câu 1.", "Câu 2.", "Câu 1.", "Câu 2."],
+  ],
+])("pasted: %s", async (_, items, labels) => {
   const item = (numId: number) => p(pPr(within("numPr")(val("numId", numId))), say("a"));
-  const { slice, source, textOf } = await pasted(item(7) + item(8));
+  const { slice, source, textOf } = await pasted(items.map(item).join(""));
   const looks = new Looks(source);
   for (const { attrs } of slice.content.content) looks.learn(attrs.list);
   const doc = nodes.doc.create(null, nodes.section.create(null, slice.content));
-  expect(additionsTo(doc, looks).map(({ attrs }) => attrs["data-label"])).toEqual([
-    "Câu 0.",
-    "Câu 1.",
-  ]);
+  expect(additionsTo(doc, looks).map(({ attrs }) => attrs["data-label"])).toEqual(labels);
   expect(textOf("numbering.xml").split("Câu %1.")).toHaveLength(2);
 });
 

@@ -47,6 +47,9 @@ export const pictureIdsIn = (xml: string): string[] => [
   ...attributesIn(xml, "v:imagedata", "r:id"),
 ];
 
+/** Of the document that this page shows. Other documents number their lists alike, and mean others. */
+const HERE = newId();
+
 /** `pPr` are the properties of the paragraph around a slice without one. */
 export function packed(slice: Slice, pPr: string, looks: Looks, pictures: PictureUrls): string {
   const { source } = looks;
@@ -113,6 +116,7 @@ export function packed(slice: Slice, pPr: string, looks: Looks, pictures: Pictur
   return JSON.stringify({
     slice: new Slice(Fragment.from(children), openStart, openEnd),
     lists,
+    from: HERE,
     hasFields,
   });
 }
@@ -211,7 +215,7 @@ export function unpacked(json: string, { context }: Source): Unpacked {
     const pPr = cleanXml(node.attrs.pPr, /^w:pPr$/) ?? "";
     const numPr = childXml(pPr, "w:numPr");
     const numId = ownAttribute(childXml(numPr, "w:numId"), "w:val") ?? "";
-    if (numId && !lists.has(numId)) lists.set(numId, ownList(parcel.lists?.[numId]));
+    if (numId && !lists.has(numId)) lists.set(numId, ownList(parcel.lists?.[numId], parcel.from));
     const list = lists.get(numId);
     const level = Number(ownAttribute(childXml(numPr, "w:ilvl"), "w:val")) || 0;
     const changes = list
@@ -260,8 +264,8 @@ function pictureOfObject(xml: string): string {
   return xmlElement("w:pict", {}, content);
 }
 
-/** The same list always gets the same number, so that what is pasted piece by piece is counted through. */
-function ownList(list: ListXml | undefined): ListXml | undefined {
+/** The same list of a document always gets the same number, so that what is pasted piece by piece is counted through. */
+function ownList(list: ListXml | undefined, from: unknown): ListXml | undefined {
   const abstract = cleanXml(list?.abstract, /^w:abstractNum$/);
   const num = cleanXml(list?.num, /^w:num$/);
   if (!abstract || !num) return undefined;
@@ -271,9 +275,9 @@ function ownList(list: ListXml | undefined): ListXml | undefined {
   const overrides = childXmls(num, "w:lvlOverride").join("");
   const isBullet = /<w:numFmt w:val="bullet"/.test(levels.slice(0, levels.indexOf("</w:lvl>")));
   // Lists that begin anew at some item still share their count.
-  const [shared, own] = [levels, levels + overrides].map(text => {
+  const [shared, own] = [abstract, abstract + num].map(text => {
     let sum = 0;
-    for (const sign of text) sum = (sum * 31 + (sign.codePointAt(0) ?? 0)) % 900_000_000;
+    for (const sign of from + text) sum = (sum * 31 + (sign.codePointAt(0) ?? 0)) % 900_000_000;
     return (100_000_000 + sum) * 2 + (isBullet ? 1 : 0);
   });
   return {
