@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
 import { newChart } from "./charts.ts";
-import { headed, listAt, runningColumns } from "./list.ts";
+import { headed, listAt, listJoinedAt, runningColumns } from "./list.ts";
 import { type Sheet, withLayout } from "./model.ts";
 import { bookOfRows, range } from "./testing.ts";
 
@@ -67,6 +67,15 @@ test.each<[string, string, string, string[]?]>([
   const { endRow } = range(expected);
   const found = listAt(sheet, { ...range("B1"), startRow: endRow, endRow });
   expect(compactRangeRef(headed(found))).toBe(expected);
+});
+
+test.each([
+  ["above an empty row", "Tên | TX\nAn | 8\nBình | 6\n|\nTB | =AVERAGE(B2:B3)", 3, "above"],
+  ["below the name of her group", "Tên | TX\nTổ 1\nAn | 8\nBình | 6\n| =SUM(B3:B4)", 2, "below"],
+  ["above one whom nothing counts", "Tên | TX\nAn | 8\nBình | 6\nChi | 3\n| =SUM(B2:B3)", 3],
+])("a pupil who is put in %s joins a list or not", async (_, rows, row, joined?: string) => {
+  const book = await bookOfRows(host, rows);
+  expect(listJoinedAt(book, book.sheets[0] as Sheet, row)).toBe(joined);
 });
 
 test.each([

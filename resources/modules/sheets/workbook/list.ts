@@ -4,6 +4,7 @@
  */
 import {
   cellRef,
+  isSameSheet,
   mapReferences,
   rangesOverlap,
 } from "../../../../main/workbook/references/index.ts";
@@ -29,6 +30,7 @@ import {
 } from "./model.ts";
 import {
   around,
+  contains,
   heightOf,
   isWholeColumns,
   numbers,
@@ -106,7 +108,7 @@ export function headingAt(book: Book, sheet: Sheet, place: CellPosition): string
 }
 
 /** To which list the rows belong that are put in at a place: to one that ends right above it, or begins right below. */
-export function listJoinedAt(sheet: Sheet, row: number): "above" | "below" | undefined {
+export function listJoinedAt(book: Book, sheet: Sheet, row: number): "above" | "below" | undefined {
   const columns = numbers(0, sheet.extent.columns - 1);
   if (columns.some(column => sumsUp(sheet, { row, column }, row - 1))) return "above";
   for (let column = 0; column < sheet.extent.columns; column++) {
@@ -116,7 +118,37 @@ export function listJoinedAt(sheet: Sheet, row: number): "above" | "below" | und
     if (headings === place.row) return "below";
     column = Math.max(column, rows.endColumn);
   }
-  return undefined;
+  if (isReadTo(book, sheet, "endRow", row - 1)) return "above";
+  return isReadTo(book, sheet, "startRow", row) ? "below" : undefined;
+}
+
+/**
+ * Whether a formula apart from a list reads it as far as a row at which it begins or ends: nothing was typed in the row
+ * beyond. There may be an empty row, the name of a group or the totals of another.
+ */
+function isReadTo(book: Book, sheet: Sheet, end: "startRow" | "endRow", row: number): boolean {
+  const beyond = end === "endRow" ? row + 1 : row - 1;
+  const isTyped = (place: CellPosition) => isFilled(sheet, place) && !cellAt(sheet, place)?.formula;
+  const endsAt = (range: CellRange) =>
+    range[end] === row &&
+    heightOf(range) > 1 &&
+    !numbers(range.startColumn, range.endColumn).some(column => isTyped({ row: beyond, column }));
+  return book.sheets.some(home =>
+    formulaCells(home).some(([place, { formula = "" }]) => {
+      let found = false;
+      if (formula.includes(`${row + 1}`))
+        mapReferences(formula, (reference, name = home.name) => {
+          const range = isSameSheet(name, sheet.name) ? parseArea(reference)?.range : undefined;
+          const isWithin =
+            home.id === sheet.id &&
+            !!range &&
+            contains(range, { ...place, column: range.startColumn });
+          found ||= !!range && !isWithin && endsAt(range);
+          return reference;
+        });
+      return found;
+    }),
+  );
 }
 
 /** Whether a cell only counts on from the one above it. */

@@ -58,7 +58,7 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
   requireUnprotected(sheet);
   const operations = asked.map(operation =>
     operation.kind === "insert-rows"
-      ? { ...operation, joins: listJoinedAt(sheet, operation.index) }
+      ? { ...operation, joins: listJoinedAt(book, sheet, operation.index) }
       : operation,
   );
   const shifts = operations.map(operation => describeShift({ ...operation, sheetId: sheet.id }));
