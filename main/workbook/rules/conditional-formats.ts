@@ -32,7 +32,7 @@ interface PlacedRule {
 
 /**
  * A frame with exactly these conditional formats; of two that disagree, the earlier holds. A rule of the type "stored" is
- * the sheet's own, which the page names by its priority and its format there. It keeps all that the page does not know of it.
+ * the sheet's own, which the page names by its priority, format and kind there. It keeps all that the page does not know of it.
  */
 export function applyConditionalFormats(
   frame: string,

@@ -35,10 +35,17 @@ export function oldRulesIn(frame: string): OldRule[] {
 }
 
 /** The old rules that a page may mean: some programs give several the same priority. */
-export const namedRules = ({ priority, dxfId }: PageRule, old: readonly OldRule[]) =>
-  old.filter(
+export function namedRules(
+  { priority, dxfId, ruleType }: PageRule,
+  old: readonly OldRule[],
+): readonly OldRule[] {
+  const named = old.filter(
     rule => rule.priority === priority && asText(ownAttribute(rule.xml, "dxfId")) === asText(dxfId),
   );
+  // A page takes a rule on texts for a formula where it cannot tell which text is sought.
+  const alike = named.filter(rule => ownAttribute(rule.xml, "type") === ruleType);
+  return alike.length > 0 ? alike : named;
+}
 
 /** An old rule as it reads now: all that it says stays, but its formulas and bounds follow their cells. */
 export function followedRule({ xml }: OldRule, { formulas, bounds }: PageRule): string {

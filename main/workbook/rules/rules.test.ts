@@ -123,6 +123,16 @@ test("the sheet's own formats keep what no page knows of them, behind a new one 
         block("D1:D2", scale("A5", "A6")),
     ),
   );
+  const twins = ["duplicateValues", "uniqueValues"].map(
+    type => `<cfRule type="${type}" priority="1"/>`,
+  );
+  expect(
+    applyConditionalFormats(
+      worksheet(block("A1:A9", ...twins)),
+      [stored("A2:A9", 1, { ruleType: "uniqueValues" })],
+      () => 4,
+    ),
+  ).toBe(worksheet(block("A2:A9", twins[1] as string)));
   expect(() => save(stored("B3:B8", 2))).toThrow("a data-bar extension format (x14)");
   expect(() => save(stored("B3:B9", 5))).toThrow("no such conditional format");
 });

@@ -33,11 +33,16 @@ const page = vi.hoisted(() => {
 const RUNS = Number(process.env.TAVRI_RUNS ?? 12);
 const host = startHost();
 
+/** Some programs give all rules one priority. */
+const formats =
+  '<conditionalFormatting sqref="A1:B5"><cfRule type="expression" priority="1"><formula>$B1&gt;A$2</formula></cfRule></conditionalFormatting>' +
+  '<conditionalFormatting sqref="C1:C5"><cfRule type="cellIs" priority="1" operator="lessThan"><formula>Tong!$B$1</formula></cfRule></conditionalFormatting>';
+
 const parts = packageParts({
   Lop: cells({
     ...{ A1: 1, B1: 2, C1: "=A1+B1", A2: 3, B2: 4, C2: "=A2+B2", A3: 5, B3: 6, C3: "=A3+B3" },
     ...{ A4: 7, B4: 8, C4: "=A4+B4", A5: 9, B5: 10, C5: "=A5+B5", C6: "=C5*2" },
-  }),
+  }).concat(formats),
   Tong: cells({ A1: "=Lop!C6", A2: "=Lop!A3*10", A3: "=TEN+1", B1: 50, B2: 60 }),
 });
 

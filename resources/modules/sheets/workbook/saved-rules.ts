@@ -32,8 +32,9 @@ export function savedRule(rule: Rule): CondFormatRule {
   return { ranges: rule.ranges, stopIfTrue: !!rule.stopIfTrue, rule: saved };
 }
 
-const storedRule = ({ priority, dxfIndex: dxfId, formulas, cfvos }: Rule) => ({
+const storedRule = ({ ruleType, priority, dxfIndex: dxfId, formulas, cfvos }: Rule) => ({
   type: "stored",
+  ruleType,
   priority,
   dxfId,
   formulas,
