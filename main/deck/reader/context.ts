@@ -1,9 +1,9 @@
 import type { XmlElement } from "../../common/xml/tree.ts";
-import type { Color, Fill } from "../model/index.ts";
+import type { Fill } from "../model/index.ts";
 import type { ReadingBudget } from "./budget.ts";
 import type { ListStyle, MasterTextStyles } from "./text/list-style.ts";
 import type { PlaceholderTable } from "./text/placeholders.ts";
-import type { Theme } from "./theme/theme.ts";
+import type { ColorContext } from "./theme/color.ts";
 
 /** From relationship ids to part paths. */
 export type MediaRels = ReadonlyMap<string, string>;
@@ -18,9 +18,7 @@ export interface MediaTarget {
  * What the element readers know about the slide around an element. Every member is optional; a missing one counts
  * as empty. Texts and maps named by relationship ids use the ids of the slide.
  */
-export interface SlideReadContext {
-  /** With the slide's colour map. */
-  readonly theme?: Theme | undefined;
+export interface SlideReadContext extends ColorContext {
   readonly themeMediaRels?: MediaRels | undefined;
   readonly layoutPlaceholders?: PlaceholderTable | undefined;
   readonly masterPlaceholders?: PlaceholderTable | undefined;
@@ -50,8 +48,6 @@ export interface SlideReadContext {
   readonly vmlPreviews?: ReadonlyMap<string, string> | undefined;
   /** The text of the part that defines the deck's table styles. */
   readonly tableStyles?: string | undefined;
-  /** The colour that "phClr" means while a theme style is read through a reference. */
-  readonly phClr?: Color | undefined;
   /** The fill that children of the group around them may take over. */
   readonly groupFill?: Fill | undefined;
   /** Writes an equation as text. Without it equations are left out, and a shape with one is the picture that stands in for it. */

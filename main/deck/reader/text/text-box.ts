@@ -1,7 +1,6 @@
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Sides, TextAnchor, TextBody } from "../../model/index.ts";
-import type { SlideReadContext } from "../context.ts";
-import { resolveContextColor } from "../theme/color.ts";
+import { type ColorContext, resolveContextColor } from "../theme/color.ts";
 import { defined, integerOf, lookup, parseIntOr, shareOf } from "../values.ts";
 
 /** Of a text for which nothing else names a size. */
@@ -47,7 +46,7 @@ export function ownInsets(bodyPr: XmlElement | undefined): Partial<Sides> | unde
 /** All that a:bodyPr says about the box around a text. */
 export function readTextBox(
   bodyPr: XmlElement | undefined,
-  ctx: SlideReadContext,
+  ctx: ColorContext,
   inherited: Partial<Sides> = {},
 ): Omit<TextBody, "paragraphs"> {
   const { anchor, wrap, vert, numCol, spcCol } = bodyPr?.attributes ?? {};
@@ -71,10 +70,7 @@ function shareAboveZero(value: string | undefined): number | undefined {
   return share > 0 ? share : undefined;
 }
 
-function readExtrusion(
-  bodyPr: XmlElement | undefined,
-  ctx: SlideReadContext,
-): TextBody["extrusion3d"] {
+function readExtrusion(bodyPr: XmlElement | undefined, ctx: ColorContext): TextBody["extrusion3d"] {
   const solid = firstChild(bodyPr, "a:sp3d");
   const depthEmu = parseIntOr(solid?.attributes.extrusionH, 0);
   if (depthEmu <= 0) return undefined;

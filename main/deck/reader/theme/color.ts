@@ -1,6 +1,5 @@
 import { firstChild, type XmlElement } from "../../../common/xml/tree.ts";
 import type { Color } from "../../model/index.ts";
-import type { SlideReadContext } from "../context.ts";
 import { lookup } from "../values.ts";
 import { applyColorTransforms } from "./color-math.ts";
 import { PRESET_COLORS } from "./preset-colors.ts";
@@ -54,10 +53,18 @@ export function resolveColor(
   return undefined;
 }
 
+/** What the colours of an element depend on. */
+export interface ColorContext {
+  /** With the slide's colour map. */
+  readonly theme?: Theme | undefined;
+  /** The colour that "phClr" means while a theme style is read through a reference. */
+  readonly phClr?: Color | undefined;
+}
+
 /** `resolveColor` with the theme and the reference colour of a reading context. */
 export function resolveContextColor(
   holder: XmlElement | undefined,
-  ctx: SlideReadContext,
+  ctx: ColorContext,
 ): Color | undefined {
   return resolveColor(holder, ctx.theme, ctx.phClr);
 }

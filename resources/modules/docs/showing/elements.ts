@@ -10,13 +10,16 @@ import { texts } from "../texts.ts";
 import { css, fontCss, px } from "./css.ts";
 import { equationOfCode } from "./equations.ts";
 import type { Looks } from "./looks.ts";
-import type { Objects } from "./objects.ts";
 import { sectionOf } from "./section.ts";
 
 /** Columns are shown for a section that is sure to fit on one page; a longer one runs across the page. */
 const MOST_IN_COLUMNS = 3000;
 
-export function elementsFor(looks: Looks, objects: Objects): DOMSerializer {
+/** `objects` draws what the page shows and does not edit. */
+export function elementsFor(
+  looks: Looks,
+  objects: { element(object: { readonly xml: string }): HTMLElement },
+): DOMSerializer {
   const nodes: Record<string, (node: Node) => DOMOutputSpec> = {
     section(node) {
       const { pageWidth, marginLeft, marginRight, columns, colSpace } = sectionOf(
