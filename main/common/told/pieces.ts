@@ -34,3 +34,9 @@ export const piecesIn = (told: string): (Piece & { readonly struck: boolean })[]
   told
     .split("~~")
     .flatMap((part, i) => piecesByHeight(part).map(piece => ({ ...piece, struck: i % 2 === 1 })));
+
+/** Such a text as a file has it, which keeps the looks beside the letters. */
+export const withoutLooks = (told: string): string =>
+  piecesIn(told)
+    .map(({ text }) => text)
+    .join("");

@@ -55,9 +55,3 @@ export function piecesByHeight(text: string): Piece[] {
   add({ text: text.slice(end) });
   return pieces;
 }
-
-/** The text as a file has it, whose heights are a matter of its looks. */
-export const withoutHeights = (text: string): string =>
-  piecesByHeight(text)
-    .map(piece => piece.text)
-    .join("");

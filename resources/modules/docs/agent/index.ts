@@ -2,6 +2,7 @@ import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { z } from "zod";
 import { oldWritings } from "../../../../main/common/fonts/vietnamese-fonts.ts";
+import { withoutLooks } from "../../../../main/common/told/pieces.ts";
 import { sum } from "../../../../main/common/values.ts";
 import { tellGraphics } from "../../../../main/docx/told/graphics.ts";
 import { tellPageEdges } from "../../../../main/docx/told/parts.ts";
@@ -23,7 +24,7 @@ import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { type Block, blocksOf, describer, spanOf } from "./blocks.ts";
 import { Memory } from "./memory.ts";
-import { hasLooks, inlineOfTold, plainTextOf } from "./written.ts";
+import { hasLooks, inlineOfTold } from "./written.ts";
 
 const system = `The document is a Word file, read as numbered blocks: paragraphs and tables. ⟦…⟧ stands for what is no text of the paragraph: a picture, an equation in LaTeX, a note, a comment, a text box with its words. ~~Words~~ are struck out.
 Prefer replace_text and set_cells: they keep the formatting and all objects. The numbers change when blocks are added or removed.
@@ -43,7 +44,7 @@ const asItIs = (text: string) => text;
  */
 const writings = [
   { find: asItIs, replace: asItIs, hasRaisedSigns: true },
-  { find: plainTextOf, replace: asItIs, hasRaisedSigns: true },
+  { find: withoutLooks, replace: asItIs, hasRaisedSigns: true },
   ...oldWritings.map(write => ({ find: write, replace: write, hasRaisedSigns: false })),
 ];
 

@@ -8,11 +8,6 @@ import { inlineOf, rPrOf } from "../model/schema.ts";
 export const hasLooks = (told: string): boolean =>
   piecesIn(told).some(({ height, struck }) => height || struck);
 
-export const plainTextOf = (told: string): string =>
-  piecesIn(told)
-    .map(({ text }) => text)
-    .join("");
-
 /** Such a text as nodes. All else about its looks comes from the marks. */
 export function inlineOfTold(told: string, set: readonly Mark[]): Node[] {
   const rPr = rPrOf(set);

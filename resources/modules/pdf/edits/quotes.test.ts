@@ -12,6 +12,8 @@ test.each([
   ["An | 8", ["An", "8"]],
   ["Hết", ["Hết"]],
   ["Xong", undefined],
+  ["A ⇒ n", undefined],
+  ["x² + 4", undefined],
 ])("%s is found in the lines of the page", (words, found) => {
   const [stretches] = placesOf(lines, words);
   expect(stretches?.map(({ line, from, to }) => line.text.slice(from, to))).toEqual(found);

@@ -1,5 +1,6 @@
 /** Finding the words of a page that Pirro quotes. He was told of them as they show, and a page has them in lines. */
-import { piecesByHeight, withoutHeights } from "../../../../main/common/told/raised.ts";
+import { withoutLooks } from "../../../../main/common/told/pieces.ts";
+import { piecesByHeight } from "../../../../main/common/told/raised.ts";
 import type { Text } from "./items.ts";
 
 /** A part of a line's text in composed letters. */
@@ -15,7 +16,6 @@ type Reading = (character: string) => string;
 const asItReads: Reading = character => (/\s/.test(character) ? " " : character);
 /** Raised letters are small ones in their text, and bars part the cells. */
 const inPlainLetters: Reading = character => character.normalize("NFKC").replace(/[\s|]/g, "");
-/** Fonts of signs keep these under codes of their own. */
 const withoutSigns: Reading = character =>
   character.normalize("NFKC").replace(/[^\p{L}\p{N}]/gu, "");
 
@@ -26,9 +26,25 @@ export function placesOf<Line extends Written>(
 ): Stretch<Line>[][] {
   const exact = placesReadAs(asItReads, lines, words);
   if (exact.length) return exact;
-  const plain = withoutHeights(words.replace(/⟦[^⟧]*⟧/g, ""));
+  const plain = withoutLooks(words.replace(/⟦[^⟧]*⟧/g, ""));
   const found = placesReadAs(inPlainLetters, lines, plain);
-  return found.length ? found : placesReadAs(withoutSigns, lines, plain);
+  if (found.length) return found;
+  return placesReadAs(withoutSigns, lines, plain).filter(stretches =>
+    hasSigns(
+      stretches.map(({ line, from, to }) => line.text.normalize().slice(from, to)).join(""),
+      plain,
+    ),
+  );
+}
+
+/** Whether a text has the signs of the words. Fonts of signs keep them under codes of their own. */
+function hasSigns(text: string, words: string): boolean {
+  // A page has a bar for the slash of a fraction, and no brackets around its parts.
+  const [own, wanted] = [text, words].map(one => [
+    ...one.normalize("NFKC").replace(/[\p{L}\p{N}\s|/()]/gu, ""),
+  ]) as [string[], string[]];
+  const isAlike = (sign: string, i: number) => sign === wanted[i] || /\p{Co}/u.test(sign);
+  return own.length === wanted.length && own.every(isAlike);
 }
 
 function placesReadAs<Line extends Written>(
