@@ -56,8 +56,10 @@ class SharedDeck implements SharedWork {
 
   leave(): void {
     const isInRoom = this.#isShared && !this.#pending.length;
-    this.#left = isInRoom ? deck.now.revision : undefined;
     this.#isShared = false;
+    void inTurn(async () => {
+      this.#left = isInRoom ? deck.now.revision : undefined;
+    });
   }
 
   async begin({ base, log, isFirst, isSaved, isReplaced }: RoomStart): Promise<void> {
@@ -106,7 +108,7 @@ class SharedDeck implements SharedWork {
     }
     for (const step of steps) {
       // Whoever came while this page was away has begun with another deck.
-      if (isBeginning(step) && step.mark !== (await markOfDeck()).mark) this.#refuse();
+      if (isBeginning(step) && step.mark !== (await inTurn(markOfDeck)).mark) this.#refuse();
     }
     await this.#apply(steps, author);
     // A mark would now stand behind steps that its deck did not have.
@@ -119,7 +121,7 @@ class SharedDeck implements SharedWork {
     if (!transactions.length) return;
     // What was typed so far takes part in it.
     void sendDraft();
-    await change(async () => {
+    const applied = inTurn(async () => {
       const place = typedIn();
       for (const ops of transactions) {
         const reply = await tavri.cowork.apply(ops, place);
@@ -129,8 +131,10 @@ class SharedDeck implements SharedWork {
           notices.problem(filled(texts.notApplied, author));
         this.#remake(reply?.remade ?? []);
       }
-      return tavri.deck.scenes();
     });
+    // Right behind it, and not awaited: who is slow to draw would never come before somebody who types on and on.
+    void change(tavri.deck.scenes);
+    await applied;
   }
 
   /** The room takes a step only as it is made on all that it has. */
