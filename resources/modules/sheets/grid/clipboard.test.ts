@@ -202,6 +202,8 @@ test("pasted numbers are read as their neighbours are, and meet the rule of thei
   expect(shows(amounts, "E2 E3 E4")).toEqual(["250000", "1250000", "300000"]);
   const shares = await after(["333333,33", "E2"], ["250.000", "E3"]);
   expect(shows(shares, "E3")).toEqual(["250000"]);
+  const classes = await after(["'6/1", "E2"], ["6/2", "E3"], ["6/2", "F3"]);
+  expect(shows(classes, "E3 F3")).toEqual(["'6/2", expect.stringMatching("06/02/")]);
   const ruled = (book: Book) =>
     withSheet(
       book,

@@ -2,14 +2,12 @@
 import { isValidFormat } from "numfmt";
 import { typedNumber } from "../../../../main/common/typed-numbers.ts";
 import type { CopiedTable } from "../../common/copied-table.ts";
-import { formatFromInput, inputOfNumber } from "../workbook/input.ts";
+import { formatFromInput, inputOfNumber, mayBeClass } from "../workbook/input.ts";
 
 type Exact = [input: string, numberFormat?: string] | null;
 
 /** As the other program's region writes its usual date. Here that has the day first. */
 const isMonthFirst = /^m+\/d/i;
-
-const mayBeClass = /^\d+\/\d+$/;
 
 /** By row and column, what gives a cell's number when it is typed, and its format; null where the text has to do. */
 export function exactNumbersIn(table: CopiedTable): Exact[][] {
@@ -19,7 +17,7 @@ export function exactNumbersIn(table: CopiedTable): Exact[][] {
   return rows.map((row, y) =>
     row.map((exact, x) => {
       const text = table[y]?.[x]?.textContent.trim() ?? "";
-      return exact ?? (mayBeClass.test(text) ? [`'${text}`] : null);
+      return exact ?? (mayBeClass(text) ? [`'${text}`] : null);
     }),
   );
 }

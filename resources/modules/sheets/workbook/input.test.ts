@@ -11,8 +11,10 @@ test.each([
   ["1.250.000đ", 1_250_000],
   ["250,000 VNĐ", 250_000],
   ["2đ", "2đ"],
+  ["1 250 000", 1_250_000],
 ])("the amount %s", async (input, value) => {
-  expect(parseInput(await openBook(host, { Thu: { A1: 1 } }), input).value).toBe(value);
+  const book = await openBook(host, { Thu: { A1: 1 } });
+  expect(parseInput(book, input, { numberFormat: "#,##0" }).value).toBe(value);
 });
 
 test("in an English window numbers, dates and formulas are written as in a Vietnamese one", async () => {

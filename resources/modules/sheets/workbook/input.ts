@@ -22,6 +22,12 @@ export const isGeneral = ({ numberFormat = "General" }: Pick<Style, "numberForma
 /** Phone numbers, pupils' codes and class names, which would lose digits or blanks, or turn into times. */
 const staysText = /^(0\d+|\+\d{9,}|\d{16,}|\d+( \d+)+|\d+ ?[ap]m?|\d+e\d+)$/i;
 
+const inThousands = /^[1-9]\d{0,2}( \d{3})+$/;
+
+/** The class 6/1, or the 6th of January. */
+export const mayBeClass = (value: CellValue) =>
+  typeof value === "string" && /^\d+\/\d+$/.test(value.trim());
+
 /** Amounts as people write them, who have no key for "₫". "2đ" are two points. */
 const amountByHand = /^(-?(?:0|\d{4,}|\d{1,3}(?:[., ]\d{3})+)) ?(?:đ|đồng|vnđ|vnd)$/i;
 
@@ -39,7 +45,9 @@ export function parseInput(
   if (/^=./s.test(input)) return { value: null, formula: formulaFromInput(book, input) };
   const text = input.trim().replace(amountByHand, "$1 ₫");
   const takesFractions = marks !== "." && /^[^,]*0\.0/.test(numberFormat);
-  const parsed = staysText.test(text) ? undefined : typedValue(text, takesFractions ? ",." : marks);
+  const isAmount = inThousands.test(text) && !isGeneral({ numberFormat });
+  const parsed =
+    staysText.test(text) && !isAmount ? undefined : typedValue(text, takesFractions ? ",." : marks);
   if (!parsed) return { value: input };
   if (typeof parsed.value === "boolean") return { value: parsed.value };
   const asked = parsed.numberFormat;

@@ -23,7 +23,7 @@ import {
   valueAt,
   withCells,
 } from "./cells.ts";
-import { parseInput } from "./input.ts";
+import { mayBeClass, parseInput } from "./input.ts";
 import {
   type Book,
   type Cell,
@@ -69,7 +69,7 @@ export function requireWritable(book: Book, sheet: Sheet, range: CellRange): voi
   if (!placesIn(usedPart(sheet, range)).every(isOpen)) throw refusal("protected");
 }
 
-/** How far up and down a column tells whether it holds numbers with decimals. */
+/** How far up and down a column tells whether it holds numbers with decimals, or classes. */
 const NEIGHBOURS = 3;
 
 /** A third of a million has decimals too, and says nothing of the amounts beside it. */
@@ -101,9 +101,11 @@ export function typedCell(
   const style = styleOf(book, cell);
   const rule = validationAt(sheet, place);
   const fits = ({ value }: Content) => !rule || accepts(book, sheet, rule, value);
-  const hasFractions = numbers(place.row - NEIGHBOURS, place.row + NEIGHBOURS).some(row =>
-    isSmallFraction(valueAt(sheet, { ...place, row })),
+  const near = numbers(place.row - NEIGHBOURS, place.row + NEIGHBOURS).map(row =>
+    valueAt(sheet, { ...place, row }),
   );
+  if (mayBeClass(input) && near.some(mayBeClass)) return holding(cell, { value: input.trim() });
+  const hasFractions = near.some(isSmallFraction);
   const usual = parseInput(book, input, style, marks !== "." && hasFractions ? ",." : marks);
   const other = fits(usual) ? usual : parseInput(book, input, style, ",.");
   const { numberFormat, ...content } = fits(other) ? other : usual;
