@@ -1,12 +1,10 @@
 /** All that the worker does for the host, one job at a time. Files are named by their paths, and read anew for each. */
-import { readFile } from "node:fs/promises";
 import { z } from "zod";
 import type {
   NUpOptions,
   PageFractions,
   PagePreview,
   PdfEdits,
-  PdfRect,
   PdfSkips,
   PdfTextEdit,
 } from "../../bridge/records/pdf.ts";
@@ -14,8 +12,8 @@ import { pdfEdits, textEdit } from "../../bridge/records/pdf-edits.ts";
 import { writeFileAtomic } from "../common/atomic-write.ts";
 import { writeNewFile, writeUnique } from "../common/new-file.ts";
 import { type PDFDocument, ProtectedPdfError, savePdf } from "../common/pdf/index.ts";
-import { listPageImages } from "./images/find.ts";
-import { renderImagePng, renderPagePreviewPng } from "./images/render.ts";
+import { bytesOf } from "./engine/pdf-file.ts";
+import { renderPagePreviewPng } from "./images/render.ts";
 import { drawAllLooks } from "./objects/looks.ts";
 import { readStaticFormFills } from "./objects/static-fills.ts";
 import {
@@ -34,6 +32,8 @@ import { obstacleTo } from "./save/trial.ts";
 import { validateTextEdits } from "./text/edits.ts";
 
 export { canDrawText, listEditFonts } from "./fonts/installed.ts";
+export { listPageImages as images } from "./images/find.ts";
+export { renderImagePng as imagePng } from "./images/render.ts";
 
 /** Where a new file goes; it gets the first free form of the name. */
 export interface Output {
@@ -49,9 +49,8 @@ export async function savePdfWithEdits(
   isNew: boolean,
 ): Promise<Partial<PdfSkips>> {
   const edits = checked(pdfEdits, request);
-  const original = await readFile(source);
-  const { pieces, ...skips } = await applyPdfEdits(original, edits).catch(error => {
-    if (error instanceof ProtectedPdfError && isEmpty(edits)) return { pieces: [original] };
+  const { pieces, ...skips } = await applyPdfEdits(source, edits).catch(error => {
+    if (error instanceof ProtectedPdfError && isEmpty(edits)) return { pieces: [bytesOf(source)] };
     throw error;
   });
   await (isNew ? writeNewFile(target, pieces) : writeFileAtomic(target, pieces));
@@ -61,37 +60,25 @@ export async function savePdfWithEdits(
 /** What pages show once these edits are made. */
 export async function pageTexts(path: string, request: PdfEdits, wanted: WantedPages) {
   const edits = checked(pdfEdits, request);
-  const original = await readFile(path);
-  return tellPages(
-    isEmpty(edits) ? original : (await applyPdfEdits(original, edits)).pieces,
-    wanted,
-  );
+  return tellPages(isEmpty(edits) ? path : (await applyPdfEdits(path, edits)).pieces, wanted);
 }
 
 export async function checkTextEdits(path: string, edits: PdfTextEdit[]) {
-  return validateTextEdits(await readFile(path), checked(z.array(textEdit), edits));
+  return validateTextEdits(path, checked(z.array(textEdit), edits));
 }
 
 export async function tryEdits(path: string, edits: Pick<PdfEdits, "textEdits" | "imageEdits">) {
   const wanted = pdfEdits.pick({ textEdits: true, imageEdits: true });
-  return obstacleTo(await readFile(path), checked(wanted, edits));
-}
-
-export async function images(path: string) {
-  return listPageImages(await readFile(path));
-}
-
-export async function imagePng(path: string, pageIndex: number, rect: PdfRect, scale: number) {
-  return renderImagePng(await readFile(path), pageIndex, rect, scale);
+  return obstacleTo(path, checked(wanted, edits));
 }
 
 export async function previewPng(path: string, preview: PagePreview) {
   const textEdits = checked(z.array(textEdit), preview.textEdits ?? []);
-  return renderPagePreviewPng(await readFile(path), { ...preview, textEdits });
+  return renderPagePreviewPng(path, { ...preview, textEdits });
 }
 
 export async function staticFormFills(path: string) {
-  return readStaticFormFills(await open(path));
+  return readStaticFormFills(await openObjects(path));
 }
 
 export function insertPages(source: string, path: string, other: string, after: number) {
@@ -101,7 +88,7 @@ export function insertPages(source: string, path: string, other: string, after: 
 }
 
 export function insertBlankPage(source: string, path: string, after: number) {
-  return inPlace(open(source), path, document => insertBlankPdfPage(document, after));
+  return inPlace(openObjects(source), path, document => insertBlankPdfPage(document, after));
 }
 
 export function replacePages(source: string, path: string, other: string, pages: number[]) {
@@ -111,11 +98,11 @@ export function replacePages(source: string, path: string, other: string, pages:
 }
 
 export function resizePages(source: string, path: string, width: number, height: number) {
-  return inPlace(open(source), path, document => resizePdfPages(document, width, height));
+  return inPlace(openObjects(source), path, document => resizePdfPages(document, width, height));
 }
 
 export function cropPages(source: string, path: string, pages: number[], rect: PageFractions) {
-  return inPlace(open(source), path, document => cropPdfPages(document, pages, rect));
+  return inPlace(openObjects(source), path, document => cropPdfPages(document, pages, rect));
 }
 
 export async function extractPages(path: string, pages: number[], to: Output) {
@@ -151,13 +138,9 @@ export async function splitPdf(path: string, chunkSize: number, { folder, name }
 const isEmpty = (edits: PdfEdits) =>
   Object.values(edits).every(list => !list || (Array.isArray(list) && !list.length));
 
-async function open(path: string): Promise<PDFDocument> {
-  return openObjects(await readFile(path));
-}
-
 /** To have pages copied from it, or put into it. */
 async function openDrawn(path: string): Promise<PDFDocument> {
-  const document = await open(path);
+  const document = await openObjects(path);
   await drawAllLooks(document);
   return document;
 }

@@ -1,7 +1,8 @@
 import type { PdfAnnotDelete, PdfRect } from "../../../bridge/records/pdf.ts";
 import { boundsOf, edgeDistance } from "../geometry.ts";
-import { saveDoc, withDocument, withPage } from "./documents.ts";
-import { byPage } from "./passes.ts";
+import { saveDoc, withPage } from "./documents.ts";
+import { byPage, withChangeable } from "./passes.ts";
+import type { PdfFile } from "./pdf-file.ts";
 import { engine, readNumbers, readText } from "./pdfium.ts";
 
 const FPDF_ANNOT_TEXT = 1;
@@ -15,16 +16,16 @@ const tolerance = 2;
 
 /** The file without these markups and notes; the very input when none of them is there. */
 export function applyAnnotDeletes(
-  bytes: Uint8Array,
+  file: PdfFile,
   deletes: readonly PdfAnnotDelete[],
-): Promise<Uint8Array> {
-  return withDocument(bytes, async document => {
+): Promise<PdfFile> {
+  return withChangeable(file, async document => {
     let removed = 0;
     for (const [index, wanted] of byPage(deletes)) {
       removed +=
         (await withPage(document, index, ({ page }) => removeMatchingAnnots(page, wanted))) ?? 0;
     }
-    return removed ? saveDoc(document) : bytes;
+    return removed ? saveDoc(document) : file;
   });
 }
 

@@ -1,15 +1,6 @@
 import { discardPdfium } from "../../common/pdfium.ts";
-import {
-  allocate,
-  bytesAt,
-  type Content,
-  engine,
-  isEngineDeath,
-  release,
-  sizeOf,
-  startEngine,
-  withMemory,
-} from "./pdfium.ts";
+import { copyInto, type PdfFile, sizeOf } from "./pdf-file.ts";
+import { allocate, engine, isEngineDeath, release, startEngine, withMemory } from "./pdfium.ts";
 
 /** The engine's handles of an open page and of its document. */
 export interface OpenPage {
@@ -21,16 +12,18 @@ const FPDF_ERR_PASSWORD = 4;
 
 /** Lends a file as an open document. The error for one that wants a password has the code "password". */
 export async function withDocument<T>(
-  file: Content,
+  file: PdfFile,
   use: (document: number) => T | Promise<T>,
   password = "",
 ): Promise<T> {
   await startEngine();
-  const buffer = allocate(file);
+  const size = sizeOf(file);
+  const buffer = allocate(size);
   let document = 0;
   let isAlive = true;
   try {
-    document = engine.FPDF_LoadMemDocument(buffer, sizeOf(file), password);
+    copyInto(engine.pdfium.HEAPU8.subarray(buffer, buffer + size), file);
+    document = engine.FPDF_LoadMemDocument(buffer, size, password);
     if (document) return await use(document);
     const code = engine.FPDF_GetLastError() === FPDF_ERR_PASSWORD ? "password" : "DAMAGED";
     throw Object.assign(new Error("PDFium could not load the document"), { code });
@@ -47,17 +40,23 @@ export async function withDocument<T>(
 }
 
 /** The bytes of an open document. */
-export function saveDoc(document: number): Uint8Array {
-  const writer = engine.PDFiumExt_OpenFileWriter();
+export function saveDoc(document: number): Buffer {
+  // Grows where it lies: new memory for a large file takes longer to get than the file to write.
+  const saved = new ArrayBuffer(0, { maxByteLength: 2 ** 32 });
+  const take = engine.pdfium.addFunction((_writer, address, length) => {
+    const [start, end] = [address >>> 0, saved.byteLength];
+    saved.resize(end + length);
+    new Uint8Array(saved, end).set(engine.pdfium.HEAPU8.subarray(start, start + length));
+    return 1;
+  }, "iiii");
   try {
-    if (!engine.PDFiumExt_SaveAsCopy(document, writer)) throw new Error("PDFium SaveAsCopy failed");
-    const length = engine.PDFiumExt_GetFileWriterSize(writer);
-    return withMemory(length, buffer => {
-      engine.PDFiumExt_GetFileWriterData(writer, buffer, length);
-      return bytesAt(buffer, length);
-    });
+    // What the engine calls a file to write: a version, and the function that takes the next bytes.
+    const writer = new Uint8Array(Uint32Array.of(1, take).buffer);
+    if (!withMemory(writer, address => engine.FPDF_SaveAsCopy(document, address, 0)))
+      throw new Error("PDFium SaveAsCopy failed");
+    return Buffer.from(saved);
   } finally {
-    engine.PDFiumExt_CloseFileWriter(writer);
+    engine.pdfium.removeFunction(take);
   }
 }
 

@@ -1,8 +1,10 @@
 /** The two ways in which edits go through a document, page by page: to be applied, and to be looked for afterwards. */
 import type { PdfObstacle } from "../../../bridge/records/pdf.ts";
 import { Failure, failedReply } from "../../common/failures.ts";
+import { ProtectedPdfError } from "../../common/pdf/index.ts";
 import { hasPage, type OpenPage, saveDoc, withDocument, withPage } from "./documents.ts";
 import { mixesCodes } from "./mixed-codes.ts";
+import type { PdfFile } from "./pdf-file.ts";
 import { engine, isEngineDeath } from "./pdfium.ts";
 import { drawWholePage } from "./pixels.ts";
 
@@ -24,7 +26,7 @@ export interface PagePass<Edit> extends OpenPage {
 
 export interface Passed<Edit> {
   /** The very input when nothing was applied. */
-  readonly bytes: Uint8Array;
+  readonly file: PdfFile;
   readonly skipped: { readonly edit: Edit; readonly why: PdfObstacle }[];
 }
 
@@ -52,18 +54,31 @@ export function passOver<Edit>(
   return { ...open, edits, attempt, skip };
 }
 
+/** Lends a file as an open document, to be changed. Fails for one whose protection no save could keep. */
+export async function withChangeable<T>(
+  file: PdfFile,
+  use: (document: number) => Promise<T>,
+): Promise<T> {
+  return withDocument(file, document => {
+    if (engine.EPDF_IsEncrypted(document)) throw new ProtectedPdfError();
+    return use(document);
+  }).catch(error => {
+    throw error.code === "password" ? new ProtectedPdfError() : error;
+  });
+}
+
 type ApplyTo<Edit> = (pass: PagePass<Edit>) => Promise<void>;
 
 /** Applies edits to the content of their pages. Fails when a page cannot be written as it looks. */
 export async function pagePass<Edit extends OnPage>(
-  input: Uint8Array,
+  input: PdfFile,
   all: readonly Edit[],
   applyTo: ApplyTo<Edit>,
 ): Promise<Passed<Edit>> {
-  if (!all.length) return { bytes: input, skipped: [] };
-  return withDocument(input, async document => {
+  if (!all.length) return { file: input, skipped: [] };
+  return withChangeable(input, async document => {
     const { skipped, isChanged } = await editPages(document, all, applyTo);
-    return { bytes: isChanged ? saveDoc(document) : input, skipped };
+    return { file: isChanged ? saveDoc(document) : input, skipped };
   });
 }
 

@@ -1,13 +1,15 @@
 /** The one PDFium of a process, and its memory. Its jobs run one at a time: the worker takes one call after the other. */
 import type { Methods } from "@embedpdf/pdfium";
 import { loadPdfium } from "../../common/pdfium.ts";
-import { sum } from "../../common/values.ts";
 
 interface Runtime {
   /** Moves when the memory grows, like its other views: never kept across a call. */
   readonly HEAPU8: Uint8Array;
   readonly HEAPF32: Float32Array;
   readonly HEAPF64: Float64Array;
+  /** Gives a function an address at which the engine can call it. The signature has a letter for each number. */
+  addFunction(call: (...numbers: number[]) => number, signature: string): number;
+  removeFunction(address: number): void;
   readonly wasmExports: LetterCalls & { malloc(size: number): number; free(address: number): void };
 }
 /** What is asked of every letter of a file, and answered ten times as fast without the library's checks. */
@@ -33,25 +35,13 @@ export function isEngineDeath(error: unknown): boolean {
   return error instanceof RangeError || (error as Error | undefined)?.name === "RuntimeError";
 }
 
-/** Bytes, or pieces that follow each other. */
-export type Content = Uint8Array | readonly Uint8Array[];
-
-/** Room in the engine's memory, filled when there is content. To be given back with `release`. */
-export function allocate(content: number | Content): number {
-  const size = typeof content === "number" ? content : sizeOf(content);
+/** Room in the engine's memory, filled when bytes are given. To be given back with `release`. */
+export function allocate(content: number | Uint8Array): number {
+  const size = typeof content === "number" ? content : content.length;
   const address = engine.pdfium.wasmExports.malloc(Math.max(size, 1)) >>> 0;
   if (!address) throw new Error("PDFium is out of memory");
-  if (typeof content === "number") return address;
-  let end = address;
-  for (const piece of content instanceof Uint8Array ? [content] : content) {
-    engine.pdfium.HEAPU8.set(piece, end);
-    end += piece.length;
-  }
+  if (typeof content !== "number") engine.pdfium.HEAPU8.set(content, address);
   return address;
-}
-
-export function sizeOf(content: Content): number {
-  return content instanceof Uint8Array ? content.length : sum(content.map(({ length }) => length));
 }
 
 export function release(address: number): void {

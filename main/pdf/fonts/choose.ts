@@ -2,6 +2,7 @@
 
 import type { PdfTextEdit } from "../../../bridge/records/pdf.ts";
 import { Failure } from "../../common/failures.ts";
+import { bytesOf, type PdfFile } from "../engine/pdf-file.ts";
 import { bytesAt, engine, readNumbers, readText, withMemory } from "../engine/pdfium.ts";
 import { rewriteCffCharset } from "./cff.ts";
 import { coversText } from "./coverage.ts";
@@ -150,9 +151,9 @@ export class EditFonts {
   }
 
   /** The saved file, put right where the engine has embedded an OpenType font as something else. */
-  async mend(saved: Uint8Array): Promise<Uint8Array> {
+  async mend(saved: PdfFile): Promise<PdfFile> {
     if (!this.#hasOpenType) return saved;
     const { fixOpenTypeFontFiles } = await import("./font-files.ts");
-    return fixOpenTypeFontFiles(saved);
+    return fixOpenTypeFontFiles(bytesOf(saved));
   }
 }

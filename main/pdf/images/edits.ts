@@ -9,6 +9,7 @@ import {
   setMatrix,
 } from "../engine/objects.ts";
 import { type PagePass, pagePass, skipsByIndex } from "../engine/passes.ts";
+import type { PdfFile } from "../engine/pdf-file.ts";
 import { engine, withMemory } from "../engine/pdfium.ts";
 import { decodePicture, type Pixels, withBitmap } from "../engine/pixels.ts";
 import { type Matrix, normalAngle, pictureMatrix, textInsertAxes } from "../geometry.ts";
@@ -17,12 +18,12 @@ import { findImageAt, firstTextIndex } from "./find.ts";
 
 /** Changes the pictures that pages have, and puts new ones below the text. An edit that cannot be applied is skipped. */
 export async function applyImageEdits(
-  bytes: Uint8Array,
+  file: PdfFile,
   all: readonly PdfImageEdit[],
-): Promise<{ bytes: Uint8Array; skipped: PdfEditSkip[] }> {
+): Promise<{ file: PdfFile; skipped: PdfEditSkip[] }> {
   const edits = all.filter(edit => !isAddition(edit));
-  const passed = await pagePass(bytes, edits, changePictures);
-  return { bytes: passed.bytes, skipped: skipsByIndex(all, passed) };
+  const passed = await pagePass(file, edits, changePictures);
+  return { file: passed.file, skipped: skipsByIndex(all, passed) };
 }
 
 /** Changes the pictures of one page. */

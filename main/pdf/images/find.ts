@@ -7,6 +7,7 @@ import {
   type PageObject,
 } from "../engine/objects.ts";
 import { checkPages, type PdfVerifyIssue } from "../engine/passes.ts";
+import type { PdfFile } from "../engine/pdf-file.ts";
 import { engine } from "../engine/pdfium.ts";
 import { edgeDistance } from "../geometry.ts";
 
@@ -27,8 +28,8 @@ export function firstTextIndex(objects: readonly PageObject[]): number | undefin
 }
 
 /** The pictures of all pages, except those inside form objects. */
-export function listPageImages(bytes: Uint8Array): Promise<PageImageInfo[]> {
-  return withDocument(bytes, async document => {
+export function listPageImages(file: PdfFile): Promise<PageImageInfo[]> {
+  return withDocument(file, async document => {
     const images: PageImageInfo[] = [];
     for (let pageIndex = 0; pageIndex < engine.FPDF_GetPageCount(document); pageIndex++) {
       const objects =

@@ -3,6 +3,7 @@ import type { PagePreview, PdfRect } from "../../../bridge/records/pdf.ts";
 import { removeMatchingAnnots } from "../engine/annot-deletes.ts";
 import { type OpenPage, withDocument, withPage } from "../engine/documents.ts";
 import { deleteObject } from "../engine/objects.ts";
+import type { PdfFile } from "../engine/pdf-file.ts";
 import { engine } from "../engine/pdfium.ts";
 import { drawPage, type Pixels, pixelsOf, pngOfPixels } from "../engine/pixels.ts";
 import { normalAngle } from "../geometry.ts";
@@ -13,8 +14,8 @@ const longestEnlargedSide = 2400;
 const longestPreviewSide = 16_384;
 
 /** One picture of a page, enlarged by at most `scale`. */
-export function renderImagePng(bytes: Uint8Array, pageIndex: number, rect: PdfRect, scale = 1) {
-  return rendered(bytes, pageIndex, ({ document, page }) => {
+export function renderImagePng(file: PdfFile, pageIndex: number, rect: PdfRect, scale = 1) {
+  return rendered(file, pageIndex, ({ document, page }) => {
     const found = findImageAt(page, rect);
     if (!found) return undefined;
     const [left, bottom, right, top] = found.bounds;
@@ -32,7 +33,7 @@ export function renderImagePng(bytes: Uint8Array, pageIndex: number, rect: PdfRe
 }
 
 /** A part of a page without some of its pictures. Annotations show only when some are left out, or text is changed. */
-export async function renderPagePreviewPng(bytes: Uint8Array, preview: PagePreview) {
+export async function renderPagePreviewPng(file: PdfFile, preview: PagePreview) {
   const {
     pageIndex,
     excludeRects,
@@ -48,7 +49,7 @@ export async function renderPagePreviewPng(bytes: Uint8Array, preview: PagePrevi
   const [width, height] = [Math.max(1, Math.round(pxWidth)), Math.max(1, near(clip.height))];
   if (!(Math.max(width, height) <= longestPreviewSide)) return null;
 
-  return rendered(bytes, pageIndex, async ({ document, page }) => {
+  return rendered(file, pageIndex, async ({ document, page }) => {
     if (textEdits.length && !(await tryTextEdits({ document, page }, textEdits))) return undefined;
     for (const rect of excludeRects) {
       const found = findImageAt(page, rect);
@@ -69,10 +70,10 @@ export async function renderPagePreviewPng(bytes: Uint8Array, preview: PagePrevi
 }
 
 async function rendered(
-  bytes: Uint8Array,
+  file: PdfFile,
   pageIndex: number,
   draw: (open: OpenPage) => Pixels | undefined | Promise<Pixels | undefined>,
 ): Promise<string | null> {
-  const pixels = await withDocument(bytes, document => withPage(document, pageIndex, draw));
+  const pixels = await withDocument(file, document => withPage(document, pageIndex, draw));
   return pixels ? pngOfPixels(pixels).toString("base64") : null;
 }

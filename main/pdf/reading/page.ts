@@ -2,7 +2,8 @@
 import type { PdfRect } from "../../../bridge/records/pdf.ts";
 import { sum } from "../../common/values.ts";
 import { type OpenPage, withDocument, withPage } from "../engine/documents.ts";
-import { type Content, engine } from "../engine/pdfium.ts";
+import type { PdfFile } from "../engine/pdf-file.ts";
+import { engine } from "../engine/pdfium.ts";
 import { boundsOf } from "../geometry.ts";
 import { type Character, charactersOf, heightOf, placeAfter, sizeOf } from "./characters.ts";
 import { type Entry, takeEntries, withForm } from "./entries.ts";
@@ -33,7 +34,7 @@ export interface OpenPages {
 
 /** Lends the pages of a file. The error for one that wants a password has the code "password". */
 export function withPages<T>(
-  file: Content,
+  file: PdfFile,
   password: string | undefined,
   use: (pages: OpenPages) => Promise<T>,
 ): Promise<T> {

@@ -1,7 +1,7 @@
 /** What Pirro is told of a PDF: of an open one as of an attached one. */
 import type { PdfRect } from "../../../bridge/records/pdf.ts";
 import { mark, PICTURE } from "../../common/told/marks.ts";
-import type { Content } from "../engine/pdfium.ts";
+import type { PdfFile } from "../engine/pdf-file.ts";
 import { insideShare, joined } from "../geometry.ts";
 import { type Block, blocksOf, type Table } from "./blocks.ts";
 import type { Character } from "./characters.ts";
@@ -18,7 +18,7 @@ export interface WantedPages {
 }
 
 /** The text of some pages, and how many there are in all. */
-export function tellPages(file: Content, { password, from = 0, to = Infinity }: WantedPages = {}) {
+export function tellPages(file: PdfFile, { password, from = 0, to = Infinity }: WantedPages = {}) {
   return withPages(file, password, async ({ count, read }) => {
     const texts: string[] = [];
     let above: Table | undefined;

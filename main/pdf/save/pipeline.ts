@@ -1,34 +1,32 @@
-/** From a file's bytes and a page's edits to the saved file. */
+/** From a file and a page's edits to the saved file. */
 import type { PdfEditSkip, PdfEdits, PdfSkips } from "../../../bridge/records/pdf.ts";
 import { savePdf } from "../../common/pdf/index.ts";
 import { applyAnnotDeletes } from "../engine/annot-deletes.ts";
 import { withDocument } from "../engine/documents.ts";
 import { refuseIssues } from "../engine/passes.ts";
+import type { PdfFile } from "../engine/pdf-file.ts";
 import { applyImageEdits } from "../images/edits.ts";
 import { verifyImageEdits } from "../images/find.ts";
 import { applyTextEdits } from "../text/edits.ts";
 import { verifyTextEdits } from "../text/verify.ts";
 import { applyObjectEdits } from "./object-steps.ts";
-import { openObjects, refuseProtected } from "./open-objects.ts";
+import { openObjects } from "./open-objects.ts";
 
 /**
  * Gives the saved file in pieces, some of which lie in the source. An edit that cannot be applied is skipped. One that
  * was applied and cannot be found again fails it all.
  */
 export async function applyPdfEdits(
-  source: Uint8Array,
+  source: PdfFile,
   edits: PdfEdits,
 ): Promise<PdfSkips & { pieces: Uint8Array[] }> {
   const { annotDeletes, textEdits, imageEdits } = edits;
-  if ([annotDeletes, textEdits, imageEdits].some(list => list?.length)) {
-    await refuseProtected(source);
-  }
   const withoutMarks = annotDeletes?.length
     ? await applyAnnotDeletes(source, annotDeletes)
     : source;
   const texts = await applyTextEdits(withoutMarks, textEdits ?? []);
-  const pictures = await applyImageEdits(texts.bytes, imageEdits ?? []);
-  const document = await openObjects(pictures.bytes);
+  const pictures = await applyImageEdits(texts.file, imageEdits ?? []);
+  const document = await openObjects(pictures.file);
   const { order, skippedTextInserts, skippedPictures } = await applyObjectEdits(document, edits);
   const skips = {
     skippedTextEdits: logged("text edit", texts.skipped),

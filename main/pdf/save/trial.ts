@@ -2,6 +2,7 @@ import type { PdfEdits, PdfObstacle } from "../../../bridge/records/pdf.ts";
 import { failedReply } from "../../common/failures.ts";
 import { withDocument } from "../engine/documents.ts";
 import { editPages, refuseIssues } from "../engine/passes.ts";
+import type { PdfFile } from "../engine/pdf-file.ts";
 import { changePictures } from "../images/edits.ts";
 import { isAddition } from "../objects/additions.ts";
 import { changeTexts } from "../text/edits.ts";
@@ -12,11 +13,11 @@ import { verifyTextEdits } from "../text/verify.ts";
  * merely added to a page always can be saved.
  */
 export async function obstacleTo(
-  bytes: Uint8Array,
+  file: PdfFile,
   { textEdits = [], imageEdits = [] }: Pick<PdfEdits, "textEdits" | "imageEdits">,
 ): Promise<PdfObstacle | null> {
   try {
-    return await withDocument(bytes, async document => {
+    return await withDocument(file, async document => {
       const texts = await editPages(document, textEdits, changeTexts);
       const pictures = imageEdits.filter(edit => !isAddition(edit));
       const { skipped } = await editPages(document, pictures, changePictures);

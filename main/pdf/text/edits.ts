@@ -9,6 +9,7 @@ import {
 } from "../engine/documents.ts";
 import { colourOf, deleteObject } from "../engine/objects.ts";
 import { byPage, type PagePass, pagePass, passOver } from "../engine/passes.ts";
+import type { PdfFile } from "../engine/pdf-file.ts";
 import { engine } from "../engine/pdfium.ts";
 import { EditFonts } from "../fonts/choose.ts";
 import { grown } from "../geometry.ts";
@@ -30,13 +31,13 @@ type Found = Located<PageTextObject>;
 
 /** An edit that cannot be applied is skipped. */
 export async function applyTextEdits(
-  bytes: Uint8Array,
+  file: PdfFile,
   edits: readonly PdfTextEdit[],
-): Promise<{ bytes: Uint8Array; skipped: PdfEditSkip[] }> {
+): Promise<{ file: PdfFile; skipped: PdfEditSkip[] }> {
   const fonts = new EditFonts();
-  const passed = await pagePass(bytes, edits, pass => changeTexts(pass, fonts));
+  const passed = await pagePass(file, edits, pass => changeTexts(pass, fonts));
   return {
-    bytes: await fonts.mend(passed.bytes),
+    file: await fonts.mend(passed.file),
     skipped: passed.skipped.map(({ edit: { pageIndex, oldText }, why }) => ({
       pageIndex,
       oldText,
@@ -162,10 +163,10 @@ function canShow(font: number, text: string, characters: readonly PageCharacter[
 
 /** Says of each edit where exactly its text stands and in which colours, or why it cannot be applied. */
 export function validateTextEdits(
-  bytes: Uint8Array,
+  file: PdfFile,
   all: readonly PdfTextEdit[],
 ): Promise<TextEditCheck[]> {
-  return withDocument(bytes, async document => {
+  return withDocument(file, async document => {
     const checks = new Map<PdfTextEdit, TextEditCheck>();
     for (const [index, edits] of byPage(all)) {
       await withPage(document, index, async ({ page }) => {

@@ -10,7 +10,7 @@ import {
   savePdf,
 } from "../../../../main/common/pdf/index.ts";
 import { withDocument, withPage } from "../../../../main/pdf/engine/documents.ts";
-import type { Content } from "../../../../main/pdf/engine/pdfium.ts";
+import type { PdfFile } from "../../../../main/pdf/engine/pdf-file.ts";
 import { drawWholePage, pngOfPixels } from "../../../../main/pdf/engine/pixels.ts";
 import { drawComments, drawFields } from "../../../../main/pdf/objects/looks.ts";
 import { type Block, blocksOf } from "../../../../main/pdf/reading/blocks.ts";
@@ -92,7 +92,7 @@ function hasFigures({ drawn: { pictures, figures } }: PageContent): boolean {
 }
 
 /** Many files leave it to their readers to draw what was typed into fields and comments. */
-async function withTypedDrawn(bytes: Uint8Array): Promise<Content> {
+async function withTypedDrawn(bytes: Uint8Array): Promise<PdfFile> {
   const document = await loadPdf(bytes).catch(() => undefined);
   const annotations =
     document && pagesOf(document).flatMap(({ node }) => entriesAt(node, "Annots"));
