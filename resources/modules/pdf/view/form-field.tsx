@@ -1,3 +1,4 @@
+import type { MouseEvent, SelectHTMLAttributes } from "react";
 import type { PdfFormValue } from "../../../../bridge/records/pdf.ts";
 import { canFill, fillField, useEditor } from "../editor.ts";
 import type { Item } from "../edits/items.ts";
@@ -56,31 +57,8 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
     );
   }
   if (widget.takesSeveral) {
-    const chosen = filled?.chosen ?? widget.chosen;
-    const choose = (chosen: readonly string[]) => fill(chosen[0] ?? "", { chosen: [...chosen] });
-    return (
-      <select
-        multiple
-        {...control}
-        value={chosen}
-        onChange={event => choose(Array.from(event.target.selectedOptions, ({ value }) => value))}
-      >
-        {widget.options.map(({ exportValue, displayValue }) => (
-          <option
-            key={exportValue}
-            value={exportValue}
-            onMouseDown={event => {
-              // By itself a list lets go of all others.
-              event.preventDefault();
-              event.currentTarget.closest("select")?.focus();
-              choose([...new Set(chosen).symmetricDifference(new Set([exportValue]))]);
-            }}
-          >
-            {displayValue}
-          </option>
-        ))}
-      </select>
-    );
+    const choose = (chosen: string[]) => fill(chosen[0] ?? "", { chosen });
+    return <Choices {...{ widget, control, choose }} chosen={filled?.chosen ?? widget.chosen} />;
   }
   if (kind === "choice") {
     const isListed = !value || widget.options.some(option => option.exportValue === value);
@@ -105,5 +83,35 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
       maxLength={widget.maxLength}
       onChange={event => fill(event.target.value, {}, name)}
     />
+  );
+}
+
+interface ChoicesProps {
+  widget: Widget;
+  control: SelectHTMLAttributes<HTMLSelectElement>;
+  chosen: readonly string[];
+  choose(chosen: string[]): void;
+}
+
+/** A list in which each click turns one choice on or off. By itself a list lets go of all others. */
+function Choices({ widget, control, chosen, choose }: ChoicesProps) {
+  const toggle = (event: MouseEvent<HTMLOptionElement>) => {
+    event.preventDefault();
+    event.currentTarget.closest("select")?.focus();
+    choose([...new Set(chosen).symmetricDifference(new Set([event.currentTarget.value]))]);
+  };
+  return (
+    <select
+      multiple
+      {...control}
+      value={chosen}
+      onChange={event => choose(Array.from(event.target.selectedOptions, ({ value }) => value))}
+    >
+      {widget.options.map(({ exportValue, displayValue }) => (
+        <option key={exportValue} value={exportValue} onMouseDown={toggle}>
+          {displayValue}
+        </option>
+      ))}
+    </select>
   );
 }
