@@ -90,7 +90,7 @@ async function changedBy(content: string, tool: string, input: Record<string, un
   const lines: string[] = [];
   state.doc.descendants(node => {
     if (!node.isTextblock) return;
-    const runs = node.children.map(({ text, marks }) => {
+    const runs = node.children.map(({ text = "…", marks }) => {
       const look = /superscript|<w:strike\/>/.exec(rPrOf(marks))?.[0];
       return look ? `[${text}]` : text;
     });
@@ -111,6 +111,13 @@ test.each([
   ],
   ["a new power", p(say("Tính x")), "x", "x²", "Tính x[2]"],
   ["a power that is a letter of its own", p(say("5 m²")), "m²", "cm²", "5 cm²"],
+  [
+    "an equation between other words",
+    p(say("Tính "), "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>", say(" khi x"), two, say(" = 9")),
+    "Tính ⟦equation: x⟧ khi x² = 9",
+    "Tìm ⟦equation: x⟧ khi x² = 4",
+    "Tìm … khi x[2] = 4",
+  ],
   [
     "struck-out words",
     p(say("Thứ Hai", w("strike")), say(" thứ Ba")),

@@ -8,7 +8,7 @@ import { tellGraphics } from "../../../../main/docx/told/graphics.ts";
 import { tellPageEdges } from "../../../../main/docx/told/parts.ts";
 import { type AgentDefinition, agentTool, errorOf } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
-import { findAll, replaceRanges } from "../editing/find.ts";
+import { findAll, OBJECT, replaceBetweenObjects } from "../editing/find.ts";
 import {
   alignmentChanges,
   formatParagraphs,
@@ -35,6 +35,10 @@ To point at a place in your answer, link to its block: [Title](docnav://block/3)
 const index = z.int().min(0);
 /** Some models give every argument as a text that may be one. */
 const numeral = z.string().regex(/^\d+$/).transform(Number);
+
+/** What is no text, as it was told. */
+const objects = /⟦[^⟧]*⟧/g;
+const objectsIn = (told: string) => (told.match(objects) ?? []).join("");
 
 const asItIs = (text: string) => text;
 
@@ -137,7 +141,7 @@ export function documentAgent(editor: Editor): AgentDefinition {
       name: "replace_text",
       label: texts.agentEdits,
       description:
-        "Replaces passages, one after the other; the new text looks like the old. Each `find` is exact text within one paragraph, and stands in the document (or in `block`) just once unless `all` is set. If one does not, nothing changes.",
+        "Replaces passages, one after the other; the new text looks like the old. Each `find` is exact text within one paragraph, whose ⟦…⟧ must stay in `replace`, and stands in the document (or in `block`) just once unless `all` is set. If one does not, nothing changes.",
       input: z.object({
         edits: z
           .array(
@@ -159,8 +163,11 @@ export function documentAgent(editor: Editor): AgentDefinition {
               findAll(tr.doc, text, true).filter(
                 ({ from, to }) => from >= within.from && to <= within.to,
               );
-            const asFound = writings.find(writing => places(writing.find(find)).length > 0);
-            const found = asFound ? places(asFound.find(find)) : [];
+            if (objectsIn(find) !== objectsIn(replace))
+              throw new Error("`replace` must keep each ⟦…⟧ of `find`, and cannot add any.");
+            const sought = find.replace(objects, OBJECT);
+            const asFound = writings.find(writing => places(writing.find(sought)).length > 0);
+            const found = asFound ? places(asFound.find(sought)) : [];
             if (found.length === 0) throw new Error(`Not in the document: ${JSON.stringify(find)}`);
             if (found.length > 1 && !all)
               throw new Error(
@@ -172,7 +179,14 @@ export function documentAgent(editor: Editor): AgentDefinition {
               !hasLooks(asFound.find(find)) &&
               (hasLooks(find) || hasLooks(replace));
             const written = asFound?.replace(replace) ?? replace;
-            replaceRanges(tr, found, written, isToldAlike ? inlineOfTold : undefined);
+            for (const range of found.toReversed())
+              replaceBetweenObjects(
+                tr,
+                range,
+                find.split(objects),
+                written.split(objects),
+                isToldAlike ? inlineOfTold : undefined,
+              );
           }
         }),
     }),

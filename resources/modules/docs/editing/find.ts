@@ -4,6 +4,12 @@ import { textPattern } from "../../../../main/common/text-pattern.ts";
 import { inlineOf, nodes } from "../model/schema.ts";
 import { marksForWords, type Range } from "./format.ts";
 
+/** Stands for what is no text, such as an equation. */
+export const OBJECT = "\ufffc";
+
+const shownText = (node: Node): string =>
+  node.text ?? (node.attrs.text.length === 1 ? node.attrs.text : OBJECT);
+
 /** Where a text stands, in order. What shows nothing does not part a word, and an accent may be written in any way. */
 export function findAll(doc: Node, wanted: string, mindCase: boolean): Range[] {
   if (!wanted) return [];
@@ -16,7 +22,7 @@ export function findAll(doc: Node, wanted: string, mindCase: boolean): Range[] {
     const markers: number[] = [];
     for (const node of paragraph.children) {
       if (node.type === nodes.marker) markers.push(text.length);
-      else text += node.text ?? (node.attrs.text.length === 1 ? node.attrs.text : "\ufffc");
+      else text += shownText(node);
     }
     for (const { index, 0: match } of text.matchAll(pattern)) {
       const end = index + match.length;
@@ -46,6 +52,26 @@ export function replaceRanges(
     ]);
   }
   return tr;
+}
+
+/** Replaces what stands between the objects of a range, but not what stays the same. */
+export function replaceBetweenObjects(
+  tr: Transaction,
+  { from, to }: Range,
+  old: readonly string[],
+  texts: readonly string[],
+  write = inlineOf,
+): void {
+  const edges = [from];
+  tr.doc.nodesBetween(from, to, (node, pos) => {
+    if (node.isInline && node.type !== nodes.marker && shownText(node) === OBJECT)
+      edges.push(pos, pos + 1);
+  });
+  edges.push(to);
+  for (const [i, text] of [...texts.entries()].reverse()) {
+    const [start = from, end = to] = edges.slice(2 * i, 2 * i + 2);
+    if (text !== old[i]) replaceRanges(tr, [{ from: start, to: end }], text, write);
+  }
 }
 
 export function countsOf(doc: Node, { from, to }: Range) {
