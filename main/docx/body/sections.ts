@@ -1,3 +1,4 @@
+import { firstWhere } from "../../common/binary-search.ts";
 import type { DocxSection, PageBorderProps } from "../model/index.ts";
 import {
   attributeIn,
@@ -16,15 +17,10 @@ export function sectionFinder(xml: string): (offset: number) => DocxSection {
   const spans = spansOf(xml, "w:sectPr");
   const read: DocxSection[] = [];
   return offset => {
-    let [low, high] = [0, spans.length - 1];
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if ((spans[middle]?.end ?? 0) > offset) high = middle;
-      else low = middle + 1;
-    }
-    const { start = 0, end = 0 } = spans[low] ?? {};
-    const section = read[low] ?? readSectionProperties(xml.slice(start, end));
-    read[low] = section;
+    const place = firstWhere(spans.length - 1, i => (spans[i]?.end ?? 0) > offset);
+    const { start = 0, end = 0 } = spans[place] ?? {};
+    const section = read[place] ?? readSectionProperties(xml.slice(start, end));
+    read[place] = section;
     return section;
   };
 }

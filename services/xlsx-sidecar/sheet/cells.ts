@@ -97,7 +97,7 @@ export class SheetCells {
   }
 }
 
-/** The place of the first cell of a row that is not left of a column. */
+/** The place of the first cell of a row that is not left of a column. Its own binary search: large formulas ask for millions. */
 function placeOf(cells: readonly CellData[], column: number): number {
   let [low, high] = [0, cells.length];
   while (low < high) {

@@ -1,4 +1,5 @@
 /** The letters of a document, which lie in pieces all over its stream, and their formats. */
+import { firstWhere } from "../../../common/binary-search.ts";
 import { type DocFile, places, type Range } from "./file.ts";
 
 import { paragraph, propertiesOf } from "./properties.ts";
@@ -122,13 +123,6 @@ function formatsIn(
 
 /** The one that holds a place, of several in their order. */
 function findRun<T extends Range>(runs: readonly T[], at: number): T | undefined {
-  let [low, high] = [0, runs.length - 1];
-  while (low <= high) {
-    const middle = (low + high) >> 1;
-    const run = runs[middle] as T;
-    if (at < run.start) high = middle - 1;
-    else if (at >= run.end) low = middle + 1;
-    else return run;
-  }
-  return undefined;
+  const run = runs[firstWhere(runs.length, i => (runs[i] as T).end > at)];
+  return run && run.start <= at ? run : undefined;
 }

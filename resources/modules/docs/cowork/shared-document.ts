@@ -3,6 +3,7 @@ import type { Node } from "prosemirror-model";
 import { type EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { type Step, Transform } from "prosemirror-transform";
 import type { RoomCommit } from "../../../../bridge/records/cowork-room.ts";
+import { firstWhere } from "../../../../main/common/binary-search.ts";
 import type { RoomStart, SharedWork } from "../../common/cowork/index.ts";
 import { filled, notices, worded } from "../../common/index.ts";
 import type { DocumentFile } from "../file/document-file.ts";
@@ -185,13 +186,7 @@ function meeting(
 
 /** The latest state of a room that has nothing which a text lacks. Texts mostly grow. */
 function latestWithin(own: Node, states: readonly Node[]): Node | undefined {
-  let [known, rest] = [0, states.length];
-  while (known < rest) {
-    const middle = Math.ceil((known + rest) / 2);
-    if (saysMore(states[middle - 1] ?? own, own)) rest = middle - 1;
-    else known = middle;
-  }
-  return states[known - 1];
+  return states[firstWhere(states.length, i => saysMore(states[i] ?? own, own)) - 1];
 }
 
 /** Of which texts a base was made, in a field that a document has no use for. */

@@ -2,8 +2,10 @@
  * Where the pages of a document end. The text is measured as one long column; wherever it would pass the foot of a
  * page, a gap is planned that takes it to the head of the next.
  */
+
 import type { Node } from "prosemirror-model";
 import type { EditorView } from "prosemirror-view";
+import { firstWhere } from "../../../../main/common/binary-search.ts";
 import { rawFlagOn } from "../../../../main/docx/xml/raw.ts";
 import { nodes } from "../model/schema.ts";
 import { type Box, childElements, copyWithRows, lengthOf, make } from "../showing/dom.ts";
@@ -266,13 +268,7 @@ export class Breaker {
 
   /** The first place between two whose line reaches below a height. */
   #firstBelow(y: number, from: number, to: number): number {
-    let [low, high] = [from, to];
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if (this.#line(middle).bottom > y) high = middle;
-      else low = middle + 1;
-    }
-    return low;
+    return from + firstWhere(to - from, i => this.#line(from + i).bottom > y);
   }
 
   /** Breaks a stretch of a paragraph until its bottom, with `room` below it, is on a page. Gives where the last page's share begins. */

@@ -1,4 +1,6 @@
 /** Where the rows, or the columns, of a sheet lie, in pixels. Most have one size; the others are listed. */
+import { firstWhere } from "../../../../main/common/binary-search.ts";
+
 export class Axis {
   readonly #usual: number;
   readonly #sizes: ReadonlyMap<number, number>;
@@ -48,15 +50,4 @@ export class Axis {
       if (this.size(next) > 0) return next;
     return index;
   }
-}
-
-/** The first number below `count` for which a test holds that goes on holding; else `count`. */
-function firstWhere(count: number, holds: (index: number) => boolean): number {
-  let [low, high] = [0, count];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (holds(middle)) high = middle;
-    else low = middle + 1;
-  }
-  return low;
 }
