@@ -32,7 +32,7 @@ function lengthsOf(codes: string): Set<number> {
   return new Set(starts.map(([, start = ""]) => start.length / 2));
 }
 
-/** A whole file can take long to read. */
+/** A whole file can take long to read. A page that the engine has just written lists only what it draws itself. */
 function pageAlone(document: number, index: number): Uint8Array {
   const copy = engine.FPDF_CreateNewDocument();
   try {
