@@ -82,9 +82,12 @@ function withFraction(letters: readonly Character[], bar: Stroke): Character[] |
   )
     return undefined;
 
-  const [beside = { ...first, baseline: bar.at - sizeOf(first) / 4 }] = rest
+  const [neighbour] = rest
     .filter(one => riseOf(one) < 0.3 && riseOf(one) > -1)
     .toSorted((a, b) => gapBetween(a, first) - gapBetween(b, first));
+  // Numbers that are added stand below each other, with nothing beside their line.
+  if (!neighbour && rest.some(isWithin)) return undefined;
+  const beside = neighbour ?? { ...first, baseline: bar.at - sizeOf(first) / 4 };
   const [size, { baseline }] = [sizeOf(beside), beside];
   const fraction: Character = {
     ...first,

@@ -49,16 +49,18 @@ test.each<[string, Draw, string]>([
     "Task 1.\tStart\nTask 2.\tRead on",
   ],
   [
-    "a fraction stands on its line, and an underlined number is none",
+    "a fraction stands on its line; underlined and added numbers are none",
     page => {
       write(["x =", 50], ["1", 70, 507], ["2", 70, 494], ["7", 50, 440], ["8", 50, 426])(page);
-      for (const [x, y] of [
-        [69, 504],
-        [50, 439],
+      write(["25", 50, 390], ["17", 50, 376], ["42", 50, 358])(page);
+      for (const [x, y, width] of [
+        [69, 504, 9],
+        [50, 439, 9],
+        [49, 372, 16],
       ] as const)
-        page.drawLine({ start: { x, y }, end: { x: x + 9, y } });
+        page.drawLine({ start: { x, y }, end: { x: x + width, y } });
     },
-    "x = 1/2\n7\n8",
+    "x = 1/2\n7\n8\n25\n17\n42",
   ],
   [
     "the letters and dots of lists may be smaller than their text",
