@@ -249,14 +249,18 @@ function giveFonts(page: Document): void {
   }
 }
 
-/** How a list counts, which some programs say of its items; nothing for 1, 2, 3. */
-function countingOf(list: HTMLElement): Counting["format"] | undefined {
-  for (const element of [list, ...list.querySelectorAll<HTMLElement>(":scope > li")]) {
-    const said = element.style.listStyleType || element.getAttribute("type");
-    if (said) return countings[said];
-  }
-  return undefined;
+/** What stands before the items of a list, which some programs say of these. */
+function markerOf(list: HTMLElement): string {
+  const said = [list, ...list.querySelectorAll<HTMLElement>(":scope > li")].map(
+    element => element.style.listStyleType || element.getAttribute("type"),
+  );
+  return said.find(Boolean) ?? "";
 }
+
+/** Whether the items have their letters or numbers as text, as the answers on many web pages do. */
+const isLabelledByHand = (list: HTMLElement) =>
+  markerOf(list) === "none" &&
+  /^\s*(?:(?:\p{L}|\d+)[.):]|[-–•])\s/u.test(list.querySelector("li")?.textContent ?? "");
 
 /** Makes two lists of one that goes on with another number, since a list only says where it begins. */
 function partLists(body: Element): void {
@@ -285,9 +289,13 @@ function inheritedIn(element: HTMLElement, around: Inherited, source: Source): I
     if (paragraph["w:pStyle"]) set = [marks.run.create()];
     else restyle(run);
   }
-  if (tagName === "UL" || tagName === "OL") {
+  const isList = tagName === "UL" || tagName === "OL";
+  if (isList && isLabelledByHand(element)) {
+    pPr = changed("w:pPr", pPr, { "w:numPr": null, "w:ind": list && { "w:left": 720 } });
+    list = undefined;
+  } else if (isList) {
     const start = Number(element.getAttribute("start")) || 1;
-    const format = tagName === "OL" ? countingOf(element) : undefined;
+    const format = tagName === "OL" ? countings[markerOf(element)] : undefined;
     const isOwn = start > 1 || format !== undefined;
     const outer = list?.tag === tagName && !isOwn ? list : undefined;
     const numId = outer?.numId ?? newListId(tagName === "UL" ? "bullet" : "ordered");
