@@ -44,5 +44,6 @@ test("what could not be read is not written over", async () => {
   await vi.advanceTimersByTimeAsync(1000);
   marks.set(1, "8,5");
   await vi.advanceTimersByTimeAsync(1000);
+  vi.useRealTimers();
   expect(write).not.toHaveBeenCalled();
 });
