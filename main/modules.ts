@@ -8,14 +8,14 @@ import { slidesModule } from "./slides/index.ts";
 import { threedModule } from "./threed/index.ts";
 
 /** The kinds of documents that can be opened. */
-export const documentModules: DocumentModule[] = [
-  docsModule,
-  markdownModule,
-  pdfModule,
-  sheetsModule,
-  slidesModule,
-  threedModule,
-];
+export const documentModules: DocumentModule[] = Object.values({
+  docs: docsModule,
+  markdown: markdownModule,
+  pdf: pdfModule,
+  sheets: sheetsModule,
+  slides: slidesModule,
+  threed: threedModule,
+} satisfies Record<DocumentKind, DocumentModule>);
 
 export function moduleFor(kind: DocumentKind): DocumentModule | undefined {
   return documentModules.find(module => module.kind === kind);
