@@ -64,6 +64,7 @@ test.each<[what: string, body: string, part: string, wanted: string]>([
   ["a tab stop", p(pPr(within("tabs")(w("tab", 'val="left" pos="2551"'))), say("a")), "document.xml", '<w:tab w:val="left" w:pos="2551"/>'],
   ["the text of a list's numbers", p(pPr(within("numPr")(val("numId", 7))), say("a")), "numbering.xml", "Câu %1."],
   ["a footnote", p(w("r", "", w("footnoteReference", 'id="2"'))), "footnotes.xml", "chú thích"],
+  ["a note's own mark", p(w("r", "", `${w("footnoteReference", 'customMarkFollows="1" id="2"')}<w:t>*</w:t>`)), "document.xml", 'w:customMarkFollows="1"'],
   ["a picture", p(drawn('<a:blip r:embed="png"/>')), "_rels/document.xml.rels", "media/rId"],
   ["text beside deleted words", p(say("a"), w("del", 'id="1"', r("<w:delText>b</w:delText>"))), "document.xml", ">a<"],
   ["the text of a field", p(field("DATE", say("5/9"))), "document.xml", ">5/9<"],

@@ -20,6 +20,7 @@ import { type ListXml, listXml } from "../model/lists.ts";
 import { changed } from "../model/properties.ts";
 import {
   type Brought,
+  hasOwnMark,
   inlineOf,
   isWebAddress,
   linkOf,
@@ -188,7 +189,10 @@ export function unpacked(json: string, { context }: Source): Unpacked {
       };
       const own: Brought | undefined =
         kind === "comment" ? said && { comment: said } : content ? { note: content } : undefined;
-      const reference = xmlElement(`w:${kind}Reference`, { "w:id": newId() });
+      const reference = xmlElement(`w:${kind}Reference`, {
+        "w:customMarkFollows": hasOwnMark(xml) ? 1 : undefined,
+        "w:id": newId(),
+      });
       return own && nodes.object.create({ xml: reference, brings: own });
     }
     const ids = new Map<string, string>();

@@ -3,6 +3,7 @@
  * for, so nothing is lost on the way back, and a step says all that another editor needs to save it too.
  */
 import { type Mark, type Node, Schema } from "prosemirror-model";
+import { ownAttribute } from "../../../../main/common/xml/patch.ts";
 
 /** An element around runs, blocks, rows or cells: a link, a content control, a tracked insertion. */
 export interface Wrapper {
@@ -116,3 +117,7 @@ export function inlineOf(text: string, set: readonly Mark[]): Node[] {
       return xml ? nodes.sign.create({ xml, text: piece }, null, set) : schema.text(piece, set);
     });
 }
+
+/** Whether the author has written another mark behind the reference to a note, such as a star. */
+export const hasOwnMark = (xml: string): boolean =>
+  /^(?:1|true|on)$/.test(ownAttribute(xml, "w:customMarkFollows") ?? "");

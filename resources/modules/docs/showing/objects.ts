@@ -7,7 +7,7 @@ import { elementBlock } from "../../../../main/docx/xml/raw.ts";
 import { plainTextOfXml, textsOf } from "../../../../main/docx/xml/raw-text.ts";
 import { metafileInFrame } from "../model/metafiles.ts";
 import { BlockReader } from "../model/read-blocks.ts";
-import type { Brought } from "../model/schema.ts";
+import { type Brought, hasOwnMark } from "../model/schema.ts";
 import { texts } from "../texts.ts";
 import { framed } from "./anchors.ts";
 import { make } from "./dom.ts";
@@ -138,10 +138,6 @@ async function shownUrl(url: string, frame: Frame): Promise<string> {
 }
 
 const nextTurn = () => new Promise(resolve => setTimeout(resolve));
-
-/** The author has written another mark behind the reference, such as a star. */
-const hasOwnMark = (xml: string) =>
-  /^(?:1|true|on)$/.test(ownAttribute(xml, "w:customMarkFollows") ?? "");
 
 /** "footnote:2" for the reference to that note; nothing for any other object. */
 export function noteKeyOf(xml: string): string | undefined {
