@@ -6,7 +6,7 @@ import {
 } from "../../../../main/workbook/references/index.ts";
 import { cellAt, isFilled, mergeAt, valueAt } from "./cells.ts";
 import { type CellPosition, type CellRange, layoutOf, type Sheet } from "./model.ts";
-import { numbers, parseArea, widthOf } from "./ranges.ts";
+import { endOf, numbers, parseArea, widthOf } from "./ranges.ts";
 
 export interface List {
   /** The last row of its headings, with a name for each column; absent where the list begins with its first pupil. */
@@ -86,11 +86,13 @@ function groupsNames(sheet: Sheet, area: CellRange, row: number): boolean {
     return merge ? widthOf(merge) === 1 : isFilled(sheet, { row, column });
   };
   const below = filledIn(sheet, area, row + 1);
-  const [, second = area.endColumn] = filledIn(sheet, area, row).map(({ column }) => column);
+  const [, { column: second } = endOf(area)] = filledIn(sheet, area, area.startRow);
+  const lacksName = (place: CellPosition) =>
+    place.column > second && !cellAt(sheet, place)?.formula;
   return (
-    mayHead(sheet, area, row + 1) &&
     // No pupil lacks both number and name.
-    ((below.length > 1 && below.every(({ column }) => column > second)) ||
+    (below.length > 1 && below.every(lacksName)) ||
+    (mayHead(sheet, area, row + 1) &&
       below.some(place => !namesOne(place.column) && isAboveNumber(sheet, place)))
   );
 }
@@ -144,7 +146,7 @@ export function sumsUp(sheet: Sheet, place: CellPosition, first: number): boolea
 }
 
 const totalsInWords =
-  /^(?:(?:tổng|cộng|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung)|total|grand total)\s*:?$|(?:tổng số|tổng cộng|sĩ số)(?!\p{L}))/iu;
+  /^(?:(?:tổng|cộng|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung)|total|grand total)\s*:?$|(?:tổng số|tổng cộng|sĩ số|số (?:em|hs|học sinh))(?!\p{L}))/iu;
 
 /** The last row of an area that is no note, and no totals that were typed: in those nothing is like the cells above. */
 function lastPupil(sheet: Sheet, area: CellRange): number {

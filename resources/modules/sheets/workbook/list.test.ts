@@ -36,8 +36,8 @@ test.each<[string, string, string, string[]?]>([
   ["days as headings", "STT | Tên | 1 | 2\n1 | An | x | P\n2 | Bình | x | x", "A1:D3"],
   [
     "days above those of the week",
-    "STT | Tên | 1 | 2 | 3\n | | T2 | T3 | T4\n1 | An | | P |",
-    "A2:E3",
+    "STT | Tên | Ngày\n | | 1 | 2 | 3\n | | T2 | T3 | T4\n1 | An | | P |\n| Số em vắng | 0 | 1 | 0",
+    "A3:E4",
   ],
   ["years as headings", "Lớp | 2023 | 2024 | 2025\n6A | 35 | 36 | 34\n6B | 30 | 31 | 32", "A1:D3"],
   ["numbered columns", `STT | Tên | TX1 | TX2 | CK\nA | B | 1 | 2 | 3\n${pupils}`, "A2:E4"],
