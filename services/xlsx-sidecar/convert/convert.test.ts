@@ -30,7 +30,7 @@ const word = (number: number) => [number & 255, number >> 8];
 const text = (value: string) => [...word(value.length), 0, ...Buffer.from(value)];
 const numberType = 0x203;
 
-/** An XLS of A1 and A2, the first of them a formula; `links` are records about other workbooks. */
+/** An XLS that LibreOffice has saved, of A1 and A2, the first of them a formula; `links` are records about other workbooks. */
 function workbookWith(
   result: number,
   formulaCode: readonly number[],
@@ -49,6 +49,7 @@ function workbookWith(
   for (let at = 0; at < stream.length; at += 4 + stream.readUInt16LE(at + 2)) {
     const own = stream.subarray(at, at + 4 + stream.readUInt16LE(at + 2));
     const type = own.readUInt16LE(0);
+    if (type === 0x5c) own.write("\x04\0\0Calc    ", 4, "latin1");
     // Where the sheet begins.
     if (type === 0x85) own.writeUInt32LE(own.readUInt32LE(4) + links.length, 4);
     const isFirstCell = type === numberType && own.readUInt32LE(4) === 0;

@@ -17,7 +17,7 @@ import { cellRef } from "../../../main/workbook/references/a1.ts";
 import { compoundFileSignature } from "../package/package.ts";
 import { wrongFormulas } from "../recalc/reproduced.ts";
 import { formulaMender } from "./formulas.ts";
-import { readsOthers } from "./links.ts";
+import { hasZerosForTexts, readsOthers } from "./links.ts";
 
 // The worker shares the sidecar's standard output, which carries answers and nothing else.
 console.log = console.error;
@@ -54,7 +54,7 @@ function dropFormulas(workbook: WorkBook, places: Awaited<ReturnType<typeof wron
   }
 }
 
-/** Some programs store 0 for formulas that give a text. One without a value is computed when it is read. */
+/** A formula without a value is computed when it is read. */
 function forgetZeros(workbook: WorkBook): void {
   for (const sheet of Object.values(workbook.Sheets))
     for (const cell of cellsOf(sheet)) if (cell.f && cell.v === 0) delete cell.v;
@@ -76,7 +76,7 @@ function readWorkbook(bytes: Buffer): WorkBook {
   try {
     const workbook = read(bytes, { cellNF: true, cellStyles: true, cellText: false });
     mend(workbook);
-    if (!readsOthers(bytes)) forgetZeros(workbook);
+    if (hasZerosForTexts(bytes) && !readsOthers(bytes)) forgetZeros(workbook);
     return workbook;
   } catch (cause) {
     if (/password|encrypt/i.test(errorMessage(cause)))
