@@ -81,10 +81,15 @@ function runsXml(content: string, set: readonly Mark[], unused: Piece[]): string
 
 function runXml(content: string, set: readonly Mark[]): string {
   const { open = "<w:r>", rPr = "" } = marks.run.isInSet(set)?.attrs ?? {};
-  const children = content
-    .split(EDGE)
-    .map((piece, index) =>
-      index % 2 || !piece ? piece : `<w:t xml:space="preserve">${escapeXmlText(piece)}</w:t>`,
-    );
-  return `${open}${rPr}${children.join("")}</w:r>`;
+  const runs: string[][] = [[]];
+  for (const [index, piece] of content.split(EDGE).entries()) {
+    if (!piece) continue;
+    const isText = index % 2 === 0;
+    const xml = isText ? `<w:t xml:space="preserve">${escapeXmlText(piece)}</w:t>` : piece;
+    runs.at(-1)?.push(xml);
+    // Some programs show all that follows such a sign in its run in the font of the sign.
+    if (xml.startsWith("<w:sym ")) runs.push([]);
+  }
+  const written = runs.filter(children => children.length > 0);
+  return written.map(children => `${open}${rPr}${children.join("")}</w:r>`).join("");
 }

@@ -1,7 +1,7 @@
 import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { expect, test } from "vitest";
 import { readZip } from "../../../../main/common/archive/zip.ts";
-import { field, p, pPr, say, smallDocx, tbl, tc, tr, w } from "../../../../main/docx/testing.ts";
+import { field, p, pPr, r, say, smallDocx, tbl, tc, tr, w } from "../../../../main/docx/testing.ts";
 import { deleteSelected } from "../editing/deleting.ts";
 import { findAll } from "../editing/find.ts";
 import { formatRuns, typeChanges } from "../editing/format.ts";
@@ -27,6 +27,7 @@ async function saved(body: string, first: string, last: string, edit: Edit): Pro
 const typing: Edit = change => change.insertText("x");
 const odd = '<w:r w:rsidR="01"><w:t>giữ</w:t></w:r>';
 const [opening, closing] = [w("bookmarkStart", 'id="1" name="a"'), w("bookmarkEnd", 'id="1"')];
+const sign = w("sym", 'font="Symbol" char="F0B3"');
 const control = (xml: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${xml}</w:sdtContent></w:sdt>`;
 const unknown = '\n<w:altChunk r:id="other"/>\n';
 const long = p(say("và ")).repeat(100);
@@ -43,6 +44,9 @@ test.each<[what: string, before: string, first: string, last: string, edit: Edit
   ["a look parts a run", p(say("một hai")), "hai", "hai",
     change => formatRuns(change, typeChanges({ underline: true })),
     p(say("một "), say("hai", '<w:u w:val="single"/>'))],
+  ["words behind a sign stand in no run with it", p(say("a"), r(sign), say("b")), "a", "b",
+    change => change.insert(change.selection.to, change.selection.$from.parent.content),
+    p(say("a"), r(sign), say("b"), say("a").replace("</w:r>", `${sign}</w:r>`), say("b"))],
   ["a bookmark that loses one edge loses both", long + p(say("x"), opening, say("y")) + long + p(closing), "x", "y",
     deleteSelected, `${long}<w:p></w:p>${long}<w:p></w:p>`],
   ["a field that loses its beginning becomes text", p(say("a"), field("PAGE", say("12"))), "a", "1",
