@@ -99,9 +99,20 @@ function groupsNames(sheet: Sheet, area: CellRange, row: number): boolean {
 
 /** Whether a row only numbers the columns, as forms do below their headings: "(1)", "(2)" or "A", "1", "2", "3 = 1 + 2". */
 function countsColumns(sheet: Sheet, area: CellRange, row: number): boolean {
-  const texts = filledIn(sheet, area, row).map(place => String(valueAt(sheet, place)).trim());
-  const labels = texts.map(text => /^\(?(\d+|[A-Z])\)?(?:\s*=.*)?$/i.exec(text)?.[1]);
-  return labels.every(label => label) && countsOn(labels.map(Number).filter(Number.isFinite));
+  const filled = filledIn(sheet, area, row);
+  const labels = filled.map(place => {
+    const text = String(valueAt(sheet, place)).trim();
+    return /^\(?(\d+|[A-Z])\)?(?:\s*=.*)?$/i.exec(text)?.[1];
+  });
+  const counted = labels.map(Number).filter(Number.isFinite);
+  const isUnlikeBelow = (place: CellPosition) =>
+    (typeof valueAt(sheet, place) === "number") !== isAboveNumber(sheet, place);
+  return (
+    labels.every(label => label) &&
+    counted[0] === 1 &&
+    countsOn(counted) &&
+    filled.some(isUnlikeBelow)
+  );
 }
 
 /** The row that names the columns of a list, given the last of its headings. */
@@ -148,24 +159,21 @@ export function sumsUp(sheet: Sheet, place: CellPosition, first: number): boolea
 const totalsInWords =
   /^(?:(?:tổng|cộng|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung)|total|grand total)\s*:?$|(?:tổng số|tổng cộng|sĩ số|số (?:em|hs|học sinh))(?!\p{L}))/iu;
 
-/** The last row of an area that is no note, and no totals that were typed: in those nothing is like the cells above. */
+/** The last row of an area that is no note, and no totals that were typed: it holds what most rows hold there. */
 function lastPupil(sheet: Sheet, area: CellRange): number {
-  const kinds = new Map<number, string>();
-  let [last, most] = [area.startRow, 0];
-  for (const row of numbers(area.startRow, area.endRow)) {
-    const filled = filledIn(sheet, area, row);
-    const values = filled.map(place => valueAt(sheet, place));
-    const isLike = filled.some(({ column }, i) => kinds.get(column) === typeof values[i]);
-    const isTotal = values.some(value => totalsInWords.test(String(value).normalize().trim()));
-    // Above the first pupil may stand the name of a group.
-    const isFuller = filled.length > most;
-    if (!isFuller && !isLike) continue;
-    if (most && (isTotal || isWideNote(sheet, filled))) continue;
-    for (const [i, { column }] of filled.entries()) kinds.set(column, typeof values[i]);
-    most = Math.max(most, filled.length);
-    last = row;
-  }
-  return last;
+  const rows = numbers(area.startRow, area.endRow)
+    .map(row => filledIn(sheet, area, row))
+    .filter(filled => filled.length);
+  const kindOf = (place: CellPosition) => `${place.column} ${typeof valueAt(sheet, place)}`;
+  const kinds = Map.groupBy(rows.flat(), kindOf);
+  const isUsual = (place: CellPosition) =>
+    2 * (kinds.get(kindOf(place))?.length ?? 0) >= rows.length;
+  const isTotal = (place: CellPosition) =>
+    totalsInWords.test(String(valueAt(sheet, place)).normalize().trim());
+  const last = rows.findLast(
+    filled => filled.some(isUsual) && !filled.some(isTotal) && !isWideNote(sheet, filled),
+  );
+  return last?.[0]?.row ?? area.startRow;
 }
 
 function isWideNote(sheet: Sheet, [only, second]: readonly CellPosition[]): boolean {

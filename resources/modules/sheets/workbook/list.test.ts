@@ -54,7 +54,12 @@ test.each<[string, string, string, string[]?]>([
   ["a class of one", "Tên | TX\nAn | 8\nTB | =AVERAGE(B2:B2)", "A1:B2"],
   ["a row without content", "Tên | TX\nAn | 8\n|\nBình | 6\nTB | =SUM(B2:B4)", "A1:B4"],
   ["a first row without content", "Tên | TX\n|\nAn | 8\nBình | 6\n| =SUM(B2:B4)", "A1:B4"],
-  ["notes below", `STT | Tên | TX\n1 | An | 8\n2 | Bình | 6\nP: có phép\nK: không`, "A1:C3"],
+  [
+    "notes below",
+    `STT | Tên | TX\n1 | An | 8\n2 | Bình | 6\n3 | Chi | 9\nP: có phép\nK: không`,
+    "A1:C4",
+  ],
+  ["one column, and an absent pupil first", "| TX\n| v\n| 8\n| 6", "B1:B4"],
   ["its size below", "Tên | Lớp\nAn | 9A\nBình | 9A\nTổng số học sinh: 2", "A1:B3"],
   ["a pupil without a number", "STT | Tên | TX\n1 | An | 8\n2 | Bình | 6\n| Mới", "A1:C4"],
   [
