@@ -104,20 +104,20 @@ async function saving(): Promise<void> {
   };
   const rewriting = ["--object-streams=disable", source, out];
   const picking = (range: string) => ["--empty", "--pages", source, range, "--", out];
-  const cases: [string, string, object, string[]][] = [
-    ["saving a highlight", "pdf:save", { markups: [highlight] }, rewriting],
-    ["saving a corrected word", "pdf:save", { textEdits: [word] }, rewriting],
-    ["saving without a page", "pdf:save", { deletedPages: [3] }, rewriting],
-    ["extracting half of the pages", "pdf:extract-pages", { pages: half }, picking("1-500")],
-    ["inserting a blank page", "pdf:insert-blank-page", { afterPageIndex: 3 }, picking("1-z")],
-    ["four pages on a sheet", "pdf:merge-pages", { perSheet: 4 }, picking("1-z")],
+  const cases: [string, string, object, string[], number][] = [
+    ["saving a highlight", "pdf:save", { markups: [highlight] }, rewriting, 1.2],
+    ["saving a corrected word", "pdf:save", { textEdits: [word] }, rewriting, 2.3],
+    ["saving without a page", "pdf:save", { deletedPages: [3] }, rewriting, 1.2],
+    ["extracting half of the pages", "pdf:extract-pages", { pages: half }, picking("1-500"), 1.6],
+    ["inserting a blank page", "pdf:insert-blank-page", { afterPageIndex: 3 }, picking("1-z"), 1.2],
+    ["four pages on a sheet", "pdf:merge-pages", { perSheet: 4 }, picking("1-z"), 1.6],
   ];
-  for (const [what, channel, request, words] of cases) {
+  for (const [what, channel, request, words, limit] of cases) {
     const best = await shortest(ours(channel, request), () => timed("qpdf", ...words), 3);
     report(
       `${what} of 1,000 (100 MB, ${best.ours.toFixed(0)} ms), against qpdf`,
       best.ours / best.plain,
-      5,
+      limit,
       "×",
     );
   }

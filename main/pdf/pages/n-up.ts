@@ -1,3 +1,4 @@
+import { deflateSync } from "node:zlib";
 import type { NUpOptions, PdfRect } from "../../../bridge/records/pdf.ts";
 import { Failure } from "../../common/failures.ts";
 import {
@@ -62,9 +63,8 @@ export async function mergePagesNUp(
     );
     const sheet = PDFPage.create(source);
     const { context } = source;
-    const stream = context.flateStream(
-      [...content, ...(separator === true ? lines : [])].join("\n"),
-    );
+    const operators = [...content, ...(separator === true ? lines : [])].join("\n");
+    const stream = context.stream(deflateSync(operators), { Filter: "FlateDecode" });
     sheet.setMediaBox(0, 0, width, height);
     sheet.node.set(nameOf("Resources"), context.obj(Resources));
     sheet.node.set(nameOf("Contents"), context.register(stream));
@@ -79,7 +79,9 @@ function formOf(page: PDFPage): PDFStream {
   const BBox: PdfRect = [x, y, x + width, y + height];
   const form = { Type: "XObject", Subtype: "Form", BBox };
   const [Resources, Group] = ["Resources", "Group"].map(key => page.node.get(nameOf(key)));
-  const plain = context.flateStream(contentOf(page), { ...form, Resources, Group });
+  // The library's own way to pack takes several times as long.
+  const packed = deflateSync(contentOf(page));
+  const plain = context.stream(packed, { ...form, Resources, Group, Filter: "FlateDecode" });
   const whole = drawing([
     [plain, BBox],
     ...entriesAt(page.node, "Annots").flatMap(entry => lookOf(context.lookup(entry))),
