@@ -168,10 +168,13 @@ function lastPupil(sheet: Sheet, area: CellRange): number {
   const kinds = Map.groupBy(rows.flat(), kindOf);
   const isUsual = (place: CellPosition) =>
     2 * (kinds.get(kindOf(place))?.length ?? 0) >= rows.length;
-  const isTotal = (place: CellPosition) =>
+  const saysTotal = (place: CellPosition) =>
     totalsInWords.test(String(valueAt(sheet, place)).normalize().trim());
+  // A list may be one of counts: "Số học sinh nam", "Số học sinh nữ".
+  const mayTotal = !rows[0]?.some(saysTotal);
+  const isTotal = (filled: CellPosition[]) => mayTotal && filled.some(saysTotal);
   const last = rows.findLast(
-    filled => filled.some(isUsual) && !filled.some(isTotal) && !isWideNote(sheet, filled),
+    filled => filled.some(isUsual) && !isTotal(filled) && !isWideNote(sheet, filled),
   );
   return last?.[0]?.row ?? area.startRow;
 }

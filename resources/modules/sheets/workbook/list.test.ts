@@ -50,6 +50,7 @@ test.each<[string, string, string, string[]?]>([
   ["no headings", pupils, "A1:E2"],
   ["totals without words", "Tên | TX\nAn | 8\nBình | 6\n| =SUM(B2:B3)\n| =B4/2", "A1:B3"],
   ["typed totals", "Tên | TX\nAn | 8\nBình | 6\nTổng cộng | 14\nTrung bình lớp | 7", "A1:B3"],
+  ["counts", "Nội dung | Số\nSố học sinh nam | 8\nSố học sinh nữ | 6", "A1:B3"],
   ["ratings", "Loại | Số em\nKhá | 8\nTrung bình | 6", "A1:B3"],
   ["a class of one", "Tên | TX\nAn | 8\nTB | =AVERAGE(B2:B2)", "A1:B2"],
   ["a row without content", "Tên | TX\nAn | 8\n|\nBình | 6\nTB | =SUM(B2:B4)", "A1:B4"],
