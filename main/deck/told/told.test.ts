@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { childXmls, elementXml } from "../../common/xml/patch.ts";
 import { loadSlide } from "../reader/index.ts";
+import { renderSlide } from "../render/index.ts";
 import { diagramData } from "../testing/diagram.ts";
 import {
   alternatives,
@@ -17,6 +18,7 @@ import {
 } from "../testing/edited-deck.ts";
 import { slideXml, smallArchive } from "../testing/small-deck.ts";
 import { toldSlide } from "./index.ts";
+import { wordsNotDrawn } from "./not-drawn.ts";
 
 const p = (...content: string[]) => `<a:p>${content.join("")}</a:p>`;
 const box = (id: number, text: string, x = 0, y = 0) =>
@@ -63,6 +65,13 @@ test.each([
 ])("%s", (_, elements, text) => {
   const opened = deckOf(elements);
   expect(toldSlide(firstSlide(opened), opened.archive).text).toBe(text);
+});
+
+test("an equation that no page can draw is told beside what it draws", () => {
+  const opened = deckOf(alternatives(question, "") + box(4, "x"));
+  const slide = firstSlide(opened);
+  const scene = renderSlide(slide, { cx: 9_144_000, cy: 6_858_000 }, { fitWidthPx: 960 });
+  expect(wordsNotDrawn(toldSlide(slide, opened.archive), scene)).toEqual(["Tính ⟦equation: 1+1⟧"]);
 });
 
 test("a chart is a table of what it shows", () => {

@@ -1,6 +1,7 @@
 /** The deck in words for a model. */
 import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import type { ToldElement, ToldSlide } from "../../../../main/deck/told/index.ts";
+import { wordsNotDrawn } from "../../../../main/deck/told/not-drawn.ts";
 import { isShape, isTitle, layoutOf, nodesIn, pointsOf, runsOf } from "../deck/nodes.ts";
 import { deck } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
@@ -72,6 +73,7 @@ export async function describeSlide(slideIndex: number) {
   return {
     background: scene.background.kind === "solid" ? scene.background.color : scene.background.kind,
     elements: await Promise.all(elements),
+    notDrawn: told ? wordsNotDrawn(told, scene) : undefined,
     links: links.map(({ target }) => target),
     notes: await tavri.slides.getNotes(slideIndex),
     comments: await tavri.comments.list(slideIndex),
