@@ -22,6 +22,7 @@ test.each<[what: string, html: string, text: string]>([
   ["letters that a style asks for", '<ol><li style="list-style-type:lower-alpha">một<li>hai</ol>', "a. một\nb. hai"],
   ["a list that goes on elsewhere", "<ol><li>một<li value=7>bảy<li>tám</ol>", "1. một\n7. bảy\n8. tám"],
   ["answers within questions", "<ol start=3><li>Câu<ol type=A><li>một</ol><li>Câu</ol>", "3. Câu\nA. một\n4. Câu"],
+  ["an item of two paragraphs", "<ol type=A><li><p>một</p><p>thêm</p><li>hai<ul><li>x</ul>nữa</ol>", "A. một\nthêm\nB. hai\n◦ x\nnữa"],
   ["answers with letters of their own", '<ol><li>Câu<ul style="list-style:none"><li>A. một<li>B. hai</ul><li>Câu</ol>', "1. Câu\nA. một\nB. hai\n2. Câu"],
   ["signs of a font of signs", "<p>x <span style='font-family:Symbol'>³</span> 5</p>", "x ≥ 5"],
   ["signs of a font that an attribute names", '<p>x <font face="Symbol, serif">\uf0b3</font> 5</p>', "x ≥ 5"],

@@ -48,6 +48,8 @@ interface Inherited {
     /** Of a list that does not count 1, 2, 3. */
     readonly xml?: ListXml | undefined;
   };
+  /** The item of a list around it. Only its first paragraph has a number. */
+  readonly item?: { hasBegun: boolean; readonly indent: number } | undefined;
   /** The font of signs, or of Vietnamese before Unicode, that the text needs to be read rightly. */
   readonly font?: string;
   readonly keepsSpace?: boolean;
@@ -82,10 +84,14 @@ export async function blocksOfHtml(
   function blocksIn(parent: Element, around: Inherited): Node[] {
     const blocks: Node[] = [];
     let line: Node[] = [];
-    const endLine = (at: Inherited) => {
-      const content = trimmed(line);
-      if (line.length > 0)
-        blocks.push(nodes.paragraph.create({ pPr: at.pPr, list: at.list?.xml ?? null }, content));
+    const endLine = ({ pPr, list, item }: Inherited) => {
+      const attrs = item?.hasBegun
+        ? { pPr: changed("w:pPr", pPr, { "w:numPr": null, "w:ind": { "w:left": item.indent } }) }
+        : { pPr, list: list?.xml ?? null };
+      if (line.length > 0) {
+        blocks.push(nodes.paragraph.create(attrs, trimmed(line)));
+        if (item) item.hasBegun = true;
+      }
       line = [];
     };
     const visit = (node: globalThis.Node, at: Inherited) => {
@@ -278,7 +284,7 @@ function partLists(body: Element): void {
 
 function inheritedIn(element: HTMLElement, around: Inherited, source: Source): Inherited {
   const { tagName, style } = element;
-  let { pPr, set, list } = around;
+  let { pPr, set, list, item } = around;
   const restyle = (changes: Changes) => {
     set = marks.run.create({ rPr: changed("w:rPr", rPrOf(set), changes) }).addToSet(set);
   };
@@ -292,7 +298,7 @@ function inheritedIn(element: HTMLElement, around: Inherited, source: Source): I
   const isList = tagName === "UL" || tagName === "OL";
   if (isList && isLabelledByHand(element)) {
     pPr = changed("w:pPr", pPr, { "w:numPr": null, "w:ind": list && { "w:left": 720 } });
-    list = undefined;
+    list = item = undefined;
   } else if (isList) {
     const start = Number(element.getAttribute("start")) || 1;
     const format = tagName === "OL" ? countings[markerOf(element)] : undefined;
@@ -303,8 +309,10 @@ function inheritedIn(element: HTMLElement, around: Inherited, source: Source): I
     const xml = isOwn ? listXml(numId, { level, start, format }) : outer?.xml;
     list = { numId, tag: tagName, level, xml };
   }
-  if (tagName === "LI" && list)
+  if (tagName === "LI" && list) {
     pPr = changed("w:pPr", pPr, { ...listChanges(list.numId, list.level), "w:ind": null });
+    item = { hasBegun: false, indent: 360 * (list.level + 1) };
+  }
   if (tagName === "BLOCKQUOTE") pPr = changed("w:pPr", pPr, { "w:ind": { "w:left": 567 } });
   const align = /^(?:left|center|right|justify)$/.exec(
     style.textAlign || (element.getAttribute("align") ?? ""),
@@ -337,6 +345,7 @@ function inheritedIn(element: HTMLElement, around: Inherited, source: Source): I
     pPr,
     set,
     list,
+    item,
     keepsSpace: around.keepsSpace || tagName === "PRE" || element.classList.contains("run"),
   };
 }
