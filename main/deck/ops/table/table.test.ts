@@ -83,6 +83,19 @@ test("a cell that is edited again keeps its link, with one relationship", async 
   expect(opened.archive.readRels("ppt/slides/slide1.xml").size).toBe(2);
 });
 
+test("letters in a new row and a new column look like those beside them, without their link", async () => {
+  const look = `<a:rPr sz="2400"><a:latin typeface="Arial"/><a:hlinkClick r:id="rId1"/></a:rPr>`;
+  const opened = deckOf(table(2, ["a"]).replace("<a:t>", `${look}<a:t>`));
+  const { rows } = await tableOf(
+    edited(opened, structure("insert-row", 0), structure("insert-col", 0)),
+  );
+  const looks = rows.flat().map(({ text }) => {
+    const [run] = text?.paragraphs[0]?.runs ?? [];
+    return [run?.text, run?.fontSize, run?.fontFamily, run?.hyperlinkRId];
+  });
+  expect(looks.slice(1)).toEqual(Array(3).fill(["", 24, "Arial", undefined]));
+});
+
 test("a copied column gets an id of its own", () => {
   const ids = writtenXml(edited(twoByThree(), structure("insert-col", 1))).match(
     /<a16:colId .*?>/g,

@@ -3,12 +3,15 @@ import { randomInt } from "node:crypto";
 import { sum } from "../../../common/values.ts";
 import {
   type Attributes,
+  childXml,
   editChildren,
+  editElement,
   editElements,
   withAttributes,
 } from "../../../common/xml/patch.ts";
 import type { Box } from "../../model/index.ts";
 import { nextNumber } from "../package/parts.ts";
+import { emptiedParagraph } from "../text/merged-xml.ts";
 import { patchTable, type TablePlace } from "./cells.ts";
 import { BLANK_CELL_BODY } from "./new-table.ts";
 
@@ -91,7 +94,10 @@ function withNewId(xml: string, name: "a16:rowId" | "a16:colId"): string {
   return editElements(xml, name, id => withAttributes(id, { val: randomInt(1, 2 ** 32) }));
 }
 
-const copyCell = (cell: string) => blankCell(cell, { id: null });
+function copyCell(cell: string): string {
+  const paragraph = childXml(childXml(cell, "a:txBody"), "a:p") ?? "<a:p/>";
+  return editElement(blankCell(cell, { id: null }), "a:p", () => emptiedParagraph(paragraph));
+}
 const copyRow = (row: string) => withNewId(editChildren(row, "a:tc", copyCell), "a16:rowId");
 const copyColumn = (column: string) => withNewId(column, "a16:colId");
 

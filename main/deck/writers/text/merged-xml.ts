@@ -9,6 +9,8 @@ import {
   contentOf,
   editChildren,
   editSpans,
+  removeChildren,
+  replaceContent,
   sliceOf,
 } from "../../../common/xml/patch.ts";
 import { decodeXml, type XmlSpan } from "../../../common/xml/tags.ts";
@@ -102,6 +104,14 @@ function placeOfLike<T>(one: T, place: number, others: readonly T[], formatOf: (
 
 const renamed = (properties: string, name: string) =>
   properties.replace(/(?<=<\/?)a:(rPr|endParaRPr)\b/g, name);
+
+/** A paragraph without its words. New ones will look as the first did. */
+export function emptiedParagraph(xml: string): string {
+  const look =
+    childXml(childXml(xml, RUN_ELEMENTS), "a:rPr") ?? childXml(xml, "a:endParaRPr") ?? "";
+  const mark = removeChildren(renamed(look, "a:endParaRPr"), ["a:hlinkClick", "a:hlinkMouseOver"]);
+  return replaceContent(xml, (childXml(xml, "a:pPr") ?? "") + mark);
+}
 
 /** Where the runs of a paragraph stand in its XML. One with line breaks was written as several. */
 function storedRuns(xml: string, { runs }: Paragraph): XmlSpan[][] {
