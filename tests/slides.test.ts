@@ -262,7 +262,7 @@ test("a table takes the empty place for content and grows by Tab and by copied c
   await apply(page, { "Số hàng": "1", "Số cột": "2" });
   await hint.waitFor({ state: "detached" });
   // The corner stays empty.
-  for (const key of ["Tab", "a", "Tab", "b", "Tab", "c"]) await keyboard.press(key);
+  for (const key of "Tab a Tab b Tab Shift+Tab d Tab c".split(" ")) await keyboard.press(key);
   await page.getByRole("textbox", { name: "Chữ trên trang" }).getByText("c").waitFor();
   await page.evaluate(`{
     const clipboardData = new DataTransfer();
@@ -270,7 +270,7 @@ test("a table takes the empty place for content and grows by Tab and by copied c
     const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true });
     document.activeElement.dispatchEvent(paste);
   }`);
-  await expect.poll(lines).toEqual(["a", "b", "8", "9", "10"]);
+  await expect.poll(lines).toEqual(["a", "bd", "8", "9", "10"]);
 
   const contents = { "hỏng.png": "no picture", "lá.png": encodePng(1, 1, new Uint8Array(3), 3) };
   const files = Object.entries(contents).map(([name, content]) => {

@@ -9,6 +9,7 @@ import type { Selection } from "../deck/state.ts";
 import { Fitted, pointOn } from "../drawing/fitted.tsx";
 import { MediaBadges } from "../drawing/media-badges.tsx";
 import { SlideView } from "../drawing/slide-view.tsx";
+import { BACK_TAB } from "../text/catch-keys.ts";
 import { TextField } from "../text/text-field.tsx";
 import { startTyping, typing } from "../text/typing.ts";
 import { texts } from "../texts.ts";
@@ -89,14 +90,8 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
 function typeInNextCell({ nodes: [node], cell }: Selection, backwards: boolean): boolean {
   const from = cellOf(node, cell);
   if (node?.type !== "table" || !from) return false;
-  if (!backwards) {
-    void startTyping({ text: "\t" });
-    return true;
-  }
-  const before = node.cells[node.cells.indexOf(from) - 1];
-  if (!before) return false;
-  select({ nodes: [node], cell: { row: before.row, col: before.col } });
-  void startTyping();
+  if (backwards && from === node.cells[0]) return false;
+  void startTyping({ text: backwards ? BACK_TAB : "\t" });
   return true;
 }
 

@@ -1,5 +1,8 @@
 import { earlyField } from "../../../../ui/early-field.ts";
 
+/** Stands for Shift+Tab among what was typed, as "\t" does for Tab. */
+export const BACK_TAB = "\v";
+
 interface CaughtKeys {
   /** False when the user has gone elsewhere. */
   areCaught(): boolean;
@@ -15,7 +18,7 @@ export function catchKeys(first: string): CaughtKeys {
   let isDone = false;
   field.onkeydown = event => {
     if (event.key === "Escape") isDone = field.readOnly = true;
-    else if (event.key === "Tab" && !isDone) field.value += "\t";
+    else if (event.key === "Tab" && !isDone) field.value += event.shiftKey ? BACK_TAB : "\t";
     else return;
     event.preventDefault();
   };

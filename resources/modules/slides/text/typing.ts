@@ -17,7 +17,7 @@ import { cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
 import { chosenAgain, type DeckState, deck, nothing } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import { catchKeys } from "./catch-keys.ts";
+import { BACK_TAB, catchKeys } from "./catch-keys.ts";
 import { cellsIn, fillTable } from "./cells.ts";
 import { DeckText } from "./deck-text.ts";
 import {
@@ -162,9 +162,14 @@ export class TypingSession {
       view.updateState(view.state.apply(sized));
       this.#text.doc = view.state.doc;
     }
-    const [text = "", ...later] = typed.split("\t");
-    if (text) view.dispatch(withLines(view.state, text.split("\n")));
-    if (later.length) void this.#tab(1, later.join("\t"));
+    this.#type(typed);
+  }
+
+  #type(typed: string): void {
+    const tab = typed.search(/[\t\v]/);
+    const text = tab < 0 ? typed : typed.slice(0, tab);
+    if (text) this.view.dispatch(withLines(this.view.state, text.split("\n")));
+    if (tab >= 0) void this.#tab(typed[tab] === BACK_TAB ? -1 : 1, typed.slice(tab + 1));
   }
 
   /** Changes the selected paragraphs in a way that makes them inherit other sizes and indents. */
@@ -234,14 +239,15 @@ export class TypingSession {
     this.view.dispatch(tr.setSelection(TextSelection.create(doc, 1, doc.content.size - 1)));
   }
 
-  #tab(by: number, text?: string): Promise<void> {
+  #tab(by: number, text = ""): Promise<void> {
     const { node, cell } = this.#place;
     if (node.type !== "table") {
-      if (text) this.view.dispatch(withLines(this.view.state, text.split("\n")));
+      this.#type(text);
       return this.indent(by);
     }
     const next = node.cells[node.cells.indexOf(cellOf(node, cell) as TableCellNode) + by];
-    if (!next) return by > 0 ? startTyping({ text, after: appendRow(node) }) : endDraft();
+    if (!next && by < 0 && !text) return endDraft();
+    if (!next) return startTyping({ text, after: by > 0 ? appendRow(node) : endDraft() });
     select({ nodes: [node], cell: { row: next.row, col: next.col } });
     return startTyping({ text });
   }
