@@ -85,9 +85,8 @@ export class ReaderPage {
     const viewport = this.#viewport(view.scale, view.rotation);
     container.replaceChildren();
     container.style.setProperty("--total-scale-factor", String(view.scale));
-    const layer = new TextLayer({ textContentSource, container, viewport });
-    signal.addEventListener("abort", () => layer.cancel());
-    await layer.render();
+    // Never cancelled: the text is all there, and the library fails on one that is cancelled as it is being laid.
+    await new TextLayer({ textContentSource, container, viewport }).render();
   }
 
   lines(): Promise<TextLine[]> {
