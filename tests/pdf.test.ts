@@ -203,7 +203,9 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   const box = (y: number, width = 14) => ({ x: 50, y, width, height: 16 });
   const form = await pdfOf(["Form"], ([first], document) => {
     const fields = document.getForm();
-    fields.createTextField("name").addToPage(first, box(470, 150));
+    const name = fields.createTextField("name");
+    name.addToPage(first, box(470, 150));
+    name.setFontSize(9);
     fields.createCheckBox("agreed").addToPage(first, box(445));
     const group = fields.createRadioGroup("term");
     for (const [i, term] of ["one", "two"].entries())
@@ -229,6 +231,11 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   });
   await open("Đơn.pdf", form);
   await page.getByLabel("name").fill("Nguyễn Thị Lan");
+  const style = (await page.getByLabel("name").getAttribute("style")) ?? "";
+  const [width = 0, size = 0] = ["width: ", "font-size: "].map(name =>
+    Number.parseFloat(style.split(name)[1] ?? ""),
+  );
+  expect(size / width, "as large as it is saved").toBeCloseTo(9 / 150);
   await page.getByLabel("agreed").check();
   await page.getByLabel("term").last().check();
   await page.getByLabel("class").selectOption("7B");

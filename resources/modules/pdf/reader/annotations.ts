@@ -19,6 +19,8 @@ export interface Widget {
   readonly isMultiline: boolean;
   readonly isPassword: boolean;
   readonly maxLength: number | undefined;
+  /** In points; undefined where the text is to fit its box. */
+  readonly fontSize: number | undefined;
 }
 
 /** Leads to an address, or to a place in the file. */
@@ -57,6 +59,7 @@ interface Found extends Link {
   multiLine?: boolean;
   password?: boolean;
   maxLen?: number;
+  defaultAppearanceData?: { fontSize: number };
   readOnly?: boolean;
   hidden?: boolean;
 }
@@ -117,5 +120,6 @@ function widgetOf(found: Found): Widget | undefined {
     isMultiline: found.multiLine === true,
     isPassword: found.password === true,
     maxLength: found.maxLen || undefined,
+    fontSize: found.defaultAppearanceData?.fontSize || undefined,
   };
 }

@@ -21,7 +21,9 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
   const value = filled?.value ?? widget.value;
   const disabled = !useEditor(canFill);
   const place = placeOf(view, rect);
-  const fontSize = Math.min(12 * view.scale, 0.7 * place.height);
+  const fontSize = widget.fontSize
+    ? widget.fontSize * view.scale
+    : Math.min(12 * view.scale, 0.7 * place.height);
   const control = {
     className: "form-field",
     "aria-label": widget.label,
