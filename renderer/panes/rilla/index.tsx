@@ -35,16 +35,17 @@ export default function RillaPane() {
 
 function RillaTabs() {
   const t = useText();
-  const { choPhien, error, connected, isBehind, reload, showTab, unsavedNotes, saveNote } =
-    useRilla();
+  const rilla = useRilla();
+  const { choPhien, error, connected, isAway, reload, showTab, unsavedNotes, saveNote } = rilla;
   const tab = useAppValue(({ route }) => (route.name === "rilla" ? route.tab : "tong-quan"));
   const problem =
-    !choPhien && !connected && !error && tab === "tong-quan" ? (
+    !choPhien && !connected && !isAway && tab === "tong-quan" ? (
       <Notice tone="warning" action={<JoinButton small />}>
-        {t("rillaNotConnectedHint")}
+        <p>{t("rillaNotConnectedHint")}</p>
+        {error && <p className="pane-danger">{error}</p>}
       </Notice>
     ) : (
-      <Problem text={error} onRetry={!connected || isBehind ? reload : undefined} />
+      <Problem text={error} onRetry={isAway || rilla.isBehind ? reload : undefined} />
     );
   const notices = (
     <>
@@ -73,15 +74,14 @@ function RillaTabs() {
 
 function TabContent({ tab }: { tab: RillaTab }) {
   const t = useText();
-  const { choPhien, connected, isLoaded, error } = useRilla();
+  const { choPhien, connected, isAway, isLoaded, error } = useRilla();
   const { Screen } = rillaTabList.find(each => each.tab === tab) ?? rillaTabList[0];
   if (choPhien || (connected && !isLoaded && !error))
     return <Loading text={t("rillaConnectBusy")} />;
   // Empty screens would say that there is nothing, when nothing could be read.
   if (connected) return isLoaded || tab === "cai-dat" ? <Screen /> : null;
   if (tab === "tong-quan") return <Screen />;
-  // To sign in is no advice to somebody whose server is away.
-  if (error) return null;
+  if (isAway) return null;
   return (
     <Empty icon="lock" action={<JoinButton />}>
       {t("rillaNotConnectedHint")}

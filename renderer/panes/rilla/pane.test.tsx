@@ -283,3 +283,18 @@ test("of a note that is saved, only what was typed during the save is kept", asy
   await pane.press("Lưu");
   await act(() => expect.poll(kept).not.toContain("Họp tổ"));
 });
+
+test("with its server away the day's overview claims nothing, and nobody is told to sign in again", async () => {
+  const { text } = await showPane(
+    <SignedIn>
+      <RillaPane />
+    </SignedIn>,
+    {
+      "rilla:status": () => ({ connected: false }),
+      "rilla:vao-bang-phien": () => refusal("Máy chủ không trả lời"),
+      "unsent:read": () => null,
+    },
+  );
+  expect(text()).toContain("Máy chủ không trả lời");
+  expect(text()).not.toMatch(/Còn 0 việc|Chưa|Đăng nhập/);
+});

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useRef, useState } from "react";
 import { recordOf, stringOf } from "../../../main/common/loose-values.ts";
-import { type RillaTab, useAppStore } from "../../store/index.ts";
+import { type RillaTab, useAppStore, useAppValue } from "../../store/index.ts";
 import { KeptMap, keptFor, useKept, useText } from "../common/index.ts";
 import { joinedNote } from "./note-versions.ts";
 import { readPosition } from "./position.ts";
@@ -145,6 +145,7 @@ function useRillaState() {
     unsaved.set(note.name, { note, before, ...more });
   };
 
+  const hasAccount = useAppValue(({ auth }) => auth?.loggedIn === true && auth.kind !== "demo");
   const needsPhoto = data.settings.checkin_mode === "GPS + Selfie";
   async function punch(log_type: "IN" | "OUT", selfie?: string): Promise<void> {
     const position = await attempt(async () => {
@@ -167,6 +168,8 @@ function useRillaState() {
     /** The first attempt to connect is still running. */
     choPhien: status === undefined,
     connected: !!status?.connected,
+    /** Whoever has an account need not be told to sign in: it is the site that does not answer. */
+    isAway: !status?.connected && error !== undefined && hasAccount,
     isLoaded: loaded !== undefined,
     /** The last failure of a load or a write. */
     error,
