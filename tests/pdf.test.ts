@@ -237,6 +237,9 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   );
   expect(size / width, "as large as it is saved").toBeCloseTo(9 / 150);
   await page.getByLabel("agreed").check();
+  await app.window.keyboard.press("Control+z");
+  await expect.poll(() => page.getByLabel("agreed").isChecked()).toBe(false);
+  await page.getByLabel("agreed").check();
   await page.getByLabel("term").last().check();
   await page.getByLabel("class").selectOption("7B");
   for (const day of ["T2", "T3", "T4", "T3"]) await page.getByLabel("days").getByText(day).click();

@@ -29,6 +29,8 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
     "aria-label": widget.label,
     disabled,
     style: { ...place, fontSize },
+    // Only a text has an undo of its own: on a tick, the browser's takes back what was typed elsewhere.
+    "data-commands": kind === "text" ? undefined : "",
   };
   const fill = (value: string, more?: Partial<PdfFormValue>, step?: string) =>
     fillField({ kind, name, value, ...more }, step);
