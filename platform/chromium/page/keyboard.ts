@@ -17,6 +17,7 @@ let asked: { readonly by: Element; readonly field: HTMLTextAreaElement } | undef
 export const takesKeys = new WeakSet<Element>();
 
 /** Milliseconds. */
+const fromMouseToKeys = 250;
 const justTyped = 40;
 const pause = 400;
 let lastKey = 0;
@@ -126,12 +127,17 @@ let field: HTMLElement | undefined;
 addEventListener("focusin", ({ target }) => {
   if (target instanceof HTMLElement && !(target instanceof HTMLIFrameElement)) field = target;
 });
-// A page that was given the keyboard just before may take it only now; one that loads loses what a press in it begins.
+// A page that was given the keyboard just before may take it only now.
+addEventListener("blur", () =>
+  setTimeout(() => {
+    if (above && document.activeElement instanceof HTMLIFrameElement) field?.focus();
+  }),
+);
+// A press in a page that still loads would lose what is typed next, unless it was on a field: then the page says so.
 addEventListener("blur", () =>
   setTimeout(() => {
     const { activeElement } = document;
-    if (!(activeElement instanceof HTMLIFrameElement)) return;
-    if (above) field?.focus();
-    else if (activeElement.ariaBusy && !takesKeys.has(activeElement)) giveKeyboard(activeElement);
-  }),
+    if (above || !activeElement?.ariaBusy || takesKeys.has(activeElement)) return;
+    giveKeyboard(activeElement);
+  }, fromMouseToKeys),
 );

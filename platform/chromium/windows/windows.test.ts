@@ -83,6 +83,7 @@ test("what is typed for a view that still loads waits until that has a field, al
   await eventually(hasKeyboard).toBe("TEXTAREA");
   await person.keyboard.type("chào");
   await person.window.locator("iframe[aria-busy]").click();
+  await eventually(hasKeyboard).toBe("TEXTAREA");
   await person.keyboard.type(" cô");
   await page.run("note.focus()");
   await eventually(() => page.run("note.value")).toBe("chào cô");
