@@ -72,7 +72,7 @@ if (peer.whole < Infinity) {
     0.3,
     "×",
   );
-  report("exporting a PDF, against LibreOffice", best.exporting / peer.whole, 3, "×");
-  report("exporting one without a lent font", best.plainly / peer.whole, 3, "×");
+  report("exporting a PDF, against LibreOffice", best.exporting / peer.whole, 1.5, "×");
+  report("exporting one without a lent font", best.plainly / peer.whole, 1.5, "×");
 } else console.log("     there is no LibreOffice here to compare with");
 process.exit();

@@ -18,7 +18,7 @@ import { endDraft } from "../deck/draft.ts";
 import { deckTitle, showDeck } from "../deck/file.ts";
 import { withPictures } from "../deck/pictures.ts";
 import { deck, fitWidthPx } from "../deck/state.ts";
-import { pngSizeOf, slidePngs } from "../drawing/png.ts";
+import { pngSizeOf, pngsOf, sheetOf } from "../drawing/png.ts";
 import { tavri } from "../tavri.ts";
 import type { Context } from "./context.ts";
 
@@ -122,7 +122,7 @@ async function drawn({ withHidden }: { withHidden: boolean }) {
   const shown = [...slides.entries()].filter(([, scene]) => withHidden || !scene.hidden);
   if (!shown[0]) throw worded(say("mọi trang đều đang ẩn.", "all slides are hidden."));
   const pngsBase64: string[] = [];
-  const drawing = pngsOf(shown.map(([, scene]) => scene));
+  const drawing = drawnSlides(shown.map(([, scene]) => scene));
   const progress = say("Đang vẽ trang {n} / {count}…", "Drawing slide {n} of {count}…");
   while (pngsBase64.length < shown.length) {
     const text = filled(progress, pngsBase64.length + 1, shown.length);
@@ -135,9 +135,19 @@ async function drawn({ withHidden }: { withHidden: boolean }) {
 /** So many are held with their pictures at a time. */
 const DRAWN_TOGETHER = 20;
 
-async function* pngsOf(scenes: readonly SlideRender[]): AsyncGenerator<string, undefined> {
-  for (let i = 0; i < scenes.length; i += DRAWN_TOGETHER)
-    yield* slidePngs(await Promise.all(scenes.slice(i, i + DRAWN_TOGETHER).map(withPictures)));
+async function* drawnSlides(scenes: readonly SlideRender[]): AsyncGenerator<string, undefined> {
+  const sheetFrom = async (first: number) =>
+    sheetOf(await Promise.all(scenes.slice(first, first + DRAWN_TOGETHER).map(withPictures)));
+  let next = sheetFrom(0);
+  for (let i = DRAWN_TOGETHER; ; i += DRAWN_TOGETHER) {
+    const sheet = await next;
+    const isLast = i >= scenes.length;
+    // It is read while the slides of this one are packed.
+    if (!isLast) next = sheetFrom(i);
+    next.catch(() => {});
+    yield* pngsOf(sheet);
+    if (isLast) return;
+  }
 }
 
 /** False when the user cancelled; a failure is thrown. */

@@ -19,12 +19,18 @@ export function pngSizeOf({ widthPx, heightPx }: PixelSize): PixelSize {
 }
 
 export async function slidePng(scene: SlideRender): Promise<string> {
-  const [png = ""] = await Array.fromAsync(slidePngs([scene]));
+  const [png = ""] = await Array.fromAsync(pngsOf(await sheetOf([scene])));
   return png;
 }
 
-/** Slides of one size as pictures. They are drawn from one sheet: to read its fonts takes longer than to draw a slide. */
-export async function* slidePngs(scenes: readonly SlideRender[]): AsyncGenerator<string> {
+/** Slides of one size, one below the other. To read the fonts of a drawing takes longer than to draw a slide. */
+export interface Sheet {
+  readonly image: HTMLImageElement;
+  readonly slide: PixelSize;
+  readonly count: number;
+}
+
+export async function sheetOf(scenes: readonly SlideRender[]): Promise<Sheet> {
   const [{ widthPx, heightPx } = { widthPx: 0, heightPx: 0 }] = scenes;
   // A picture may load nothing, so its own pictures and fonts stand in it.
   const data = new Map<string, string | undefined>();
@@ -37,8 +43,7 @@ export async function* slidePngs(scenes: readonly SlideRender[]): AsyncGenerator
     const size = `width="${widthPx}" height="${heightPx * scenes.length}"`;
     return `<svg xmlns="http://www.w3.org/2000/svg" ${size}><style>${rules}</style>${slides.join("")}</svg>`;
   };
-  const size = pngSizeOf({ widthPx, heightPx });
-  const scale = size.widthPx / widthPx;
+  const scale = WIDTH / widthPx;
   const note = (dataUrl: string, { w, h }: Size) => {
     const { w: widest, h: highest } = shown.get(dataUrl) ?? { w: 0, h: 0 };
     shown.set(dataUrl, { w: Math.max(w * scale, widest), h: Math.max(h * scale, highest) });
@@ -50,14 +55,20 @@ export async function* slidePngs(scenes: readonly SlideRender[]): AsyncGenerator
       data.set(dataUrl, await drawableData(dataUrl, size)),
     ),
   );
-  const sheet = await imageOf(draw(dataUrl => data.get(dataUrl), rules));
-  const { widthPx: width, heightPx: height } = size;
+  const image = await imageOf(draw(dataUrl => data.get(dataUrl), rules));
+  return { image, slide: { widthPx, heightPx }, count: scenes.length };
+}
+
+/** The slides of a sheet as pictures, each packed while the next ones are drawn. */
+export async function* pngsOf({ image, slide, count }: Sheet): AsyncGenerator<string> {
+  const { widthPx, heightPx } = slide;
+  const { widthPx: width, heightPx: height } = pngSizeOf(slide);
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext("2d", { willReadFrequently: true });
   if (!context) throw new Error("The browser gives no canvas to draw on.");
   const packing: Promise<string>[] = [];
-  for (const i of scenes.keys()) {
-    context.drawImage(sheet, 0, i * heightPx, widthPx, heightPx, 0, 0, width, height);
+  for (let i = 0; i < count; i++) {
+    context.drawImage(image, 0, i * heightPx, widthPx, heightPx, 0, 0, width, height);
     const pixels = context.getImageData(0, 0, width, height);
     const png = workOnPixels({ pixels }, [pixels.data.buffer]);
     // It may fail before its turn comes, which is when the failure counts.
