@@ -2,7 +2,7 @@ import { cellRef, compactRangeRef } from "../../../../main/workbook/references/i
 import { type Command, command, field, textsOf } from "../../common/index.ts";
 import { addVisual, changeVisual, selectedVisual } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
-import { requireArea } from "../workbook/areas.ts";
+import { areaOf, requireArea } from "../workbook/areas.ts";
 import { blockAround, boundedPart } from "../workbook/cells.ts";
 import {
   type ChartEdit,
@@ -12,7 +12,7 @@ import {
   newChart,
 } from "../workbook/charts.ts";
 import { numberFrom, numberText } from "../workbook/input.ts";
-import { type Book, layoutOf, withLayout } from "../workbook/model.ts";
+import { layoutOf, type Visual, withLayout } from "../workbook/model.ts";
 import {
   absoluteRef,
   endOf,
@@ -23,6 +23,7 @@ import {
 } from "../workbook/ranges.ts";
 import { accentsOf } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
+import { numberFor } from "../workbook/writing.ts";
 import { selectedData } from "./selected.ts";
 
 const CHART_SIZE = { width: 460, height: 280 };
@@ -155,7 +156,7 @@ function editCommand(session: Session): Command {
             value: form.value.slice(0, 255) || null,
           },
         }),
-        ...(changed("min", "max") && { valueAxis: endsOfAxis(book, form) }),
+        ...(changed("min", "max") && { valueAxis: endsOfAxis(session, chart, form) }),
         ...(changed("stacked") && { grouping: form.stacked ? "stacked" : "clustered" }),
         ...(changed("gridlines") && { gridlines: form.gridlines }),
       };
@@ -175,8 +176,16 @@ function editCommand(session: Session): Command {
   });
 }
 
-function endsOfAxis(book: Book, form: Record<"min" | "max", string>) {
-  const number = (text: string) => (text.trim() ? numberFrom(book, text) : null);
+/** Typed as the values of the chart are. */
+function endsOfAxis(
+  { book, sheet }: Session,
+  { series }: NonNullable<Visual["chart"]>,
+  form: Record<"min" | "max", string>,
+) {
+  const values = areaOf(book, sheet, series[0]?.valuesRef ?? "");
+  const read = (text: string) =>
+    values ? numberFor(book, values.sheet, values.range, text) : numberFrom(book, text);
+  const number = (text: string) => (text.trim() ? read(text) : null);
   const [min, max] = [number(form.min), number(form.max)];
   if (min !== null && max !== null && min >= max) throw refusal("badAxis");
   return { min, max };

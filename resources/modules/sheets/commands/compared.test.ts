@@ -5,6 +5,7 @@ import { layoutOf } from "../workbook/model.ts";
 import { at, bookOfRows, range } from "../workbook/testing.ts";
 import { filterColumnCommand } from "./filter.ts";
 import { ruleCommands } from "./rules.ts";
+import { validationCommands } from "./validation.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };
@@ -14,7 +15,7 @@ const host = vi.hoisted(() => {
   return Object.assign(globalThis, { tavri, OffscreenCanvas }).tavri;
 });
 
-test("a filter and a conditional format read a number as the column they test would", async () => {
+test("filters, conditional formats and limits read a number as the column they test would", async () => {
   const session = new Session(await bookOfRows(host, "Điểm | Thu\n7.5 | 9000\n6 | 7000"));
   await session.changeSheet((sheet, _, book) =>
     withFilter(book, sheet, { range: range("A1:B3"), columns: [] }),
@@ -29,6 +30,12 @@ test("a filter and a conditional format read a number as the column they test wo
   for (const ref of ["A2", "B2"]) {
     session.select(at(ref));
     await ruleCommands(session)[0]?.run({ kind: "lessThan", value: "7.125", colour: "#ff0000" });
+    const limit = { ruleType: "decimal", operator: "lessThan", value: "7.125" };
+    await validationCommands(session)[0]?.run({ ...limit, entries: "", prompt: "", error: "" });
   }
   expect(layoutOf(session.sheet).rules.map(rule => rule.formulas)).toEqual([["7125"], ["7.125"]]);
+  expect(layoutOf(session.sheet).validations.map(rule => rule.formulas)).toEqual([
+    ["7.125"],
+    ["7125"],
+  ]);
 });

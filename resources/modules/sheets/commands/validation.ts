@@ -6,6 +6,7 @@ import { layoutOf, withLayout } from "../workbook/model.ts";
 import { outside } from "../workbook/ranges.ts";
 import { refusal } from "../workbook/texts.ts";
 import { LONGEST_TEXT, listFromInput } from "../workbook/validation.ts";
+import { numberFor } from "../workbook/writing.ts";
 import { comparisons, testTexts } from "./comparisons.ts";
 
 const texts = textsOf({
@@ -58,9 +59,14 @@ export function validationCommands(session: Session): Command[] {
         if (Math.max(form.prompt.length, form.error.length) > LONGEST_TEXT)
           throw refusal("tooLong");
         const bounds = form.operator === "between" ? [value, upTo] : [value];
+        const read = (text: string) => {
+          if (form.ruleType === "date") return dateFrom(book, text);
+          if (form.ruleType === "textLength") return numberFrom(book, text);
+          return numberFor(book, sheet, range, text);
+        };
         const formulas = isCompared(form)
           ? bounds
-              .map(text => (form.ruleType === "date" ? dateFrom : numberFrom)(book, text))
+              .map(read)
               .sort((a, b) => a - b)
               .map(String)
           : [listFromInput(book, sheet, entries)];

@@ -4,6 +4,7 @@ import { base64Of } from "../../../../main/common/base64.ts";
 import { joinDelimited } from "../../../../main/common/delimited.ts";
 import { decimalMarksOf } from "../../../../main/common/typed-numbers.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
+import { isDay } from "../../../../main/workbook/cells/shown.ts";
 import { rowsCopied, tableIn } from "../../common/copied-table.ts";
 import { addPicture } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
@@ -11,7 +12,7 @@ import { rowTexts } from "../workbook/cell-texts.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
 import { type CopiedLayout, layoutCopied, withCopiedLayout } from "../workbook/copied-layout.ts";
 import { followedBlock } from "../workbook/following.ts";
-import { isGeneral } from "../workbook/input.ts";
+import { isGeneral, mayBeClass } from "../workbook/input.ts";
 import type { Book, Cell, CellRange, Sheet } from "../workbook/model.ts";
 import { moveCells } from "../workbook/moving.ts";
 import {
@@ -181,13 +182,18 @@ function typedRows(
   const marks = numbers(0, width - 1).map(column =>
     decimalMarksOf(rows.length === 1 ? (rows[0] ?? []) : rows.map(row => row[column] ?? "")),
   );
+  const isTable = rows.length * width > 1 || carried.length > 0;
   return (sheet, range, book) => {
     requireWritable(book, sheet, range);
     const obstacleAt = obstaclesIn(sheet, range);
     return mapShown(sheet, range, (_, place, line) => {
       const column = (place.column - range.startColumn) % width;
       const exact = carried[line % rows.length]?.[column];
-      const [input, numberFormat] = exact ?? [rows[line % rows.length]?.[column] ?? ""];
+      const text = rows[line % rows.length]?.[column] ?? "";
+      // As in files, a day in a table has its year, but where days are kept.
+      const isClass =
+        isTable && mayBeClass(text) && !isDay(styleAt(book, sheet, place).numberFormat ?? "");
+      const [input, numberFormat] = exact ?? [isClass ? `'${text.trim()}` : text];
       const typed = pastedCell(book, sheet, place, input, exact ? "," : marks[column]);
       const takesFormat = what === "all" && numberFormat && isGeneral(styleAt(book, sheet, place));
       const cell = takesFormat ? restyled(typed, { numberFormat }) : typed;

@@ -2,7 +2,7 @@
 import { isValidFormat } from "numfmt";
 import { typedNumber } from "../../../../main/common/typed-numbers.ts";
 import type { CopiedTable } from "../../common/copied-table.ts";
-import { formatFromInput, inputOfNumber, mayBeClass } from "../workbook/input.ts";
+import { formatFromInput, inputOfNumber } from "../workbook/input.ts";
 
 type Exact = [input: string, numberFormat?: string] | null;
 
@@ -10,17 +10,8 @@ type Exact = [input: string, numberFormat?: string] | null;
 const isMonthFirst = /^m+\/d/i;
 
 /** By row and column, what gives a cell's number when it is typed, and its format; null where the text has to do. */
-export function exactNumbersIn(table: CopiedTable): Exact[][] {
-  const rows = table.map(row => Array.from(row, cell => (cell ? exactOf(cell) : null)));
-  if (!rows.flat().some(cell => cell)) return rows;
-  // Where numbers are told, what looks like a day and has none is the class 6/1.
-  return rows.map((row, y) =>
-    row.map((exact, x) => {
-      const text = table[y]?.[x]?.textContent.trim() ?? "";
-      return exact ?? (mayBeClass(text) ? [`'${text}`] : null);
-    }),
-  );
-}
+export const exactNumbersIn = (table: CopiedTable): Exact[][] =>
+  table.map(row => Array.from(row, cell => (cell ? exactOf(cell) : null)));
 
 /** Its decimals begin with the mark of that program's language, and no thousands are parted. */
 function exactOf(cell: Element): Exact {

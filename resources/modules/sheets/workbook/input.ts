@@ -28,6 +28,10 @@ const inThousands = /^[1-9]\d{0,2}( \d{3})+$/;
 export const mayBeClass = (value: CellValue) =>
   typeof value === "string" && /^\d+\/\d+$/.test(value.trim());
 
+/** Whether a cell says that those near it in its column hold classes. */
+export const tellsOfClasses = (value: CellValue) =>
+  mayBeClass(value) || /^(?:lớp(?: học)?|class)$/iu.test(String(value).normalize().trim());
+
 /** Amounts as people write them, who have no key for "₫". "2đ" are two points. */
 const amountByHand = /^(-?(?:0|\d{4,}|\d{1,3}(?:[., ]\d{3})+)) ?(?:đ|đồng|vnđ|vnd)$/i;
 
@@ -95,7 +99,7 @@ export function numberText(value: number): string {
   return String(Number(value.toPrecision(15))).replace(".", ",");
 }
 
-/** The number, date or time in a field of a form. */
+/** The number, date or time in a field of a form that is about no cells; `numberFor` reads that of any other. */
 export function numberFrom(book: Book, text: string): number {
   const { value } = parseInput(book, text.trim());
   if (typeof value !== "number") throw refusal("noNumber", text);

@@ -23,7 +23,7 @@ import {
   valueAt,
   withCells,
 } from "./cells.ts";
-import { mayBeClass, parseInput } from "./input.ts";
+import { mayBeClass, numberFrom, parseInput, tellsOfClasses } from "./input.ts";
 import {
   type Book,
   type Cell,
@@ -89,6 +89,13 @@ export function comparedContent(
   return typedCell(book, sheet, startOf(range), input, hasFractions ? ",." : undefined);
 }
 
+/** The number, date or time in a field of a form that is about cells, read as if it were typed among them. */
+export function numberFor(book: Book, sheet: Sheet, range: CellRange, text: string): number {
+  const { value } = comparedContent(book, sheet, range, text.trim());
+  // Cells may hold texts, and yet be held to a number.
+  return typeof value === "number" ? value : numberFrom(book, text);
+}
+
 /** A cell after something was typed into it. `marks`: what other numbers that came with it say of its marks. */
 export function typedCell(
   book: Book,
@@ -104,7 +111,7 @@ export function typedCell(
   const near = numbers(place.row - NEIGHBOURS, place.row + NEIGHBOURS).map(row =>
     valueAt(sheet, { ...place, row }),
   );
-  if (mayBeClass(input) && near.some(mayBeClass)) return holding(cell, { value: input.trim() });
+  if (mayBeClass(input) && near.some(tellsOfClasses)) return holding(cell, { value: input.trim() });
   const hasFractions = near.some(isSmallFraction);
   const usual = parseInput(book, input, style, marks !== "." && hasFractions ? ",." : marks);
   const other = fits(usual) ? usual : parseInput(book, input, style, ",.");
