@@ -175,6 +175,19 @@ test("a row that was cut or copied is followed when others are put in", async ()
   expect(shows(last, "A6 A7 C7")).toEqual(["", "Em", "=COUNTIF(B$2:B6;B7)"]);
 });
 
+test.each([
+  [
+    "a class with its headings ranks its pupils among themselves",
+    "A1:C7",
+    "=RANK(F11;$F$11:$F$15)",
+  ],
+  ["a part of a class ranks them among all", "A1:C5", "=RANK(F11;$B$2:$B$6)"],
+  ["a rank alone stays one among all", "B2:C6", "=RANK(F11;$B$2:$B$6)"],
+])("copied elsewhere, %s", async (_, from, rank) => {
+  const to = from.startsWith("A") ? "E10" : "F11";
+  expect(shows(await after(["copy", from], ["paste", to]), "G11")).toEqual([rank]);
+});
+
 test("whatever reads a cell that is moved goes on reading it, in any sheet", async () => {
   const { book } = await after(["cut", "B7"], ["sheet", "1"], ["paste", "C3"]);
   const { edits, definedNamesState } = editsOf(book);

@@ -11,6 +11,7 @@ import type { Session } from "../session.ts";
 import { rowTexts } from "../workbook/cell-texts.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
 import { type CopiedLayout, layoutCopied, withCopiedLayout } from "../workbook/copied-layout.ts";
+import { pupilsIn } from "../workbook/copied-list.ts";
 import { followedBlock } from "../workbook/following.ts";
 import { isGeneral, mayBeClass } from "../workbook/input.ts";
 import type { Book, Cell, CellRange, Sheet } from "../workbook/model.ts";
@@ -107,7 +108,10 @@ export function copyTo(
   const results = () => block.cells.map(row => row.map(cell => ({ ...cell, formula: undefined })));
   copied = {
     ...{ text, id, book, sheet, range, isCut, isMarked: true },
-    block: { ...block, rows, cells: isWhole ? block.cells : results() },
+    block: {
+      ...{ ...block, rows, cells: isWhole ? block.cells : results() },
+      pupils: isWhole ? pupilsIn(sheet, range) : undefined,
+    },
     layout: isWhole ? layoutCopied(sheet, selection.range, range) : undefined,
   };
 }

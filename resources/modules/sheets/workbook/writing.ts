@@ -10,6 +10,7 @@ import {
   translateFormula,
 } from "../../../../main/workbook/references/index.ts";
 import { parseReference } from "../../../../main/workbook/references/reference.ts";
+import type { Span } from "../../../../main/workbook/references/shift.ts";
 import {
   arraysOf,
   cellAt,
@@ -23,6 +24,7 @@ import {
   valueAt,
   withCells,
 } from "./cells.ts";
+import { withListCopied } from "./copied-list.ts";
 import { mayBeClass, numberFrom, parseInput, tellsOfClasses } from "./input.ts";
 import {
   type Book,
@@ -147,6 +149,8 @@ export interface Block {
   /** Whether each of them was hidden. */
   readonly hiddenRows: readonly boolean[];
   readonly hiddenColumns: readonly boolean[];
+  /** Which of the rows are the pupils of a class that was copied with its headings. */
+  readonly pupils?: Span | undefined;
 }
 
 /** The cells of a range, without the rows that a filter hides. */
@@ -170,20 +174,28 @@ export function blockOf(sheet: Sheet, range: CellRange): Block {
 export function putBlock(
   book: Book,
   sheet: Sheet,
-  { cells, rows, columns, hiddenRows, hiddenColumns }: Block,
+  { cells, rows, columns, hiddenRows, hiddenColumns, pupils }: Block,
   range: CellRange,
   what: "all" | "values" | "moved" | "filled" = "all",
 ): Sheet {
   requireWritable(book, sheet, range);
   const keepsFormat = what === "values" || layoutOf(sheet).protection.protected;
   const obstacleAt = obstaclesIn(sheet, range);
+  const list = pupils && {
+    startRow: rows[pupils.start] ?? 0,
+    startColumn: columns[0] ?? 0,
+    endRow: rows[pupils.end] ?? 0,
+    endColumn: columns.at(-1) ?? 0,
+  };
+  const copied = (formula: string, down: number, right: number) =>
+    formulaCopied(list ? withListCopied(formula, list, down, right) : formula, down, right);
   return mapShown(sheet, range, (old, place, line) => {
     const [y, x] = [line % rows.length, (place.column - range.startColumn) % columns.length];
     const from = { row: rows[y] ?? 0, column: columns[x] ?? 0 };
     const source = cells[y]?.[x] ?? { value: null };
     const formula =
       what !== "moved" && source.formula
-        ? formulaCopied(source.formula, place.row - from.row, place.column - from.column)
+        ? copied(source.formula, place.row - from.row, place.column - from.column)
         : source.formula;
     const cell = holding(old, what === "values" ? { value: source.value } : { ...source, formula });
     const obstacle = obstacleAt(place, cell, {

@@ -1,0 +1,45 @@
+/**
+ * A class that is copied with its headings ranks its pupils among themselves, as it did before: $H$6:$H$17 goes along with
+ * the pupils that it means. Whatever else is fixed by "$" stays where it is, as in every copy.
+ */
+import { mapReferences } from "../../../../main/workbook/references/index.ts";
+import {
+  type Coordinate,
+  formatReference,
+  parseReference,
+} from "../../../../main/workbook/references/reference.ts";
+import type { Span } from "../../../../main/workbook/references/shift.ts";
+import { cellAt, usedPart } from "./cells.ts";
+import { holdsClass, listAt } from "./list.ts";
+import type { CellRange, Sheet } from "./model.ts";
+import { around, heightOf, parseArea, placesIn, sizeOf } from "./ranges.ts";
+
+/** Which rows of a copied range, counted from its first, are the pupils of a class with its headings. */
+export function pupilsIn(sheet: Sheet, range: CellRange): Span | undefined {
+  const hasFixed = placesIn(usedPart(sheet, range)).some(place =>
+    cellAt(sheet, place)?.formula?.includes("$"),
+  );
+  if (!hasFixed || !holdsClass(sheet, range)) return undefined;
+  const { startRow, endRow } = listAt(sheet, range).rows;
+  return { start: startRow - range.startRow, end: Math.min(endRow, range.endRow) - range.startRow };
+}
+
+/** A formula whose fixed references to the rows of `list` mean their copies, so many rows down and columns to the right. */
+export function withListCopied(
+  formula: string,
+  list: CellRange,
+  down: number,
+  right: number,
+): string {
+  const moved = (place: Coordinate | undefined, by: number) =>
+    place?.fixed ? { ...place, index: place.index + by } : place;
+  return mapReferences(formula, (reference, sheetName) => {
+    const range = sheetName ? undefined : parseArea(reference)?.range;
+    const isOfList = !!range && heightOf(range) > 1 && sizeOf(around(list, range)) === sizeOf(list);
+    const corners = isOfList ? parseReference(reference) : undefined;
+    if (!corners) return reference;
+    return formatReference(
+      corners.map(({ row, column }) => ({ row: moved(row, down), column: moved(column, right) })),
+    );
+  });
+}
