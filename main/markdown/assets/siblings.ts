@@ -15,8 +15,14 @@ const worker = inWorker<typeof import("./mentions.ts")>(new URL("./mentions.ts",
   timeMs: 5000,
 });
 
+interface Sibling {
+  readonly path: string;
+  readonly status?: FileStatus;
+  readonly mentions?: Mentions;
+}
+
 /** What each file refers to, kept while the file stays as it was. */
-const known = new Map<string, { status: FileStatus; mentions: Mentions }>();
+const known = new Map<string, Required<Sibling>>();
 
 /**
  * Which of the candidates a Markdown file of the document's folder refers to, the document itself included. In every
@@ -33,32 +39,50 @@ export async function scanSiblingReferences(
     const files = entries
       .filter(entry => entry.isFile() && /\.(md|markdown|mdx)$/i.test(entry.name))
       .map(entry => join(folder, entry.name));
-    const found = await Promise.all(files.map(mentionsIn));
-    if (found.includes("all")) return candidates;
-    const mentions = found.flat();
-    return new Set(
-      [...candidates].filter(candidate => {
-        const name = oneWriting(candidate);
-        return mentions.some(mention => mention.startsWith(name));
-      }),
-    );
+    const siblings = await Promise.all(files.map(siblingAt));
+    // What the unchanged ones refer to stays, whatever the others say: most saves read no long text again.
+    const needed = referredTo(candidates, siblings);
+    if (needed.size === candidates.size) return needed;
+    return referredTo(candidates, await Promise.all(siblings.map(readAnew)));
   } catch {
     return candidates;
   }
 }
 
-async function mentionsIn(path: string): Promise<Mentions> {
+function referredTo(
+  candidates: ReadonlySet<string>,
+  siblings: readonly Sibling[],
+): ReadonlySet<string> {
+  const found = siblings.map(({ mentions = [] }) => mentions);
+  if (found.includes("all")) return candidates;
+  const mentions = found.flat();
+  return new Set(
+    [...candidates].filter(candidate => {
+      const name = oneWriting(candidate);
+      return mentions.some(mention => mention.startsWith(name));
+    }),
+  );
+}
+
+/** A file as it is now, with what it refers to if that is known. */
+async function siblingAt(path: string): Promise<Sibling> {
   const status = await statusOf(path);
-  if (!status) return [];
-  if (status.size > largestSibling) return "all";
+  if (!status) return { path, mentions: [] };
+  if (status.size > largestSibling) return { path, mentions: "all" };
   const before = known.get(path);
-  if (before && isUnchanged(before.status, status)) return before.mentions;
+  return before && isUnchanged(before.status, status) ? before : { path, status };
+}
+
+async function readAnew(sibling: Sibling): Promise<Sibling> {
+  const { path, status } = sibling;
+  if (sibling.mentions || !status) return sibling;
   const mentions =
     status.size > largestInMainLoop
       ? await worker("readMentions", path).catch(unlessOverLimit)
       : await withFewFiles(() => readMentions(path));
-  known.set(path, { status, mentions });
-  return mentions;
+  const read = { path, status, mentions };
+  known.set(path, read);
+  return read;
 }
 
 function unlessOverLimit(error: unknown): "all" {
