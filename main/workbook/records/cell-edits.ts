@@ -123,6 +123,13 @@ export const StructuralOp = z
     }),
     z.strictObject({
       sheetId,
+      /** The table that ends right above them takes these rows in. Nothing moves. */
+      kind: z.literal("take-rows"),
+      ...block,
+      columns: z.strictObject({ start: columnIndex, end: columnIndex }),
+    }),
+    z.strictObject({
+      sheetId,
       kind: z.literal("move-rows"),
       ...block,
       /** The row before which the block lands, counted before the move. */

@@ -24,12 +24,15 @@ export type AxisShift = { readonly axis: Axis } & (
       readonly deleted: Span | null;
       /** Whatever reaches over several rows up to here, or from here on, takes the inserted rows in. */
       readonly joins?: "above" | "below" | undefined;
+      /** Rows that stand there already join what lies in these columns. The delta is 0. */
+      readonly taken?: { readonly count: number; readonly columns: Span } | undefined;
       readonly swap?: undefined;
     }
   | {
       readonly swap: { readonly first: Span; readonly second: Span };
       readonly deleted?: undefined;
       readonly joins?: undefined;
+      readonly taken?: undefined;
     }
 );
 
@@ -39,6 +42,10 @@ export type ShiftingOp = Extract<StructuralOp, { index: number }>;
 export function describeShift(op: ShiftingOp): AxisShift {
   const block = { start: op.index, end: op.index + op.count - 1 };
   if (op.kind === "move-rows") return { axis: "row", swap: swapOf(block, op.before) };
+  if (op.kind === "take-rows") {
+    const taken = { count: op.count, columns: op.columns };
+    return { axis: "row", boundary: op.index, delta: 0, deleted: null, joins: "above", taken };
+  }
   const axis = op.kind.endsWith("cols") ? "column" : "row";
   const joins = op.kind === "insert-rows" ? op.joins : undefined;
   return op.kind.startsWith("insert")
@@ -93,7 +100,7 @@ export function movesWhole(span: Span, shift: AxisShift): boolean {
     return touched.every(block => covers(block, span.start, span.end));
   }
   if (shift.deleted) return !spansOverlap(span, shift.deleted);
-  if (span.end < shift.boundary) return true;
+  if (shift.taken || span.end < shift.boundary) return true;
   return span.start >= shift.boundary && span.end + shift.delta <= lastIndex[shift.axis];
 }
 
@@ -105,7 +112,7 @@ export function shiftSpan(
   start: number,
   end: number,
   shift: AxisShift,
-  isList = start < end,
+  isList = start < end && !shift.taken,
 ): Span | null {
   if (shift.swap && !movesWhole({ start, end }, shift)) {
     if (start <= shift.swap.first.start && end >= shift.swap.second.end) return { start, end };
@@ -127,17 +134,22 @@ export function shiftSpan(
 /** How many inserted rows a span takes in before its start, and after its end. */
 function joinedRows(start: number, end: number, shift: AxisShift): [number, number] {
   if (!shift.joins) return [0, 0];
-  const { joins, boundary, delta } = shift;
+  const { joins, boundary, delta, taken } = shift;
   return [
     joins === "below" && start === boundary ? delta : 0,
-    joins === "above" && end === boundary - 1 ? delta : 0,
+    joins === "above" && end === boundary - 1 ? (taken?.count ?? delta) : 0,
   ];
 }
+
+/** What a table takes in joins only what lies in its columns. */
+const isWithinTaken = ({ taken }: AxisShift, start: number, end: number) =>
+  !taken || covers(taken.columns, start, end);
 
 /** A range after the shift, as `shiftSpan` has it. */
 export function shiftRange(range: CellRange, shift: AxisShift): CellRange | undefined {
   const { start, end } = spanOf(range, shift.axis);
-  const span = shiftSpan(start, end, shift);
+  const isList = start < end && isWithinTaken(shift, range.startColumn, range.endColumn);
+  const span = shiftSpan(start, end, shift, isList);
   if (!span) return undefined;
   return shift.axis === "row"
     ? { ...range, startRow: span.start, endRow: span.end }
@@ -177,10 +189,13 @@ export function shiftReferenceToken(
 /** Whether a reference means all rows of a list: C5:C12, in a class of one C5:C5, but not the cells of one pupil. */
 function readsList(
   [from, to]: Reference,
-  { joins, boundary, delta }: Extract<AxisShift, { boundary: number }>,
+  shift: Extract<AxisShift, { boundary: number }>,
   ownRow?: number,
 ): boolean {
   if (!from?.row || !to?.row) return false;
+  const { joins, boundary, delta } = shift;
+  const columns = [from.column?.index ?? 0, to.column?.index ?? lastIndex.column];
+  if (!isWithinTaken(shift, Math.min(...columns), Math.max(...columns))) return false;
   const isOneCell = from.column?.index === to.column?.index;
   // "COUNTIF(K$6:K45,K45)" goes as far as its own row, and so does each of its like.
   const [edge, own] = joins === "above" ? [to.row, boundary - 1] : [from.row, boundary + delta];

@@ -58,7 +58,7 @@ export const steps: readonly ((job: SaveJob) => Promise<void>)[] = [
 
 async function dropDoomedFormulas({ edits, overlay, sheets }: SaveJob): Promise<void> {
   const ops = edits.structuralOps?.filter(op => "index" in op) ?? [];
-  if (ops.every(op => op.kind.startsWith("insert"))) return;
+  if (ops.every(op => /^(insert|take)-/.test(op.kind))) return;
   for (const path of sheets.leavingPaths) await dropFormulasOf(overlay, path);
   const { edits: cells = [], bulkConstantFills: fills = [] } = edits;
   for (const [{ path }, changes] of bySheet(sheets, [...ops, ...cells, ...fills])) {

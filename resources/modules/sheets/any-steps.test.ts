@@ -7,7 +7,12 @@ import { expect, test, vi } from "vitest";
 import { hostMembers } from "../../../bridge/sheets.ts";
 import { startHost } from "../../../main/sheets/testing.ts";
 import { rangeRef } from "../../../main/workbook/references/index.ts";
-import { cells, book as packageParts } from "../../../main/workbook/testing/books.ts";
+import {
+  cells,
+  book as packageParts,
+  relationships,
+  rels1,
+} from "../../../main/workbook/testing/books.ts";
 import { saveWorkbook } from "./file/save.ts";
 import { copyTo, pasteText } from "./grid/clipboard.ts";
 import { Session } from "./session.ts";
@@ -291,6 +296,41 @@ test("pupils who join a class at either end are in all that the saved file says 
   const before = shown(session.book);
   expect(before.sheets[0]?.rules.map(([ranges]) => ranges)).toEqual([["A2:B6"], ["B2:B6"]]);
   expect(before.sheets[1]?.cells[0]).toBe("0,0 SUM(Lop!B2:B6) 22");
+  await saveWorkbook(session, { to: "same" });
+  await readWhole(session);
+  expect(shown(session.book)).toEqual(before);
+});
+
+test("pupils who are put in below a table are in all that the saved file says of it", async () => {
+  const table =
+    '<table xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main" id="1" name="L" displayName="L" ref="A1:C3"><autoFilter ref="A1:C3"/><tableColumns count="3"><tableColumn id="1" name="Tên"/><tableColumn id="2" name="Điểm"/><tableColumn id="3" name="Hạng"/></tableColumns></table>';
+  const session = await openSession(
+    packageParts(
+      {
+        Lop: `${cells({
+          ...{ A2: 1, B2: 8, C2: "=RANK(B2,$B$2:$B$3)", E2: 1 },
+          ...{ A3: 2, B3: 6, C3: "=RANK(B3,$B$2:$B$3)", E3: 1 },
+        })}<dataValidations count="1"><dataValidation type="decimal" sqref="B2:B3"><formula1>0</formula1><formula2>10</formula2></dataValidation></dataValidations><tableParts count="1"><tablePart r:id="rId1"/></tableParts>`,
+        Tong: cells({ A1: "=SUM(Lop!B2:B3)", A2: "=SUM(L[Điểm])", A3: "=SUM(Lop!E2:E3)" }),
+      },
+      { [rels1]: relationships(["table", "../tables/table1.xml"]), "xl/tables/table1.xml": table },
+    ),
+  );
+  await session.changeBook(book => ({
+    ...book,
+    names: [{ name: "DIEM", formula: "Lop!$B$2:$B$3" }],
+    namesChanged: true,
+  }));
+  session.selectRange(rangeAt({ row: 3, column: 0 }, 1, 1));
+  await pasteText(session, "3\t9\n4\t10");
+  await session.calculated();
+  await readWhole(session);
+  const before = shown(session.book);
+  expect(before.names).toEqual(["DIEM: Lop!$B$2:$B$5"]);
+  expect(before.sheets[0]?.cells.at(-1)).toBe("4,2 RANK(B5,$B$2:$B$5) 1");
+  expect(before.sheets[1]?.cells).toEqual([
+    ...["0,0 SUM(Lop!B2:B5) 33", "1,0 SUM(L[Điểm]) 33", "2,0 SUM(Lop!E2:E3) 2"],
+  ]);
   await saveWorkbook(session, { to: "same" });
   await readWhole(session);
   expect(shown(session.book)).toEqual(before);

@@ -39,6 +39,7 @@ import {
   startOf,
 } from "./workbook/ranges.ts";
 import { WorkbookStore } from "./workbook/store.ts";
+import { withTablesGrown } from "./workbook/table-growth.ts";
 import { FileRefusal } from "./workbook/working-copy.ts";
 import { requireUnprotected } from "./workbook/writing.ts";
 
@@ -200,8 +201,9 @@ export class Session {
       const sheet = book.sheets.find(({ id }) => id === sheetId);
       return sheet ? edit(book, sheet) : book;
     };
+    const changeWithTables = async (book: Book) => withTablesGrown(book, await change(book));
     try {
-      await this.store.change(change, showPlace);
+      await this.store.change(changeWithTables, showPlace);
     } catch (error) {
       this.#hasPassingRefusal = !command && !(error instanceof FileRefusal);
       if (!(error instanceof FileRefusal)) throw error;

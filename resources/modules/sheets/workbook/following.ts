@@ -63,7 +63,8 @@ const opposites = {
 } as const;
 
 function undone(operation: SheetOperation): SheetOperation[] {
-  if (!("index" in operation)) return [];
+  // A reference may go on to the row that a table has given back: nothing stands there.
+  if (!("index" in operation) || operation.kind === "take-rows") return [];
   if (operation.kind !== "move-rows")
     return [{ ...operation, kind: opposites[operation.kind] } as SheetOperation];
   const { index, count, before } = operation;

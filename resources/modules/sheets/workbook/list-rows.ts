@@ -160,7 +160,7 @@ const totalsInWords =
   /^(?:(?:tổng|cộng|(?:điểm )?(?:trung bình|tb) (?:lớp|cả lớp|chung)|total|grand total)\s*:?$|(?:tổng số|tổng cộng|sĩ số|số (?:em|hs|học sinh))(?!\p{L}))/iu;
 
 /** The last row of an area that is no note, and no totals that were typed: it holds what most rows hold there. */
-function lastPupil(sheet: Sheet, area: CellRange): number {
+export function lastPupil(sheet: Sheet, area: CellRange): number {
   const rows = numbers(area.startRow, area.endRow)
     .map(row => filledIn(sheet, area, row))
     .filter(filled => filled.length);

@@ -91,7 +91,8 @@ function shiftedSheet(book: Book, sheet: Sheet, operation: Shifting): Sheet {
   const shift = describeShift({ ...operation, sheetId: sheet.id });
   const closed = operation.kind === "remove-rows" ? countingOver(sheet, operation) : sheet;
   const own = shiftedLayout(layoutOf(sheet), shift, sheet.name);
-  const moved = recorded({ ...closed, ...shiftedCells(closed, shift), own }, operation);
+  const cells = operation.kind === "take-rows" ? undefined : shiftedCells(closed, shift);
+  const moved = recorded({ ...closed, ...cells, own }, operation);
   return operation.kind.startsWith("insert") ? likeNeighbours(book, moved, operation) : moved;
 }
 

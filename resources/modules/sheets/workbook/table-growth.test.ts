@@ -1,0 +1,77 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from "vitest";
+import type { ConditionalRuleMeta } from "../../../../main/workbook/records/index.ts";
+import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
+import { pasteText } from "../grid/clipboard.ts";
+import { Session } from "../session.ts";
+import { inputAt } from "./cell-texts.ts";
+import { layoutOf } from "./model.ts";
+import { at, openBook, range } from "./testing.ts";
+import { typeInto } from "./writing.ts";
+
+const host = vi.hoisted(() => {
+  const tavri = { language: async () => "vi", workbook: {} };
+  class OffscreenCanvas {
+    getContext = () => ({ measureText: () => ({ width: 0 }) });
+  }
+  return Object.assign(globalThis, { tavri, OffscreenCanvas }).tavri;
+});
+
+/** Three pupils with their ranks in a table, a list beside it, and a summary that reads both. */
+async function marks(totalsRowCount = 0): Promise<Session> {
+  const rule = { ruleType: "cellIs", ranges: [range("B2:B4")], formulas: ["5"], cfvos: [] };
+  const table = { range: range("A1:C4"), name: "Lop6A", headerRowCount: 1, totalsRowCount };
+  const look = { showRowStripes: true, showColumnStripes: false };
+  const book = await openBook(
+    host,
+    {
+      Lop: {
+        ...{ A1: "Tên", B1: "Điểm", C1: "Hạng", E1: "Tổ", F1: "Số" },
+        ...{ A2: "An", B2: 8, C2: "=RANK(B2,$B$2:$B$4)", E2: "Một", F2: 4 },
+        ...{ A3: "Bình", B3: 5, C3: "=RANK(B3,$B$2:$B$4)", E3: "Hai", F3: 3 },
+        ...{ A4: "Chi", B4: 9, C4: "=RANK(B4,$B$2:$B$4)", E4: "Ba", F4: 5 },
+      },
+      Tong: { A1: "=AVERAGE(Lop!B2:B4)", A2: "=SUM(Lop!F2:F4)" },
+    },
+    {},
+    { conditionalRules: [rule as unknown as ConditionalRuleMeta] },
+    { tables: [{ ...table, ...look }] },
+  );
+  return new Session(book);
+}
+
+const shown = ({ book }: Session, refs: string, index = 0) =>
+  refs.split(" ").map(ref => inputAt(book, book.sheets[index] as never, at(ref)));
+const tableOf = ({ sheet }: Session) =>
+  layoutOf(sheet).tables.map(table => compactRangeRef(table.range));
+
+test.each<[what: string, place: string, text: string, table: string]>([
+  ["a name", "A5", "Dũng", "A1:C5"],
+  ["two pupils", "A5", "Dũng\t7\nEm\t6", "A1:C6"],
+  ["two pupils and their average", "A5", "Dũng\t7\nEm\t6\nTrung bình lớp\t7", "A1:C6"],
+  ["an average", "B5", "=AVERAGE(B2:B4)", "A1:C4"],
+  ["an average by the table's name", "B5", "=AVERAGE(Lop6A[Điểm])", "A1:C4"],
+  ["a name further down", "A6", "Dũng", "A1:C4"],
+  ["a name below the list beside it", "E5", "Bốn", "A1:C4"],
+])("%s, put in below a table", async (_, place, text, table) => {
+  const session = await marks();
+  session.selectRange(range(place));
+  await pasteText(session, text);
+  expect(tableOf(session)).toEqual([table]);
+  await session.travel("undo");
+  expect(tableOf(session)).toEqual(["A1:C4"]);
+});
+
+test("a pupil who is typed below a table has its formulas, and is read by all that read it", async () => {
+  const session = await marks();
+  await session.changeCells((sheet, _, book) => typeInto(book, sheet, at("A5"), "Dũng"));
+  expect(shown(session, "C4 C5")).toEqual(["=RANK(B4;$B$2:$B$5)", "=RANK(B5;$B$2:$B$5)"]);
+  expect(shown(session, "A1 A2", 1)).toEqual(["=AVERAGE(Lop!B2:B5)", "=SUM(Lop!F2:F4)"]);
+  expect(layoutOf(session.sheet).rules).toMatchObject([{ ranges: [range("B2:B5")] }]);
+});
+
+test("nobody joins a table below its totals", async () => {
+  const session = await marks(1);
+  await session.changeCells((sheet, _, book) => typeInto(book, sheet, at("A5"), "Dũng"));
+  expect(tableOf(session)).toEqual(["A1:C4"]);
+});

@@ -1,0 +1,114 @@
+/** A pupil who is typed, pasted or filled in right below a table belongs to it: to its filter, and to all that reads it. */
+import {
+  mapReferences,
+  rangesOverlap,
+  translateFormula,
+} from "../../../../main/workbook/references/index.ts";
+import { cellAt, holding, isFilled, mapCells } from "./cells.ts";
+import { loadFormulas } from "./formulas.ts";
+import { lastPupil, sumsUp } from "./list-rows.ts";
+import {
+  type Book,
+  type CellPosition,
+  type CellRange,
+  layoutOf,
+  type Sheet,
+  type Table,
+  withSheet,
+} from "./model.ts";
+import { parseArea, placesIn } from "./ranges.ts";
+import { shiftLines } from "./structure.ts";
+import { inFormat } from "./styles.ts";
+
+/** So many pupils tell what the next one has. */
+const MOST_COMPARED = 50;
+
+/** A workbook after a step, with its tables grown by what that has put right below them. */
+export async function withTablesGrown(before: Book, after: Book): Promise<Book> {
+  let book = after;
+  for (const sheet of after.sheets) {
+    const old = before.sheets.find(({ id }) => id === sheet.id);
+    if (!old || old.cells === sheet.cells) continue;
+    for (const table of layoutOf(sheet).tables) {
+      const below = table.range.endRow + 1;
+      const isTouched = sheet.cells.get(below) !== old.cells.get(below);
+      if (!isTouched || !layoutOf(old).tables.includes(table) || !mayGrow(sheet, table)) continue;
+      await Promise.all([sheet.file.loadAll(), loadFormulas(after)]);
+      const count = pupilsBelow(old, sheet, table);
+      if (count) book = grown(book, sheet.id, table.range, count);
+    }
+  }
+  return book;
+}
+
+/** What stands below the totals of a table is none of its rows. */
+function mayGrow(sheet: Sheet, { totalsRowCount }: Table): boolean {
+  return !totalsRowCount && !layoutOf(sheet).protection.protected && !sheet.file.isVast;
+}
+
+/** How many rows right below a table were empty and now hold pupils. */
+function pupilsBelow(old: Sheet, sheet: Sheet, { range, headerRowCount }: Table): number {
+  const { merges, tables, pivots, filter } = layoutOf(sheet);
+  const objects = [...tables, ...pivots, ...(filter ? [filter] : [])].map(one => one.range);
+  const first = range.startRow + headerRowCount;
+  const isPupil = (row: number) => {
+    const line = { ...range, startRow: row, endRow: row };
+    const filled = [...placesIn(line)].filter(place => isFilled(sheet, place));
+    const compared = { ...range, startRow: Math.max(first, row - MOST_COMPARED), endRow: row };
+    return (
+      filled.length > 0 &&
+      !placesIn(line).some(place => isFilled(old, place)) &&
+      !filled.some(place => isTotal(sheet, place, first)) &&
+      ![...merges, ...objects].some(other => rangesOverlap(other, line)) &&
+      lastPupil(sheet, compared) === row
+    );
+  };
+  let end = range.endRow;
+  while (isPupil(end + 1)) end++;
+  return end - range.endRow;
+}
+
+/** Whether a cell reads the pupils above it, and nothing of its own row. */
+function isTotal(sheet: Sheet, place: CellPosition, first: number): boolean {
+  const { formula = "" } = cellAt(sheet, place) ?? {};
+  let readsOwnRow = /\[@|#This Row/i.test(formula);
+  mapReferences(formula, (reference, name) => {
+    const range = name ? undefined : parseArea(reference)?.range;
+    readsOwnRow ||= range?.startRow === place.row && range.endRow === place.row;
+    return reference;
+  });
+  return !readsOwnRow && (formula.includes("[") || sumsUp(sheet, place, first));
+}
+
+/** The new rows take the formulas that go down to the end of their columns, and the formats above them. */
+function grown(book: Book, sheetId: string, range: CellRange, count: number): Book {
+  const now = (of: Book) => of.sheets.find(({ id }) => id === sheetId) as Sheet;
+  const { startColumn: start, endColumn: end, endRow } = range;
+  const taken = shiftLines(book, now(book), {
+    ...{ kind: "take-rows", index: endRow + 1, count },
+    columns: { start, end },
+  });
+  let sheet = now(taken);
+  for (let row = endRow + 1; row <= endRow + count; row++)
+    sheet = mapCells(sheet, { ...range, startRow: row, endRow: row }, (cell, { column }) => {
+      const above = cellAt(sheet, { row: row - 1, column });
+      if (!above) return undefined;
+      const isPlain = !cell.styleIndex && !cell.delta;
+      const formula = isFilled(sheet, { row, column })
+        ? undefined
+        : formulaOf(sheet, { row: row - 1, column }, range);
+      const next = formula ? holding(cell, { value: null, formula }) : cell;
+      if (!formula && !(isPlain && (above.styleIndex || above.delta))) return undefined;
+      return isPlain ? inFormat(taken, next, above) : next;
+    });
+  return withSheet(taken, sheet);
+}
+
+/** What the formula of a table's column is in the row below a cell; nothing where the cells above differ. */
+function formulaOf(sheet: Sheet, { row, column }: CellPosition, { startRow }: CellRange) {
+  const [last, other] = [row, row - 1].map(at => cellAt(sheet, { row: at, column }));
+  if (!last?.formula || last.arraySize) return undefined;
+  const isAlone = row - 1 <= startRow;
+  const isLike = isAlone || translateFormula(other?.formula ?? "", 1, 0) === last.formula;
+  return isLike ? translateFormula(last.formula, 1, 0) : undefined;
+}
