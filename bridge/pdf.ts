@@ -20,6 +20,7 @@ export const hostMembers = {
     sendToDrive: request("pdf:day-drive"),
     setDirty: send("pdf:dirty-changed"),
     fills: request("pdf:list-static-form-fills"),
+    pressedButtons: request("pdf:list-pressed-buttons"),
     create: request("pdf:create-document"),
     convert: request("pdf:convert-office"),
   },

@@ -210,6 +210,9 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
     const group = fields.createRadioGroup("term");
     for (const [i, term] of ["one", "two"].entries())
       group.addOptionToPage(term, first, box(420 - 20 * i));
+    const twins = fields.createRadioGroup("twins");
+    for (const x of [150, 170]) twins.addOptionToPage("same", first, { ...box(420), x });
+    twins.select("same");
     const classes = fields.createDropdown("class");
     classes.addOptions(["6A", "7B"]);
     classes.addToPage(first, box(370, 80));
@@ -230,6 +233,8 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
     fields.acroForm.addField(signature);
   });
   await open("Đơn.pdf", form);
+  const twins = page.getByLabel("twins");
+  expect([await twins.first().isChecked(), await twins.last().isChecked()]).toEqual([false, true]);
   await page.getByLabel("name").fill("Nguyễn Thị Lan");
   const style = (await page.getByLabel("name").getAttribute("style")) ?? "";
   const [width = 0, size = 0] = ["width: ", "font-size: "].map(name =>
@@ -282,6 +287,12 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   expect(await page.getByText("Ký vào đây").count()).toBe(0);
 
   await button(page, "Sửa ảnh có sẵn").click();
+  const clip = (await page.getByLabel("name").boundingBox()) ?? undefined;
+  const picture = () => app.window.screenshot({ clip });
+  await page.locator('[aria-label="name"][data-drawn]').waitFor();
+  const shown = await picture();
+  await page.addStyleTag({ content: ".form-field { visibility: hidden }" });
+  expect(shown.equals(await picture()), "only the page shows what the field holds").toBe(true);
   await page.locator(".outline").first().waitFor({ state: "attached" });
   await click([130, 545]);
   await button(page, "Sửa chữ").click();

@@ -175,6 +175,10 @@ declare module "../define.ts" {
       italic?: boolean,
     ) => boolean;
     "pdf:list-page-images": (path: string) => PageImageInfo[];
+    /** The boxes of a page's check boxes and radio buttons that look pressed. */
+    "pdf:list-pressed-buttons": (
+      request: On<{ pageIndex: number; password?: string | undefined }>,
+    ) => PdfRect[];
     "pdf:list-static-form-fills": (path: string) => StaticFormFill[];
     /** Pictures travel as PNG in Base64. */
     "pdf:page-image-png": (

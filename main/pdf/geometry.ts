@@ -46,6 +46,9 @@ export function edgeDistance(a: PdfRect, b: PdfRect): number {
   return Math.max(...a.map((edge, index) => Math.abs(edge - (b[index] ?? 0))));
 }
 
+/** Whether two programs mean the same box: they round its edges in their own ways. */
+export const isSameRect = (a: PdfRect, b: PdfRect) => edgeDistance(a, b) < 0.01;
+
 /** An angle in degrees, from 0 to below 360. */
 export function normalAngle(degrees: number): number {
   return ((degrees % 360) + 360) % 360;

@@ -25,6 +25,10 @@ export const questionChannels = {
   },
   "pdf:list-static-form-fills": (page, path) =>
     withSnapshot(page, path, known => work("staticFormFills", known)),
+  "pdf:list-pressed-buttons": (page, { path, pageIndex, password }) =>
+    withSnapshot(page, granted(page, path, isNumber(pageIndex)), known =>
+      work("pressedButtons", known, pageIndex, password),
+    ),
 
   "pdf:list-page-images": (page, path) => withSnapshot(page, path, known => work("images", known)),
   "pdf:page-image-png": (page, { path, pageIndex, rect, scale = 1 }) => {

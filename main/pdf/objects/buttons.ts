@@ -1,5 +1,5 @@
 /** Check boxes and radio buttons: which one is on, and that it shows. */
-import type { PdfFormValue, PdfRect } from "../../../bridge/records/pdf.ts";
+import type { PdfFormValue } from "../../../bridge/records/pdf.ts";
 import { attempt } from "../../common/attempt.ts";
 import {
   entriesAt,
@@ -9,7 +9,7 @@ import {
   type PDFPage,
   type PDFWidgetAnnotation,
 } from "../../common/pdf/index.ts";
-import { boundsOf } from "../geometry.ts";
+import { boundsOf, isSameRect } from "../geometry.ts";
 import type { ButtonField } from "./fields.ts";
 
 const off = nameOf("Off");
@@ -54,9 +54,6 @@ function pressedOf(
     (field instanceof PDFCheckBox ? widgets[0] : undefined)
   );
 }
-
-const isSameRect = (one: PdfRect, other: PdfRect) =>
-  one.every((side, index) => Math.abs(side - (other[index] ?? Number.NaN)) < 0.01);
 
 /** False when it cannot be drawn: it looks as before then. */
 export function drawButton(field: ButtonField): boolean {

@@ -1,5 +1,7 @@
 /** What was typed onto a page: into the fields of its form, and into comments. */
 import type { PdfRect } from "../../../bridge/records/pdf.ts";
+import { type OpenPage, withDocument, withPage } from "../engine/documents.ts";
+import type { PdfFile } from "../engine/pdf-file.ts";
 import { engine, readNumbers, readText } from "../engine/pdfium.ts";
 import { boundsOf } from "../geometry.ts";
 
@@ -43,6 +45,28 @@ export function takeEntries(page: number, form: number): Entry[] {
   return entries.reverse();
 }
 
+/** The boxes of the check boxes and radio buttons on a page that look pressed. */
+export async function pressedButtons(
+  file: PdfFile,
+  pageIndex: number,
+  password?: string,
+): Promise<PdfRect[]> {
+  const boxIfPressed = (annotation: number) => {
+    const isField = engine.FPDFAnnot_GetSubtype(annotation) === subtypes.field;
+    return isField && stateOf(textOf(annotation, "AS")) === PRESSED ? [boxOf(annotation)] : [];
+  };
+  const read = ({ page }: OpenPage) =>
+    Array.from({ length: engine.FPDFPage_GetAnnotCount(page) }, (_, index) => {
+      const annotation = engine.FPDFPage_GetAnnot(page, index);
+      if (!annotation) return [];
+      const boxes = boxIfPressed(annotation);
+      engine.FPDFPage_CloseAnnot(annotation);
+      return boxes;
+    }).flat();
+  const lookAt = (document: number) => withPage(document, pageIndex, read);
+  return (await withDocument(file, lookAt, password)) ?? [];
+}
+
 /** Nothing for what only the page's drawing tells, such as a stamp. */
 function entryOf(annotation: number, form: number): Entry | undefined {
   const subtype = engine.FPDFAnnot_GetSubtype(annotation);
@@ -55,9 +79,11 @@ function entryOf(annotation: number, form: number): Entry | undefined {
         : undefined;
   if (text === undefined) return undefined;
   const isHidden = engine.FPDFAnnot_GetFlags(annotation) & hiddenFlags;
-  const box = readNumbers("float", 4, at => engine.FPDFAnnot_GetRect(annotation, at(0))) ?? [];
-  return { kind: isNote ? "note" : "entry", text: isHidden ? "" : text, box: boundsOf(box) };
+  return { kind: isNote ? "note" : "entry", text: isHidden ? "" : text, box: boxOf(annotation) };
 }
+
+const boxOf = (annotation: number) =>
+  boundsOf(readNumbers("float", 4, at => engine.FPDFAnnot_GetRect(annotation, at(0))) ?? []);
 
 const textOf = (annotation: number, key: string) =>
   readText("utf16le", (buffer, length) =>
@@ -94,7 +120,8 @@ function ownValueOf(field: number): string {
   return kind && !(flags & passwordFlag) ? textOf(field, "V") : "";
 }
 
-const stateOf = (state: string) => (/^(Off)?$/.test(state) ? "☐" : "☒");
+const PRESSED = "☒";
+const stateOf = (state: string) => (/^(Off)?$/.test(state) ? "☐" : PRESSED);
 
 const fieldText = (field: number, form: number) =>
   readText("utf16le", (buffer, length) =>

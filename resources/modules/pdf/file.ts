@@ -77,6 +77,8 @@ async function sourceOf(path: string): Promise<PdfSource> {
   return {
     size: await tavri.document.size(path),
     read: (offset, length) => tavri.document.read(path, { offset, length }),
+    pressed: pageIndex =>
+      tavri.document.pressedButtons({ path, pageIndex, password: state.password }),
     onFailure(error) {
       // Our own write has replaced the file, which is read again in a moment.
       if (!state.isBusy) notices.problem(failed(texts.notRead, error));

@@ -1,4 +1,5 @@
 import type { PdfRect } from "../../../../bridge/records/pdf.ts";
+import { isSameRect } from "../../../../main/pdf/geometry.ts";
 import { signedFieldText } from "../../../../main/pdf/signed-field.ts";
 import type { SavedMark } from "../edits/items.ts";
 
@@ -15,6 +16,10 @@ export interface Widget {
   readonly chosen: readonly string[];
   /** Of a button: the field's value while this one is on. */
   readonly onValue: string;
+  /** Whether the file has this button pressed. */
+  readonly isOn: boolean;
+  /** Whether the page's picture shows what the file has in it. */
+  readonly isDrawn: boolean;
   readonly options: readonly { readonly exportValue: string; readonly displayValue: string }[];
   readonly isMultiline: boolean;
   readonly isPassword: boolean;
@@ -72,12 +77,25 @@ const subtypes: Record<string, string> = {
 };
 const fieldKinds: Record<string, Widget["kind"]> = { Tx: "text", Ch: "choice", Sig: "signature" };
 
-export function annotationsOf(all: readonly Found[], pageIndex: number): Annotations {
+/** Radio buttons may have one value: then only their looks tell which is pressed. */
+export function hasTwins(all: readonly Found[]): boolean {
+  const pressed = all.filter(
+    found => found.radioButton && onValueOf(found) === fieldValueOf(found),
+  );
+  return new Set(pressed.map(({ fieldName }) => fieldName)).size < pressed.length;
+}
+
+/** `pressed` are the boxes of the buttons that look so, where their values do not tell. */
+export function annotationsOf(
+  all: readonly Found[],
+  pageIndex: number,
+  pressed?: readonly PdfRect[],
+): Annotations {
   const said = new Set(all.map(found => found.contentsObj?.str));
   const isOpen = ({ name }: Widget) => !said.has(signedFieldText(name));
   return {
     marks: all.flatMap(found => markOf(found, pageIndex) ?? []),
-    widgets: all.flatMap(found => widgetOf(found) ?? []).filter(isOpen),
+    widgets: all.flatMap(found => widgetOf(found, pressed) ?? []).filter(isOpen),
     links: all.filter(({ subtype, url, dest }) => subtype === "Link" && (url || dest)),
   };
 }
@@ -101,21 +119,27 @@ function markOf(found: Found, pageIndex: number): SavedMark | undefined {
   };
 }
 
-function widgetOf(found: Found): Widget | undefined {
+const fieldValueOf = ({ fieldValue }: Found) => [fieldValue ?? []].flat()[0] ?? "";
+const onValueOf = ({ exportValue, buttonValue }: Found) => exportValue ?? buttonValue ?? "";
+
+function widgetOf(found: Found, pressed?: readonly PdfRect[]): Widget | undefined {
   const button = found.checkBox ? "check" : found.radioButton ? "radio" : undefined;
   const kind = button ?? fieldKinds[found.fieldType ?? ""];
   if (!kind || !found.fieldName || found.readOnly || found.hidden) return undefined;
-  const chosen = [found.fieldValue ?? []].flat();
+  const [value, onValue] = [fieldValueOf(found), onValueOf(found)];
+  const looksPressed = !pressed || pressed.some(box => isSameRect(box, found.rect));
   return {
     id: found.id,
     kind,
     name: found.fieldName,
     label: found.alternativeText || found.fieldName,
     rect: found.rect,
-    value: chosen[0] ?? "",
+    value,
     takesSeveral: kind === "choice" && found.multiSelect === true,
-    chosen,
-    onValue: found.exportValue ?? found.buttonValue ?? "",
+    chosen: [found.fieldValue ?? []].flat(),
+    onValue,
+    isOn: value !== "" && value === onValue && (kind !== "radio" || looksPressed),
+    isDrawn: found.hasAppearance === true,
     options: found.options ?? [],
     isMultiline: found.multiLine === true,
     isPassword: found.password === true,

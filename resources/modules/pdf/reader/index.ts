@@ -10,7 +10,7 @@ import workerAddress from "pdfjs-dist/legacy/build/pdf.worker.min.mjs?url";
 import type { PdfMetadata } from "../../../../bridge/records/pdf.ts";
 import { recordOf, stringOf } from "../../../../main/common/loose-values.ts";
 import type { Link } from "./annotations.ts";
-import { ReaderPage } from "./page.ts";
+import { type PressedButtons, ReaderPage } from "./page.ts";
 
 GlobalWorkerOptions.workerSrc = workerAddress;
 
@@ -44,6 +44,8 @@ export interface Reader {
 export interface PdfSource {
   readonly size: number;
   read(offset: number, length: number): Promise<Uint8Array>;
+  /** The library does not tell. */
+  readonly pressed: PressedButtons;
   /** A piece that was wanted after the opening could not be read. */
   onFailure(error: unknown): void;
 }
@@ -78,7 +80,10 @@ export async function openReader(source: PdfSource, password: string | undefined
     void loading.destroy();
   };
   try {
-    const reader = await Promise.race([loading.promise.then(readerOf), opening.promise]);
+    const reader = await Promise.race([
+      loading.promise.then(document => readerOf(document, source.pressed)),
+      opening.promise,
+    ]);
     onFailure = source.onFailure;
     return { ...reader, close };
   } catch (error) {
@@ -95,11 +100,14 @@ async function readRange({ read }: PdfSource, begin: number, end: number): Promi
   return bytes;
 }
 
-async function readerOf(document: PDFDocumentProxy): Promise<Omit<Reader, "close">> {
+async function readerOf(
+  document: PDFDocumentProxy,
+  pressed: PressedButtons,
+): Promise<Omit<Reader, "close">> {
   const pages = new Map<number, Promise<ReaderPage>>();
   const page = (index: number) => {
     const known =
-      pages.get(index) ?? document.getPage(index + 1).then(proxy => new ReaderPage(proxy));
+      pages.get(index) ?? document.getPage(index + 1).then(proxy => new ReaderPage(proxy, pressed));
     pages.set(index, known);
     return known;
   };

@@ -1,7 +1,7 @@
 import { OPS, type PDFPageProxy, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { PdfPoint, PdfRect } from "../../../../bridge/records/pdf.ts";
 import { boundsOf, type Matrix } from "../../../../main/pdf/geometry.ts";
-import { type Annotations, annotationsOf } from "./annotations.ts";
+import { type Annotations, annotationsOf, hasTwins } from "./annotations.ts";
 import { type DrawnText, hasFilledGaps, withGaps } from "./gaps.ts";
 import { linesOf, type TextLine } from "./lines.ts";
 
@@ -33,14 +33,19 @@ export function placeOf(view: View, rect: PdfRect) {
 const mostPixels = 2 ** 25;
 const longestSide = 16_000;
 
+/** The boxes of the buttons on a page that look pressed. */
+export type PressedButtons = (pageIndex: number) => Promise<readonly PdfRect[]>;
+
 export class ReaderPage {
   readonly #proxy: PDFPageProxy;
+  readonly #pressed: PressedButtons;
   #text: ReturnType<PDFPageProxy["getTextContent"]> | undefined;
   #lines: Promise<TextLine[]> | undefined;
   #annotations: Promise<Annotations> | undefined;
 
-  constructor(proxy: PDFPageProxy) {
+  constructor(proxy: PDFPageProxy, pressed: PressedButtons) {
     this.#proxy = proxy;
+    this.#pressed = pressed;
   }
 
   get index(): number {
@@ -106,8 +111,14 @@ export class ReaderPage {
   }
 
   annotations(): Promise<Annotations> {
-    this.#annotations ??= this.#proxy.getAnnotations().then(all => annotationsOf(all, this.index));
+    this.#annotations ??= this.#readAnnotations();
     return this.#annotations;
+  }
+
+  async #readAnnotations(): Promise<Annotations> {
+    const all = await this.#proxy.getAnnotations();
+    const pressed = hasTwins(all) ? await this.#pressed(this.index).catch(() => {}) : undefined;
+    return annotationsOf(all, this.index, pressed ?? undefined);
   }
 
   /** Lets go of the decoded pictures of a page that is out of sight. */

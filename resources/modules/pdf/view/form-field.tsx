@@ -12,13 +12,21 @@ interface FormFieldProps {
   view: View;
   pageIndex: number;
   items: readonly Item[];
+  /** Whether the page's picture is that of the file as it was read last. */
+  isDrawn: boolean;
 }
 
-/** A box of a form, as a control over the page's picture of it. */
-export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
+/** A box of a form, as a control over the page's picture of it, which shows through as long as the two say the same. */
+export function FormField({ widget, view, pageIndex, items, isDrawn }: FormFieldProps) {
   const { kind, name, rect, onValue } = widget;
   const filled = useEditor(state => state.edits.values[name]);
   const value = filled?.value ?? widget.value;
+  const chosen = filled?.chosen ?? widget.chosen;
+  const isOn = filled ? isPressed(filled, widget, pageIndex) : widget.isOn;
+  const isAsInFile =
+    kind === "check" || kind === "radio"
+      ? isOn === widget.isOn
+      : value === widget.value && String(chosen) === String(widget.chosen);
   const disabled = !useEditor(canFill);
   const place = placeOf(view, rect);
   const fontSize = widget.fontSize
@@ -31,6 +39,7 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
     style: { ...place, fontSize },
     // Only a text has an undo of its own: on a tick, the browser's takes back what was typed elsewhere.
     "data-commands": kind === "text" ? undefined : "",
+    "data-drawn": isDrawn && widget.isDrawn && isAsInFile ? "" : undefined,
   };
   const fill = (value: string, more?: Partial<PdfFormValue>, step?: string) =>
     fillField({ kind, name, value, ...more }, step);
@@ -45,15 +54,11 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
   }
   if (kind === "check" || kind === "radio") {
     const type = kind === "check" ? "checkbox" : "radio";
-    const isOther =
-      kind === "radio" &&
-      filled?.button !== undefined &&
-      (filled.button.pageIndex !== pageIndex || String(filled.button.rect) !== String(rect));
     return (
       <input
         type={type}
         {...control}
-        checked={(filled?.checked ?? value !== "") && value === onValue && !isOther}
+        checked={isOn}
         onChange={({ target: { checked } }) =>
           fill(checked ? onValue : "", { checked, button: { pageIndex, rect } })
         }
@@ -62,7 +67,7 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
   }
   if (widget.takesSeveral) {
     const choose = (chosen: string[]) => fill(chosen[0] ?? "", { chosen });
-    return <Choices {...{ widget, control, choose }} chosen={filled?.chosen ?? widget.chosen} />;
+    return <Choices {...{ widget, control, choose, chosen }} />;
   }
   if (kind === "choice") {
     const isListed = !value || widget.options.some(option => option.exportValue === value);
@@ -88,6 +93,19 @@ export function FormField({ widget, view, pageIndex, items }: FormFieldProps) {
       onChange={event => fill(event.target.value, {}, name)}
     />
   );
+}
+
+/** Radio buttons may have one value: then the place tells which was pressed. */
+function isPressed(
+  { value = "", checked = value !== "", button }: PdfFormValue,
+  { kind, onValue, rect }: Widget,
+  pageIndex: number,
+): boolean {
+  const isOther =
+    kind === "radio" &&
+    button !== undefined &&
+    (button.pageIndex !== pageIndex || String(button.rect) !== String(rect));
+  return checked && value === onValue && !isOther;
 }
 
 interface ChoicesProps {

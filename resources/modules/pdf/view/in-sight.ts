@@ -64,21 +64,26 @@ export function usePageInSight(element: RefObject<HTMLElement | null>, index: nu
   };
 }
 
-/** Keeps a drawing of the page in an element. The old one stays, stretched, until the new one is whole. True when it failed. */
+/** Keeps a drawing of the page in an element. The old one stays, stretched, until the new one is whole. */
 export function useDrawing(
   holder: RefObject<HTMLElement | null>,
   page: ReaderPage,
   view: View,
-): boolean {
+): { readonly isDrawn: boolean; readonly hasFailed: boolean } {
   const [hasFailed, setFailed] = useState(false);
+  const [drawn, setDrawn] = useState<ReaderPage>();
   useEffect(() => {
     const drawing = new AbortController();
     page.draw(view, devicePixelRatio, drawing.signal).then(
-      canvas => drawing.signal.aborted || holder.current?.replaceChildren(canvas),
+      canvas => {
+        if (drawing.signal.aborted) return;
+        holder.current?.replaceChildren(canvas);
+        setDrawn(page);
+      },
       () => setFailed(!drawing.signal.aborted),
     );
     return () => drawing.abort();
   }, [holder, page, view]);
   useEffect(() => () => page.rest(), [page]);
-  return hasFailed;
+  return { isDrawn: drawn === page, hasFailed };
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { grown } from "../../../../main/pdf/geometry.ts";
 import { useEditor } from "../editor.ts";
 import { boxOf, type Item, isResizable, type Text } from "../edits/items.ts";
@@ -13,10 +14,12 @@ interface OverlayProps {
   items: readonly Item[];
   draft: Item | undefined;
   typed: Text | undefined;
+  /** The fields of the page's form. What is added to the page stands over them. */
+  children: ReactNode;
 }
 
 /** Shows the edits over the page as the file has it, in the page's own points. */
-export function Overlay({ page, view, items, draft, typed }: OverlayProps) {
+export function Overlay({ page, view, items, draft, typed, children }: OverlayProps) {
   const { selected, edits, tool } = useEditor(state => state);
   const live = [draft, typed].filter(item => item !== undefined);
   const all = [...new Map([...items, ...live].map(item => [item.id, item])).values()];
@@ -48,6 +51,11 @@ export function Overlay({ page, view, items, draft, typed }: OverlayProps) {
                 <Box key={item.id} rect={coverOf(item.old)} fill={item.old.paper} />
               ),
           )}
+        </g>
+      </svg>
+      {children}
+      <svg className="overlay" aria-hidden>
+        <g transform={`matrix(${view.matrix})`}>
           {shown.map(item =>
             item.is === "saved" || changed.includes(item)
               ? item.is === "markup" || (

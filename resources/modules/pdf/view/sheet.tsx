@@ -41,7 +41,7 @@ export const Sheet = memo(
 function Layers({ page, view }: { page: ReaderPage; view: View }) {
   const picture = useRef<HTMLDivElement>(null);
   const text = useRef<HTMLDivElement>(null);
-  const hasFailed = useDrawing(picture, page, view);
+  const { isDrawn, hasFailed } = useDrawing(picture, page, view);
   useEffect(() => {
     const laying = new AbortController();
     // A page whose text cannot be read is shown all the same.
@@ -69,16 +69,17 @@ function Layers({ page, view }: { page: ReaderPage; view: View }) {
     <div className="layers" onPointerDown={event => press(event, { page, view, items, setDraft })}>
       <div ref={picture} className="page-picture" />
       <div ref={text} className="text-layer" />
-      <Overlay {...{ page, view, items, draft, typed }} />
+      <Overlay {...{ page, view, items, draft, typed }}>
+        {widgets.map(widget => (
+          <FormField
+            key={`${widget.name} ${widget.rect}`}
+            {...{ widget, view, items, isDrawn }}
+            pageIndex={page.index}
+          />
+        ))}
+      </Overlay>
       {links.map(link => (
         <PageLink key={link.id} {...{ link, view }} />
-      ))}
-      {widgets.map(widget => (
-        <FormField
-          key={`${widget.name} ${widget.rect}`}
-          {...{ widget, view, items }}
-          pageIndex={page.index}
-        />
       ))}
       {typed && <Typing key={typed.id} item={typed} view={view} />}
       {hasFailed && <p className="sheet-problem">{texts.pageNotShown}</p>}
