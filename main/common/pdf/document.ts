@@ -11,6 +11,7 @@ import {
 import { Failure } from "../failures.ts";
 import { errorMessage } from "../loose-values.ts";
 import { dictAt, nameOf } from "./lookup.ts";
+import { renumber } from "./numbers.ts";
 import { piecesOf } from "./writer.ts";
 
 /** The writer cannot keep a file's encryption, and must not take it away. */
@@ -36,6 +37,7 @@ export async function loadPdf(bytes: Uint8Array): Promise<PDFDocument> {
     throw new Failure("DAMAGED", errorMessage(cause), { cause });
   });
   if (document.context.trailerInfo.Encrypt) throw new ProtectedPdfError();
+  renumber(document.context);
   if (!(document.catalog instanceof PDFDict) || !dictAt(document.catalog, "Pages")) {
     throw new Failure("DAMAGED", "pdf: the file is damaged: its pages cannot be found");
   }

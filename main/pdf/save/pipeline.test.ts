@@ -14,9 +14,10 @@ import {
   loadPdf,
   nameOf,
   numbersAt,
-  type PDFArray,
+  PDFArray,
   type PDFDict,
-  type PDFRef,
+  type PDFPage,
+  PDFRef,
   PDFStream,
   PDFString,
   pagesOf,
@@ -31,6 +32,7 @@ import { decodePicture } from "../engine/pixels.ts";
 import { listPageImages } from "../images/find.ts";
 import { renderImagePng, renderPagePreviewPng } from "../images/render.ts";
 import { readStaticFormFills } from "../objects/static-fills.ts";
+import { pressedButtons } from "../reading/entries.ts";
 import {
   annotationsOf,
   colourAt,
@@ -234,8 +236,8 @@ test("a password is kept, and drawn as stars, whatever font the other fields nee
   expect(await fill("Lân")).toMatch(/<(?!0000)(\w{4})\1{3}> Tj/);
 });
 
-test.each<[string, Partial<PdfFormValue>, string[]]>([
-  ["a check box without a look", { kind: "check", name: "bare", value: "Yes" }, ["bare"]],
+test.each<[string, Partial<PdfFormValue>, string[], y: number]>([
+  ["a check box without a look", { kind: "check", name: "bare", value: "Yes" }, ["bare"], 9],
   [
     "the second of two radio buttons with one value",
     {
@@ -245,8 +247,9 @@ test.each<[string, Partial<PdfFormValue>, string[]]>([
       button: { pageIndex: 0, rect: [9, 99, 29, 119] },
     },
     ["twins 1"],
+    99,
   ],
-])("%s can be turned on, and shows it", async (_, value, expected) => {
+])("%s can be turned on, and shows it", async (_, value, expected, y) => {
   const form = await pdfOf([""], ([page], document) => {
     const fields = document.getForm();
     const place = { width: 20, height: 20, x: 9, borderWidth: 0 };
@@ -272,6 +275,7 @@ test.each<[string, Partial<PdfFormValue>, string[]]>([
         ),
     );
   expect(shown).toEqual(expected);
+  expect(await pressedButtons(bytes, 0)).toEqual([near(9, y, 29, y + 20)]);
 });
 
 test("of a list all choices are kept, and marked", async () => {
@@ -327,15 +331,28 @@ test("what the other fields hold is drawn too where the file left it to its read
   expect(await holds(bytes, "NeedAppearances")).toBe(false);
 });
 
-test("a page is marked whatever its file names as its parent", async () => {
-  const source = await pdfOf(["a"], ([page], { context }) =>
-    page.node.set(nameOf("Parent"), context.trailerInfo.Root as PDFRef),
-  );
+test.each<[string, (page: PDFPage) => unknown]>([
+  [
+    "names its list of pages wrongly",
+    ({ node, doc }) => node.set(nameOf("Parent"), doc.context.trailerInfo.Root as PDFRef),
+  ],
+  [
+    "numbers an object as high as can be",
+    ({ node, doc: { context } }) => {
+      const last = PDFRef.of(2 ** 31 - 1);
+      context.assign(last, node.lookup(nameOf("Contents"), PDFArray));
+      node.set(nameOf("Contents"), last);
+    },
+  ],
+])("a page is marked in a file that %s", async (_, spoil) => {
+  const source = await pdfOf(["a"], ([page]) => spoil(page));
   const quads = [[10, 30, 110, 30, 10, 20, 110, 20]];
   const markups = [
     { pageIndex: 0, type: "highlight" as const, quads, color: [1, 1, 0] as [1, 1, 0] },
   ];
-  expect(await annotationsOf(await saved(source, { markups }))).toHaveLength(1);
+  const bytes = await saved(source, { markups });
+  expect(await colourAt(bytes, 60, 575)).toEqual([255, 255, 0]);
+  expect(await textsOf(bytes)).toEqual(["a"]);
 });
 
 test("only an edit of the metadata touches them, and fills follow their pages", async () => {
