@@ -445,9 +445,9 @@ test("the agent reads, changes as one step of undo, and makes another document",
   expect(await lines(page)).toEqual(["Tuần 1", "Đọc", "Toán", "KiÓm tra"]);
   await page.frame.getByRole("button", { name: "Hoàn tác" }).click();
   expect(await lines(page)).toEqual(["Ôn tập", "KiÓm tra"]);
-  // The words of an old font are found as it shows them, and written as it wants them.
+  // The words of an old font are found as it shows them, and new ones are written so that any program reads them.
   await ask("replace_text", { edits: [{ find: "Kiểm tra", replace: "Kiểm tra lớp 6" }] });
-  expect(await lines(page)).toEqual(["Ôn tập", "KiÓm tra líp 6"]);
+  expect(await lines(page)).toEqual(["Ôn tập", "Kiểm tra lớp 6"]);
 
   const made = await docsOpenedBy(app, () =>
     ask("create_document", { type: "docx", title: "Đề thi", content: html }),

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { oldWritings, vietnameseText } from "./vietnamese-fonts.ts";
+import { shownLetters, vietnameseText } from "./vietnamese-fonts.ts";
 
 test.each([
   [".VnTime", "C¸c em häc sinh líp 6A, kiÓm tra häc k×", "Các em học sinh lớp 6A, kiểm tra học kì"],
@@ -14,8 +14,11 @@ test.each([
   expect(vietnameseText(written, family)).toBe(shown);
 });
 
-test("what Vietnamese has is written for old fonts as they show it", () => {
-  const [forVn, forVni] = oldWritings.map(write => write("Nguyễn Thị Hằng học lớp 9, đỡ mệt, ỵ"));
-  expect(vietnameseText(forVn ?? "", ".VnTime")).toBe("Nguyễn Thị Hằng học lớp 9, đỡ mệt, ỵ");
-  expect(vietnameseText(forVni ?? "", "VNI-Times")).toBe("Nguyễn Thị Hằng học lớp 9, đỡ mệt, ỵ");
+test.each([
+  [".VnTime", "NguyÔn ThÞ H»ng häc líp 9", "Nguyễn Thị Hằng học lớp 9"],
+  ["VNI-Times", "Nguyeãn Thò Haèng hoïc lôùp 9", "Nguyễn Thị Hằng học lớp 9"],
+])("a word of %s stands where it is shown", (family, written, shown) => {
+  const letters = shownLetters(written, family);
+  expect(letters.normalize()).toBe(shown);
+  expect(letters).toHaveLength(written.length);
 });

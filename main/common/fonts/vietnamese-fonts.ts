@@ -22,7 +22,10 @@ const vn: Letters = new Map(
   ),
 );
 
-/** "VNI-Times" and its like write most letters as two: the second shows as marks over or under the first. */
+/**
+ * "VNI-Times" and its like write most letters as two: the second shows as marks over or under the first. Each pair stays
+ * two characters here, the letter with its own mark and the accent, so that a place in a text is the same in both.
+ */
 const vniMarks: Readonly<Record<string, string>> = {
   ù: "\u0301",
   ø: "\u0300",
@@ -48,7 +51,8 @@ const vniLower = [
   ...Object.entries({ a: "a", e: "e", o: "o", u: "u", y: "y", ô: "ơ", ö: "ư" }).flatMap(
     ([base, letter]) =>
       Object.entries(vniMarks).map(
-        ([mark, marks]) => [base + mark, (letter + marks).normalize()] as const,
+        ([mark, marks]) =>
+          [base + mark, (letter + marks.slice(0, -1)).normalize() + marks.slice(-1)] as const,
       ),
   ),
 ];
@@ -60,20 +64,30 @@ const vni: Letters = new Map(
 );
 const vniPairs = new RegExp([...vni.keys()].sort((a, b) => b.length - a.length).join("|"), "g");
 
-/** What a text in that font shows; a text in any other font stays as it is. */
-export function vietnameseText(text: string, family: string): string {
-  if (/^vni[- ]/i.test(family)) return text.replace(vniPairs, written => vni.get(written) ?? "");
-  if (!/^\.vn/i.test(family)) return text;
+const isVni = (family: string) => /^vni[- ]/i.test(family);
+const isVn = (family: string) => /^\.vn/i.test(family);
+/** The capitals with marks have fonts of their own. */
+const isOfCapitals = (family: string) => isVn(family) && /h$/i.test(family);
+
+/** What a text in that font shows, each letter in the place of its code; a text in any other font stays as it is. */
+export function shownLetters(text: string, family: string): string {
+  if (isVni(family)) return text.replace(vniPairs, written => vni.get(written) ?? "");
+  if (!isVn(family)) return text;
   const shown = Array.from(text, letter => vn.get(letter) ?? letter).join("");
-  // The capitals with marks have fonts of their own.
-  return /h$/i.test(family) ? shown.toUpperCase() : shown;
+  return isOfCapitals(family) ? shown.toUpperCase() : shown;
 }
 
-const writer = (letters: Letters) => {
-  const written = new Map([...letters].map(([code, letter]) => [letter, code]));
-  return (text: string) =>
-    Array.from(text.normalize(), letter => written.get(letter) ?? letter).join("");
-};
+/** The same as words that any program reads. */
+export const vietnameseText = (text: string, family: string): string =>
+  isVni(family) ? shownLetters(text, family).normalize() : shownLetters(text, family);
 
-/** A text as it is written for fonts of either kind. */
-export const oldWritings: readonly ((text: string) => string)[] = [writer(vn), writer(vni)];
+/** For such a font one that looks like it and has the letters of today. */
+export function fontForWords(family: string): { font: string; caps: boolean } | undefined {
+  if (!isVni(family) && !isVn(family)) return undefined;
+  const font = /courier/i.test(family)
+    ? "Courier New"
+    : /arial|helve|av(?:ant|o)/i.test(family)
+      ? "Arial"
+      : "Times New Roman";
+  return { font, caps: isOfCapitals(family) };
+}

@@ -125,6 +125,13 @@ test.each([
     "~~Thứ Hai~~ thứ Tư",
     "[Thứ Hai] thứ Tư",
   ],
+  [
+    "words of an old font beside those of today",
+    p(say("C¸c em häc ", w("rFonts", 'ascii=".VnTime"')), say("lớp 6")),
+    "học lớp 6",
+    "học lớp 7",
+    "C¸c em học lớp 7",
+  ],
 ])("%s is written as it was told", async (_, content, find, replace, line) => {
   expect(await changedBy(content, "replace_text", { edits: [{ find, replace }] })).toEqual([line]);
 });

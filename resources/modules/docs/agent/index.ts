@@ -1,25 +1,27 @@
 import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { z } from "zod";
-import { oldWritings } from "../../../../main/common/fonts/vietnamese-fonts.ts";
+import { shownLetters } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { withoutLooks } from "../../../../main/common/told/pieces.ts";
 import { sum } from "../../../../main/common/values.ts";
 import { tellGraphics } from "../../../../main/docx/told/graphics.ts";
 import { tellPageEdges } from "../../../../main/docx/told/parts.ts";
 import { type AgentDefinition, agentTool, errorOf } from "../../common/index.ts";
 import type { Editor } from "../editing/editor.ts";
-import { findAll, OBJECT, replaceBetweenObjects } from "../editing/find.ts";
+import { findAll, OBJECT, replaceBetweenObjects, shownText } from "../editing/find.ts";
 import {
   alignmentChanges,
   formatParagraphs,
   formatRuns,
   markPropertiesOf,
+  marksForLetters,
   typeChanges,
 } from "../editing/format.ts";
 import { blocksOfHtml } from "../editing/html.ts";
 import { roomAt, withRoomAround } from "../editing/insert.ts";
 import { changed } from "../model/properties.ts";
 import { marks, nodes, rPrOf } from "../model/schema.ts";
+import type { Looks } from "../showing/looks.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { type Block, blocksOf, describer, spanOf } from "./blocks.ts";
@@ -40,17 +42,8 @@ const numeral = z.string().regex(/^\d+$/).transform(Number);
 const objects = /⟦[^⟧]*⟧/g;
 const objectsIn = (told: string) => (told.match(objects) ?? []).join("");
 
-const asItIs = (text: string) => text;
-
-/**
- * How a document may have a text that was told, the likeliest first, and how it then has to get another. Old fonts have
- * letters in the place of raised signs.
- */
-const writings = [
-  { find: asItIs, replace: asItIs, hasRaisedSigns: true },
-  { find: withoutLooks, replace: asItIs, hasRaisedSigns: true },
-  ...oldWritings.map(write => ({ find: write, replace: write, hasRaisedSigns: false })),
-];
+/** How a document may have a text that was told, the likeliest first. */
+const writings = [(told: string) => told, withoutLooks];
 
 /** The agent of the document in an editor. */
 export function documentAgent(editor: Editor): AgentDefinition {
@@ -70,6 +63,13 @@ export function documentAgent(editor: Editor): AgentDefinition {
     for (const [i, { node }] of blocks.entries()) memory.check(node, first + i, rows);
     return blocks;
   }
+
+  /** Where a text stands that was told, also in a font from before Unicode. */
+  const placesOf = (text: string, doc: Node) =>
+    findAll(doc, text, true, (node, { attrs }) => {
+      const { fontAscii = "" } = editor.looks.effective(attrs.pPr, rPrOf(node.marks));
+      return shownLetters(shownText(node), fontAscii);
+    });
 
   function change(edit: (tr: Transaction) => unknown): string {
     const before = blocksOf(editor.doc);
@@ -105,7 +105,7 @@ export function documentAgent(editor: Editor): AgentDefinition {
       "w:u": null,
     });
     return blocksOfHtml(html, {
-      source,
+      looks,
       room: roomAt(doc, blockAt(number).from, source),
       pPr,
       rPr,
@@ -160,14 +160,14 @@ export function documentAgent(editor: Editor): AgentDefinition {
             const within =
               block === undefined ? { from: 0, to: tr.doc.content.size } : blockAt(block, tr.doc);
             const places = (text: string) =>
-              findAll(tr.doc, text, true).filter(
+              placesOf(text, tr.doc).filter(
                 ({ from, to }) => from >= within.from && to <= within.to,
               );
             if (objectsIn(find) !== objectsIn(replace))
               throw new Error("`replace` must keep each ⟦…⟧ of `find`, and cannot add any.");
             const sought = find.replace(objects, OBJECT);
-            const asFound = writings.find(writing => places(writing.find(sought)).length > 0);
-            const found = asFound ? places(asFound.find(sought)) : [];
+            const asFound = writings.find(write => places(write(sought)).length > 0);
+            const found = asFound ? places(asFound(sought)) : [];
             if (found.length === 0) throw new Error(`Not in the document: ${JSON.stringify(find)}`);
             if (found.length > 1 && !all)
               throw new Error(
@@ -175,16 +175,14 @@ export function documentAgent(editor: Editor): AgentDefinition {
               );
             // Some documents write ² as a letter of its own.
             const isToldAlike =
-              asFound?.hasRaisedSigns &&
-              !hasLooks(asFound.find(find)) &&
-              (hasLooks(find) || hasLooks(replace));
-            const written = asFound?.replace(replace) ?? replace;
+              asFound && !hasLooks(asFound(find)) && (hasLooks(find) || hasLooks(replace));
             for (const range of found.toReversed())
               replaceBetweenObjects(
                 tr,
                 range,
                 find.split(objects),
-                written.split(objects),
+                replace.split(objects),
+                editor.looks,
                 isToldAlike ? inlineOfTold : undefined,
               );
           }
@@ -237,7 +235,8 @@ export function documentAgent(editor: Editor): AgentDefinition {
         const rows = Math.max(...cells.map(({ row }) => row + 1));
         const [{ from }] = knownBlocks(block, block, rows) as [Block];
         return change(tr => {
-          for (const { row, column, text } of cells) setCell(tr, from, row, column, text);
+          for (const { row, column, text } of cells)
+            setCell(tr, from, row, column, text, editor.looks);
         });
       },
     }),
@@ -264,7 +263,7 @@ export function documentAgent(editor: Editor): AgentDefinition {
       run({ first, last, find, align, ...type }) {
         const [from, to] = [blockAt(first).from, blockAt(last).to];
         const ranges = find
-          ? findAll(editor.doc, find, true).filter(range => range.from >= from && range.to <= to)
+          ? placesOf(find, editor.doc).filter(range => range.from >= from && range.to <= to)
           : [{ from, to }];
         if (ranges.length === 0 || from >= to)
           throw new Error("There is no such text in those blocks.");
@@ -315,6 +314,7 @@ function setCell(
   row: number,
   column: number,
   text: string,
+  looks: Looks,
 ): void {
   const table = tr.doc.nodeAt(tablePos);
   const cells = table?.type === nodes.table ? table.maybeChild(row)?.children : undefined;
@@ -327,10 +327,10 @@ function setCell(
   const rowPos = tr.doc.resolve(tablePos + 1).posAtIndex(row);
   const start = tr.doc.resolve(rowPos + 1).posAtIndex(index) + 1;
   const model = cell.children.find(child => child.isTextblock) ?? nodes.paragraph.create();
-  const set = [
+  const run =
     marks.run.isInSet(model.firstChild?.marks ?? []) ??
-      marks.run.create({ rPr: markPropertiesOf(model) }),
-  ];
+    marks.run.create({ rPr: markPropertiesOf(model) });
+  const set = marksForLetters([run], model.attrs, looks);
   tr.replaceWith(
     start,
     start + cell.content.size,

@@ -54,11 +54,11 @@ export function FindBar({
   const replace = () => {
     const range = found[current];
     if (!range) return next();
-    editor.change(tr => replaceRanges(tr, [range], replacement));
+    editor.change(tr => replaceRanges(tr, [range], replacement, editor.looks));
     showFrom(range.from + replacement.length, findAll(editor.doc, wanted, mindCase));
   };
   const replaceAll = () => {
-    editor.change(tr => replaceRanges(tr, found, replacement), false);
+    editor.change(tr => replaceRanges(tr, found, replacement, editor.looks), false);
     editor.unmark();
     notices.note(filled(texts.replaced, found.length));
     // The button that was pressed has nothing more to do, and would take the keyboard with it.

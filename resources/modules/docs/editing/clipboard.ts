@@ -31,7 +31,7 @@ import { insertInline, pictureNode, roomAt } from "./insert.ts";
 import { land } from "./landing.ts";
 import { packed, type Unpacked, unpacked } from "./parcel.ts";
 import { type Labels, labelsIn, plainTextOf } from "./plain-text.ts";
-import { withSharedNumbers } from "./shared-numbers.ts";
+import { withNewNumbers, withSharedNumbers } from "./shared-numbers.ts";
 import { openSlice, putSlice, sliceOf } from "./slices.ts";
 
 /** The browser lets a page write to the clipboard for so many milliseconds after a key. */
@@ -129,13 +129,15 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
   async function take(view: EditorView, data: DataTransfer, asText: boolean): Promise<void> {
     const [html, text] = [asText ? "" : data.getData("text/html"), data.getData("text/plain")];
     const files = [...data.files].filter(({ type }) => type.startsWith("image/"));
+    const { $from } = view.state.selection;
     const put = (slice: Slice) => view.dispatch(putSlice(view.state.tr, slice));
-    if (copied && html.includes(copied.token)) return put(copied.slice);
+    if (copied && html.includes(copied.token))
+      return put(withNewNumbers(copied.slice, $from, looks));
     const parcel =
       html && new DOMParser().parseFromString(html, "text/html").querySelector(`[${PARCEL}]`);
     if (parcel) {
       const { slice, ...changes } = unpacked(parcel.getAttribute(PARCEL) ?? "", source);
-      put(withSharedNumbers(slice, view.state.selection.$from, looks));
+      put(withSharedNumbers(slice, $from, looks));
       return tellOf(changes);
     }
     const { doc, selection } = view.state;
@@ -164,7 +166,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const miss = () => {
       lost++;
     };
-    const reading = blocksOfHtml(html, { source, room, pPr, rPr: rPrOf(set), miss });
+    const reading = blocksOfHtml(html, { looks, room, pPr, rPr: rPrOf(set), miss });
     await land(view, reading, (tr, blocks) => putBlocks(tr, blocks.length > 0 ? blocks : lines));
     tellOf({ lost });
   }
@@ -176,7 +178,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
     const tr = view.state.tr.setSelection(dragged);
     if (isCut) deleteSelected(tr);
     caretAt(tr, tr.mapping.map(target));
-    view.dispatch(putSlice(tr, slice));
+    view.dispatch(putSlice(tr, withNewNumbers(slice, tr.selection.$from, looks)));
     view.focus();
   }
 

@@ -2,16 +2,25 @@ import type { Node } from "prosemirror-model";
 import type { Transaction } from "prosemirror-state";
 import { textPattern } from "../../../../main/common/text-pattern.ts";
 import { inlineOf, nodes } from "../model/schema.ts";
-import { marksForWords, type Range } from "./format.ts";
+import type { Looks } from "../showing/looks.ts";
+import { marksForLetters, marksForWords, type Range } from "./format.ts";
 
 /** Stands for what is no text, such as an equation. */
 export const OBJECT = "\ufffc";
 
-const shownText = (node: Node): string =>
+export const shownText = (node: Node): string =>
   node.text ?? (node.attrs.text.length === 1 ? node.attrs.text : OBJECT);
 
-/** Where a text stands, in order. What shows nothing does not part a word, and an accent may be written in any way. */
-export function findAll(doc: Node, wanted: string, mindCase: boolean): Range[] {
+/**
+ * Where a text stands, in order. What shows nothing does not part a word, and an accent may be written in any way. `read`
+ * gives the text of a node, as long as that is.
+ */
+export function findAll(
+  doc: Node,
+  wanted: string,
+  mindCase: boolean,
+  read: (node: Node, paragraph: Node) => string = shownText,
+): Range[] {
   if (!wanted) return [];
   const pattern = textPattern(wanted, mindCase);
   const found: Range[] = [];
@@ -22,7 +31,7 @@ export function findAll(doc: Node, wanted: string, mindCase: boolean): Range[] {
     const markers: number[] = [];
     for (const node of paragraph.children) {
       if (node.type === nodes.marker) markers.push(text.length);
-      else text += shownText(node);
+      else text += read(node, paragraph);
     }
     for (const { index, 0: match } of text.matchAll(pattern)) {
       const end = index + match.length;
@@ -41,13 +50,16 @@ export function replaceRanges(
   tr: Transaction,
   ranges: readonly Range[],
   text: string,
+  looks: Looks,
   write = inlineOf,
 ): Transaction {
   for (const { from, to } of ranges.toReversed()) {
     const { content } = tr.doc.slice(from, to).content;
     const markers = content.filter(node => node.type === nodes.marker);
+    const $from = tr.doc.resolve(from);
+    const set = marksForWords(content[0]?.marks ?? [], $from);
     tr.replaceWith(from, to, [
-      ...write(text, marksForWords(content[0]?.marks ?? [], tr.doc.resolve(from))),
+      ...write(text, marksForLetters(set, $from.parent.attrs, looks)),
       ...markers,
     ]);
   }
@@ -60,6 +72,7 @@ export function replaceBetweenObjects(
   { from, to }: Range,
   old: readonly string[],
   texts: readonly string[],
+  looks: Looks,
   write = inlineOf,
 ): void {
   const edges = [from];
@@ -70,7 +83,7 @@ export function replaceBetweenObjects(
   edges.push(to);
   for (const [i, text] of [...texts.entries()].reverse()) {
     const [start = from, end = to] = edges.slice(2 * i, 2 * i + 2);
-    if (text !== old[i]) replaceRanges(tr, [{ from: start, to: end }], text, write);
+    if (text !== old[i]) replaceRanges(tr, [{ from: start, to: end }], text, looks, write);
   }
 }
 

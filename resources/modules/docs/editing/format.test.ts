@@ -1,12 +1,13 @@
 import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
+import type { EditorView } from "prosemirror-view";
 import { expect, test } from "vitest";
-import { p, say, smallDocx, w } from "../../../../main/docx/testing.ts";
+import { p, rPr, say, smallDocx, w } from "../../../../main/docx/testing.ts";
 import { rPrOf } from "../model/schema.ts";
 import { readSource } from "../model/source.ts";
 import { Looks } from "../showing/looks.ts";
 import { findAll, replaceRanges } from "./find.ts";
 import { formatRuns, marksAt, typeChanges } from "./format.ts";
-import { splitParagraph } from "./keys.ts";
+import { keysFor, splitParagraph } from "./keys.ts";
 
 const write = (tr: Transaction) =>
   tr.replaceSelectionWith(tr.doc.type.schema.text("đỏ", marksAt(tr)), false);
@@ -15,7 +16,7 @@ test.each<[where: string, (tr: Transaction, looks: Looks) => Transaction]>([
   ["behind a sign", write],
   ["in the next line", (tr, looks) => write(splitParagraph(tr, looks))],
   ["over a sign", tr => write(tr.setSelection(TextSelection.create(tr.doc, 3, 4)))],
-  ["for each sign", tr => replaceRanges(tr, findAll(tr.doc, "≥", true), "đỏ")],
+  ["for each sign", (tr, looks) => replaceRanges(tr, findAll(tr.doc, "≥", true), "đỏ", looks)],
 ])("words that are written %s have its look, but the font of the words around", async (_, edit) => {
   const sign = say("≥", w("rFonts", 'ascii="Symbol" hAnsi="Symbol"'), w("b"));
   const words = say("x", w("rFonts", 'ascii="Times New Roman"'));
@@ -27,6 +28,52 @@ test.each<[where: string, (tr: Transaction, looks: Looks) => Transaction]>([
     if (node.text === "đỏ") fonts.push([/ascii="(.*?)"/.exec(rPr)?.[1], rPr.includes("<w:b/>")]);
   });
   expect(fonts).toEqual([["Times New Roman", true]]);
+});
+
+test.each<[font: string, written: string | undefined, caps: boolean]>([
+  [".VnTimeH", "Times New Roman", true],
+  ["VNI-Helve", "Arial", false],
+  ["Cambria", undefined, false],
+])("words written beside, over or for those in %s have letters of today", async (...wanted) => {
+  const [font, ...look] = wanted;
+  const ofStyle = w(
+    "style",
+    'type="paragraph" default="1" styleId="a"',
+    rPr(w("rFonts", `ascii="${font}"`)),
+  );
+  const { doc, source } = await readSource(
+    await smallDocx(p(say("häc häc häc", w("b"))), {
+      "word/styles.xml": `<w:styles>${ofStyle}</w:styles>`,
+    }),
+  );
+  const looks = new Looks(source);
+  let state = EditorState.create({ doc, plugins: keysFor(looks) });
+  const view = {
+    editable: true,
+    get state() {
+      return state;
+    },
+    dispatch(tr: Transaction) {
+      state = state.apply(tr);
+    },
+  };
+  const type = (from: number, to: number) => {
+    view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, from, to)));
+    for (const { props } of state.plugins)
+      props.handleKeyPress?.call({} as never, view as EditorView, {} as KeyboardEvent);
+    view.dispatch(state.tr.insertText("đỏ"));
+  };
+  type(13, 13);
+  type(10, 13);
+  view.dispatch(replaceRanges(state.tr, [{ from: 2, to: 5 }], "đỏ", looks));
+  const looksOfWords: unknown[] = [];
+  state.doc.descendants(({ text = "", marks }) => {
+    const rPr = rPrOf(marks);
+    for (const _ of text.matchAll(/đỏ/g))
+      looksOfWords.push([/ascii="(.*?)"/.exec(rPr)?.[1], rPr.includes("w:caps")]);
+    if (text) expect(rPr).toContain("<w:b/>");
+  });
+  expect(looksOfWords).toEqual([look, look, look]);
 });
 
 test("another font for all the text leaves signs in their own", async () => {

@@ -2,6 +2,7 @@
 import type { Mark, Node, ResolvedPos } from "prosemirror-model";
 import type { EditorState, Selection, Transaction } from "prosemirror-state";
 import { isSymbolFont } from "../../../../main/common/fonts/symbol-font.ts";
+import { fontForWords } from "../../../../main/common/fonts/vietnamese-fonts.ts";
 import { childXml, removeChildren, xmlElement } from "../../../../main/common/xml/patch.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { type Changes, changed } from "../model/properties.ts";
@@ -58,6 +59,22 @@ export function marksForWords(set: readonly Mark[], $at: ResolvedPos): readonly 
   return changedRun(set, { "w:rFonts": font ?? null }).addToSet(set);
 }
 
+/**
+ * The marks for new words in a paragraph, from those of the words there. A font from before Unicode would show them as
+ * others, here or in another program: it gives way to one like it.
+ */
+export function marksForLetters(
+  set: readonly Mark[],
+  { pPr, list }: Node["attrs"],
+  looks: Looks,
+): readonly Mark[] {
+  if (list) looks.learn(list);
+  const like = fontForWords(looks.effective(pPr ?? "", rPrOf(set)).fontAscii ?? "");
+  if (!like) return set;
+  const changes = { ...typeChanges({ font: like.font }), ...(like.caps && { "w:caps": {} }) };
+  return changedRun(set, changes).addToSet(set);
+}
+
 /** The marks of what would be typed now, also over what is selected. */
 export const marksAt = (state: Pick<EditorState, "selection" | "storedMarks">): readonly Mark[] =>
   marksForWords(marksHere(state), state.selection.$from);
@@ -95,7 +112,10 @@ function mixedIn({ $from, from, to }: Selection, looks: Looks) {
 export function lookAt(state: Pick<EditorState, "selection" | "storedMarks">, looks: Looks) {
   const { $from } = state.selection;
   const pPr: string = $from.parent.attrs.pPr ?? "";
-  const rPr = rPrOf(state.selection.empty ? marksAt(state) : marksHere(state));
+  const { selection } = state;
+  // Those that are stored over a selection are for what will take its place.
+  const set = selection.empty ? marksAt(state) : marksHere({ selection, storedMarks: null });
+  const rPr = rPrOf(set);
   const isCellBold =
     $from.depth > 2 && $from.node(-1).attrs.look?.style?.includes("font-weight") === true;
   return {

@@ -32,10 +32,10 @@ test.each<[what: string, html: string, text: string]>([
   ["an equation of Office", `<p>Tính ${office("<m:oMath><m:f><m:num><i><m:r>1</m:r></i></m:num><m:den><m:r>2</m:r></m:den></m:f></m:oMath>")}.</p>`, "Tính \\frac{1}{2}."],
 ])("what is pasted reads as it was written: %s", async (_, html, text) => {
   const { source, doc } = await readSource(newDocx());
-  const blocks = await blocksOfHtml(html, { source, room, pPr: "", rPr: "" });
+  const looks = new Looks(source);
+  const blocks = await blocksOfHtml(html, { looks, room, pPr: "", rPr: "" });
   const { tr } = EditorState.create({ doc });
   const pasted = tr.replaceWith(0, doc.content.size, blocks).doc;
-  const looks = new Looks(source);
   for (const { attrs } of blocks) if (attrs.list) looks.learn(attrs.list);
   const all = TextSelection.between(pasted.resolve(0), pasted.resolve(pasted.content.size));
   expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks))).toBe(text);

@@ -12,7 +12,8 @@ import { type ListXml, listXml, newListId } from "../model/lists.ts";
 import { type Changes, changed } from "../model/properties.ts";
 import { inlineOf, isWebAddress, marks, nodes, rPrOf } from "../model/schema.ts";
 import type { Source } from "../model/source.ts";
-import { linkLook, listChanges, type Type, typeChanges } from "./format.ts";
+import type { Looks } from "../showing/looks.ts";
+import { linkLook, listChanges, marksForLetters, type Type, typeChanges } from "./format.ts";
 import {
   equationNode,
   linkWrapper,
@@ -28,7 +29,7 @@ import { headingChanges } from "./paragraph-kinds.ts";
 
 /** What the new blocks are written into. Plain text takes the properties given here. */
 export interface Surroundings {
-  readonly source: Source;
+  readonly looks: Looks;
   readonly room: ReturnType<typeof roomAt>;
   readonly pPr: string;
   readonly rPr: string;
@@ -69,8 +70,9 @@ const typeOfTag: Readonly<Record<string, Type>> = {
 
 export async function blocksOfHtml(
   html: string,
-  { source, room, pPr, rPr, miss }: Surroundings,
+  { looks, room, pPr, rPr, miss }: Surroundings,
 ): Promise<Node[]> {
+  const { source } = looks;
   const page = new DOMParser().parseFromString(html, "text/html");
   const { body } = page;
   giveFonts(page);
@@ -89,7 +91,10 @@ export async function blocksOfHtml(
         ? { pPr: changed("w:pPr", pPr, { "w:numPr": null, "w:ind": { "w:left": item.indent } }) }
         : { pPr, list: list?.xml ?? null };
       if (line.length > 0) {
-        blocks.push(nodes.paragraph.create(attrs, trimmed(line)));
+        const letters = trimmed(line).map(node =>
+          node.mark(marksForLetters(node.marks, attrs, looks)),
+        );
+        blocks.push(nodes.paragraph.create(attrs, letters));
         if (item) item.hasBegun = true;
       }
       line = [];

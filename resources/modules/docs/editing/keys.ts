@@ -11,6 +11,7 @@ import { keymap } from "prosemirror-keymap";
 import { Mark, type Node, type ResolvedPos } from "prosemirror-model";
 import {
   type Command,
+  type EditorState,
   Plugin,
   Selection,
   TextSelection,
@@ -24,7 +25,7 @@ import { FILLER, inlineOf, marks, nodes, rPrOf } from "../model/schema.ts";
 import { withLooks } from "../model/table-look.ts";
 import type { Looks } from "../showing/looks.ts";
 import { crossesCells, deleteSelected } from "./deleting.ts";
-import { formatParagraphs, listChanges, marksAt, showsSigns } from "./format.ts";
+import { formatParagraphs, listChanges, marksAt, marksForLetters } from "./format.ts";
 import { insertInline, pageBreakNode } from "./insert.ts";
 
 /** A command of a change that answers nothing where it does not apply. */
@@ -181,7 +182,7 @@ export function keysFor(looks: Looks): Plugin[] {
     outOfSigns,
     besideFields,
     overHints(looks),
-    typing,
+    typing(looks),
   ];
 }
 
@@ -233,27 +234,37 @@ const overHints = ({ source }: Looks) =>
     },
   });
 
-const typing = new Plugin({
-  /** What is typed where no text is takes the look of the paragraph's mark, and beside a link or a sign not theirs. */
-  appendTransaction(transactions, _, state) {
-    const { empty, $from } = state.selection;
-    const hasMoved = transactions.some(tr => tr.docChanged || tr.selectionSet);
-    const isWritten = empty || showsSigns($from.nodeAfter?.marks ?? []);
-    if (!hasMoved || !isWritten || state.storedMarks || !$from.parent.isTextblock) return null;
-    const typed = marksAt(state);
-    return Mark.sameSet(typed, $from.marks()) ? null : state.tr.setStoredMarks(typed);
-  },
-  props: {
-    handleDOMEvents: {
-      // Left to the browser, typing over several cells would take the table apart.
-      beforeinput: clearCells,
-      compositionstart: clearCells,
-    },
-    handleKeyPress: clearCells,
-  },
-});
+/** What is typed where no text is takes the look of the paragraph's mark, and beside a link or a sign not theirs. */
+function typing(looks: Looks): Plugin {
+  const marksToType = (state: EditorState) =>
+    marksForLetters(marksAt(state), state.selection.$from.parent.attrs, looks);
 
-function clearCells({ state, dispatch, editable }: EditorView): false {
-  if (editable && crossesCells(state.selection)) dispatch(deleteSelected(state.tr));
-  return false;
+  /**
+   * Left to the browser, typing over several cells would take the table apart, and what is typed over other words has
+   * their marks, be they a sign's.
+   */
+  function makeWay({ state, dispatch, editable }: EditorView): false {
+    const { selection, tr } = state;
+    if (!editable || selection.empty) return false;
+    const typed = marksToType(state);
+    const { marks } = selection.$from.nodeAfter ?? {};
+    if (crossesCells(selection)) dispatch(deleteSelected(tr));
+    else if (selection instanceof TextSelection && marks && !Mark.sameSet(typed, marks))
+      dispatch(deleteSelected(tr).setStoredMarks(typed));
+    return false;
+  }
+
+  return new Plugin({
+    appendTransaction(transactions, _, state) {
+      const { empty, $from } = state.selection;
+      const hasMoved = transactions.some(tr => tr.docChanged || tr.selectionSet);
+      if (!hasMoved || !empty || state.storedMarks || !$from.parent.isTextblock) return null;
+      const typed = marksToType(state);
+      return Mark.sameSet(typed, $from.marks()) ? null : state.tr.setStoredMarks(typed);
+    },
+    props: {
+      handleDOMEvents: { beforeinput: makeWay, compositionstart: makeWay },
+      handleKeyPress: makeWay,
+    },
+  });
 }

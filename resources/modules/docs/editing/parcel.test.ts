@@ -1,5 +1,5 @@
 import type { Node } from "prosemirror-model";
-import { EditorState, Selection } from "prosemirror-state";
+import { EditorState, Selection, TextSelection } from "prosemirror-state";
 import { expect, test } from "vitest";
 import { readZip } from "../../../../main/common/archive/zip.ts";
 import { newDocx } from "../../../../main/docx/new/index.ts";
@@ -26,8 +26,8 @@ import { additionsTo } from "../paging/labels.ts";
 import { bytesOfDocument } from "../saving/index.ts";
 import { Looks } from "../showing/looks.ts";
 import { packed, unpacked } from "./parcel.ts";
-import { withSharedNumbers } from "./shared-numbers.ts";
-import { openSlice, putSlice } from "./slices.ts";
+import { withNewNumbers, withSharedNumbers } from "./shared-numbers.ts";
+import { openSlice, putSlice, sliceOf } from "./slices.ts";
 
 const png = "data:image/png;base64,UE5H";
 const drawn = (blip: string) =>
@@ -138,6 +138,43 @@ test.each([
   putSlice(tr, withSharedNumbers(slice, tr.selection.$from, looks));
   const labels = additionsTo(tr.doc, looks).map(({ attrs }) => attrs["data-label"]);
   expect(labels.map(label => label?.match(/\d/)?.[0])).toEqual(numbers);
+});
+
+/** Where the paragraphs of a paper begin, behind the first letter of each. */
+const places = (doc: Node) => {
+  const found: Record<string, number> = {};
+  doc.descendants((node, pos) => {
+    if (node.isTextblock) found[node.textContent[0] ?? ""] ??= pos + 1;
+  });
+  return found;
+};
+
+// biome-ignore format: a table
+test.each<[what: string, from: string, to: string, target: string, wanted: string]>([
+  ["a question with its answers", "q", "h", "h", "1.q A.a B.b 2.q A.a B.b h"],
+  ["a question without them", "q", "a", "h", "1.q A.a B.b 2.q h"],
+  ["answers below another question", "a", "h", "h", "1.q A.a B.b A.a B.b h"],
+  ["answers among their own", "a", "h", "b", "1.q A.a B.a C.b D.b h"],
+  ["one of the answers", "b", "h", "b", "1.q A.a B.b C.b h"],
+  ["a whole paper", "t", "h", "h", "t 1.q A.a B.b t 1.q A.a B.b h"],
+])("copied within a paper, %s", async (_, from, to, target, wanted) => {
+  const level = (format: string) => w("lvl", 'ilvl="0"', val("numFmt", format), val("start", 1), val("lvlText", "%1."));
+  const lists = ["decimal", "upperLetter"].map((format, i) => w("abstractNum", `abstractNumId="${i}"`, level(format)) + w("num", `numId="${i + 1}"`, val("abstractNumId", i)));
+  const item = (numId: number, text: string) => p(pPr(within("numPr")(val("numId", numId))), say(text));
+  const title = wanted.startsWith("t") ? p(say("t")) : "";
+  const { doc, source } = await readSource(
+    await smallDocx(title + item(1, "q") + item(2, "a") + item(2, "b") + p(say("h")), { "word/numbering.xml": `<w:numbering>${lists.join("")}</w:numbering>` }),
+  );
+  const [looks, at] = [new Looks(source), places(doc)];
+  const copied = sliceOf(TextSelection.create(doc, at[from] ?? 0, at[to]), source);
+  const { tr } = EditorState.create({ doc, selection: TextSelection.create(doc, at[target] ?? 0) });
+  putSlice(tr, withNewNumbers(copied, tr.selection.$from, looks));
+  const labels = new Map(additionsTo(tr.doc, looks).map(({ from, attrs }) => [from, attrs["data-label"]]));
+  const lines: string[] = [];
+  tr.doc.descendants((node, pos) => {
+    if (node.isTextblock) lines.push((labels.get(pos) ?? "") + node.textContent);
+  });
+  expect(lines.join(" ")).toBe(wanted);
 });
 
 test("what needs another part of its file is counted, and nothing forged gets into the document", async () => {

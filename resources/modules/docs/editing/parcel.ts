@@ -122,7 +122,7 @@ export function packed(slice: Slice, pPr: string, looks: Looks, pictures: Pictur
   });
 }
 
-function listOf(numId: string, { numberingXml }: Source): ListXml {
+export function listOf(numId: string, { numberingXml }: Source): ListXml {
   const found = (name: string, id: string | undefined) =>
     childXmls(numberingXml, name).find(xml => ownAttribute(xml, `${name}Id`) === id);
   const num = found("w:num", numId);
@@ -269,7 +269,7 @@ function pictureOfObject(xml: string): string {
 }
 
 /** The same list of a document always gets the same number, so that what is pasted piece by piece is counted through. */
-function ownList(list: ListXml | undefined, from: unknown): ListXml | undefined {
+export function ownList(list: ListXml | undefined, from: unknown): ListXml | undefined {
   const abstract = cleanXml(list?.abstract, /^w:abstractNum$/);
   const num = cleanXml(list?.num, /^w:num$/);
   if (!abstract || !num) return undefined;

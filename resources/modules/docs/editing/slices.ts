@@ -64,7 +64,26 @@ export function sliceOf(selection: Selection, { context }: Source): Slice {
 /** Puts a slice in the place of what is selected. */
 export function putSlice(tr: Transaction, slice: Slice): Transaction {
   deleteSelected(tr);
-  return tr.replaceSelection(asCopy(withRoom(slice, tr), tr.doc)).scrollIntoView();
+  const copy = asCopy(withRoom(slice, tr), tr.doc);
+  return (putAbove(tr, copy) ?? tr.replaceSelection(copy)).scrollIntoView();
+}
+
+/**
+ * At the start of a line, paragraphs go above it, and only the text behind the last of them joins it: a question that is
+ * put before another keeps its number and its look, and so does the other one.
+ */
+function putAbove(
+  tr: Transaction,
+  { content, openStart, openEnd }: Slice,
+): Transaction | undefined {
+  const { parent, parentOffset, pos } = tr.selection.$from;
+  const { firstChild: first, lastChild: last } = content;
+  const areParagraphs = first?.isTextblock && last?.isTextblock && first !== last;
+  if (!areParagraphs || !openStart || !openEnd || !parent.isTextblock || parentOffset > 0)
+    return undefined;
+  // An empty line gives way to what has words.
+  if (parent.content.size === 0 && last.content.size > 0) return undefined;
+  return tr.insert(pos, last.content).insert(pos - 1, content.cut(0, content.size - last.nodeSize));
 }
 
 /** Tables at the ends of a slice go before, or behind, the paragraph of the caret. One that is empty gives way. */

@@ -61,7 +61,7 @@ async function fill(file: DocumentFile, content: { title: string; html: string }
   const { editor } = file;
   file.title = content.title;
   const blocks = await blocksOfHtml(content.html, {
-    source: editor.source,
+    looks: editor.looks,
     room: roomAt(editor.doc, 2, editor.source),
     pPr: "",
     rPr: "",
