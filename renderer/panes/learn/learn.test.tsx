@@ -156,6 +156,23 @@ test.each<[string, typed: object, server: object, sent: object | undefined]>([
   expect(chamBai.mock.calls).toEqual(sent ? [[7, sent]] : []);
 });
 
+test.each<[string, typed: Partial<Marks>, sent: object]>([
+  ["her comment leaves their mark", { comment: "Tốt" }, { diem: 95, nhanXet: "Tốt" }],
+  ["her mark leaves their comment", { score: "60" }, { diem: 60, nhanXet: "Khá" }],
+])("marks that she writes over those of another computer: %s", async (_, typed, sent) => {
+  const seen = { score: "50", comment: "" };
+  const chamBai = vi.fn();
+  const moBaiNop = async () => ({ diem: 95, nhanXet: "Khá" });
+  const send = sendingTo({ chamBai, moBaiNop } as unknown as LearnSource, 7, t);
+  const drafts = new Drafts();
+  drafts.type(7, "An", { ...seen, ...typed }, seen);
+  await drafts.save(7, send);
+  const { meanwhile = seen } = drafts.all().get(7) ?? {};
+  drafts.see(7, meanwhile);
+  await drafts.save(7, send);
+  expect(chamBai.mock.calls).toEqual([[7, sent]]);
+});
+
 test.each<[string, (offset: number) => object, number, object]>([
   ["ends with its last page", offset => ({ conNua: offset < 2 }), 3, {}],
   ["has no end", () => ({}), 20, {}],

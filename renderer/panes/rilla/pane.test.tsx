@@ -136,6 +136,10 @@ test("whoever presses too often to begin a shift does not end it", async () => {
   await press("Vào ca");
   await press("Ra ca");
   expect([punch.mock.calls.length, text()?.includes("vừa vào ca")]).toEqual([1, true]);
+  await press("Huỷ");
+  await press("Điểm danh");
+  await press("Ra ca");
+  expect([punch.mock.calls.length, text()?.includes("vừa vào ca")]).toEqual([1, true]);
 });
 
 test("a note keeps what was typed: during a save, after a failed reload, and when its editor is left", async () => {

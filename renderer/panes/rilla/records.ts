@@ -68,6 +68,8 @@ export function checkinFromServer(reply: unknown) {
     status: stringOf(day.status) || "not_in",
     worked_minutes: numberOf(day.worked_minutes),
     late_minutes: numberOf(day.late_minutes),
+    /** On this window's own clock: the minutes have gone on since. */
+    readAt: performance.now(),
     logs: recordsOf(day.logs).map(log => ({
       name: stringOf(log.name),
       time: frappeTimeToIso(log.time),

@@ -21,11 +21,14 @@ export interface Draft extends Marks {
 
 /** Somebody else has changed what she has changed too: only she can say which counts. */
 export class ChangedMeanwhile extends Error {
-  readonly marks: Marks;
+  readonly theirs: Marks;
+  /** What she has typed, with theirs where she has typed nothing. */
+  readonly own: Marks;
 
-  constructor(marks: Marks) {
+  constructor(theirs: Marks, own: Marks) {
     super("The server has other marks by now.");
-    this.marks = marks;
+    this.theirs = theirs;
+    this.own = own;
   }
 }
 
@@ -71,9 +74,8 @@ export class Drafts extends KeptMap<number, Draft> {
       const typed = { score, comment };
       const sending = { ...typed, pupil, seen, sent: typed, state: "sending" } as const;
       this.set(id, sending);
-      const outcome = await send(typed, seen).then(sent => ({ sent }), failureOf);
-      const now = this.all().get(id) ?? sending;
-      draft = "sent" in outcome ? savedAs(now, typed, outcome.sent) : { ...now, ...outcome };
+      const afterwards = await send(typed, seen).then(savedAs, failedWith);
+      draft = afterwards(this.all().get(id) ?? sending, typed);
       this.set(id, draft);
     }
   }
@@ -84,21 +86,31 @@ export class Drafts extends KeptMap<number, Draft> {
   }
 }
 
-const failureOf = (error: unknown) =>
-  ({
-    state: "typed",
-    failure: errorMessage(error),
-    ...(error instanceof ChangedMeanwhile && { meanwhile: error.marks }),
-  }) as const;
+type Afterwards = (now: Draft, typed: Marks) => Draft;
 
-/** What she has typed on meanwhile stays; a field that was left alone shows what the server had. */
-function savedAs(now: Draft, typed: Marks, sent: Marks): Draft {
-  const shown = (field: keyof Marks) => (now[field] === typed[field] ? sent[field] : now[field]);
-  return {
-    ...{ pupil: now.pupil, score: shown("score"), comment: shown("comment") },
+/** What she has typed on meanwhile stays; a field that was left alone shows what the server has. */
+const shown = (now: Draft, typed: Marks, known: Marks): Marks => ({
+  score: now.score === typed.score ? known.score : now.score,
+  comment: now.comment === typed.comment ? known.comment : now.comment,
+});
+
+const savedAs =
+  (sent: Marks): Afterwards =>
+  (now, typed) => ({
+    ...{ pupil: now.pupil, ...shown(now, typed, sent) },
     ...{ seen: sent, sent, state: "saved" },
-  };
-}
+  });
+
+const failedWith =
+  (error: unknown): Afterwards =>
+  (now, typed) => ({
+    ...now,
+    ...{ state: "typed", failure: errorMessage(error) },
+    ...(error instanceof ChangedMeanwhile && {
+      ...shown(now, typed, error.own),
+      meanwhile: error.theirs,
+    }),
+  });
 
 /** Those of the signed-in teacher. */
 export const draftsOf = keptFor(

@@ -10,7 +10,8 @@ export const marksOf = ({ diem, nhanXet }: LearnSubmissionDetail): Marks => ({
   comment: nhanXet ?? "",
 });
 
-const isSame = {
+/** Whether two texts of a field mean the same. */
+export const isSame = {
   score: (a: string, b: string) => scoreOf(a) === scoreOf(b),
   comment: (a: string, b: string) => a.trim() === b.trim(),
 };
@@ -23,13 +24,14 @@ export const sendingTo =
   (source: LearnSource, id: number, t: Translate) =>
   async (typed: Marks, seen: Marks): Promise<Marks> => {
     const now = marksOf(await source.moBaiNop(id));
-    const merged = (field: keyof Marks) => {
-      const same = isSame[field];
-      if (same(typed[field], seen[field])) return now[field];
-      if (same(now[field], seen[field]) || same(now[field], typed[field])) return typed[field];
-      throw new ChangedMeanwhile(now);
+    const isLeft = (field: keyof Marks) => isSame[field](typed[field], seen[field]);
+    const isContested = (field: keyof Marks) =>
+      !isLeft(field) && ![seen, typed].some(known => isSame[field](now[field], known[field]));
+    const marks = {
+      score: (isLeft("score") ? now : typed).score,
+      comment: (isLeft("comment") ? now : typed).comment,
     };
-    const marks = { score: merged("score"), comment: merged("comment") };
+    if (isContested("score") || isContested("comment")) throw new ChangedMeanwhile(now, marks);
     const diem = scoreOf(marks.score);
     if (diem === undefined) throw new Error(t("learnScoreInvalid", { n: learnMaxScore }));
     await source.chamBai(id, { diem, nhanXet: marks.comment.trim() || null });

@@ -3,7 +3,7 @@ import { Problem, useText } from "../../common/index.ts";
 import { dotted } from "../formats.ts";
 import { useDrafts, useLearn } from "../state.tsx";
 import type { Marks } from "./drafts.ts";
-import { sendingTo } from "./send.ts";
+import { isSame, sendingTo } from "./send.ts";
 
 /** The marks that the server did not take, whichever screen shows by now. */
 export function UnsavedGrades() {
@@ -31,10 +31,19 @@ export function UnsavedGrades() {
     );
     return (
       <Notice key={id} tone="warning" action={choice}>
-        {t("learnGradeChanged", { ten: pupil, kia: inShort(meanwhile), day: inShort(typed) })}
+        {t("learnGradeChanged", {
+          ten: pupil,
+          kia: unlike(meanwhile, typed),
+          day: unlike(typed, meanwhile),
+        })}
       </Notice>
     );
   });
 }
 
-const inShort = ({ score, comment }: Marks) => dotted(score, comment.trim()) || "—";
+/** What the first has otherwise than the second. */
+const unlike = (one: Marks, other: Marks) =>
+  dotted(
+    !isSame.score(one.score, other.score) && one.score,
+    !isSame.comment(one.comment, other.comment) && one.comment.trim(),
+  ) || "—";

@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { lookup } from "../../../../main/common/values.ts";
 import { Badge, Button, Spinner, Table } from "../../../../ui/index.ts";
 import { Card, ConfirmDialog, Stat, useBusy, useText } from "../../common/index.ts";
@@ -14,7 +14,7 @@ const statuses = {
 type Status = (typeof statuses)[keyof typeof statuses];
 
 /** So long the end of a shift is more likely a slip than meant. */
-const justBegunMs = 5 * 60_000;
+const justBegunMinutes = 5;
 
 /** Today's shift with its punches, and the requests for leave. */
 export function CheckinScreen() {
@@ -70,19 +70,14 @@ export function CheckinCard({
   const t = useText();
   const { connected, checkin, punch } = useRilla();
   const [busy, run] = useBusy();
-  const began = useRef(-Infinity);
   const [isAsking, setAsking] = useState(false);
   const { label, tone, next, action } = lookup<Status>(statuses, checkin.status) ?? statuses.out;
   const firstIn = checkin.logs.find(({ log_type }) => log_type === "IN");
-  const send = () =>
-    next &&
-    run(async () => {
-      await punch(next, photo);
-      if (next === "IN") began.current = performance.now();
-    });
+  const send = () => next && run(() => punch(next, photo));
   // The button for the way out stands where the one for the way in was pressed, perhaps more than once.
   const press = () => {
-    if (next === "OUT" && performance.now() - began.current < justBegunMs) setAsking(true);
+    const minutes = checkin.worked_minutes + (performance.now() - checkin.readAt) / 60_000;
+    if (next === "OUT" && minutes < justBegunMinutes) setAsking(true);
     else send();
   };
   return (
