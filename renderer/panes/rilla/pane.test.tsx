@@ -142,6 +142,14 @@ test("whoever presses too often to begin a shift does not end it", async () => {
   expect([punch.mock.calls.length, text()?.includes("vừa vào ca")]).toEqual([1, true]);
 });
 
+test("a task may be let go as soon as it is over a column", async () => {
+  const { press } = await showRilla({});
+  await press("Việc");
+  const event = new Event("dragenter", { bubbles: true, cancelable: true });
+  act(() => void document.querySelector(".rilla-column")?.dispatchEvent(event));
+  expect(event.defaultPrevented).toBe(true);
+});
+
 test("a note keeps what was typed: during a save, after a failed reload, and when its editor is left", async () => {
   const saving = Promise.withResolvers<ServiceReply>();
   const note = { ok: true, data: [{ name: "n", title: "Họp", content: "cũ" }] } as const;

@@ -166,12 +166,15 @@ function Rows({ rows, order, isGrid }: { rows: DriveItem[]; order: SortOrder; is
 /** Takes files that are dragged in from outside, while there is somebody to give them to. */
 function useFileDrop(take: ((files: File[]) => unknown) | undefined) {
   const [isOver, setOver] = useState(false);
+  function welcome(event: DragEvent) {
+    if (!event.dataTransfer.types.includes("Files")) return;
+    event.preventDefault();
+    setOver(true);
+  }
   const handlers = take && {
-    onDragOver(event: DragEvent) {
-      if (!event.dataTransfer.types.includes("Files")) return;
-      event.preventDefault();
-      setOver(true);
-    },
+    // Files that are let go as soon as they are here have no other event to be welcome by.
+    onDragEnter: welcome,
+    onDragOver: welcome,
     onDragLeave(event: DragEvent) {
       if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setOver(false);
     },

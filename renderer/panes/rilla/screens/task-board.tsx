@@ -36,7 +36,11 @@ export function TaskBoard() {
             key={status}
             aria-label={t(`rillaStatus${status}`)}
             className={classNames("rilla-column", status === target && "rilla-column-target")}
-            onDragEnter={() => setTarget(status)}
+            onDragEnter={event => {
+              // A card that is let go as soon as it is here has no other event to be welcome by.
+              event.preventDefault();
+              setTarget(status);
+            }}
             onDragOver={event => event.preventDefault()}
             onDragLeave={event => {
               if (event.currentTarget.contains(event.relatedTarget as Node | null)) return;
