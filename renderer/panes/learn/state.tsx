@@ -3,7 +3,7 @@ import { errorMessage } from "../../../main/common/loose-values.ts";
 import { checkSession } from "../../account/index.ts";
 import { tavri } from "../../bridge.ts";
 import { type LearnTab, useAppStore } from "../../store/index.ts";
-import { useKept, useRead } from "../common/index.ts";
+import { type Sending, sendingsOf, useKept, useRead } from "../common/index.ts";
 import { demoSource } from "./demo.ts";
 import { draftsOf } from "./grading/drafts.ts";
 import { serverSource } from "./server.ts";
@@ -59,6 +59,15 @@ function useLearnState({ source, lyDoChuaNoi }: Connection) {
       write: (source: LearnSource) => Promise<unknown>,
     ): Promise<string | undefined> {
       const failure = await write(source).then(() => undefined, errorMessage);
+      if (failure === undefined) await napLai();
+      return failure;
+    },
+    /** The same for what must not be there twice: nothing can take back a class or an assignment. */
+    async addOnce<T extends { id: number }>(
+      form: string,
+      sending: Sending<T>,
+    ): Promise<string | undefined> {
+      const failure = await sendingsOf(store).send(form, sending);
       if (failure === undefined) await napLai();
       return failure;
     },

@@ -98,6 +98,9 @@ test("messages stay while they are read again, and one that fails to go stays ty
     true,
     "ba",
   ]);
+  await press("Việc");
+  await press("Nhắn tin");
+  expect(document.querySelector("input")?.value).toBe("ba");
 });
 
 test("a message whose answer was lost is not sent twice", async () => {

@@ -1,7 +1,8 @@
-import { useState } from "react";
-import { errorMessage } from "../../../main/common/loose-values.ts";
+import { useEffect, useRef, useState } from "react";
 import { Badge, Button, Icon, Select } from "../../../ui/index.ts";
-import { Form, useBusy, useText } from "../common/index.ts";
+import { tavri } from "../../bridge.ts";
+import { useAppStore } from "../../store/index.ts";
+import { Form, type Sending, sendingsOf, useBusy, useText, useTyped } from "../common/index.ts";
 import type { RillaNote, RillaPost, RillaTask } from "./records.ts";
 import type { Channel } from "./site.ts";
 import { useRilla } from "./state.tsx";
@@ -13,19 +14,20 @@ export function PriorityBadge({ priority }: Pick<RillaTask, "priority">) {
   return <Badge tone={priorityTones[priority]}>{t(`rillaPriority${priority}`)}</Badge>;
 }
 
-/** A line to type and its button. The text stays until `onSend` says that it has arrived. */
+/** A line to type and its button. The text stays until `onSend` says that it has arrived; it belongs to the line's `form`. */
 export function SendLine(props: {
+  form: string;
   label: string;
   action: string;
   isMain?: boolean;
   onSend: (text: string) => Promise<boolean>;
 }) {
-  const [text, setText] = useState("");
+  const [{ text }, change] = useTyped(props.form, { text: "" });
   const [busy, run] = useBusy();
   async function send() {
     if (!text.trim() || !(await props.onSend(text.trim()))) return;
     // What was typed meanwhile belongs to the next one.
-    setText(now => (now.startsWith(text) ? now.slice(text.length) : now));
+    change(({ text: now }) => ({ text: now.startsWith(text) ? now.slice(text.length) : now }));
   }
   return (
     <Form className="pane-row" onSend={() => run(send)}>
@@ -34,7 +36,7 @@ export function SendLine(props: {
         aria-label={props.label}
         placeholder={props.label}
         value={text}
-        onChange={event => setText(event.target.value)}
+        onChange={event => change({ text: event.target.value })}
       />
       <Button
         type="submit"
@@ -47,39 +49,39 @@ export function SendLine(props: {
   );
 }
 
-/** Where posts of a kind are listed. */
-interface PostList {
-  readonly known: readonly RillaPost[] | undefined;
-  load(): Promise<readonly RillaPost[]>;
-}
+type Post = Pick<RillaPost, "name" | "owner" | "content">;
 
 /**
- * Posts something and reads its list again; tells whether it arrived, and keeps the reason when it did not. When only
- * the answer is lost, the list has the post: sent once more, it would stand there twice.
+ * Posts what the form of this name holds and reads its list again; tells whether it arrived, and keeps the reason when it
+ * did not. `title`: what the user is told of, who may be elsewhere by then.
  */
-export function usePosting(reload: () => Promise<unknown>, list?: PostList) {
+export function usePosting(
+  form: string,
+  title: string,
+  { reload, ...list }: Pick<Sending<Post>, "known" | "load"> & { reload(): Promise<unknown> },
+) {
   const { currentUserId } = useRilla();
-  const [failure, setFailure] = useState<string>();
+  const sendings = sendingsOf(useAppStore());
+  const [failed, setFailed] = useState<{ form: string; reason: string }>();
+  const shown = useRef<string>(undefined);
+  useEffect(() => {
+    shown.current = form;
+    return () => {
+      shown.current = undefined;
+    };
+  }, [form]);
 
-  async function isListed(content: string): Promise<boolean> {
-    if (!list?.known) return false;
-    const known = new Set(list.known.map(({ name }) => name));
-    const posts = await list.load().catch(() => []);
-    return posts.some(
-      post => !known.has(post.name) && post.owner === currentUserId && post.content === content,
-    );
-  }
-
-  async function post(call: () => Promise<unknown>, content = ""): Promise<boolean> {
-    setFailure(undefined);
-    const reason = await call().then(() => undefined, errorMessage);
-    setFailure(reason);
-    const hasArrived = reason === undefined || (await isListed(content));
-    if (hasArrived) setFailure(undefined);
+  async function post(content: string, send: () => Promise<unknown>): Promise<boolean> {
+    const isIt = (post: Post) => post.owner === currentUserId && post.content === content;
+    const onFailure = (reason: string) => setFailed({ form, reason });
+    setFailed(undefined);
+    const reason = await sendings.send(form, { thing: content, isIt, send, onFailure, ...list });
+    setFailed(reason === undefined ? undefined : { form, reason });
+    if (reason !== undefined && shown.current !== form) void tavri()?.toast(title, reason);
     await reload();
-    return hasArrived;
+    return reason === undefined;
   }
-  return { failure, post };
+  return { failure: failed?.form === form ? failed.reason : undefined, post };
 }
 
 /** The channel that a screen shows: the user's choice while it exists, else the first group's or the organisation's. */

@@ -1,6 +1,15 @@
 import { type ChangeEvent, useState } from "react";
 import { Button, Table, TextField } from "../../../../ui/index.ts";
-import { Card, DateField, Form, Loading, Problem, useBusy, useText } from "../../common/index.ts";
+import {
+  Card,
+  DateField,
+  Form,
+  Loading,
+  Problem,
+  useBusy,
+  useText,
+  useTyped,
+} from "../../common/index.ts";
 import { dotted, learnDateText, localDueToIso, subjectLabel } from "../formats.ts";
 import { ChooseFirst } from "../pieces.tsx";
 import type { LearnAssignment, LearnClass } from "../records.ts";
@@ -42,7 +51,7 @@ export function LearnAssignmentsTab() {
         )}
         <p className="pane-note">{t("learnNoCancelAssignment")}</p>
       </Card>
-      <LearnAssignForm lop={lop} />
+      <LearnAssignForm key={lop.id} lop={lop} baiGiao={baiGiao} />
     </>
   );
 }
@@ -82,10 +91,11 @@ function AssignmentRow({
 
 const blank = { key: "", title: "", due: "" };
 
-function LearnAssignForm({ lop }: { lop: LearnClass }) {
+function LearnAssignForm({ lop, baiGiao }: { lop: LearnClass; baiGiao: LearnAssignment[] }) {
   const t = useText();
-  const { runLearnWrite } = useLearn();
-  const [fields, setFields] = useState(blank);
+  const { source, addOnce } = useLearn();
+  const form = `assign ${lop.id}`;
+  const [fields, change] = useTyped(form, blank);
   const [failure, setFailure] = useState<string>();
   const [busy, run] = useBusy();
   const work = {
@@ -95,21 +105,23 @@ function LearnAssignForm({ lop }: { lop: LearnClass }) {
   };
   const field = (name: keyof typeof blank) => ({
     value: fields[name],
-    onChange: (event: ChangeEvent<HTMLInputElement>) =>
-      setFields({ ...fields, [name]: event.target.value }),
+    onChange: (event: ChangeEvent<HTMLInputElement>) => change({ [name]: event.target.value }),
   });
   async function assign() {
-    const refusal = await runLearnWrite(source => source.giaoBai(lop.id, work));
+    const refusal = await addOnce(form, {
+      thing: JSON.stringify(work),
+      known: baiGiao,
+      load: async () => (await source.chiTiet(lop.id)).baiGiao,
+      isIt: ({ khoaBai, tieuDe }) => khoaBai === work.khoaBai && tieuDe === work.tieuDe,
+      send: () => source.giaoBai(lop.id, work),
+      onFailure: setFailure,
+    });
     setFailure(refusal);
-    if (refusal === undefined) setFields(blank);
+    if (refusal === undefined) change(blank);
   }
   return (
     <Card title={t("learnAssign")}>
-      <LearnLessonPicker
-        lop={lop}
-        value={fields.key}
-        onChange={key => setFields({ ...fields, key })}
-      />
+      <LearnLessonPicker lop={lop} value={fields.key} onChange={key => change({ key })} />
       <Form className="pane-stack" onSend={() => run(assign)}>
         <div className="pane-fields learn-assign">
           <TextField label={t("learnAssignTitle")} maxLength={200} {...field("title")} />
@@ -118,7 +130,7 @@ function LearnAssignForm({ lop }: { lop: LearnClass }) {
             withTime
             label={t("learnDue")}
             value={fields.due}
-            onChange={due => setFields({ ...fields, due })}
+            onChange={due => change({ due })}
           />
         </div>
         <div className="pane-row">

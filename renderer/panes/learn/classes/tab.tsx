@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { Badge, Button, Empty, Labelled, Select, TextField } from "../../../../ui/index.ts";
-import { Card, Form, Loading, Problem, useBusy, useText } from "../../common/index.ts";
+import { Card, Form, Loading, Problem, useBusy, useText, useTyped } from "../../common/index.ts";
 import { dotted, learnDateText, learnSubjects, subjectLabel } from "../formats.ts";
 import type { LearnClass } from "../records.ts";
 import { useLearn } from "../state.tsx";
@@ -96,22 +96,27 @@ function ChosenClass() {
   );
 }
 
+const blank = { name: "", grade: "" };
+
 function LearnNewClassForm() {
   const t = useText();
-  const { runLearnWrite } = useLearn();
-  const [name, setName] = useState("");
+  const { source, lop, addOnce } = useLearn();
+  const [{ name, grade }, change] = useTyped("class", blank);
   const [mon, setSubject] = useState<string>("toan");
-  const [grade, setGrade] = useState("");
   const [failure, setFailure] = useState<string>();
   const [busy, run] = useBusy();
   async function create() {
-    const refusal = await runLearnWrite(source =>
-      source.taoLop({ ten: name.trim(), mon, khoi: grade.trim() ? Number(grade) : null }),
-    );
+    const made = { ten: name.trim(), mon, khoi: grade.trim() ? Number(grade) : null };
+    const refusal = await addOnce("class", {
+      thing: JSON.stringify(made),
+      known: lop.value,
+      load: source.dsLop,
+      isIt: ({ ten }) => ten === made.ten,
+      send: () => source.taoLop(made),
+      onFailure: setFailure,
+    });
     setFailure(refusal);
-    if (refusal !== undefined) return;
-    setName("");
-    setGrade("");
+    if (refusal === undefined) change(blank);
   }
   return (
     <Card title={t("learnNewClass")}>
@@ -120,7 +125,7 @@ function LearnNewClassForm() {
           label={t("learnClassName")}
           maxLength={120}
           value={name}
-          onChange={event => setName(event.target.value)}
+          onChange={event => change({ name: event.target.value })}
         />
         <Labelled label={t("learnSubject")}>
           <Select
@@ -136,7 +141,7 @@ function LearnNewClassForm() {
           max={12}
           label={t("learnGrade")}
           value={grade}
-          onChange={event => setGrade(event.target.value)}
+          onChange={event => change({ grade: event.target.value })}
         />
         <Button type="submit" look="primary" disabled={!name.trim()} aria-disabled={busy}>
           {t(busy ? "learnBusy" : "learnCreate")}

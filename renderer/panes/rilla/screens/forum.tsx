@@ -1,6 +1,6 @@
 import { useCallback, useState } from "react";
 import { Button, Empty } from "../../../../ui/index.ts";
-import { Form, Loading, Problem, useBusy, useRead, useText } from "../../common/index.ts";
+import { Form, Loading, Problem, useBusy, useRead, useText, useTyped } from "../../common/index.ts";
 import { ChannelChoice, SendLine, useChannel, usePosting } from "../pieces.tsx";
 import type { ForumTopic } from "../records.ts";
 import {
@@ -39,10 +39,17 @@ function Topics({
   const { current, error, loading, reload } = useRead(
     useCallback(() => loadForumTopics(channel), [channel]),
   );
-  const { failure, post } = usePosting(reload);
+  const form = `forum ${channel ?? ""}`;
+  const { failure, post } = usePosting(form, t("rillaTabForum"), {
+    known: current?.map(asPost),
+    load: async () => (await loadForumTopics(channel)).map(asPost),
+    reload,
+  });
   const [isWriting, setWriting] = useState(false);
   async function create(title: string, content: string) {
-    if (await post(() => createForumTopic(channel, title, content))) setWriting(false);
+    const isPosted = await post(title, () => createForumTopic(channel, title, content));
+    if (isPosted) setWriting(false);
+    return isPosted;
   }
   return (
     <>
@@ -59,7 +66,7 @@ function Topics({
           {t(isWriting ? "rillaForumCancel" : "rillaForumNewTopic")}
         </Button>
       </div>
-      {isWriting && <NewTopic onCreate={create} />}
+      {isWriting && <NewTopic key={form} form={form} onCreate={create} />}
       <Problem text={failure ?? error} />
       {!current && loading && <Loading />}
       {current?.length === 0 && <Empty icon="chat">{t("rillaForumEmpty")}</Empty>}
@@ -83,20 +90,33 @@ function Topics({
   );
 }
 
-function NewTopic({ onCreate }: { onCreate: (title: string, content: string) => Promise<void> }) {
+/** A topic stands in its list under its title. */
+const asPost = ({ name, owner, tieuDe }: ForumTopic) => ({ name, owner, content: tieuDe });
+
+const blank = { title: "", content: "" };
+
+function NewTopic({
+  form,
+  onCreate,
+}: {
+  form: string;
+  onCreate: (title: string, content: string) => Promise<boolean>;
+}) {
   const t = useText();
-  const [title, setTitle] = useState("");
-  const [content, setContent] = useState("");
+  const [{ title, content }, change] = useTyped(form, blank);
   const [busy, run] = useBusy();
+  async function create() {
+    if (await onCreate(title.trim(), content.trim())) change(blank);
+  }
   return (
-    <Form className="pane-card" onSend={() => run(() => onCreate(title.trim(), content.trim()))}>
+    <Form className="pane-card" onSend={() => run(create)}>
       <input
         className="input"
         maxLength={longestTitle}
         aria-label={t("rillaForumTopicTitle")}
         placeholder={t("rillaForumTopicTitle")}
         value={title}
-        onChange={event => setTitle(event.target.value)}
+        onChange={event => change({ title: event.target.value })}
       />
       <textarea
         className="input"
@@ -104,7 +124,7 @@ function NewTopic({ onCreate }: { onCreate: (title: string, content: string) => 
         aria-label={t("rillaForumTopicContent")}
         placeholder={t("rillaForumTopicContent")}
         value={content}
-        onChange={event => setContent(event.target.value)}
+        onChange={event => change({ content: event.target.value })}
       />
       <div className="pane-row">
         <span className="pane-note pane-grow">{t("rillaForumCreateHint")}</span>
@@ -127,9 +147,11 @@ function Topic({ topic: { name, tieuDe, owner, taoLuc } }: { topic: ForumTopic }
   const { current, error, loading, reload } = useRead(
     useCallback(() => loadForumPosts(name), [name]),
   );
-  const { failure, post } = usePosting(reload, {
+  const form = `topic ${name}`;
+  const { failure, post } = usePosting(form, tieuDe, {
     known: current,
     load: () => loadForumPosts(name),
+    reload,
   });
   return (
     <>
@@ -152,10 +174,11 @@ function Topic({ topic: { name, tieuDe, owner, taoLuc } }: { topic: ForumTopic }
         timeText={dayText}
       />
       <SendLine
+        form={form}
         isMain
         label={t("rillaForumReplyPlaceholder")}
         action={t("rillaForumReplyBtn")}
-        onSend={text => post(() => replyForumTopic(name, text), text)}
+        onSend={text => post(text, () => replyForumTopic(name, text))}
       />
     </>
   );

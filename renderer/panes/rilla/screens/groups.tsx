@@ -13,6 +13,7 @@ export function GroupsScreen() {
     <>
       {(canManageGroups || hasNoRoles) && (
         <SendLine
+          form="group"
           isMain
           label={t("rillaGroupNamePlaceholder")}
           action={t("rillaGroupCreate")}
@@ -67,6 +68,7 @@ function GroupCard({ group, mayManage }: { group: RillaGroup; mayManage: boolean
       </ul>
       {mayManage && (
         <SendLine
+          form={`member ${name}`}
           label={t("rillaGroupAddMember")}
           action={t("rillaChecklistAddBtn")}
           onSend={user => updateGroupMembers(name, [user], [])}

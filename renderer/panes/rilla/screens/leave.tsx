@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { Badge, Button, Labelled, Select } from "../../../../ui/index.ts";
-import { Card, DateField, Form, useBusy, useText } from "../../common/index.ts";
+import { Card, DateField, Form, useBusy, useText, useTyped } from "../../common/index.ts";
 import { useRilla } from "../state.tsx";
 import { dayText } from "../times.ts";
 
@@ -10,16 +10,16 @@ export function LeaveForm() {
   const t = useText();
   const { leaveTypes, applyLeave } = useRilla();
   const [chosenType, setType] = useState<string>();
-  const [fields, setFields] = useState(blank);
+  const [fields, change] = useTyped("leave", blank);
   const [busy, run] = useBusy();
   const form = { leave_type: chosenType ?? leaveTypes[0] ?? "", ...fields };
   const isWhole = Object.values(form).every(value => value.trim());
   const field = (name: keyof typeof blank) => ({
     value: fields[name],
-    onChange: (value: string) => setFields({ ...fields, [name]: value }),
+    onChange: (value: string) => change({ [name]: value }),
   });
   async function send() {
-    if (await applyLeave(form)) setFields(blank);
+    if (await applyLeave(form)) change(blank);
   }
   return (
     <Card title={t("rillaLeaveTitle")}>
@@ -42,7 +42,7 @@ export function LeaveForm() {
             rows={2}
             placeholder={t("rillaLeaveReasonPlaceholder")}
             value={fields.reason}
-            onChange={event => setFields({ ...fields, reason: event.target.value })}
+            onChange={event => change({ reason: event.target.value })}
           />
         </Labelled>
         <Button type="submit" disabled={!isWhole} aria-disabled={busy}>

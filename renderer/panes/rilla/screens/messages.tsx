@@ -15,9 +15,11 @@ export function MessagesScreen() {
   const { current, error, loading, reload } = useRead(
     useCallback(() => loadMessages(channel), [channel]),
   );
-  const { failure, post } = usePosting(reload, {
+  const form = `messages ${channel ?? ""}`;
+  const { failure, post } = usePosting(form, t("rillaTabMessages"), {
     known: current,
     load: () => loadMessages(channel),
+    reload,
   });
   useEffect(() => {
     if (loading) return;
@@ -42,10 +44,12 @@ export function MessagesScreen() {
         timeText={timeOfDay}
       />
       <SendLine
+        key={form}
+        form={form}
         isMain
         label={t("rillaMessagesPlaceholder")}
         action={t("send")}
-        onSend={text => post(() => sendMessage(channel, text), text)}
+        onSend={text => post(text, () => sendMessage(channel, text))}
       />
     </>
   );

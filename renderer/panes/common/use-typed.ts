@@ -1,0 +1,26 @@
+import { useAppStore } from "../../store/index.ts";
+import { KeptMap, keptFor, useKept } from "./kept.ts";
+
+type Fields = Readonly<Record<string, string>>;
+type Change<F> = Partial<F> | ((now: F) => Partial<F>);
+
+const typedFor = keptFor("typed", () => new KeptMap<string, Fields>());
+
+/**
+ * The fields of a form, which goes by a name of its own. What is typed in them outlives the screen and the window, until
+ * they are as `blank` again.
+ */
+export function useTyped<F extends Fields>(
+  form: string,
+  blank: F,
+): [fields: F, change: (part: Change<F>) => void] {
+  const kept = typedFor(useAppStore());
+  const fieldsIn = (all: ReadonlyMap<string, Fields>): F => ({ ...blank, ...all.get(form) });
+  function change(part: Change<F>) {
+    const now = fieldsIn(kept.all());
+    const next = { ...now, ...(typeof part === "function" ? part(now) : part) };
+    if (Object.keys(next).some(name => next[name] !== blank[name])) kept.set(form, next);
+    else kept.keepOnly((_, name) => name !== form);
+  }
+  return [fieldsIn(useKept(kept)), change];
+}
