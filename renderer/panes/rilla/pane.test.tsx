@@ -229,10 +229,14 @@ test("a note that was deleted elsewhere becomes a new one when words were added 
   expect(document.querySelector("dialog")).toBeNull();
 });
 
+/** Signs somebody in to the window that was shown last. */
+let signIn: (user: string) => void;
+
 function SignedIn({ children }: { children: ReactNode }) {
-  const store = useAppStore();
-  const auth = { loggedIn: true, user: "lan", siteUrl: "" };
-  useState(() => store.dispatch({ type: "ready", auth: auth as never }));
+  const { dispatch } = useAppStore();
+  signIn = user =>
+    dispatch({ type: "ready", auth: { loggedIn: true, user, siteUrl: "" } as never });
+  useState(() => signIn("lan"));
   return children;
 }
 
@@ -277,6 +281,33 @@ test("a note that was being written when the window closed is there again", asyn
   first.leave();
   const { text } = await showKept(() => refusal("Mất mạng"), left);
   await expect.poll(text).toContain("Ghi chú “Họp tổ” chưa lưu được");
+});
+
+test("an answer that comes when somebody else has signed in gives them no note", async () => {
+  const answer = Promise.withResolvers<ServiceReply>();
+  const note = { ok: true, data: [{ name: "n", title: "Họp" }] } as const;
+  let found: ServiceReply | Promise<ServiceReply> = note;
+  const { press, type, bridge, leave } = await showPane(
+    <SignedIn>
+      <RillaPane />
+    </SignedIn>,
+    {
+      "rilla:status": () => joined,
+      "rilla:call": ({ method }) => (method.endsWith("notes.search") ? found : note),
+      "unsent:read": () => null,
+      "unsent:write": () => {},
+    },
+  );
+  await press("Việc");
+  await press("Ghi chú");
+  await press("Họp");
+  await type("dialog input", "Riêng của Lan");
+  found = answer.promise;
+  leave();
+  signIn("minh");
+  answer.resolve({ ok: true, data: [] });
+  await act(() => answer.promise);
+  expect(JSON.stringify(bridge.calls("rilla:call"))).not.toContain("Riêng của Lan");
 });
 
 test("of a note that is saved, only what was typed during the save is kept", async () => {

@@ -58,6 +58,7 @@ function useRillaState() {
   const t = useText();
   const store = useAppStore();
   const { dispatch } = store;
+  const { account } = store.state();
   const unsaved = unsavedNotesOf(store);
   const unsavedNotes = new Map([...useKept(unsaved)].filter(([, { isOpen }]) => !isOpen));
   const {
@@ -88,6 +89,12 @@ function useRillaState() {
     return isSent === true;
   }
 
+  /** An answer that comes late may find somebody else signed in, who must not get this user's words. */
+  async function insertOwn(note: RillaNote): Promise<string> {
+    if (store.state().account !== account) throw new Error("Người dùng khác đã đăng nhập.");
+    return insertNote(note);
+  }
+
   /** Notes that were put aside, as they were then. */
   const aside = useRef(new Set<string>());
 
@@ -96,13 +103,13 @@ function useRillaState() {
     const theirs = await loadNote(own.name);
     if (!theirs) {
       // It was deleted elsewhere.
-      const name = await insertNote(withLines(own));
+      const name = await insertOwn(withLines(own));
       return { note: { ...own, name }, isWhole: true };
     }
     const { note, isWhole } = joinedNote(before, own, theirs);
     const copy = !isWhole && JSON.stringify(theirs);
     if (copy && !aside.current.has(copy)) {
-      await insertNote(withLines(theirs));
+      await insertOwn(withLines(theirs));
       aside.current.add(copy);
     }
     await callRilla("rilla.api.notes.save", noteToServer(note));
