@@ -145,6 +145,21 @@ test("whoever presses too often to begin a shift does not end it", async () => {
   expect([punch.mock.calls.length, text()?.includes("vừa vào ca")]).toEqual([1, true]);
 });
 
+test("a pane that stays open over night shows the new day's shift", async ({ onTestFinished }) => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 27, 17) });
+  onTestFinished(() => void vi.useRealTimers());
+  const { text } = await showRilla({
+    "checkin.today": () => ({
+      ok: true,
+      data: { status: new Date().getDate() === 27 ? "out" : "not_in" },
+    }),
+  });
+  expect(text()).toContain("Đã ra ca");
+  vi.setSystemTime(new Date(2026, 11, 28, 7));
+  await act(() => vi.advanceTimersByTimeAsync(60_000));
+  expect(text()).toContain("Chưa vào ca");
+});
+
 test("a task may be let go as soon as it is over a column", async () => {
   const { press } = await showRilla({});
   await press("Việc");

@@ -4,6 +4,7 @@ import { errorMessage } from "../../../main/common/loose-values.ts";
 import { checkSession } from "../../account/index.ts";
 import { useAppStore } from "../../store/index.ts";
 import { join, KeyRefused, loadAll, type RillaData, rillaBridge } from "./site.ts";
+import { isoDay } from "./times.ts";
 
 /** The stored connection when the application's sign-in made it; one made by password only when joining fails. */
 async function connectRilla(): Promise<NotesStatus> {
@@ -14,6 +15,9 @@ async function connectRilla(): Promise<NotesStatus> {
   return stored.nguon === "phien-korvo" ? stored : join().catch(() => stored);
 }
 
+/** How often it is looked whether a new day has begun. */
+const dayCheckMs = 60_000;
+
 /** The connection to the site, what was last loaded from it, and the last failure. Connects when first drawn. */
 export function useConnection() {
   const { dispatch } = useAppStore();
@@ -22,6 +26,7 @@ export function useConnection() {
   const [error, setError] = useState<string>();
   const [isBehind, setBehind] = useState(false);
   const latestLoad = useRef(0);
+  const dayOfData = useRef(isoDay());
 
   /** Does the work with no failure showing, and shows its own. Gives nothing when it fails. */
   const attempt = useCallback(
@@ -46,6 +51,7 @@ export function useConnection() {
     if (turn === latestLoad.current) {
       setData(loaded);
       setBehind(false);
+      dayOfData.current = isoDay();
     }
     return loaded;
   }, []);
@@ -64,6 +70,16 @@ export function useConnection() {
     if (!begun.current) void reload();
     begun.current = true;
   }, [reload]);
+
+  // A window that stays open over night would show yesterday's shift as today's.
+  const isConnected = status?.connected;
+  useEffect(() => {
+    if (!isConnected) return;
+    const timer = setInterval(() => {
+      if (dayOfData.current !== isoDay()) void attempt(load);
+    }, dayCheckMs);
+    return () => clearInterval(timer);
+  }, [isConnected, attempt, load]);
 
   /** It lasts until `reload`, or until the pane is opened anew. */
   const disconnect = () =>
