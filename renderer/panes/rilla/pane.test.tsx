@@ -145,16 +145,20 @@ test("whoever presses too often to begin a shift does not end it", async () => {
   expect([punch.mock.calls.length, text()?.includes("vừa vào ca")]).toEqual([1, true]);
 });
 
-test("a pane that stays open over night shows the new day's shift", async ({ onTestFinished }) => {
+test("a pane that stays open counts the shift's minutes, and shows the next day's", async ({
+  onTestFinished,
+}) => {
   vi.useFakeTimers({ now: new Date(2026, 11, 27, 17) });
   onTestFinished(() => void vi.useRealTimers());
   const { text } = await showRilla({
     "checkin.today": () => ({
       ok: true,
-      data: { status: new Date().getDate() === 27 ? "out" : "not_in" },
+      data: { status: new Date().getDate() === 27 ? "working" : "not_in" },
     }),
   });
-  expect(text()).toContain("Đã ra ca");
+  expect(text()).toContain("0h 0m");
+  await act(() => vi.advanceTimersByTimeAsync(90 * 60_000));
+  expect(text()).toContain("1h 30m");
   vi.setSystemTime(new Date(2026, 11, 28, 7));
   await act(() => vi.advanceTimersByTimeAsync(60_000));
   expect(text()).toContain("Chưa vào ca");

@@ -62,6 +62,7 @@ export function tasksFromBoard(board: unknown) {
     }));
 }
 
+export type Checkin = ReturnType<typeof checkinFromServer>;
 export function checkinFromServer(reply: unknown) {
   const day = recordOf(reply);
   return {

@@ -1,7 +1,8 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { lookup } from "../../../../main/common/values.ts";
 import { Badge, Button, Spinner, Table } from "../../../../ui/index.ts";
 import { Card, ConfirmDialog, Stat, useBusy, useText } from "../../common/index.ts";
+import type { Checkin } from "../records.ts";
 import { useRilla } from "../state.tsx";
 import { timeOfDay, workedText } from "../times.ts";
 import { LeaveForm, LeaveHistory } from "./leave.tsx";
@@ -69,6 +70,7 @@ export function CheckinCard({
 }) {
   const t = useText();
   const { connected, checkin, punch } = useRilla();
+  const worked = useWorkedMinutes(checkin);
   const [busy, run] = useBusy();
   const [isAsking, setAsking] = useState(false);
   const { label, tone, next, action } = lookup<Status>(statuses, checkin.status) ?? statuses.out;
@@ -76,15 +78,14 @@ export function CheckinCard({
   const send = () => next && run(() => punch(next, photo));
   // The button for the way out stands where the one for the way in was pressed, perhaps more than once.
   const press = () => {
-    const minutes = checkin.worked_minutes + (performance.now() - checkin.readAt) / 60_000;
-    if (next === "OUT" && minutes < justBegunMinutes) setAsking(true);
+    if (next === "OUT" && worked < justBegunMinutes) setAsking(true);
     else send();
   };
   return (
     <Card title={t("rillaOverviewCheckinTitle")} tools={<Badge tone={tone}>{t(label)}</Badge>}>
       <div className="pane-stats rilla-shift">
         <Stat label={t("rillaFirstIn")} value={firstIn ? timeOfDay(firstIn.time) : "—"} />
-        <Stat label={t("rillaWorkedMinutes")} value={workedText(checkin.worked_minutes)} />
+        <Stat label={t("rillaWorkedMinutes")} value={workedText(worked)} />
         {checkin.late_minutes > 0 && (
           <Stat tone="warning" label={t("rillaLateMinutes")} value={`${checkin.late_minutes}m`} />
         )}
@@ -110,6 +111,17 @@ export function CheckinCard({
       )}
     </Card>
   );
+}
+
+/** The minutes go on while the shift does. */
+function useWorkedMinutes({ status, worked_minutes, readAt }: Checkin): number {
+  const [now, setNow] = useState(() => performance.now());
+  useEffect(() => {
+    const timer = setInterval(() => setNow(performance.now()), 60_000);
+    return () => clearInterval(timer);
+  }, []);
+  const since = status === "working" ? Math.max(0, now - readAt) : 0;
+  return worked_minutes + Math.floor(since / 60_000);
 }
 
 function PhotoField({
