@@ -76,6 +76,7 @@ function readCharacters(textPage: number, room: number, cos: number, sin: number
   const characters: Character[] = [];
   let [source, read] = [0, readerOf(0)];
   let [clockwise, dx, dy] = [0, cos, sin];
+  let angle = degreesOf(dx, dy);
   let [isAfterBlank, isAfterGap] = [false, false];
   let half = "";
   const count = engine.FPDFText_CountChars(textPage);
@@ -103,11 +104,12 @@ function readCharacters(textPage: number, room: number, cos: number, sin: number
     half = "";
     const textObject = calls.FPDFText_GetTextObject(textPage, index);
     if (textObject !== source) [source, read] = [textObject, readerOf(textObject)];
-    const angle = calls.FPDFText_GetCharAngle(textPage, index);
-    if (angle !== clockwise) {
-      clockwise = angle;
-      dx = Math.cos(angle) * cos + Math.sin(angle) * sin;
-      dy = Math.cos(angle) * sin - Math.sin(angle) * cos;
+    const turned = calls.FPDFText_GetCharAngle(textPage, index);
+    if (turned !== clockwise) {
+      clockwise = turned;
+      dx = Math.cos(turned) * cos + Math.sin(turned) * sin;
+      dy = Math.cos(turned) * sin - Math.sin(turned) * cos;
+      angle = degreesOf(dx, dy);
     }
 
     const hasBox = calls.FPDFText_GetLooseCharBox(textPage, index, room);
@@ -119,17 +121,19 @@ function readCharacters(textPage: number, room: number, cos: number, sin: number
     const bottom = (hasBox && HEAPF32[room / 4 + 3]) || 0;
     const x = (hasOrigin && HEAPF64[room / 8 + 2]) || left;
     const y = (hasOrigin && HEAPF64[room / 8 + 3]) || Math.min(top, bottom);
-    const [x0, y0] = [left * cos - bottom * sin, left * sin + bottom * cos];
-    const [x1, y1] = [right * cos - top * sin, right * sin + top * cos];
+    const x0 = left * cos - bottom * sin;
+    const y0 = left * sin + bottom * cos;
+    const x1 = right * cos - top * sin;
+    const y1 = right * sin + top * cos;
     const box: PdfRect = [Math.min(x0, x1), Math.min(y0, y1), Math.max(x0, x1), Math.max(y0, y1)];
     characters.push({
-      text: read(mathLetter.test(letter) ? letter.normalize("NFKC") : letter),
+      text: read(letter.length > 1 && mathLetter.test(letter) ? letter.normalize("NFKC") : letter),
       index: characters.length,
       box,
       start: (dx < 0 ? box[2] : box[0]) * dx + (dy < 0 ? box[3] : box[1]) * dy,
       end: (dx < 0 ? box[0] : box[2]) * dx + (dy < 0 ? box[1] : box[3]) * dy,
       baseline: (x * sin + y * cos) * dx - (x * cos - y * sin) * dy,
-      angle: Math.round((Math.atan2(dy, dx) * 180) / Math.PI),
+      angle,
       source,
       isAfterBlank,
       isAfterGap,
@@ -140,6 +144,8 @@ function readCharacters(textPage: number, room: number, cos: number, sin: number
   }
   return characters;
 }
+
+const degreesOf = (dx: number, dy: number) => Math.round((Math.atan2(dy, dx) * 180) / Math.PI);
 
 const hyphen = 0x2d;
 /** Slanted and bold ones have codes of their own. */

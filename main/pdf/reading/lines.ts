@@ -19,13 +19,19 @@ export function stretchOf(pieces: readonly Piece[]): Stretch {
   };
 }
 
-/** Letters that a font lacks are drawn after all others, into the gaps that were left for them. */
-function textOf(characters: readonly Character[]): string {
+/** From the left, with each accent behind its letter. What a font lacks is drawn after all others, into the gaps for it. */
+function inOrder(characters: readonly Character[]): readonly Character[] {
+  if (characters.every(({ start }, i) => start >= (characters[i - 1]?.start ?? start)))
+    return characters;
   const letters: Character[][] = [];
   for (const character of characters)
     if (/^\p{M}/u.test(character.text) && letters.length) letters.at(-1)?.push(character);
     else letters.push([character]);
-  const ordered = letters.toSorted(([a], [b]) => (a?.start ?? 0) - (b?.start ?? 0)).flat();
+  return letters.toSorted(([a], [b]) => (a?.start ?? 0) - (b?.start ?? 0)).flat();
+}
+
+function textOf(characters: readonly Character[]): string {
+  const ordered = inOrder(characters);
   return ordered.reduce((text, letter, index) => {
     const previous = ordered[index - 1];
     if (!previous) return letter.text;
