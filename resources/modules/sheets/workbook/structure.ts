@@ -41,6 +41,7 @@ import {
 } from "./model.ts";
 import { numbers, rangeAt, sizeOf } from "./ranges.ts";
 import { deltaOf, inFormat } from "./styles.ts";
+import { withTableFormulas } from "./table-formulas.ts";
 import { refusal } from "./texts.ts";
 import { requireUnprotected } from "./writing.ts";
 
@@ -65,7 +66,7 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
   const shifted = withHeadingShown(
     operations.reduce((now, operation) => shiftedSheet(book, now, operation), sheet),
   );
-  return mapFormulas(withSheet(book, shifted), (formula, home, user, isOfRule) => {
+  const followed = mapFormulas(withSheet(book, shifted), (formula, home, user, isOfRule) => {
     const isOwn = home?.id === sheet.id;
     if (isOwn && isOfRule) return formula;
     const row = isOwn && typeof user !== "string" ? user.row : undefined;
@@ -75,6 +76,9 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
       () => (typeof user === "string" ? user : nameBefore(user, home, sheet, shifts)),
     );
   });
+  const [only] = operations;
+  const bringsRows = only?.kind === "insert-rows" || only?.kind === "take-rows";
+  return bringsRows ? withTableFormulas(followed, sheet.id, only) : followed;
 }
 
 /** Where the headings of a filter are deleted, the row below takes their place, which no filter hides. */

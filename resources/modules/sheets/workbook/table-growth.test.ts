@@ -5,7 +5,8 @@ import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
 import { pasteText } from "../grid/clipboard.ts";
 import { Session } from "../session.ts";
 import { inputAt } from "./cell-texts.ts";
-import { layoutOf } from "./model.ts";
+import { layoutOf, withLayout } from "./model.ts";
+import { shiftLines } from "./structure.ts";
 import { at, openBook, range } from "./testing.ts";
 import { typeInto } from "./writing.ts";
 
@@ -69,6 +70,35 @@ test("a pupil who is typed below a table has its formulas, and is read by all th
   expect(shown(session, "A1 A2", 1)).toEqual(["=AVERAGE(Lop!B2:B5)", "=SUM(Lop!F2:F4)"]);
   expect(layoutOf(session.sheet).rules).toMatchObject([{ ranges: [range("B2:B5")] }]);
 });
+
+test.each<[row: number, formulas: string[]]>([
+  [3, ["1", "=D2+1", "=D3+1", "=D4+1"]],
+  [2, ["1", "=D2+1", "=D3+1", "=D4+1"]],
+  [1, ["", "1", "=D3+1", "=D4+1"]],
+])(
+  "a pupil who is put into a table at row %d+1 is numbered and ranked",
+  async (index, formulas) => {
+    const session = await marks();
+    await session.changeCells((sheet, _, book) =>
+      [
+        ["D2", "1"],
+        ["D3", "=D2+1"],
+        ["D4", "=D3+1"],
+        ["D1", "STT"],
+      ].reduce(
+        (now, [ref = "", text = ""]) => typeInto(book, now, at(ref), text),
+        withLayout(sheet, {
+          tables: layoutOf(sheet).tables.map(one => ({ ...one, range: range("A1:D4") })),
+        }),
+      ),
+    );
+    await session.changeBook((book, sheet) =>
+      shiftLines(book, sheet, { kind: "insert-rows", index, count: 1 }),
+    );
+    expect(shown(session, "D2 D3 D4 D5")).toEqual(formulas);
+    expect(shown(session, `C${index + 1}`)).toEqual([`=RANK(B${index + 1};$B$2:$B$5)`]);
+  },
+);
 
 test("nobody joins a table below its totals", async () => {
   const session = await marks(1);

@@ -1,10 +1,6 @@
 /** A pupil who is typed, pasted or filled in right below a table belongs to it: to its filter, and to all that reads it. */
-import {
-  mapReferences,
-  rangesOverlap,
-  translateFormula,
-} from "../../../../main/workbook/references/index.ts";
-import { cellAt, holding, isFilled, mapCells } from "./cells.ts";
+import { mapReferences, rangesOverlap } from "../../../../main/workbook/references/index.ts";
+import { cellAt, isFilled, mapCells } from "./cells.ts";
 import { loadFormulas } from "./formulas.ts";
 import { lastPupil, sumsUp } from "./list-rows.ts";
 import {
@@ -80,7 +76,7 @@ function isTotal(sheet: Sheet, place: CellPosition, first: number): boolean {
   return !readsOwnRow && (formula.includes("[") || sumsUp(sheet, place, first));
 }
 
-/** The new rows take the formulas that go down to the end of their columns, and the formats above them. */
+/** The new rows take the formats above them, where they have none. */
 function grown(book: Book, sheetId: string, range: CellRange, count: number): Book {
   const now = (of: Book) => of.sheets.find(({ id }) => id === sheetId) as Sheet;
   const { startColumn: start, endColumn: end, endRow } = range;
@@ -88,27 +84,11 @@ function grown(book: Book, sheetId: string, range: CellRange, count: number): Bo
     ...{ kind: "take-rows", index: endRow + 1, count },
     columns: { start, end },
   });
-  let sheet = now(taken);
-  for (let row = endRow + 1; row <= endRow + count; row++)
-    sheet = mapCells(sheet, { ...range, startRow: row, endRow: row }, (cell, { column }) => {
-      const above = cellAt(sheet, { row: row - 1, column });
-      if (!above) return undefined;
-      const isPlain = !cell.styleIndex && !cell.delta;
-      const formula = isFilled(sheet, { row, column })
-        ? undefined
-        : formulaOf(sheet, { row: row - 1, column }, range);
-      const next = formula ? holding(cell, { value: null, formula }) : cell;
-      if (!formula && !(isPlain && (above.styleIndex || above.delta))) return undefined;
-      return isPlain ? inFormat(taken, next, above) : next;
-    });
-  return withSheet(taken, sheet);
-}
-
-/** What the formula of a table's column is in the row below a cell; nothing where the cells above differ. */
-function formulaOf(sheet: Sheet, { row, column }: CellPosition, { startRow }: CellRange) {
-  const [last, other] = [row, row - 1].map(at => cellAt(sheet, { row: at, column }));
-  if (!last?.formula || last.arraySize) return undefined;
-  const isAlone = row - 1 <= startRow;
-  const isLike = isAlone || translateFormula(other?.formula ?? "", 1, 0) === last.formula;
-  return isLike ? translateFormula(last.formula, 1, 0) : undefined;
+  const rows = { ...range, startRow: endRow + 1, endRow: endRow + count };
+  const formatted = mapCells(now(taken), rows, (cell, { column }) => {
+    const last = cellAt(now(taken), { row: endRow, column });
+    const isPlain = !cell.styleIndex && !cell.delta;
+    return isPlain && (last?.styleIndex || last?.delta) ? inFormat(taken, cell, last) : undefined;
+  });
+  return withSheet(taken, formatted);
 }
