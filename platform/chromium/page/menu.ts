@@ -65,10 +65,15 @@ export function chooseFromMenu({ at, lines }: DrawnMenu): Promise<number | undef
             const { right, left, top } = button.getBoundingClientRect();
             show(inner, right, top - edge, left);
           };
+          inner?.addEventListener("keydown", event => {
+            if (event.key !== "ArrowLeft") return;
+            fold(level + 1);
+            button.focus();
+          });
           return button;
         }),
       );
-      menu.addEventListener("keydown", event => move(event, level));
+      menu.addEventListener("keydown", move);
       return menu;
     }
 
@@ -87,7 +92,7 @@ export function chooseFromMenu({ at, lines }: DrawnMenu): Promise<number | undef
       for (const menu of open.splice(level)) menu.remove();
     }
 
-    function move(event: KeyboardEvent, level: number): void {
+    function move(event: KeyboardEvent): void {
       const menu = event.currentTarget as HTMLElement;
       const items = itemsIn(menu);
       const now = items.indexOf(document.activeElement as HTMLElement);
@@ -98,9 +103,6 @@ export function chooseFromMenu({ at, lines }: DrawnMenu): Promise<number | undef
       else if (key === "End") items.at(-1)?.focus();
       else if (key === "ArrowRight") {
         if (items[now]?.hasAttribute("aria-haspopup")) items[now]?.click();
-      } else if (key === "ArrowLeft" && level > 0) {
-        fold(level);
-        itemsIn(open.at(-1) as HTMLElement)[0]?.focus();
       } else if (key === "Escape" || key === "Tab") finish();
       else return;
       event.preventDefault();

@@ -230,12 +230,13 @@ test("the browser's keys leave the page alone, and the menu's keys work on every
   page.close();
 });
 
-test("keys of one kind of page leave the others theirs, and the menu opens for the mouse", async () => {
+test("keys of one kind of page leave the others theirs, and the menu is for the mouse and for keys", async () => {
   const { menus } = browser.platform;
   const own = await browser.open("<title>own</title><input>", { bridge: bridgeOf("x") });
   let undone = 0;
   const undo = { label: "Undo", accelerator: "CmdOrCtrl+Z", click: () => undone++ };
-  menus.set([{ role: "about" }, { label: "Edit", keysIn: "test", items: [undo] }]);
+  const file = { label: "File", items: [{ label: "Open" }] };
+  menus.set([{ role: "about" }, file, { label: "Edit", keysIn: "test", items: [undo] }]);
   const left = [];
   for (const [at, title] of [
     [await browser.personAt(own), "own"],
@@ -251,9 +252,15 @@ test("keys of one kind of page leave the others theirs, and the menu opens for t
   expect([left, undone]).toEqual([["a", ""], 1]);
 
   menus.popUp(window.page, { x: 100, y: 20 });
-  await person.window.getByRole("menuitem").first().click();
+  await person.window.getByRole("menuitem", { name: "Edit" }).click();
   await person.window.getByRole("menuitem", { name: "Undo" }).click();
   await eventually(() => undone).toBe(2);
+
+  menus.popUp(window.page, { x: 100, y: 20 });
+  await person.window.getByRole("menuitem").first().waitFor();
+  for (const key of ["ArrowDown", "ArrowRight", "ArrowLeft", "ArrowRight", "Enter"])
+    await person.keyboard.press(key);
+  await eventually(() => undone).toBe(3);
   own.destroy();
 });
 
