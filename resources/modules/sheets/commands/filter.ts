@@ -33,8 +33,9 @@ export function filterCommands(session: Session): Command[] {
     const range = filter ? undefined : headed(await selectedList(session));
     await session.changeSheet((sheet, _, book) => {
       if (range && heightOf(range) < 2) throw refusal("noData");
-      if (range && layoutOf(sheet).tables.some(table => rangesOverlap(table.range, range)))
-        throw refusal("overlaps");
+      const table =
+        range && layoutOf(sheet).tables.find(table => rangesOverlap(table.range, range));
+      if (table) throw refusal("notFiltered", table.name ?? "");
       return withFilter(book, sheet, range ? { range, columns: [] } : null);
     });
   };

@@ -255,12 +255,14 @@ test("merged cells and cells of two lines come from a web page as they stand the
   session.selectRange(range("E2"));
   const html = `<meta charset="utf-8"><table><tbody><tr><th rowspan="2">Họ và<br>tên</th><th colspan="2">Thường
     xuyên</th><th rowspan="2">CK</th></tr><tr><th>TX1</th><th>TX2</th></tr>
-    <tr><td><p>Lê</p><p>An</p></td><td>8.5</td><td>7</td><td>6/1</td></tr></tbody></table>`;
-  const text = "Họ và\ntên\tThường xuyên\tCK\nTX1\tTX2\nLê\n\nAn\n\n8.5\t7\t6/1";
+    <tr><td><p>Lê</p><p>An</p></td><td>8.5</td><td align="right">5/9</td><td>6/1</td></tr></tbody></table>`;
+  const text = "Họ và\ntên\tThường xuyên\tCK\nTX1\tTX2\nLê\n\nAn\n\n8.5\t5/9\t6/1";
   await pasteText(session, text, "all", html);
   expect(shows(session, "E2 F2 G2 H2")).toEqual(["Họ và\ntên", "Thường xuyên", "", "CK"]);
   expect(shows(session, "E3 F3 G3 H3")).toEqual(["", "TX1", "TX2", ""]);
-  expect(shows(session, "E4 F4 G4 H4")).toEqual(["Lê\nAn", "8,5", "7", "'6/1"]);
+  expect(shows(session, "E4 F4 G4 H4")).toEqual([
+    ...["Lê\nAn", "8,5", expect.stringMatching("05/09/"), "'6/1"],
+  ]);
 });
 
 test("a blank from another program is a blank, though blank formulas were copied here", async () => {

@@ -2,7 +2,7 @@
 import { isValidFormat } from "numfmt";
 import { typedNumber } from "../../../../main/common/typed-numbers.ts";
 import type { CopiedTable } from "../../common/copied-table.ts";
-import { formatFromInput, inputOfNumber } from "../workbook/input.ts";
+import { formatFromInput, inputOfNumber, mayBeClass } from "../workbook/input.ts";
 
 type Exact = [input: string, numberFormat?: string] | null;
 
@@ -17,7 +17,11 @@ export const exactNumbersIn = (table: CopiedTable): Exact[][] =>
 function exactOf(cell: Element): Exact {
   const value = typedNumber(cell.getAttribute("sdval") ?? "", ",.");
   const [, typed] = /^[^;]*;[^;]*;(.+)/s.exec(cell.getAttribute("sdnum") ?? "") ?? [];
-  if (value === undefined) return null;
+  if (value === undefined) {
+    const text = cell.textContent.trim();
+    // Programs that tell no numbers put those, and days, to the right.
+    return mayBeClass(text) && cell.getAttribute("align") === "right" ? [text] : null;
+  }
   if (!typed) return [inputOfNumber(value)];
   if (!isValidFormat(typed)) return null;
   const numberFormat = formatFromInput(typed);

@@ -36,6 +36,10 @@ const reasons = textsOf({
     "an array formula fills {range}, and no part of that can be changed alone.",
   ],
   inTable: ["thao tác này làm hỏng bảng {name}.", "that would break the table {name}."],
+  notFiltered: [
+    "bảng {name} không lọc được ở đây, chỉ sắp xếp được.",
+    "the table {name} cannot be filtered here, only sorted.",
+  ],
   occupied: ["vùng {range} đã có nội dung khác.", "the area {range} holds something else."],
   cellsInUse: [
     "{user} đang dùng các ô này. Hãy sửa hoặc xoá chỗ đó trước.",
