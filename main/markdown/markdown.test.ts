@@ -213,25 +213,24 @@ test("a file that another program has changed is written over only when the user
   expect(platform.dialogs.shown).toHaveLength(2);
 });
 
-test("a page reads its own documents, and no text that would be damaged", async () => {
-  const files = { plain: "a", marked: "\ufeffa", wide: Buffer.from("\ufeffĐ", "utf16le") };
-  const paths = Object.entries({ ...files, old: Buffer.from([0xd0, 0x41]) }).map(
-    ([name, content]) => {
-      const path = join(platform.app.folder("home"), `${name}.md`);
-      mkdirSync(dirname(path), { recursive: true });
-      writeFileSync(path, content);
-      return path;
-    },
-  );
-  const read = (path: string) =>
-    ask(open(path), "read-file", path).catch((error: Error) => error.message);
-  expect(await Promise.all(paths.map(read))).toEqual([
-    "a",
-    "\ufeffa",
-    "Đ",
-    "markdown: the file is not UTF-8 text",
-  ]);
-  await expect(ask(open(), "read-file", paths[0])).rejects.toThrow("path not granted to this view");
+test.each([
+  ["UTF-8", Buffer.from("a\r\nĐ"), "a\r\nĐ"],
+  ["UTF-8 with a mark", Buffer.from("\ufeffĐ"), "\ufeffĐ"],
+  ["UTF-16", Buffer.from("\ufeffĐ", "utf16le"), "\ufeffĐ"],
+  ["UTF-16, high byte first", Buffer.from("\ufeffĐ", "utf16le").swap16(), "\ufeffĐ"],
+  ["no text", Buffer.from([0xd0, 0x41]), undefined],
+  ["half a letter of UTF-16", Buffer.from([0xff, 0xfe, 0x10]), undefined],
+])("a file in %s is saved as it was, or not opened", async (_, content, text) => {
+  const path = join(platform.app.folder("home"), "cũ.md");
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, content);
+  const view = open(path);
+  const reading = ask(view, "read-file", path);
+  if (text === undefined) return expect(reading).rejects.toThrow("the file is not UTF-8 text");
+  expect(await reading).toBe(text);
+  await save(view, text);
+  expect(readFileSync(path)).toEqual(content);
+  await expect(ask(open(), "read-file", path)).rejects.toThrow("path not granted to this view");
 });
 
 test.each([

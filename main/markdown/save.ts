@@ -13,6 +13,7 @@ import { discardPendingAssets, pendingAssetNames, reconcileAssets } from "./asse
 import { bringPictureBack } from "./assets/removed-pictures.ts";
 import { copyAssetsForSaveAs, discardCreatedAssets } from "./assets/save-as.ts";
 import { bringPicturesAlong } from "./drive-places.ts";
+import { encoded } from "./encoding.ts";
 import { linkedSourcesOf } from "./references/index.ts";
 import { chosenPlace, resolveMarkdownSaveTarget } from "./save-target.ts";
 import { views } from "./views.ts";
@@ -56,7 +57,7 @@ async function save(
 
   const moves = previous !== undefined && folderOf(previous) !== folderOf(target);
   const copy = moves ? await copyAssetsForSaveAs(previous, target, text, sources) : undefined;
-  const bytes = Buffer.from(copy?.text ?? text);
+  const bytes = encoded(copy?.text ?? text, view.encoding);
   try {
     await writeFileAtomic(target, bytes);
   } catch (error) {

@@ -2,9 +2,10 @@ import { existsSync } from "node:fs";
 import { markdownBridge } from "../../bridge/markdown.ts";
 import type { ChildView, Page } from "../../platform/index.ts";
 import { DocumentViews, madeFor } from "../common/documents/index.ts";
+import type { Encoding } from "./encoding.ts";
 
-/** The pages that show notes. A new note has no `currentPath` until its first save. */
-export const views = new DocumentViews<{ currentPath?: string }>({
+/** The pages that show notes. A new note has no `currentPath` until its first save. `encoding`: as its file was read. */
+export const views = new DocumentViews<{ currentPath?: string; encoding?: Encoding }>({
   area: "markdown",
   bridge: markdownBridge,
   unknownView: "markdown: unknown view",
