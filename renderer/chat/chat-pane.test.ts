@@ -131,6 +131,23 @@ describe("reading", () => {
     await page.close();
   });
 
+  it("leaves an answer that was stopped to be copied while the next one is written", async () => {
+    const page = await browser.open();
+    await ask(page);
+    await hear(page, "delta", { text: "Nửa câu" });
+    await page.getByRole("button", { name: "Huỷ" }).click();
+    const copy = page.getByRole("button", { name: "Chép câu trả lời" });
+    await copy.waitFor();
+
+    await question(page).fill("Tiếp đi");
+    await question(page).press("Enter");
+    await expect.poll(() => calls(page, "pirro:chat")).toHaveLength(2);
+    await hear(page, "delta", { text: "Câu sau" });
+    await page.locator(".answer-text").getByText("Câu sau").waitFor();
+    expect(await copy.count()).toBe(1);
+    await page.close();
+  });
+
   it("follows an answer at its end, and leaves a reader in peace who went back", async () => {
     const page = await browser.open();
     await ask(page);

@@ -15,12 +15,18 @@ const AnswerMarkdown = lazy(loadAnswerMarkdown);
 /** Has the parser of answers at hand before the first one arrives. */
 export const prepareAnswers = () => void loadAnswerMarkdown();
 
-/** One message of the thread. */
-export function MessageView({ message }: { message: ChatMessage }) {
+/** One message of the thread. `isCurrent`: it belongs to the last question. */
+export function MessageView({
+  message,
+  isCurrent,
+}: {
+  message: ChatMessage;
+  isCurrent: boolean;
+}) {
   if (message.role === "user") return <Question message={message} />;
   return (
     <AsWritten text={message.content}>
-      <Answer message={message} />
+      <Answer message={message} isCurrent={isCurrent} />
     </AsWritten>
   );
 }
@@ -34,10 +40,11 @@ function Question({ message: { content, attachments } }: { message: ChatMessage 
   );
 }
 
-function Answer({ message }: { message: ChatMessage }) {
+function Answer({ message, isCurrent }: { message: ChatMessage; isCurrent: boolean }) {
   const { id, content, citations, tables, charts } = message;
   const text = useRef<HTMLDivElement>(null);
-  const writing = useAppValue(state => state.streaming) && id.startsWith("a_live");
+  // An answer that broke off keeps the id of one that is being written.
+  const writing = useAppValue(state => state.streaming) && isCurrent && id.startsWith("a_live");
   const spoken = useSpoken(text, writing);
   return (
     <div className="message message-answer">

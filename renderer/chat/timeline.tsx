@@ -105,6 +105,7 @@ export function Timeline() {
   };
 
   const keys = rowKeys(messages, from);
+  const lastQuestion = messages.findLastIndex(({ role }) => role === "user");
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls by keyboard
     <div className="thread scroll" ref={scroller} tabIndex={0} onScroll={onScroll}>
@@ -116,7 +117,12 @@ export function Timeline() {
           messages
             .slice(from)
             .map((message, index) => (
-              <Row key={keys[index]} previous={messages[from + index - 1]} message={message} />
+              <Row
+                key={keys[index]}
+                previous={messages[from + index - 1]}
+                message={message}
+                isCurrent={from + index > lastQuestion}
+              />
             ))
         )}
         {!isEmpty && busy && <StatusLine />}
@@ -128,9 +134,11 @@ export function Timeline() {
 const Row = memo(function Row({
   previous,
   message,
+  isCurrent,
 }: {
   previous?: ChatMessage;
   message: ChatMessage;
+  isCurrent: boolean;
 }): ReactNode {
   const log = message.meta?.dich_vu;
   return (
@@ -141,7 +149,7 @@ const Row = memo(function Row({
           ⚙ {log}
         </p>
       ) : (
-        <MessageView message={message} />
+        <MessageView message={message} isCurrent={isCurrent} />
       )}
     </>
   );
