@@ -43,6 +43,7 @@ export function Composer() {
   const tooLong = length > longestMessage;
   const lengthId = useId();
   const attachments = useAppValue(state => state.attachments);
+  const leftOut = useAppValue(state => state.leftOut);
   const online = useAppValue(state => state.online);
   const streaming = useAppValue(state => state.streaming);
   const sendable = useAppValue(canSend);
@@ -120,6 +121,11 @@ export function Composer() {
           }
         >
           <span className="composer-refused">{refused.join("\n")}</span>
+        </Notice>
+      )}
+      {leftOut.length > 0 && (
+        <Notice tone="warning">
+          {fillPlaceholder(t("composerLeftOut"), "{ten}", leftOut.join(", "))}
         </Notice>
       )}
       {topic && (

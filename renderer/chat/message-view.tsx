@@ -16,13 +16,7 @@ const AnswerMarkdown = lazy(loadAnswerMarkdown);
 export const prepareAnswers = () => void loadAnswerMarkdown();
 
 /** One message of the thread. `isCurrent`: it belongs to the last question. */
-export function MessageView({
-  message,
-  isCurrent,
-}: {
-  message: ChatMessage;
-  isCurrent: boolean;
-}) {
+export function MessageView({ message, isCurrent }: { message: ChatMessage; isCurrent: boolean }) {
   if (message.role === "user") return <Question message={message} />;
   return (
     <AsWritten text={message.content}>

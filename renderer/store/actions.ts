@@ -20,7 +20,7 @@ export type AppAction =
     }
   /** Opens a thread in the chat; without an id a new one. */
   | { type: "open"; id?: string; messages?: ChatMessage[] }
-  /** Ignored when five are there already, or one with the same id. */
+  /** Left out when five are there already. One that is there is ignored. */
   | { type: "attach"; item: ChatAttachment }
   | { type: "detach"; id: string }
   | { type: "model"; model: ModelAlias }

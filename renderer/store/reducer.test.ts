@@ -33,12 +33,15 @@ const sse = (event: string, data: unknown, conversationId?: string): AppAction =
 const done = (id: string) => ({ message_id: "m_1", conversation_id: id, title: "Tên" });
 const texts = (messages?: ChatMessage[]) => messages?.map(({ content }) => content);
 
-test("at most five attachments, each once", () => {
+test("at most five attachments, each once, and the names of the others", () => {
   const attach = ["a", "b", "a", "c", "d", "e", "f"].map(id => ({
     type: "attach" as const,
     item: file(id),
   }));
-  expect(after(attach).attachments.map(({ id }) => id)).toEqual(["a", "b", "c", "d", "e"]);
+  const full = after(attach);
+  expect(full.attachments.map(({ id }) => id)).toEqual(["a", "b", "c", "d", "e"]);
+  expect(full.leftOut).toEqual(["f"]);
+  expect(after([{ type: "detach", id: "a" }], full).leftOut).toEqual([]);
 });
 
 test("a sent message takes the draft's place, opens its conversation and begins a turn", () => {

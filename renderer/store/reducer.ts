@@ -45,14 +45,19 @@ export function appReducer(state: AppState, action: AppAction): AppState {
         veTrangChu: false,
       };
     case "attach": {
-      const { attachments } = state;
-      const refused =
-        attachments.length >= mostAttachments ||
-        attachments.some(({ id }) => id === action.item.id);
-      return refused ? state : { ...state, attachments: [...attachments, action.item] };
+      const { attachments, leftOut } = state;
+      const { id, title = id } = action.item;
+      if (attachments.some(known => known.id === id)) return state;
+      return attachments.length < mostAttachments
+        ? { ...state, attachments: [...attachments, action.item] }
+        : { ...state, leftOut: [...new Set([...leftOut, title])] };
     }
     case "detach":
-      return { ...state, attachments: state.attachments.filter(({ id }) => id !== action.id) };
+      return {
+        ...state,
+        attachments: state.attachments.filter(({ id }) => id !== action.id),
+        leftOut: [],
+      };
     case "model":
       return { ...state, model: action.model };
     case "sourcesOpen":
@@ -131,5 +136,6 @@ function sendMessage(
     requestId,
     draft: "",
     attachments: [],
+    leftOut: [],
   };
 }

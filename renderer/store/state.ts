@@ -55,6 +55,8 @@ export interface AppState {
   model: ModelAlias;
   /** Those of the message being written. */
   attachments: ChatAttachment[];
+  /** What that message had no room for, by name. */
+  leftOut: string[];
   /** The open thread's citations, for the sources panel. */
   sources: ChatCitation[];
   sourcesOpen: boolean;
@@ -84,6 +86,7 @@ export const initialAppState: AppState = {
   streaming: false,
   model: "pirro",
   attachments: [],
+  leftOut: [],
   sources: [],
   sourcesOpen: false,
   appsVisible: Object.fromEntries(trayAppIds.map(id => [id, true])),

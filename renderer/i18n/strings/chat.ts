@@ -42,6 +42,10 @@ export const chat = {
     "Xem giúp tôi tệp tôi vừa đính kèm.",
     "Take a look at the file I just attached.",
   ],
+  composerLeftOut: [
+    "Mỗi tin nhắn kèm được nhiều nhất 5 tệp. Chưa đính kèm: {ten}",
+    "A message takes five files at most. Not attached: {ten}",
+  ],
   chatCiteOpenHint: ["Bấm để mở trang", "Click to open the page"],
   chatCiteSourceHint: ["Nguồn tài liệu", "Document source"],
   welcomeSub: [
