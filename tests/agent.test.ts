@@ -87,9 +87,13 @@ test("a call that cannot be done whole changes nothing", async () => {
 test("the user's own provider gets the attachment and what was said of the note before", async () => {
   await note.getByRole("button", { name: "Mô hình AI" }).click();
   await note.getByLabel("Nhà cung cấp").selectOption("anthropic");
-  await note.getByLabel("Khoá API").fill("secret-of-lan");
   await note.getByLabel("Địa chỉ API").fill(model.url);
-  await note.getByRole("dialog").getByRole("button", { name: "Lưu" }).click();
+  const save = note.getByRole("dialog").getByRole("button", { name: "Lưu" });
+  await note.getByLabel("Khoá API").fill("secret-of…");
+  await save.click();
+  await note.getByLabel("Khoá API").and(note.locator(":focus:invalid")).waitFor();
+  await note.getByLabel("Khoá API").fill("secret-of-lan");
+  await save.click();
   await note.getByRole("dialog").waitFor({ state: "detached" });
   expect(readFileSync(join(app.folder, "ai-settings.json"), "utf8")).not.toContain("secret-of");
 

@@ -138,6 +138,9 @@ function AccessFields({ provider, config: { apiKey, baseUrl = "" }, change }: Fi
       <TextField
         required
         type="password"
+        // No other letter can be sent. A key that was copied shortened has "…".
+        pattern="[!-~]+"
+        title={texts.keyLetters}
         autoComplete="off"
         label={texts.key}
         hint={texts.keyHint}

@@ -47,6 +47,10 @@ export const texts = textsOf({
     "Được giữ trong kho bảo mật của máy. Máy không có kho này thì chỉ giữ đến khi thoát Tavri.",
     "Kept in this computer's secure storage. Without one, only until Tavri ends.",
   ],
+  keyLetters: [
+    "Khoá chỉ có chữ không dấu, số và ký hiệu. Hãy chép lại cả khoá.",
+    "A key has only plain letters, digits and signs. Copy the whole key again.",
+  ],
   address: ["Địa chỉ API", "API address"],
   addressHint: [
     "Để trống để dùng địa chỉ của nhà cung cấp.",
