@@ -9,6 +9,7 @@ import {
 import { shell } from "../../common/shell/state.ts";
 import { isCopyBusy, releaseAllDriveLocks } from "../../work/drive/index.ts";
 import { deleteNotesConnection } from "../../work/rilla/connection.ts";
+import { endMeetings, hasMeeting } from "../meeting/windows.ts";
 import { accountFetch } from "./account-fetch.ts";
 import { writeProviderKey } from "./ai-settings.ts";
 import { deviceKeyPath } from "./device-key.ts";
@@ -17,7 +18,7 @@ import { publicSession } from "./make-session.ts";
 /** For each of the two farewells: a silent server keeps nobody waiting longer. */
 const FAREWELL_MS = 4000;
 
-/** Whose documents were still open when the session ended by itself. */
+/** Whose documents or meeting were still open when the session ended by itself. */
 let leftOpenBy: string | undefined;
 
 /**
@@ -28,6 +29,7 @@ export async function signOut(): Promise<PublicSession> {
   if ((shell.tabs?.hasDocTabs() || isCopyBusy()) && !(await leaveDocuments())) {
     return publicSession(readSession());
   }
+  endMeetings();
   const session = readAccountSession();
   forgetAccount();
   if (session) {
@@ -51,10 +53,13 @@ async function leaveDocuments(): Promise<boolean> {
   return true;
 }
 
-/** Closes the documents that another account has left open. False when one of them is to stay. */
+/** Closes the documents and the meeting that another account has left open. False when one of them is to stay. */
 export async function makeRoomFor(session: AccountSession): Promise<boolean> {
   const isAnother = leftOpenBy !== undefined && leftOpenBy !== accountOf(session);
-  if (isAnother && !(await leaveDocuments())) return false;
+  if (isAnother) {
+    if (!(await leaveDocuments())) return false;
+    endMeetings();
+  }
   leftOpenBy = undefined;
   return true;
 }
@@ -62,7 +67,7 @@ export async function makeRoomFor(session: AccountSession): Promise<boolean> {
 /** Removes all that opens the account from this device: the next person to sign in may be another one. */
 export function forgetAccount(): void {
   const session = readSession();
-  if (session && shell.tabs?.hasDocTabs()) leftOpenBy = accountOf(session);
+  if (session && (shell.tabs?.hasDocTabs() || hasMeeting())) leftOpenBy = accountOf(session);
   for (const forget of [writeProviderKey, deleteNotesConnection, deleteSession]) {
     try {
       forget();

@@ -12,6 +12,7 @@ import {
 } from "../../../platform/memory/index.ts";
 import { type AccountServer, startAccountServer } from "../../../services/account/index.ts";
 import { signIn } from "../account/sign-in.ts";
+import { forgetAccount, signOut } from "../account/sign-out.ts";
 import { configureParloRuntime, isParloWindow, registerParloChannels } from "./index.ts";
 
 let server: AccountServer;
@@ -61,6 +62,18 @@ test("one meeting at a time: it comes forward, and its rights end with it", asyn
 
   await platform.channels.ask(window.page, "parlo:dong");
   expect([window.isDestroyed(), isParloWindow(window.page)]).toEqual([true, false]);
+});
+
+test("a meeting ends when its user signs out, not when the session lapses", async () => {
+  const [lan] = server.samples;
+  const enter = () => signIn("/v1/auth/login", { username: lan?.user, password: lan?.password });
+  await enter();
+  const window = await openMeeting();
+  forgetAccount();
+  await enter();
+  expect(window.isDestroyed()).toBe(false);
+  await signOut();
+  expect(window.isDestroyed()).toBe(true);
 });
 
 test("rooms are opened, joined and closed for the user who is signed in", async () => {

@@ -25,6 +25,13 @@ export function isParloWindow(page: Page | undefined): boolean {
   return parloWindowOf(page) !== undefined;
 }
 
+export const hasMeeting = (): boolean => parloWindows.size > 0;
+
+/** Ends what is open, and with it the use of the camera. */
+export function endMeetings(): void {
+  for (const window of parloWindows.values()) window.destroy();
+}
+
 /** Brings the open meeting forward, in the language it has, or opens a window for one. */
 export function openOrFocusParloWindow(language?: string): void {
   const open = [...parloWindows.values()].find(window => !window.isDestroyed());
