@@ -10,7 +10,7 @@ import type {
 import type { Answers } from "../../testing/bridge.ts";
 import { showPane, t } from "../testing.tsx";
 import { failureTexts } from "./dialogs/failure-texts.ts";
-import { formatDriveDate, formatDriveSize, gigabyte } from "./formats.ts";
+import { driveStorageLine, formatDriveDate, formatDriveSize, gigabyte } from "./formats.ts";
 import { sortRows } from "./rows.ts";
 import { DriveShell } from "./shell.tsx";
 import { DriveProvider, useDrive } from "./state.tsx";
@@ -63,6 +63,13 @@ test.each([
   [10 * gigabyte, "10 GB"],
 ])("%d bytes are %s", (bytes, text) => {
   expect(formatDriveSize(bytes)).toBe(text);
+});
+
+test.each([
+  [1536, "2 KB / 1 GB  ·  phiên bản cũ chiếm 2 KB"],
+  [0, "2 KB / 1 GB"],
+])("storage of which older versions take %d", (banCu, line) => {
+  expect(driveStorageLine({ ...usage, tong: 1536, hanMuc: gigabyte, banCu }, t)).toBe(line);
 });
 
 test("days are the calendar's", () => {

@@ -31,9 +31,10 @@ export function formatDriveSpan(ms: number, t: Translate): string {
 
 export const formatDriveCount = (count: number): string => count.toLocaleString("vi");
 
+/** A site that does not tell what older versions take says nothing of them. */
 export function driveStorageLine({ tong, hanMuc, banCu }: DriveUsage, t: Translate): string {
-  const old = t("drOldVersionsTake", { co: formatDriveSize(banCu) });
-  return `${formatDriveSize(tong)} / ${formatDriveSize(hanMuc)}  ·  ${old}`;
+  const old = banCu && `  ·  ${t("drOldVersionsTake", { co: formatDriveSize(banCu) })}`;
+  return `${formatDriveSize(tong)} / ${formatDriveSize(hanMuc)}${old || ""}`;
 }
 
 export function trashTimeLeft(trashedAt: number, retention: number, now = Date.now()): number {
