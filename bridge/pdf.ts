@@ -26,6 +26,7 @@ export const hostMembers = {
   },
   text: {
     read: request("pdf:read-texts"),
+    copied: request("pdf:copied-texts"),
     check: request("pdf:validate-text-edits"),
     fonts: request("pdf:list-edit-fonts"),
     canDraw: request("pdf:can-draw-text"),

@@ -333,6 +333,26 @@ test("a save leaves the field that is being typed in, and all text can be copied
   expect((await typing.inputValue()).split(/\n+/)).toEqual(texts);
 });
 
+test("the rows of a table that is selected are copied with tabs between their cells", async () => {
+  const rows = ["An 7 8", "Binh 5 9", "Chi 6 6"].map(row => row.split(" "));
+  const bytes = await pdfOf([""], ([first]) => {
+    for (const [y, row] of rows.entries())
+      for (const [x, text] of row.entries())
+        first.drawText(text, { x: 50 + 90 * x, y: 500 - 20 * y });
+  });
+  await open("Bảng điểm.pdf", bytes);
+  await page.getByText("Chi").waitFor();
+  const { keyboard } = app.window;
+  await drag([49, 505], [300, 464]);
+  await keyboard.press("Control+c");
+  await button(page, "Sửa và thêm chữ").click();
+  await click([200, 200]);
+  const typing = page.getByLabel("Chữ đang sửa");
+  await typing.waitFor();
+  await keyboard.press("Control+v");
+  expect(await typing.inputValue()).toBe(rows.map(row => row.join("\t")).join("\n"));
+});
+
 test("what is typed in the moment of a click is in the text that it opens, also during a save", async () => {
   await open("Gõ ngay.pdf", await pdfOf(["Ke hoach tuan\nHop to"]));
   await button(page, "Sửa và thêm chữ").click();

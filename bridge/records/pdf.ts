@@ -53,6 +53,17 @@ export type TextEditCheck =
       baseColor?: PdfColour;
     };
 
+/** With boxes only the text that lies in them. */
+export interface PageTextRequest {
+  pageIndex: number;
+  boxes?: PdfRect[];
+}
+export interface PageText {
+  /** The cells of a table stand behind tabs. */
+  text: string;
+  hasTable: boolean;
+}
+
 export interface PageImageInfo {
   pageIndex: number;
   rect: PdfRect;
@@ -162,6 +173,10 @@ declare module "../define.ts" {
     "pdf:read-texts": (
       request: On<{ edits: PdfEdits; from: number; to: number; password?: string | undefined }>,
     ) => { count: number; texts: string[] };
+    /** What pages of the file give to the clipboard. */
+    "pdf:copied-texts": (
+      request: On<{ pages: PageTextRequest[]; password?: string | undefined }>,
+    ) => PageText[];
     "pdf:validate-text-edits": (request: On<{ edits: PdfTextEdit[] }>) => TextEditCheck[];
     /** Why a save could not hold such changes of what pages have; null when it could. */
     "pdf:try-edits": (

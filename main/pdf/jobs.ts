@@ -34,6 +34,7 @@ import { validateTextEdits } from "./text/edits.ts";
 export { canDrawText, listEditFonts } from "./fonts/installed.ts";
 export { listPageImages as images } from "./images/find.ts";
 export { renderImagePng as imagePng } from "./images/render.ts";
+export { copiedTexts } from "./reading/copied.ts";
 export { pressedButtons } from "./reading/entries.ts";
 
 /** Where a new file goes; it gets the first free form of the name. */

@@ -11,6 +11,10 @@ export const questionChannels = {
     withSnapshot(page, granted(page, path, isNumber(from) && isNumber(to)), known =>
       work("pageTexts", known, edits, { from, to, password }),
     ),
+  "pdf:copied-texts": (page, { path, pages, password }) =>
+    withSnapshot(page, granted(page, path, Array.isArray(pages)), known =>
+      work("copiedTexts", known, pages, password),
+    ),
   "pdf:validate-text-edits": (page, { path, edits }) =>
     withSnapshot(page, granted(page, path, Array.isArray(edits)), known =>
       work("checkTextEdits", known, edits),

@@ -16,6 +16,8 @@ export interface PageContent {
   readonly height: number;
   /** By how many quarter turns, to the right, it was turned for that. */
   readonly turned: number;
+  /** From a place of the page, as its file has it, to the same place here. */
+  readonly placeOf: (x: number, y: number) => readonly [x: number, y: number];
   readonly characters: readonly Character[];
   /** How many of them, at the end, were typed or stamped onto the page. */
   readonly typed: number;
@@ -63,7 +65,7 @@ async function readPage(
 ): Promise<PageContent | undefined> {
   const read = await withPage(document, index, async open => {
     const own = await contentOf(open);
-    const entries = entriesOn(open, form, own.turned);
+    const entries = entriesOn(open, form, own);
     // Stamps and signatures say what they do only as drawings, which must become a part of the page to be read.
     const isStamped = engine.FPDFPage_Flatten(open.page, forDisplay) === hasChanged;
     return { entries, own, isStamped };
@@ -90,7 +92,8 @@ async function contentOf({ page }: OpenPage, wanted?: number) {
   const sides = [engine.FPDF_GetPageWidthF(page), engine.FPDF_GetPageHeightF(page)];
   const [width = 0, height = 0] = turned % 2 ? sides.reverse() : sides;
   const characters = turned ? await charactersOf(page, quarters) : asShown;
-  return { width, height, turned, characters, drawn: drawnOn(page, quarters) };
+  const placeOf = placeAfter(quarters);
+  return { width, height, turned, placeOf, characters, drawn: drawnOn(page, quarters) };
 }
 
 /** The quarter turns after which most of the text runs from left to right. */
@@ -104,12 +107,20 @@ function turnsToRead(characters: readonly Character[]): number {
   return Math.max(0, most);
 }
 
-function entriesOn({ page }: OpenPage, form: number, turned: number): Entry[] {
-  const turn = placeAfter(engine.FPDFPage_GetRotation(page) + turned);
-  return takeEntries(page, form).map(({ box: [x0, y0, x1, y1], ...entry }) => ({
-    ...entry,
-    box: boundsOf([...turn(x0, y0), ...turn(x1, y1)]),
-  }));
+function entriesOn(
+  { page }: OpenPage,
+  form: number,
+  content: Pick<PageContent, "placeOf">,
+): Entry[] {
+  return takeEntries(page, form).map(entry => ({ ...entry, box: boxHere(entry.box, content) }));
+}
+
+/** A box of the file, as it lies once the page is read. */
+export function boxHere(
+  [x0, y0, x1, y1]: PdfRect,
+  { placeOf }: Pick<PageContent, "placeOf">,
+): PdfRect {
+  return boundsOf([...placeOf(x0, y0), ...placeOf(x1, y1)]);
 }
 
 /** Adds texts that are placed by their boxes, each as one letter on the line beside which it stands. */

@@ -12,8 +12,8 @@ import {
 import { canEdit, change, hasThumbnails, redo, set, state, undo } from "../editor.ts";
 import { deletePage, movePage, showPage, turnPage } from "../edits/pages.ts";
 import { texts } from "../texts.ts";
+import { selectAllText } from "../view/copying.ts";
 import { zoomIn, zoomOut } from "../view/pages.tsx";
-import { selectAllText } from "../view/select-all.ts";
 import { exportTools, inPlaceTools, newPdfTools } from "./file-tools.ts";
 import { textStyleCommand } from "./selection.ts";
 import { toolCommands } from "./tools.ts";

@@ -11,6 +11,7 @@ import {
   newId,
   type SavedMark,
 } from "./items.ts";
+import { quadsOf, selectedTexts } from "./selected.ts";
 
 export const noteColour = "#ffd43b";
 
@@ -21,53 +22,13 @@ export function markupOf(type: MarkupTool, pageIndex: number, quads: number[][])
 
 /** Marks the text that is selected; false when there is none. */
 export async function markSelection(type: MarkupTool): Promise<boolean> {
-  const selection = getSelection();
-  const range =
-    selection?.rangeCount && !selection.isCollapsed ? selection.getRangeAt(0) : undefined;
-  const markups: Markup[] = [];
-  for (const sheet of range
-    ? document.querySelectorAll<HTMLElement>(".sheet:has(.text-layer)")
-    : []) {
-    const index = Number(sheet.dataset.page);
-    const frame = sheet.getBoundingClientRect();
-    const boxes = selectedLines(sheet, range as Range);
-    const page = await state.reader?.page(index);
-    if (!boxes.length || !page) continue;
-    const turn = state.edits.turns[index];
-    const view = page.view(frame.width / page.view(1, turn).width, turn);
-    const quads = boxes.map(({ left, top, right, bottom }) =>
-      [top, bottom].flatMap(y =>
-        [left, right].flatMap(x => view.toPoints([x - frame.x, y - frame.y])),
-      ),
-    );
-    markups.push(markupOf(type, index, quads));
-  }
+  const markups = await Promise.all(
+    selectedTexts().map(async text => markupOf(type, text.pageIndex, await quadsOf(text))),
+  );
   if (!markups.length) return false;
   put(...markups);
-  selection?.removeAllRanges();
+  getSelection()?.removeAllRanges();
   return true;
-}
-
-type Edges = Record<"left" | "top" | "right" | "bottom", number>;
-
-/** The boxes of the selected text on a sheet, joined where they follow each other on a line. */
-function selectedLines(sheet: Element, range: Range): Edges[] {
-  const lines: Edges[] = [];
-  for (const { firstChild: text } of sheet.querySelectorAll(".text-layer span")) {
-    if (!text?.nodeValue?.trim() || !range.intersectsNode(text)) continue;
-    const part = new Range();
-    part.selectNodeContents(text);
-    if (text === range.startContainer) part.setStart(text, range.startOffset);
-    if (text === range.endContainer) part.setEnd(text, range.endOffset);
-    if (part.collapsed) continue;
-    const { left, top, right, bottom, height } = part.getBoundingClientRect();
-    const line = lines.at(-1);
-    const goesOn =
-      line && Math.abs(line.bottom - bottom) < height / 3 && Math.abs(left - line.right) < height;
-    if (goesOn) line.right = right;
-    else lines.push({ left, top, right, bottom });
-  }
-  return lines;
 }
 
 export async function noteAt(at: PdfPoint, pageIndex: number, contents: string): Promise<Note> {

@@ -1,6 +1,7 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { set, state, useEditor } from "../editor.ts";
 import { texts } from "../texts.ts";
+import { watchCopies } from "./copying.ts";
 import { Sheet } from "./sheet.tsx";
 
 /** At 100 % a point is this many pixels. */
@@ -56,6 +57,11 @@ export function Pages() {
     watch.observe(element);
     element.addEventListener("wheel", zoomByWheel, { passive: false });
     return () => watch.disconnect();
+  }, []);
+  useEffect(() => {
+    const showing = new AbortController();
+    watchCopies(showing.signal);
+    return () => showing.abort();
   }, []);
   useLayoutEffect(() => {
     const element = scroller.current as HTMLElement;
