@@ -1,6 +1,8 @@
+import { earlyDocument } from "../../../../ui/early-field.ts";
+import { type } from "../../common/early-typing.ts";
 import { type Command, command, type Entry, field, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
-import { sheetNamed } from "../workbook/model.ts";
+import { type Book, type Sheet, sheetNamed } from "../workbook/model.ts";
 import {
   addSheet,
   copySheet,
@@ -24,6 +26,38 @@ const texts = textsOf({
   show: ["Hiện trang tính đã ẩn", "Unhide a sheet"],
 });
 
+/**
+ * Makes a sheet, and shows it before the file is tried with it. What is typed until then is meant for it, and not for the
+ * sheet before.
+ */
+async function addAndShow(
+  session: Session,
+  name: string,
+  change: (edit: (book: Book, sheet: Sheet) => Book) => Promise<void>,
+  make: (book: Book, sheet: Sheet) => Book,
+): Promise<void> {
+  const [early, before] = [earlyDocument(), session.sheet.id];
+  const arrive = () => {
+    const made = sheetNamed(session.book, name);
+    if (made) session.showSheet(made.id);
+    const isCaught = document.activeElement === early;
+    if (isCaught) document.querySelector<HTMLElement>(".grid")?.focus();
+    early.remove();
+    if (made && isCaught) void type(early.value);
+  };
+  try {
+    await change((book, sheet) => {
+      // When the step itself has ended, and its file is still to be tried.
+      setTimeout(arrive);
+      return make(book, sheet);
+    });
+  } catch (error) {
+    arrive();
+    session.showSheet(before);
+    throw error;
+  }
+}
+
 export function sheetCommands(session: Session): {
   add: Command;
   rename: Command;
@@ -34,7 +68,6 @@ export function sheetCommands(session: Session): {
   const hidden = book.sheets
     .filter(({ hidden }) => hidden)
     .map(({ id, name }) => ({ value: id, label: name }));
-  const showNamed = (name: string) => session.showSheet(sheetNamed(session.book, name)?.id ?? "");
   const move = (label: string, by: number): Command => {
     const neighbour = shown[shown.indexOf(sheet) + by];
     const to = neighbour ? book.sheets.indexOf(neighbour) : -1;
@@ -46,10 +79,14 @@ export function sheetCommands(session: Session): {
   };
   const add: Command = {
     label: texts.add,
-    async run() {
+    run() {
       const name = freeSheetName(book, number => texts.stem + number, book.sheets.length + 1);
-      await session.change(book => addSheet(book, name));
-      showNamed(name);
+      return addAndShow(
+        session,
+        name,
+        edit => session.change(edit),
+        book => addSheet(book, name),
+      );
     },
   };
   const rename = command({
@@ -57,10 +94,14 @@ export function sheetCommands(session: Session): {
     fields: () => ({ name: field.text(texts.name, sheet.name, { required: true }) }),
     run: ({ name }) => session.changeBook((book, sheet) => renameSheet(book, sheet, name.trim())),
   });
-  const copy = async () => {
+  const copy = () => {
     const name = freeSheetName(book, number => `${sheet.name.slice(0, 26)} (${number})`, 2);
-    await session.changeBook((book, sheet) => copySheet(book, sheet, name));
-    showNamed(name);
+    return addAndShow(
+      session,
+      name,
+      edit => session.changeBook(edit),
+      (book, sheet) => copySheet(book, sheet, name),
+    );
   };
   const entries: Entry[] = [
     add,

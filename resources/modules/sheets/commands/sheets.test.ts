@@ -1,0 +1,26 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from "vitest";
+import { Session } from "../session.ts";
+import { openBook } from "../workbook/testing.ts";
+import { sheetCommands } from "./sheets.ts";
+
+const host = vi.hoisted(() => {
+  const tavri = { language: async () => "vi", workbook: {} };
+  class OffscreenCanvas {
+    getContext = () => ({ measureText: () => ({ width: 0 }) });
+  }
+  return Object.assign(globalThis, { tavri, OffscreenCanvas }).tavri;
+});
+
+test("a new sheet shows before its file is tried, and one that is refused gives way to the sheet before", async () => {
+  const session = new Session(await openBook(host, { "6A": { A1: 1 }, "6B": { A1: 1 } }));
+  const [, second] = session.book.sheets;
+  session.showSheet(second?.id ?? "");
+  const tried = Promise.withResolvers<object>();
+  Object.assign(host.workbook, { try: () => tried.promise });
+  const adding = sheetCommands(session).add.run({});
+  await vi.waitFor(() => expect(session.sheet.name).toBe("Trang3"));
+  tried.resolve({ refusal: "Too large", code: "TOO_LARGE" });
+  await expect(adding).rejects.toThrow();
+  expect(session.sheet.name).toBe("6B");
+});
