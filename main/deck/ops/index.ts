@@ -4,6 +4,6 @@
  */
 export { type CanvasEditScript, opsFromCanvasEdits } from "./canvas-script.ts";
 export { type OpName, usageOf } from "./catalogue.ts";
-export type { EditOp, OpRecord, TxnRequest, TxnResult } from "./engine/contract.ts";
+export type { EditOp, ElementOnSlide, OpRecord, TxnRequest, TxnResult } from "./engine/contract.ts";
 export { resolveGroupChildId } from "./engine/targets.ts";
 export { applyOps } from "./engine/transaction.ts";

@@ -14,7 +14,6 @@ import type { Box } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
 import { matchesElementRef } from "../../deck/writers/index.ts";
 import { type applyOpsChecked, checkedOp } from "../session/apply.ts";
-import { tidyAfter } from "../session/refit.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 import { keepWidth, type SlidesSession, slideAt } from "../session/session.ts";
 
@@ -117,9 +116,7 @@ export function editAndReadAgain(
 ): Promise<EditedWithId> | null {
   const elements = () => slideAt(session, slideIndex)?.elements ?? [];
   const position = elements().findIndex(element => matchesElementRef(element, sourceId));
-  const result = apply(session, { ops });
-  if (!result) return null;
-  tidyAfter(session, result.records);
+  if (!apply(session, { ops })) return null;
   return sceneWithId(session, slideIndex, elements()[position]?.id);
 }
 

@@ -5,17 +5,10 @@ import { recordOf } from "../../common/loose-values.ts";
 import type { Paragraph } from "../../deck/model/index.ts";
 import { findElementByRef } from "../../deck/writers/index.ts";
 import type { DeckChannels } from "../channels.ts";
-import { type Applied, applyDirectly, applyOpsChecked, checkedOp } from "../session/apply.ts";
-import { tidyAfter } from "../session/refit.ts";
+import { applyDirectly, checkedOp } from "../session/apply.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 import { type SlidesSession, slideAt } from "../session/session.ts";
 import { editSlide, opOn } from "./requests.ts";
-
-function refitted(session: SlidesSession, slideIndex: number, result: Applied | null) {
-  if (!result) return null;
-  tidyAfter(session, result.records);
-  return renderSessionSlide(session, slideIndex);
-}
 
 /** Elements that refuse the format are passed over. */
 function formatEach(op: string, field: string) {
@@ -27,7 +20,8 @@ function formatEach(op: string, field: string) {
     const ops = sourceIds.map(sourceId =>
       opOn({ slideIndex, sourceId, groupId }, op, { [field]: patch }),
     );
-    return refitted(session, slideIndex, applyDirectly(session, { ops, isolation: "per_op" }));
+    const applied = applyDirectly(session, { ops, isolation: "per_op" });
+    return applied && renderSessionSlide(session, slideIndex);
   };
 }
 
@@ -54,7 +48,7 @@ export const textChannels = {
 
   "slides:edit-text"(session, request) {
     const ops = [opOn(request, "setText", { paragraphs: request.paragraphs })];
-    return refitted(session, request.slideIndex, applyDirectly(session, { ops }));
+    return applyDirectly(session, { ops }) && renderSessionSlide(session, request.slideIndex);
   },
 
   "slides:set-element-font": formatEach("setFont", "font"),
@@ -63,10 +57,8 @@ export const textChannels = {
   "slides:set-text-anchor": (session, request) =>
     editSlide(session, request, "setTextAnchor", { anchor: request.anchor }),
 
-  "slides:set-text-body-props"(session, request) {
-    const ops = [opOn(request, "setTextBodyProps", { props: request.props })];
-    return refitted(session, request.slideIndex, applyOpsChecked(session, { ops }));
-  },
+  "slides:set-text-body-props": (session, request) =>
+    editSlide(session, request, "setTextBodyProps", { props: request.props }),
 
   async "slides:find-replace"(session, request) {
     const record = checkedOp(session, { ...request, op: "findReplace" });

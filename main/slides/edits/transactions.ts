@@ -9,7 +9,6 @@ import {
 } from "../../deck/ops/index.ts";
 import type { DeckChannels } from "../channels.ts";
 import { applyOpsChecked, applyOrExplain, followMaster, isApplied } from "../session/apply.ts";
-import { tidyAfter } from "../session/refit.ts";
 import { confirmOwn, inRoomOrder } from "../session/room-order.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 
@@ -29,7 +28,6 @@ export const transactionChannels = {
     }
     const result = applyOrExplain(session, { ops, isolation, source: "batch" });
     if (!isApplied(result)) return { applied: false, ...failuresOf(result) };
-    tidyAfter(session, result.records);
     const records = result.records.map(summaryOf);
     return {
       applied: true,
@@ -45,7 +43,6 @@ export const transactionChannels = {
     const result = applyOrExplain(session, { ops, source: "script" });
     if (!isApplied(result))
       return { error: result.failures?.[0]?.error ?? "the transaction could not be applied" };
-    tidyAfter(session, result.records);
     const slide = await renderSessionSlide(session, script.slideIndex);
     return slide && { slide };
   },
@@ -53,10 +50,7 @@ export const transactionChannels = {
   async "slides:cowork-ap"(session, ops, typedIn) {
     let result: TxnResult | null = null;
     const change = () => {
-      const applied = applyOpsChecked(session, { ops, source: "script", fromPeer: true });
-      // The peer's host has done the same after these ops.
-      if (applied) tidyAfter(session, applied.records);
-      result = applied;
+      result = applyOpsChecked(session, { ops, source: "script", fromPeer: true });
     };
     const made = await inRoomOrder(session, change, typedIn);
     followMaster(session);

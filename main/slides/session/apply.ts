@@ -14,6 +14,7 @@ import { prepareRelay } from "./cowork.ts";
 import { inOneStep } from "./history.ts";
 import { logAppliedOps } from "./journal.ts";
 import { scheduleDeckBroadcast } from "./notices.ts";
+import { tidyAfter } from "./refit.ts";
 import { isShared, newNumber, noteOwn } from "./room-order.ts";
 import { markChanged, type OpSource, type SlidesSession } from "./session.ts";
 
@@ -28,7 +29,10 @@ export type Applied = TxnResult & { readonly records: readonly [OpRecord, ...OpR
 
 export const isApplied = (result: TxnResult): result is Applied => result.applied;
 
-/** Applies a transaction, and lets the journal, the room and the other views know. Undo is the caller's concern. */
+/**
+ * Applies a transaction with what follows from it, and lets the journal, the room and the other views know. Undo is the
+ * caller's concern.
+ */
 export function applyAndLog(session: SlidesSession, transaction: Transaction): TxnResult {
   const goesToRoom = !transaction.fromPeer && isShared(session);
   const request = goesToRoom
@@ -42,6 +46,7 @@ export function applyAndLog(session: SlidesSession, transaction: Transaction): T
   const relay = transaction.fromPeer ? undefined : prepareRelay(session, request.ops);
   const result = applyOps(session.opened, request);
   if (!isApplied(result)) return result;
+  tidyAfter(session, result.records);
   const ops = result.records.map(({ op, slideId, elementKey, created }) =>
     defined({ op, slideId, elementKey, created }),
   );

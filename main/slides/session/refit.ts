@@ -3,7 +3,7 @@ import { recordOf } from "../../common/loose-values.ts";
 import { EMU_PER_PX } from "../../common/units.ts";
 import { getFontMetrics } from "../../deck/fonts/index.ts";
 import type { ShapeElement, SlideModel, TextBody } from "../../deck/model/index.ts";
-import type { OpRecord } from "../../deck/ops/index.ts";
+import type { ElementOnSlide, OpRecord } from "../../deck/ops/index.ts";
 import { fitViewport, layoutTextBody, renderSlide } from "../../deck/render/index.ts";
 import {
   findElementByRef,
@@ -20,17 +20,29 @@ const changesText = new Set(["setText", "setFont", "setParagraphFormat", "setTex
 /** Brings the model up to what some ops have done. It belongs to their step of undo. */
 export function tidyAfter(session: SlidesSession, records: readonly OpRecord[]): void {
   const { slides } = session.opened.deck;
-  const stale = new Set<number>();
-  for (const { op, after, slideId } of records) {
-    const index = slideId ? slides.findIndex(slide => slideKey(slide) === slideId) : -1;
-    const slide = slides[index];
-    if (!slide) continue;
-    const changesLevel = op.op === "setParagraphFormat" && recordOf(op.format).indentDelta;
-    if (changesLevel || op.op === "setTableStyle" || op.op === "setChart") stale.add(index);
-    else if (changesText.has(op.op) && !op.group && !recordOf(after).levelDirty)
-      refit(session, slide, String(op.target?.el));
+  const placeOf = (key: string | undefined) => slides.findIndex(slide => slideKey(slide) === key);
+  for (const index of new Set(records.filter(needsReading).map(({ slideId }) => placeOf(slideId))))
+    if (index >= 0) materializeSlide(session.opened, index);
+  for (const { slideId, elementKey } of records.flatMap(textsChanged)) {
+    const slide = slides[placeOf(slideId)];
+    if (slide) refit(session, slide, elementKey);
   }
-  for (const index of stale) materializeSlide(session.opened, index);
+}
+
+const needsReading = ({ op }: OpRecord): boolean =>
+  op.op === "setTableStyle" ||
+  op.op === "setChart" ||
+  (op.op === "setParagraphFormat" && Boolean(recordOf(op.format).indentDelta));
+
+/** By their keys: their slide may have been read again, with new ids. */
+function textsChanged({
+  op,
+  slideId,
+  elementKey,
+  reworded = [],
+}: OpRecord): readonly ElementOnSlide[] {
+  const isOwn = changesText.has(op.op) && !op.group && slideId && elementKey;
+  return isOwn ? [{ slideId, elementKey }] : reworded;
 }
 
 function refit(session: SlidesSession, slide: SlideModel, ref: string): void {

@@ -9,6 +9,7 @@ import {
   onFirst,
   somewhere,
   startHost,
+  type Tab,
   type TestHost,
   wordsShown,
 } from "../testing.ts";
@@ -172,18 +173,44 @@ test("a deck has a room once it has a file and this computer a server", async ()
   expect(ticket).toMatchObject({ ok: true, phong: /^[\da-f]{24}$/, token: expect.any(String) });
 });
 
-test.each([
+const fits = [
   ["resize", /<a:off x="952500" y="952500"\/><a:ext cx="1905000" cy="\d{7}"/],
   ["shrink", /cy="952500"\/>.*<a:normAutofit fontScale="\d{5}"/],
-] as const)(
-  "text that is set to %s fits its box after an edit, within the edit's step",
-  async (autofit, written) => {
+] as const;
+const sevenLines = Array(7).fill({ runs: [{ text: "line" }] });
+const waysToWrite: [string, (tab: Tab, sourceId: string) => Promise<unknown>][] = [
+  [
+    "typing",
+    (tab, sourceId) => tab.ask("edit-text", { ...onFirst, sourceId, paragraphs: sevenLines }),
+  ],
+  ["replacing", tab => tab.ask("find-replace", { find: "a", replace: "một dòng dài ".repeat(7) })],
+  [
+    "typing at another level",
+    (tab, sourceId) =>
+      tab.ask("edit-text", {
+        ...onFirst,
+        sourceId,
+        paragraphs: sevenLines.map(line => ({ ...line, level: 1 })),
+      }),
+  ],
+  [
+    "an op",
+    (tab, el) => tab.ask("apply-txn", { ops: [{ ...say(el, ""), paragraphs: sevenLines }] }),
+  ],
+];
+
+test.each(
+  fits.flatMap(([autofit, written]) =>
+    waysToWrite.map(([way, write]) => ({ autofit, written, way, write })),
+  ),
+)(
+  "text that is set to $autofit fits its box after $way, within the edit's step",
+  async ({ autofit, written, write }) => {
     const tab = await host.open();
-    const element = { ...onFirst, sourceId: await addText(tab, "a") };
-    await tab.ask("set-text-body-props", { ...element, props: { autofit } });
+    const sourceId = await addText(tab, "a");
+    await tab.ask("set-text-body-props", { ...onFirst, sourceId, props: { autofit } });
     const before = writtenXml(tab.session().opened);
-    const paragraphs = Array(7).fill({ runs: [{ text: "line" }] });
-    await tab.ask("edit-text", { ...element, paragraphs });
+    await write(tab, sourceId);
     expect(writtenXml(tab.session().opened)).toMatch(written);
     await tab.ask("undo");
     expect(writtenXml(tab.session().opened)).toBe(before);

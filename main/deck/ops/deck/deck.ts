@@ -1,8 +1,10 @@
 import { z } from "zod";
 import {
   applyThemeEdit,
+  elementKey,
   findReplaceInDeck,
   resizeDeck,
+  slideKey,
   stampHeaderFooter,
 } from "../../writers/index.ts";
 import type { OpGroup } from "../catalogue.ts";
@@ -42,10 +44,13 @@ export const deckOps: OpGroup = {
       elementId: checked(op, op.elementId, text, `"elementId": an element id.`),
     };
     return () => {
-      const count = findReplaceInDeck(opened.deck, find, replacement, options);
-      return count > 0
-        ? { after: { count } }
-        : refuse(op, `"${find}" was not found anywhere in the deck.`);
+      const { count, places } = findReplaceInDeck(opened.deck, find, replacement, options);
+      if (count === 0) refuse(op, `"${find}" was not found anywhere in the deck.`);
+      const reworded = places.map(({ slide, el }) => ({
+        slideId: slideKey(slide),
+        elementKey: elementKey(el) ?? el.id,
+      }));
+      return { after: { count }, reworded };
     };
   },
 

@@ -28,6 +28,14 @@ export interface OpOutcome {
   readonly after?: unknown;
   /** The ids of new elements or slides. */
   readonly created?: readonly string[];
+  /** The elements whose words have changed, of an op that does not name them. */
+  readonly reworded?: readonly ElementOnSlide[];
+}
+
+/** An element by one of its keys, on a slide by its key. */
+export interface ElementOnSlide {
+  readonly slideId: string;
+  readonly elementKey: string;
 }
 
 export interface OpRecord extends OpOutcome {

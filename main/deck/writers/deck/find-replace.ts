@@ -16,16 +16,17 @@ export interface FindOptions {
 
 /**
  * Replaces a text, taken literally, in shapes and table cells, those in groups too. Fields are left alone. Tells how
- * often it did.
+ * often it did, and on which elements of slides.
  */
 export function findReplaceInDeck(
   deck: Deck,
   find: string,
   replacement: string,
   { matchCase, firstOnly, slideIndex, elementId }: FindOptions = {},
-): number {
+): { count: number; places: ElementPlace[] } {
   const pattern = textPattern(find, matchCase);
   let count = 0;
+  const places: ElementPlace[] = [];
   const replaceIn = (paragraphs: readonly Paragraph[]) => {
     const before = count;
     for (const runs of paragraphs.flatMap(betweenFields)) {
@@ -44,9 +45,12 @@ export function findReplaceInDeck(
     });
   for (const [index, slide] of deck.slides.entries())
     for (const el of (slideIndex ?? index) === index ? slide.elements : [])
-      if (elementId === undefined || matchesElementRef(el, elementId))
+      if (elementId === undefined || matchesElementRef(el, elementId)) {
+        const before = count;
         editInside({ slide, el }, replaceInText);
-  return count;
+        if (count > before) places.push({ slide, el });
+      }
+  return { count, places };
 }
 
 const textOf = (runs: readonly TextRun[]) => runs.map(({ text }) => text).join("");
