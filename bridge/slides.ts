@@ -200,6 +200,7 @@ export const hostMembers = {
   },
   exports: {
     pickFolder: request("slides:pick-export-dir"),
+    addSlide: request("slides:export-slide"),
     images: request("slides:export-images"),
     pickPdfPath: request("slides:pick-export-pdf-path"),
     pdf: request("slides:export-pdf"),

@@ -105,7 +105,10 @@ export interface FontCatalogState {
   downloading: boolean;
 }
 
-/** The page draws the slides itself: a PNG for each, without the "data:" head, and their size. */
+/**
+ * The page draws the slides itself: a PNG for each, without the "data:" head, and their size. An empty list stands for
+ * those that the page has sent ahead.
+ */
 export interface SlideImages {
   pngsBase64: string[];
   widthPx: number;
@@ -218,6 +221,8 @@ declare module "../define.ts" {
     "slides:show-fullscreen": (on: boolean) => void;
 
     "slides:pick-export-dir": () => string | null;
+    /** Sends a picture ahead, by its place among those of the next export: all at once would hold up both sides. */
+    "slides:export-slide": (pngBase64: string, index: number) => void;
     "slides:export-images": (request: {
       pngsBase64: string[];
       dir: string;

@@ -21,6 +21,8 @@ interface ViewState {
   presenter?: SlidesView;
   /** The page wants its deck saved at closing, without a question. */
   savesByItself?: boolean;
+  /** The pictures of slides for its next export. */
+  sentAhead?: string[];
   /** It was allowed to close because another view holds its deck. */
   isLeaving?: boolean;
 }

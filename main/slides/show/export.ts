@@ -1,7 +1,7 @@
 /** The pictures that a page made of its slides, as files, as a PDF, or on paper. */
 import { access } from "node:fs/promises";
 import { basename, join } from "node:path";
-import type { Outcome } from "../../../bridge/records/slides.ts";
+import type { Outcome, SlideImages } from "../../../bridge/records/slides.ts";
 import { platform } from "../../../platform/current.ts";
 import { writeFileAtomic } from "../../common/atomic-write.ts";
 import { askForPath, dialogParent, hasExtension } from "../../common/documents/index.ts";
@@ -10,6 +10,7 @@ import { sniffImageExtension } from "../../common/picture-types.ts";
 import { showOpenDialogRemembered } from "../../common/remembered-dialogs.ts";
 import type { ViewChannels } from "../channels.ts";
 import { slidesMessage } from "../messages/index.ts";
+import type { SlidesView } from "../views.ts";
 import { picturePdf } from "./picture-pdf.ts";
 import { buildPrintHtml, paperOf } from "./print-page.ts";
 
@@ -28,8 +29,13 @@ export const exportChannels = {
     return filePaths[0] ?? null;
   },
 
-  "slides:export-images": (_, { pngsBase64, dir, baseName }) =>
+  "slides:export-slide"(view, png, index) {
+    view.sentAhead = [...(view.sentAhead ?? []).slice(0, index), png];
+  },
+
+  "slides:export-images": (view, { dir, baseName, ...request }) =>
     outcomeOf(async () => {
+      const pngsBase64 = picturesOf(view, request);
       if (/[/\\]/.test(baseName)) throw new Error(`"${baseName}" is not the name of a file`);
       await access(dir);
       const digits = pngsBase64.length >= 100 ? 3 : 2;
@@ -50,8 +56,9 @@ export const exportChannels = {
     return (await askForPath(page, { title, defaultPath, filters })) ?? null;
   },
 
-  "slides:export-pdf": (_, { pngsBase64, widthPx, heightPx, filePath }) =>
+  "slides:export-pdf": (view, { widthPx, heightPx, filePath, ...request }) =>
     outcomeOf(async () => {
+      const pngsBase64 = picturesOf(view, request);
       if (!hasExtension(filePath, "pdf"))
         throw new Error(`"${basename(filePath)}" is not the name of a PDF`);
       const slides = { pngsBase64, widthPx, heightPx };
@@ -66,10 +73,10 @@ export const exportChannels = {
       return { ok: true, path: filePath };
     }),
 
-  "slides:print": ({ page }, request) =>
+  "slides:print": (view, request) =>
     outcomeOf(async () => {
-      const html = buildPrintHtml(request);
-      const sheets = platform.pages.createHidden(dialogParent(page));
+      const html = buildPrintHtml({ ...request, pngsBase64: picturesOf(view, request) });
+      const sheets = platform.pages.createHidden(dialogParent(view.page));
       try {
         await sheets.loadHtml(html);
         await sheets.run(untilDrawn);
@@ -82,6 +89,10 @@ export const exportChannels = {
       }
     }),
 } satisfies ViewChannels;
+
+function picturesOf(view: SlidesView, { pngsBase64 }: Pick<SlideImages, "pngsBase64">): string[] {
+  return pngsBase64.length > 0 ? pngsBase64 : (view.sentAhead?.splice(0) ?? []);
+}
 
 function outcomeOf<Value>(work: () => Promise<Outcome<Value>>): Promise<Outcome<Value>> {
   return work().catch(error => ({ ...failedReply(error), error: String(error) }));

@@ -122,6 +122,11 @@ test("pictures are numbered into the chosen folder, and nowhere else", async () 
   });
   await save(100, "b");
   expect(readdirSync(dir)).toContain("b-001.png");
+  // Of an export that was given up, and of the next.
+  for (const index of [0, 1, 2, 0, 1]) await tab.ask("export-slide", btoa("\x89PNG"), index);
+  expect(await save(0, "c")).toMatchObject({
+    paths: [join(dir, "c-01.png"), join(dir, "c-02.png")],
+  });
 });
 
 test("an export writes pictures and PDFs alone, under names that say so", async () => {

@@ -1,5 +1,6 @@
 /** Other decks, and this one as pictures or on paper. */
 import type { OpenDeckResult, Outcome, PrintLayout } from "../../../../bridge/records/slides.ts";
+import { takingTurns } from "../../../../main/common/turns.ts";
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import {
   baseName,
@@ -89,47 +90,55 @@ export function fileMenu({
         }),
       }),
       async run(options) {
-        const { indices, ...images } = await drawn({ withHidden: false });
-        const notes = await Promise.all(indices.map(index => tavri.slides.getNotes(index)));
-        succeeded(await tavri.exports.print({ ...images, ...options, notes }));
+        const reply = await inExportTurn(async () => {
+          const { indices, ...images } = await drawn({ withHidden: false });
+          const notes = await Promise.all(indices.map(index => tavri.slides.getNotes(index)));
+          return tavri.exports.print({ ...images, ...options, notes });
+        });
+        succeeded(reply);
       },
     }),
   ];
 }
 
+/** What the slides of one export are sent ahead for ends before the next begins. */
+const inExportTurn = takingTurns();
+
 async function exportPdf(): Promise<void> {
   const filePath = await tavri.exports.pickPdfPath(`${deckTitle()}.pdf`);
   if (!filePath) return;
-  const images = await drawn({ withHidden: false });
-  const reply = await notices.during(commonTexts.exporting, () =>
-    tavri.exports.pdf({ ...images, filePath }),
-  );
+  const reply = await inExportTurn(async () => {
+    const images = await drawn({ withHidden: false });
+    return notices.during(commonTexts.exporting, () => tavri.exports.pdf({ ...images, filePath }));
+  });
   if (succeeded(reply)) notices.note(filled(commonTexts.exported, filePath));
 }
 
 async function exportImages(): Promise<void> {
   const dir = await tavri.exports.pickFolder();
   if (!dir) return;
-  // Each file has its slide's number.
-  const { pngsBase64 } = await drawn({ withHidden: true });
-  const reply = await tavri.exports.images({ pngsBase64, dir, baseName: deckTitle() });
+  const reply = await inExportTurn(async () => {
+    // Each file has its slide's number.
+    const { pngsBase64 } = await drawn({ withHidden: true });
+    return tavri.exports.images({ pngsBase64, dir, baseName: deckTitle() });
+  });
   if (succeeded(reply)) notices.note(filled(commonTexts.exported, dir));
 }
 
+/** Draws the slides, and sends each ahead to the host. */
 async function drawn({ withHidden }: { withHidden: boolean }) {
   await endDraft();
   const { slides } = deck.now;
   const shown = [...slides.entries()].filter(([, scene]) => withHidden || !scene.hidden);
   if (!shown[0]) throw worded(say("mọi trang đều đang ẩn.", "all slides are hidden."));
-  const pngsBase64: string[] = [];
   const drawing = drawnSlides(shown.map(([, scene]) => scene));
   const progress = say("Đang vẽ trang {n} / {count}…", "Drawing slide {n} of {count}…");
-  while (pngsBase64.length < shown.length) {
-    const text = filled(progress, pngsBase64.length + 1, shown.length);
+  for (const at of shown.keys()) {
+    const text = filled(progress, at + 1, shown.length);
     const { value } = await notices.during(text, () => drawing.next());
-    pngsBase64.push(value ?? "");
+    await tavri.exports.addSlide(value ?? "", at);
   }
-  return { pngsBase64, ...pngSizeOf(shown[0][1]), indices: shown.map(([index]) => index) };
+  return { pngsBase64: [], ...pngSizeOf(shown[0][1]), indices: shown.map(([index]) => index) };
 }
 
 /** So many are held with their pictures at a time. */

@@ -75,6 +75,8 @@ export async function* pngsOf({ image, slide, count }: Sheet): AsyncGenerator<st
     png.catch(() => {});
     packing.push(png);
     if (packing.length > mostAtOnce) yield packing.shift() as Promise<string>;
+    // Else the page would stand still until the first are packed.
+    else await scheduler.yield();
   }
   yield* packing;
 }
