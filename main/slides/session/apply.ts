@@ -10,7 +10,7 @@ import {
 } from "../../deck/ops/index.ts";
 import { loadMasterOrLayoutView, takeDeckSnapshot } from "../../deck/writers/index.ts";
 import { foundBy } from "./as-of-now.ts";
-import { prepareRelay } from "./cowork.ts";
+import { prepareRelay, withSharedKeys } from "./cowork.ts";
 import { inOneStep } from "./history.ts";
 import { logAppliedOps } from "./journal.ts";
 import { scheduleDeckBroadcast } from "./notices.ts";
@@ -41,7 +41,12 @@ export function applyAndLog(session: SlidesSession, transaction: Transaction): T
   const before = goesToRoom ? takeDeckSnapshot(session.opened) : undefined;
   const found = new Map(
     // A bad op is refused further on.
-    goesToRoom ? request.ops.map(op => [op, attempt(() => foundBy(session.opened, op))]) : [],
+    goesToRoom
+      ? request.ops.map(op => [
+          op,
+          attempt(() => foundBy(session.opened, withSharedKeys(session, op))),
+        ])
+      : [],
   );
   const relay = transaction.fromPeer ? undefined : prepareRelay(session, request.ops);
   const result = applyOps(session.opened, request);

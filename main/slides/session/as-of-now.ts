@@ -18,6 +18,7 @@ import {
   type EditParagraph,
   editsFrom,
   findElementByRef,
+  loadMasterOrLayoutView,
   mergeEditParagraphs,
   readSpeakerNotes,
   rebasedEdits,
@@ -117,12 +118,15 @@ function editsIn(op: EditOp, before: readonly Paragraph[]): EditParagraph[] {
 }
 
 function targetIn(
-  { deck }: OpenedDeck,
+  { deck, archive }: OpenedDeck,
   { target, group }: EditOp,
 ): { slide?: SlideModel | undefined; element?: SlideElement | undefined } {
-  if (!target || target.part !== undefined) return {};
-  const { slide: ref, el = "" } = target;
-  const slide = deck.slides.find((one, index) => index === ref || slideKey(one) === ref);
+  if (!target) return {};
+  const { slide: ref, part, el = "" } = target;
+  const slide =
+    part === undefined
+      ? deck.slides.find((one, index) => index === ref || slideKey(one) === ref)
+      : (loadMasterOrLayoutView(archive, part) ?? undefined);
   const top = slide && findElementByRef(slide, group ?? el);
   if (!slide || !group || top?.type !== "group") return { slide, element: top };
   const id = resolveGroupChildId(slide, top.id, el);

@@ -59,7 +59,8 @@ export function prepareRelay(
 const naming = new Set(["el", "els", "group", "elementId", "targetId", "sourceId"]);
 const holding = new Set(["target", "start", "end", "items"]);
 
-function withSharedKeys({ opened, masterEdit }: SlidesSession, op: EditOp): EditOp {
+/** An op that names slides and elements as on its way to peers. */
+export function withSharedKeys({ opened, masterEdit }: SlidesSession, op: EditOp): EditOp {
   const { slide = op?.slideIndex, part } = op?.target ?? {};
   const model = part
     ? masterEdit?.slide

@@ -6,7 +6,7 @@ import type { Member, MemberTable } from "../../../../bridge/define.ts";
 import { slidesBridge } from "../../../../bridge/slides.ts";
 import { type OpenedDeck, openDeck } from "../../../../main/deck/reader/index.ts";
 import { deckOf, edited, run, shape, table } from "../../../../main/deck/testing/edited-deck.ts";
-import { readSpeakerNotes, serializeDeck } from "../../../../main/deck/writers/index.ts";
+import { editPart, readSpeakerNotes, serializeDeck } from "../../../../main/deck/writers/index.ts";
 import type { MemoryPage } from "../../../../platform/memory/index.ts";
 import type { SharedWork } from "../../common/cowork/index.ts";
 import { newRoom, Person, play } from "../../common/cowork/testing.ts";
@@ -27,19 +27,21 @@ await host.open();
 const drive = new Map<string, Uint8Array>();
 
 const keptDecks = () => globSync(join(host.defaultFolder, "*.pptx"));
-/** The words of each slide: those of its boxes, of its tables and its notes. */
+const masterPath = "ppt/slideMasters/slideMaster1.xml";
+
+/** The words of each slide: those of its boxes, of its tables and its notes; then those of the master. */
 function said(opened: OpenedDeck): string {
   const boxes: string[][] = wordsOf(opened);
-  return opened.deck.slides
-    .map(({ elements, path }, i) => {
-      const cells = elements.flatMap(one => (one.type === "table" ? one.rows.flat() : []));
-      const words = cells.map(({ text }) =>
-        text?.paragraphs.map(({ runs }) => runs.map(({ text }) => text).join("")).join("/"),
-      );
-      const notes = readSpeakerNotes(opened.archive, path);
-      return [...(boxes[i] ?? []), ...words, notes].filter(Boolean).join(" ").replaceAll("\n", "/");
-    })
-    .join(" | ");
+  const master = opened.archive.readText(masterPath)?.match(/(?<=<a:t>)[^<]*/g) ?? [];
+  const slides = opened.deck.slides.map(({ elements, path }, i) => {
+    const cells = elements.flatMap(one => (one.type === "table" ? one.rows.flat() : []));
+    const words = cells.map(({ text }) =>
+      text?.paragraphs.map(({ runs }) => runs.map(({ text }) => text).join("")).join("/"),
+    );
+    const notes = readSpeakerNotes(opened.archive, path);
+    return [...(boxes[i] ?? []), ...words, notes].filter(Boolean).join(" ").replaceAll("\n", "/");
+  });
+  return [...slides, ...master].join(" | ");
 }
 
 /** The object `tavri` of a page. */
@@ -230,6 +232,13 @@ class Speaker extends Person {
     const entered = await tavri.master.enter(onFirst.fitWidthPx);
     await tavri.master.open(entered?.items[0]?.partPath ?? "");
   }
+  /** The first text of the master. */
+  async entersMasterText(): Promise<void> {
+    const { enterMasterView, select, startTyping, deck } = this.#page;
+    await enterMasterView();
+    select({ nodes: deck.now.masters?.[0]?.slide.nodes.slice(0, 1) ?? [] });
+    await startTyping();
+  }
   async leavesMaster(): Promise<void> {
     const { change, tavri } = this.#page;
     await change(() => tavri.master.close());
@@ -352,6 +361,15 @@ const typed: typeof stories = [
   ],
 ];
 
+/** The same of a slide that says "một", whose master says "Tổ Toán". */
+const inMaster: typeof stories = [
+  [
+    "two write in one text of the master, at once and while one is away",
+    "lan entersMasterText. minh entersMasterText. lan types a. minh types b. lan types a. minh drops. lan types a. minh types b. minh returns. minh types b.",
+    "một | Tổ Toánbbbaaa",
+  ],
+];
+
 const lines = (...texts: string[]) => texts.map(text => `<a:p>${run(text)}</a:p>`).join("");
 const decks = [
   { beginning: "", slide: shape(2, { text: lines("một") }), notes: "", stories },
@@ -361,15 +379,24 @@ const decks = [
     notes: "nhớ",
     stories: typed,
   },
+  {
+    beginning: "lan opens. lan joins. minh opens. minh joins. ",
+    slide: shape(2, { text: lines("một") }),
+    notes: "",
+    master: shape(2, { text: lines("Tổ Toán") }),
+    stories: inMaster,
+  },
 ];
 const meetings = decks.flatMap(({ stories, ...start }) =>
   stories.map(([what, story, text, ...aside]) => ({ ...start, what, story, text, aside })),
 );
 
-test.each(meetings)("$what", async ({ beginning, slide, notes, story, text, aside }) => {
+test.each(meetings)("$what", async ({ beginning, slide, notes, master, story, text, aside }) => {
   const room = newRoom();
   const opened = deckOf(slide);
   if (notes) edited(opened, { op: "setNotes", text: notes });
+  if (master)
+    editPart(opened.archive, masterPath, xml => xml.replace("</p:spTree>", `${master}</p:spTree>`));
   drive.set(room, await serializeDeck(opened));
   const before = keptDecks();
   const ends = await play(beginning + story, (_, line) => new Speaker(room, line));

@@ -133,7 +133,7 @@ class SharedDeck implements SharedWork {
       }
     });
     // Right behind it, and not awaited: who is slow to draw would never come before somebody who types on and on.
-    void change(tavri.deck.scenes);
+    void change(scenesInView);
     await applied;
   }
 
@@ -162,6 +162,13 @@ class SharedDeck implements SharedWork {
     this.#history = this.#history.slice(tooEarly + 1);
     return this.#history;
   }
+}
+
+/** Of the slides, or in the master view of the part that is shown there. */
+async function scenesInView() {
+  const { masters, masterIndex } = deck.now;
+  const part = masters?.[masterIndex];
+  return part ? tavri.master.open(part.partPath) : tavri.deck.scenes();
 }
 
 async function markOfDeck() {
