@@ -34,7 +34,7 @@ function addressOf({ given, cell }: TextPlace) {
   return cell && !now ? undefined : { slideIndex, sourceId, groupId, cell: now };
 }
 
-/** Masters and layouts have no place in a room. */
+/** As rooms name it; nothing in a master or layout. */
 export function typedInOf({ given, inMaster }: TextPlace): TypedIn | undefined {
   const chosen = chosenAgain(given);
   const { nodes, group, cell } = chosen?.selection ?? nothing;
