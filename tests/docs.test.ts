@@ -13,8 +13,10 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { newDocx } from "../main/docx/new/index.ts";
 import {
+  drawing,
   field,
   p,
+  picture,
   pPr,
   r,
   say,
@@ -290,6 +292,22 @@ test("a page's number behind a tab to the right edge ends at that edge", async (
         (line.lastElementChild?.getBoundingClientRect().right ?? 0),
     );
   expect(Math.abs(missing)).toBeLessThan(1.5);
+});
+
+test("no line runs under a picture that stands beside the text", async () => {
+  const place =
+    '<wp:positionH relativeFrom="column"><wp:align>right</wp:align></wp:positionH><wp:wrapSquare/>';
+  const words = say("chữ ".repeat(60), w("b"));
+  const page = await opened("Hình vẽ", p(drawing(picture(), place), words));
+  const under = await page.text.locator(".p").evaluate(line => {
+    const frame = line.querySelector(".frame")?.getBoundingClientRect();
+    const range = document.createRange();
+    range.selectNodeContents(line.lastElementChild ?? line);
+    return [...range.getClientRects()].filter(
+      ({ top, right }) => frame && top < frame.bottom && right > frame.left,
+    ).length;
+  });
+  expect(under).toBe(0);
 });
 
 test("a row that is longer than a page runs on, and the PDF has each section's own paper", async () => {

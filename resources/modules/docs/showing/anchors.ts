@@ -26,6 +26,8 @@ const WIDEST_BESIDE_TEXT = 480;
 /** Of the text on a usual page. */
 const MIDDLE = 300;
 const DISTANCE = "12px";
+/** The browser lets the line that a drawing stands in run under it where the text follows a shape. */
+const TALLEST_LINE = 24;
 
 const pxOf = (emu = 0) => emu / EMU_PER_PX;
 
@@ -70,7 +72,8 @@ export function framed(
   const margin = right
     ? `${top}px calc(100% - ${width}px - ${x}) 0 ${DISTANCE}`
     : `${top}px ${DISTANCE} 0 calc${x}`;
-  const style = { float: right ? "right" : "left", margin, "shape-outside": `inset(${top}px 0 0)` };
+  const shape = top > TALLEST_LINE && { "shape-outside": `inset(${top}px 0 0)` };
+  const style = { float: right ? "right" : "left", margin, ...shape };
   return { outer: make("span", "beside", style, frame), frame, size };
 }
 
