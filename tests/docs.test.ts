@@ -301,7 +301,7 @@ test("no line runs under a picture that stands beside the text", async () => {
   const page = await opened("Hình vẽ", p(drawing(picture(), place), words));
   const under = await page.text.locator(".p").evaluate(line => {
     const frame = line.querySelector(".frame")?.getBoundingClientRect();
-    const range = document.createRange();
+    const range = line.ownerDocument.createRange();
     range.selectNodeContents(line.lastElementChild ?? line);
     return [...range.getClientRects()].filter(
       ({ top, right }) => frame && top < frame.bottom && right > frame.left,

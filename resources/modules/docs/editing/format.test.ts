@@ -1,3 +1,4 @@
+import type { Node } from "prosemirror-model";
 import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { expect, test } from "vitest";
@@ -30,6 +31,44 @@ test.each<[where: string, (tr: Transaction, looks: Looks) => Transaction]>([
   expect(fonts).toEqual([["Times New Roman", true]]);
 });
 
+/** Types over parts of a document, as keys do. */
+function typist(doc: Node, looks: Looks) {
+  const view = {
+    editable: true,
+    state: EditorState.create({ doc, plugins: keysFor(looks) }),
+    dispatch(tr: Transaction) {
+      view.state = view.state.apply(tr);
+    },
+  };
+  const type = (from: number, to = from) => {
+    const { tr, doc, plugins } = view.state;
+    view.dispatch(tr.setSelection(TextSelection.create(doc, from, to)));
+    for (const { props } of plugins)
+      props.handleKeyPress?.call({} as never, view as unknown as EditorView, {} as KeyboardEvent);
+    view.dispatch(view.state.tr.insertText("đỏ"));
+  };
+  return { type, view };
+}
+
+test.each([
+  ["behind", 5, 5],
+  ["before", 4, 4],
+  ["over", 4, 5],
+])(
+  "words that are typed %s an equation look like the others in their line",
+  async (_, from, to) => {
+    const equation = "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>";
+    const { doc, source } = await readSource(await smallDocx(p(say("là", w("b")), equation)));
+    const { type, view } = typist(doc, new Looks(source));
+    type(from, to);
+    const bold: string[] = [];
+    view.state.doc.descendants(({ text, marks }) => {
+      if (text && rPrOf(marks).includes("<w:b/>")) bold.push(text);
+    });
+    expect(bold.join("")).toBe("làđỏ");
+  },
+);
+
 test.each<[font: string, written: string | undefined, caps: boolean]>([
   [".VnTimeH", "Times New Roman", true],
   ["VNI-Helve", "Arial", false],
@@ -46,28 +85,12 @@ test.each<[font: string, written: string | undefined, caps: boolean]>([
       "word/styles.xml": `<w:styles>${ofStyle}</w:styles>`,
     }),
   );
-  const looks = new Looks(source);
-  let state = EditorState.create({ doc, plugins: keysFor(looks) });
-  const view = {
-    editable: true,
-    get state() {
-      return state;
-    },
-    dispatch(tr: Transaction) {
-      state = state.apply(tr);
-    },
-  };
-  const type = (from: number, to: number) => {
-    view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, from, to)));
-    for (const { props } of state.plugins)
-      props.handleKeyPress?.call({} as never, view as EditorView, {} as KeyboardEvent);
-    view.dispatch(state.tr.insertText("đỏ"));
-  };
-  type(13, 13);
+  const { type, view } = typist(doc, new Looks(source));
+  type(13);
   type(10, 13);
-  view.dispatch(replaceRanges(state.tr, [{ from: 2, to: 5 }], "đỏ", looks));
+  view.dispatch(replaceRanges(view.state.tr, [{ from: 2, to: 5 }], "đỏ", new Looks(source)));
   const looksOfWords: unknown[] = [];
-  state.doc.descendants(({ text = "", marks }) => {
+  view.state.doc.descendants(({ text = "", marks }) => {
     const rPr = rPrOf(marks);
     for (const _ of text.matchAll(/đỏ/g))
       looksOfWords.push([/ascii="(.*?)"/.exec(rPr)?.[1], rPr.includes("w:caps")]);

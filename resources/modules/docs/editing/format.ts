@@ -45,15 +45,20 @@ const isOfSigns = (rPr: string) => isSymbolFont(attributeIn(rPr, "w:rFonts", "w:
 /** Whether a run stands in a font that shows signs in place of letters. */
 export const showsSigns = (set: readonly Mark[]): boolean => isOfSigns(rPrOf(set));
 
+/** The nearest words before a place in its paragraph, or else the first behind it. */
+function wordsBy($at: ResolvedPos): Node | undefined {
+  const { content } = $at.parent.content;
+  const isWords = (node: Node) => node.isText && !showsSigns(node.marks);
+  return content.slice(0, $at.index()).findLast(isWords) ?? content.find(isWords);
+}
+
 /**
  * The marks for words at a place, from those of what stands there. In a sign's own font they would be read as Greek: they
  * take that of the words around.
  */
 export function marksForWords(set: readonly Mark[], $at: ResolvedPos): readonly Mark[] {
   if (!showsSigns(set)) return set;
-  const { content } = $at.parent.content;
-  const isWords = (node: Node) => node.isText && !showsSigns(node.marks);
-  const words = content.slice(0, $at.index()).findLast(isWords) ?? content.find(isWords);
+  const words = wordsBy($at);
   const around = words ? rPrOf(words.marks) : markPropertiesOf($at.parent);
   const font = isOfSigns(around) ? undefined : childXml(around, "w:rFonts");
   return changedRun(set, { "w:rFonts": font ?? null }).addToSet(set);
@@ -79,7 +84,10 @@ export function marksForLetters(
 export const marksAt = (state: Pick<EditorState, "selection" | "storedMarks">): readonly Mark[] =>
   marksForWords(marksHere(state), state.selection.$from);
 
-/** Those of the caret, or of the first thing selected. A link's look ends with the link. */
+/**
+ * Those of the caret, or of the first thing selected. A link's look ends with the link, and an equation has none for words:
+ * they look like the others in the line.
+ */
 function marksHere({
   selection: { $from, empty },
   storedMarks,
@@ -88,7 +96,8 @@ function marksHere({
   const hasLeftLink = !linkOf(set) && linkOf(($from.nodeBefore ?? $from.nodeAfter)?.marks ?? []);
   if (hasLeftLink && empty && !storedMarks) return changedRun(set, noLinkLook).addToSet(set);
   if (marks.run.isInSet(set) || !$from.parent.isTextblock) return set;
-  return marks.run.create({ rPr: markPropertiesOf($from.parent) }).addToSet(set);
+  const run = marks.run.isInSet(wordsBy($from)?.marks ?? []);
+  return (run ?? marks.run.create({ rPr: markPropertiesOf($from.parent) })).addToSet(set);
 }
 
 /** Of what the selected text has several: to choose the first of them must be a choice, too. */

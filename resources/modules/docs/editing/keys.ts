@@ -240,8 +240,8 @@ function typing(looks: Looks): Plugin {
     marksForLetters(marksAt(state), state.selection.$from.parent.attrs, looks);
 
   /**
-   * Left to the browser, typing over several cells would take the table apart, and what is typed over other words has
-   * their marks, be they a sign's.
+   * Left to the browser, typing over several cells would take the table apart, and what is typed over something has its
+   * marks, be it a sign or an equation.
    */
   function makeWay({ state, dispatch, editable }: EditorView): false {
     const { selection, tr } = state;
@@ -249,7 +249,7 @@ function typing(looks: Looks): Plugin {
     const typed = marksToType(state);
     const { marks } = selection.$from.nodeAfter ?? {};
     if (crossesCells(selection)) dispatch(deleteSelected(tr));
-    else if (selection instanceof TextSelection && marks && !Mark.sameSet(typed, marks))
+    else if (selection.$from.parent.isTextblock && marks && !Mark.sameSet(typed, marks))
       dispatch(deleteSelected(tr).setStoredMarks(typed));
     return false;
   }
