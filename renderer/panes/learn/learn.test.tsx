@@ -207,3 +207,28 @@ test("without an account the samples can be graded, and nothing goes to a server
   expect(text()).toMatch(/8\.13Mở và chấm.*Đã lưu\./);
   expect(bridge.calls("learn:goi")).toEqual([]);
 });
+
+test("a parent's code counts once: when an answer is lost the class is read again, and the next attempt needs no other", async () => {
+  const lop = { id: 1, ten: "Toán 6", mon: "toan" };
+  const hocSinh: object[] = [];
+  let isAway = true;
+  const { text, press, type, bridge } = await showPane(<LearnPane />, {
+    "learn:status": () => ({ noiDuoc: true, user: "lan", fullName: "Lan" }),
+    "learn:goi": ({ method, duong }) => {
+      if (method === "POST") hocSinh.push({ id: hocSinh.length, ten: "An" });
+      return method === "POST" && isAway
+        ? { ok: false, error: "Mất mạng" }
+        : { ok: true, data: { lop: duong.endsWith("lop") ? [lop] : lop, hocSinh: [...hocSinh] } };
+    },
+    "learn:ve": () => ({ ok: true, data: { viewToken: "v" } }),
+  });
+  await press("Toán 6");
+  await type("[type=tel]", "0912345678");
+  await type("[inputmode=numeric]", "123456");
+  await press("Bước 2");
+  expect(text()).toMatch(/Học sinh trong lớp.*An.*Mất mạng/);
+  isAway = false;
+  await press("Bước 2");
+  expect(text()).not.toContain("Mất mạng");
+  expect(bridge.calls("learn:ve")).toHaveLength(1);
+});

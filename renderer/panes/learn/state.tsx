@@ -59,7 +59,8 @@ function useLearnState({ source, lyDoChuaNoi }: Connection) {
       write: (source: LearnSource) => Promise<unknown>,
     ): Promise<string | undefined> {
       const failure = await write(source).then(() => undefined, errorMessage);
-      if (failure === undefined) await napLai();
+      // What failed may be done: only the answer was lost.
+      await napLai();
       return failure;
     },
     /** The same for what must not be there twice: nothing can take back a class or an assignment. */

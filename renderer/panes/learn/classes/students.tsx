@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { errorMessage } from "../../../../main/common/loose-values.ts";
 import { Button, Notice, Table, TextField } from "../../../../ui/index.ts";
 import type { MessageKey } from "../../../i18n/index.ts";
@@ -75,10 +75,18 @@ export function LearnAddStudentForm({ lop }: { lop: LearnClass }) {
       const failure = await work();
       setOutcome(failure === undefined ? { done } : { failure });
     });
+  // A code counts once: what it was swapped for serves the next attempt, too.
+  const swapped = useRef<{ typed: string; veXem: string }>(undefined);
+  async function ticket(): Promise<string> {
+    const typed = `${phone.trim()} ${code.trim()}`;
+    if (swapped.current?.typed !== typed)
+      swapped.current = { typed, veXem: await source.xacNhanMa(phone.trim(), code.trim()) };
+    return swapped.current.veXem;
+  }
   const askCode = () => source.xinMa(phone.trim(), lop.mon).then(() => undefined, errorMessage);
   const add = () =>
     runLearnWrite(async () => {
-      await source.themHocSinh(lop.id, await source.xacNhanMa(phone.trim(), code.trim()));
+      await source.themHocSinh(lop.id, await ticket());
       setPhone("");
       setCode("");
     });
