@@ -137,6 +137,19 @@ test("an address that stands in the field is shared when the user is done, and a
   expect(bridge.calls("drive:chia-se")).toMatchObject([[{ id: "minh@truong.example" }]]);
 });
 
+test("a folder that Drive refuses because it is there already shows in the list", async () => {
+  const rows: DriveItem[] = [];
+  await showDrive({
+    "drive:duyet": () => listing(...rows),
+    "drive:tao-thu-muc": ({ ten }) => {
+      rows.push(item(ten));
+      return { ok: false, loi: { ma: 403, viSao: "loi-khac" } };
+    },
+  });
+  await act(async () => void (await seen.drive.taoThuMuc("Tuần 18")));
+  expect(seen.drive.hang).toEqual(rows);
+});
+
 test("an upload that fails after the pane was left is still told", async () => {
   const upload = Promise.withResolvers<{ ok: false; loi: DriveFailure }>();
   const { press, leave, bridge } = await showDrive({

@@ -58,13 +58,12 @@ export function useWrites(chaId: string | null, reload: () => Promise<void>) {
 
   async function runDriveWrite(mucId: string, call: Call<Reply>): Promise<boolean> {
     const reply = await ask(call);
-    if (!reply.ok) {
-      showFailure(reply, mucId);
-      return false;
-    }
-    setLoi(null);
-    await reload();
-    return true;
+    if (reply.ok) setLoi(null);
+    else showFailure(reply, mucId);
+    // What Drive refuses may be there already, from another computer or from a call whose answer was lost.
+    const isAway = reply.loi?.ma === 403 && reply.loi.viSao === "mat-mang";
+    if (!isAway) await reload();
+    return reply.ok;
   }
 
   // The site knows one call for both ways: a second one, sent before the row has left, would undo the first.
