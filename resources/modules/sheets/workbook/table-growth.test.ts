@@ -50,6 +50,7 @@ test.each<[what: string, place: string, text: string, table: string]>([
   ["a name", "A5", "Dũng", "A1:C5"],
   ["two pupils", "A5", "Dũng\t7\nEm\t6", "A1:C6"],
   ["two pupils and their average", "A5", "Dũng\t7\nEm\t6\nTrung bình lớp\t7", "A1:C6"],
+  ["another class", "A5", "Tên\tĐiểm\tHạng\nDũng\t7\t1", "A1:C4"],
   ["an average", "B5", "=AVERAGE(B2:B4)", "A1:C4"],
   ["an average by the table's name", "B5", "=AVERAGE(Lop6A[Điểm])", "A1:C4"],
   ["a name further down", "A6", "Dũng", "A1:C4"],

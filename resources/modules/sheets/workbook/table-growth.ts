@@ -1,6 +1,6 @@
 /** A pupil who is typed, pasted or filled in right below a table belongs to it: to its filter, and to all that reads it. */
 import { mapReferences, rangesOverlap } from "../../../../main/workbook/references/index.ts";
-import { cellAt, isFilled, mapCells } from "./cells.ts";
+import { cellAt, isFilled, mapCells, valueAt } from "./cells.ts";
 import { loadFormulas } from "./formulas.ts";
 import { lastPupil, sumsUp } from "./list-rows.ts";
 import {
@@ -17,7 +17,7 @@ import { shiftLines } from "./structure.ts";
 import { inFormat } from "./styles.ts";
 
 /** So many pupils tell what the next one has. */
-const MOST_COMPARED = 50;
+const MOST_COMPARED = 20;
 
 /** A workbook after a step, with its tables grown by what that has put right below them. */
 export async function withTablesGrown(before: Book, after: Book): Promise<Book> {
@@ -50,11 +50,15 @@ function pupilsBelow(old: Sheet, sheet: Sheet, { range, headerRowCount }: Table)
   const isPupil = (row: number) => {
     const line = { ...range, startRow: row, endRow: row };
     const filled = [...placesIn(line)].filter(place => isFilled(sheet, place));
+    // Another class that is pasted there begins with the same headings.
+    const isHeading = ({ column }: CellPosition) =>
+      headerRowCount > 0 &&
+      valueAt(sheet, { row, column }) === valueAt(sheet, { row: first - 1, column });
     const compared = { ...range, startRow: Math.max(first, row - MOST_COMPARED), endRow: row };
     return (
       filled.length > 0 &&
       !placesIn(line).some(place => isFilled(old, place)) &&
-      !filled.some(place => isTotal(sheet, place, first)) &&
+      !filled.some(place => isHeading(place) || isTotal(sheet, place, first)) &&
       ![...merges, ...objects].some(other => rangesOverlap(other, line)) &&
       lastPupil(sheet, compared) === row
     );
