@@ -10,8 +10,8 @@ const checkLimits = { limitMs: 2000, silent: "unresponsive", gone: { dirty: fals
 /** Whether a page may close. It alone knows whether it has unsaved work, so it is asked first. */
 export async function confirmClose(page: Page, window: Window | undefined): Promise<boolean> {
   const view = views.find(page);
-  // A page that has not yet asked for its file has changed nothing, and would not hear the question.
-  if (!view || view.pending.path) return true;
+  // A page that has not yet asked what to show has changed nothing, and would not hear the question.
+  if (!view || view.pending.path || view.pending.blank) return true;
   view.closeCheck ??= new PageReply<DocsCloseCheck | "unresponsive">(
     page,
     "docs:close-check",

@@ -228,7 +228,10 @@ test.each([
 });
 
 test("a page that is still loading closes without a question", async () => {
-  expect(await docsModule.confirmClose(view(path), undefined)).toBe(true);
+  const blank = view();
+  docsModule.onBlankTab?.(blank);
+  for (const page of [view(path), blank])
+    expect(await docsModule.confirmClose(page, undefined)).toBe(true);
 });
 
 test("a closed tab leaves no recovery copy, and writes none", async () => {
