@@ -67,6 +67,7 @@ test("a document gets the keyboard when the user turns to it, and before it show
   const asked = { keyboardStays: true };
   expect([
     gets(() => tabs.open("docs", "/a.docx")),
+    // It has the keyboard already, unless the user has turned to the conversation since.
     gets(() => tabs.setHost(place)),
     gets(() => tabs.setHost({ ...place, width: 200 })),
     gets(() => tabs.open("docs", "/b.docx")),
@@ -79,7 +80,7 @@ test("a document gets the keyboard when the user turns to it, and before it show
     gets(() => tabs.open("sheets", "/c.xlsx", asked)),
     gets(() => [tabs.setHost(null), tabs.setHost(place)]),
     gets(() => tabs.activate("t3")),
-  ]).toEqual(["t1", "t1", "", "t2", "", "t1", "", "t1", "", "", "t3"]);
+  ]).toEqual(["t1", "", "", "t2", "", "t1", "", "t1", "", "", "t3"]);
 });
 
 test.each([

@@ -48,8 +48,11 @@ export class DocTabManager implements DocumentTabs {
   #lastNumber = 0;
   #host: HostRect | undefined;
   #viewportWidth = 0;
-  /** What the active document gets of the keyboard: a hidden one has to wait for it. */
-  #keyboard: "due" | "given" | "none" = "none";
+  /**
+   * What the active document gets of the keyboard: a hidden one has to wait for it. One that opens has it "ahead":
+   * whoever turns to the conversation before it shows stays there.
+   */
+  #keyboard: "due" | "ahead" | "given" | "none" = "none";
 
   constructor(window: Window, hooks: TabHooks) {
     this.#window = window;
@@ -84,7 +87,10 @@ export class DocTabManager implements DocumentTabs {
     else if (!view.page.isDestroyed()) module.onBlankTab?.(view.page);
     this.#activate(id, keyboard);
     // What is typed from now on is meant for it, although it does not show yet.
-    if (this.#keyboard === "due") view.page.focus();
+    if (this.#keyboard === "due") {
+      view.page.focus();
+      this.#keyboard = "ahead";
+    }
     return id;
   }
 
@@ -256,9 +262,9 @@ export class DocTabManager implements DocumentTabs {
   #applyVisibility(): void {
     const shown = this.#hideReasons.size === 0 && this.#host !== undefined;
     for (const { id, view } of this.#tabs) view.setVisible(shown && id === this.#activeId);
-    if (!shown || this.#keyboard !== "due") return;
+    if (!shown || this.#keyboard === "none") return;
+    if (this.#keyboard === "due") this.#find(this.#activeId)?.view.page.focus();
     this.#keyboard = "given";
-    this.#find(this.#activeId)?.view.page.focus();
   }
 
   #layOut(): void {
