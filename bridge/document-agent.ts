@@ -6,6 +6,7 @@ import type { AttachmentPrefix } from "./records/documents.ts";
 declare module "./define.ts" {
   interface Sends {
     "dunmo:agent-event": (event: ChatEvent) => void;
+    "dunmo:agent-opened": () => void;
   }
   interface Events {
     "dunmo:agent-ask": (ask: DocAgentAsk) => void;
@@ -17,13 +18,15 @@ declare module "./define.ts" {
 /**
  * The area `agent` of every document page. Asked a question, the page answers with events of the chat: the first
  * within 3 seconds, "done" or "error" at the end; an "error" with the code "not_ready", "no_agent" or "busy" while
- * it cannot take the question. `onNavigate` brings a place into view: a block or page number, or a whole link.
+ * it cannot take the question. `opened` says that the document is open, or cannot be: until then questions wait.
+ * `onNavigate` brings a place into view: a block or page number, or a whole link.
  */
 export const documentAgentMembers = {
   onAsk: event("dunmo:agent-ask"),
   onCancel: event("dunmo:agent-cancel"),
   onNavigate: event("dunmo:agent-navigate"),
   answer: send("dunmo:agent-event"),
+  opened: send("dunmo:agent-opened"),
 };
 
 /** All that a page spreads into its members to have the agent of `resources/modules/common`. */

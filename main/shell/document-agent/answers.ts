@@ -1,31 +1,62 @@
-import type { ChatEvent } from "../../../bridge/records/chat.ts";
+import type { ChatEvent, DocAgentAsk } from "../../../bridge/records/chat.ts";
 import type { Page } from "../../../platform/index.ts";
 import { shell } from "../../common/shell/state.ts";
 
-/** The time that a document's agent has for its first event. */
-const AGENT_ANSWER_TIMEOUT_MS = 3000;
+/** The time that the agent of an open document has for its first event, and the time until a document is open. */
+const answerWithinMs = 3000;
+const openWithinMs = 20_000;
 
-const timers = new Map<string, NodeJS.Timeout>();
+/** Questions to which no agent has said anything yet. One that the user has stopped is asked no more. */
+const questions = new Map<
+  string,
+  { readonly page: Page; readonly timer: NodeJS.Timeout; ask: DocAgentAsk | undefined }
+>();
+const open = new WeakSet<Page>();
 const watches = new Map<string, (() => void)[]>();
 const waiters = new Map<string, Set<(event: ChatEvent) => void>>();
 
-/** Reports the agent missing unless it answers the request in time, and has it leave that alone. */
-export function armAgentAnswerTimer(requestId: string, page: Page): void {
-  stopAgentAnswerTimer(requestId);
+/** Asks a document's agent. One that stays silent is reported missing, and has to leave the question alone. */
+export function askAgent(page: Page, ask: DocAgentAsk): void {
+  const { requestId } = ask;
+  noteAnswer(requestId);
+  const limit = open.has(page) ? answerWithinMs : openWithinMs;
   const timer = setTimeout(() => {
-    timers.delete(requestId);
+    questions.delete(requestId);
     page.send("dunmo:agent-cancel", requestId);
+    stopWatching(requestId);
     reportNoAgent(
       requestId,
       "Tài liệu chưa mở xong nên chưa nhận được yêu cầu. Thử lại sau giây lát.",
     );
-  }, AGENT_ANSWER_TIMEOUT_MS);
-  timers.set(requestId, timer);
+  }, limit);
+  questions.set(requestId, { page, timer, ask });
+  watchAnswering(page, requestId);
+  page.send("dunmo:agent-ask", ask);
 }
 
-export function stopAgentAnswerTimer(requestId: string): void {
-  clearTimeout(timers.get(requestId));
-  timers.delete(requestId);
+/** A document has opened, or has failed to. What it was asked before may not have reached its agent. */
+export function noteOpened(page: Page): void {
+  if (!open.has(page)) page.loadStarted.once(() => open.delete(page));
+  open.add(page);
+  for (const question of [...questions.values()])
+    if (question.page === page && question.ask) askAgent(page, question.ask);
+}
+
+/** Whether a question waits for its document to open. */
+export function waitsForOpening(requestId: string): boolean {
+  const question = questions.get(requestId);
+  return question !== undefined && !open.has(question.page);
+}
+
+export function askNoMore(requestId: string): void {
+  const question = questions.get(requestId);
+  if (question) question.ask = undefined;
+}
+
+/** An agent has the question. */
+export function noteAnswer(requestId: string): void {
+  clearTimeout(questions.get(requestId)?.timer);
+  questions.delete(requestId);
 }
 
 /** Ends the turn with an error when its document closes or crashes first: the chat would wait for ever. */
@@ -33,6 +64,7 @@ export function watchAnswering(page: Page, requestId: string): void {
   if (watches.has(requestId)) return;
   const lost = () => {
     stopWatching(requestId);
+    noteAnswer(requestId);
     reportNoAgent(requestId, "Tài liệu đã đóng hoặc gặp sự cố trước khi Pirro làm xong.");
   };
   watches.set(requestId, [page.destroyed.once(lost), page.gone.once(lost)]);

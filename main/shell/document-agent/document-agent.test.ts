@@ -23,6 +23,7 @@ function openDocument(): MemoryPage {
   main.tabs.open("docs");
   return main.views.at(-1)?.page as MemoryPage;
 }
+const isOpen = (page: MemoryPage) => main.platform.channels.tell(page, "dunmo:agent-opened");
 const says = (page: MemoryPage, event: string, data: unknown = {}) =>
   main.platform.channels.tell(page, "dunmo:agent-event", { requestId: "req_1", event, data });
 
@@ -75,6 +76,7 @@ test("a stop reaches the document that was asked, whichever is active by now", a
 
 test("an agent that stays silent for 3 seconds is stopped and reported once, also after a cancel", async () => {
   const page = openDocument();
+  isOpen(page);
   await question();
   await vi.advanceTimersByTimeAsync(2000);
   await question();
@@ -87,6 +89,26 @@ test("an agent that stays silent for 3 seconds is stopped and reported once, als
   ]);
   const stops = page.sent.filter(({ channel }) => channel === "dunmo:agent-cancel");
   expect(stops).toHaveLength(2);
+});
+
+test.each([
+  { what: "is asked again once it is open", openAfter: 15_000, asks: 2, reportedAfter: 18_000 },
+  { what: "is not, once the user has stopped it", openAfter: 15_000, isStopped: true, asks: 1 },
+  { what: "is given up when it does not open", asks: 1, reportedAfter: 20_000 },
+])("a question to a document that still opens $what", async story => {
+  const { openAfter, isStopped, asks, reportedAfter } = story;
+  const page = openDocument();
+  await question();
+  says(page, "error", { code: "not_ready" });
+  if (isStopped) await ask("doctabs:cancel", "req_1");
+  await vi.advanceTimersByTimeAsync(openAfter ?? 0);
+  if (openAfter) isOpen(page);
+  expect(page.sent.filter(({ channel }) => channel === "dunmo:agent-ask")).toHaveLength(asks);
+  if (!reportedAfter) return;
+  await vi.advanceTimersByTimeAsync(reportedAfter - (openAfter ?? 0) - 1);
+  expect(heard()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(heard()).toMatchObject([{ event: "error", data: { code: "no_agent" } }]);
 });
 
 test("the agent's events reach the main page as they are, from the document that was asked only", async () => {

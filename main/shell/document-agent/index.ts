@@ -9,10 +9,13 @@ import { moduleFor } from "../../modules.ts";
 import { tabOf, turnTo } from "../tabs/index.ts";
 import { agentHistory, isAgentNotReady } from "./agent-messages.ts";
 import {
-  armAgentAnswerTimer,
+  askAgent,
+  askNoMore,
+  noteAnswer,
+  noteOpened,
   notifyAgentWaiters,
-  stopAgentAnswerTimer,
   stopWatching,
+  waitsForOpening,
   watchAnswering,
 } from "./answers.ts";
 
@@ -41,11 +44,11 @@ export function registerDocumentAgent(): void {
     };
     const asked = askedRequests.get(active.page) ?? new Set();
     askedRequests.set(active.page, asked.add(requestId));
-    active.page.send("dunmo:agent-ask", ask);
-    armAgentAnswerTimer(requestId, active.page);
+    askAgent(active.page, ask);
     return { kind: active.kind, accepted: true as const };
   });
   answer("doctabs:cancel", (_, requestId) => {
+    askNoMore(requestId);
     // The user may look at another tab by now, and the agent would go on changing its document.
     const asked = openDocuments().find(page => askedRequests.get(page)?.has(requestId));
     return (asked ?? shell.tabs?.activeDoc()?.page)?.send("dunmo:agent-cancel", requestId) ?? false;
@@ -57,16 +60,18 @@ export function registerDocumentAgent(): void {
     return page.send("dunmo:agent-navigate", target);
   });
 
+  listen("dunmo:agent-opened", noteOpened);
   listen("dunmo:agent-event", (sender, event) => {
     const { requestId } = event ?? {};
     const wasAsked =
       handedOffRequests.get(requestId) === sender || askedRequests.get(sender)?.has(requestId);
     if (!wasAsked || !openDocuments().includes(sender)) return;
-    stopAgentAnswerTimer(requestId);
+    const code = (event.data as { code?: unknown } | null)?.code;
+    if (code === "not_ready" && waitsForOpening(requestId)) return;
+    noteAnswer(requestId);
     notifyAgentWaiters(event);
     const ends = event.event === "done" || event.event === "error";
     if (handedOffRequests.has(requestId)) {
-      const code = (event.data as { code?: unknown } | null)?.code;
       if (isAgentNotReady(event.event, String(code ?? ""))) return;
       if (ends) handedOffRequests.delete(requestId);
       if (event.event === "done") saveMadeDocument(sender);

@@ -34,8 +34,13 @@ export function DocumentAgent(props: DocumentAgentProps) {
     ];
     return () => {
       for (const end of subscriptions) end();
+      // A document that cannot be read has nobody to answer.
+      host.agent.opened();
     };
   }, [agent]);
+  useEffect(() => {
+    if (props.isReady) host.agent.opened();
+  }, [props.isReady]);
 
   const showSettings = async () => {
     const [settings, account] = await Promise.all([host.ai.getSettings(), host.ai.accountStatus()]);
