@@ -140,7 +140,10 @@ async function tileOf(title: string) {
 
 test.each([
   ["docs", "Tạo văn bản mới", ["a", "Enter", "b"], "ab"],
+  // The second word is for the search.
+  ["docs", "Tạo văn bản mới", ["a", "Control+f", "b"], "a"],
   ["markdown", "Tạo ghi chú mới", ["a", "Enter", "b"], "a\nb"],
+  ["markdown", "Tạo ghi chú mới", ["a", "b", "Control+a", "c", "ArrowLeft", "d"], "dc"],
   ["sheets", "Tạo bảng tính mới", ["1", "Tab", "2", "Enter"], "12"],
 ] as const)(
   "a new document of %s has what is typed before it shows",

@@ -1,3 +1,5 @@
+import { withPress } from "./early-keys.ts";
+
 /**
  * Takes what is typed while the field that it is meant for is still being made: an unseen field that has the keyboard
  * at once. Vietnamese keyboards correct their letters with Backspace and compose them in place, so it is a real one.
@@ -13,18 +15,18 @@ export function earlyField(parent: HTMLElement = document.body): HTMLTextAreaEle
 }
 
 /**
- * The same for a whole document that is on its way: in a table, Tab is typed too, and Backspace may be meant for a
- * letter that the document has got already.
+ * The same for a whole document that is on its way, with the presses that write no letter: shortcuts, and in a table
+ * Tab. `type` of the document's page does what they would have done.
  */
 export function earlyDocument(parent?: HTMLElement): HTMLTextAreaElement {
   const field = earlyField(parent);
   field.onkeydown = event => {
     // A form at work has nothing else that Tab could lead to.
-    const isTab = event.key === "Tab" && (parent || field.value);
-    const isBackspace = event.key === "Backspace" && !field.value.replaceAll("\b", "");
-    if (!isTab && !isBackspace) return;
+    const typed = withPress(field.value, event, Boolean(parent || field.value));
+    if (typed === undefined) return;
     event.preventDefault();
-    field.value += isTab ? "\t" : "\b";
+    field.value = typed;
+    field.dispatchEvent(new Event("input", { bubbles: true }));
   };
   return field;
 }

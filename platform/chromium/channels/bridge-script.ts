@@ -1,4 +1,5 @@
 import { membersOf, type PageBridge } from "../../../bridge/define.ts";
+import { withPress } from "../../../ui/early-keys.ts";
 import { keepTyping } from "../frames/keep-typing-script.ts";
 import { type Codec, makeCodec } from "./codec.ts";
 
@@ -18,7 +19,7 @@ export interface BridgeSettings {
 
 /** The script that shows a page its object `tavri`, to run before the page's own scripts. */
 export function bridgeScript(settings: BridgeSettings): string {
-  return `(${showBridge})(${JSON.stringify(settings)}, (${makeCodec})(), ${keepTyping});`;
+  return `(${showBridge})(${JSON.stringify(settings)}, (${makeCodec})(), reply => (${keepTyping})(reply, ${withPress}));`;
 }
 
 /** The channels a page with this bridge may use. */
@@ -35,7 +36,11 @@ declare const window: {
 declare const location: { hostname: string };
 
 /** Sent to the page as source text: it must not use anything from outside itself. */
-function showBridge(settings: BridgeSettings, codec: Codec, keep: typeof keepTyping): void {
+function showBridge(
+  settings: BridgeSettings,
+  codec: Codec,
+  keep: (opening: Promise<unknown>) => void,
+): void {
   // Frames within the page run this too. The page itself stands directly in the window's own page.
   if (window.parent !== window.top || location.hostname !== settings.host) return;
 

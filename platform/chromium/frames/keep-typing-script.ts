@@ -1,4 +1,5 @@
 /** Runs in the page that opens a document, sent as source text: it must not use anything from outside itself. */
+import type { withPress } from "../../../ui/early-keys.ts";
 
 // biome-ignore lint/suspicious/noExplicitAny: the main process is checked without the browser's types
 declare const window: any;
@@ -9,7 +10,7 @@ type Press = any;
  * Keeps what is typed from the moment in which a document is asked for, until the window takes the keyboard for it. The
  * window gets these words too, and has them follow.
  */
-export function keepTyping(opening: Promise<unknown>): void {
+export function keepTyping(opening: Promise<unknown>, add: typeof withPress): void {
   const { document, top } = window;
   if (!document.hasFocus()) return;
   const before = document.activeElement;
@@ -17,13 +18,14 @@ export function keepTyping(opening: Promise<unknown>): void {
   field.className = "spoken";
   field.style.top = "0";
   field.onkeydown = (press: Press) => {
+    // The window's own keys are for the window.
+    if (/^F1[01]$/.test(press.key)) return;
     // A shortcut would act on the page that is left.
     press.stopPropagation();
-    const writes = press.getModifierState("AltGraph");
-    const isHeld = (press.ctrlKey || press.metaKey || press.altKey) && !writes;
-    const isTab = press.key === "Tab";
-    if (isHeld || /^F\d/.test(press.key) || (isTab && field.value)) press.preventDefault();
-    if (isTab && field.value && !isHeld) field.value += "\t";
+    const typed = add(field.value, press, field.value !== "");
+    if (typed === undefined) return;
+    press.preventDefault();
+    field.value = typed;
   };
   // Below an open dialog it would get nothing.
   (before?.closest("dialog") ?? document.body).append(field);

@@ -258,8 +258,8 @@ export class ChromiumPage implements Page {
     return true;
   }
 
-  async run<T>(script: string): Promise<T> {
-    return (await this.#process()).run<T>(script);
+  async run<T>(script: string, options?: { readonly userGesture: boolean }): Promise<T> {
+    return (await this.#process()).run<T>(script, options);
   }
 
   async #process(): Promise<Session> {

@@ -47,7 +47,9 @@ export class ChromiumView implements ChildView {
         await this.page.run(`scheduler.postTask(() => {}, { priority: "background" })`);
         typed = await window.call("takeEarlyKeys", this.page.id);
         const detail = JSON.stringify({ detail: typed });
-        await this.page.run(`dispatchEvent(new CustomEvent("tavri:typed", ${detail}))`);
+        // The user has pressed the keys: the page may copy or go full screen as they say.
+        const script = `dispatchEvent(new CustomEvent("tavri:typed", ${detail}))`;
+        await this.page.run(script, { userGesture: true });
       } while (typed);
     } catch {
       // The page was closed meanwhile.

@@ -156,6 +156,8 @@ export type ShellReport =
   | { readonly is: "resized"; readonly width: number }
   | { readonly is: "moved" }
   | { readonly is: "system-theme"; readonly dark: boolean }
+  /** Keys that close a document, pressed while that still loads. */
+  | { readonly is: "closing-keys"; readonly keys: string; readonly frame: number }
   | ({ readonly is: "question" } & ShellQuestion);
 
 export interface ShellQuestion {

@@ -26,6 +26,7 @@ export const frames = {
     const frame = document.createElement("iframe");
     frame.setAttribute("sandbox", look.downloads ? `${sandbox} allow-downloads` : sandbox);
     frame.title = look.name;
+    frame.dataset.page = String(id);
     frame.allow = look.allow;
     frame.className = look.fills ? "page page-filling" : "page";
     if (look.minWidth) frame.style.minWidth = `${look.minWidth}px`;

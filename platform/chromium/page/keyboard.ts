@@ -3,6 +3,7 @@
  * a page's own script only says which of its fields has it.
  */
 import { earlyDocument } from "../../../ui/early-field.ts";
+import { report } from "./questions.ts";
 
 /** The page that was given the keyboard last, or gets it back from what stands above the pages. */
 let next: Element | null = null;
@@ -20,6 +21,7 @@ export const takesKeys = new WeakSet<Element>();
 const fromMouseToKeys = 250;
 const justTyped = 40;
 const pause = 400;
+const showsWithin = 3000;
 let lastKey = 0;
 addEventListener("input", () => {
   lastKey = performance.now();
@@ -45,6 +47,7 @@ export function giveKeyboard(frame: Element | null | undefined): void {
 /** What has been typed for a busy page since the last call. When that is nothing, the page itself takes what follows. */
 export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<string> {
   const field = early.get(frame);
+  if (field) await toShow(frame, field);
   if (field && !field.value) await betweenKeys(field);
   const isActive = field !== undefined && document.activeElement === field;
   // Else a word that is being composed would be dropped.
@@ -59,6 +62,13 @@ export async function takeEarlyKeys(frame: HTMLIFrameElement): Promise<string> {
   forgetEarlyKeys(frame);
   if (isActive) giveKeyboard(frame.inert ? filling() : frame);
   return "";
+}
+
+/** A page may be ready before there is room for it in the window. */
+async function toShow(frame: HTMLIFrameElement, field: HTMLTextAreaElement): Promise<void> {
+  const end = performance.now() + showsWithin;
+  while (frame.inert && document.activeElement === field && performance.now() < end)
+    await new Promise(resolve => setTimeout(resolve, 10));
 }
 
 /** Keys that come while the keyboard changes places are lost. Right after one, the next is furthest away. */
@@ -97,6 +107,22 @@ export function takeKeyboardFrom(frame: Element): void {
   if (frame === asked?.by && document.activeElement === asked.field) return;
   if (frame === (above ? next : active())) giveKeyboard(filling());
 }
+
+// Whoever closes a document that is slow to load does not wait for it.
+addEventListener(
+  "keydown",
+  event => {
+    const { key, ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
+    const [frame] = [...early].find(([, field]) => field === event.target) ?? [];
+    if (!(frame instanceof HTMLElement) || !(ctrlKey || metaKey) || altKey || shiftKey) return;
+    if (key.toLowerCase() !== "w") return;
+    event.preventDefault();
+    event.stopPropagation();
+    const keys = `${ctrlKey ? "Ctrl" : "Meta"}+w`;
+    if (!repeat) report({ is: "closing-keys", keys, frame: Number(frame.dataset.page) });
+  },
+  true,
+);
 
 /** For what opens above the pages. Gives the function that lets the keyboard go back to where it was. */
 export function borrowKeyboard(): () => void {

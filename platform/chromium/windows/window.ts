@@ -151,6 +151,8 @@ export class ChromiumWindow implements Window {
     if (report.is === "question") void this.#answer(report);
     else if (report.is === "system-theme") this.#core.theme.systemPrefers(report.dark);
     else if (report.is === "moved") void this.#arrangement.look();
+    else if (report.is === "closing-keys")
+      void this.#core.menus.press(report.keys, this, this.#core.pages.get(report.frame));
     else {
       this.#width = report.width;
       this.resized.emit();

@@ -85,6 +85,12 @@ test("what is typed for a view that still loads waits until that has a field, al
   await person.window.locator("iframe[aria-busy]").click();
   await eventually(hasKeyboard).toBe("TEXTAREA");
   await person.keyboard.type(" cô");
+  // Whoever closes it does not wait.
+  let closes = 0;
+  const items = [{ accelerator: "CmdOrCtrl+W", click: () => closes++ }];
+  browser.platform.menus.set([{ label: "File", items }]);
+  await person.keyboard.press("Control+w");
+  await eventually(() => closes).toBe(1);
   await page.run("note.focus()");
   await eventually(() => page.run("note.value")).toBe("chào cô");
   page.close();

@@ -1,3 +1,6 @@
+import { isLetter, pressesOf } from "../../../ui/early-keys.ts";
+import { actNatively } from "./native-keys.ts";
+
 /** What was typed for the document before it was there: the window has kept it. */
 let early = "";
 let isThere = false;
@@ -29,14 +32,13 @@ function typeIn(): void {
 /** Does what the keys would do that a text was typed with, wherever the keyboard is. */
 export async function type(text: string): Promise<void> {
   // Whoever presses Enter twice, out of habit, means no line.
-  for (const letter of text.replace(/^\n+/, "")) {
+  const presses = pressesOf(text.replace(/^\n+/, ""));
+  for (const press of presses) {
     const place = document.activeElement;
-    const key = { "\n": "Enter", "\t": "Tab", "\b": "Backspace" }[letter] ?? letter;
-    const press = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    const event = new KeyboardEvent("keydown", { ...press, bubbles: true, cancelable: true });
     // Where no text is open, the first letter may open one.
-    const isText = key === letter && place?.matches("textarea, input, [contenteditable]");
-    if (isText || place?.dispatchEvent(press))
-      document.execCommand(letter === "\b" ? "delete" : "insertText", false, letter);
+    const isText = isLetter(press) && place?.matches("textarea, input, [contenteditable]");
+    if (isText || place?.dispatchEvent(event)) presses.push(...pressesOf(await actNatively(press)));
     // The page takes in what one key did before the next comes.
     await undefined;
   }

@@ -1,6 +1,5 @@
+import type { Press } from "../../../../ui/early-keys.ts";
 import type { Command } from "./command.ts";
-
-type Press = Pick<KeyboardEvent, "key" | "code" | "ctrlKey" | "metaKey" | "altKey" | "shiftKey">;
 
 /** What a text field does by itself. */
 const fieldKeys =
@@ -33,9 +32,10 @@ export function isTaken(press: Press & { defaultPrevented: boolean }): boolean {
   return press.defaultPrevented && !/^(Ctrl\+[NR]|(Shift\+)?F5)$/.test(nameOf(press));
 }
 
-function nameOf({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Press): string {
+/** Like "Ctrl+Shift+S". */
+export function nameOf({ key, code, ctrlKey, metaKey, altKey, shiftKey }: Press): string {
   // With Shift, or in another alphabet, a key says something else than what is printed on it.
-  const printed = /^[a-z]$/i.test(key) ? key : (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? key);
+  const printed = /^[a-z]$/i.test(key) ? key : (/^(?:Key|Digit)(.)$/.exec(code ?? "")?.[1] ?? key);
   const held = [(ctrlKey || metaKey) && "Ctrl", altKey && "Alt", shiftKey && "Shift"];
   const name = printed.length === 1 ? printed.toUpperCase() : printed;
   return [...held, name === " " ? "Space" : name].filter(Boolean).join("+");
