@@ -644,11 +644,18 @@ test("of many pages only those in sight are drawn; a protected file is only read
   const linked = await pdfOf(texts, (pages, { context }) => {
     const link = { Subtype: "Link", Rect: [50, 495, 90, 510], Dest: [pages[99]?.ref, "Fit"] };
     pages[0].node.addAnnot(context.register(context.obj(link)));
+    pages[98]?.setMediaBox(0, 0, 400, 300);
   });
   await open("Dài.pdf", linked);
   await page.getByRole("link").click();
   await page.getByText("Trang 100/300").waitFor();
-  const width = async () => (await page.locator(".sheet").first().boundingBox())?.width ?? 0;
+  const boxOf = async (place: number) =>
+    (await page.locator(".sheet").nth(place).boundingBox()) ?? { width: 0, height: 0, y: 0 };
+  const width = async () => (await boxOf(0)).width;
+  // The page above turns out to be lower than the first one.
+  await expect.poll(async () => (await boxOf(98)).height).toBeLessThan(await width());
+  const top = (await page.locator(".pages").boundingBox())?.y ?? 0;
+  await expect.poll(async () => (await boxOf(99)).y - top).toBeCloseTo(12, 0);
   const fitted = await width();
   await button(page, "Thu nhỏ").click();
   expect(await width()).toBeLessThan(fitted);

@@ -7,6 +7,8 @@ import { engine } from "../engine/pdfium.ts";
 import { boundsOf } from "../geometry.ts";
 import { type Character, charactersOf, heightOf, placeAfter, sizeOf } from "./characters.ts";
 import { type Entry, takeEntries, withForm } from "./entries.ts";
+import { withFractions } from "./fractions.ts";
+import { withHeights } from "./heights.ts";
 import { type Drawn, drawnOn } from "./strokes.ts";
 
 /** A page as it is shown, or, when its text lies on its side then, as that runs. */
@@ -18,6 +20,7 @@ export interface PageContent {
   readonly turned: number;
   /** From a place of the page, as its file has it, to the same place here. */
   readonly placeOf: (x: number, y: number) => readonly [x: number, y: number];
+  /** With fractions on one line, and raised and lowered letters written as such. */
   readonly characters: readonly Character[];
   /** How many of them, at the end, were typed or stamped onto the page. */
   readonly typed: number;
@@ -74,12 +77,18 @@ async function readPage(
   const { entries, own, isStamped } = read;
   const page =
     (isStamped && (await withPage(document, index, open => contentOf(open, own.turned)))) || own;
+  const count = own.characters.length;
+  const { letters, across } = withFractions(page.characters.slice(0, count), page.drawn);
   const typed = Map.groupBy(entries, ({ kind }) => kind);
-  const characters = withTexts(page.characters, typed.get("entry") ?? []);
+  const characters = withTexts(
+    [...withHeights(letters), ...page.characters.slice(count)],
+    typed.get("entry") ?? [],
+  );
   return {
     ...page,
+    drawn: { ...page.drawn, across },
     characters,
-    typed: characters.length - own.characters.length,
+    typed: characters.length - letters.length,
     notes: typed.get("note") ?? [],
   };
 }

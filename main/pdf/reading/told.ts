@@ -5,8 +5,6 @@ import type { PdfFile } from "../engine/pdf-file.ts";
 import { insideShare, joined } from "../geometry.ts";
 import { type Block, blocksOf, type Table } from "./blocks.ts";
 import type { Character } from "./characters.ts";
-import { withFractions } from "./fractions.ts";
-import { withHeights } from "./heights.ts";
 import { isScan, type PageContent, withPages, withTexts } from "./page.ts";
 import { withStruck } from "./struck.ts";
 
@@ -51,8 +49,7 @@ function blocksIn(page: PageContent, above?: Table): Block[] {
       box: [right, bottom, right, top] as PdfRect,
     })),
   ];
-  const { letters, across } = withFractions(characters.slice(0, own), drawn);
-  const written = withStruck(withHeights(letters), across);
+  const written = withStruck(characters.slice(0, own), drawn.across);
   const all = withTexts([...written, ...characters.slice(own)], signs);
   const blocks = blocksOf(all, all.length - written.length, drawn, above);
   return hasScan ? [{ kind: "line", cells: [SCAN], box: [0, 0, 0, 0] }, ...blocks] : blocks;

@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
+import { readZip } from "../../../../main/common/archive/zip.ts";
 import { degrees, PDFBool, type PDFPage } from "../../../../main/common/pdf/index.ts";
 import { dictAt, nameOf } from "../../../../main/common/pdf/lookup.ts";
 import type { Table } from "../../../../main/pdf/reading/blocks.ts";
 import { pdfOf, pngOf } from "../../../../main/pdf/testing.ts";
 import { joinTables } from "./continued.ts";
+import { docxOf } from "./docx.ts";
 import { readPages } from "./pages.ts";
 
 type Text = readonly [text: string, x: number, y: number];
@@ -154,6 +156,27 @@ test("a letter that no text can have does not keep the others from being read", 
   });
   const [page] = await read(bytes);
   expect(page?.blocks).toMatchObject([{ cells: ["\u{10ffff}"] }]);
+});
+
+test("in a Word file a formula stays on its line, and a line to write on does not go on", async () => {
+  const bytes = await pdfOf([""], ([page]) => {
+    draw(page, [
+      ["x =", 50, 520],
+      ["3", 80, 527],
+      ["4", 80, 514],
+      ["if y = 5", 100, 520],
+    ]);
+    page.drawLine({ start: { x: 79, y: 524 }, end: { x: 88, y: 524 } });
+    page.drawText("2", { x: 136, y: 525, size: 7 });
+    draw(page, [
+      [".".repeat(90), 50, 490],
+      ["II. Next", 50, 476],
+    ]);
+  });
+  const files = await readZip(await docxOf(await read(bytes)));
+  const paragraphs = String(Buffer.from(files.get("word/document.xml") ?? [])).split("</w:p>");
+  const texts = paragraphs.map(one => one.replace(/<[^>]*>/g, "").trim());
+  expect(texts).toEqual(["x = 3/4 if y = 5²", ".".repeat(90), "II. Next", ""]);
 });
 
 test("a scan keeps its picture beside a line of text, and a lost picture is told", async () => {

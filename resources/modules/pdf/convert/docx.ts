@@ -126,13 +126,21 @@ function cellOf(widths: readonly number[], cell?: Cell & { isBelow: boolean }): 
   return `<w:tc><w:tcPr>${width}${span}${merge}</w:tcPr>${paragraphs.join("")}</w:tc>`;
 }
 
+/** What is left to be written on. */
+const dots = /([._]{4}|…{2}) *$/;
+
 /** A line goes on in the next when it fills the width of the text and the next follows closely. */
 function paragraphsOf(lines: readonly Line[]): string[] {
   const edge = lines.reduce((most, { box }) => Math.max(most, box[2]), Number.NEGATIVE_INFINITY);
   const goesOn = ({ box: [left, bottom, right, top], cells }: Line, next: Line) => {
     const [size, gap] = [top - bottom, bottom - next.box[3]];
     const isFull = edge - right < 4 * size && right - left > 20 * size;
-    return isFull && Math.abs(gap) < size / 2 && cells.length + next.cells.length === 2;
+    return (
+      isFull &&
+      Math.abs(gap) < size / 2 &&
+      cells.length + next.cells.length === 2 &&
+      !dots.test(cells[0] ?? "")
+    );
   };
   const paragraphs: string[] = [];
   for (const [index, line] of lines.entries()) {
