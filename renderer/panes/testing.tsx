@@ -49,7 +49,7 @@ export async function showPane(pane: ReactNode, answers: Answers) {
       act(async () => {
         const field = place.querySelector(selector);
         // Past React's own note of the value, or it would see no change.
-        Reflect.set(HTMLInputElement.prototype, "value", value, field);
+        Reflect.set(Object.getPrototypeOf(field), "value", value, field);
         field?.dispatchEvent(new Event("input", { bubbles: true }));
       }),
   };

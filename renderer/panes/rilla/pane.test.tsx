@@ -122,6 +122,27 @@ test("a message whose answer was lost is not sent twice", async () => {
   ]);
 });
 
+test("a request for leave whose answer was lost does not wait to be sent again", async () => {
+  const listed: object[] = [];
+  const asked = { leave_type: "Nghỉ ốm", from_date: "2030-01-02", to_date: "2030-01-02" };
+  const { press, type, text } = await showRilla({
+    "leave.types": () => ({ ok: true, data: [{ name: "Nghỉ ốm" }] }),
+    "leave.my_applications": () => ({ ok: true, data: [...listed] }),
+    "leave.apply": () => {
+      listed.push({ name: "l", ...asked, description: "Sốt" });
+      return refusal("Mất mạng");
+    },
+  });
+  const reason = () => document.querySelector("textarea")?.value;
+  await press("Điểm danh");
+  for (const place of ["first", "last"])
+    await type(`.field:${place}-child [type=date]`, "2030-01-02");
+  await type("textarea", "Sốt");
+  expect(reason()).toBe("Sốt");
+  await press("Gửi đơn");
+  expect([text().includes("02/01/2030"), reason()]).toEqual([true, ""]);
+});
+
 test("whoever presses too often to begin a shift does not end it", async () => {
   const coords = { latitude: 21, longitude: 105.8, accuracy: 9 };
   vi.stubGlobal("navigator", {

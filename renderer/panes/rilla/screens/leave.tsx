@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { Badge, Button, Labelled, Select } from "../../../../ui/index.ts";
 import { Card, DateField, Form, useBusy, useText, useTyped } from "../../common/index.ts";
 import { useRilla } from "../state.tsx";
@@ -8,7 +8,7 @@ const blank = { from_date: "", to_date: "", reason: "" };
 
 export function LeaveForm() {
   const t = useText();
-  const { leaveTypes, applyLeave } = useRilla();
+  const { leaveTypes, leaveApplications, applyLeave } = useRilla();
   const [chosenType, setType] = useState<string>();
   const [fields, change] = useTyped("leave", blank);
   const [busy, run] = useBusy();
@@ -21,6 +21,19 @@ export function LeaveForm() {
   async function send() {
     if (await applyLeave(form)) change(blank);
   }
+  // A request whose answer was lost is listed all the same: it has been sent.
+  const settle = useEffectEvent(() => {
+    const isSent = leaveApplications.some(
+      ({ leave_type, from_date, to_date, description }) =>
+        leave_type === form.leave_type &&
+        from_date === form.from_date &&
+        to_date === form.to_date &&
+        description === form.reason.trim(),
+    );
+    if (isSent) change(blank);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each list that is read
+  useEffect(() => settle(), [leaveApplications]);
   return (
     <Card title={t("rillaLeaveTitle")}>
       <Form className="pane-stack" onSend={() => run(send)}>
