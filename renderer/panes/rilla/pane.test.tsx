@@ -251,21 +251,33 @@ test("a note that was changed elsewhere meanwhile keeps both changes, in two not
   expect(text()).toContain("cũng vừa được sửa ở nơi khác");
 });
 
-test("a note that was deleted elsewhere becomes a new one when words were added here", async () => {
-  const site = [{ name: "n", title: "Họp" }];
-  const insert = vi.fn((): ServiceReply => ({ ok: true, data: { name: "m" } }));
-  const { press, type } = await showRilla({
+test("a note that was deleted elsewhere becomes a new one when words were added here, with its list", async () => {
+  const note = { name: "n", title: "Họp", checklist: [{ text: "In bảng điểm", done: 0 }] };
+  let site = [note];
+  const insert = vi.fn((): ServiceReply => {
+    site = [{ name: "m", title: "Họp tổ", checklist: [] }];
+    return { ok: true, data: { name: "m" } };
+  });
+  const saves = [refusal("Mất mạng")];
+  const { press, type, bridge } = await showRilla({
     "notes.search": () => ({ ok: true, data: [...site] }),
-    "notes.save": () => refusal("Không tìm thấy"),
+    "notes.save": () => saves.pop() ?? { ok: true, data: {} },
     "frappe.client.insert": insert,
   });
   await press("Việc");
   await press("Ghi chú");
   await press("Họp");
   await type("dialog input", "Họp tổ");
-  site.pop();
+  site = [];
+  await press("Lưu");
   await press("Lưu");
   expect(insert).toHaveBeenCalledOnce();
+  expect(bridge.calls("rilla:call").flat()).toContainEqual(
+    expect.objectContaining({
+      method: "rilla.api.notes.save",
+      args: expect.objectContaining({ name: "m", checklist: note.checklist }),
+    }),
+  );
   expect(document.querySelector("dialog")).toBeNull();
 });
 

@@ -98,21 +98,30 @@ function useRillaState() {
   /** Notes that were put aside, as they were then. */
   const aside = useRef(new Set<string>());
 
+  /** The notes in which those go on that were deleted elsewhere, as the site has them, by the names of the old ones. */
+  const successors = useRef(new Map<string, RillaNote>());
+
   /** Saves what was changed since `before`. Words that were written elsewhere meanwhile stay, in a note of their own. */
   async function sendNote(own: RillaNote, before: RillaNote) {
-    const theirs = await loadNote(own.name);
+    const successor = successors.current.get(own.name);
+    let base = successor ?? before;
+    let theirs = await loadNote((successor ?? own).name);
     if (!theirs) {
-      // It was deleted elsewhere.
-      const name = await insertOwn(withLines(own));
-      return { note: { ...own, name }, isWhole: true };
+      const { title, content, color, pinned, archived } = own;
+      const texts = { title, content, color, pinned, archived };
+      // A new note takes no reminder, tags or list: they are changes to it.
+      base = { ...noteFromServer({}), ...texts, name: await insertOwn(own) };
+      theirs = base;
+      successors.current.set(own.name, base);
     }
-    const { note, isWhole } = joinedNote(before, own, theirs);
+    const { note, isWhole } = joinedNote(base, { ...own, name: theirs.name }, theirs);
     const copy = !isWhole && JSON.stringify(theirs);
     if (copy && !aside.current.has(copy)) {
       await insertOwn(withLines(theirs));
       aside.current.add(copy);
     }
     await callRilla("rilla.api.notes.save", noteToServer(note));
+    if (note.name !== own.name) successors.current.set(own.name, note);
     return { note, isWhole };
   }
 
