@@ -79,6 +79,7 @@ type PdfCode =
   | "NOTHING_LEFT";
 
 type ThreedCode =
+  | "MODEL_COMPRESSED"
   | "MODEL_DAMAGED"
   | "MODEL_UNSAFE"
   | "MODEL_TOO_LARGE"

@@ -7,6 +7,7 @@ const refusals = {
   INVALID_OBJ: ["The OBJ model is invalid.", "MODEL_DAMAGED"],
   INVALID_STL: ["The STL model is invalid.", "MODEL_DAMAGED"],
   INVALID_PLY: ["The PLY model is invalid.", "MODEL_DAMAGED"],
+  COMPRESSED: ["The model is compressed.", "MODEL_COMPRESSED"],
   UNSAFE_URI: ["The model contains an unsafe resource reference.", "MODEL_UNSAFE"],
   TOO_MANY_VERTICES: ["The model exceeds the vertex limit.", "MODEL_TOO_LARGE"],
   TOO_MANY_FILES: ["Model bundle contains too many files.", "MODEL_TOO_LARGE"],

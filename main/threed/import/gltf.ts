@@ -10,6 +10,14 @@ type Invalid = "INVALID_GLTF" | "INVALID_GLB";
 const MAX_DATA_URI_BYTES = 64 * 1024 ** 2;
 const jsonChunk = 0x4e4f534a;
 
+/** The library that draws models reads none of these. */
+const compressions = new Set([
+  "KHR_draco_mesh_compression",
+  "EXT_meshopt_compression",
+  "KHR_meshopt_compression",
+  "KHR_texture_basisu",
+]);
+
 const uri = z.unknown().optional();
 const gltfDocument = z.object({
   asset: z.object({ version: z.string().regex(/^2\.\d+(\.\d+)?$/) }),
@@ -23,6 +31,7 @@ const gltfDocument = z.object({
     )
     .default([]),
   accessors: z.array(z.unknown()).default([]),
+  extensionsRequired: z.array(z.string()).default([]),
 });
 const accessor = z.object({ count: z.int().min(0) });
 
@@ -51,6 +60,7 @@ function checkGltfDocument(json: Buffer, invalid: Invalid): ModelFacts {
   const document = isUtf8(json) && tryParseJson(new TextDecoder().decode(json));
   const { data } = gltfDocument.safeParse(document);
   demand(data, invalid);
+  demand(!data.extensionsRequired.some(name => compressions.has(name)), "COMPRESSED");
   const references = [...data.buffers, ...data.images].flatMap(({ uri }) =>
     uri === undefined ? [] : [uri],
   );

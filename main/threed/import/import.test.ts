@@ -60,6 +60,11 @@ test.each([
 test.each([
   ["a.glb", "The GLB model is invalid.", glb.subarray(0, -4)],
   ["a.gltf", "The glTF model is invalid.", "{"],
+  [
+    "a.gltf",
+    "The model is compressed.",
+    gltf("a.bin").replace("{", '{"extensionsRequired":["KHR_draco_mesh_compression"],'),
+  ],
   ["a.gltf", "unsafe resource reference", gltf("../secret")],
   ["a.gltf", "unsafe resource reference", gltf("%2e%2e%2fsecret")],
   ["a.gltf", "unsafe resource reference", gltf("https://example.com/a.bin")],

@@ -209,6 +209,10 @@ export const words = textsOf<Exclude<FailureCode, "WORDED"> | SystemCode>({
   ],
   NOTHING_LEFT: ["xén như vậy thì không còn gì.", "that would leave nothing of the page."],
 
+  MODEL_COMPRESSED: [
+    "mô hình được nén theo cách Tavri không đọc được. Hãy xuất lại tệp mà không nén (Draco, meshopt hoặc KTX2).",
+    "the model is compressed in a way that Tavri cannot read. Export it again without compression (Draco, meshopt or KTX2).",
+  ],
   MODEL_DAMAGED: [
     "mô hình bị hỏng, hoặc không có gì để hiển thị. Hãy thử tải lại hoặc xuất lại tệp.",
     "the model is damaged, or has nothing to show. Download it or export it once more.",
