@@ -219,6 +219,8 @@ test("pasted numbers are read as their neighbours are, and meet the rule of thei
   expect(shows(classes, "E3 F3")).toEqual(["'6/2", expect.stringMatching("06/02/")]);
   const headed = await after(["Lớp", "E2"], ["6/1", "E3"], ["An\t6/1\nBình\t6/2", "F3"]);
   expect(shows(headed, "E3 G3 G4")).toEqual(["'6/1", "'6/1", "'6/2"]);
+  const days = await after(["Ngày\tLớp\n5/9\t6/1", "E2"]);
+  expect(shows(days, "E3 F3")).toEqual([expect.stringMatching("05/09/"), "'6/1"]);
   const ruled = (book: Book) =>
     withSheet(
       book,

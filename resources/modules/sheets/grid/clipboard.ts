@@ -187,6 +187,11 @@ function typedRows(
     decimalMarksOf(rows.length === 1 ? (rows[0] ?? []) : rows.map(row => row[column] ?? "")),
   );
   const isTable = rows.length * width > 1 || carried.length > 0;
+  /** As in files, a day in a table has its year, but below a heading for days. */
+  const mayHoldClasses = numbers(0, width - 1).map(
+    column =>
+      isTable && !rows.some(row => /^\s*(ngày|date)/i.test((row[column] ?? "").normalize())),
+  );
   return (sheet, range, book) => {
     requireWritable(book, sheet, range);
     const obstacleAt = obstaclesIn(sheet, range);
@@ -194,9 +199,10 @@ function typedRows(
       const column = (place.column - range.startColumn) % width;
       const exact = carried[line % rows.length]?.[column];
       const text = rows[line % rows.length]?.[column] ?? "";
-      // As in files, a day in a table has its year, but where days are kept.
       const isClass =
-        isTable && mayBeClass(text) && !isDay(styleAt(book, sheet, place).numberFormat ?? "");
+        mayHoldClasses[column] &&
+        mayBeClass(text) &&
+        !isDay(styleAt(book, sheet, place).numberFormat ?? "");
       const [input, numberFormat] = exact ?? [isClass ? `'${text.trim()}` : text];
       const typed = pastedCell(book, sheet, place, input, exact ? "," : marks[column]);
       const takesFormat = what === "all" && numberFormat && isGeneral(styleAt(book, sheet, place));
