@@ -146,3 +146,11 @@ test.each<[Type, Edit, string]>([
 ])("a %s chart refuses %j", (type, edit, message) =>
   expect(() => edited(type, edit)).toThrow(message),
 );
+
+test("a chart whose names have no prefix is edited as any other", () => {
+  const usual = chart("column");
+  const plain = usual.replace(/(<\/?)c:/g, "$1").replace("xmlns:c=", "xmlns=");
+  const edit = { chartPath: "", title: "Học kỳ I", seriesColors: { 1: "#123456" } };
+  expect(plain).not.toContain("c:chart");
+  expect(outline(applyChartPartEdit(plain, edit))).toBe(outline(applyChartPartEdit(usual, edit)));
+});

@@ -8,6 +8,7 @@ import {
 } from "../../common/xml/patch.ts";
 import { escapeXmlText } from "../../common/xml/tags.ts";
 import { ChartPatchError } from "../errors.ts";
+import { withChartPrefixes } from "../package/namespaces.ts";
 import type { ChartPartEdit } from "../records/object-edits.ts";
 import type { LegendPlace } from "../records/shared.ts";
 import { convertChartType } from "./conversion.ts";
@@ -32,7 +33,7 @@ import {
 
 /** A chart part with the given properties changed, each on the result of the one before. */
 export function applyChartPartEdit(chartXml: string, edit: ChartPartEdit): string {
-  let xml = chartXml;
+  let xml = withChartPrefixes(chartXml);
   if (edit.chartType) xml = convertChartType(xml, edit.chartType);
   if (edit.title !== undefined) xml = setChartTitle(xml, edit.title);
   if (edit.seriesSet) xml = replaceChartSeries(xml, edit.seriesSet);

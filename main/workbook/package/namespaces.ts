@@ -37,6 +37,15 @@ export function withoutRootPrefix(xml: string): string {
   return withAttributes(plain, { xmlns: namespace });
 }
 
+/** The same for charts, whose names usually have a prefix: some programs write `chartSpace`. */
+export function withChartPrefixes(xml: string): string {
+  const isPlain = nameOf(xml) === "chartSpace" && ownAttribute(xml, "xmlns") === namespaces.c;
+  // Inside an extension, names without a prefix may be others.
+  if (!isPlain || xml.split(' xmlns="').length > 2) return xml;
+  const prefixed = xml.replace(/(<\/?)(?=[a-z]\w*[\s/>])/gi, "$1c:");
+  return withAttributes(prefixed, { "xmlns:c": namespaces.c, "xmlns:a": namespaces.a });
+}
+
 /** Whether a workbook is of the strict form of the standard, which names its namespaces otherwise. */
 export function isStrict(workbookXml: string): boolean {
   return ownAttribute(workbookXml, "xmlns")?.startsWith(strictStandard) ?? false;

@@ -10,6 +10,7 @@ import {
   layoutOf,
   type Rule,
   type Sheet,
+  type Table,
   withLayout,
   withSheet,
 } from "../workbook/model.ts";
@@ -200,6 +201,16 @@ test.each<[string, string, string, RegExp]>([
   ["a cell with a name", "B3", "B7", /DTB.*ghi đè/],
 ])("nothing that is cut takes the place of %s", async (_, from, to, reason) => {
   await expect(after(["cut", from], ["paste", to])).rejects.toThrow(reason);
+});
+
+test("a table keeps its headings when its cells are cut", async () => {
+  const table = { range: range("A1:C6"), name: "Lop6A", headerRowCount: 1 } as Table;
+  const tabled = (book: Book) => withSheet(book, withLayout(sheetOf(book), { tables: [table] }));
+  await expect(after(tabled, ["cut", "A1:C6"], ["paste", "E9"])).rejects.toThrow("Lop6A");
+  expect(shows(await after(tabled, ["cut", "A6:C6"], ["paste", "E9"]), "A6 E9")).toEqual([
+    "",
+    "Em",
+  ]);
 });
 
 test("a cut that was changed since, or that hides rows, is refused", async () => {

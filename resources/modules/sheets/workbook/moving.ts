@@ -43,6 +43,7 @@ export function moveCells(
 ): Book {
   requireWritable(book, sheet, range);
   if (arraysOf(sheet).some(array => rangesOverlap(array, range))) throw refusal("holdsArray");
+  requireHeadings(sheet, range);
   const goal = rangeAt(to, heightOf(range), widthOf(range));
   const isAligned = to.column === range.startColumn;
   requireShown(sheet, range, isAligned);
@@ -76,6 +77,16 @@ export function moveCells(
   });
   const told = asChanges(moved, followed);
   return holdsClass(sheet, range) ? withLayoutMoved(told, { sheet, range }, to, target) : told;
+}
+
+/** A table stays where it is, and without its headings nothing would find its columns. */
+function requireHeadings(sheet: Sheet, range: CellRange): void {
+  const torn = layoutOf(sheet).tables.find(
+    table =>
+      table.headerRowCount > 0 &&
+      rangesOverlap(range, { ...table.range, endRow: table.range.startRow }),
+  );
+  if (torn) throw refusal("losesHeadings", torn.name ?? "");
 }
 
 const holds = (outer: CellRange, inner: CellRange) =>

@@ -36,6 +36,10 @@ const reasons = textsOf({
     "an array formula fills {range}, and no part of that can be changed alone.",
   ],
   inTable: ["thao tác này làm hỏng bảng {name}.", "that would break the table {name}."],
+  losesHeadings: [
+    "bảng {name} sẽ mất tiêu đề. Hãy sao chép thay vì cắt.",
+    "the table {name} would lose its headings. Copy instead of cutting.",
+  ],
   notFiltered: [
     "bảng {name} không lọc được ở đây, chỉ sắp xếp được.",
     "the table {name} cannot be filtered here, only sorted.",
