@@ -151,6 +151,29 @@ test("a theme shows at once: near hues share an accent and keep their lightness,
   ]);
 });
 
+test("a dark theme, and a light one after it, say in the file which colours are the ground and which the words", async () => {
+  const opened = deckOf(
+    placeholderXml(2, `type="title"`, { text: "t" }) + shape(3) + table(4, ["a"]),
+  );
+  const seen = [];
+  for (const [words, ground] of [
+    ["#F5F5EE", "#22392F"],
+    ["#14213D", "#FFFBF3"],
+  ] as const) {
+    edited(opened, { op: "applyTheme", name: "T", colors: { dk1: words, lt1: ground } });
+    const { archive, deck } = await reopened(opened);
+    const text = { paragraphs: [{ runs: [{ color: words }] }] };
+    expect(deck.slides[0]?.elements).toMatchObject([{ text }, { text }, { rows: [[{ text }]] }]);
+    expect(deck.slides[0]?.background).toMatchObject({ color: ground });
+    expect(archive.readText("ppt/slideMasters/slideMaster1.xml")).toContain("<p:bg>");
+    seen.push(
+      archive.readText("ppt/theme/theme1.xml")?.match(/(?<=<a:dk1><a:srgbClr val=")\w+/)?.[0],
+    );
+  }
+  // The styles of tables count on it.
+  expect(seen).toEqual(["22392F", "14213D"]);
+});
+
 test.each([
   [{ op: "setSlideSize", cx: 12_192_000, cy: 6_858_000 }, "the deck size could not be changed."],
   [{ op: "setSlideSize", cx: 0, cy: 6_858_000 }, `needs "cx"/"cy" (EMU).`],

@@ -3,6 +3,7 @@ import { commitDeck } from "../file/slide-xml.ts";
 import { opaque } from "../paint/fill.ts";
 import { writeSlideBackground } from "../slide/background.ts";
 import { recolorSlidesToTheme } from "./recolor.ts";
+import { inOwnSlots, nameGround, nameWords } from "./scheme-roles.ts";
 import { rewriteAllThemes, type ThemeEdit } from "./theme-edit.ts";
 
 /** How many themes, colours of slides and backgrounds a new theme changed. */
@@ -15,12 +16,14 @@ export interface ThemeChanges {
 /** Gives a deck new colours and fonts, also where its slides name colours by value. The slides are read again. */
 export function applyThemeEdit(opened: OpenedDeck, edit: ThemeEdit): ThemeChanges {
   commitDeck(opened);
-  const patched = rewriteAllThemes(opened, edit);
+  const patched = rewriteAllThemes(opened, { ...edit, colors: inOwnSlots(edit.colors) });
   const remapped = recolorSlidesToTheme(opened, edit);
   if (patched + remapped === 0) return { patched, remapped, backgrounds: 0 };
+  nameWords(opened, edit.colors);
   opened.deck.slides = reparseDeck(opened).deck.slides;
   const { lt1 } = edit.colors;
   const bare = lt1 === undefined ? [] : opened.deck.slides.filter(slide => !slide.background);
   for (const slide of bare) writeSlideBackground(opened, slide, opaque(lt1 as string));
+  if (lt1 !== undefined) nameGround(opened);
   return { patched, remapped, backgrounds: bare.length };
 }

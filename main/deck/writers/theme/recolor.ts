@@ -12,6 +12,9 @@ import type { ThemeEdit } from "./theme-edit.ts";
 
 const literalColor = /(?<=<a:srgbClr\s+val=")[\da-fA-F]{6}(?=")/g;
 
+/** The third accent of the usual scheme, on which light words stand as on the others. */
+const GREY_ACCENT = "A5A5A5";
+
 /** Colours whose hues are no further apart, in degrees, take the same accent. */
 const sameHue = 35;
 
@@ -54,8 +57,9 @@ function planThemeRecolor(
   const plan = new Map<string, string>();
   for (const [color] of [...counts].sort(([a, m], [b, n]) => n - m || (a < b ? -1 : 1))) {
     const hsl = hslOf(color);
+    const grey = color === GREY_ACCENT ? colors.accent3 : undefined;
     const replacement = hexColorVal(
-      (isNeutralHsl(hsl) ? neutralFor(hsl[2], colors) : accented(hsl)) ?? color,
+      grey ?? (isNeutralHsl(hsl) ? neutralFor(hsl[2], colors) : accented(hsl)) ?? color,
     );
     if (replacement !== color) plan.set(color, replacement);
   }
