@@ -152,8 +152,13 @@ test("a theme shows at once: near hues share an accent and keep their lightness,
 });
 
 test("a dark theme, and a light one after it, say in the file which colours are the ground and which the words", async () => {
+  const fill = (color: string) => `<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`;
+  const [look, black] = [fill("FFFFFF"), `<a:rPr>${fill("000000")}</a:rPr>`];
   const opened = deckOf(
-    placeholderXml(2, `type="title"`, { text: "t" }) + shape(3) + table(4, ["a"]),
+    placeholderXml(2, `type="title"`, { text: "t" }) +
+      shape(3) +
+      table(4, ["a"]) +
+      shape(5, { look, text: `<a:p>${run("a", black)}</a:p>` }),
   );
   const seen = [];
   for (const [words, ground] of [
@@ -163,9 +168,15 @@ test("a dark theme, and a light one after it, say in the file which colours are 
     edited(opened, { op: "applyTheme", name: "T", colors: { dk1: words, lt1: ground } });
     const { archive, deck } = await reopened(opened);
     const text = { paragraphs: [{ runs: [{ color: words }] }] };
-    expect(deck.slides[0]?.elements).toMatchObject([{ text }, { text }, { rows: [[{ text }]] }]);
+    expect(deck.slides[0]?.elements).toMatchObject([
+      { text },
+      { text },
+      { rows: [[{ text }]] },
+      { text, fill: { color: ground } },
+    ]);
     expect(deck.slides[0]?.background).toMatchObject({ color: ground });
     expect(archive.readText("ppt/slideMasters/slideMaster1.xml")).toContain("<p:bg>");
+    expect(archive.readText(PRESENTATION_PATH)).toMatch(/<p:notesSz.*<p:defaultTextStyle>/);
     seen.push(
       archive.readText("ppt/theme/theme1.xml")?.match(/(?<=<a:dk1><a:srgbClr val=")\w+/)?.[0],
     );

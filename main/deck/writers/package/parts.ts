@@ -11,6 +11,15 @@ export const PRESENTATION_ORDER = [
   "p:sldIdLst",
   "p:sldSz",
   "p:notesSz",
+  "p:smartTags",
+  "p:embeddedFontLst",
+  "p:custShowLst",
+  "p:photoAlbum",
+  "p:custDataLst",
+  "p:kinsoku",
+  "p:defaultTextStyle",
+  "p:modifyVerifier",
+  "p:extLst",
 ];
 
 /** Stores a part, a text as UTF-8. A part that is there keeps its place in the package. */

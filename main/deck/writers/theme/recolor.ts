@@ -8,6 +8,7 @@ import {
 } from "../../reader/theme/color-math.ts";
 import { editPart } from "../package/parts.ts";
 import { hexColorVal } from "../paint/fill.ts";
+import { isDarkScheme } from "./scheme-roles.ts";
 import type { ThemeEdit } from "./theme-edit.ts";
 
 const literalColor = /(?<=<a:srgbClr\s+val=")[\da-fA-F]{6}(?=")/g;
@@ -22,11 +23,16 @@ const hslOf = (color: string) => rgbToHsl(hexToRgb(color));
 
 /**
  * Moves the colours that the slides' parts name by value onto a new scheme, and tells how many different ones changed.
- * The models are left alone: the caller writes them before and reads them afterwards.
+ * `darkBefore` is the old scheme if that had light words on a dark ground. The models are left alone: the caller writes
+ * them before and reads them afterwards.
  */
-export function recolorSlidesToTheme({ archive, deck }: OpenedDeck, edit: ThemeEdit): number {
+export function recolorSlidesToTheme(
+  { archive, deck }: OpenedDeck,
+  edit: ThemeEdit,
+  darkBefore: ThemeEdit["colors"] | undefined,
+): number {
   const counts = countSrgbColors(deck.slides.map(({ path }) => archive.readText(path) ?? ""));
-  const plan = planThemeRecolor(counts, edit);
+  const plan = planThemeRecolor(counts, edit, darkBefore);
   for (const { path } of deck.slides)
     editPart(archive, path, xml =>
       xml.replace(literalColor, color => plan.get(color.toUpperCase()) ?? color),
@@ -42,24 +48,42 @@ function countSrgbColors(xmls: readonly string[]): Map<string, number> {
   return counts;
 }
 
-/** What each colour becomes: greys the scheme's darks and lights, the most used hue the first accent, and so on. */
+/**
+ * What each colour becomes: greys the scheme's darks and lights, the most used hue the first accent, and so on. Between
+ * a dark ground and a light one light and dark change places, or words would vanish in what is behind them.
+ */
 function planThemeRecolor(
   counts: ReadonlyMap<string, number>,
   { colors }: ThemeEdit,
+  darkBefore: ThemeEdit["colors"] = {},
 ): Map<string, string> {
+  const changesGround = isDarkScheme(darkBefore) !== isDarkScheme(colors);
+  const sameRole = (color: string) => {
+    const role = Object.keys(darkBefore).find(
+      slot => darkBefore[slot] && hexColorVal(darkBefore[slot]) === color,
+    );
+    return role && colors[role];
+  };
   const accents = [1, 2, 3, 4, 5, 6].flatMap(i => colors[`accent${i}`] ?? []).map(hslOf);
   const hues: number[] = [];
   const accented = ([hue, , lightness]: Triple) => {
     const near = hues.findIndex(other => hueDistance(hue, other) <= sameHue);
     const accent = accents[(near === -1 ? hues.push(hue) - 1 : near) % accents.length];
-    return accent && rgbToHex(hslToRgb([accent[0], accent[1], lightness]));
+    return (
+      accent &&
+      rgbToHex(hslToRgb([accent[0], accent[1], changesGround ? 1 - lightness : lightness]))
+    );
   };
   const plan = new Map<string, string>();
   for (const [color] of [...counts].sort(([a, m], [b, n]) => n - m || (a < b ? -1 : 1))) {
     const hsl = hslOf(color);
-    const grey = color === GREY_ACCENT ? colors.accent3 : undefined;
+    const named = color === GREY_ACCENT ? colors.accent3 : sameRole(color);
     const replacement = hexColorVal(
-      grey ?? (isNeutralHsl(hsl) ? neutralFor(hsl[2], colors) : accented(hsl)) ?? color,
+      named ??
+        (isNeutralHsl(hsl)
+          ? neutralFor(isDarkScheme(darkBefore) ? 1 - hsl[2] : hsl[2], colors)
+          : accented(hsl)) ??
+        color,
     );
     if (replacement !== color) plan.set(color, replacement);
   }

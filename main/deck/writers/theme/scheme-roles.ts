@@ -11,7 +11,9 @@ import {
 } from "../../../common/xml/patch.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import { hasBackground } from "../../reader/slide/background.ts";
+import { resolveColorMap } from "../../reader/theme/color-map.ts";
 import { hexToRgb, rgbToHsl } from "../../reader/theme/color-math.ts";
+import { parseTheme } from "../../reader/theme/theme.ts";
 import { editPart, PRESENTATION_ORDER, PRESENTATION_PATH } from "../package/parts.ts";
 import type { ThemeEdit } from "./theme-edit.ts";
 
@@ -35,8 +37,8 @@ const roles = {
 
 const lightness = (color: string) => rgbToHsl(hexToRgb(color))[2];
 
-/** Whether a scheme is one of light words on a dark ground. */
-function isDarkScheme({ dk1, lt1 }: Colors): boolean {
+/** Whether a scheme is one of light words, `dk1`, on a dark ground, `lt1`. */
+export function isDarkScheme({ dk1, lt1 }: Colors): boolean {
   return dk1 !== undefined && lt1 !== undefined && lightness(dk1) > lightness(lt1);
 }
 
@@ -49,6 +51,15 @@ export function inOwnSlots(colors: Colors): Colors {
 
 const mastersOf = ({ archive }: OpenedDeck) =>
   [...archive.entries.keys()].filter(path => /^ppt\/slideMasters\/slideMaster\d+\.xml$/.test(path));
+
+/** The scheme of a deck with light words on a dark ground, as an edit names it; nothing for any other deck. */
+export function darkSchemeOf(opened: OpenedDeck): Colors | undefined {
+  const { archive } = opened;
+  const [master] = mastersOf(opened);
+  if (resolveColorMap(master && archive.readText(master), "", "")?.bg1 !== "dk1") return undefined;
+  const { colors } = parseTheme(archive.readText(archive.firstTarget(master, "theme") ?? "") ?? "");
+  return { dk1: colors.lt1, lt1: colors.dk1, dk2: colors.lt2, lt2: colors.dk2 };
+}
 
 /**
  * Has the masters take ground and words from the slots of a new scheme where they belong. Where a master names no colour
