@@ -54,11 +54,15 @@ function wordsBy($at: ResolvedPos): Node | undefined {
 
 /**
  * The marks for words at a place, from those of what stands there. In a sign's own font they would be read as Greek: they
- * take that of the words around.
+ * take that of the words around. Beside an equation they take all their look.
  */
 export function marksForWords(set: readonly Mark[], $at: ResolvedPos): readonly Mark[] {
-  if (!showsSigns(set)) return set;
   const words = wordsBy($at);
+  if (marks.run.isInSet(set)?.attrs.bare) {
+    const run = marks.run.isInSet(words?.marks ?? []);
+    return (run ?? marks.run.create({ rPr: markPropertiesOf($at.parent) })).addToSet(set);
+  }
+  if (!showsSigns(set)) return set;
   const around = words ? rPrOf(words.marks) : markPropertiesOf($at.parent);
   const font = isOfSigns(around) ? undefined : childXml(around, "w:rFonts");
   return changedRun(set, { "w:rFonts": font ?? null }).addToSet(set);
@@ -84,10 +88,7 @@ export function marksForLetters(
 export const marksAt = (state: Pick<EditorState, "selection" | "storedMarks">): readonly Mark[] =>
   marksForWords(marksHere(state), state.selection.$from);
 
-/**
- * Those of the caret, or of the first thing selected. A link's look ends with the link, and an equation has none for words:
- * they look like the others in the line.
- */
+/** Those of the caret, or of the first thing selected. A link's look ends with the link. */
 function marksHere({
   selection: { $from, empty },
   storedMarks,
@@ -96,8 +97,7 @@ function marksHere({
   const hasLeftLink = !linkOf(set) && linkOf(($from.nodeBefore ?? $from.nodeAfter)?.marks ?? []);
   if (hasLeftLink && empty && !storedMarks) return changedRun(set, noLinkLook).addToSet(set);
   if (marks.run.isInSet(set) || !$from.parent.isTextblock) return set;
-  const run = marks.run.isInSet(wordsBy($from)?.marks ?? []);
-  return (run ?? marks.run.create({ rPr: markPropertiesOf($from.parent) })).addToSet(set);
+  return marks.run.create({ rPr: markPropertiesOf($from.parent) }).addToSet(set);
 }
 
 /** Of what the selected text has several: to choose the first of them must be a choice, too. */
@@ -106,12 +106,14 @@ function mixedIn({ $from, from, to }: Selection, looks: Looks) {
   const seen = new Set<string>();
   $from.doc.nodesBetween(from, to, (node, _, parent) => {
     if (node.type === nodes.paragraph) levels.add(looks.paragraph(node.attrs.pPr).level);
-    if (!node.isText || !parent) return;
+    const isEquation = node.attrs.xml?.startsWith("<m:");
+    if (!parent || (!node.isText && !isEquation)) return;
     const [pPr, rPr] = [parent.attrs.pPr, rPrOf(node.marks)];
-    if (seen.has(pPr + rPr)) return;
-    seen.add(pPr + rPr);
+    const key = node.type.name + pPr + rPr;
+    if (seen.has(key)) return;
+    seen.add(key);
     const { fontAscii, sizeHalfPoints } = looks.effective(pPr, rPr);
-    fonts.add(fontAscii);
+    if (!isEquation) fonts.add(fontAscii);
     sizes.add(sizeHalfPoints);
   });
   return { font: fonts.size > 1, size: sizes.size > 1, level: levels.size > 1 };

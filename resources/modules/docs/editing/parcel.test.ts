@@ -58,7 +58,7 @@ async function pasted(body: string, forge = (json: string) => json) {
 
 // biome-ignore format: a table
 test.each<[what: string, body: string, part: string, wanted: string]>([
-  ["a formula", p("<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>"), "document.xml", "<m:r><m:t>x</m:t></m:r></m:oMath>"],
+  ["a formula", p("<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>"), "document.xml", "<m:t>x</m:t></m:r></m:oMath>"],
   ["an index", p(say("2", val("vertAlign", "subscript"))), "document.xml", val("vertAlign", "subscript")],
   ["the size of a style", p(pPr(val("pStyle", "Lớn")), say("to")), "document.xml", val("sz", 40)],
   ["a tab stop", p(pPr(within("tabs")(w("tab", 'val="left" pos="2551"'))), say("a")), "document.xml", '<w:tab w:val="left" w:pos="2551"/>'],

@@ -8,6 +8,7 @@ import { tryParseXml } from "../../../../main/docx/xml/nodes.ts";
 import { attributeIn } from "../../../../main/docx/xml/raw.ts";
 import { readableTextOf } from "../../../../main/docx/xml/raw-text.ts";
 import { noteShown } from "./controls.ts";
+import { lookOfEquation } from "./equation-look.ts";
 import { canJoin } from "./fields.ts";
 import { marks, nodes, schema, type Wrapper } from "./schema.ts";
 import { opened, wrappedBy } from "./wrappers.ts";
@@ -59,7 +60,7 @@ export class InlineReader {
     for (const node of all) {
       const last = content.at(-1);
       if (node.type !== nodes.marker) {
-        run = marks.run.isInSet(node.marks) ?? run;
+        if (!node.attrs.bare) run = marks.run.isInSet(node.marks) ?? run;
         content.push(node);
         continue;
       }
@@ -96,7 +97,10 @@ export class InlineReader {
       if (pieces.some(piece => piece.nodes.length > 0)) return pieces;
     }
     const node = BARE_OBJECTS.test(span.name)
-      ? nodes.object.create({ xml, bare: true }, null, around)
+      ? nodes.object.create({ xml, bare: true }, null, [
+          ...around,
+          marks.run.create({ rPr: lookOfEquation(xml), bare: true }),
+        ])
       : nodes.marker.create({ xml }, null, around);
     return [{ xml, nodes: [node] }];
   }

@@ -87,7 +87,8 @@ export const schema = new Schema({
   },
   marks: {
     within: { inclusive: false, attrs: { path: {} } },
-    run: { attrs: { open: { default: "<w:r>" }, rPr: { default: "" } } },
+    /** `bare`: of an object that stands in none, whose look is not that of the words beside it. */
+    run: { attrs: { open: { default: "<w:r>" }, rPr: { default: "" }, bare: { default: false } } },
   },
 });
 

@@ -1,5 +1,6 @@
 import { Mark, type Node } from "prosemirror-model";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
+import { equationWithLook } from "../model/equation-look.ts";
 import { changed, tidied } from "../model/properties.ts";
 import { InlineReader, type Piece } from "../model/read-inline.ts";
 import { marks, nodes, pathOf, type Wrapper } from "../model/schema.ts";
@@ -32,12 +33,17 @@ export function paragraphXml(node: Node, { source, additions, isFirst, sectPr }:
     const first = group[0] as Node;
     return [
       pathOf(first.marks),
-      standsInRun(first) ? runsXml(contentOf(group), first.marks, unused) : first.attrs.xml,
+      standsInRun(first) ? runsXml(contentOf(group), first.marks, unused) : bareXml(first),
     ];
   });
   const own = isFirst ? node.attrs.pPr : tidied(node.attrs.pPr);
   const pPr = sectPr ? changed("w:pPr", own, { "w:sectPr": sectPr }) : own;
   return `${isFirst ? node.attrs.open : "<w:p>"}${pPr}${withinWrappers(pieces).join("")}</w:p>`;
+}
+
+function bareXml({ attrs: { xml }, marks: set }: Node): string {
+  const run = marks.run.isInSet(set);
+  return run && xml.startsWith("<m:") ? equationWithLook(xml, run.attrs.rPr) : xml;
 }
 
 /** Neighbours that can share a run. */

@@ -1,7 +1,20 @@
 import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import { expect, test } from "vitest";
 import { readZip } from "../../../../main/common/archive/zip.ts";
-import { field, p, pPr, r, say, smallDocx, tbl, tc, tr, w } from "../../../../main/docx/testing.ts";
+import {
+  field,
+  p,
+  pPr,
+  r,
+  rPr,
+  say,
+  smallDocx,
+  tbl,
+  tc,
+  tr,
+  val,
+  w,
+} from "../../../../main/docx/testing.ts";
 import { deleteSelected } from "../editing/deleting.ts";
 import { findAll } from "../editing/find.ts";
 import { formatRuns, typeChanges } from "../editing/format.ts";
@@ -28,6 +41,9 @@ const typing: Edit = change => change.insertText("x");
 const odd = '<w:r w:rsidR="01"><w:t>giữ</w:t></w:r>';
 const [opening, closing] = [w("bookmarkStart", 'id="1" name="a"'), w("bookmarkEnd", 'id="1"')];
 const sign = w("sym", 'font="Symbol" char="F0B3"');
+const size = (halfPoints: number) => val("sz", halfPoints) + val("szCs", halfPoints);
+const equation = (look: string) => `<m:oMath><m:r>${look}<m:t>x</m:t></m:r></m:oMath>`;
+const mathFont = `<w:rFonts ${["ascii", "hAnsi", "eastAsia", "cs"].map(name => `w:${name}="Cambria Math"`).join(" ")}/>`;
 const control = (xml: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${xml}</w:sdtContent></w:sdt>`;
 const unknown = '\n<w:altChunk r:id="other"/>\n';
 const long = p(say("và ")).repeat(100);
@@ -44,6 +60,11 @@ test.each<[what: string, before: string, first: string, last: string, edit: Edit
   ["a look parts a run", p(say("một hai")), "hai", "hai",
     change => formatRuns(change, typeChanges({ underline: true })),
     p(say("một "), say("hai", '<w:u w:val="single"/>'))],
+  ["an equation is as large as the page shows it", p(say("a"), equation(""), say("b")), "a", "b",
+    change => formatRuns(change, typeChanges({ size: 14 })),
+    p(pPr(rPr(size(28))), say("a", size(28)), equation(rPr(mathFont, size(28))), say("b", size(28)))],
+  ["one that has its own size keeps it", p(say("a"), equation(rPr(size(26)))), "a", "a", typing,
+    p(say("x"), equation(rPr(size(26))))],
   ["words behind a sign stand in no run with it", p(say("a"), r(sign), say("b")), "a", "b",
     change => change.insert(change.selection.to, change.selection.$from.parent.content),
     p(say("a"), r(sign), say("b"), say("a").replace("</w:r>", `${sign}</w:r>`), say("b"))],
