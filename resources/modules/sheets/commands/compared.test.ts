@@ -30,8 +30,10 @@ test("filters, conditional formats and limits read a number as the column they t
   for (const ref of ["A2", "B2"]) {
     session.select(at(ref));
     await ruleCommands(session)[0]?.run({ kind: "lessThan", value: "7.125", colour: "#ff0000" });
-    const limit = { ruleType: "decimal", operator: "lessThan", value: "7.125" };
-    await validationCommands(session)[0]?.run({ ...limit, entries: "", prompt: "", error: "" });
+    for (const value of ["9", "7.125"]) {
+      const limit = { ruleType: "decimal", operator: "lessThan", value };
+      await validationCommands(session)[0]?.run({ ...limit, entries: "", prompt: "", error: "" });
+    }
   }
   expect(layoutOf(session.sheet).rules.map(rule => rule.formulas)).toEqual([["7125"], ["7.125"]]);
   expect(layoutOf(session.sheet).validations.map(rule => rule.formulas)).toEqual([

@@ -59,10 +59,13 @@ export function validationCommands(session: Session): Command[] {
         if (Math.max(form.prompt.length, form.error.length) > LONGEST_TEXT)
           throw refusal("tooLong");
         const bounds = form.operator === "between" ? [value, upTo] : [value];
+        const others = outside(layoutOf(sheet).validations, range);
+        // The limits that these replace say nothing of them.
+        const free = withLayout(sheet, { validations: others });
         const read = (text: string) => {
           if (form.ruleType === "date") return dateFrom(book, text);
           if (form.ruleType === "textLength") return numberFrom(book, text);
-          return numberFor(book, sheet, range, text);
+          return numberFor(book, free, range, text);
         };
         const formulas = isCompared(form)
           ? bounds
@@ -77,9 +80,7 @@ export function validationCommands(session: Session): Command[] {
           showErrorMessage: true,
         };
         const rule: DataValidationMeta = { ...form, ...shown, ranges: [range], formulas };
-        return withLayout(sheet, {
-          validations: [...outside(layoutOf(sheet).validations, range), rule],
-        });
+        return withLayout(sheet, { validations: [...others, rule] });
       }),
   });
   const clear = {
