@@ -22,6 +22,8 @@ export class WorkbookStore {
   #book: Book;
   #past: { book: Book; show?: ShowPlace }[] = [];
   #future: { book: Book; show?: ShowPlace }[] = [];
+  /** The step whose file is being tried. */
+  #tried?: { isTakenBack: boolean };
   /** Runs when all that was asked for earlier has ended; what is asked for later waits for it. */
   readonly inTurn = takingTurns();
 
@@ -53,15 +55,29 @@ export class WorkbookStore {
       const obstacle = !differInCellsAlone(before, after) && obstacleToSaving(after);
       if (obstacle) throw refusal(obstacle);
       const isCalculated = before.isCalculated && haveSameResults(before, after);
-      this.#show({ ...after, steps: before.steps + 1, isCalculated });
-      if (isToBeTried(before, after)) await this.#try(before);
-      this.#past = [...this.#past.slice(1 - MOST_STEPS), { book: before, show }];
+      const [past, future] = [this.#past, this.#future];
+      // Whoever sees a step can ask for its undo, though its file is still to be tried.
+      this.#past = [...past.slice(1 - MOST_STEPS), { book: before, show }];
       this.#future = [];
+      this.#show({ ...after, steps: before.steps + 1, isCalculated });
+      const tried = { isTakenBack: false };
+      this.#tried = tried;
+      try {
+        if (isToBeTried(before, after)) await this.#try();
+      } catch (error) {
+        tried.isTakenBack = true;
+        [this.#past, this.#future] = [past, future];
+        this.#show(before);
+        throw error;
+      } finally {
+        this.#tried = undefined;
+      }
     });
   }
 
-  async #try(before: Book): Promise<void> {
-    const { sessionId, sheets } = before.file;
+  /** Fails when no save would take the workbook. */
+  async #try(): Promise<void> {
+    const { sessionId, sheets } = this.#book.file;
     const size = sheets.reduce((sum, { sourceXmlBytes = 0 }) => sum + sourceXmlBytes, 0);
     // To write more takes too long for her to wait. It is tried when it is computed, or copied for a recovery.
     if (!sessionId || size > MOST_TRIED_BYTES) return;
@@ -69,14 +85,16 @@ export class WorkbookStore {
       await trySaving(this.#book);
     } catch (error) {
       // Any other failure is no fault of the step.
-      if (!(error instanceof FileRefusal)) return;
-      this.#show(before);
-      throw error;
+      if (error instanceof FileRefusal) throw error;
     }
   }
 
+  /** What is taken back by itself meanwhile is not undone again, nor is the step before it. */
   undo(): Promise<void> {
-    return this.inTurn(() => this.#travel(this.#past, this.#future));
+    const tried = this.#tried;
+    return this.inTurn(() => {
+      if (!tried?.isTakenBack) this.#travel(this.#past, this.#future);
+    });
   }
 
   redo(): Promise<void> {

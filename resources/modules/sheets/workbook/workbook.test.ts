@@ -396,17 +396,35 @@ test.each([
 
 test("a step that the file refuses is taken back; cells and widths are not even tried", async () => {
   const { workbook } = host as { workbook: Record<string, unknown> };
-  workbook.try = async () => ({ refusal: "no rules here" });
+  workbook.try = async () => {
+    await new Promise(resolve => setTimeout(resolve, 50));
+    return { refusal: "no rules here" };
+  };
   const store = new WorkbookStore(book);
   await store.change(of => typed(of, "B2", "7,5"));
   const widen = { kind: "set-col-size", start: 0, end: 0, size: 20 } as const;
   await store.change(of => withSheet(of, changeLines(first(of), widen)));
   const before = store.book;
   const rule = store.change(of => withSheet(of, withLayout(first(of), { validations: [] })));
+  await vi.waitFor(() => expect(store.book).not.toBe(before));
+  const undone = store.undo();
   await expect(rule).rejects.toThrow(FileRefusal);
+  await undone;
   expect(store.book).toBe(before);
   await store.undo();
   expect(valueAt(first(store.book), at("B2"))).toBe(7.5);
+});
+
+test("a step can be undone as soon as it shows, while its file is still tried", async () => {
+  const tried = Promise.withResolvers<object>();
+  Object.assign(host.workbook, { try: () => tried.promise });
+  const store = new WorkbookStore(book);
+  const step = store.change(of => withSheet(of, withLayout(first(of), { validations: [] })));
+  await vi.waitFor(() => expect(store.canUndo).toBe(true));
+  const undone = store.undo();
+  tried.resolve({ sessionId: crypto.randomUUID() });
+  await Promise.all([step, undone]);
+  expect(store.book).toBe(book);
 });
 
 test("a formula is told the names of its file and sheet", async () => {
