@@ -46,6 +46,8 @@ export function newDocx(body = blank): Uint8Array<ArrayBuffer> {
     "word/styles.xml": stylesXml,
     "word/numbering.xml": numberingXml(body.numberedLists),
     "word/footnotes.xml": footnotesXml(body.footnotes),
+    // A part knows only its own: the notes may have links and pictures too.
+    "word/_rels/footnotes.xml.rels": relationsXml(body.relations),
   };
   const files: Zippable = {};
   for (const [name, xml] of Object.entries(parts)) files[name] = strToU8(xml);

@@ -135,3 +135,19 @@ test("a Word file holds the text, its lists, notes and pictures", async () => {
   );
   expect([...(files.get("word/media/image1.png") ?? [])]).toEqual([...png]);
 });
+
+test.each([
+  ["a[^1]b[^1]\n\n[^1]: c", "a|b|1", " |c"],
+  ["a[^1]\n\n[^1]: [c](https://d.example)", "a", " |c"],
+  ["a[^1]\n\n[^1]: c[^2]\n[^2]: d[^1]\n\n    - e", "a", " |c| (|d| |e|)"],
+])("the notes of %j are whole in a Word file", async (text, written, noted) => {
+  const files = await readZip(await docxOf(text, new Map()));
+  const part = (name: string) => new TextDecoder().decode(files.get(`word/${name}`));
+  const words = (xml: string) =>
+    [...xml.matchAll(/<w:t [^>]*>([^<]*)/g)].map(([, words]) => words).join("|");
+  const notes = part("footnotes.xml");
+  expect([words(part("document.xml")), words(notes)]).toEqual([written, noted]);
+  expect(notes).not.toContain("footnoteReference ");
+  for (const [, id] of notes.matchAll(/r:id="(\w+)"/g))
+    expect(part("_rels/footnotes.xml.rels")).toContain(`Id="${id}"`);
+});

@@ -1,4 +1,4 @@
-import type { List, ListItem, PhrasingContent, Root, RootContent, Table } from "mdast";
+import type { List, ListItem, Nodes, PhrasingContent, Root, RootContent, Table } from "mdast";
 import { EMU_PER_PX } from "../../../../main/common/units.ts";
 import { escapeXmlAttribute, escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import type { NewBody } from "../../../../main/docx/new/index.ts";
@@ -12,7 +12,7 @@ interface Look {
   readonly bold?: true;
   readonly italic?: true;
   readonly struck?: true;
-  readonly style?: "Hyperlink" | "CodeText";
+  readonly style?: "Hyperlink" | "CodeText" | "FootnoteReference";
   readonly height?: "superscript" | "subscript" | undefined;
 }
 
@@ -34,6 +34,8 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): NewB
   const numberedLists: { start: number; level: number }[] = [];
   const footnotes: string[] = [];
   const noteNumbers = new Map<string, number>();
+  /** Those whose text is being written, each cited by the one before it. */
+  const openNotes: string[] = [];
   const addresses = new Map<string, string>();
   const notes = new Map<string, RootContent[]>();
   for (const node of root.children) {
@@ -117,16 +119,27 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): NewB
   }
 
   function footnote(identifier: string): string {
-    let number = noteNumbers.get(identifier);
-    if (!number) {
-      number = footnotes.push("");
-      noteNumbers.set(identifier, number);
-      const mark =
-        '<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteRef/></w:r>';
-      const text = blocks(notes.get(identifier) ?? [], { style: "FootnoteText" }) || paragraph("");
-      footnotes[number - 1] = text.replace(/(?<=<\/w:pPr>)/, `${mark}${textRun(" ", {})}`);
-    }
+    if (openNotes.length) return noteWithinNote(identifier);
+    const known = noteNumbers.get(identifier);
+    // Word shows the text of a note only once.
+    if (known) return textRun(String(known), { style: "FootnoteReference" });
+    const number = footnotes.push("");
+    noteNumbers.set(identifier, number);
+    openNotes.push(identifier);
+    const mark = '<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteRef/></w:r>';
+    const text = blocks(notes.get(identifier) ?? [], { style: "FootnoteText" }) || paragraph("");
+    footnotes[number - 1] = text.replace(/(?<=<\/w:pPr>)/, `${mark}${textRun(" ", {})}`);
+    openNotes.pop();
     return `<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference w:id="${number}"/></w:r>`;
+  }
+
+  /** Word takes no notes in notes, so the text stands in brackets where it is cited. */
+  function noteWithinNote(identifier: string): string {
+    if (openNotes.includes(identifier)) return "";
+    openNotes.push(identifier);
+    const text = runs(phrasesOf(notes.get(identifier) ?? []));
+    openNotes.pop();
+    return textRun(" (", {}) + text + textRun(")", {});
   }
 
   function blocks(nodes: readonly RootContent[], format: Format = {}): string {
@@ -199,6 +212,17 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): NewB
 
   const xml = blocks(root.children);
   return { xml, relations, media, numberedLists, footnotes };
+}
+
+/** What blocks say, in one line. */
+function phrasesOf(nodes: readonly Nodes[]): PhrasingContent[] {
+  return nodes.flatMap((node, index): PhrasingContent[] => {
+    const space = index ? [{ type: "text", value: " " } as const] : [];
+    if (node.type === "code") return [...space, { type: "inlineCode", value: node.value }];
+    if (node.type === "paragraph" || node.type === "heading" || node.type === "tableCell")
+      return [...space, ...node.children];
+    return "children" in node ? [...space, ...phrasesOf(node.children)] : [];
+  });
 }
 
 interface Format {
