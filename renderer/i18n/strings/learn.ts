@@ -213,6 +213,10 @@ export const learn = {
     "Điểm hoặc nhận xét cho {ten} đã được đổi ở nơi khác. Trên máy chủ nay là: {kia}. Bạn vừa gõ: {day}.",
     "The score or comment for {ten} was changed elsewhere. The server has: {kia}. You typed: {day}.",
   ],
+  learnHandedInAgain: [
+    "Em vừa nộp lại bài. Hãy bấm “Mở và chấm” để xem bài mới rồi lưu.",
+    "The student has just handed in again. Press “Open and grade” to see the new work, then save.",
+  ],
   learnGradeKeepTheirs: ["Giữ trên máy chủ", "Keep the server's"],
   learnGradeWriteMine: ["Ghi điều vừa gõ", "Save what I typed"],
   learnGradeTyped: ["vừa gõ, chưa lưu", "typed, not saved"],

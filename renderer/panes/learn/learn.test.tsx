@@ -101,7 +101,7 @@ test("a mark is called saved when the server has it, and a late failure keeps it
     return typed;
   };
   const nothing = { score: "", comment: "" };
-  const type = (score: string) => drafts.type(7, "An", { score, comment: "" }, nothing);
+  const type = (score: string) => drafts.type(7, { pupil: "An" }, { score, comment: "" }, nothing);
   const now = () => {
     const draft = drafts.all().get(7);
     return draft && [draft.pupil, draft.score, isSaved(draft), draft.failure];
@@ -147,12 +147,13 @@ test.each<[string, typed: object, server: object, sent: object | undefined]>([
   ["two marks are for her to decide", { score: "60" }, { diem: 95 }, undefined],
   ["the same mark is none", { score: "95" }, { diem: 95 }, { diem: 95, nhanXet: null }],
   ["no mark is sent that is none", { score: "740", comment: "Tốt" }, {}, undefined],
+  ["a mark is for the work that she has read", { score: "60" }, { lanNop: 2 }, undefined],
 ])("marks that changed on two computers: %s", async (_, typed, server, sent) => {
   const seen = { score: "50", comment: "" };
   const chamBai = vi.fn();
-  const moBaiNop = async () => ({ diem: 50, nhanXet: null, ...server });
+  const moBaiNop = async () => ({ diem: 50, nhanXet: null, lanNop: 1, ...server });
   const source = { chamBai, moBaiNop } as unknown as LearnSource;
-  await sendingTo(source, 7, t)({ ...seen, ...typed }, seen).catch(() => {});
+  await sendingTo(source, 7, t)({ ...seen, ...typed }, seen, 1).catch(() => {});
   expect(chamBai.mock.calls).toEqual(sent ? [[7, sent]] : []);
 });
 
@@ -165,7 +166,7 @@ test.each<[string, typed: Partial<Marks>, sent: object]>([
   const moBaiNop = async () => ({ diem: 95, nhanXet: "Khá" });
   const send = sendingTo({ chamBai, moBaiNop } as unknown as LearnSource, 7, t);
   const drafts = new Drafts();
-  drafts.type(7, "An", { ...seen, ...typed }, seen);
+  drafts.type(7, { pupil: "An" }, { ...seen, ...typed }, seen);
   await drafts.save(7, send);
   const { meanwhile = seen } = drafts.all().get(7) ?? {};
   drafts.see(7, meanwhile);

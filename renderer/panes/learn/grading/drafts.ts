@@ -9,6 +9,8 @@ export interface Marks {
 
 export interface Draft extends Marks {
   readonly pupil: string;
+  /** Which of the pupil's attempts this is about. */
+  readonly attempt?: number;
   /** What the server had when this was typed. */
   readonly seen: Marks;
   /** What the server has confirmed, or is being asked to. */
@@ -46,8 +48,8 @@ export class Drafts extends KeptMap<number, Draft> {
   /** Submissions for which a save was pressed and has not begun. */
   readonly #wanted = new Set<number>();
 
-  type(id: number, pupil: string, marks: Marks, seen: Marks): void {
-    this.set(id, { state: "typed", seen, ...this.all().get(id), ...marks, pupil });
+  type(id: number, work: Pick<Draft, "pupil" | "attempt">, marks: Marks, seen: Marks): void {
+    this.set(id, { state: "typed", seen, ...this.all().get(id), ...marks, ...work });
   }
 
   /** She knows what the server has by now: the next save replaces it. */
@@ -66,15 +68,18 @@ export class Drafts extends KeptMap<number, Draft> {
    * Sends what is typed with what was seen, and takes over what the server has then. Pressed meanwhile, it follows with
    * what is typed by then. Resolves when the server has all.
    */
-  async save(id: number, send: (typed: Marks, seen: Marks) => Promise<Marks>): Promise<void> {
+  async save(
+    id: number,
+    send: (typed: Marks, seen: Marks, attempt?: number) => Promise<Marks>,
+  ): Promise<void> {
     this.#wanted.add(id);
     if (this.all().get(id)?.state === "sending") return;
     for (let draft = this.all().get(id); draft && this.#wanted.delete(id); ) {
-      const { score, comment, pupil, seen = none } = draft;
+      const { score, comment, pupil, attempt, seen = none } = draft;
       const typed = { score, comment };
-      const sending = { ...typed, pupil, seen, sent: typed, state: "sending" } as const;
+      const sending = { ...typed, pupil, attempt, seen, sent: typed, state: "sending" } as const;
       this.set(id, sending);
-      const afterwards = await send(typed, seen).then(savedAs, failedWith);
+      const afterwards = await send(typed, seen, attempt).then(savedAs, failedWith);
       draft = afterwards(this.all().get(id) ?? sending, typed);
       this.set(id, draft);
     }
@@ -97,7 +102,7 @@ const shown = (now: Draft, typed: Marks, known: Marks): Marks => ({
 const savedAs =
   (sent: Marks): Afterwards =>
   (now, typed) => ({
-    ...{ pupil: now.pupil, ...shown(now, typed, sent) },
+    ...{ pupil: now.pupil, attempt: now.attempt, ...shown(now, typed, sent) },
     ...{ seen: sent, sent, state: "saved" },
   });
 

@@ -31,7 +31,12 @@ export function LearnGradingPanel({
   const diem = scoreOf(score);
   const isEmpty = diem === null && !comment.trim();
   const type = (typed: Partial<Marks>) =>
-    drafts.type(work.id, work.ten, { score, comment, ...typed }, seen);
+    drafts.type(
+      work.id,
+      { pupil: work.ten, attempt: work.lanNop },
+      { score, comment, ...typed },
+      seen,
+    );
 
   function save() {
     if (diem === undefined || isEmpty) return;

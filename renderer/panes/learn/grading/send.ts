@@ -22,8 +22,11 @@ export const isSame = {
  */
 export const sendingTo =
   (source: LearnSource, id: number, t: Translate) =>
-  async (typed: Marks, seen: Marks): Promise<Marks> => {
-    const now = marksOf(await source.moBaiNop(id));
+  async (typed: Marks, seen: Marks, attempt?: number): Promise<Marks> => {
+    const work = await source.moBaiNop(id);
+    // Marks for one attempt say nothing of the next, which she has not read.
+    if (attempt !== undefined && attempt !== work.lanNop) throw new Error(t("learnHandedInAgain"));
+    const now = marksOf(work);
     const isLeft = (field: keyof Marks) => isSame[field](typed[field], seen[field]);
     const isContested = (field: keyof Marks) =>
       !isLeft(field) && ![seen, typed].some(known => isSame[field](now[field], known[field]));
