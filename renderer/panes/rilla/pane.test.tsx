@@ -103,6 +103,18 @@ test("messages stay while they are read again, and one that fails to go stays ty
   expect(document.querySelector("input")?.value).toBe("ba");
 });
 
+test("a message is not sent again with the key of somebody else", async () => {
+  const send = vi.fn(() => refusal("Hết hạn", 401));
+  const { press, type } = await showRilla(
+    { "messages.send": send },
+    { "rilla:vao-bang-phien": () => ({ ...joined, user: "minh" }) },
+  );
+  await press("Nhắn tin");
+  await type("input", "ba");
+  await press("Gửi");
+  expect(send).toHaveBeenCalledOnce();
+});
+
 test("a message whose answer was lost is not sent twice", async () => {
   const rows: object[] = [];
   const { text, press, type } = await showRilla({

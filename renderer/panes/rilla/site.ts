@@ -24,6 +24,14 @@ export class KeyRefused extends Error {}
 
 let joining: Promise<NotesStatus> | undefined;
 let joins = 0;
+/** Whose key the calls go with. */
+let user: string | undefined;
+
+/** Takes note of who the calls are made for. */
+export function enteredAs(status: NotesStatus): NotesStatus {
+  user = status.connected ? status.user : undefined;
+  return status;
+}
 
 /** Enters the site with the application's sign-in. One at a time: the next one makes the key of the last worthless. */
 export function join(): Promise<NotesStatus> {
@@ -37,18 +45,22 @@ export function join(): Promise<NotesStatus> {
 async function enter(): Promise<NotesStatus> {
   const reply = await rillaBridge().vaoBangPhien();
   if ("error" in reply) throw new KeyRefused(reply.error);
-  return reply;
+  return enteredAs(reply);
 }
 
-/** The user may have entered the site on another computer meanwhile: then this one gets a new key, too. */
+/**
+ * The user may have entered the site on another computer meanwhile: then this one gets a new key, too. Nothing is sent
+ * again for somebody else, who may have signed in by then.
+ */
 export async function callRilla(
   method: string,
   args: Record<string, unknown> = {},
 ): Promise<unknown> {
-  const joinsBefore = joins;
+  const [joinsBefore, userBefore] = [joins, user];
   return ask(method, args).catch(async failure => {
     if (!(failure instanceof KeyRefused)) throw failure;
     if (joins === joinsBefore) await join();
+    if (user !== userBefore) throw failure;
     return ask(method, args);
   });
 }

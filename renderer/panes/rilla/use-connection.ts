@@ -3,7 +3,7 @@ import type { NotesStatus } from "../../../bridge/records/work.ts";
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { checkSession } from "../../account/index.ts";
 import { useAppStore } from "../../store/index.ts";
-import { join, KeyRefused, loadAll, type RillaData, rillaBridge } from "./site.ts";
+import { enteredAs, join, KeyRefused, loadAll, type RillaData, rillaBridge } from "./site.ts";
 import { isoDay } from "./times.ts";
 
 /** The stored connection when the application's sign-in made it; one made by password only when joining fails. */
@@ -12,7 +12,7 @@ async function connectRilla(): Promise<NotesStatus> {
     .status()
     .catch(() => undefined);
   if (!stored?.connected) return join();
-  return stored.nguon === "phien-korvo" ? stored : join().catch(() => stored);
+  return stored.nguon === "phien-korvo" ? enteredAs(stored) : join().catch(() => enteredAs(stored));
 }
 
 /** How often it is looked whether a new day has begun. */
