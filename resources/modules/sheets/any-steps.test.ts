@@ -262,7 +262,14 @@ test("any steps", async () => {
     { ...one, kind: "filter", row: 3 },
     { ...one, kind: "remove" },
   ];
-  await fc.assert(property, { numRuns: RUNS, examples: [[headingsOfFilterDeleted]] });
+  const comparedWithAnotherSheet: Step[] = [
+    { ...one, kind: "cut", height: 2, width: 3 },
+    { ...one, kind: "paste", row: 2, column: 1 },
+    { ...one, kind: "cut", column: 2, height: 2, width: 1 },
+    { ...one, kind: "paste", sheet: 1 },
+  ];
+  const examples = [headingsOfFilterDeleted, comparedWithAnotherSheet].map(steps => [steps]);
+  await fc.assert(property, { numRuns: RUNS, examples: examples as [Step[]][] });
 });
 
 test("pupils who join a class at either end are in all that the saved file says of it", async () => {

@@ -43,7 +43,13 @@ const storedRule = ({ ruleType, priority, dxfIndex: dxfId, formulas, cfvos }: Ru
 
 /** A rule as it comes to another sheet, or twice to its own. Nothing for one that no save could write anew. */
 export function copiedRule(rule: Rule): Rule[] {
-  const copy = { ...rule, priority: 0 };
+  const isOfNumbers = rule.formulas.every(formula => Number.isFinite(Number(formula)));
+  const copy = {
+    ...{ ...rule, priority: 0 },
+    // As it will be in the file.
+    ...(rule.ruleType === "cellIs" &&
+      !isOfNumbers && { ruleType: "expression", formulas: [comparisonFormula(rule)] }),
+  };
   return attempt(() => savedRule(copy)) ? [copy] : [];
 }
 
