@@ -49,6 +49,10 @@ test.each([
   ],
   ["<script>alert(1)</script>\n\n<div onclick='x'>a &amp; <i>b</i></div>", "a &amp; b"],
   [
+    "<table><tr><td>1</td><td>2</td></tr><tr><td>3</td></tr></table><ul><li>a</li><li>b</li></ul>",
+    "1 2 3 a b",
+  ],
+  [
     "H<sub>2</sub>O<BR/><img src=x><sup onclick=x>a</sup>",
     `<p>H<sub>2</sub>O<br><img src="md-asset://${around.folder}/x" alt=""><sup>a</sup></p>`,
   ],

@@ -6,6 +6,9 @@ export type HtmlPiece =
   | { readonly picture: string; readonly width: string | undefined }
   | { readonly tag: "br" | "sub" | "/sub" | "sup" | "/sup" };
 
+/** Where a cell, an item or a paragraph ends and the next begins: their words, or figures, would become one. */
+const cellEnd = /<\/(?:t[dhr]|li|p|div|d[td]|h\d)\s*>(?:<\/[^>]*>)*(?=<\w)/gi;
+
 /** The words, pictures, line ends, and raised and lowered letters of a piece of HTML. No other tag has an effect. */
 export function piecesOf(html: string): HtmlPiece[] {
   return html
@@ -18,7 +21,7 @@ export function piecesOf(html: string): HtmlPiece[] {
         return picture ? [{ picture, width: /\swidth=["']?(\d+)/i.exec(piece)?.[1] }] : [];
       }
       if (tag) return [{ tag: tag.toLowerCase() as "br" }];
-      const words = decoded(piece.replace(/<[^>]*>/g, ""));
+      const words = decoded(piece.replace(cellEnd, " ").replace(/<[^>]*>/g, ""));
       return words.trim() ? [{ words }] : [];
     });
 }
