@@ -143,6 +143,7 @@ test("a Word file holds the text, its lists, notes and pictures", async () => {
 test.each([
   ["a[^1]b[^1]\n\n[^1]: c", "a|b|1", " |c"],
   ["a[^1]\n\n[^1]: [c](https://d.example)", "a", " |c"],
+  ["> a[^1]\n>\n> [^1]: c[d]\n\n[d]: https://e.example\n[^1]: f", "a", " |c|d"],
   ["a[^1]\n\n[^1]: c[^2]\n[^2]: d[^1]\n\n    - e", "a", " |c| (|d| |e|)"],
 ])("the notes of %j are whole in a Word file", async (text, written, noted) => {
   const files = await readZip(await docxOf(text, new Map()));

@@ -38,10 +38,15 @@ export function bodyOf(root: Root, pictures: ReadonlyMap<string, Picture>): NewB
   const openNotes: string[] = [];
   const addresses = new Map<string, string>();
   const notes = new Map<string, RootContent[]>();
-  for (const node of root.children) {
-    if (node.type === "definition") addresses.set(node.identifier, node.url);
-    if (node.type === "footnoteDefinition") notes.set(node.identifier, node.children);
-  }
+  // They may stand in a quote or a list, and the first of a name counts.
+  const define = (node: Nodes) => {
+    if (node.type === "definition" && !addresses.has(node.identifier))
+      addresses.set(node.identifier, node.url);
+    if (node.type === "footnoteDefinition" && !notes.has(node.identifier))
+      notes.set(node.identifier, node.children);
+    if ("children" in node) node.children.forEach(define);
+  };
+  define(root);
 
   const relate = (type: Relation["type"], target: string): string => {
     const id = `rId${relations.length + 10}`;
