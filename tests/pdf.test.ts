@@ -530,6 +530,26 @@ test("pages are ordered, turned and deleted, and the page tools change the file"
   expect((await pages()).map(one => one.getCropBox().width)).toEqual(near(298, 595, 595, 842));
 });
 
+test("a page that was turned lies as it does while it is saved", async () => {
+  await open("Xoay.pdf", await pdfOf(["one", "two"]));
+  await command("Hiển thị", "Tới trang", { "Số trang": "2" });
+  await command("Trang", "Xoay trang sang phải");
+  await page.getByText("two").waitFor();
+  await page.evaluate(`{
+    window.seen = new Set();
+    const look = () => {
+      const { offsetWidth, offsetHeight } = document.querySelector('.sheet[data-page="1"]');
+      seen.add(offsetWidth > offsetHeight);
+      requestAnimationFrame(look);
+    };
+    requestAnimationFrame(look);
+  }`);
+  await savedFile();
+  await page.evaluate("new Promise(resolve => setTimeout(resolve, 500))");
+  expect(await page.evaluate("[...seen]")).toEqual([true]);
+  expect(await page.getByText("Không hiển thị được trang").count()).toBe(0);
+});
+
 test("new PDFs, pictures and Office files are made of what shows, and leave it unsaved", async () => {
   const original = await pdfOf(["gone", "one", "two", "three"]);
   await open("Nguồn.pdf", original);

@@ -30,7 +30,7 @@ function useLoading<T>(load: (() => Promise<T>) | undefined) {
 
 /**
  * A page while its element is in sight or near it, and the page by whose size to lay the element out: itself once it
- * has been seen, else the first.
+ * has been seen, else the first. `turn` is the user's.
  */
 export function usePageInSight(element: RefObject<HTMLElement | null>, index: number) {
   const reader = useEditor(state => state.reader);
@@ -53,6 +53,10 @@ export function usePageInSight(element: RefObject<HTMLElement | null>, index: nu
     );
   }, [reader, index, isNear]);
   const isCurrent = isNear && seen?.by === reader;
+  const turned = useEditor(state => state.edits.turns[index]);
+  const turn = useRef(turned);
+  // A saved turn is the new page's own: the old one is still to be turned.
+  if (!seen || seen.by === reader) turn.current = turned;
   // After a save the page as it was stays until the new one is there, with the field that the user types in.
   const shown = useRef<ReaderPage>(undefined);
   if (!isNear) shown.current = undefined;
@@ -60,6 +64,7 @@ export function usePageInSight(element: RefObject<HTMLElement | null>, index: nu
   return {
     page: shown.current,
     model: (seen?.page ?? reader?.firstPage) as ReaderPage,
+    turn: turn.current,
     isBroken: isCurrent && !seen?.page,
   };
 }
@@ -70,20 +75,19 @@ export function useDrawing(
   page: ReaderPage,
   view: View,
 ): { readonly isDrawn: boolean; readonly hasFailed: boolean } {
-  const [hasFailed, setFailed] = useState(false);
-  const [drawn, setDrawn] = useState<ReaderPage>();
+  // One that failed as its file was closed says nothing of the page that has taken its place.
+  const [last, setLast] = useState<{ page: ReaderPage; isDrawn: boolean }>();
   useEffect(() => {
     const drawing = new AbortController();
-    page.draw(view, devicePixelRatio, drawing.signal).then(
-      canvas => {
-        if (drawing.signal.aborted) return;
-        holder.current?.replaceChildren(canvas);
-        setDrawn(page);
-      },
-      () => setFailed(!drawing.signal.aborted),
-    );
+    const end = (canvas?: HTMLCanvasElement) => {
+      if (drawing.signal.aborted) return;
+      if (canvas) holder.current?.replaceChildren(canvas);
+      setLast({ page, isDrawn: canvas !== undefined });
+    };
+    page.draw(view, devicePixelRatio, drawing.signal).then(end, () => end());
     return () => drawing.abort();
   }, [holder, page, view]);
   useEffect(() => () => page.rest(), [page]);
-  return { isDrawn: drawn === page, hasFailed };
+  const isDrawn = last?.page === page && last.isDrawn;
+  return { isDrawn, hasFailed: last?.page === page && !isDrawn };
 }

@@ -16,8 +16,7 @@ import { Typing } from "./typing.tsx";
 export const Sheet = memo(
   ({ index, place, scale, room }: Record<"index" | "place" | "scale" | "room", number>) => {
     const element = useRef<HTMLElement>(null);
-    const { page, model, isBroken } = usePageInSight(element, index);
-    const turn = useEditor(state => state.edits.turns[index]);
+    const { page, model, turn, isBroken } = usePageInSight(element, index);
     const view = useMemo(
       () => model.view(Math.min(scale, room / model.view(1, turn).width), turn),
       [model, scale, room, turn],

@@ -25,8 +25,7 @@ export function Thumbnails() {
 
 const Thumbnail = memo(({ index, place }: { index: number; place: number }) => {
   const element = useRef<HTMLLIElement>(null);
-  const { page, model } = usePageInSight(element, index);
-  const turn = useEditor(state => state.edits.turns[index]);
+  const { page, model, turn } = usePageInSight(element, index);
   const isCurrent = useEditor(state => state.current === place);
   const isEditable = useEditor(canEdit);
   const isOnly = useEditor(state => state.edits.order.length === 1);
