@@ -145,6 +145,10 @@ function active(): Element | null {
   return activeElement;
 }
 
+// Whoever presses a page while another loads goes on there, also when the browser drops the keyboard meanwhile.
+addEventListener("blur", () => {
+  if (!above && document.activeElement instanceof HTMLIFrameElement) next = document.activeElement;
+});
 // A frame drops the keyboard when its page moves into a process of its own.
 addEventListener("focus", () => setTimeout(() => above || giveKeyboard(next)));
 
