@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { DocsOpenResult } from "../../../../bridge/records/docs.ts";
 import { newDocx } from "../../../../main/docx/new/index.ts";
 import { Button, Empty, Spinner, TextField } from "../../../../ui/index.ts";
-import { failedToRead, filled } from "../../common/index.ts";
+import { failedToRead, filled, NotOpened } from "../../common/index.ts";
 import { Editor } from "../editing/editor.ts";
 import { blocksOfHtml } from "../editing/html.ts";
 import { roomAt } from "../editing/insert.ts";
@@ -95,7 +95,7 @@ export function Opening() {
     <main className="instead">
       {!shown && <Spinner label={texts.stillReading} />}
       {shown && "locked" in shown && <PasswordForm locked={shown.locked} open={steps.open} />}
-      {shown && "problem" in shown && <Empty icon="warning">{shown.problem}</Empty>}
+      {shown && "problem" in shown && <NotOpened icon="warning">{shown.problem}</NotOpened>}
     </main>
   );
 }

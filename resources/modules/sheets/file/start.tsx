@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { RecoveryPromptPayload } from "../../../../bridge/records/sheets.ts";
-import { Button, Dialog, Empty, Spinner } from "../../../../ui/index.ts";
-import { failedToRead, notices } from "../../common/index.ts";
+import { Button, Dialog, Spinner } from "../../../../ui/index.ts";
+import { failedToRead, NotOpened, notices } from "../../common/index.ts";
 import { loadFonts } from "../grid/text-measure.ts";
 import { Session } from "../session.ts";
 import { tavri } from "../tavri.ts";
@@ -39,9 +39,12 @@ export function Start() {
     <div className="starting">
       {prompt && <RecoveryOffer prompt={prompt} onAnswered={() => setPrompt(undefined)} />}
       {problem ? (
-        <Empty icon="table" action={<Button onClick={() => open(selectBook)}>{texts.open}</Button>}>
+        <NotOpened
+          icon="table"
+          action={<Button onClick={() => open(selectBook)}>{texts.open}</Button>}
+        >
           {problem}
-        </Empty>
+        </NotOpened>
       ) : (
         <Spinner label={texts.opening} />
       )}
