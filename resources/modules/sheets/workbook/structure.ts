@@ -78,7 +78,8 @@ export function shiftLines(book: Book, sheet: Sheet, ...asked: Shifting[]): Book
   });
   const [only] = operations;
   const bringsRows = only?.kind === "insert-rows" || only?.kind === "take-rows";
-  return bringsRows ? withTableFormulas(followed, sheet.id, only) : followed;
+  const grown = followed.sheets.find(({ id }) => id === sheet.id);
+  return bringsRows && grown ? withSheet(followed, withTableFormulas(grown, only)) : followed;
 }
 
 /** Where the headings of a filter are deleted, the row below takes their place, which no filter hides. */

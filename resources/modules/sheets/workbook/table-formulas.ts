@@ -1,53 +1,66 @@
 /** Rows that come to a table have the formulas of its columns, and its running numbers count on over them. */
 import { cellRef, translateFormula } from "../../../../main/workbook/references/index.ts";
+import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { cellAt, holding, isFilled, mapCells } from "./cells.ts";
 import { runningColumns } from "./list.ts";
-import { type Book, layoutOf, type Sheet, withSheet } from "./model.ts";
-import { numbers, rangeBetween } from "./ranges.ts";
+import { type CellRange, layoutOf, type Sheet } from "./model.ts";
+import { numbers } from "./ranges.ts";
 
-/** What a running number is in the row below another. */
-const countingOn = (row: number, column: number) => `${cellRef(row, column)}+1`;
+/** Rows that were put into a sheet; with `columns`, those that a table of these took in. */
+interface NewRows {
+  readonly index: number;
+  readonly count: number;
+  readonly columns?: Span;
+}
 
-export function withTableFormulas(
-  book: Book,
-  sheetId: string,
-  { index, count }: { index: number; count: number },
-): Book {
-  const sheet = book.sheets.find(({ id }) => id === sheetId) as Sheet;
-  const next = index + count;
-  for (const { range, headerRowCount, totalsRowCount = 0 } of layoutOf(sheet).tables) {
-    const [first, last] = [range.startRow + headerRowCount, range.endRow - totalsRowCount];
-    if (index < first || next - 1 > last) continue;
-    // The row right below still reads across the new ones.
-    const likely = [index - 2, index - 1, next + 1, next + 2].filter(
-      row => row >= first && row <= last,
-    );
-    // Nothing stands above the first of them that they could go on from.
-    const running = index === first ? runningColumns(sheet, { ...range, startRow: first }) : [];
-    const formulaOf = (column: number) => {
-      const found = likely.map(row => {
-        const { formula, arraySize } = cellAt(sheet, { row, column }) ?? {};
-        return formula && !arraySize ? translateFormula(formula, index - row, 0) : undefined;
-      });
-      const [usual, other] = new Set(found.filter(formula => formula !== undefined));
-      if (other || 2 * found.filter(Boolean).length < found.length) return undefined;
-      return running.includes(column) ? undefined : usual;
+/** A sheet whose tables have filled the empty cells of their new rows. */
+export function withTableFormulas(sheet: Sheet, rows: NewRows): Sheet {
+  const { index, count, columns } = rows;
+  return layoutOf(sheet).tables.reduce((now, { range, headerRowCount, totalsRowCount = 0 }) => {
+    const pupils = {
+      ...range,
+      startRow: range.startRow + headerRowCount,
+      endRow: range.endRow - totalsRowCount,
     };
-    const formulas = numbers(range.startColumn, range.endColumn).map(formulaOf);
-    const below = rangeBetween(
-      { row: index, column: range.startColumn },
-      { row: Math.min(next, last), column: range.endColumn },
-    );
-    const filled = mapCells(sheet, below, (cell, place) => {
-      const formula = formulas[place.column - range.startColumn];
-      const crosses = cell.formula === countingOn(index - 1, place.column);
-      if (!formula || (place.row === next ? !crosses : isFilled(sheet, place))) return undefined;
-      return holding(cell, {
-        value: null,
-        formula: translateFormula(formula, place.row - index, 0),
-      });
+    const isMeant = !columns || columns.start === range.startColumn;
+    const hasThem = index >= pupils.startRow && index + count - 1 <= pupils.endRow;
+    return isMeant && hasThem ? filledIn(now, pupils, rows) : now;
+  }, sheet);
+}
+
+function filledIn(sheet: Sheet, pupils: CellRange, { index, count }: NewRows): Sheet {
+  const next = index + count;
+  const formulas = usualFormulas(sheet, pupils, index, next);
+  const touched = { ...pupils, startRow: index, endRow: Math.min(next, pupils.endRow) };
+  return mapCells(sheet, touched, (cell, place) => {
+    const formula = formulas[place.column - pupils.startColumn];
+    // The number below still counts on from the one above the new rows.
+    const isToFill =
+      place.row === next
+        ? cell.formula === `${cellRef(index - 1, place.column)}+1`
+        : !isFilled(sheet, place);
+    if (!formula || !isToFill) return undefined;
+    return holding(cell, {
+      value: null,
+      formula: translateFormula(formula, place.row - index, 0),
     });
-    return withSheet(book, filled);
-  }
-  return book;
+  });
+}
+
+/** By column, the formula of the pupils around the new rows, as it reads in the first of these; nothing where they differ. */
+function usualFormulas(sheet: Sheet, pupils: CellRange, index: number, next: number) {
+  // The row right below may read across the new ones.
+  const around = [index - 2, index - 1, next + 1, next + 2].filter(
+    row => row >= pupils.startRow && row <= pupils.endRow,
+  );
+  // Nothing stands above the first pupil that these could go on from.
+  const running = index === pupils.startRow ? runningColumns(sheet, pupils) : [];
+  return numbers(pupils.startColumn, pupils.endColumn).map(column => {
+    const found = around.flatMap(row => {
+      const { formula, arraySize } = cellAt(sheet, { row, column }) ?? {};
+      return formula && !arraySize ? translateFormula(formula, index - row, 0) : [];
+    });
+    const isUsual = new Set(found).size === 1 && 2 * found.length >= around.length;
+    return isUsual && !running.includes(column) ? found[0] : undefined;
+  });
 }

@@ -5,7 +5,7 @@ import { compactRangeRef } from "../../../../main/workbook/references/index.ts";
 import { pasteText } from "../grid/clipboard.ts";
 import { Session } from "../session.ts";
 import { inputAt } from "./cell-texts.ts";
-import { layoutOf, withLayout } from "./model.ts";
+import { layoutOf, type Table, withLayout } from "./model.ts";
 import { shiftLines } from "./structure.ts";
 import { at, openBook, range } from "./testing.ts";
 import { typeInto } from "./writing.ts";
@@ -100,6 +100,22 @@ test.each<[row: number, formulas: string[]]>([
     expect(shown(session, `C${index + 1}`)).toEqual([`=RANK(B${index + 1};$B$2:$B$5)`]);
   },
 );
+
+test("a table that grows fills nothing in one beside it", async () => {
+  const session = await marks();
+  await session.changeCells((sheet, _, book) => {
+    const [own] = layoutOf(sheet).tables;
+    const beside = { ...own, range: range("E1:F9"), name: "To" } as Table;
+    const counts = ["F5", "F6", "F8"].reduce(
+      (now, ref) => typeInto(book, now, at(ref), `=ROW(E${ref.slice(1)})`),
+      sheet,
+    );
+    return withLayout(counts, { tables: [beside, ...layoutOf(sheet).tables] });
+  });
+  session.selectRange(range("A5"));
+  await pasteText(session, "Dũng\t7\nEm\t6\nGiang\t9");
+  expect(shown(session, "C7 F7")).toEqual(["=RANK(B7;$B$2:$B$7)", ""]);
+});
 
 test("nobody joins a table below its totals", async () => {
   const session = await marks(1);
