@@ -1,5 +1,5 @@
 // biome-ignore-all format: the commands of an outline read best side by side
-import type { Pair } from "../numbers.ts";
+import { clamp, type Pair } from "../numbers.ts";
 import { calloutWedge, HALF_SIGN, type OutlineBox, type Presets } from "./outline-box.ts";
 import { type Drawing, type PathBuilder, path } from "./path-builder.ts";
 import { diamond } from "./polygons.ts";
@@ -93,6 +93,14 @@ export const boxPaths: Presets<Drawing> = {
     const [t, gap] = [h * thickness, cy * Math.min(a("adj2", 11760), 1 - 2 * thickness)];
     const bar = (top: number) => corners(cx - w * HALF_SIGN, top, cx + w * HALF_SIGN, top + t);
     return { path: path().polygon(bar(cy - gap - t)).polygon(bar(cy + gap)) };
+  },
+  mathDivide({ w, h, cx, cy, a }) {
+    const thickness = clamp(a("adj1", 23520), 0.01, 0.36745);
+    const dot = Math.min(a("adj3", 11760), (2 * HALF_SIGN - thickness) / 4, (HALF_SIGN * w) / h);
+    const gap = Math.min(a("adj2", 5880), 2 * HALF_SIGN - 4 * dot - thickness);
+    const [t, r, dy] = [(h * thickness) / 2, h * dot, h * (thickness / 2 + gap + dot)];
+    const bar = corners(cx - w * HALF_SIGN, cy - t, cx + w * HALF_SIGN, cy + t);
+    return { path: path().polygon(bar).ellipse(cx, cy - dy, r, r).ellipse(cx, cy + dy, r, r) };
   },
   ribbon: box => ribbon(box, share => share * box.h),
   ribbon2: box => ribbon(box, share => (1 - share) * box.h),

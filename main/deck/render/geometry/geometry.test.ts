@@ -22,6 +22,7 @@ test.each<[string, AdjustValues, string | null]>([
   ["wedgeRectCallout", {}, "0,0 100,0 100,80 37.17,80 29.17,90 21.17,80 0,80"],
   ["wedgeRectCallout", { adj1: -900000, adj2: 0 }, "0,0 100,0 100,80 0,80 0,48 -150,40 0,32"],
   ["star4", { adj: 0 }, "50,0 50,40 100,40 50,40 50,80 50,40 0,40 50,40"],
+  ["mathMinus", { adj1: 50000 }, "13.26,20 86.75,20 86.75,60 13.26,60"],
   ["ellipse", {}, null],
   ["constructor", {}, null],
 ])("polygon %s %j", (name, adjust, points) =>

@@ -146,5 +146,23 @@ const polygons: Presets<Pair[]> = {
     ];
     return fromMiddle.map(([x, y]) => [cx + x, cy + y]);
   },
+  mathMinus({ w, h, cx, cy, a }) {
+    const [dx, dy] = [w * HALF_SIGN, (h * a("adj1", 23520)) / 2];
+    return [[cx - dx, cy - dy], [cx + dx, cy - dy], [cx + dx, cy + dy], [cx - dx, cy + dy]];
+  },
+  /** Two bars along the diagonals. */
+  mathMultiply({ w, h, cx, cy, ss, a }) {
+    const [diagonal, most] = [Math.hypot(w, h), 0.51965];
+    const [sin, cos] = [h / diagonal, w / diagonal];
+    const [t, arm] = [(ss * Math.min(a("adj1", 23520), most)) / 2, (diagonal * most) / 2];
+    /** The end of an arm, on the side of the upright middle and on that of the level one. */
+    const [near, far]: [Pair, Pair] = [[cos * arm - sin * t, sin * arm + cos * t], [cos * arm + sin * t, sin * arm - cos * t]];
+    const [dx, dy] = [t / sin, t / cos];
+    const fromMiddle: Pair[] = [
+      [-far[0], -far[1]], [-near[0], -near[1]], [0, -dy], [near[0], -near[1]], [far[0], -far[1]], [dx, 0],
+      [far[0], far[1]], [near[0], near[1]], [0, dy], [-near[0], near[1]], [-far[0], far[1]], [-dx, 0],
+    ];
+    return fromMiddle.map(([x, y]) => [cx + x, cy + y]);
+  },
   mathNotEqual,
 };
