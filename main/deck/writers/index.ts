@@ -16,6 +16,7 @@ export { writeSlideAnimations } from "./animation/write-timing.ts";
 // Charts, diagrams, films and other things that are inserted.
 export { type ChartEdit, type ChartEditData, readChartData } from "./chart/chart-edit.ts";
 export * from "./chart/chart-spec.ts";
+export * from "./chart/merged-data.ts";
 export { insertNewChart } from "./chart/new-chart.ts";
 export * from "./chart/rewrite-chart.ts";
 // Elements and slides on their way between decks.

@@ -1,6 +1,6 @@
 /**
  * An op that was made here before others' changes were known, as it has to be made after them: the words of both stay in
- * a text, and what is meant for a cell goes wherever its row and column are now.
+ * a text, the numbers of both in a chart, and what is meant for a cell goes wherever its row and column are now.
  */
 import type { TypedIn } from "../../../bridge/records/slides.ts";
 import { mergeTexts } from "../../common/merged-texts.ts";
@@ -15,11 +15,14 @@ import { type EditOp, resolveGroupChildId } from "../../deck/ops/index.ts";
 import type { OpenedDeck } from "../../deck/reader/index.ts";
 import { storedParagraphs } from "../../deck/told/index.ts";
 import {
+  type ChartTable,
   type EditParagraph,
   editsFrom,
   findElementByRef,
   loadMasterOrLayoutView,
+  mergedChartData,
   mergeEditParagraphs,
+  readChartData,
   readSpeakerNotes,
   rebasedEdits,
   slideKey,
@@ -31,6 +34,8 @@ export type Found = readonly FoundText[];
 interface FoundText {
   /** The text that it writes over. */
   readonly text?: string | readonly Paragraph[] | undefined;
+  /** The numbers of a chart that it changes. */
+  readonly chart?: ChartTable | undefined;
   readonly row?: GridPlace | undefined;
   readonly col?: GridPlace | undefined;
 }
@@ -81,6 +86,8 @@ function textFound(opened: OpenedDeck, op: EditOp): FoundText {
       col: placeFound(col, colWidths.length, colKeys),
     };
   }
+  if (op.op === "setChart" && slide && element)
+    return { chart: readChartData(slide, element.id) ?? undefined };
   const takesText = op.op === "setText" && (element?.type === "text" || element?.type === "shape");
   return { text: takesText ? (element.text?.paragraphs ?? []) : undefined };
 }
@@ -95,7 +102,17 @@ function placeFound(
   return { key: keyAt(keys, nearest), past: place - nearest };
 }
 
+function chartOpNow(opened: OpenedDeck, op: EditOp, before: ChartTable): EditOp | undefined {
+  const { chart } = textFound(opened, op);
+  const patch = op.patch as Partial<ChartTable>;
+  const isSame = JSON.stringify(chart) === JSON.stringify(before);
+  if (!chart || isSame || !(patch.categories || patch.series)) return chart && op;
+  const data = mergedChartData(before, { ...before, ...patch }, chart);
+  return { ...op, patch: { ...patch, ...data } };
+}
+
 function singleNow(opened: OpenedDeck, op: EditOp, found: FoundText): EditOp | undefined {
+  if (found.chart) return chartOpNow(opened, op, found.chart);
   const moved = movedInGrid(opened, op, found);
   const before = found.text;
   if (!moved || before === undefined) return moved;

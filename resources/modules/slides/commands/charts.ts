@@ -1,3 +1,4 @@
+import { mergedChartData } from "../../../../main/deck/writers/chart/merged-data.ts";
 import {
   type Command,
   command,
@@ -70,6 +71,9 @@ function dataOf(text: string): ChartData {
   );
 }
 
+/** As the form of the numbers gives them back unchanged. */
+const asTyped = (chart: ChartData) => chartDataOf(chartText(chart)) as ChartData;
+
 export function addChart(c: Context): Command {
   return command({
     label: say("Biểu đồ", "Chart"),
@@ -89,6 +93,8 @@ export function addChart(c: Context): Command {
 export function chartEntries({ top, slideIndex, tryEdit }: Context): Entry[] {
   const when = top?.type === "chart";
   const style = when ? top.styleInfo : undefined;
+  /** What the form of the numbers began with: others may change them while it is open. */
+  let begun: ChartData | undefined;
   return [
     command({
       label: say("Số liệu của biểu đồ", "Data of the chart"),
@@ -96,13 +102,19 @@ export function chartEntries({ top, slideIndex, tryEdit }: Context): Entry[] {
       async fields() {
         const chart = await tavri.charts.data(slideIndex, top?.sourceId ?? "");
         if (!chart) throw worded(texts.refused);
+        begun = asTyped(chart);
         return {
           data: dataField(chartText(chart)),
           switchRowCol: field.check(say("Đổi hàng thành cột", "Switch rows and columns")),
         };
       },
       run: ({ data, switchRowCol }) =>
-        tryEdit(target => tavri.charts.edit({ ...target, ...dataOf(data), switchRowCol })),
+        tryEdit(async target => {
+          const own = dataOf(data);
+          const now = await tavri.charts.data(target.slideIndex, target.sourceId);
+          const merged = begun && now ? mergedChartData(begun, own, asTyped(now)) : own;
+          return tavri.charts.edit({ ...target, ...merged, switchRowCol });
+        }),
     }),
     command({
       label: say("Kiểu của biểu đồ", "Look of the chart"),

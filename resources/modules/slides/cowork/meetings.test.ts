@@ -38,8 +38,14 @@ function said(opened: OpenedDeck): string {
     const words = cells.map(({ text }) =>
       text?.paragraphs.map(({ runs }) => runs.map(({ text }) => text).join("")).join("/"),
     );
+    const numbers = elements.flatMap(one =>
+      one.type === "chart" ? one.chart.series.map(({ values }) => values.join("-")) : [],
+    );
     const notes = readSpeakerNotes(opened.archive, path);
-    return [...(boxes[i] ?? []), ...words, notes].filter(Boolean).join(" ").replaceAll("\n", "/");
+    return [...(boxes[i] ?? []), ...words, ...numbers, notes]
+      .filter(Boolean)
+      .join(" ")
+      .replaceAll("\n", "/");
   });
   return [...slides, ...master].join(" | ");
 }
@@ -203,6 +209,19 @@ class Speaker extends Person {
     const place = { ...onFirst, sourceId, row: Number(row) - 1, col: 0 };
     await edit(() => tavri.tables.fill({ ...place, rows: words.map(word => [word]) }));
   }
+  async addsChart(): Promise<void> {
+    const { edit, tavri } = this.#page;
+    const series = [{ name: "A", values: [1, 2, 3] }];
+    const chart = { ...somewhere, kind: "bar", categories: ["x", "y", "z"], series };
+    await edit(() => tavri.charts.add(chart));
+  }
+  async setsNumber(place: string, number: string): Promise<void> {
+    const { edit, tavri, deck } = this.#page;
+    const { sourceId = "" } = deck.now.slides[0]?.nodes.at(-1) ?? {};
+    const { categories = [], series = [] } = (await tavri.charts.data(0, sourceId)) ?? {};
+    series[0]?.values.splice(Number(place) - 1, 1, Number(number));
+    await edit(() => tavri.charts.edit({ ...onFirst, sourceId, categories, series }));
+  }
   async deletesBox(): Promise<void> {
     const { edit, tavri, deck } = this.#page;
     const { sourceId = "" } = deck.now.slides[0]?.nodes[0] ?? {};
@@ -301,6 +320,11 @@ const stories: [what: string, story: string, text: string, aside?: string][] = [
     "somebody leaves and comes back",
     "lan opens. lan joins. minh opens. minh joins. lan writes a. lan leaves. minh writes b. lan joins. lan loses c. minh writes d. lan returns.",
     "một a b c d",
+  ],
+  [
+    "two change a chart's numbers, and one is away",
+    "lan opens. lan joins. minh opens. minh joins. lan addsChart. minh drops. lan setsNumber 1 7. minh setsNumber 3 9. minh returns.",
+    "một 7-2-9",
   ],
   [
     "two of three are away at once",
