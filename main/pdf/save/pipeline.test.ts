@@ -689,6 +689,22 @@ test("where a page's own text cannot change without harm, that is known at once;
   ]);
 });
 
+test("a word is corrected beside a formula, whose signs its file draws in any order", async () => {
+  const formula = await pdfOf(["Find"], ([page]) => {
+    for (const [text, x, y = 500, size = 12] of [
+      ["^", 85, 506],
+      ["AB", 80],
+      ["=", 100],
+      ["9", 110],
+      ["2", 117, 504, 9],
+    ] as const)
+      page.drawText(text, { x, y, size });
+  });
+  const rect: PdfRect = [48, 496, 117, 512];
+  const textEdits = [edit("Find AB = 9", "Name AB = 9", { rect })];
+  expect(await obstacleTo(formula, { textEdits })).toBeNull();
+});
+
 test("a page stays when its font mixes codes of one byte and of two", async () => {
   const source = await pdfOf(["one"], ([{ node }], { context }) => {
     const spaces = "2 begincodespacerange <20> <20> <0000> <19ff> endcodespacerange";

@@ -1,10 +1,10 @@
-import type { PdfTextEdit } from "../../../bridge/records/pdf.ts";
+import type { PdfRect, PdfTextEdit } from "../../../bridge/records/pdf.ts";
 import { withTextPage } from "../engine/documents.ts";
 import { checkPages, type PdfVerifyIssue } from "../engine/passes.ts";
 import { insideShare } from "../geometry.ts";
 import { norm } from "./fold.ts";
 import { listTextObjects, type PageTextObject } from "./objects.ts";
-import { joinTexts, readingOrder } from "./order.ts";
+import { joinTexts, leftToRight, readingOrder } from "./order.ts";
 import { isFarFrom, shownSize } from "./shown-size.ts";
 
 type NewText = Pick<PdfTextEdit, "pageIndex" | "newText"> & Partial<PdfTextEdit>;
@@ -22,12 +22,28 @@ export function verifyTextEdits(
       if (objects.some(object => hasLostSize(object, edit)))
         return `replacement text in another size ("${newText.slice(0, 20)}")`;
       const lines = newText.split("\n").map(norm);
-      const missing = lines.find(line => !readings.some(reading => reading.includes(line)));
+      const missing = lines.find(
+        line =>
+          !readings.some(reading => reading.includes(line)) &&
+          !(edit.rect && readingAt(edit.rect, objects, line).includes(line)),
+      );
       return missing
         ? `replacement text missing from saved output ("${missing.slice(0, 20)}")`
         : [];
     });
   });
+}
+
+/** Formulas are drawn in any order, and their signs stand between the lines: this reads only what belongs to the line. */
+function readingAt([x0, y0, x1, y1]: PdfRect, objects: readonly PageTextObject[], line: string) {
+  const [width, height] = [x1 - x0, y1 - y0];
+  // The new text may be longer than the old one.
+  const area: PdfRect =
+    width > height ? [x0 - 2, y0, x1 + width, y1] : [x0, y0 - height, x1, y1 + height];
+  const own = objects.filter(
+    ({ text, bounds }) => insideShare(bounds, area) >= 0.5 && line.includes(norm(text)),
+  );
+  return norm(joinTexts(leftToRight(own)));
 }
 
 /** Whether an object has new words of a line, much smaller or larger than the others. */
