@@ -2,7 +2,17 @@ import type { Node } from "prosemirror-model";
 import { EditorState, TextSelection, type Transaction } from "prosemirror-state";
 import type { EditorView } from "prosemirror-view";
 import { expect, test } from "vitest";
-import { p, rPr, say, smallDocx, w } from "../../../../main/docx/testing.ts";
+import {
+  drawing,
+  p,
+  picture,
+  r,
+  rPr,
+  say,
+  smallDocx,
+  val,
+  w,
+} from "../../../../main/docx/testing.ts";
 import { rPrOf } from "../model/schema.ts";
 import { readSource } from "../model/source.ts";
 import { Looks } from "../showing/looks.ts";
@@ -50,24 +60,25 @@ function typist(doc: Node, looks: Looks) {
   return { type, view };
 }
 
+const small = val("sz", 16);
+// biome-ignore format: a table
 test.each([
-  ["behind", 5, 5],
-  ["before", 4, 4],
-  ["over", 4, 5],
-])(
-  "words that are typed %s an equation look like the others in their line",
-  async (_, from, to) => {
-    const equation = "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>";
-    const { doc, source } = await readSource(await smallDocx(p(say("là", w("b")), equation)));
-    const { type, view } = typist(doc, new Looks(source));
-    type(from, to);
-    const bold: string[] = [];
-    view.state.doc.descendants(({ text, marks }) => {
-      if (text && rPrOf(marks).includes("<w:b/>")) bold.push(text);
-    });
-    expect(bold.join("")).toBe("làđỏ");
-  },
-);
+  ["behind an equation", "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>", 5, 5],
+  ["before an equation", "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>", 4, 4],
+  ["over an equation", "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>", 4, 5],
+  ["behind the number of a note", r(rPr(val("vertAlign", "superscript")), w("footnoteReference", 'id="2"')), 5, 5],
+  ["behind a comment", r(rPr(small), w("commentReference", 'id="1"')), 5, 5],
+  ["behind a picture", drawing(picture()).replace("<w:drawing>", `${rPr(small)}<w:drawing>`), 5, 5],
+])("words that are typed %s look like the others in their line", async (_, object, from, to) => {
+  const { doc, source } = await readSource(await smallDocx(p(say("là", w("b")), object)));
+  const { type, view } = typist(doc, new Looks(source));
+  type(from, to);
+  const looks: Record<string, string> = {};
+  view.state.doc.descendants(({ text, marks }) => {
+    if (text) looks[rPrOf(marks)] = (looks[rPrOf(marks)] ?? "") + text;
+  });
+  expect(looks).toEqual({ "<w:rPr><w:b/></w:rPr>": "làđỏ" });
+});
 
 test.each<[font: string, written: string | undefined, caps: boolean]>([
   [".VnTimeH", "Times New Roman", true],

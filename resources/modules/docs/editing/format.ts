@@ -54,13 +54,15 @@ function wordsBy($at: ResolvedPos): Node | undefined {
 
 /**
  * The marks for words at a place, from those of what stands there. In a sign's own font they would be read as Greek: they
- * take that of the words around. Beside an equation they take all their look.
+ * take that of the words around, and beside an object all their look: a note's number is small and raised.
  */
 export function marksForWords(set: readonly Mark[], $at: ResolvedPos): readonly Mark[] {
   const words = wordsBy($at);
-  if (marks.run.isInSet(set)?.attrs.bare) {
-    const run = marks.run.isInSet(words?.marks ?? []);
-    return (run ?? marks.run.create({ rPr: markPropertiesOf($at.parent) })).addToSet(set);
+  if (marks.run.isInSet(set)?.attrs.ofObject) {
+    const run = words
+      ? changedRun(words.marks, linkOf(words.marks) ? noLinkLook : {})
+      : marks.run.create({ rPr: markPropertiesOf($at.parent) });
+    return run.addToSet(set);
   }
   if (!showsSigns(set)) return set;
   const around = words ? rPrOf(words.marks) : markPropertiesOf($at.parent);

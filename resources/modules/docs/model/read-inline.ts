@@ -60,7 +60,8 @@ export class InlineReader {
     for (const node of all) {
       const last = content.at(-1);
       if (node.type !== nodes.marker) {
-        if (!node.attrs.bare) run = marks.run.isInSet(node.marks) ?? run;
+        const own = marks.run.isInSet(node.marks);
+        if (own && !own.attrs.ofObject) run = own;
         content.push(node);
         continue;
       }
@@ -99,7 +100,7 @@ export class InlineReader {
     const node = BARE_OBJECTS.test(span.name)
       ? nodes.object.create({ xml, bare: true }, null, [
           ...around,
-          marks.run.create({ rPr: lookOfEquation(xml), bare: true }),
+          marks.run.create({ rPr: lookOfEquation(xml), ofObject: true }),
         ])
       : nodes.marker.create({ xml }, null, around);
     return [{ xml, nodes: [node] }];
@@ -115,10 +116,11 @@ export class InlineReader {
     const { inside, children } = opened(xml, { name: "w:r", start: 0, end: xml.length });
     const properties = children.find(({ name }) => name === "w:rPr");
     const [open, rPr] = [xml.slice(0, inside), properties ? sliceOf(xml, properties) : ""];
-    const set = [...around, ...this.#runMark(open, rPr)];
+    const content = children.filter(child => child !== properties && !STALE.test(child.name));
+    const holdsObject = content.length === 1 && OBJECTS.test(content[0]?.name ?? "");
+    const set = [...around, ...this.#runMark(open, rPr, holdsObject)];
     const found: Node[] = [];
-    for (const child of children) {
-      if (child === properties || STALE.test(child.name)) continue;
+    for (const child of content) {
       const inner = sliceOf(xml, child);
       const node = this.#runChild(child.name, inner, rPr, set);
       if (node === undefined)
@@ -128,9 +130,10 @@ export class InlineReader {
     return found;
   }
 
-  #runMark(open: string, rPr: string): readonly Mark[] {
-    const set = this.#runMarks.get(open + rPr) ?? [marks.run.create({ open, rPr })];
-    this.#runMarks.set(open + rPr, set);
+  #runMark(open: string, rPr: string, ofObject: boolean): readonly Mark[] {
+    const key = ofObject + open + rPr;
+    const set = this.#runMarks.get(key) ?? [marks.run.create({ open, rPr, ofObject })];
+    this.#runMarks.set(key, set);
     return set;
   }
 

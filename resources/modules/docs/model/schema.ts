@@ -87,8 +87,10 @@ export const schema = new Schema({
   },
   marks: {
     within: { inclusive: false, attrs: { path: {} } },
-    /** `bare`: of an object that stands in none, whose look is not that of the words beside it. */
-    run: { attrs: { open: { default: "<w:r>" }, rPr: { default: "" }, bare: { default: false } } },
+    /** `ofObject`: it holds a note's number, a picture or an equation, and says nothing of the words beside that. */
+    run: {
+      attrs: { open: { default: "<w:r>" }, rPr: { default: "" }, ofObject: { default: false } },
+    },
   },
 });
 
