@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
+import type { Command } from "../../common/index.ts";
 import { Session } from "../session.ts";
-import { openBook } from "../workbook/testing.ts";
+import { at, openBook } from "../workbook/testing.ts";
 import { sheetCommands } from "./sheets.ts";
 
 const host = vi.hoisted(() => {
@@ -23,4 +24,15 @@ test("a new sheet shows before its file is tried, and one that is refused gives 
   tried.resolve({ refusal: "Too large", code: "TOO_LARGE" });
   await expect(adding).rejects.toThrow();
   expect(session.sheet.name).toBe("6B");
+});
+
+test("a copied sheet is shown where the user was in the other", async () => {
+  const session = new Session(await openBook(host, { "6A": { A1: 1 } }));
+  session.select(at("B7"));
+  const copy = sheetCommands(session).entries.find(
+    entry => typeof entry === "object" && "label" in entry && entry.label === "Nhân bản",
+  ) as Command;
+  await copy.run({});
+  await vi.waitFor(() => expect(session.sheet.name).toBe("6A (2)"));
+  expect(session.selection.active).toEqual(at("B7"));
 });

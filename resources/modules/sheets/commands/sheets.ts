@@ -1,7 +1,7 @@
 import { earlyDocument } from "../../../../ui/early-field.ts";
 import { type } from "../../common/early-typing.ts";
 import { type Command, command, type Entry, field, textsOf } from "../../common/index.ts";
-import type { Session } from "../session.ts";
+import type { Selection, Session } from "../session.ts";
 import { type Book, type Sheet, sheetNamed } from "../workbook/model.ts";
 import {
   addSheet,
@@ -28,18 +28,20 @@ const texts = textsOf({
 
 /**
  * Makes a sheet, and shows it before the file is tried with it. What is typed until then is meant for it, and not for the
- * sheet before.
+ * sheet before. `place`: where the user is in it.
  */
 async function addAndShow(
   session: Session,
   name: string,
   change: (edit: (book: Book, sheet: Sheet) => Book) => Promise<void>,
   make: (book: Book, sheet: Sheet) => Book,
+  place?: Selection,
 ): Promise<void> {
   const [early, before] = [earlyDocument(), session.sheet.id];
   const arrive = () => {
     const made = sheetNamed(session.book, name);
     if (made) session.showSheet(made.id);
+    if (made && place) session.select(place.active, place.reach);
     const isCaught = document.activeElement === early;
     if (isCaught) document.querySelector<HTMLElement>(".grid")?.focus();
     early.remove();
@@ -101,6 +103,7 @@ export function sheetCommands(session: Session): {
       name,
       edit => session.changeBook(edit),
       (book, sheet) => copySheet(book, sheet, name),
+      session.selection,
     );
   };
   const entries: Entry[] = [
