@@ -25,7 +25,7 @@ import type { Objects } from "../showing/objects.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
 import { deleteSelected } from "./deleting.ts";
-import { marksAt } from "./format.ts";
+import { marksAt, marksForLetters } from "./format.ts";
 import { blocksOfHtml } from "./html.ts";
 import { insertInline, pictureNode, roomAt } from "./insert.ts";
 import { land } from "./landing.ts";
@@ -141,7 +141,7 @@ export function clipboardFor(looks: Looks, elements: DOMSerializer, objects: Obj
       return tellOf(changes);
     }
     const { doc, selection } = view.state;
-    const set = marksAt(view.state);
+    const set = marksForLetters(marksAt(view.state), selection.$from.parent.attrs, looks);
     const room = roomAt(doc, selection.from, source);
     const pPr = changed("w:pPr", selection.$from.parent.attrs.pPr ?? "", {
       "w:pageBreakBefore": null,

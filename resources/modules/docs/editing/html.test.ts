@@ -2,6 +2,8 @@
 import { EditorState, TextSelection } from "prosemirror-state";
 import { expect, test, vi } from "vitest";
 import { newDocx } from "../../../../main/docx/new/index.ts";
+import { p, rPr, smallDocx, w } from "../../../../main/docx/testing.ts";
+import { rPrOf } from "../model/schema.ts";
 import { readSource } from "../model/source.ts";
 import { Looks } from "../showing/looks.ts";
 import { blocksOfHtml } from "./html.ts";
@@ -39,4 +41,13 @@ test.each<[what: string, html: string, text: string]>([
   for (const { attrs } of blocks) if (attrs.list) looks.learn(attrs.list);
   const all = TextSelection.between(pasted.resolve(0), pasted.resolve(pasted.content.size));
   expect(plainTextOf(sliceOf(all, source).content, labelsIn(all, looks))).toBe(text);
+});
+
+test("pasted words get a font of today where the paper has an old one", async () => {
+  const old = rPr(w("rFonts", 'ascii=".VnTime"'));
+  const styles = w("styles", "", w("style", 'type="paragraph" default="1" styleId="a"', old));
+  const { source } = await readSource(await smallDocx(p(), { "word/styles.xml": styles }));
+  const looks = new Looks(source);
+  const blocks = await blocksOfHtml("<p>học</p>", { looks, room, pPr: "", rPr: "" });
+  expect(rPrOf(blocks[0]?.firstChild?.marks ?? [])).toContain('w:ascii="Times New Roman"');
 });
