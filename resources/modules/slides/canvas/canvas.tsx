@@ -3,9 +3,9 @@ import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene
 import { useStore } from "../../common/store.ts";
 import { insertFiles } from "../commands/insert-files.ts";
 import { isChanging } from "../deck/changes.ts";
-import { select } from "../deck/edit.ts";
+import { select, tryDeckEdit } from "../deck/edit.ts";
 import { type Cell, cellOf, isShape, nodesIn, takesText } from "../deck/nodes.ts";
-import type { Selection } from "../deck/state.ts";
+import { deck, type Selection } from "../deck/state.ts";
 import { Fitted, pointOn } from "../drawing/fitted.tsx";
 import { MediaBadges } from "../drawing/media-badges.tsx";
 import { SlideView } from "../drawing/slide-view.tsx";
@@ -46,6 +46,7 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
     if (event.key === "Tab") {
       const isTaken =
         (!isMaster && typeInNextCell(selection, event.shiftKey)) ||
+        (!isMaster && isChanging() && selectNextLater(event.shiftKey)) ||
         selectNext(scene, selection, event.shiftKey);
       if (isTaken) event.preventDefault();
     } else if (isText && /^(Enter|F2|.)$/u.test(event.key)) {
@@ -96,11 +97,26 @@ function typeInNextCell({ nodes: [node], cell }: Selection, backwards: boolean):
 }
 
 /** Tab goes through the elements, and behind the last one leaves the slide. */
-function selectNext(scene: SlideRender, { nodes, group }: Selection, backwards: boolean): boolean {
-  const among = nodesIn(scene, group?.sourceId);
-  const next = among[among.indexOf(nodes[0] as RenderNode) + (backwards ? -1 : 1)];
-  select(next ? { nodes: [next], group } : { nodes: [] });
+function selectNext(scene: SlideRender, selection: Selection, backwards: boolean): boolean {
+  const next = nextNode(scene, selection, backwards);
+  select(next ? { nodes: [next], group: selection.group } : { nodes: [] });
   return next !== undefined;
+}
+
+function nextNode(scene: SlideRender, { nodes, group }: Selection, backwards: boolean) {
+  const among = nodesIn(scene, group?.sourceId);
+  return among[among.indexOf(nodes[0] as RenderNode) + (backwards ? -1 : 1)];
+}
+
+/** Whoever has just asked for a new slide means the elements of that one. */
+function selectNextLater(backwards: boolean): true {
+  void tryDeckEdit(async () => {
+    const { slideIndex: index, slides, selection } = deck.now;
+    const scene = slides[index];
+    const next = scene && nextNode(scene, selection, backwards);
+    return next ? { index, sourceId: next.sourceId } : true;
+  });
+  return true;
 }
 
 /** The field shows the text that is being typed, in the drawing's place. */

@@ -83,8 +83,14 @@ export function sendDraft(): Promise<void> {
 /** Makes a step of undo of what was typed so far; typing goes on. */
 export const settleDraft = (): void => current?.settle();
 
+let endings = 0;
+
+/** Grows whenever the user does something after which a text is another one: edits, selects, goes elsewhere. */
+export const timesEnded = (): number => endings;
+
 /** Ends the typing, and resolves when the host has all of it. */
 export function endDraft(): Promise<void> {
+  endings++;
   current?.end();
   return inTurn(() => {});
 }

@@ -3,9 +3,11 @@ import { earlyField } from "../../../../ui/early-field.ts";
 /** Stands for Shift+Tab among what was typed, as "\t" does for Tab. */
 export const BACK_TAB = "\v";
 
-interface CaughtKeys {
+export interface CaughtKeys {
   /** False when the user has gone elsewhere. */
   areCaught(): boolean;
+  /** Takes more that belongs to the same text, after the keyboard was elsewhere for a moment. */
+  goOn(text: string): void;
   /** What was typed, and whether Escape has ended it. */
   release(): { readonly text: string; readonly isDone: boolean };
 }
@@ -25,6 +27,10 @@ export function catchKeys(first: string): CaughtKeys {
   const areCaught = () => document.activeElement === field;
   return {
     areCaught,
+    goOn(text) {
+      if (!isDone) field.value += text;
+      field.focus();
+    },
     release() {
       if (areCaught()) document.querySelector<HTMLElement>(".canvas")?.focus();
       field.remove();

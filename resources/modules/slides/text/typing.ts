@@ -11,13 +11,13 @@ import type { TableCellNode, TableNode } from "../../../../main/deck/render/scen
 import { notices, worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
 import { change, changeNow, inTurn, meantBy } from "../deck/changes.ts";
-import { Draft, endDraft } from "../deck/draft.ts";
+import { Draft, endDraft, timesEnded } from "../deck/draft.ts";
 import { allDone, edit, select, tryDeckEdit, tryEdit } from "../deck/edit.ts";
 import { cellOf, isShape, isTitle, layoutOf } from "../deck/nodes.ts";
 import { chosenAgain, type DeckState, deck, nothing } from "../deck/state.ts";
 import { tavri } from "../tavri.ts";
 import { texts } from "../texts.ts";
-import { BACK_TAB, catchKeys } from "./catch-keys.ts";
+import { BACK_TAB, type CaughtKeys, catchKeys } from "./catch-keys.ts";
 import { cellsIn, fillTable } from "./cells.ts";
 import { DeckText } from "./deck-text.ts";
 import {
@@ -51,10 +51,17 @@ interface Start {
   readonly after?: Promise<unknown>;
 }
 
+/** A text that is being opened. */
+let opening: { readonly keys: CaughtKeys; readonly ended: number } | undefined;
+
 export async function startTyping({ at, text = "", after }: Start = {}): Promise<void> {
+  // A command, as that to save, has taken the keyboard from what was being typed.
+  if (!at && !after && opening?.ended === timesEnded()) return opening.keys.goOn(text);
   const ending = after ?? allDone();
   const meant = meantBy(deck.now);
   const keys = catchKeys(text);
+  const own = { keys, ended: timesEnded() };
+  opening = own;
   let session: TypingSession | undefined;
   let chosen = deck.now;
   try {
@@ -64,6 +71,7 @@ export async function startTyping({ at, text = "", after }: Start = {}): Promise
     const isStillHere = after ? keys.areCaught() : chosen.moves === deck.now.moves;
     if (isStillHere) session = await openSession();
   } finally {
+    if (opening === own) opening = undefined;
     const { text, isDone } = keys.release();
     session?.begin(at, text);
     if (session && isDone) void endDraft();
