@@ -217,6 +217,14 @@ test("a command acts on what was chosen when it was given, however slow the host
   await page.evaluate("letGo()");
   await list.nth(4).click();
   await expect.poll(lines).toEqual(["Bài 5", "Bài 5b", "Bài 5bc", "Bài 5d", "Bài 5def"]);
+
+  // On the new slide, and in the order in which it was typed.
+  await page.getByRole("application").focus();
+  await page.evaluate("hold()");
+  for (const key of "Control+m Tab g Control+s h".split(" ")) await keyboard.press(key);
+  await page.evaluate("letGo()");
+  await keyboard.press("Escape");
+  await expect.poll(lines).toEqual(["gh"]);
 });
 
 test("the user types on while the agent changes something else", async () => {
