@@ -157,6 +157,23 @@ test.each([
   },
 );
 
+test("who leaves a document before it shows is asked about what she has typed for it", async () => {
+  const tile = await tileOf("Tạo ghi chú mới");
+  await app.inNewTab("markdown", async () => {
+    await tile.press("Enter", byHand);
+    await app.window.keyboard.press("a", byHand);
+    await app.page.evaluate(() => tavri.docTabs.activate("home"));
+    await question().click();
+  });
+  await expect.poll(() => app.window.locator("iframe[aria-busy]").count()).toBe(0);
+  const isClosed = app.page.evaluate(async () => {
+    const left = (await tavri.docTabs.list()).at(-1);
+    return tavri.docTabs.close(left?.id ?? "");
+  });
+  await app.window.getByRole("button", { name: "Không lưu", exact: true }).click();
+  expect(await isClosed).toBe(true);
+});
+
 test("what follows Ctrl+N is for the new document, and there is one", async () => {
   const { keyboard } = app.window;
   const behind = await app.openDocument("docs");

@@ -4,6 +4,8 @@ import { actNatively } from "./native-keys.ts";
 /** What was typed for the document before it was there: the window has kept it. */
 let early = "";
 let isThere = false;
+/** Those who wait until it stands in the document. */
+const waiting = new Set<() => void>();
 
 export function takeEarlyTyping(): void {
   addEventListener("tavri:typed", event => {
@@ -26,7 +28,18 @@ function typeIn(): void {
   if (!early || !isThere || !place || place.matches("body, dialog *")) return;
   const typed = early;
   early = "";
-  void type(typed);
+  void type(typed).then(() => {
+    for (const resolve of waiting) resolve();
+    waiting.clear();
+  });
+}
+
+/**
+ * Resolves when the document has all that was typed for it: where the user has turned to another one before it showed,
+ * not before she comes back.
+ */
+export async function typedIn(): Promise<void> {
+  if (isThere && /[^\n]/.test(early)) await new Promise<void>(resolve => waiting.add(resolve));
 }
 
 /** Does what the keys would do that a text was typed with, wherever the keyboard is. */

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { SaveTarget } from "../../../../bridge/records/document-page.ts";
+import { typedIn } from "../early-typing.ts";
 import { host } from "../host.ts";
 import { failed, notices } from "../notices.ts";
 import { texts } from "../texts.ts";
@@ -76,6 +77,7 @@ export function useSaving(document: SavedDocument): Saving {
   useEffect(
     () =>
       host.closing.onSaveRequest(async () => {
+        await typedIn();
         host.closing.saved((await save()) && !latest.current.isDirty());
       }),
     [save],
@@ -83,6 +85,7 @@ export function useSaving(document: SavedDocument): Saving {
   useEffect(() => {
     host.closing.settled();
     return host.closing.onSettleRequest(async () => {
+      await typedIn();
       await Promise.allSettled(coming);
       await latest.current.settle?.();
       host.closing.settled();
