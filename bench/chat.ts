@@ -29,7 +29,8 @@ async function workOf(session: CDPSession): Promise<number> {
 
 async function streamLongAnswer(page: Page) {
   const session = await page.context().newCDPSession(page);
-  await session.send("Performance.enable");
+  // The processor's time: while others work, a task takes longer and is still the same.
+  await session.send("Performance.enable", { timeDomain: "threadTicks" });
   const pieces = longAnswer();
   await page.evaluate(
     ({ pieces, pieceMs }) => {
