@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { readZip } from "../main/common/archive/zip.ts";
+import { extractFileText } from "../main/docs-main/extract/index.ts";
 import { type AccountServer, startAccountServer } from "../services/account/index.ts";
 import { type RunningDrive, startDriveServer } from "../services/drive/index.ts";
 import { type RunningApplication, startApplication } from "./application.ts";
@@ -208,4 +209,19 @@ test("a Word file has each picture as the preview shows it, and tells of those i
   const photo = part("media/image1.jpeg");
   const frame = photo.indexOf("ffc00011", "hex");
   expect([photo.readUInt16BE(frame + 7), photo.readUInt16BE(frame + 5)]).toEqual([30, 40]);
+});
+
+test("a table that is wider than the paper is whole in a PDF file", async () => {
+  await app.showTab("markdown");
+  const { page, field } = await editor(app);
+  const row = (word: string) =>
+    `|${Array.from({ length: 16 }, (_, n) => `${word}${n}|`).join("")}\n`;
+  await field.fill(`${row("Tuần")}|${"-|".repeat(16)}\n${row("hoànthành")}`);
+  await save(page);
+  await page.getByRole("button", { name: "Xuất" }).click();
+  await page.getByText("Tệp PDF…").click();
+  const file = join(folder, "Bảng.pdf");
+  await app.inNewTab("pdf", () => app.saveAs(file));
+  const told = await extractFileText(file);
+  expect(JSON.stringify(told).replace(/\s|\\n/g, "")).toContain("Tuần15");
 });

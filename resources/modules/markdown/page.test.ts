@@ -57,6 +57,11 @@ test.each([
     `<p>H<sub>2</sub>O<br><img src="md-asset://${around.folder}/x" alt=""><sup>a</sup></p>`,
   ],
   ["20~25, 30~35\n2*3*4", "<p>20~25, 30~35\n2*3*4</p>"],
+  [
+    "https://a.example/lop-5",
+    '<p><a href="https://a.example/lop-5">https://a.example/lop-5</a></p>',
+  ],
+  [`${"a".repeat(24)}&b`, `<p>${"a".repeat(12)}<wbr>${"a".repeat(12)}<wbr>&amp;b</p>`],
   ["`<b>`", "<p><code>&lt;b&gt;</code></p>"],
 ])("%j looks like %s", (text, expected) => {
   expect(html(text)).toBe(expected);

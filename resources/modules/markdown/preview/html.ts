@@ -51,7 +51,7 @@ function htmlOf(
   around: Surroundings,
   isInLink = false,
 ): string {
-  if (node.type === "text") return escaped(node.value);
+  if (node.type === "text") return breakable(node.value);
   if (node.type === "raw") return rawHtml(node.value, around, isInLink);
   if (node.type !== "element") return "";
   const { src, alt } = node.properties;
@@ -64,6 +64,12 @@ function htmlOf(
   const isLink = isInLink || node.tagName === "a";
   const content = node.children.map(child => htmlOf(child, around, isLink)).join("");
   return `<${node.tagName}${attributes}>${content}</${node.tagName}>`;
+}
+
+/** A long address in a table would push the next columns off the paper. */
+function breakable(text: string): string {
+  const parts = text.replace(/\S{24,}/g, word => word.replace(/.{12}(?![\p{M}\u200d])/gu, "$&\0"));
+  return escaped(parts).replaceAll("\0", "<wbr>");
 }
 
 const kept = ["alt", "title", "align", "start", "id", "type"] as const;
