@@ -705,6 +705,19 @@ test("a word is corrected beside a formula, whose signs its file draws in any or
   expect(await obstacleTo(formula, { textEdits })).toBeNull();
 });
 
+test("a word is corrected in the size of its own part of the line", async () => {
+  const source = await pdfOf(["= 4. "], ([page]) => {
+    page.drawText("Find them all", { x: 75, y: 500, size: 18 });
+  });
+  const rect: PdfRect = [48, 494, 190, 518];
+  const bytes = await saved(source, {
+    textEdits: [edit("= 4. Find them all", "= 4. Find Hải", { rect })],
+  });
+  const [, changed] = await textObjectsOf(bytes);
+  expect(changed?.text).toBe("Find Hải");
+  expect(changed && changed.bounds[3] - changed.bounds[1]).toBeGreaterThan(0.7 * 18);
+});
+
 test("a page stays when its font mixes codes of one byte and of two", async () => {
   const source = await pdfOf(["one"], ([{ node }], { context }) => {
     const spaces = "2 begincodespacerange <20> <20> <0000> <19ff> endcodespacerange";

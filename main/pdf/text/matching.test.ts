@@ -3,7 +3,7 @@ import type { PdfColour, PdfPoint, PdfRect, PdfTextEdit } from "../../../bridge/
 import { foldMap, norm } from "./fold.ts";
 import { locateTextEdit } from "./locate.ts";
 import { keepRunsFor } from "./rebuild/keep.ts";
-import { withSourceFonts } from "./rebuild/styles.ts";
+import { withSourceLooks } from "./rebuild/styles.ts";
 import { mergeEngineCodepoints, spliceIntoEngine, wsEditClamp } from "./splice.ts";
 
 test("folding keeps the way back to each character", () => {
@@ -103,6 +103,7 @@ test("a blank is drawn with the word before it, whatever colours and fonts a lin
   });
   const text = "Câu 1. là gì";
   const coloured = Array.from(text, () => ({ color: [0, 0, 0] as PdfColour }));
-  const plan = withSourceFonts(coloured, [object(1, "Câu 1. ", 0), object(2, "là gì", 30)], text);
+  const objects = [object(1, "Câu 1. ", 0), object(2, "là gì", 30)];
+  const plan = withSourceLooks(coloured, objects, text, () => 12);
   expect(plan?.map(style => style?.source).join("")).toBe("111111122222");
 });

@@ -31,7 +31,7 @@ import {
   plannedCharStyles,
   type StylePlan,
   sourceColorRuns,
-  withSourceFonts,
+  withSourceLooks,
 } from "./styles.ts";
 
 export interface Rebuild extends OpenPage {
@@ -51,10 +51,10 @@ const isInked = ({ text }: PageTextObject) => !isBlank(text);
 export async function rebuildTextObjects(rebuild: Rebuild): Promise<void> {
   const { edit, matches, text } = rebuild;
   const base = (leftToRight(matches).find(isInked) ?? matches[0]) as PageTextObject;
-  const { matrix, sizeOf, colour } = lookOf(base, matches, edit);
+  const { matrix, sizeOf, sizeIn, colour } = lookOf(base, matches, edit);
   const colours = edit.newColor ? undefined : sourceColorRuns(matches, text);
   const styles = mergeCharStyles(colours, plannedCharStyles(edit, text), text);
-  const plan = withSourceFonts(styles, matches, text);
+  const plan = withSourceLooks(styles, matches, text, sizeIn);
   const settingWith = (fontOf: FontOf): Setting => ({
     text,
     plan,
@@ -113,13 +113,24 @@ function lookOf(base: PageTextObject, matches: readonly PageTextObject[], edit: 
   const { matrix, size } = standOf(base, matches, edit);
   // The user means points on the page, and many files enlarge their text by its matrix.
   const scale = scaleOf(matrix);
-  const sizeOf = (style: CharStyle | undefined) => {
+  const sizeOf = (style: PlannedStyle | undefined) => {
     const wanted = [style?.size, edit.newFontSize].find(size => size && size > 0);
-    return wanted ? wanted / scale : size;
+    return wanted ? wanted / scale : (style?.sourceSize ?? size);
+  };
+  /** What is typed beside a raised or lowered letter is as large as the line. */
+  const sizeIn = ({ obj }: PageTextObject) => {
+    const own = matrixOf(obj);
+    const isLevel =
+      [own, matrix].every(isUpright) && Math.abs(own[5] - matrix[5]) < 0.05 * size * scale;
+    const shown = (storedSizeOf(obj) * scaleOf(own)) / scale;
+    return isLevel && shown && !isFarFrom(shown, size) ? shown : size;
   };
   const [r = 0, g = 0, b = 0, alpha] = edit.newColor ?? fillColourOf(base.obj) ?? [];
-  return { matrix, sizeOf, colour: [r, g, b, alpha || 255] satisfies Rgba as Rgba };
+  return { matrix, sizeOf, sizeIn, colour: [r, g, b, alpha || 255] satisfies Rgba as Rgba };
 }
+
+const storedSizeOf = (obj: number) =>
+  readNumbers<[number]>("float", 1, at => engine.FPDFTextObj_GetFontSize(obj, at(0)))?.[0] ?? 0;
 
 const scaleOf = ([, , c, d]: Matrix) => Math.hypot(c, d) || 1;
 
@@ -130,10 +141,7 @@ function standOf(
   edit: PdfTextEdit,
 ): { matrix: Matrix; size: number } {
   const matrix: Matrix = edit.origin ? [1, 0, 0, 1, ...edit.origin] : matrixOf(obj);
-  const stored = readNumbers<[number]>("float", 1, at =>
-    engine.FPDFTextObj_GetFontSize(obj, at(0)),
-  );
-  const size = (!edit.origin && stored?.[0]) || edit.fontSize;
+  const size = (!edit.origin && storedSizeOf(obj)) || edit.fontSize;
   const [longest] = matches.toSorted((one, other) => other.text.length - one.text.length);
   const shown = longest && shownSize(longest);
   if (!shown || !isFarFrom(size * scaleOf(matrix), shown)) return { matrix, size };

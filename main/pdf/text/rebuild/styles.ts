@@ -5,8 +5,8 @@ import { findUnits, foldMap, isBlank } from "../fold.ts";
 import type { PageTextObject } from "../objects.ts";
 import { sourcesOf } from "../order.ts";
 
-/** Besides what the user has chosen, the font that the file has in the character's place. */
-export type PlannedStyle = CharStyle & { readonly source?: number };
+/** Besides what the user has chosen, the font and the size that the file has in the character's place. */
+export type PlannedStyle = CharStyle & { readonly source?: number; readonly sourceSize?: number };
 /** One entry for each UTF-16 unit of the final text. */
 export type StylePlan = readonly (PlannedStyle | undefined)[];
 
@@ -63,21 +63,22 @@ export function mergeCharStyles(
   return spreadOverSpaces(plan, text);
 }
 
-/** A word that is corrected in the bold part of a line stays bold. */
-export function withSourceFonts(
+/** A word that is corrected in the bold part of a line stays bold, and one in a smaller part small. */
+export function withSourceLooks(
   plan: StylePlan | undefined,
   matches: readonly PageTextObject[],
   text: string,
+  sizeOf: (object: PageTextObject) => number,
 ): StylePlan | undefined {
-  if (new Set(matches.map(({ font }) => font)).size < 2) return plan;
+  if (new Set(matches.map(one => `${one.font} ${sizeOf(one)}`)).size < 2) return plan;
   const final = foldMap(text);
   // A blank has the style of the word before it. With one of its own it would be left out between two objects.
   const styles = Array.from({ length: text.length }, (_, i) =>
     isBlank(text[i] ?? "") ? undefined : plan?.[i],
   );
-  for (const [unit, { font }] of sourcesOf(matches, text).entries()) {
+  for (const [unit, object] of sourcesOf(matches, text).entries()) {
     for (let i = final.startOf(unit); i < final.endOf(unit); i++)
-      styles[i] = { ...styles[i], source: font };
+      styles[i] = { ...styles[i], source: object.font, sourceSize: sizeOf(object) };
   }
   return spreadOverSpaces(styles, text);
 }
@@ -95,8 +96,8 @@ export interface LinePiece {
 }
 export type WidthOf = (character: string, style: PlannedStyle | undefined) => number | undefined;
 
-const keyOf = ({ color, font, size, bold, italic, source }: PlannedStyle = {}) =>
-  [color, font, size, bold, italic, source].join("|");
+const keyOf = ({ color, font, size, bold, italic, source, sourceSize }: PlannedStyle = {}) =>
+  [color, font, size, bold, italic, source, sourceSize].join("|");
 
 /** A line cut into stretches of one style; one plain stretch when a width is unknown. */
 export function styleRunsOf(
