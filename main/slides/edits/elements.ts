@@ -9,9 +9,11 @@ import {
   applyOp,
   applyOpsChecked,
   checkedOp,
+  isApplied,
   refusalsOf,
 } from "../session/apply.ts";
 import { inOneStep } from "../session/history.ts";
+import { tidyAfter } from "../session/refit.ts";
 import { renderSessionSlide } from "../session/scenes.ts";
 import { markChanged, type SlidesSession, selectedElements, slideAt } from "../session/session.ts";
 import { boxOf, editSlide, opOn, sceneWithId, strokeOf, toEmu } from "./requests.ts";
@@ -112,7 +114,8 @@ function drag(
 /** Nobody else hears of the places that an element passes. */
 function applyQuietly(session: SlidesSession, op: EditOp): object | null {
   const result = applyOps(session.opened, { ops: [op] });
-  if (!result.applied) return null;
+  if (!isApplied(result)) return null;
+  tidyAfter(session, result.records);
   markChanged(session);
   return result;
 }

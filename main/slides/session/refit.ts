@@ -27,6 +27,19 @@ export function tidyAfter(session: SlidesSession, records: readonly OpRecord[]):
     const slide = slides[placeOf(slideId)];
     if (slide) refit(session, slide, elementKey);
   }
+  for (const { slideId, elementKey = "" } of records.filter(isResized)) {
+    const slide = slides[placeOf(slideId)];
+    const element = slide && findElementByRef(slide, elementKey);
+    if (!element || !isShape(element) || element.text?.autofit !== "shrink") continue;
+    // In a larger box the letters may grow again.
+    const { fontScale: _, lnSpcReduction: __, ...unfitted } = element.text;
+    refitShrinkText(session, slide, element, element.text, unfitted);
+  }
+}
+
+function isResized({ op, before, after }: OpRecord): boolean {
+  const [old, now] = [recordOf(before), recordOf(after)];
+  return op.op === "setTransform" && !op.group && (old.cx !== now.cx || old.cy !== now.cy);
 }
 
 const needsReading = ({ op }: OpRecord): boolean =>
@@ -77,11 +90,12 @@ function refitShrinkText(
   slide: SlideModel,
   element: ShapeElement,
   body: TextBody,
+  from = body,
 ): void {
   const node = nodeOf(session, slide, element);
   if (!node) return;
   const { fontScale, lnSpcReduction = 0 } = layoutTextBody({
-    body,
+    body: from,
     boxWidthPx: node.box.w,
     boxHeightPx: node.box.h,
     metrics: getFontMetrics(),

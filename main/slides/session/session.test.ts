@@ -216,3 +216,21 @@ test.each(
     expect(writtenXml(tab.session().opened)).toBe(before);
   },
 );
+
+test("text that shrinks to fit does so while its box is dragged smaller, and grows with a larger one", async () => {
+  const tab = await host.open();
+  const sourceId = await addText(tab, "a");
+  await tab.ask("set-text-body-props", { ...onFirst, sourceId, props: { autofit: "shrink" } });
+  await tab.ask("edit-text", { ...onFirst, sourceId, paragraphs: sevenLines.slice(0, 3) });
+  const scale = () =>
+    Number(/fontScale="(\d+)"/.exec(writtenXml(tab.session().opened))?.[1] ?? 1e5);
+  const drag = { ...somewhere, sourceId, rotationDeg: 0 };
+  const scales = [scale()];
+  for (const step of [{ hPx: 60, preview: true }, { hPx: 60 }, { xPx: 7, hPx: 60 }, { hPx: 300 }]) {
+    await tab.ask("edit-transform", { ...drag, ...step });
+    scales.push(scale());
+  }
+  const [before = 0, small = 0] = scales;
+  expect(small).toBeLessThan(before);
+  expect(scales.slice(1)).toEqual([small, small, small, 100_000]);
+});
