@@ -9,8 +9,8 @@ export function isSlideDirty(slide: SlideModel): boolean {
 }
 
 function joinSlide(slide: SlideModel, xmlOf: (element: SlideElement) => string): string {
-  const elements = slide.elements.map(element => xmlOf(element) + (element.anchor.gapAfter ?? ""));
-  return slide.bodyPrefix + elements.join("") + slide.bodySuffix;
+  const elements = slide.elements.flatMap(element => [xmlOf(element), element.anchor.gapAfter]);
+  return [slide.bodyPrefix, ...elements, slide.bodySuffix].join("");
 }
 
 /** The text of a slide, layout or master with all its edits; what was not edited is as it was read. */
