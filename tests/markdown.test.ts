@@ -211,17 +211,18 @@ test("a Word file has each picture as the preview shows it, and tells of those i
   expect([photo.readUInt16BE(frame + 7), photo.readUInt16BE(frame + 5)]).toEqual([30, 40]);
 });
 
-test("a table that is wider than the paper is whole in a PDF file", async () => {
+test("a table that is wider than the paper is whole in a PDF file, which tells of a picture that it lacks", async () => {
   await app.showTab("markdown");
   const { page, field } = await editor(app);
   const row = (word: string) =>
     `|${Array.from({ length: 16 }, (_, n) => `${word}${n}|`).join("")}\n`;
-  await field.fill(`${row("Tuần")}|${"-|".repeat(16)}\n${row("hoànthành")}`);
+  await field.fill(`${row("Tuần")}|${"-|".repeat(16)}\n${row("hoànthành")}\n![](gone.png)`);
   await save(page);
   await page.getByRole("button", { name: "Xuất" }).click();
   await page.getByText("Tệp PDF…").click();
   const file = join(folder, "Bảng.pdf");
   await app.inNewTab("pdf", () => app.saveAs(file));
   const told = await extractFileText(file);
+  await page.getByText("thiếu 1 ảnh").waitFor({ state: "attached" });
   expect(JSON.stringify(told).replace(/\s|\\n/g, "")).toContain("Tuần15");
 });

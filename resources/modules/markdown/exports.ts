@@ -29,7 +29,7 @@ export async function exportWord(
   { name, webPictures }: Exported,
   mode?: "openInDocs",
 ): Promise<ExportResult> {
-  const sources = new Set(imageSourcesOf(text).filter(source => !webAddress(source)));
+  const sources = localPicturesOf(text);
   const pictures = new Map<string, Picture>();
   for (const source of sources) {
     const picture = await pictureFor(source);
@@ -44,6 +44,9 @@ export async function exportWord(
   return { ...result, picturesLeftOut: sources.size - pictures.size };
 }
 
+const localPicturesOf = (text: string) =>
+  new Set(imageSourcesOf(text).filter(source => !webAddress(source)));
+
 function makeDocx(request: DocxRequest): Promise<Uint8Array> {
   const worker = new Worker(new URL("./docx/worker.ts", import.meta.url), { type: "module" });
   return new Promise<Uint8Array>((resolve, reject) => {
@@ -57,8 +60,13 @@ function makeDocx(request: DocxRequest): Promise<Uint8Array> {
 export async function exportPdf(
   text: string,
   { name, folder, webPictures }: Exported,
-): Promise<MarkdownFileResult> {
+): Promise<ExportResult> {
+  let picturesLeftOut = 0;
+  for (const source of localPicturesOf(text)) {
+    const isThere = /^data:/i.test(source) || (await tavri.images.read(source, "shown"));
+    if (!isThere) picturesLeftOut++;
+  }
   const body = await renderHtml(text, folder, inlined(webPictures));
   const html = `<!doctype html><html lang="${language}"><head><meta charset="utf-8"><title>${escaped(name)}</title><style>${printStyle}</style></head><body class="preview">${body}</body></html>`;
-  return tavri.exports.pdf({ html, suggestedName: name });
+  return { ...(await tavri.exports.pdf({ html, suggestedName: name })), picturesLeftOut };
 }
