@@ -123,15 +123,16 @@ report(
 for (const op of [{ op: "duplicateSlide" }, { op: "moveSlide", to: 150 }, { op: "deleteSlide" }])
   report(op.op, timeOf(op), 100, " ms");
 const reading = median(3, () => reparseDeck(large));
-for (const op of [
-  { op: "applyTheme", name: "Green", colors: { accent1: "#00AA55" } },
-  { op: "setSlideSize", cx: 9_144_000, cy: 6_858_000 },
-  { op: "applyHeaderFooter", settings: { footer: "Lớp 5", slideNum: true } },
-])
+for (const [op, limit] of [
+  [{ op: "applyTheme", name: "Green", colors: { accent1: "#00AA55" } }, 2],
+  // Each element is written with its new place, before all are read.
+  [{ op: "setSlideSize", cx: 9_144_000, cy: 6_858_000 }, 2.5],
+  [{ op: "applyHeaderFooter", settings: { footer: "Lớp 5", slideNum: true } }, 2],
+] as const)
   report(
     `${op.op}, against reading all slides (${reading.toFixed(0)} ms)`,
     timeOf(op) / reading,
-    2,
+    limit,
     "×",
   );
 
