@@ -80,6 +80,21 @@ test.each([
   expect(looks).toEqual({ "<w:rPr><w:b/></w:rPr>": "làđỏ" });
 });
 
+test.each([
+  ["A. ", w("b")],
+  ["Câu 1: ", w("b") + val("color", "0000FF")],
+  ["m²", val("vertAlign", "superscript")],
+])(
+  "words behind the equation that follows %s have its font and size alone",
+  async (label, look) => {
+    const equation = "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>";
+    const { doc, source } = await readSource(await smallDocx(p(say(label, look, small), equation)));
+    const { type, view } = typist(doc, new Looks(source));
+    type(label.length + 3);
+    expect(rPrOf(view.state.doc.resolve(label.length + 4).marks())).toBe(rPr(small));
+  },
+);
+
 test.each<[font: string, written: string | undefined, caps: boolean]>([
   [".VnTimeH", "Times New Roman", true],
   ["VNI-Helve", "Arial", false],

@@ -45,6 +45,17 @@ const isOfSigns = (rPr: string) => isSymbolFont(attributeIn(rPr, "w:rFonts", "w:
 /** Whether a run stands in a font that shows signs in place of letters. */
 export const showsSigns = (set: readonly Mark[]): boolean => isOfSigns(rPrOf(set));
 
+/** What names an answer or a question, such as "A." or "Câu 1:", and stands out only for itself. */
+const LABEL = /^\s*(?:\S+\s+){0,2}(?:\S{0,3}[.)]|\S*:)\s*$/;
+const noLabelLook: Changes = {
+  ...noLinkLook,
+  "w:b": null,
+  "w:bCs": null,
+  "w:i": null,
+  "w:iCs": null,
+  "w:highlight": null,
+};
+
 /** The nearest words before a place in its paragraph, or else the first behind it. */
 function wordsBy($at: ResolvedPos): Node | undefined {
   const { content } = $at.parent.content;
@@ -60,7 +71,11 @@ export function marksForWords(set: readonly Mark[], $at: ResolvedPos): readonly 
   const words = wordsBy($at);
   if (marks.run.isInSet(set)?.attrs.ofObject) {
     const run = words
-      ? changedRun(words.marks, linkOf(words.marks) ? noLinkLook : {})
+      ? changedRun(words.marks, {
+          "w:vertAlign": null,
+          ...(linkOf(words.marks) && noLinkLook),
+          ...(LABEL.test(words.text ?? "") && noLabelLook),
+        })
       : marks.run.create({ rPr: markPropertiesOf($at.parent) });
     return run.addToSet(set);
   }

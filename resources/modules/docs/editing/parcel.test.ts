@@ -20,11 +20,12 @@ import {
   w,
   within,
 } from "../../../../main/docx/testing.ts";
-import { nodes } from "../model/schema.ts";
+import { nodes, rPrOf } from "../model/schema.ts";
 import { readSource } from "../model/source.ts";
 import { additionsTo } from "../paging/labels.ts";
 import { bytesOfDocument } from "../saving/index.ts";
 import { Looks } from "../showing/looks.ts";
+import { marksAt } from "./format.ts";
 import { packed, unpacked } from "./parcel.ts";
 import { withNewNumbers, withSharedNumbers } from "./shared-numbers.ts";
 import { openSlice, putSlice, sliceOf } from "./slices.ts";
@@ -107,6 +108,14 @@ test("the numbers of a list look as in the document that it comes from", async (
   const looks = new Looks(source);
   looks.learn(list);
   expect(looks.paragraph(properties).css).toContain("--label-weight:bold;");
+});
+
+test("words typed behind the number of a pasted note are not raised like that", async () => {
+  const number = r(rPr(val("vertAlign", "superscript")), w("footnoteReference", 'id="2"'));
+  const { slice } = await pasted(p(say("a"), number));
+  const doc = nodes.doc.create(null, nodes.section.create(null, slice.content));
+  const state = { selection: TextSelection.create(doc, 4), storedMarks: null };
+  expect(rPrOf(marksAt(state))).not.toContain("vertAlign");
 });
 
 test("a pasted table touches no other, and leaves a line to write on below it", async () => {

@@ -158,7 +158,8 @@ export function unpacked(json: string, { context }: Source): Unpacked {
     if (isWebAddress(href) && !links.has(href)) links.set(href, linkWrapper(href));
     const link = links.get(href);
     const rPr = cleanXml(rPrOf(node.marks), /^w:rPr$/) ?? "";
-    return [...(link ? [marks.within.create({ path: [link] })] : []), marks.run.create({ rPr })];
+    const run = marks.run.create({ rPr, ofObject: node.type === nodes.object });
+    return [...(link ? [marks.within.create({ path: [link] })] : []), run];
   }
 
   function inline(node: Node): Node[] {

@@ -7,7 +7,7 @@ import {
   putChild,
   removeChildren,
 } from "../../../../main/common/xml/patch.ts";
-import { elementBlock } from "../../../../main/docx/xml/raw.ts";
+import { elementsIn } from "../../../../main/docx/xml/raw.ts";
 import { changed } from "./properties.ts";
 
 const SAID = ["w:color", "w:sz", "w:szCs"];
@@ -18,16 +18,20 @@ const FONT =
 
 const saidIn = (rPr = "") => childXmls(rPr, SAID).join("");
 
-/** The properties with which a run looks like an equation. */
+/** The properties with which a run looks like an equation. One sign's own colour is not that of all. */
 export function lookOfEquation(xml: string): string {
-  const said = saidIn(childXml(elementBlock(xml, "m:r"), "w:rPr"));
+  const [first, ...others] = elementsIn(xml, "m:r").map(run => childXml(run, "w:rPr") ?? "");
+  const isMixed = others.some(rPr => childXml(rPr, "w:color") !== childXml(first, "w:color"));
+  const said = saidIn(isMixed ? removeChildren(first ?? "", "w:color") : first);
   return said && `<w:rPr>${said}</w:rPr>`;
 }
 
-/** An equation that looks as the properties of a run say. */
+/** An equation that looks as the properties of a run say. In another size, a sign keeps its own colour. */
 export function equationWithLook(xml: string, rPr: string): string {
-  if (saidIn(rPr) === saidIn(lookOfEquation(xml))) return xml;
-  const changes = Object.fromEntries(SAID.map(name => [name, childXml(rPr, name) ?? null]));
+  const look = lookOfEquation(xml);
+  const other = SAID.filter(name => childXml(rPr, name) !== childXml(look, name));
+  if (other.length === 0) return xml;
+  const changes = Object.fromEntries(other.map(name => [name, childXml(rPr, name) ?? null]));
   const restyled = (element: string) => {
     const old = childXml(element, "w:rPr") ?? "";
     const font = childXml(old, "w:rFonts") ?? FONT;

@@ -42,7 +42,9 @@ const odd = '<w:r w:rsidR="01"><w:t>giữ</w:t></w:r>';
 const [opening, closing] = [w("bookmarkStart", 'id="1" name="a"'), w("bookmarkEnd", 'id="1"')];
 const sign = w("sym", 'font="Symbol" char="F0B3"');
 const size = (halfPoints: number) => val("sz", halfPoints) + val("szCs", halfPoints);
-const equation = (look: string) => `<m:oMath><m:r>${look}<m:t>x</m:t></m:r></m:oMath>`;
+const equation = (...looks: string[]) =>
+  `<m:oMath>${looks.map(look => `<m:r>${look}<m:t>x</m:t></m:r>`).join("")}</m:oMath>`;
+const red = val("color", "FF0000");
 const mathFont = `<w:rFonts ${["ascii", "hAnsi", "eastAsia", "cs"].map(name => `w:${name}="Cambria Math"`).join(" ")}/>`;
 const control = (xml: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${xml}</w:sdtContent></w:sdt>`;
 const unknown = '\n<w:altChunk r:id="other"/>\n';
@@ -63,6 +65,9 @@ test.each<[what: string, before: string, first: string, last: string, edit: Edit
   ["an equation is as large as the page shows it", p(say("a"), equation(""), say("b")), "a", "b",
     change => formatRuns(change, typeChanges({ size: 14 })),
     p(pPr(rPr(size(28))), say("a", size(28)), equation(rPr(mathFont, size(28))), say("b", size(28)))],
+  ["a red sign in an equation of another size stays red", p(say("a"), equation(rPr(mathFont, red), rPr(mathFont)), say("b")), "a", "b",
+    change => formatRuns(change, typeChanges({ size: 14 })),
+    p(pPr(rPr(size(28))), say("a", size(28)), equation(rPr(mathFont, red, size(28)), rPr(mathFont, size(28))), say("b", size(28)))],
   ["one that has its own size keeps it", p(say("a"), equation(rPr(size(26)))), "a", "a", typing,
     p(say("x"), equation(rPr(size(26))))],
   ["words behind a sign stand in no run with it", p(say("a"), r(sign), say("b")), "a", "b",
