@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
-import { Sendings } from "./sendings.ts";
+import { expect, test, vi } from "vitest";
+import { createAppStore } from "../../store/store.ts";
+import { Sendings, sendOnce } from "./sendings.ts";
 
 /** Each press: whether the server takes it, whether its answer comes, and whether the list can be read after it. */
 const sound = { takes: true, answers: true, lists: true };
@@ -16,14 +17,24 @@ test.each<[string, presses: (typeof sound)[], onServer: number, reasons: (string
     ["Mất mạng", "Mất mạng", undefined],
   ],
   ["the same words may be sent twice", [sound, sound], 2, [undefined, undefined]],
+  [
+    "and have not arrived because the first have, which no list has shown",
+    [
+      { ...sound, lists: false },
+      { ...cut, lists: true },
+    ],
+    1,
+    [undefined, "Mất mạng"],
+  ],
 ])("%s", async (_, presses, onServer, reasons) => {
   const sendings = new Sendings();
   const server = [{ id: 1, text: "ba" }];
+  let known = [...server];
   const told: (string | undefined)[] = [];
   for (const { takes, answers, lists } of presses) {
     const reason = await sendings.send("form", {
       thing: "ba",
-      known: [...server],
+      known,
       isIt: ({ text }) => text === "ba",
       onFailure: () => {},
       async load() {
@@ -36,6 +47,7 @@ test.each<[string, presses: (typeof sound)[], onServer: number, reasons: (string
       },
     });
     told.push(reason);
+    if (lists) known = [...server];
   }
   expect([server.length - 1, told]).toEqual([onServer, reasons]);
 });
@@ -59,4 +71,24 @@ test("what is on its way is not sent beside itself", async () => {
   const both = [press(), press()];
   answer.resolve();
   expect([await Promise.all(both), sent]).toEqual([[undefined, undefined], 1]);
+});
+
+test("what waits for its list is not sent for the next user", async () => {
+  const store = createAppStore();
+  const signIn = (user: string) =>
+    store.dispatch({ type: "ready", auth: { loggedIn: true, user, siteUrl: "" } as never });
+  signIn("lan");
+  const send = vi.fn();
+  const reason = await sendOnce(store, "form", {
+    thing: "ba",
+    known: undefined,
+    isIt: () => false,
+    onFailure: () => {},
+    async load() {
+      signIn("minh");
+      return [];
+    },
+    send,
+  });
+  expect([reason, send.mock.calls]).toEqual([expect.any(String), []]);
 });

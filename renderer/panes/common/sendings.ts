@@ -1,4 +1,5 @@
 import { errorMessage } from "../../../main/common/loose-values.ts";
+import type { AppStore } from "../../store/index.ts";
 import { KeptMap, keptFor } from "./kept.ts";
 
 type Row = { readonly name: string } | { readonly id: number };
@@ -28,6 +29,8 @@ interface Doubt {
  */
 export class Sendings extends KeptMap<string, Doubt> {
   readonly #running = new Map<string, Promise<string | undefined>>();
+  /** The keys in each form's list before its last sending. */
+  readonly #listed = new Map<string, string>();
 
   /** Gives the reason when it has not arrived, for all that is known. */
   send<T extends Row>(form: string, sending: Sending<T>): Promise<string | undefined> {
@@ -43,23 +46,51 @@ export class Sendings extends KeptMap<string, Doubt> {
   }
 
   async #send<T extends Row>(form: string, sending: Sending<T>): Promise<void> {
-    const { thing, known, load, isIt, send } = sending;
+    const { thing, load, isIt, send } = sending;
     const doubt = this.all().get(form);
     const isDoubted = doubt?.thing === thing;
-    const before = isDoubted ? doubt.before : (known ?? (await load())).map(keyOf);
+    const before = isDoubted ? doubt.before : await this.#keysNow(form, sending);
     const hasArrived = async () =>
       (await load()).some(row => !before.includes(keyOf(row)) && isIt(row));
 
     if (!isDoubted || !(await hasArrived())) {
       this.set(form, { thing, before });
+      this.#listed.set(form, String(before));
       await send().catch(async failure => {
         sending.onFailure(errorMessage(failure));
         if (!(await hasArrived().catch(() => false))) throw failure;
       });
     }
+    this.forget(form);
+  }
+
+  /** What is sent from now on is new, whatever was sent before. */
+  forget(form: string): void {
     this.keepOnly((_, name) => name !== form);
+  }
+
+  /** A list that is as before the last sending may lack that: then the same words would seem to have arrived. */
+  async #keysNow<T extends Row>(form: string, { known, load }: Sending<T>) {
+    const keys = known?.map(keyOf);
+    return keys && String(keys) !== this.#listed.get(form) ? keys : (await load()).map(keyOf);
   }
 }
 
 /** Those of the signed-in user. */
 export const sendingsOf = keptFor("sent", () => new Sendings());
+
+/** Sends for the signed-in user alone: a list that comes late may find somebody else, with whose key it would go. */
+export function sendOnce<T extends Row>(
+  store: AppStore,
+  form: string,
+  sending: Sending<T>,
+): Promise<string | undefined> {
+  const own = sendingsOf(store);
+  return own.send(form, {
+    ...sending,
+    async send() {
+      if (sendingsOf(store) !== own) throw new Error("Người dùng khác đã đăng nhập.");
+      await sending.send();
+    },
+  });
+}

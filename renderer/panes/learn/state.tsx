@@ -3,7 +3,7 @@ import { errorMessage } from "../../../main/common/loose-values.ts";
 import { checkSession } from "../../account/index.ts";
 import { tavri } from "../../bridge.ts";
 import { type LearnTab, useAppStore } from "../../store/index.ts";
-import { type Sending, sendingsOf, useKept, useRead } from "../common/index.ts";
+import { type Sending, sendOnce, useKept, useRead } from "../common/index.ts";
 import { demoSource } from "./demo.ts";
 import { draftsOf } from "./grading/drafts.ts";
 import { serverSource } from "./server.ts";
@@ -68,7 +68,7 @@ function useLearnState({ source, lyDoChuaNoi }: Connection) {
       form: string,
       sending: Sending<T>,
     ): Promise<string | undefined> {
-      const failure = await sendingsOf(store).send(form, sending);
+      const failure = await sendOnce(store, form, sending);
       if (failure === undefined) await napLai();
       return failure;
     },

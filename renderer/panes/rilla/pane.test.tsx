@@ -134,14 +134,66 @@ test("a message whose answer was lost is not sent twice", async () => {
   ]);
 });
 
-test("a request for leave whose answer was lost does not wait to be sent again", async () => {
-  const listed: object[] = [];
+test.each<[string, string[], writes: [selector: string, text: string][][]]>([
+  [
+    "the same message after its field was emptied",
+    ["Nhắn tin"],
+    [
+      [["input", "ba"]],
+      [
+        ["input", ""],
+        ["input", "ba"],
+      ],
+    ],
+  ],
+  [
+    "another topic under the same title",
+    ["Diễn đàn", "Tạo đề tài"],
+    [
+      [
+        ["input", "Họp"],
+        ["textarea", "ba"],
+      ],
+      [["textarea", "bốn"]],
+    ],
+  ],
+])("%s is sent, though the first has arrived without an answer", async (_, way, writes) => {
+  let [sent, isCut] = [0, false];
+  const send = () => {
+    sent++;
+    isCut = sent === 1;
+    return isCut ? refusal("Mất mạng") : { ok: true as const, data: {} };
+  };
+  const list = () => {
+    const row = { owner: "lan", content: "ba", title: "Họp" };
+    const data = Array.from({ length: sent }, (_, at) => ({ name: `${at}`, ...row }));
+    return isCut ? refusal("Mất mạng") : { ok: true as const, data };
+  };
+  const { press, type } = await showRilla({
+    "me.me": () => ({ ok: true, data: { user: "lan" } }),
+    ...{ "messages.list_messages": list, "messages.send": send },
+    ...{ "forum.list_topics": list, "forum.create_topic": send },
+  });
+  for (const name of way) await press(name);
+  for (const fields of writes) {
+    for (const [selector, text] of fields) await type(selector, text);
+    await act(async () => document.querySelector<HTMLButtonElement>("[type=submit]")?.click());
+    isCut = false;
+  }
+  expect(sent).toBe(2);
+});
+
+test.each([
+  ["has arrived without an answer does not wait to be sent again", true, ""],
+  ["has not arrived waits, also when an older one is like it", false, "Sốt"],
+])("a request for leave that %s", async (_, arrives, left) => {
   const asked = { leave_type: "Nghỉ ốm", from_date: "2030-01-02", to_date: "2030-01-02" };
+  const listed: object[] = arrives ? [] : [{ name: "old", ...asked, description: "Sốt" }];
   const { press, type, text } = await showRilla({
     "leave.types": () => ({ ok: true, data: [{ name: "Nghỉ ốm" }] }),
     "leave.my_applications": () => ({ ok: true, data: [...listed] }),
     "leave.apply": () => {
-      listed.push({ name: "l", ...asked, description: "Sốt" });
+      if (arrives) listed.push({ name: "l", ...asked, description: "Sốt" });
       return refusal("Mất mạng");
     },
   });
@@ -152,7 +204,7 @@ test("a request for leave whose answer was lost does not wait to be sent again",
   await type("textarea", "Sốt");
   expect(reason()).toBe("Sốt");
   await press("Gửi đơn");
-  expect([text().includes("02/01/2030"), reason()]).toEqual([true, ""]);
+  expect([text().includes("02/01/2030"), reason()]).toEqual([true, left]);
 });
 
 test("whoever presses too often to begin a shift does not end it", async () => {

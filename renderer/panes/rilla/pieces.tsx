@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { Badge, Button, Icon, Select } from "../../../ui/index.ts";
 import { tavri } from "../../bridge.ts";
 import { useAppStore } from "../../store/index.ts";
-import { Form, type Sending, sendingsOf, useBusy, useText, useTyped } from "../common/index.ts";
+import { Form, type Sending, sendOnce, useBusy, useText, useTyped } from "../common/index.ts";
 import type { RillaNote, RillaPost, RillaTask } from "./records.ts";
 import type { Channel } from "./site.ts";
 import { useRilla } from "./state.tsx";
@@ -61,7 +61,7 @@ export function usePosting(
   { reload, ...list }: Pick<Sending<Post>, "known" | "load"> & { reload(): Promise<unknown> },
 ) {
   const { currentUserId } = useRilla();
-  const sendings = sendingsOf(useAppStore());
+  const store = useAppStore();
   const [failed, setFailed] = useState<{ form: string; reason: string }>();
   const shown = useRef<string>(undefined);
   useEffect(() => {
@@ -71,11 +71,16 @@ export function usePosting(
     };
   }, [form]);
 
-  async function post(content: string, send: () => Promise<unknown>): Promise<boolean> {
+  /** `thing`: all that is sent, where the list shows less. */
+  async function post(
+    content: string,
+    send: () => Promise<unknown>,
+    thing = content,
+  ): Promise<boolean> {
     const isIt = (post: Post) => post.owner === currentUserId && post.content === content;
     const onFailure = (reason: string) => setFailed({ form, reason });
     setFailed(undefined);
-    const reason = await sendings.send(form, { thing: content, isIt, send, onFailure, ...list });
+    const reason = await sendOnce(store, form, { thing, isIt, send, onFailure, ...list });
     setFailed(reason === undefined ? undefined : { form, reason });
     if (reason !== undefined && shown.current !== form) void tavri()?.toast(title, reason);
     await reload();

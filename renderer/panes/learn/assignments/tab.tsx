@@ -95,7 +95,7 @@ function LearnAssignForm({ lop, baiGiao }: { lop: LearnClass; baiGiao: LearnAssi
   const t = useText();
   const { source, addOnce } = useLearn();
   const form = `assign ${lop.id}`;
-  const [fields, change] = useTyped(form, blank);
+  const [fields, change, clear] = useTyped(form, blank);
   const [failure, setFailure] = useState<string>();
   const [busy, run] = useBusy();
   const work = {
@@ -117,7 +117,7 @@ function LearnAssignForm({ lop, baiGiao }: { lop: LearnClass; baiGiao: LearnAssi
       onFailure: setFailure,
     });
     setFailure(refusal);
-    if (refusal === undefined) change(blank);
+    if (refusal === undefined) clear(fields);
   }
   return (
     <Card title={t("learnAssign")}>

@@ -96,13 +96,12 @@ function ChosenClass() {
   );
 }
 
-const blank = { name: "", grade: "" };
+const blank = { name: "", grade: "", mon: "toan" };
 
 function LearnNewClassForm() {
   const t = useText();
   const { source, lop, addOnce } = useLearn();
-  const [{ name, grade }, change] = useTyped("class", blank);
-  const [mon, setSubject] = useState<string>("toan");
+  const [{ name, grade, mon }, change, clear] = useTyped("class", blank);
   const [failure, setFailure] = useState<string>();
   const [busy, run] = useBusy();
   async function create() {
@@ -116,7 +115,7 @@ function LearnNewClassForm() {
       onFailure: setFailure,
     });
     setFailure(refusal);
-    if (refusal === undefined) change(blank);
+    if (refusal === undefined) clear({ name, grade });
   }
   return (
     <Card title={t("learnNewClass")}>
@@ -132,7 +131,7 @@ function LearnNewClassForm() {
             label={t("learnSubject")}
             value={mon}
             options={learnSubjects.map(value => ({ value, label: subjectLabel(value, t) }))}
-            onChange={setSubject}
+            onChange={mon => change({ mon })}
           />
         </Labelled>
         <TextField

@@ -47,7 +47,11 @@ function Topics({
   });
   const [isWriting, setWriting] = useState(false);
   async function create(title: string, content: string) {
-    const isPosted = await post(title, () => createForumTopic(channel, title, content));
+    const isPosted = await post(
+      title,
+      () => createForumTopic(channel, title, content),
+      JSON.stringify([title, content]),
+    );
     if (isPosted) setWriting(false);
     return isPosted;
   }
@@ -103,10 +107,10 @@ function NewTopic({
   onCreate: (title: string, content: string) => Promise<boolean>;
 }) {
   const t = useText();
-  const [{ title, content }, change] = useTyped(form, blank);
+  const [{ title, content }, change, clear] = useTyped(form, blank);
   const [busy, run] = useBusy();
   async function create() {
-    if (await onCreate(title.trim(), content.trim())) change(blank);
+    if (await onCreate(title.trim(), content.trim())) clear({ title, content });
   }
   return (
     <Form className="pane-card" onSend={() => run(create)}>

@@ -1,39 +1,48 @@
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { Badge, Button, Labelled, Select } from "../../../../ui/index.ts";
 import { Card, DateField, Form, useBusy, useText, useTyped } from "../../common/index.ts";
 import { useRilla } from "../state.tsx";
 import { dayText } from "../times.ts";
 
-const blank = { from_date: "", to_date: "", reason: "" };
+/** `listed`: the requests that were there when this one was sent. */
+const blank = { leave_type: "", from_date: "", to_date: "", reason: "", listed: "" };
 
 export function LeaveForm() {
   const t = useText();
   const { leaveTypes, leaveApplications, applyLeave } = useRilla();
-  const [chosenType, setType] = useState<string>();
-  const [fields, change] = useTyped("leave", blank);
+  const [{ listed, ...fields }, change, clear] = useTyped("leave", blank);
   const [busy, run] = useBusy();
-  const form = { leave_type: chosenType ?? leaveTypes[0] ?? "", ...fields };
+  const form = { ...fields, leave_type: fields.leave_type || leaveTypes[0] || "" };
   const isWhole = Object.values(form).every(value => value.trim());
-  const field = (name: keyof typeof blank) => ({
+  const field = (name: keyof typeof fields) => ({
     value: fields[name],
     onChange: (value: string) => change({ [name]: value }),
   });
+  function settle() {
+    const { leave_type, ...sent } = fields;
+    clear(sent);
+    change({ listed: "" });
+  }
   async function send() {
-    if (await applyLeave(form)) change(blank);
+    change({ listed: JSON.stringify(leaveApplications.map(({ name }) => name)) });
+    if (await applyLeave(form)) settle();
   }
   // A request whose answer was lost is listed all the same: it has been sent.
-  const settle = useEffectEvent(() => {
+  const lookUp = useEffectEvent(() => {
+    if (!listed) return;
+    const before: string[] = JSON.parse(listed);
     const isSent = leaveApplications.some(
-      ({ leave_type, from_date, to_date, description }) =>
+      ({ name, leave_type, from_date, to_date, description }) =>
+        !before.includes(name) &&
         leave_type === form.leave_type &&
         from_date === form.from_date &&
         to_date === form.to_date &&
         description === form.reason.trim(),
     );
-    if (isSent) change(blank);
+    if (isSent) settle();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: with each list that is read
-  useEffect(() => settle(), [leaveApplications]);
+  useEffect(() => lookUp(), [leaveApplications]);
   return (
     <Card title={t("rillaLeaveTitle")}>
       <Form className="pane-stack" onSend={() => run(send)}>
@@ -42,7 +51,7 @@ export function LeaveForm() {
             label={t("rillaLeaveType")}
             value={form.leave_type}
             options={leaveTypes.map(name => ({ value: name, label: name }))}
-            onChange={setType}
+            onChange={leave_type => change({ leave_type })}
           />
         </Labelled>
         <div className="pane-fields">
