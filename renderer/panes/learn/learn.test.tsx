@@ -157,6 +157,21 @@ test.each<[string, typed: object, server: object, sent: object | undefined]>([
   expect(chamBai.mock.calls).toEqual(sent ? [[7, sent]] : []);
 });
 
+test("a mark that goes back to what it was arrives, though the answer to the one between was lost", async () => {
+  const work = { diem: 50, nhanXet: null, lanNop: 1 };
+  const chamBai = vi.fn(async (_, { diem }) => {
+    work.diem = diem;
+    if (diem === 60) throw new Error("Mất mạng");
+  });
+  const source = { chamBai, moBaiNop: async () => work } as unknown as LearnSource;
+  const drafts = new Drafts();
+  for (const score of ["60", "50"]) {
+    drafts.type(7, { pupil: "An" }, { score, comment: "" }, { score: "50", comment: "" });
+    await drafts.save(7, sendingTo(source, 7, t));
+  }
+  expect(work.diem).toBe(50);
+});
+
 test.each<[string, typed: Partial<Marks>, sent: object]>([
   ["her comment leaves their mark", { comment: "Tốt" }, { diem: 95, nhanXet: "Tốt" }],
   ["her mark leaves their comment", { score: "60" }, { diem: 60, nhanXet: "Khá" }],

@@ -65,21 +65,21 @@ export class Drafts extends KeptMap<number, Draft> {
   }
 
   /**
-   * Sends what is typed with what was seen, and takes over what the server has then. Pressed meanwhile, it follows with
+   * Sends what is typed with what was seen and sent before, and takes over what the server has then. Pressed meanwhile, it follows with
    * what is typed by then. Resolves when the server has all.
    */
   async save(
     id: number,
-    send: (typed: Marks, seen: Marks, attempt?: number) => Promise<Marks>,
+    send: (typed: Marks, seen: Marks, attempt?: number, sent?: Marks) => Promise<Marks>,
   ): Promise<void> {
     this.#wanted.add(id);
     if (this.all().get(id)?.state === "sending") return;
     for (let draft = this.all().get(id); draft && this.#wanted.delete(id); ) {
-      const { score, comment, pupil, attempt, seen = none } = draft;
+      const { score, comment, pupil, attempt, seen = none, sent } = draft;
       const typed = { score, comment };
       const sending = { ...typed, pupil, attempt, seen, sent: typed, state: "sending" } as const;
       this.set(id, sending);
-      const afterwards = await send(typed, seen, attempt).then(savedAs, failedWith);
+      const afterwards = await send(typed, seen, attempt, sent).then(savedAs, failedWith);
       draft = afterwards(this.all().get(id) ?? sending, typed);
       this.set(id, draft);
     }

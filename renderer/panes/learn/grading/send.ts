@@ -18,15 +18,18 @@ export const isSame = {
 
 /**
  * Takes typed marks to the server, and gives what that has then. What she has left as she saw it stays as the server
- * has it by now.
+ * has it by now. `sent`: what she has sent before; its answer may have been lost.
  */
 export const sendingTo =
   (source: LearnSource, id: number, t: Translate) =>
-  async (typed: Marks, seen: Marks, attempt?: number): Promise<Marks> => {
+  async (typed: Marks, before: Marks, attempt?: number, sent = before): Promise<Marks> => {
     const work = await source.moBaiNop(id);
     // Marks for one attempt say nothing of the next, which she has not read.
     if (attempt !== undefined && attempt !== work.lanNop) throw new Error(t("learnHandedInAgain"));
     const now = marksOf(work);
+    const known = (field: keyof Marks) =>
+      (isSame[field](now[field], sent[field]) ? now : before)[field];
+    const seen = { score: known("score"), comment: known("comment") };
     const isLeft = (field: keyof Marks) => isSame[field](typed[field], seen[field]);
     const isContested = (field: keyof Marks) =>
       !isLeft(field) && ![seen, typed].some(known => isSame[field](now[field], known[field]));
