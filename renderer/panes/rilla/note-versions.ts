@@ -6,17 +6,20 @@ const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.st
 
 /**
  * What was changed here since `before`, on top of what the site holds now. `isWhole`, unless that leaves out words
- * which were written elsewhere.
+ * which were written elsewhere. `sent`: what went there last from here; its answer may have been lost.
  */
 export function joinedNote(
   before: RillaNote,
   own: RillaNote,
   theirs: RillaNote,
+  sent = before,
 ): { note: RillaNote; isWhole: boolean } {
   const fields = Object.keys(own) as (keyof RillaNote)[];
-  const changed = fields.filter(field => !isSame(own[field], before[field]));
+  const known = (field: keyof RillaNote) =>
+    (isSame(theirs[field], sent[field]) ? theirs : before)[field];
+  const changed = fields.filter(field => !isSame(own[field], known(field)));
   const isLost = (field: keyof RillaNote) =>
-    texts.includes(field) && ![own, before].some(note => isSame(theirs[field], note[field]));
+    texts.includes(field) && ![own[field], known(field)].some(text => isSame(theirs[field], text));
   return {
     note: { ...theirs, ...Object.fromEntries(changed.map(field => [field, own[field]])) },
     isWhole: !changed.some(isLost),

@@ -315,6 +315,36 @@ test("a note that was changed elsewhere meanwhile keeps both changes, in two not
   expect(text()).toContain("cũng vừa được sửa ở nơi khác");
 });
 
+test.each([
+  ["is written on", "Họp tổ Toán"],
+  ["goes back to what it was", "Họp"],
+])("a note that %s after its answer was lost is saved so, and is no other's", async (_, title) => {
+  const site = { name: "n", title: "Họp" };
+  const insert = vi.fn(() => board);
+  let saves = 0;
+  const { press, type } = await showRilla(
+    {},
+    {
+      "rilla:call": ({ method, args }) => {
+        if (method.endsWith("insert")) return insert();
+        if (method.endsWith("notes.search"))
+          return { ok: true, data: args?.archived ? [] : [{ ...site }] };
+        if (!method.endsWith("notes.save")) return { ok: true, data: [] };
+        site.title = String(args?.title);
+        return saves++ ? { ok: true, data: {} } : refusal("Mất mạng");
+      },
+    },
+  );
+  await press("Việc");
+  await press("Ghi chú");
+  await press("Họp");
+  for (const text of ["Họp tổ", title]) {
+    await type("dialog input", text);
+    await press("Lưu");
+  }
+  expect([site.title, insert.mock.calls]).toEqual([title, []]);
+});
+
 test("a note that was deleted elsewhere becomes a new one when words were added here, with its list", async () => {
   const note = { name: "n", title: "Họp", checklist: [{ text: "In bảng điểm", done: 0 }] };
   let site = [note];

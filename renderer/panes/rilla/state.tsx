@@ -101,6 +101,9 @@ function useRillaState() {
   /** The notes in which those go on that were deleted elsewhere, as the site has them, by the names of the old ones. */
   const successors = useRef(new Map<string, RillaNote>());
 
+  /** What was sent last of each note. */
+  const sentNotes = useRef(new Map<string, RillaNote>());
+
   /** Saves what was changed since `before`. Words that were written elsewhere meanwhile stay, in a note of their own. */
   async function sendNote(own: RillaNote, before: RillaNote) {
     const successor = successors.current.get(own.name);
@@ -114,12 +117,18 @@ function useRillaState() {
       theirs = base;
       successors.current.set(own.name, base);
     }
-    const { note, isWhole } = joinedNote(base, { ...own, name: theirs.name }, theirs);
+    const { note, isWhole } = joinedNote(
+      base,
+      { ...own, name: theirs.name },
+      theirs,
+      sentNotes.current.get(theirs.name),
+    );
     const copy = !isWhole && JSON.stringify(theirs);
     if (copy && !aside.current.has(copy)) {
       await insertOwn(withLines(theirs));
       aside.current.add(copy);
     }
+    sentNotes.current.set(note.name, note);
     await callRilla("rilla.api.notes.save", noteToServer(note));
     if (note.name !== own.name) successors.current.set(own.name, note);
     return { note, isWhole };
