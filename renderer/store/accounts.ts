@@ -27,7 +27,7 @@ export function withSession(state: AppState, auth: PublicSession): AppState {
     parked: undefined,
     streaming: false,
   };
-  return { ...withNewThread(stopped), draft: "", attachments: [] };
+  return { ...withNewThread(stopped), draft: "", attachments: [], leftOut: [] };
 }
 
 /** The state with an empty thread in place of the open one. */

@@ -169,9 +169,10 @@ test("a conversation shows only to its account", () => {
     session("lan"),
     { type: "user", content: "Điểm của An", requestId: "r", conversationId: "c_1" },
     { type: "draft", text: "và của Bình" },
+    ...["a", "b", "c", "d", "e", "f"].map(id => ({ type: "attach" as const, item: file(id) })),
     session(""),
   );
-  const his = { messages: [], draft: "", activeId: undefined };
+  const his = { messages: [], draft: "", leftOut: [], activeId: undefined };
   const hers = { messages: [{ content: "Điểm của An" }] };
   expect(after(refused, session("lan"))).toMatchObject({ ...hers, draft: "và của Bình" });
   expect(after(refused, session("minh"), link)).toMatchObject(his);
