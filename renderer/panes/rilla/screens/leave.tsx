@@ -19,8 +19,7 @@ export function LeaveForm() {
     onChange: (value: string) => change({ [name]: value }),
   });
   function settle() {
-    const { leave_type, ...sent } = fields;
-    clear(sent);
+    clear(fields);
     change({ listed: "" });
   }
   async function send() {
