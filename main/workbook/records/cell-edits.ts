@@ -125,7 +125,10 @@ export const StructuralOp = z
       sheetId,
       /** The table that ends right above them takes these rows in. Nothing moves. */
       kind: z.literal("take-rows"),
-      ...block,
+      index: rowIndex,
+      count: integer(1, lastRow),
+      /** The first pupil of the table. */
+      first: rowIndex,
       columns: z.strictObject({ start: columnIndex, end: columnIndex }),
     }),
     z.strictObject({

@@ -24,8 +24,10 @@ export type AxisShift = { readonly axis: Axis } & (
       readonly deleted: Span | null;
       /** Whatever reaches over several rows up to here, or from here on, takes the inserted rows in. */
       readonly joins?: "above" | "below" | undefined;
-      /** Rows that stand there already join what lies in these columns. The delta is 0. */
-      readonly taken?: { readonly count: number; readonly columns: Span } | undefined;
+      /** Rows that stand there already join the table of these columns, from its first pupil on. The delta is 0. */
+      readonly taken?:
+        | { readonly first: number; readonly count: number; readonly columns: Span }
+        | undefined;
       readonly swap?: undefined;
     }
   | {
@@ -43,7 +45,8 @@ export function describeShift(op: ShiftingOp): AxisShift {
   const block = { start: op.index, end: op.index + op.count - 1 };
   if (op.kind === "move-rows") return { axis: "row", swap: swapOf(block, op.before) };
   if (op.kind === "take-rows") {
-    const taken = { count: op.count, columns: op.columns };
+    const { first, count, columns } = op;
+    const taken = { first, count, columns };
     return { axis: "row", boundary: op.index, delta: 0, deleted: null, joins: "above", taken };
   }
   const axis = op.kind.endsWith("cols") ? "column" : "row";
@@ -135,20 +138,25 @@ export function shiftSpan(
 function joinedRows(start: number, end: number, shift: AxisShift): [number, number] {
   if (!shift.joins) return [0, 0];
   const { joins, boundary, delta, taken } = shift;
+  if (taken) {
+    // What has reached into empty rows below the table goes as far as all others, be the rows taken one by one or at once.
+    const last = boundary + taken.count - 1;
+    return [0, end >= boundary - 1 && end < last ? last - end : 0];
+  }
   return [
     joins === "below" && start === boundary ? delta : 0,
-    joins === "above" && end === boundary - 1 ? (taken?.count ?? delta) : 0,
+    joins === "above" && end === boundary - 1 ? delta : 0,
   ];
 }
 
-/** What a table takes in joins only what lies in its columns. */
-const isWithinTaken = ({ taken }: AxisShift, start: number, end: number) =>
-  !taken || covers(taken.columns, start, end);
+/** What a table takes in joins only what lies in its columns, and names all of its rows: not the last three pupils. */
+const meansTaken = ({ taken }: AxisShift, columns: Span, firstRow: number) =>
+  !taken || (covers(taken.columns, columns.start, columns.end) && firstRow <= taken.first);
 
 /** A range after the shift, as `shiftSpan` has it. */
 export function shiftRange(range: CellRange, shift: AxisShift): CellRange | undefined {
   const { start, end } = spanOf(range, shift.axis);
-  const isList = start < end && isWithinTaken(shift, range.startColumn, range.endColumn);
+  const isList = start < end && meansTaken(shift, spanOf(range, "column"), range.startRow);
   const span = shiftSpan(start, end, shift, isList);
   if (!span) return undefined;
   return shift.axis === "row"
@@ -193,14 +201,22 @@ function readsList(
   ownRow?: number,
 ): boolean {
   if (!from?.row || !to?.row) return false;
-  const { joins, boundary, delta } = shift;
-  const columns = [from.column?.index ?? 0, to.column?.index ?? lastIndex.column];
-  if (!isWithinTaken(shift, Math.min(...columns), Math.max(...columns))) return false;
+  const { joins, boundary, delta, taken } = shift;
+  const ends = [from.column?.index ?? 0, to.column?.index ?? lastIndex.column];
+  const columns = { start: Math.min(...ends), end: Math.max(...ends) };
+  // "SUM(K6:K$45)" sums up from its own row to the last.
+  const isFromOwn = to.row.fixed && !from.row.fixed;
+  if (!meansTaken(shift, columns, isFromOwn ? 0 : from.row.index)) return false;
   const isOneCell = from.column?.index === to.column?.index;
-  // "COUNTIF(K$6:K45,K45)" goes as far as its own row, and so does each of its like.
   const [edge, own] = joins === "above" ? [to.row, boundary - 1] : [from.row, boundary + delta];
-  const isRunning = !edge.fixed && ownRow === own;
-  return (from.row.index !== to.row.index || isOneCell) && !isRunning;
+  // "COUNTIF(K$6:K45,K45)" goes as far as its own row, or to the one above, and so does each of its like.
+  const isRunning = taken
+    ? from.row.fixed &&
+      ownRow !== undefined &&
+      ownRow >= edge.index &&
+      ownRow < boundary + taken.count
+    : ownRow === own;
+  return (from.row.index !== to.row.index || isOneCell) && (edge.fixed || !isRunning);
 }
 
 /** A cell or range of an attribute after the shift; any other text is returned as it is. */

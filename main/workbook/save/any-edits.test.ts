@@ -69,7 +69,7 @@ function possibleEdits(
     { ...block, kind: "insert-rows", joins: on ? "above" : "below" },
     { ...block, kind: on ? "remove-cols" : "insert-cols" },
     { ...block, kind: "move-rows", before: row + size + 2 },
-    { ...block, kind: "take-rows", columns: { start: column, end: column + 1 } },
+    { ...block, kind: "take-rows", first: 1, columns: { start: column, end: column + 1 } },
     { sheetId, kind: "merge-cells", range: area },
     { ...span, kind: "set-col-style", style: { bold: on } },
     { ...span, kind: on ? "set-rows-outline" : "set-cols-outline", level: size },

@@ -1,5 +1,6 @@
 /** Which rows of an area are the headings, the pupils and the totals of a list. */
 import {
+  isSameSheet,
   mapReferences,
   rangesOverlap,
   translateFormula,
@@ -142,7 +143,8 @@ export function sumsUp(sheet: Sheet, place: CellPosition, first: number): boolea
   if (!formula) return false;
   const read = new Set<number>();
   mapReferences(formula, (reference, name) => {
-    const range = name ? undefined : parseArea(reference)?.range;
+    const isOwn = !name || isSameSheet(name, sheet.name);
+    const range = isOwn ? parseArea(reference)?.range : undefined;
     if (!range || range.endRow < first || range.endRow >= place.row) return reference;
     read.add(range.startRow).add(range.endRow);
     // "AVERAGE(C5:C5)" sums up a class of one.

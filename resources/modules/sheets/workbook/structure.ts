@@ -92,13 +92,27 @@ function withHeadingShown(sheet: Sheet): Sheet {
 
 /** A sheet with its cells and its layout moved. The formulas of cells still read as they did. */
 function shiftedSheet(book: Book, sheet: Sheet, operation: Shifting): Sheet {
-  if (operation.count > MOST_LINES) throw refusal("tooLarge");
+  if (operation.count > MOST_LINES && operation.kind !== "take-rows") throw refusal("tooLarge");
   const shift = describeShift({ ...operation, sheetId: sheet.id });
   const closed = operation.kind === "remove-rows" ? countingOver(sheet, operation) : sheet;
   const own = shiftedLayout(layoutOf(sheet), shift, sheet.name);
   const cells = operation.kind === "take-rows" ? undefined : shiftedCells(closed, shift);
-  const moved = recorded({ ...closed, ...cells, own }, operation);
+  const moved = recordedShift({ ...closed, ...cells, own }, operation);
   return operation.kind.startsWith("insert") ? likeNeighbours(book, moved, operation) : moved;
+}
+
+/** Rows that a table takes one by one are one step of a save: else each pupil would take it longer than the one before. */
+function recordedShift(sheet: Sheet, operation: Shifting): Sheet {
+  const last = sheet.operations.at(-1);
+  const goesOn =
+    operation.kind === "take-rows" &&
+    last?.kind === "take-rows" &&
+    last.index + last.count === operation.index &&
+    last.first === operation.first &&
+    last.columns.start === operation.columns.start;
+  if (!goesOn) return recorded(sheet, operation);
+  const both = { ...last, count: last.count + operation.count };
+  return { ...sheet, operations: [...sheet.operations.slice(0, -1), both] };
 }
 
 /** Names what a shift would leave without its cells. */

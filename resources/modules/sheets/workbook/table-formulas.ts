@@ -3,6 +3,7 @@ import { cellRef, translateFormula } from "../../../../main/workbook/references/
 import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { cellAt, holding, isFilled, mapCells } from "./cells.ts";
 import { runningColumns } from "./list.ts";
+import { sumsUp } from "./list-rows.ts";
 import { type CellRange, layoutOf, type Sheet } from "./model.ts";
 import { numbers } from "./ranges.ts";
 
@@ -47,20 +48,29 @@ function filledIn(sheet: Sheet, pupils: CellRange, { index, count }: NewRows): S
   });
 }
 
-/** By column, the formula of the pupils around the new rows, as it reads in the first of these; nothing where they differ. */
+/** By column, the formula of the pupils around the new rows, as it reads in the first of these; nothing where most differ. */
 function usualFormulas(sheet: Sheet, pupils: CellRange, index: number, next: number) {
   // The row right below may read across the new ones.
-  const around = [index - 2, index - 1, next + 1, next + 2].filter(
-    row => row >= pupils.startRow && row <= pupils.endRow,
-  );
+  const around = [1, 2, 3, 4]
+    .flatMap(by => [index - by, next + by])
+    .filter(row => row >= pupils.startRow && row <= pupils.endRow)
+    .slice(0, 4);
   // Nothing stands above the first pupil that these could go on from.
   const running = index === pupils.startRow ? runningColumns(sheet, pupils) : [];
   return numbers(pupils.startColumn, pupils.endColumn).map(column => {
     const found = around.flatMap(row => {
-      const { formula, arraySize } = cellAt(sheet, { row, column }) ?? {};
-      return formula && !arraySize ? translateFormula(formula, index - row, 0) : [];
+      const place = { row, column };
+      const { formula, arraySize } = cellAt(sheet, place) ?? {};
+      const isOfPupil = formula && !arraySize && !sumsUp(sheet, place, pupils.startRow);
+      return isOfPupil ? translateFormula(formula, index - row, 0) : [];
     });
-    const isUsual = new Set(found).size === 1 && 2 * found.length >= around.length;
-    return isUsual && !running.includes(column) ? found[0] : undefined;
+    const isUsual = (formula: string) => {
+      const count = found.filter(other => other === formula).length;
+      // "=(7+9)/2" is the mark of one pupil.
+      const isOfOne =
+        count === 1 && around.length > 1 && formula !== `${cellRef(index - 1, column)}+1`;
+      return 2 * count > found.length && 2 * count >= around.length && !isOfOne;
+    };
+    return running.includes(column) ? undefined : found.find(isUsual);
   });
 }

@@ -34,7 +34,7 @@ async function marks(totalsRowCount = 0): Promise<Session> {
       },
       Tong: { A1: "=AVERAGE(Lop!B2:B4)", A2: "=SUM(Lop!F2:F4)" },
     },
-    {},
+    { DIEM: "Lop!$B$2:$B$4" },
     { conditionalRules: [rule as unknown as ConditionalRuleMeta] },
     { tables: [{ ...table, ...look }] },
   );
@@ -53,6 +53,10 @@ test.each<[what: string, place: string, text: string, table: string]>([
   ["another class", "A5", "Tên\tĐiểm\tHạng\nDũng\t7\t1", "A1:C4"],
   ["an average", "B5", "=AVERAGE(B2:B4)", "A1:C4"],
   ["an average by the table's name", "B5", "=AVERAGE(Lop6A[Điểm])", "A1:C4"],
+  ["an average by the sheet's name", "A5", "Lớp\t=AVERAGE(Lop!B2:B4)", "A1:C4"],
+  ["an average by a name", "A5", "Lớp\t=AVERAGE(DIEM)", "A1:C4"],
+  ["what an average will stand behind", "A5", "Trung bình", "A1:C4"],
+  ["a note", "A5", "Vắng: An", "A1:C4"],
   ["a name further down", "A6", "Dũng", "A1:C4"],
   ["a name below the list beside it", "E5", "Bốn", "A1:C4"],
 ])("%s, put in below a table", async (_, place, text, table) => {
@@ -100,6 +104,61 @@ test.each<[row: number, formulas: string[]]>([
     expect(shown(session, `C${index + 1}`)).toEqual([`=RANK(B${index + 1};$B$2:$B$5)`]);
   },
 );
+
+test.each<[what: string, place: string, formula: string, followed: string]>([
+  ["a sum of all", "E5", "=SUM(B2:B4)", "=SUM(B2:B6)"],
+  ["a sum of all and an empty row", "E6", "=SUM(B2:B5)", "=SUM(B2:B6)"],
+  ["a sum of the last two", "E6", "=SUM(B3:B4)", "=SUM(B3:B4)"],
+  ["a pupil and the next", "C3", "=SUM(B3:B4)", "=SUM(B3:B4)"],
+  ["the pupils from one on", "C3", "=SUM(B3:B$4)", "=SUM(B3:B$6)"],
+  ["the pupils up to one", "C4", "=SUM(B$2:B4)", "=SUM(B$2:B4)"],
+])("%s, when two pupils join the table", async (_, place, formula, followed) => {
+  for (const isAtOnce of [true, false]) {
+    const session = await marks();
+    const put = async (ref: string, text: string) => {
+      session.selectRange(range(ref));
+      await pasteText(session, text);
+    };
+    await put(place, formula);
+    if (isAtOnce) await put("A5", "Dũng\t7\nEm\t6");
+    else for (const ref of ["A5", "A6"]) await put(ref, "Dũng\t7");
+    expect(shown(session, place)).toEqual([followed]);
+    expect(session.sheet.operations).toHaveLength(1);
+  }
+});
+
+test.each<[what: string, typed: Record<string, string>, row: string, expected: string[]]>([
+  ["the mark of one", { B4: "=(7+9)/2" }, "Dũng", ["Dũng", "", "=RANK(B5;$B$2:$B$5)"]],
+  [
+    "the pupils above",
+    { C4: "=MAX(C$1:C3)+1" },
+    "Dũng\t7\t=MAX(C$1:C4)+1",
+    ["Dũng", "7", "=MAX(C$1:C4)+1"],
+  ],
+  [
+    "what each has",
+    { C3: "=MAX(Lop6A[Điểm])", C4: "=MAX(Lop6A[Điểm])" },
+    "Dũng",
+    ["Dũng", "", "=MAX(Lop6A[Điểm])"],
+  ],
+  ["totals in the table", { B4: "=SUM(B2:B3)" }, "Dũng", ["Dũng", "", ""]],
+])("a pupil who joins a table after %s", async (_, typed, row, expected) => {
+  const session = await marks();
+  for (const [ref, text] of Object.entries(typed))
+    await session.changeCells((sheet, _, book) => typeInto(book, sheet, at(ref), text));
+  session.selectRange(range("A5"));
+  await pasteText(session, row);
+  expect(shown(session, "A5 B5 C5")).toEqual(expected);
+});
+
+test("a row put in above the totals of a small table has no sum of its own", async () => {
+  const session = await marks();
+  await session.changeCells((sheet, _, book) => typeInto(book, sheet, at("B4"), "=SUM(B2:B3)"));
+  await session.changeBook((book, sheet) =>
+    shiftLines(book, sheet, { kind: "insert-rows", index: 2, count: 1 }),
+  );
+  expect(shown(session, "B3 B5")).toEqual(["", "=SUM(B2:B4)"]);
+});
 
 test("a table that grows fills nothing in one beside it", async () => {
   const session = await marks();
