@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
+import type { ServiceReply } from "../../../bridge/records/work.ts";
+import { testBridge } from "../../testing/bridge.ts";
 import { showPane, t } from "../testing.tsx";
 import { readCatalogue } from "./assignments/catalogue.ts";
 import {
@@ -18,6 +20,7 @@ import {
   toLearnClassDetail,
   toLearnSubmissionList,
 } from "./records.ts";
+import { serverSource } from "./server.ts";
 import type { LearnSource } from "./source.ts";
 
 /** Each pupil's score, "-" for nothing handed in, "?" for not graded, "x" for work without consent. */
@@ -222,6 +225,23 @@ test("without an account the samples can be graded, and nothing goes to a server
   await press("Lưu điểm");
   expect(text()).toMatch(/8\.13Mở và chấm.*Đã lưu\./);
   expect(bridge.calls("learn:goi")).toEqual([]);
+});
+
+test("a mark that waits for its pupil's work is not sent for the next user", async () => {
+  const answer = Promise.withResolvers<ServiceReply>();
+  const goi = vi.fn(() => answer.promise);
+  const { tavri } = testBridge({ "learn:goi": goi });
+  let user = "lan";
+  const source = serverSource(
+    tavri.learn,
+    () => {},
+    () => user === "lan",
+  );
+  const sending = sendingTo(source, 7, t)({ score: "60", comment: "" }, { score: "", comment: "" });
+  user = "minh";
+  answer.resolve({ ok: true, data: { baiNop: { id: 7 } } });
+  await expect(sending).rejects.toThrow("Người dùng khác");
+  expect(goi).toHaveBeenCalledOnce();
 });
 
 test("a parent's code counts once: when an answer is lost the class is read again, and the next attempt needs no other", async () => {

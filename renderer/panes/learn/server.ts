@@ -15,16 +15,27 @@ const learnPageSize = 2000;
 
 const given = (fields: object) => Object.entries(fields).filter(([, value]) => value !== null);
 
-/** The teacher's real classes, through the main process. `onRefused` hears that the account's session does not count. */
-export function serverSource(bridge: MainBridge["learn"], onRefused: () => void): LearnSource {
+/**
+ * The teacher's real classes, through the main process. `onRefused` hears that the account's session does not count.
+ * `isOwn`: whether that is still hers. What takes several calls may find somebody else signed in at the next.
+ */
+export function serverSource(
+  bridge: MainBridge["learn"],
+  onRefused: () => void,
+  isOwn: () => boolean,
+): LearnSource {
+  const ask: typeof bridge.goi = async call => {
+    if (!isOwn()) throw new Error("Người dùng khác đã đăng nhập.");
+    return bridge.goi(call);
+  };
   function dataOf(reply: ServiceReply): unknown {
     if (reply.ok) return reply.data;
     if (reply.status === 401) onRefused();
     throw new Error(reply.error);
   }
-  const get = (duong: string) => bridge.goi({ method: "GET", duong }).then(dataOf);
+  const get = (duong: string) => ask({ method: "GET", duong }).then(dataOf);
   const post = (duong: string, fields: object) =>
-    bridge.goi({ method: "POST", duong, than: Object.fromEntries(given(fields)) }).then(dataOf);
+    ask({ method: "POST", duong, than: Object.fromEntries(given(fields)) }).then(dataOf);
   return {
     dsLop: () => get("/v1/learn-lop").then(toLearnClassList),
     chiTiet: id => get(`/v1/learn-lop/${id}`).then(toLearnClassDetail),
@@ -48,9 +59,7 @@ export function serverSource(bridge: MainBridge["learn"], onRefused: () => void)
 
     taoLop: lop => post("/v1/learn-lop", lop),
     botHocSinh: (id, studentId) =>
-      bridge
-        .goi({ method: "DELETE", duong: `/v1/learn-lop/${id}/hoc-sinh/${studentId}` })
-        .then(dataOf),
+      ask({ method: "DELETE", duong: `/v1/learn-lop/${id}/hoc-sinh/${studentId}` }).then(dataOf),
     giaoBai: (id, work) => post(`/v1/learn-lop/${id}/bai-giao`, work),
     chamBai: (id, grade) => post(`/v1/learn-bai-nop/${id}/cham`, grade),
 

@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useCallback, useContext, useMemo, useSta
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import { checkSession } from "../../account/index.ts";
 import { tavri } from "../../bridge.ts";
-import { type LearnTab, useAppStore } from "../../store/index.ts";
+import { type AppStore, type LearnTab, useAppStore } from "../../store/index.ts";
 import { type Sending, sendOnce, useKept, useRead } from "../common/index.ts";
 import { demoSource } from "./demo.ts";
 import { draftsOf } from "./grading/drafts.ts";
@@ -18,10 +18,14 @@ interface Connection {
   lyDoChuaNoi?: string;
 }
 
-async function connect(onRefused: () => void): Promise<Connection> {
+async function connect({ state, dispatch }: AppStore): Promise<Connection> {
+  const { account } = state();
   const bridge = tavri()?.learn;
   const status = await bridge?.status().catch(() => undefined);
-  if (bridge && status?.noiDuoc) return { source: serverSource(bridge, onRefused) };
+  if (bridge && status?.noiDuoc) {
+    const onRefused = () => void checkSession(dispatch);
+    return { source: serverSource(bridge, onRefused, () => state().account === account) };
+  }
   const lyDoChuaNoi = status && !status.noiDuoc ? status.lyDo : learnNoBridgeText;
   return { source: demoSource(lyDoChuaNoi), lyDoChuaNoi };
 }
@@ -79,10 +83,8 @@ const LearnContext = createContext<ReturnType<typeof useLearnState> | null>(null
 
 /** Holds all that the pane knows, for as long as it is shown. Shows `waiting` until it knows whose classes they are. */
 export function LearnProvider({ waiting, children }: { waiting: ReactNode; children: ReactNode }) {
-  const { dispatch } = useAppStore();
-  const { value } = useRead(
-    useCallback(() => connect(() => void checkSession(dispatch)), [dispatch]),
-  );
+  const store = useAppStore();
+  const { value } = useRead(useCallback(() => connect(store), [store]));
   return value ? <Connected connection={value}>{children}</Connected> : waiting;
 }
 
