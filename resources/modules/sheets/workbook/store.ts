@@ -22,8 +22,8 @@ export class WorkbookStore {
   #book: Book;
   #past: { book: Book; show?: ShowPlace }[] = [];
   #future: { book: Book; show?: ShowPlace }[] = [];
-  /** The step whose file is being tried. */
-  #tried?: { isTakenBack: boolean };
+  /** The last step that was asked for, until its file has been tried: that is the one which undo means. */
+  #latest?: { isTakenBack: boolean } | undefined;
   /** Runs when all that was asked for earlier has ended; what is asked for later waits for it. */
   readonly inTurn = takingTurns();
 
@@ -48,6 +48,8 @@ export class WorkbookStore {
    * fails, with a `FileRefusal` where it is the file that does not take it.
    */
   change(edit: (book: Book) => Book | Promise<Book>, show?: ShowPlace): Promise<void> {
+    const step = { isTakenBack: false };
+    this.#latest = step;
     return this.inTurn(async () => {
       const before = this.#book;
       const after = await edit(before);
@@ -60,17 +62,15 @@ export class WorkbookStore {
       this.#past = [...past.slice(1 - MOST_STEPS), { book: before, show }];
       this.#future = [];
       this.#show({ ...after, steps: before.steps + 1, isCalculated });
-      const tried = { isTakenBack: false };
-      this.#tried = tried;
       try {
         if (isToBeTried(before, after)) await this.#try();
       } catch (error) {
-        tried.isTakenBack = true;
+        step.isTakenBack = true;
         [this.#past, this.#future] = [past, future];
         this.#show(before);
         throw error;
       } finally {
-        this.#tried = undefined;
+        if (this.#latest === step) this.#latest = undefined;
       }
     });
   }
@@ -91,9 +91,10 @@ export class WorkbookStore {
 
   /** What is taken back by itself meanwhile is not undone again, nor is the step before it. */
   undo(): Promise<void> {
-    const tried = this.#tried;
+    const step = this.#latest;
+    this.#latest = undefined;
     return this.inTurn(() => {
-      if (!tried?.isTakenBack) this.#travel(this.#past, this.#future);
+      if (!step?.isTakenBack) this.#travel(this.#past, this.#future);
     });
   }
 

@@ -411,6 +411,13 @@ test("a step that the file refuses is taken back; cells and widths are not even 
   await expect(rule).rejects.toThrow(FileRefusal);
   await undone;
   expect(store.book).toBe(before);
+  const again = store.change(of => withSheet(of, withLayout(first(of), { validations: [] })));
+  const next = store.change(of => typed(of, "B2", "9"));
+  await vi.waitFor(() => expect(store.book).not.toBe(before));
+  const nextUndone = store.undo();
+  await expect(again).rejects.toThrow(FileRefusal);
+  await Promise.all([next, nextUndone]);
+  expect(store.book).toBe(before);
   await store.undo();
   expect(valueAt(first(store.book), at("B2"))).toBe(7.5);
 });
