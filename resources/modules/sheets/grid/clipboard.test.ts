@@ -189,6 +189,12 @@ test.each([
   expect(shows(await after(["copy", from], ["paste", to]), "G11")).toEqual([rank]);
 });
 
+test("a copied class counts its pupils from its own first one on", async () => {
+  const count = "=COUNTIF(B$2:B2;B2)";
+  const copied = await after([count, "C2"], ["copy", "A1:C7"], ["paste", "E10"]);
+  expect(shows(copied, "G11")).toEqual(["=COUNTIF(F$11:F11;F11)"]);
+});
+
 test("whatever reads a cell that is moved goes on reading it, in any sheet", async () => {
   const { book } = await after(["cut", "B7"], ["sheet", "1"], ["paste", "C3"]);
   const { edits, definedNamesState } = editsOf(book);

@@ -12,7 +12,7 @@ import type { Span } from "../../../../main/workbook/references/shift.ts";
 import { cellAt, usedPart } from "./cells.ts";
 import { holdsClass, listAt } from "./list.ts";
 import type { CellRange, Sheet } from "./model.ts";
-import { around, heightOf, parseArea, placesIn, sizeOf } from "./ranges.ts";
+import { around, heightOf, parseArea, placesIn, sizeOf, widthOf } from "./ranges.ts";
 
 /** Which rows of a copied range, counted from its first, are the pupils of a class with its headings. */
 export function pupilsIn(sheet: Sheet, range: CellRange): Span | undefined {
@@ -35,7 +35,10 @@ export function withListCopied(
     place?.fixed ? { ...place, index: place.index + by } : place;
   return mapReferences(formula, (reference, sheetName) => {
     const range = sheetName ? undefined : parseArea(reference)?.range;
-    const isOfList = !!range && heightOf(range) > 1 && sizeOf(around(list, range)) === sizeOf(list);
+    // "COUNTIF(H$6:H6,H6)" of the first pupil is of the same list as "COUNTIF(H$6:H7,H7)" of the next.
+    const namesList =
+      !!range && (heightOf(range) > 1 || (reference.includes(":") && widthOf(range) === 1));
+    const isOfList = namesList && sizeOf(around(list, range)) === sizeOf(list);
     const corners = isOfList ? parseReference(reference) : undefined;
     if (!corners) return reference;
     return formatReference(
