@@ -206,6 +206,9 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
     const name = fields.createTextField("name");
     name.addToPage(first, box(470, 150));
     name.setFontSize(9);
+    const filled = fields.createTextField("filled");
+    filled.addToPage(first, { ...box(250), width: 80 });
+    filled.acroField.setValue(PDFString.of("Lan"));
     fields.createCheckBox("agreed").addToPage(first, box(445));
     const group = fields.createRadioGroup("term");
     for (const [i, term] of ["one", "two"].entries())
@@ -235,6 +238,9 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   await open("Đơn.pdf", form);
   const twins = page.getByLabel("twins");
   expect([await twins.first().isChecked(), await twins.last().isChecked()]).toEqual([false, true]);
+  await page.locator('[aria-label="twins"][data-drawn]').first().waitFor();
+  const filled = page.getByLabel("filled");
+  expect(await filled.getAttribute("data-drawn"), "only the field shows what it holds").toBe(null);
   await page.getByLabel("name").fill("Nguyễn Thị Lan");
   const style = (await page.getByLabel("name").getAttribute("style")) ?? "";
   const [width = 0, size = 0] = ["width: ", "font-size: "].map(name =>

@@ -50,6 +50,7 @@ interface Found extends Link {
   contentsObj?: { str: string };
   titleObj?: { str: string };
   hasAppearance?: boolean;
+  textContent?: string[];
   inReplyTo?: string;
   fieldType?: string;
   fieldName?: string;
@@ -85,17 +86,27 @@ export function hasTwins(all: readonly Found[]): boolean {
   return new Set(pressed.map(({ fieldName }) => fieldName)).size < pressed.length;
 }
 
-/** `pressed` are the boxes of the buttons that look so, where their values do not tell. */
+/** Some programs fill a field and leave its drawing empty: whether this one shows a text is still to be found out. */
+export const mayBeUnseen = (found: Found): boolean =>
+  /^(?:Tx|Ch)$/.test(found.fieldType ?? "") &&
+  fieldValueOf(found) !== "" &&
+  !found.textContent?.join("");
+
+/**
+ * `pressed` are the boxes of the buttons that look so, where their values do not tell, and `seen` the fields that show a
+ * text, among those that may not.
+ */
 export function annotationsOf(
   all: readonly Found[],
   pageIndex: number,
+  seen: ReadonlySet<string>,
   pressed?: readonly PdfRect[],
 ): Annotations {
   const said = new Set(all.map(found => found.contentsObj?.str));
   const isOpen = ({ name }: Widget) => !said.has(signedFieldText(name));
   return {
     marks: all.flatMap(found => markOf(found, pageIndex) ?? []),
-    widgets: all.flatMap(found => widgetOf(found, pressed) ?? []).filter(isOpen),
+    widgets: all.flatMap(found => widgetOf(found, seen, pressed) ?? []).filter(isOpen),
     links: all.filter(({ subtype, url, dest }) => subtype === "Link" && (url || dest)),
   };
 }
@@ -122,7 +133,11 @@ function markOf(found: Found, pageIndex: number): SavedMark | undefined {
 const fieldValueOf = ({ fieldValue }: Found) => [fieldValue ?? []].flat()[0] ?? "";
 const onValueOf = ({ exportValue, buttonValue }: Found) => exportValue ?? buttonValue ?? "";
 
-function widgetOf(found: Found, pressed?: readonly PdfRect[]): Widget | undefined {
+function widgetOf(
+  found: Found,
+  seen: ReadonlySet<string>,
+  pressed?: readonly PdfRect[],
+): Widget | undefined {
   const button = found.checkBox ? "check" : found.radioButton ? "radio" : undefined;
   const kind = button ?? fieldKinds[found.fieldType ?? ""];
   if (!kind || !found.fieldName || found.readOnly || found.hidden) return undefined;
@@ -139,7 +154,7 @@ function widgetOf(found: Found, pressed?: readonly PdfRect[]): Widget | undefine
     chosen: [found.fieldValue ?? []].flat(),
     onValue,
     isOn: value !== "" && value === onValue && (kind !== "radio" || looksPressed),
-    isDrawn: found.hasAppearance === true,
+    isDrawn: found.hasAppearance === true && (!mayBeUnseen(found) || seen.has(found.id)),
     options: found.options ?? [],
     isMultiline: found.multiLine === true,
     isPassword: found.password === true,

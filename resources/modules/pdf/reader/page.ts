@@ -1,7 +1,7 @@
 import { OPS, type PDFPageProxy, TextLayer } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { PdfPoint, PdfRect } from "../../../../bridge/records/pdf.ts";
 import { boundsOf, type Matrix } from "../../../../main/pdf/geometry.ts";
-import { type Annotations, annotationsOf, hasTwins } from "./annotations.ts";
+import { type Annotations, annotationsOf, hasTwins, mayBeUnseen } from "./annotations.ts";
 import { type DrawnText, hasFilledGaps, withGaps } from "./gaps.ts";
 import { linesOf, type TextLine } from "./lines.ts";
 
@@ -118,7 +118,23 @@ export class ReaderPage {
   async #readAnnotations(): Promise<Annotations> {
     const all = await this.#proxy.getAnnotations();
     const pressed = hasTwins(all) ? await this.#pressed(this.index).catch(() => {}) : undefined;
-    return annotationsOf(all, this.index, pressed ?? undefined);
+    const seen = all.some(mayBeUnseen)
+      ? await this.#annotationsWithText().catch(() => {})
+      : undefined;
+    return annotationsOf(all, this.index, seen ?? new Set(), pressed ?? undefined);
+  }
+
+  /** Those in whose drawing a text stands. */
+  async #annotationsWithText(): Promise<Set<string>> {
+    const { fnArray, argsArray } = await this.#proxy.getOperatorList();
+    const found = new Set<string>();
+    let id: string | undefined;
+    for (const [i, step] of fnArray.entries()) {
+      if (step === OPS.beginAnnotation) id = argsArray[i][0];
+      else if (step === OPS.endAnnotation) id = undefined;
+      else if (step === OPS.showText && id && argsArray[i][0].length > 0) found.add(id);
+    }
+    return found;
   }
 
   /** Lets go of the decoded pictures of a page that is out of sight. */
