@@ -316,34 +316,54 @@ test("a note that was changed elsewhere meanwhile keeps both changes, in two not
 });
 
 test.each([
-  ["is written on", "Họp tổ Toán"],
-  ["goes back to what it was", "Họp"],
-])("a note that %s after its answer was lost is saved so, and is no other's", async (_, title) => {
-  const site = { name: "n", title: "Họp" };
-  const insert = vi.fn(() => board);
-  let saves = 0;
-  const { press, type } = await showRilla(
-    {},
-    {
-      "rilla:call": ({ method, args }) => {
-        if (method.endsWith("insert")) return insert();
-        if (method.endsWith("notes.search"))
-          return { ok: true, data: args?.archived ? [] : [{ ...site }] };
-        if (!method.endsWith("notes.save")) return { ok: true, data: [] };
-        site.title = String(args?.title);
-        return saves++ ? { ok: true, data: {} } : refusal("Mất mạng");
-      },
-    },
-  );
-  await press("Việc");
-  await press("Ghi chú");
-  await press("Họp");
-  for (const text of ["Họp tổ", title]) {
-    await type("dialog input", text);
-    await press("Lưu");
-  }
-  expect([site.title, insert.mock.calls]).toEqual([title, []]);
-});
+  ["is written on", "Họp tổ Toán", false],
+  ["is written on at the next start", "Họp tổ Toán", true],
+  ["goes back to what it was", "Họp", false],
+])(
+  "a note that %s after its answer was lost is saved so, and is no other's",
+  async (_, title, restarts) => {
+    const site = { name: "n", title: "Họp" };
+    const insert = vi.fn(() => board);
+    let isCut = true;
+    let file: unknown = null;
+    const show = () =>
+      showPane(
+        <SignedIn>
+          <RillaPane />
+        </SignedIn>,
+        {
+          "rilla:status": () => joined,
+          "unsent:read": () => structuredClone(file),
+          "unsent:write": work => {
+            file = structuredClone(work);
+          },
+          "rilla:call": ({ method, args }) => {
+            if (method.endsWith("insert")) return insert();
+            if (method.endsWith("notes.search"))
+              return { ok: true, data: args?.archived ? [] : [{ ...site }] };
+            if (!method.endsWith("notes.save")) return { ok: true, data: [] };
+            site.title = String(args?.title);
+            return isCut ? refusal("Mất mạng") : { ok: true, data: {} };
+          },
+        },
+      );
+    let shown = await show();
+    await openNote(shown);
+    await shown.type("dialog input", "Họp tổ");
+    await shown.press("Lưu");
+    if (restarts) {
+      await shown.leave();
+      await act(() => expect.poll(() => JSON.stringify(file)).toContain("Họp tổ"));
+      shown = await show();
+      await expect.poll(shown.text).toContain("Họp tổ");
+      await openNote(shown);
+    }
+    isCut = false;
+    await shown.type("dialog input", title);
+    await shown.press("Lưu");
+    expect([site.title, insert.mock.calls]).toEqual([title, []]);
+  },
+);
 
 test("a note that was deleted elsewhere becomes a new one when words were added here, with its list", async () => {
   const note = { name: "n", title: "Họp", checklist: [{ text: "In bảng điểm", done: 0 }] };
@@ -411,7 +431,7 @@ async function showKept(save: () => ServiceReply | Promise<ServiceReply>, kept: 
   return { ...shown, file: () => file };
 }
 
-async function openNote({ press }: Awaited<ReturnType<typeof showKept>>) {
+async function openNote({ press }: Awaited<ReturnType<typeof showPane>>) {
   await press("Việc");
   await press("Ghi chú");
   await press("Họp");

@@ -34,6 +34,9 @@ const unsavedNotesOf = keptFor(
   ({ note, before }) => ({ note, before }),
 );
 
+/** Notes as they were sent, until the site has answered. */
+const sentNotesOf = keptFor("sent notes", () => new KeptMap<string, RillaNote>());
+
 const docOf = ({ title, content, color, pinned, archived }: Omit<RillaNote, "name">) => ({
   doctype,
   title,
@@ -60,6 +63,7 @@ function useRillaState() {
   const { dispatch } = store;
   const { account } = store.state();
   const unsaved = unsavedNotesOf(store);
+  const sentNotes = sentNotesOf(store);
   const unsavedNotes = new Map([...useKept(unsaved)].filter(([, { isOpen }]) => !isOpen));
   const {
     status,
@@ -101,9 +105,6 @@ function useRillaState() {
   /** The notes in which those go on that were deleted elsewhere, as the site has them, by the names of the old ones. */
   const successors = useRef(new Map<string, RillaNote>());
 
-  /** What was sent last of each note. */
-  const sentNotes = useRef(new Map<string, RillaNote>());
-
   /** Saves what was changed since `before`. Words that were written elsewhere meanwhile stay, in a note of their own. */
   async function sendNote(own: RillaNote, before: RillaNote) {
     const successor = successors.current.get(own.name);
@@ -121,15 +122,16 @@ function useRillaState() {
       base,
       { ...own, name: theirs.name },
       theirs,
-      sentNotes.current.get(theirs.name),
+      sentNotes.all().get(theirs.name),
     );
     const copy = !isWhole && JSON.stringify(theirs);
     if (copy && !aside.current.has(copy)) {
       await insertOwn(withLines(theirs));
       aside.current.add(copy);
     }
-    sentNotes.current.set(note.name, note);
+    sentNotes.set(note.name, note);
     await callRilla("rilla.api.notes.save", noteToServer(note));
+    sentNotes.keepOnly((_, name) => name !== note.name);
     if (note.name !== own.name) successors.current.set(own.name, note);
     return { note, isWhole };
   }
