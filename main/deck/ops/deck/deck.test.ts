@@ -14,6 +14,7 @@ import {
 } from "../../testing/edited-deck.ts";
 import { placeholderXml, rectangleXml, schoolDeck } from "../../testing/school-deck.ts";
 import {
+  editPart,
   PRESENTATION_PATH,
   readHeaderFooter,
   readSections,
@@ -183,6 +184,37 @@ test("a dark theme, and a light one after it, say in the file which colours are 
   }
   // The styles of tables count on it.
   expect(seen).toEqual(["22392F", "14213D"]);
+});
+
+const themed = (colors: object) => (opened: OpenedDeck) =>
+  edited(opened, { op: "applyTheme", name: "T", colors });
+const chalkboard = themed({ dk1: "#F5F5EE", lt1: "#22392F", dk2: "#DDE5D8", lt2: "#2F4B3F" });
+const onPicture = (opened: OpenedDeck) =>
+  edited(opened, {
+    op: "setBackground",
+    kind: "image",
+    source: { bytes: Uint8Array.of(1), ext: "png" },
+  });
+const onSecondGround = ({ archive }: OpenedDeck) =>
+  editPart(archive, "ppt/slideMasters/slideMaster1.xml", xml =>
+    xml.replace(`val="bg1"`, `val="bg2"`),
+  );
+
+test.each([
+  ["a picture behind them", [onPicture, chalkboard], "#22392F"],
+  ["new accents on a dark ground", [chalkboard, themed({ accent1: "#FF0000" })], "#F5F5EE"],
+  [
+    "a ground that a light theme leaves dark",
+    [chalkboard, onSecondGround, themed({ dk1: "#14213D", lt1: "#FFFFFF" })],
+    "#FFFFFF",
+  ],
+])("words can be read with %s", async (_, changes, color) => {
+  const black = `<a:rPr><a:solidFill><a:srgbClr val="000000"/></a:solidFill></a:rPr>`;
+  const title = placeholderXml(2, `type="title"`, { text: "t" });
+  const opened = deckOf(title + shape(3, { text: `<a:p>${run("a", black)}</a:p>` }));
+  for (const change of changes) change(opened);
+  const text = { paragraphs: [{ runs: [{ color }] }] };
+  expect(firstSlide(await reopened(opened)).elements).toMatchObject([{ text }, { text }]);
 });
 
 test.each([

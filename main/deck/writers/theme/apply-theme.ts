@@ -3,7 +3,7 @@ import { commitDeck } from "../file/slide-xml.ts";
 import { opaque } from "../paint/fill.ts";
 import { writeSlideBackground } from "../slide/background.ts";
 import { recolorSlidesToTheme } from "./recolor.ts";
-import { darkSchemeOf, inOwnSlots, nameGround, nameWords } from "./scheme-roles.ts";
+import { inOwnSlots, nameGround, nameWords, schemesShown } from "./scheme-roles.ts";
 import { rewriteAllThemes, type ThemeEdit } from "./theme-edit.ts";
 
 /** How many themes, colours of slides and backgrounds a new theme changed. */
@@ -16,11 +16,11 @@ export interface ThemeChanges {
 /** Gives a deck new colours and fonts, also where its slides name colours by value. The slides are read again. */
 export function applyThemeEdit(opened: OpenedDeck, edit: ThemeEdit): ThemeChanges {
   commitDeck(opened);
-  const darkBefore = darkSchemeOf(opened);
-  const patched = rewriteAllThemes(opened, { ...edit, colors: inOwnSlots(edit.colors) });
-  const remapped = recolorSlidesToTheme(opened, edit, darkBefore);
-  if (patched + remapped === 0) return { patched, remapped, backgrounds: 0 };
+  const before = schemesShown(opened);
+  const colors = inOwnSlots(edit.colors);
+  const patched = rewriteAllThemes(opened, { ...edit, colors });
   nameWords(opened, edit.colors);
+  const remapped = recolorSlidesToTheme(opened, before, schemesShown(opened, colors));
   opened.deck.slides = reparseDeck(opened).deck.slides;
   const { lt1 } = edit.colors;
   const bare = lt1 === undefined ? [] : opened.deck.slides.filter(slide => !slide.background);

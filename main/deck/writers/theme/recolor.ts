@@ -11,6 +11,8 @@ import { hexColorVal } from "../paint/fill.ts";
 import { isDarkScheme } from "./scheme-roles.ts";
 import type { ThemeEdit } from "./theme-edit.ts";
 
+type Colors = ThemeEdit["colors"];
+
 const literalColor = /(?<=<a:srgbClr\s+val=")[\da-fA-F]{6}(?=")/g;
 
 /** The third accent of the usual scheme, on which light words stand as on the others. */
@@ -23,21 +25,26 @@ const hslOf = (color: string) => rgbToHsl(hexToRgb(color));
 
 /**
  * Moves the colours that the slides' parts name by value onto a new scheme, and tells how many different ones changed.
- * `darkBefore` is the old scheme if that had light words on a dark ground. The models are left alone: the caller writes
- * them before and reads them afterwards.
+ * Each slide has its scheme before and now. The models are left alone: the caller writes them before and reads them
+ * afterwards.
  */
 export function recolorSlidesToTheme(
   { archive, deck }: OpenedDeck,
-  edit: ThemeEdit,
-  darkBefore: ThemeEdit["colors"] | undefined,
+  before: readonly Colors[],
+  now: readonly Colors[],
 ): number {
   const counts = countSrgbColors(deck.slides.map(({ path }) => archive.readText(path) ?? ""));
-  const plan = planThemeRecolor(counts, edit, darkBefore);
-  for (const { path } of deck.slides)
+  const plans = new Map<string, Map<string, string>>();
+  for (const [i, { path }] of deck.slides.entries()) {
+    const schemes = [before[i] ?? {}, now[i] ?? {}] as const;
+    const plan = plans.getOrInsertComputed(JSON.stringify(schemes), () =>
+      planThemeRecolor(counts, ...schemes),
+    );
     editPart(archive, path, xml =>
       xml.replace(literalColor, color => plan.get(color.toUpperCase()) ?? color),
     );
-  return plan.size;
+  }
+  return new Set([...plans.values()].flatMap(plan => [...plan.keys()])).size;
 }
 
 function countSrgbColors(xmls: readonly string[]): Map<string, number> {
@@ -54,15 +61,18 @@ function countSrgbColors(xmls: readonly string[]): Map<string, number> {
  */
 function planThemeRecolor(
   counts: ReadonlyMap<string, number>,
-  { colors }: ThemeEdit,
-  darkBefore: ThemeEdit["colors"] = {},
+  before: Colors,
+  colors: Colors,
 ): Map<string, string> {
-  const changesGround = isDarkScheme(darkBefore) !== isDarkScheme(colors);
+  const wasDark = isDarkScheme(before);
+  // An edit of other colours leaves the ground as it is.
+  const isDark = colors.dk1 && colors.lt1 ? isDarkScheme(colors) : wasDark;
+  const changesGround = wasDark !== isDark;
   const sameRole = (color: string) => {
-    const role = Object.keys(darkBefore).find(
-      slot => darkBefore[slot] && hexColorVal(darkBefore[slot]) === color,
+    const role = ["dk1", "lt1", "dk2", "lt2"].find(
+      slot => before[slot] && hexColorVal(before[slot]) === color,
     );
-    return role && colors[role];
+    return wasDark && role ? (colors[role] ?? color) : undefined;
   };
   const accents = [1, 2, 3, 4, 5, 6].flatMap(i => colors[`accent${i}`] ?? []).map(hslOf);
   const hues: number[] = [];
@@ -81,7 +91,7 @@ function planThemeRecolor(
     const replacement = hexColorVal(
       named ??
         (isNeutralHsl(hsl)
-          ? neutralFor(isDarkScheme(darkBefore) ? 1 - hsl[2] : hsl[2], colors)
+          ? neutralFor(wasDark ? 1 - hsl[2] : hsl[2], colors, isDark)
           : accented(hsl)) ??
         color,
     );
@@ -94,10 +104,11 @@ function isNeutralHsl([, saturation, lightness]: Triple): boolean {
   return saturation < 0.15 || lightness > 0.95 || lightness < 0.07;
 }
 
-function neutralFor(lightness: number, colors: ThemeEdit["colors"]): string {
+/** By how light it is on a light ground. */
+function neutralFor(lightness: number, colors: Colors, isDark: boolean): string {
   const slot =
     lightness > 0.85 ? "lt1" : lightness > 0.55 ? "lt2" : lightness > 0.28 ? "dk2" : "dk1";
-  return colors[slot] ?? (lightness > 0.5 ? "FFFFFF" : "000000");
+  return colors[slot] ?? (lightness > 0.5 !== isDark ? "FFFFFF" : "000000");
 }
 
 /** In degrees, of hues given as shares of a turn. */

@@ -9,9 +9,9 @@ import {
   withAttributes,
   xmlElement,
 } from "../../../common/xml/patch.ts";
-import type { OpenedDeck } from "../../reader/index.ts";
+import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
 import { hasBackground } from "../../reader/slide/background.ts";
-import { resolveColorMap } from "../../reader/theme/color-map.ts";
+import { type ColorMap, resolveColorMap } from "../../reader/theme/color-map.ts";
 import { hexToRgb, rgbToHsl } from "../../reader/theme/color-math.ts";
 import { parseTheme } from "../../reader/theme/theme.ts";
 import { editPart, PRESENTATION_ORDER, PRESENTATION_PATH } from "../package/parts.ts";
@@ -49,24 +49,54 @@ export function inOwnSlots(colors: Colors): Colors {
   return { ...colors, dk1: lt1, lt1: dk1, dk2: lt2, lt2: dk2 };
 }
 
-const mastersOf = ({ archive }: OpenedDeck) =>
-  [...archive.entries.keys()].filter(path => /^ppt\/slideMasters\/slideMaster\d+\.xml$/.test(path));
+const partsOf = ({ entries }: PptxArchive, kind: "slideMaster" | "slideLayout") =>
+  [...entries.keys()].filter(path => new RegExp(`^ppt/${kind}s/${kind}\\d+\\.xml$`).test(path));
 
-/** The scheme of a deck with light words on a dark ground, as an edit names it; nothing for any other deck. */
-export function darkSchemeOf(opened: OpenedDeck): Colors | undefined {
-  const { archive } = opened;
-  const [master] = mastersOf(opened);
-  if (resolveColorMap(master && archive.readText(master), "", "")?.bg1 !== "dk1") return undefined;
-  const { colors } = parseTheme(archive.readText(archive.firstTarget(master, "theme") ?? "") ?? "");
-  return { dk1: colors.lt1, lt1: colors.dk1, dk2: colors.lt2, lt2: colors.dk2 };
+const removeElement = (xml: string, name: string) => editElement(xml, name, () => "");
+
+/**
+ * The scheme of each slide by the parts that its colours play there, as an edit names them: `dk1` the words, `lt1` the
+ * ground. By default these are the colours of its own theme.
+ */
+export function schemesShown({ archive, deck }: OpenedDeck, given?: Colors): Colors[] {
+  const themes = new Map<string, Colors>();
+  const read = (path = "") => parseTheme(archive.readText(path) ?? "").colors;
+  return deck.slides.map(({ path }) => {
+    const { themePath = "" } = archive.resolveSlideChain(path);
+    const colors = given ?? themes.getOrInsertComputed(themePath, read);
+    const { tx1 = "dk1", bg1 = "lt1", tx2 = "dk2", bg2 = "lt2" } = colorMapOf(archive, path) ?? {};
+    return { ...colors, dk1: colors[tx1], lt1: colors[bg1], dk2: colors[tx2], lt2: colors[bg2] };
+  });
+}
+
+/** The colour map in force on a slide or a layout. */
+function colorMapOf(archive: PptxArchive, path: string): ColorMap | undefined {
+  const layoutPath = archive.firstTarget(path, "slideLayout");
+  const masterPath = archive.firstTarget(layoutPath ?? path, "slideMaster");
+  const [master, layout, own] = [masterPath, layoutPath, path].map(part =>
+    part === undefined ? null : archive.readText(part),
+  );
+  return resolveColorMap(master, layout, own);
+}
+
+/** Whether what lies behind a slide or layout is no colour that goes from light to dark with a scheme, as a picture. */
+function keepsGround(archive: PptxArchive, path: string): boolean {
+  const xml = archive.readText(path) ?? "";
+  const layoutPath = archive.firstTarget(path, "slideLayout");
+  if (!hasBackground(xml)) return layoutPath !== undefined && keepsGround(archive, layoutPath);
+  const own = elementXml(xml, "p:bg") ?? "";
+  // Slides' own colours are recoloured.
+  const follows = layoutPath ? /<a:srgbClr|val="(bg|tx)[12]"/ : /val="(bg|tx)[12]"/;
+  return own.includes("<a:blipFill") || !follows.test(own);
 }
 
 /**
  * Has the masters take ground and words from the slots of a new scheme where they belong. Where a master names no colour
- * for its words, each program takes its own, which is black. A ground of another kind, as a picture, keeps its words.
+ * for its words, each program takes its own, which is black. A ground of another kind, as a picture, keeps its words,
+ * also where only a slide or a layout has it.
  */
 export function nameWords(opened: OpenedDeck, colors: Colors): void {
-  const { archive } = opened;
+  const { archive, deck } = opened;
   if (colors.dk1 === undefined || colors.lt1 === undefined) return;
   const map = roles[isDarkScheme(colors) ? "dark" : "light"];
   const hasUsualWords = elementXml(archive.readText(PRESENTATION_PATH) ?? "", "p:defaultTextStyle");
@@ -80,17 +110,28 @@ export function nameWords(opened: OpenedDeck, colors: Colors): void {
     editChildren(styles, ["p:titleStyle", "p:bodyStyle", "p:otherStyle"], style =>
       childXml(style, ["a:defPPr", "a:lvl1pPr"]) ? style : replaceContent(style, wordLevels),
     );
-  for (const path of mastersOf(opened))
+  // Slides first: other programs do not ask a slide's layout for its colours.
+  const kept = [...deck.slides.map(({ path }) => path), ...partsOf(archive, "slideLayout")]
+    .filter(path => keepsGround(archive, path))
+    .map(path => ({ path, colorMap: colorMapOf(archive, path) }));
+  for (const path of partsOf(archive, "slideMaster"))
     editPart(archive, path, xml => {
       if (hasBackground(xml) && !elementXml(xml, "p:bg")?.includes(`val="bg1"`)) return xml;
       const mapped = editElement(xml, "p:clrMap", tag => withAttributes(tag, map));
       return hasUsualWords ? mapped : editElement(mapped, "p:txStyles", withWords);
     });
+  for (const { path, colorMap } of kept)
+    if (colorMapOf(archive, path)?.bg1 !== colorMap?.bg1) {
+      const own = xmlElement("p:clrMapOvr", {}, xmlElement("a:overrideClrMapping", colorMap));
+      editPart(archive, path, xml =>
+        editElement(removeElement(xml, "p:clrMapOvr"), "p:cSld", content => content + own),
+      );
+    }
 }
 
 /** Gives each master a ground that has none: other programs would show a white one. */
 export function nameGround(opened: OpenedDeck): void {
-  for (const path of mastersOf(opened))
+  for (const path of partsOf(opened.archive, "slideMaster"))
     editPart(opened.archive, path, xml =>
       hasBackground(xml)
         ? xml
