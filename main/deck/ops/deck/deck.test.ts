@@ -189,6 +189,7 @@ test("a dark theme, and a light one after it, say in the file which colours are 
 const themed = (colors: object) => (opened: OpenedDeck) =>
   edited(opened, { op: "applyTheme", name: "T", colors });
 const chalkboard = themed({ dk1: "#F5F5EE", lt1: "#22392F", dk2: "#DDE5D8", lt2: "#2F4B3F" });
+const sea = themed({ dk1: "#14213D", lt1: "#FFFFFF" });
 const onPicture = (opened: OpenedDeck) =>
   edited(opened, {
     op: "setBackground",
@@ -202,12 +203,9 @@ const onSecondGround = ({ archive }: OpenedDeck) =>
 
 test.each([
   ["a picture behind them", [onPicture, chalkboard], "#22392F"],
+  ["a picture behind them and a light theme again", [onPicture, chalkboard, sea], "#14213D"],
   ["new accents on a dark ground", [chalkboard, themed({ accent1: "#FF0000" })], "#F5F5EE"],
-  [
-    "a ground that a light theme leaves dark",
-    [chalkboard, onSecondGround, themed({ dk1: "#14213D", lt1: "#FFFFFF" })],
-    "#FFFFFF",
-  ],
+  ["a ground that a light theme leaves dark", [chalkboard, onSecondGround, sea], "#FFFFFF"],
 ])("words can be read with %s", async (_, changes, color) => {
   const black = `<a:rPr><a:solidFill><a:srgbClr val="000000"/></a:solidFill></a:rPr>`;
   const title = placeholderXml(2, `type="title"`, { text: "t" });

@@ -68,11 +68,10 @@ function planThemeRecolor(
   // An edit of other colours leaves the ground as it is.
   const isDark = colors.dk1 && colors.lt1 ? isDarkScheme(colors) : wasDark;
   const changesGround = wasDark !== isDark;
+  const roles = ["dk1", "lt1", ...(wasDark ? ["dk2", "lt2"] : [])];
   const sameRole = (color: string) => {
-    const role = ["dk1", "lt1", "dk2", "lt2"].find(
-      slot => before[slot] && hexColorVal(before[slot]) === color,
-    );
-    return wasDark && role ? (colors[role] ?? color) : undefined;
+    const role = roles.find(slot => before[slot] && hexColorVal(before[slot]) === color);
+    return role && (colors[role] ?? (wasDark ? color : undefined));
   };
   const accents = [1, 2, 3, 4, 5, 6].flatMap(i => colors[`accent${i}`] ?? []).map(hslOf);
   const hues: number[] = [];
