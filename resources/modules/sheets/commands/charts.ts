@@ -11,7 +11,7 @@ import {
   editChart,
   newChart,
 } from "../workbook/charts.ts";
-import { numberFrom, numberText } from "../workbook/input.ts";
+import { inputOf, numberFrom } from "../workbook/input.ts";
 import { layoutOf, type Visual, withLayout } from "../workbook/model.ts";
 import {
   absoluteRef,
@@ -20,8 +20,9 @@ import {
   numbers,
   rangeBetween,
   samePlace,
+  startOf,
 } from "../workbook/ranges.ts";
-import { accentsOf } from "../workbook/styles.ts";
+import { accentsOf, styleAt } from "../workbook/styles.ts";
 import { refusal } from "../workbook/texts.ts";
 import { numberFor } from "../workbook/writing.ts";
 import { selectedData } from "./selected.ts";
@@ -119,7 +120,9 @@ function editCommand(session: Session): Command {
     when: (form: Record<string, unknown>) =>
       form.chartType !== "pie" && form.chartType !== "doughnut",
   };
-  const bound = (value?: number) => (value === undefined ? "" : numberText(value));
+  const values = valuesOf(session, chart);
+  const style = values ? styleAt(book, values.sheet, startOf(values.range)) : {};
+  const bound = (value: number | null = null) => inputOf(book, { value }, style);
   const fields = () => ({
     title: field.text(texts.title, chart.title),
     chartType: field.choice<string>(texts.type, type, changeableTypes, {
@@ -176,13 +179,15 @@ function editCommand(session: Session): Command {
   });
 }
 
+type Chart = NonNullable<Visual["chart"]>;
+
+const valuesOf = ({ book, sheet }: Session, { series }: Chart) =>
+  areaOf(book, sheet, series[0]?.valuesRef ?? "");
+
 /** Typed as the values of the chart are. */
-function endsOfAxis(
-  { book, sheet }: Session,
-  { series }: NonNullable<Visual["chart"]>,
-  form: Record<"min" | "max", string>,
-) {
-  const values = areaOf(book, sheet, series[0]?.valuesRef ?? "");
+function endsOfAxis(session: Session, chart: Chart, form: Record<"min" | "max", string>) {
+  const { book } = session;
+  const values = valuesOf(session, chart);
   const read = (text: string) =>
     values ? numberFor(book, values.sheet, values.range, text) : numberFrom(book, text);
   const number = (text: string) => (text.trim() ? read(text) : null);

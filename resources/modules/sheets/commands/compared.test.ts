@@ -3,6 +3,8 @@ import { Session } from "../session.ts";
 import { withFilter } from "../workbook/filter.ts";
 import { layoutOf } from "../workbook/model.ts";
 import { at, bookOfRows, range } from "../workbook/testing.ts";
+import { typeInto } from "../workbook/writing.ts";
+import { chartCommands } from "./charts.ts";
 import { filterColumnCommand } from "./filter.ts";
 import { ruleCommands } from "./rules.ts";
 import { validationCommands } from "./validation.ts";
@@ -40,4 +42,23 @@ test("filters, conditional formats and limits read a number as the column they t
     ["7.125"],
     ["7125"],
   ]);
+});
+
+test("one end of an axis of percentages changes, and the other stays", async () => {
+  const session = new Session(await bookOfRows(host, "Tổ | Đạt\nMột | 1\nHai | 1"));
+  await session.changeCells((sheet, _, book) =>
+    ["B2", "B3"].reduce((now, ref) => typeInto(book, now, at(ref), "50%"), sheet),
+  );
+  await chartCommands(session).add.run({ area: "A1:B3", type: "column", title: "" });
+  const chart = () => layoutOf(session.sheet).visuals[0];
+  session.selectVisual(chart()?.id);
+  for (const change of [{ max: "100" }, { min: "0" }]) {
+    const { edit } = chartCommands(session);
+    const fields = Object.entries((await edit.fields?.()) ?? {});
+    await edit.run({
+      ...Object.fromEntries(fields.map(([name, { value }]) => [name, value])),
+      ...change,
+    });
+  }
+  expect(chart()?.chart?.valueAxis).toEqual({ min: 0, max: 1 });
 });
