@@ -21,8 +21,7 @@ export function earlyField(parent: HTMLElement = document.body): HTMLTextAreaEle
 export function earlyDocument(parent?: HTMLElement): HTMLTextAreaElement {
   const field = earlyField(parent);
   field.onkeydown = event => {
-    // A form at work has nothing else that Tab could lead to.
-    const typed = withPress(field.value, event, Boolean(parent || field.value));
+    const typed = withPress(field.value, event);
     if (typed === undefined) return;
     event.preventDefault();
     field.value = typed;

@@ -17,7 +17,7 @@ function typing(...keys: string[]): string {
     };
     const written =
       key.length === 1 ? typed + key : key === "Backspace" ? typed.slice(0, -1) : typed;
-    typed = withPress(typed, press, typed !== "") ?? written;
+    typed = withPress(typed, press) ?? written;
   }
   return pressesOf(typed)
     .map(
@@ -44,7 +44,8 @@ test.each([
     "ArrowDown ArrowDown Shift+Tab",
   ],
   ["letters by AltGr or a composition", ["AltGr+@", "composing+ArrowLeft"], "@"],
-  ["the window's own keys, and those held alone", ["F11", "Ctrl+Control", "Tab"], ""],
+  ["the window's own keys, and those held alone", ["F11", "Ctrl+Control"], ""],
+  ["Tab, also where the words before it have gone on already", ["Tab", "b"], "Tab b"],
 ])("early keys: %s", (_what, keys, kept) => {
   expect(typing(...keys)).toBe(kept);
 });

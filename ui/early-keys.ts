@@ -19,11 +19,10 @@ interface PressEvent extends Press {
 }
 
 /**
- * The text after a press that a text field would not add to it; undefined where the field does it by itself. With
- * `takesTab`, Tab is typed and leads nowhere. Also sent to pages as source text: it must not use anything from outside
- * itself.
+ * The text after a press that a text field would not add to it; undefined where the field does it by itself. Also
+ * sent to pages as source text: it must not use anything from outside itself.
  */
-export function withPress(typed: string, press: PressEvent, takesTab: boolean): string | undefined {
+export function withPress(typed: string, press: PressEvent): string | undefined {
   const { key, code, ctrlKey, metaKey, altKey, shiftKey } = press;
   const isHeld = (ctrlKey || metaKey || altKey) && !press.getModifierState("AltGraph");
   if (press.isComposing) return undefined;
@@ -31,7 +30,8 @@ export function withPress(typed: string, press: PressEvent, takesTab: boolean): 
     // With no letter before it, it may be meant for one that the document has got already.
     return /(^|[\b\ufdd1])$/.test(typed) ? `${typed}\b` : undefined;
   }
-  if (!isHeld && key === "Tab" && !shiftKey) return takesTab ? `${typed}\t` : undefined;
+  // Also as the first: the document may have the words before it already, and what Tab led to here would get the rest.
+  if (!isHeld && key === "Tab" && !shiftKey) return `${typed}\t`;
   // F10 and F11 are the window's.
   const isNamed = /^(F([1-9]|12)|Arrow\w+|Home|End|Page\w+|Delete|Insert|Escape|Tab)$/.test(key);
   if (!isNamed && !(isHeld && /^(.|Enter|Backspace)$/u.test(key))) return undefined;

@@ -22,7 +22,7 @@ export function keepTyping(opening: Promise<unknown>, add: typeof withPress): vo
     if (/^F1[01]$/.test(press.key)) return;
     // A shortcut would act on the page that is left.
     press.stopPropagation();
-    const typed = add(field.value, press, field.value !== "");
+    const typed = add(field.value, press);
     if (typed === undefined) return;
     press.preventDefault();
     field.value = typed;

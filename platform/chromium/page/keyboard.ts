@@ -149,8 +149,9 @@ function active(): Element | null {
 addEventListener("blur", () => {
   if (!above && document.activeElement instanceof HTMLIFrameElement) next = document.activeElement;
 });
-// A frame drops the keyboard when its page moves into a process of its own.
-addEventListener("focus", () => setTimeout(() => above || giveKeyboard(next)));
+// A frame drops the keyboard when its page moves into a process of its own. One that is asked for has no frame yet, and
+// the page that has asked is no longer meant.
+addEventListener("focus", () => setTimeout(() => above || asked || giveKeyboard(next)));
 
 /** The field or button that has the keyboard above the pages. */
 let field: HTMLElement | undefined;

@@ -96,6 +96,26 @@ test("what is typed for a view that still loads waits until that has a field, al
   page.close();
 });
 
+test("what is typed after a page has asked for a view stays in the window until that has a frame", async () => {
+  const main = await person.at("main");
+  const hasKeyboard = () => person.window.evaluate("document.activeElement.tagName");
+  await main.locator("input").click();
+  await main.evaluate("top.postMessage({ asks: true }, '*')");
+  await eventually(hasKeyboard).toBe("TEXTAREA");
+  await wait(100);
+  await person.keyboard.press("Tab");
+  await person.keyboard.type("a");
+  expect(await hasKeyboard()).toBe("TEXTAREA");
+
+  const { page } = await show(`<textarea id=note></textarea><script>
+    addEventListener("tavri:typed", ({ detail }) => { note.value += detail; });
+  </script>`);
+  page.focus();
+  await page.run("note.focus()");
+  await eventually(() => page.run("note.value")).toBe("\ta");
+  page.close();
+});
+
 test("the content's width is the page's, also after a view has been too large", async () => {
   const other = await browser.open("", { width: 900, height: 700 });
   const view = await show("", other);
