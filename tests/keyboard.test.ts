@@ -144,7 +144,9 @@ test.each([
   ["docs", "Tạo văn bản mới", ["a", "Control+f", "b"], "a"],
   ["markdown", "Tạo ghi chú mới", ["a", "Enter", "b"], "a\nb"],
   ["markdown", "Tạo ghi chú mới", ["a", "b", "Control+a", "c", "ArrowLeft", "d"], "dc"],
+  ["markdown", "Tạo ghi chú mới", ["a", " ", "b", "Control+Backspace", "c"], "a c"],
   ["sheets", "Tạo bảng tính mới", ["1", "Tab", "2", "Enter"], "12"],
+  ["sheets", "Tạo bảng tính mới", ["1", "Control+s", "2", "3", "Enter"], "23"],
 ] as const)(
   "a new document of %s has what is typed before it shows",
   async (name, title, keys, shows) => {
@@ -157,22 +159,38 @@ test.each([
   },
 );
 
-test("who leaves a document before it shows is asked about what she has typed for it", async () => {
-  const tile = await tileOf("Tạo ghi chú mới");
-  await app.inNewTab("markdown", async () => {
-    await tile.press("Enter", byHand);
-    await app.window.keyboard.press("a", byHand);
-    await app.page.evaluate(() => tavri.docTabs.activate("home"));
-    await question().click();
-  });
-  await expect.poll(() => app.window.locator("iframe[aria-busy]").count()).toBe(0);
-  const isClosed = app.page.evaluate(async () => {
-    const left = (await tavri.docTabs.list()).at(-1);
-    return tavri.docTabs.close(left?.id ?? "");
-  });
-  await app.window.getByRole("button", { name: "Không lưu", exact: true }).click();
-  expect(await isClosed).toBe(true);
+test("lines that reach a new document in several parts stay lines", async () => {
+  const page = await app.openDocument("markdown");
+  await page.getByLabel("Nội dung Markdown").click();
+  for (const detail of ["\na", "\nb"])
+    await page.evaluate(
+      `void dispatchEvent(new CustomEvent("tavri:typed", ${JSON.stringify({ detail })}))`,
+    );
+  await expect.poll(() => read("markdown", page)).toBe("a\nb");
 });
+
+test.each([
+  ["a", true],
+  ["Escape", false],
+])(
+  "who leaves a document before it shows, with %s pressed for it, is asked when it closes: %s",
+  async (key, isAsked) => {
+    const tile = await tileOf("Tạo ghi chú mới");
+    await app.inNewTab("markdown", async () => {
+      await tile.press("Enter", byHand);
+      await app.window.keyboard.press(key, byHand);
+      await app.page.evaluate(() => tavri.docTabs.activate("home"));
+      await question().click();
+    });
+    await expect.poll(() => app.window.locator("iframe[aria-busy]").count()).toBe(0);
+    const isClosed = app.page.evaluate(async () => {
+      const left = (await tavri.docTabs.list()).at(-1);
+      return tavri.docTabs.close(left?.id ?? "");
+    });
+    if (isAsked) await app.window.getByRole("button", { name: "Không lưu", exact: true }).click();
+    expect(await isClosed).toBe(true);
+  },
+);
 
 test("what follows Ctrl+N is for the new document, and there is one", async () => {
   const { keyboard } = app.window;

@@ -33,8 +33,9 @@ export function withPress(typed: string, press: PressEvent): string | undefined 
   // Also as the first: the document may have the words before it already, and what Tab led to here would get the rest.
   if (!isHeld && key === "Tab" && !shiftKey) return `${typed}\t`;
   // F10 and F11 are the window's.
-  const isNamed = /^(F([1-9]|12)|Arrow\w+|Home|End|Page\w+|Delete|Insert|Escape|Tab)$/.test(key);
-  if (!isNamed && !(isHeld && /^(.|Enter|Backspace)$/u.test(key))) return undefined;
+  const isNamed =
+    /^(F([1-9]|12)|Arrow\w+|Home|End|Page\w+|Backspace|Delete|Insert|Escape|Tab)$/.test(key);
+  if (!isNamed && !(isHeld && /^(.|Enter)$/u.test(key))) return undefined;
   const kept = `\ufdd0${JSON.stringify({ key, code, ctrlKey, metaKey, altKey, shiftKey })}\ufdd1`;
   // Nothing shows yet: whoever presses a shortcut again means it once.
   const isAgain = !isNamed && (press.repeat || typed.endsWith(kept));

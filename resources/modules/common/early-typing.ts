@@ -4,6 +4,8 @@ import { actNatively } from "./native-keys.ts";
 /** What was typed for the document before it was there: the window has kept it. */
 let early = "";
 let isThere = false;
+let hasBegun = false;
+const changesNothing = /^(Enter|Escape|Arrow\w+|Home|End|Page\w+)$/;
 /** Those who wait until it stands in the document. */
 const waiting = new Set<() => void>();
 
@@ -28,7 +30,9 @@ function typeIn(): void {
   if (!early || !isThere || !place || place.matches("body, dialog *")) return;
   const typed = early;
   early = "";
-  void type(typed).then(() => {
+  const isMore = hasBegun;
+  hasBegun ||= /[^\n]/.test(typed);
+  void type(typed, isMore).then(() => {
     for (const resolve of waiting) resolve();
     waiting.clear();
   });
@@ -39,13 +43,14 @@ function typeIn(): void {
  * not before she comes back.
  */
 export async function typedIn(): Promise<void> {
-  if (isThere && /[^\n]/.test(early)) await new Promise<void>(resolve => waiting.add(resolve));
+  const changes = pressesOf(early).some(({ key }) => !changesNothing.test(key));
+  if (isThere && changes) await new Promise<void>(resolve => waiting.add(resolve));
 }
 
-/** Does what the keys would do that a text was typed with, wherever the keyboard is. */
-export async function type(text: string): Promise<void> {
+/** Does what the keys would do that a text was typed with, wherever the keyboard is. It may go on after an earlier one. */
+export async function type(text: string, isMore = false): Promise<void> {
   // Whoever presses Enter twice, out of habit, means no line.
-  const presses = pressesOf(text.replace(/^\n+/, ""));
+  const presses = pressesOf(isMore ? text : text.replace(/^\n+/, ""));
   for (const press of presses) {
     const place = document.activeElement;
     const event = new KeyboardEvent("keydown", { ...press, bubbles: true, cancelable: true });

@@ -31,18 +31,22 @@ const moves: Readonly<Record<string, readonly [way: string, far: string, farther
  */
 export async function actNatively(press: Press): Promise<string> {
   const { key, shiftKey } = press;
-  const place = document.activeElement;
+  const place = document.activeElement as HTMLElement | null;
   const keys = nameOf(press);
   const command = commands[keys];
   const move = moves[key];
   if (/^Ctrl\+(Shift\+)?V$|^Shift\+Insert$/.test(keys)) return paste();
-  if (command) carryOut(...command);
+  if (/^Ctrl\+(Backspace|Delete)$/.test(keys)) {
+    const way = key === "Delete" ? "forward" : "backward";
+    if (!String(getSelection())) getSelection()?.modify("extend", way, "word");
+    carryOut("delete", "deleteContentBackward");
+  } else if (command) carryOut(...command);
   else if (move) {
     const [way, far, farther] = move;
     const isFarther = press.ctrlKey || press.metaKey;
     getSelection()?.modify(shiftKey ? "extend" : "move", way, isFarther ? farther : far);
   } else if (place instanceof HTMLInputElement && key === "Enter") place.form?.requestSubmit();
-  else if (place instanceof HTMLInputElement && key === "Tab") besides(place, shiftKey ? -1 : 1);
+  else if (place?.matches("input, textarea") && key === "Tab") besides(place, shiftKey ? -1 : 1);
   else {
     const letter = { Enter: "\n", Tab: "\t" }[keys] ?? key;
     if (isLetter({ ...press, key: letter })) write(letter);
@@ -58,7 +62,7 @@ function carryOut(command: string, inputType?: string, data?: string): void {
 
 const write = (text: string) => carryOut("insertText", "insertText", text);
 
-function besides(field: HTMLInputElement, steps: number): void {
+function besides(field: HTMLElement, steps: number): void {
   const form = field.closest("form, search, dialog") ?? document.body;
   const fields = [...form.querySelectorAll<HTMLElement>("input, textarea, select, button")];
   fields[fields.indexOf(field) + steps]?.focus();

@@ -22,6 +22,8 @@ export function saveRequestFor(way: SaveWay): {
 }
 
 export interface SavedDocument {
+  /** Ends what is being typed, at once: what follows while the save waits for its turn is typed anew. */
+  begin?(): void;
   /** Writes the document as it is now. False when the user has changed their mind; throws what went wrong. */
   write(way: SaveWay): Promise<boolean>;
   /** Asked after a save before closing: whoever typed meanwhile has unsaved work again. */
@@ -56,6 +58,7 @@ export function useSaving(document: SavedDocument): Saving {
   const unfinished = useRef(0);
 
   const save = useCallback((way: SaveWay = { to: "same" }) => {
+    latest.current.begin?.();
     if (unfinished.current++) host.places.saveWaiting();
     queue.current = queue.current.then(async () => {
       setSaving(true);

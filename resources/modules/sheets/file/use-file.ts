@@ -16,10 +16,8 @@ export function useWorkbookFile(session: Session): { path: string | null; saving
       await session.store.inTurn(() => {});
       tavri.workbook.setPendingEdits(unsaved());
     },
-    write(way) {
-      commitDraft(session);
-      return saveWorkbook(session, way);
-    },
+    begin: () => commitDraft(session),
+    write: way => saveWorkbook(session, way),
   });
 
   const count = unsaved();
