@@ -215,6 +215,12 @@ test.each([
   expect(firstSlide(await reopened(opened)).elements).toMatchObject([{ text }, { text }]);
 });
 
+test("words that kept their colours on a picture have a ground of their own without it", () => {
+  const opened = onPicture(deckOf(placeholderXml(2, `type="title"`, { text: "t" })));
+  edited(chalkboard(opened), { op: "setBackground", kind: "reset" });
+  expect(writtenXml(opened)).toMatch(/<p:bg>.*"F5F5EE"/);
+});
+
 test.each([
   [{ op: "setSlideSize", cx: 12_192_000, cy: 6_858_000 }, "the deck size could not be changed."],
   [{ op: "setSlideSize", cx: 0, cy: 6_858_000 }, `needs "cx"/"cy" (EMU).`],

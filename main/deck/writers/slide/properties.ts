@@ -7,6 +7,7 @@ import { copyOf } from "../../reader/values.ts";
 import { isShape } from "../element/place.ts";
 import { sweepAfterSlideRewrite } from "../package/sweep.ts";
 import { type ImageSource, landImage } from "../paint/appearance.ts";
+import { opaque } from "../paint/fill.ts";
 import { refreshDecorations } from "../structure/slide-list.ts";
 import { hasVisibleText } from "../theme/absorb-background.ts";
 import {
@@ -14,6 +15,7 @@ import {
   setBackgroundXml,
   setShowMasterShapes,
   setSlideShowAttr,
+  writeSlideBackground,
 } from "./background.ts";
 import {
   setAdvanceTimeXml,
@@ -44,6 +46,11 @@ export function setSlideBackgroundImage(
 export function resetSlideBackground(opened: OpenedDeck, slide: SlideModel): void {
   delete slide.bgOwn;
   writeBackgroundPrefix(opened, slide, removeBackgroundXml(slide.bodyPrefix));
+  const { background, bodySuffix } = slide;
+  if (!bodySuffix.includes("<a:overrideClrMapping")) return;
+  // Its words have colours of their own, but not every program shows an inherited ground in them.
+  if (!background || background.type === "solid")
+    writeSlideBackground(opened, slide, opaque(background?.color ?? "FFFFFF"));
 }
 
 function writeBackgroundPrefix(opened: OpenedDeck, slide: SlideModel, prefix: string): void {
