@@ -196,6 +196,13 @@ const onPicture = (opened: OpenedDeck) =>
     kind: "image",
     source: { bytes: Uint8Array.of(1), ext: "png" },
   });
+const onPhoto = (opened: OpenedDeck) =>
+  edited(opened, {
+    op: "addPicture",
+    bytes: Uint8Array.of(1),
+    ext: "jpg",
+    offset: { x: 0, y: 0, ...opened.deck.size },
+  });
 const onSecondGround = ({ archive }: OpenedDeck) =>
   editPart(archive, "ppt/slideMasters/slideMaster1.xml", xml =>
     xml.replace(`val="bg1"`, `val="bg2"`),
@@ -204,6 +211,7 @@ const onSecondGround = ({ archive }: OpenedDeck) =>
 test.each([
   ["a picture behind them", [onPicture, chalkboard], "#22392F"],
   ["a picture behind them and a light theme again", [onPicture, chalkboard, sea], "#14213D"],
+  ["a photo that covers the slide", [onPhoto, chalkboard], "#22392F"],
   ["new accents on a dark ground", [chalkboard, themed({ accent1: "#FF0000" })], "#F5F5EE"],
   ["a ground that a light theme leaves dark", [chalkboard, onSecondGround, sea], "#FFFFFF"],
 ])("words can be read with %s", async (_, changes, color) => {
@@ -212,7 +220,8 @@ test.each([
   const opened = deckOf(title + shape(3, { text: `<a:p>${run("a", black)}</a:p>` }));
   for (const change of changes) change(opened);
   const text = { paragraphs: [{ runs: [{ color }] }] };
-  expect(firstSlide(await reopened(opened)).elements).toMatchObject([{ text }, { text }]);
+  const { elements } = firstSlide(await reopened(opened));
+  expect(elements.slice(0, 2)).toMatchObject([{ text }, { text }]);
 });
 
 test("words that kept their colours on a picture have a ground of their own without it", () => {

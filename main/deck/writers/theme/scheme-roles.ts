@@ -9,12 +9,14 @@ import {
   withAttributes,
   xmlElement,
 } from "../../../common/xml/patch.ts";
+import type { SlideElement, SlideSize } from "../../model/index.ts";
 import type { OpenedDeck, PptxArchive } from "../../reader/index.ts";
 import { hasBackground } from "../../reader/slide/background.ts";
 import { type ColorMap, resolveColorMap } from "../../reader/theme/color-map.ts";
 import { hexToRgb, rgbToHsl } from "../../reader/theme/color-math.ts";
 import { parseTheme } from "../../reader/theme/theme.ts";
 import { editPart, PRESENTATION_ORDER, PRESENTATION_PATH } from "../package/parts.ts";
+import { isFullSlideElement } from "./absorb-background.ts";
 import type { ThemeEdit } from "./theme-edit.ts";
 
 type Colors = ThemeEdit["colors"];
@@ -90,6 +92,12 @@ function keepsGround(archive: PptxArchive, path: string): boolean {
   return own.includes("<a:blipFill") || !follows.test(own);
 }
 
+/** Whether nothing behind an element can be seen. Pictures of other kinds may be frames around the slide. */
+function coversWithPhoto(element: SlideElement, size: SlideSize): boolean {
+  if (element.type !== "picture" || element.opacity !== undefined) return false;
+  return /\.jpe?g$/i.test(element.mediaRef) && isFullSlideElement(element, size);
+}
+
 /**
  * Has the masters take ground and words from the slots of a new scheme where they belong. Where a master names no colour
  * for its words, each program takes its own, which is black. A ground of another kind, as a picture, keeps its words,
@@ -110,9 +118,15 @@ export function nameWords(opened: OpenedDeck, colors: Colors): void {
     editChildren(styles, ["p:titleStyle", "p:bodyStyle", "p:otherStyle"], style =>
       childXml(style, ["a:defPPr", "a:lvl1pPr"]) ? style : replaceContent(style, wordLevels),
     );
+  const isPhoto = (element: SlideElement) => coversWithPhoto(element, deck.size);
+  const onPhoto = deck.slides.flatMap(({ path, elements, decorations = [] }) => {
+    // Of the layout, or of its master.
+    if (decorations.some(isPhoto)) return [path, archive.firstTarget(path, "slideLayout")];
+    return elements.some(isPhoto) ? path : [];
+  });
   // Slides first: other programs do not ask a slide's layout for its colours.
   const kept = [...deck.slides.map(({ path }) => path), ...partsOf(archive, "slideLayout")]
-    .filter(path => keepsGround(archive, path))
+    .filter(path => onPhoto.includes(path) || keepsGround(archive, path))
     .map(path => ({ path, colorMap: colorMapOf(archive, path) }));
   for (const path of partsOf(archive, "slideMaster"))
     editPart(archive, path, xml => {
