@@ -155,9 +155,10 @@ test("a theme shows at once: near hues share an accent and keep their lightness,
 test("a dark theme, and a light one after it, say in the file which colours are the ground and which the words", async () => {
   const fill = (color: string) => `<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`;
   const [look, black] = [fill("FFFFFF"), `<a:rPr>${fill("000000")}</a:rPr>`];
+  const pasted = `<a:rPr><a:solidFill><a:prstClr val="black"/></a:solidFill></a:rPr>`;
   const opened = deckOf(
     placeholderXml(2, `type="title"`, { text: "t" }) +
-      shape(3) +
+      shape(3, { text: `<a:p>${run("a", pasted)}</a:p>` }) +
       table(4, ["a"]) +
       shape(5, { look, text: `<a:p>${run("a", black)}</a:p>` }),
   );
