@@ -293,12 +293,6 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   expect(await page.getByText("Ký vào đây").count()).toBe(0);
 
   await button(page, "Sửa ảnh có sẵn").click();
-  const clip = (await page.getByLabel("name").boundingBox()) ?? undefined;
-  const picture = () => app.window.screenshot({ clip });
-  await page.locator('[aria-label="name"][data-drawn]').waitFor();
-  const shown = await picture();
-  await page.addStyleTag({ content: ".form-field { visibility: hidden }" });
-  expect(shown.equals(await picture()), "only the page shows what the field holds").toBe(true);
   await page.locator(".outline").first().waitFor({ state: "attached" });
   await click([130, 545]);
   await button(page, "Sửa chữ").click();
@@ -306,6 +300,13 @@ test("a form is filled in Vietnamese, signed and stamped", async () => {
   await formClosed(page);
   const fills = readStaticFormFills(await loadPdf(await savedFile()));
   expect(fills.map(fill => fill.text ?? fill.kind)).toEqual(["check", "cross", "Huế"]);
+
+  const clip = (await page.getByLabel("name").boundingBox()) ?? undefined;
+  const picture = () => app.window.screenshot({ clip });
+  await page.locator('[aria-label="name"][data-drawn]').waitFor();
+  const shown = await picture();
+  await page.addStyleTag({ content: ".form-field { visibility: hidden }" });
+  expect(shown.equals(await picture()), "only the page shows what the field holds").toBe(true);
 });
 
 test("a save leaves the field that is being typed in, and all text can be copied at once", async () => {
