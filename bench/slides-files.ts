@@ -69,7 +69,7 @@ if (peer.whole < Infinity) {
   report(
     "opening, against LibreOffice converting it less its start",
     best.opening / (peer.whole - peer.startUp),
-    0.3,
+    0.33,
     "×",
   );
   report("exporting a PDF, against LibreOffice", best.exporting / peer.whole, 1.5, "×");

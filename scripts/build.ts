@@ -30,6 +30,8 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
   ]);
   const { env } = process;
   const mode = env.NODE_ENV;
+  // A test runner has one of its own, with which React takes twice as long, and the next start finds these pages.
+  env.NODE_ENV = "production";
   for (const { name, root } of due) {
     await build({
       configFile: false,
@@ -60,8 +62,9 @@ export async function buildPages(options: { only?: readonly string[]; stale?: bo
       logLevel: "warn",
     });
   }
-  // A build leaves its mode behind: a development server started next would mix the two.
+  // Left behind, it would be mixed into a development server that is started next.
   if (mode === undefined) delete env.NODE_ENV;
+  else env.NODE_ENV = mode;
 }
 
 if (import.meta.main) {
