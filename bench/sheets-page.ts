@@ -106,37 +106,19 @@ async function openMillion(): Promise<void> {
     });
   }
   // Other work on the computer delays frames too, but not the same ones each time.
-  const least = (of: (run: (typeof runs)[number]) => number | undefined) =>
-    Math.min(...runs.map(run => of(run) ?? Number.POSITIVE_INFINITY));
-  const opening = least(run => run.opening);
+  const least = (times: (number | undefined)[]) =>
+    Math.min(...times.map(time => time ?? Number.POSITIVE_INFINITY));
+  const opening = least(runs.map(run => run.opening));
   report("opening 1,000,000 cells, until the first ones show", opening, 1500, " ms");
-  const reading = "scrolling while they are read";
-  report(
-    `${reading}: 19 frames in 20`,
-    least(run => run.reading[189]),
-    threeFrames,
-    " ms",
-  );
-  report(
-    `${reading}: the longest frame`,
-    least(run => run.reading[199]),
-    threeFrames,
-    " ms",
-  );
-  // All cells are new in each frame, and now and then a block of them arrives in the same one.
-  const jumping = "scrolling by a screen a frame";
-  report(
-    `${jumping}: 19 frames in 20`,
-    least(run => run.jumping[189]),
-    threeFrames,
-    " ms",
-  );
-  report(
-    `${jumping}: the longest frame`,
-    least(run => run.jumping[199]),
-    2 * threeFrames,
-    " ms",
-  );
+  for (const [how, frames, longest] of [
+    ["while they are read", runs.map(run => run.reading), threeFrames],
+    // All cells are new in each frame, and now and then a block of them arrives in the same one.
+    ["by a screen a frame", runs.map(run => run.jumping), 2 * threeFrames],
+  ] as const) {
+    const [usual, slowest] = [189, 199].map(place => least(frames.map(lengths => lengths[place])));
+    report(`scrolling ${how}: 19 frames in 20`, usual ?? 0, threeFrames, " ms");
+    report(`scrolling ${how}: the longest frame`, slowest ?? 0, longest, " ms");
+  }
 }
 
 try {

@@ -13,6 +13,8 @@ export interface Line {
   /** The same, but every call gets this HTTP status for an answer. */
   refuse(status: number): void;
   mend(): void;
+  /** Resolves when both ends have closed all that went through it. */
+  rest(): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -77,6 +79,9 @@ export async function startLine(port: () => number): Promise<Line> {
     },
     mend() {
       answer = undefined;
+    },
+    async rest() {
+      await Promise.all([...open].map(socket => once(socket, "close")));
     },
     async close() {
       line.cut();

@@ -122,6 +122,18 @@ async function type(at: Point, text: string): Promise<void> {
   await field.waitFor({ state: "detached" });
 }
 
+/** What a copy of the selection pastes as. */
+async function copied(): Promise<string> {
+  const { keyboard } = app.window;
+  await keyboard.press("Control+c");
+  await button(page, "Sửa và thêm chữ").click();
+  await click([200, 200]);
+  const field = page.getByLabel("Chữ đang sửa");
+  await field.waitFor();
+  await keyboard.press("Control+v");
+  return field.inputValue();
+}
+
 /** Changed lines that the host has not drawn yet. */
 const standIns = () => page.locator(".overlay text").count();
 
@@ -331,13 +343,7 @@ test("a save leaves the field that is being typed in, and all text can be copied
 
   await click([200, 300]);
   await keyboard.press("Control+a");
-  await keyboard.press("Control+c");
-  await button(page, "Sửa và thêm chữ").click();
-  await click([200, 200]);
-  const typing = page.getByLabel("Chữ đang sửa");
-  await typing.waitFor();
-  await keyboard.press("Control+v");
-  expect((await typing.inputValue()).split(/\n+/)).toEqual(texts);
+  expect((await copied()).split(/\n+/)).toEqual(texts);
 });
 
 test("the rows of a table that is selected are copied with tabs between their cells", async () => {
@@ -349,15 +355,8 @@ test("the rows of a table that is selected are copied with tabs between their ce
   });
   await open("Bảng điểm.pdf", bytes);
   await page.getByText("Chi").waitFor();
-  const { keyboard } = app.window;
   await drag([49, 505], [300, 464]);
-  await keyboard.press("Control+c");
-  await button(page, "Sửa và thêm chữ").click();
-  await click([200, 200]);
-  const typing = page.getByLabel("Chữ đang sửa");
-  await typing.waitFor();
-  await keyboard.press("Control+v");
-  expect(await typing.inputValue()).toBe(rows.map(row => row.join("\t")).join("\n"));
+  expect(await copied()).toBe(rows.map(row => row.join("\t")).join("\n"));
 });
 
 test("what is typed in the moment of a click is in the text that it opens, also during a save", async () => {

@@ -1,6 +1,7 @@
 import { errorMessage } from "../../../main/common/loose-values.ts";
 import type { AppStore } from "../../store/index.ts";
 import { KeptMap, keptFor } from "./kept.ts";
+import { sameUser } from "./same-user.ts";
 
 type Row = { readonly name: string } | { readonly id: number };
 const keyOf = (row: Row) => ("id" in row ? row.id : row.name);
@@ -79,17 +80,17 @@ export class Sendings extends KeptMap<string, Doubt> {
 /** Those of the signed-in user. */
 export const sendingsOf = keptFor("sent", () => new Sendings());
 
-/** Sends for the signed-in user alone: a list that comes late may find somebody else, with whose key it would go. */
+/** Sends for the signed-in user alone. */
 export function sendOnce<T extends Row>(
   store: AppStore,
   form: string,
   sending: Sending<T>,
 ): Promise<string | undefined> {
-  const own = sendingsOf(store);
-  return own.send(form, {
+  const requireUser = sameUser(store);
+  return sendingsOf(store).send(form, {
     ...sending,
     async send() {
-      if (sendingsOf(store) !== own) throw new Error("Người dùng khác đã đăng nhập.");
+      requireUser();
       await sending.send();
     },
   });

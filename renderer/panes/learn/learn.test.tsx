@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from "vitest";
 import type { ServiceReply } from "../../../bridge/records/work.ts";
+import { createAppStore } from "../../store/store.ts";
 import { testBridge } from "../../testing/bridge.ts";
+import { sameUser } from "../common/index.ts";
 import { showPane, t } from "../testing.tsx";
 import { readCatalogue } from "./assignments/catalogue.ts";
 import {
@@ -231,14 +233,13 @@ test("a mark that waits for its pupil's work is not sent for the next user", asy
   const answer = Promise.withResolvers<ServiceReply>();
   const goi = vi.fn(() => answer.promise);
   const { tavri } = testBridge({ "learn:goi": goi });
-  let user = "lan";
-  const source = serverSource(
-    tavri.learn,
-    () => {},
-    () => user === "lan",
-  );
+  const store = createAppStore();
+  const signIn = (user: string) =>
+    store.dispatch({ type: "ready", auth: { loggedIn: true, user, siteUrl: "" } as never });
+  signIn("lan");
+  const source = serverSource(tavri.learn, () => {}, sameUser(store));
   const sending = sendingTo(source, 7, t)({ score: "60", comment: "" }, { score: "", comment: "" });
-  user = "minh";
+  signIn("minh");
   answer.resolve({ ok: true, data: { baiNop: { id: 7 } } });
   await expect(sending).rejects.toThrow("Người dùng khác");
   expect(goi).toHaveBeenCalledOnce();

@@ -16,16 +16,16 @@ const learnPageSize = 2000;
 const given = (fields: object) => Object.entries(fields).filter(([, value]) => value !== null);
 
 /**
- * The teacher's real classes, through the main process. `onRefused` hears that the account's session does not count.
- * `isOwn`: whether that is still hers. What takes several calls may find somebody else signed in at the next.
+ * The teacher's real classes, through the main process. `onRefused` hears that the account's session does not count, and
+ * `requireUser` fails when that is not hers any more.
  */
 export function serverSource(
   bridge: MainBridge["learn"],
   onRefused: () => void,
-  isOwn: () => boolean,
+  requireUser: () => void,
 ): LearnSource {
   const ask: typeof bridge.goi = async call => {
-    if (!isOwn()) throw new Error("Người dùng khác đã đăng nhập.");
+    requireUser();
     return bridge.goi(call);
   };
   function dataOf(reply: ServiceReply): unknown {

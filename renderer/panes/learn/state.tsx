@@ -3,7 +3,7 @@ import { errorMessage } from "../../../main/common/loose-values.ts";
 import { checkSession } from "../../account/index.ts";
 import { tavri } from "../../bridge.ts";
 import { type AppStore, type LearnTab, useAppStore } from "../../store/index.ts";
-import { type Sending, sendOnce, useKept, useRead } from "../common/index.ts";
+import { type Sending, sameUser, sendOnce, useKept, useRead } from "../common/index.ts";
 import { demoSource } from "./demo.ts";
 import { draftsOf } from "./grading/drafts.ts";
 import { serverSource } from "./server.ts";
@@ -18,13 +18,13 @@ interface Connection {
   lyDoChuaNoi?: string;
 }
 
-async function connect({ state, dispatch }: AppStore): Promise<Connection> {
-  const { account } = state();
+async function connect(store: AppStore): Promise<Connection> {
+  const requireUser = sameUser(store);
   const bridge = tavri()?.learn;
   const status = await bridge?.status().catch(() => undefined);
   if (bridge && status?.noiDuoc) {
-    const onRefused = () => void checkSession(dispatch);
-    return { source: serverSource(bridge, onRefused, () => state().account === account) };
+    const onRefused = () => void checkSession(store.dispatch);
+    return { source: serverSource(bridge, onRefused, requireUser) };
   }
   const lyDoChuaNoi = status && !status.noiDuoc ? status.lyDo : learnNoBridgeText;
   return { source: demoSource(lyDoChuaNoi), lyDoChuaNoi };

@@ -97,6 +97,9 @@ export const noData = {
   leaveApplications: [].map(leaveFromServer),
 };
 
+export const loadLeave = async () =>
+  (await callRows("rilla.api.leave.my_applications", { limit: 20 })).map(leaveFromServer);
+
 /** All that the screens show, in two waits. A site without leave or a user search still loads. */
 export async function loadAll(): Promise<RillaData> {
   const [me, notes, board, today] = await Promise.all([
@@ -105,9 +108,9 @@ export async function loadAll(): Promise<RillaData> {
     callRilla("rilla.api.tasks.board", { scope: "mine" }),
     callRilla("rilla.api.checkin.today"),
   ]);
-  const [types, applications, users] = await Promise.all([
+  const [types, leaveApplications, users] = await Promise.all([
     callRows("rilla.api.leave.types").catch(() => []),
-    callRows("rilla.api.leave.my_applications", { limit: 20 }).catch(() => []),
+    loadLeave().catch(() => []),
     callRows("rilla.api.users.search", { query: "", limit: 50 }).catch(() => []),
   ]);
   return {
@@ -116,7 +119,7 @@ export async function loadAll(): Promise<RillaData> {
     tasks: tasksFromBoard(board),
     checkin: checkinFromServer(today),
     leaveTypes: types.map(({ name }) => stringOf(name)),
-    leaveApplications: applications.map(leaveFromServer),
+    leaveApplications,
   };
 }
 

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useRef, useState } from "react";
 import { recordOf, stringOf } from "../../../main/common/loose-values.ts";
 import { type RillaTab, useAppStore, useAppValue } from "../../store/index.ts";
-import { KeptMap, keptFor, useKept, useText } from "../common/index.ts";
+import { KeptMap, keptFor, sameUser, sendOnce, useKept, useText } from "../common/index.ts";
 import { joinedNote } from "./note-versions.ts";
 import { readPosition } from "./position.ts";
 import {
@@ -14,10 +14,14 @@ import {
   type RillaSettings,
   settingsToServer,
 } from "./records.ts";
-import { callRilla, loadNote, noData } from "./site.ts";
+import { callRilla, loadLeave, loadNote, noData } from "./site.ts";
 import { useConnection } from "./use-connection.ts";
 
 const doctype = "Rilla Note";
+
+type LeaveRequest = Pick<LeaveApplication, "leave_type" | "from_date" | "to_date"> & {
+  readonly reason: string;
+};
 
 /** `before`: what the site held when the user began to change it. */
 interface UnsavedNote {
@@ -61,7 +65,7 @@ function useRillaState() {
   const t = useText();
   const store = useAppStore();
   const { dispatch } = store;
-  const { account } = store.state();
+  const requireUser = sameUser(store);
   const unsaved = unsavedNotesOf(store);
   const sentNotes = sentNotesOf(store);
   const unsavedNotes = new Map([...useKept(unsaved)].filter(([, { isOpen }]) => !isOpen));
@@ -93,9 +97,8 @@ function useRillaState() {
     return isSent === true;
   }
 
-  /** An answer that comes late may find somebody else signed in, who must not get this user's words. */
   async function insertOwn(note: RillaNote): Promise<string> {
-    if (store.state().account !== account) throw new Error("Người dùng khác đã đăng nhập.");
+    requireUser();
     return insertNote(note);
   }
 
@@ -230,9 +233,25 @@ function useRillaState() {
     deleteNote: (name: string) => runWrite("frappe.client.delete", { doctype, name }),
     moveTask: (name: string, status: string) =>
       runWrite("rilla.api.tasks.move", { name, status, sort_order: 0 }),
-    applyLeave: (
-      form: Pick<LeaveApplication, "leave_type" | "from_date" | "to_date"> & { reason: string },
-    ) => runWrite("rilla.api.leave.apply", { ...form, half_day: 0 }),
+    async applyLeave(request: LeaveRequest): Promise<boolean> {
+      const { reason, ...asked } = request;
+      const failure = await sendOnce(store, "leave", {
+        thing: JSON.stringify(request),
+        // The list on screen may be empty for want of an answer.
+        known: undefined,
+        load: loadLeave,
+        isIt: ({ leave_type, from_date, to_date, description }) =>
+          leave_type === asked.leave_type &&
+          from_date === asked.from_date &&
+          to_date === asked.to_date &&
+          description === reason.trim(),
+        send: () => callRilla("rilla.api.leave.apply", { ...request, half_day: 0 }),
+        onFailure: setError,
+      });
+      await attempt(load);
+      if (failure !== undefined) setError(failure);
+      return failure === undefined;
+    },
     createGroup: (name: string) => runWrite("rilla.api.groups.create", { name, members: [] }),
     updateGroupMembers: (group: string, add: string[], remove: string[]) =>
       runWrite("rilla.api.groups.update_members", { group, add, remove }),

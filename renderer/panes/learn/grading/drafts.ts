@@ -65,8 +65,8 @@ export class Drafts extends KeptMap<number, Draft> {
   }
 
   /**
-   * Sends what is typed with what was seen and sent before, and takes over what the server has then. Pressed meanwhile, it follows with
-   * what is typed by then. Resolves when the server has all.
+   * Sends what is typed with what was seen and sent before, and takes over what the server has then. Pressed meanwhile,
+   * it follows with what is typed by then. Resolves when the server has all.
    */
   async save(
     id: number,

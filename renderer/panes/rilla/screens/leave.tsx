@@ -1,47 +1,24 @@
-import { useEffect, useEffectEvent } from "react";
 import { Badge, Button, Labelled, Select } from "../../../../ui/index.ts";
 import { Card, DateField, Form, useBusy, useText, useTyped } from "../../common/index.ts";
 import { useRilla } from "../state.tsx";
 import { dayText } from "../times.ts";
 
-/** `listed`: the requests that were there when this one was sent. */
-const blank = { leave_type: "", from_date: "", to_date: "", reason: "", listed: "" };
+const blank = { leave_type: "", from_date: "", to_date: "", reason: "" };
 
 export function LeaveForm() {
   const t = useText();
-  const { leaveTypes, leaveApplications, applyLeave } = useRilla();
-  const [{ listed, ...fields }, change, clear] = useTyped("leave", blank);
+  const { leaveTypes, applyLeave } = useRilla();
+  const [fields, change, clear] = useTyped("leave", blank);
   const [busy, run] = useBusy();
   const form = { ...fields, leave_type: fields.leave_type || leaveTypes[0] || "" };
   const isWhole = Object.values(form).every(value => value.trim());
-  const field = (name: keyof typeof fields) => ({
+  const field = (name: keyof typeof blank) => ({
     value: fields[name],
     onChange: (value: string) => change({ [name]: value }),
   });
-  function settle() {
-    clear(fields);
-    change({ listed: "" });
-  }
   async function send() {
-    change({ listed: JSON.stringify(leaveApplications.map(({ name }) => name)) });
-    if (await applyLeave(form)) settle();
+    if (await applyLeave(form)) clear(fields);
   }
-  // A request whose answer was lost is listed all the same: it has been sent.
-  const lookUp = useEffectEvent(() => {
-    if (!listed) return;
-    const before: string[] = JSON.parse(listed);
-    const isSent = leaveApplications.some(
-      ({ name, leave_type, from_date, to_date, description }) =>
-        !before.includes(name) &&
-        leave_type === form.leave_type &&
-        from_date === form.from_date &&
-        to_date === form.to_date &&
-        description === form.reason.trim(),
-    );
-    if (isSent) settle();
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with each list that is read
-  useEffect(() => lookUp(), [leaveApplications]);
   return (
     <Card title={t("rillaLeaveTitle")}>
       <Form className="pane-stack" onSend={() => run(send)}>

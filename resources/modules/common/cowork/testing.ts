@@ -97,9 +97,11 @@ export abstract class Person {
     this.#line.mend();
     this.isOnline = true;
   }
-  leaves(): void {
+  /** The room knows it when the next sentence begins. */
+  async leaves(): Promise<void> {
     this.visit?.leave();
     this.visit = undefined;
+    await this.#line.rest();
   }
 
   /** Away, or as far as all others who are there. */
@@ -109,7 +111,7 @@ export abstract class Person {
     return this.#state === "inside" && common !== undefined && this.text === common;
   }
   async end(): Promise<void> {
-    this.leaves();
+    await this.leaves();
     await this.#line.close();
   }
 }

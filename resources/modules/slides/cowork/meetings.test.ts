@@ -145,10 +145,10 @@ class Speaker extends Person {
     super.joins();
     this.#stop = this.#page.relayOps(this.visit);
   }
-  override leaves(): void {
+  override leaves(): Promise<void> {
     this.#stop?.();
     this.#stop = undefined;
-    super.leaves();
+    return super.leaves();
   }
   async write() {
     if (this.visit) await this.#page.markSave();

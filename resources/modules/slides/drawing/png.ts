@@ -76,7 +76,7 @@ export async function* pngsOf({ image, slide, count }: Sheet): AsyncGenerator<st
     packing.push(png);
     if (packing.length > mostAtOnce) yield packing.shift() as Promise<string>;
     // Else the page would stand still until the first are packed.
-    else await scheduler.yield();
+    else await scheduler.postTask(() => {});
   }
   yield* packing;
 }
