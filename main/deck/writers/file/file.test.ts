@@ -58,12 +58,16 @@ test("a save changes nothing but what was edited, and keeps the order of the par
   );
 });
 
-test("pictures are stored as they are, with their sizes in front", async () => {
+test("only what is compressed already is stored as it is, with its size in front", async () => {
   const opened = deckOf([picture(2), IMAGE_REL]);
-  opened.archive.entries.set("ppt/media/image1.png", Buffer.alloc(500, "p"));
+  const content = "p".repeat(500);
+  for (const path of ["media/image1.png", "embeddings/sheet.xlsx", "media/a.wmf", "drawing.vml"])
+    opened.archive.entries.set(`ppt/${path}`, Buffer.from(content));
+  opened.archive.entries.set("ppt/embeddings/oleObject1.bin", Buffer.from(content));
   const bytes = Buffer.from(await serializeDeck(opened));
-  const name = bytes.indexOf(`ppt/media/image1.png${"p".repeat(500)}`);
-  expect(bytes.readUInt32LE(name - 8)).toBe(500);
+  const stored = [...bytes.toString("latin1").matchAll(/ppt\/([^\0]*?)p{500}/g)];
+  expect(stored.map(([, path]) => path)).toEqual(["media/image1.png", "embeddings/sheet.xlsx"]);
+  expect(bytes.readUInt32LE((stored[0]?.index ?? 0) - 8)).toBe(500);
   expect(bytes.includes("<p:pic>")).toBe(false);
 });
 

@@ -4,8 +4,10 @@ import { writeFileAtomic } from "../../../common/atomic-write.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import { isSlideDirty, serializeSlide } from "./slide-xml.ts";
 
-/** Pictures and films are compressed already. */
-const isDeflated = (path: string) => /\.(xml|rels)$/i.test(path);
+/** What is compressed already: photos, films, sound, fonts of the web, and the documents of Office of today. */
+const packed =
+  /\.(png|jpe?g|jpe|jfif|gif|webp|avif|heic|jxr|wdp|emz|wmz|svgz|mp[34]|m4[av]|mov|mpe?g|wm[av]|webm|og[gv]|aac|flac|avi|woff2?|zip|glb|(doc|xls|ppt)[xm]|xlsb)$/i;
+const isDeflated = (path: string) => !packed.test(path);
 
 /** The parts as they are now, with the edits of all slides. Later edits do not reach them. */
 function currentParts({ deck, archive }: OpenedDeck): Map<string, Uint8Array> {
