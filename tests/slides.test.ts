@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { MainBridge } from "../bridge/main.ts";
 import { writeZip } from "../main/common/archive/zip.ts";
@@ -218,13 +219,20 @@ test("a command acts on what was chosen when it was given, however slow the host
   await list.nth(4).click();
   await expect.poll(lines).toEqual(["Bài 5", "Bài 5b", "Bài 5bc", "Bài 5d", "Bài 5def"]);
 
-  // On the new slide, and in the order in which it was typed.
-  await page.getByRole("application").focus();
-  await page.evaluate("hold()");
-  for (const key of "Control+m Tab g Control+s h".split(" ")) await keyboard.press(key);
-  await page.evaluate("letGo()");
-  await keyboard.press("Escape");
-  await expect.poll(lines).toEqual(["gh"]);
+  // On the new slide, in the order in which it was typed, and from wherever the slide was asked for.
+  const onNewSlide: [from: Locator, keys: string, lines: string[]][] = [
+    [page.getByRole("application"), "Tab g Control+s h", ["gh"]],
+    [page.getByRole("application"), "Tab i Escape Tab j k", ["i", "jk"]],
+    [page.getByRole("listbox"), "Tab l", ["l"]],
+  ];
+  for (const [from, keys, shown] of onNewSlide) {
+    await from.focus();
+    await page.evaluate("hold()");
+    for (const key of ["Control+m", ...keys.split(" ")]) await keyboard.press(key);
+    await page.evaluate("letGo()");
+    await keyboard.press("Escape");
+    await expect.poll(lines).toEqual(shown);
+  }
 });
 
 test("the user types on while the agent changes something else", async () => {

@@ -3,13 +3,11 @@ import type { RenderNode, SlideRender } from "../../../../main/deck/render/scene
 import { useStore } from "../../common/store.ts";
 import { insertFiles } from "../commands/insert-files.ts";
 import { isChanging } from "../deck/changes.ts";
-import { select, tryDeckEdit } from "../deck/edit.ts";
-import { type Cell, cellOf, isShape, nodesIn, takesText } from "../deck/nodes.ts";
-import { deck, type Selection } from "../deck/state.ts";
+import { type Cell, cellOf, isShape, takesText } from "../deck/nodes.ts";
+import type { Selection } from "../deck/state.ts";
 import { Fitted, pointOn } from "../drawing/fitted.tsx";
 import { MediaBadges } from "../drawing/media-badges.tsx";
 import { SlideView } from "../drawing/slide-view.tsx";
-import { BACK_TAB } from "../text/catch-keys.ts";
 import { TextField } from "../text/text-field.tsx";
 import { startTyping, typing } from "../text/typing.ts";
 import { texts } from "../texts.ts";
@@ -17,6 +15,7 @@ import "./canvas.css";
 import { previewed } from "./gestures.ts";
 import { Hints, SelectionMarks, WithinGroup } from "./marks.tsx";
 import { press } from "./press.ts";
+import { tabOn } from "./tab.ts";
 
 interface CanvasProps {
   scene: SlideRender;
@@ -44,11 +43,7 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
     // What is being pasted will be selected.
     const isText = isChanging() || (selection.nodes.length === 1 && takesText(node));
     if (event.key === "Tab") {
-      const isTaken =
-        (!isMaster && typeInNextCell(selection, event.shiftKey)) ||
-        (!isMaster && isChanging() && selectNextLater(event.shiftKey)) ||
-        selectNext(scene, selection, event.shiftKey);
-      if (isTaken) event.preventDefault();
+      if (tabOn(scene, selection, event.shiftKey)) event.preventDefault();
     } else if (isText && /^(Enter|F2|.)$/u.test(event.key)) {
       event.preventDefault();
       void startTyping({ text: /^.$/u.test(event.key) ? event.key : "" });
@@ -85,38 +80,6 @@ export function Canvas({ scene, selection, isMaster, children }: CanvasProps) {
       {children}
     </div>
   );
-}
-
-/** From a selected cell Tab leads where it does while one types there, so that a first cell can stay empty. */
-function typeInNextCell({ nodes: [node], cell }: Selection, backwards: boolean): boolean {
-  const from = cellOf(node, cell);
-  if (node?.type !== "table" || !from) return false;
-  if (backwards && from === node.cells[0]) return false;
-  void startTyping({ text: backwards ? BACK_TAB : "\t" });
-  return true;
-}
-
-/** Tab goes through the elements, and behind the last one leaves the slide. */
-function selectNext(scene: SlideRender, selection: Selection, backwards: boolean): boolean {
-  const next = nextNode(scene, selection, backwards);
-  select(next ? { nodes: [next], group: selection.group } : { nodes: [] });
-  return next !== undefined;
-}
-
-function nextNode(scene: SlideRender, { nodes, group }: Selection, backwards: boolean) {
-  const among = nodesIn(scene, group?.sourceId);
-  return among[among.indexOf(nodes[0] as RenderNode) + (backwards ? -1 : 1)];
-}
-
-/** Whoever has just asked for a new slide means the elements of that one. */
-function selectNextLater(backwards: boolean): true {
-  void tryDeckEdit(async () => {
-    const { slideIndex: index, slides, selection } = deck.now;
-    const scene = slides[index];
-    const next = scene && nextNode(scene, selection, backwards);
-    return next ? { index, sourceId: next.sourceId } : true;
-  });
-  return true;
 }
 
 /** The field shows the text that is being typed, in the drawing's place. */

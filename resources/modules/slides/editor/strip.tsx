@@ -9,6 +9,7 @@ import {
 } from "react";
 import type { SlideRender } from "../../../../main/deck/render/scene/index.ts";
 import { filled } from "../../common/index.ts";
+import { tabOn } from "../canvas/tab.ts";
 import { layoutName, moveSlide, sectionName } from "../commands/slides.ts";
 import { goTo } from "../deck/edit.ts";
 import { headingOf } from "../deck/nodes.ts";
@@ -33,6 +34,9 @@ export function Strip({ state }: { state: DeckState }) {
   const [gap, setGap] = useState<number>();
 
   const key = (event: KeyboardEvent) => {
+    const scene = scenes[current];
+    // The browser brings the keyboard to the slide; what is typed next is meant for its first text.
+    if (event.key === "Tab" && !event.shiftKey && scene) tabOn(scene, state.selection, false);
     const step = STEPS[event.key];
     if (!step || event.ctrlKey || event.metaKey) return;
     event.preventDefault();

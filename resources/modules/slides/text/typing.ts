@@ -8,6 +8,7 @@ import { EditorView } from "prosemirror-view";
 import { flushSync } from "react-dom";
 import type { Paragraph } from "../../../../main/deck/model/index.ts";
 import type { TableCellNode, TableNode } from "../../../../main/deck/render/scene/index.ts";
+import { type } from "../../common/early-typing.ts";
 import { notices, worded } from "../../common/index.ts";
 import { Store } from "../../common/store.ts";
 import { change, changeNow, inTurn, meantBy } from "../deck/changes.ts";
@@ -72,10 +73,12 @@ export async function startTyping({ at, text = "", after }: Start = {}): Promise
     if (isStillHere) session = await openSession();
   } finally {
     if (opening === own) opening = undefined;
-    const { text, isDone } = keys.release();
+    const isHere = keys.areCaught();
+    const { text, later } = keys.release();
     session?.begin(at, text);
-    if (session && isDone) void endDraft();
+    if (session && later !== undefined) void endDraft();
     if (!session && !after && text) await typeInPassing(chosen, text);
+    if (later && isHere) await type(later, true);
   }
 }
 
