@@ -290,6 +290,39 @@ test("a filter brings the rows that pass it into sight, from wherever it was ask
   await shows("A3", "9");
 });
 
+test("keys mean the selected chart: it is cut and copied, and the cell clicked before stays", async () => {
+  const marks = { A1: "<is><t>Tên</t></is>", B1: "<is><t>Điểm</t></is>", A2: "<is><t>An</t></is>" };
+  const sheets = { S: cells({ ...marks, B2: 4, B3: "=B2*2" }), T: cells({ A1: 5 }) };
+  const file = await written("Biểu đồ.xlsx", sheets);
+  await open(file);
+  await goTo("B3");
+  await choose(page, "Chèn", "Biểu đồ");
+  await apply(page, { "Vùng dữ liệu": "A1:B2" });
+  await page.locator(".grid figure.is-selected").waitFor();
+  await app.window.keyboard.type("7");
+  await press("Control+d");
+  await press("Control+x");
+  await expect.poll(() => page.locator(".grid figure").count()).toBe(0);
+  await press("Control+v");
+  await page.locator(".grid figure.is-selected").waitFor();
+  await shows("B3", "8");
+  await press("Control+c");
+  await page.getByRole("tab", { name: "T", exact: true }).click();
+  await press("Control+v");
+  await page.locator(".grid figure.is-selected").waitFor();
+  await save();
+  const saved = await readZip(readFileSync(file));
+  const charts = [...saved.keys()].filter(name => name.startsWith("xl/charts/chart"));
+  expect(charts.map(name => String(Buffer.from(saved.get(name) ?? [])))).toEqual([
+    expect.stringContaining("S!$B$2"),
+    expect.stringContaining("S!$B$2"),
+  ]);
+  const paper = await app.openDocument("docs");
+  await paper.locator(".ProseMirror").click();
+  await press("Control+v");
+  await paper.locator(".ProseMirror img[src]").waitFor();
+});
+
 test("for a screen reader the grid holds rows of cells alone, and Tab leads through it into their field", async () => {
   const marks = cells({ A1: "<is><t>Điểm</t></is>", A2: 4 });
   await open(await written("Đọc.xlsx", { S: marks }));

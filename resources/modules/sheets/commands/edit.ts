@@ -47,12 +47,17 @@ export function editCommands(session: Session) {
     { label: texts.cut, keys: "Ctrl+X", run: () => document.execCommand("cut") },
     { label: texts.copy, keys: "Ctrl+C", run: () => document.execCommand("copy") },
     { label: texts.paste, keys: "Ctrl+V", run: paste("all") },
-    { label: texts.pasteValues, keys: "Ctrl+Shift+V", run: paste("values") },
+    {
+      label: texts.pasteValues,
+      keys: "Ctrl+Shift+V",
+      when: !visualId,
+      run: paste("values"),
+    },
   ];
   const everything = () =>
     session.select({ row: 0, column: 0 }, { row: lastRow, column: lastColumn }, { reveal: false });
+  const selectAll: Command = { label: texts.selectAll, keys: "Ctrl+A", run: everything };
   const filling: Command[] = [
-    { label: texts.selectAll, keys: "Ctrl+A", run: everything },
     { label: texts.fillDown, keys: "Ctrl+D", run: () => fill(session, "down") },
     { label: texts.fillRight, run: () => fill(session, "right") },
   ];
@@ -70,7 +75,7 @@ export function editCommands(session: Session) {
       run: () => insertFunction(session, name),
     }),
   );
-  return { history, clipboard, filling, clear, functions };
+  return { history, clipboard, selectAll, filling, clear, functions };
 }
 
 function clearSelection(session: Session): Promise<void> {

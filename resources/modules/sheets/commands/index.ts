@@ -1,11 +1,5 @@
 /** The table of all that can be done with a workbook. */
-import {
-  type Command,
-  type CommandMenu,
-  type Entry,
-  type Saving,
-  textsOf,
-} from "../../common/index.ts";
+import { type CommandMenu, type Entry, type Saving, textsOf } from "../../common/index.ts";
 import type { Session } from "../session.ts";
 import { annotationCommands } from "./annotations.ts";
 import { chartCommands } from "./charts.ts";
@@ -41,11 +35,22 @@ export function commandsOf(session: Session, saving: Saving) {
   const charts = chartCommands(session);
   const data = dataCommands(session);
   const annotations = annotationCommands(session);
+  /** With a drawing selected, none of these is meant for the cell that was clicked before. */
+  const ofCells = (entries: readonly Entry[]): Entry[] =>
+    entries.map(entry => (session.visualId && entry !== "-" ? { ...entry, when: false } : entry));
   const menus: CommandMenu[] = [
     { label: texts.file, entries: printCommands(session, saving) },
     {
       label: texts.edit,
-      entries: [...edit.history, "-", ...edit.clipboard, "-", ...edit.filling, edit.clear],
+      entries: [
+        ...edit.history,
+        "-",
+        ...edit.clipboard,
+        "-",
+        edit.selectAll,
+        ...ofCells(edit.filling),
+        edit.clear,
+      ],
     },
     { label: texts.view, entries: viewCommands(session) },
     {
@@ -57,14 +62,20 @@ export function commandsOf(session: Session, saving: Saving) {
         "-",
         ...drawingCommands(session),
         "-",
-        ...annotations,
+        ...ofCells(annotations),
         "-",
-        ...edit.functions,
+        ...ofCells(edit.functions),
       ],
     },
     {
       label: texts.format,
-      entries: [...format.entries, "-", ...ruleCommands(session), "-", themeCommand(session)],
+      entries: [
+        ...ofCells(format.entries),
+        "-",
+        ...ofCells(ruleCommands(session)),
+        "-",
+        themeCommand(session),
+      ],
     },
     { label: texts.lines, entries: [...lines.everyday, "-", ...lines.others] },
     {
@@ -86,12 +97,12 @@ export function commandsOf(session: Session, saving: Saving) {
   const toolbar: Entry[] = [
     ...edit.history,
     "-",
-    ...format.tools,
+    ...ofCells(format.tools),
     "-",
-    edit.functions[0] as Command,
+    ...ofCells(edit.functions.slice(0, 1)),
   ];
   const cellMenu: Entry[] = session.visualId
-    ? [charts.edit, edit.clear]
+    ? [...edit.clipboard.filter(({ when }) => when !== false), "-", charts.edit, edit.clear]
     : [...edit.clipboard, "-", ...lines.everyday, edit.clear, "-", ...annotations];
   return { menus, toolbar, cellMenu };
 }

@@ -5,6 +5,7 @@ import { liesOnItsSide } from "../../../../main/workbook/visuals/turns.ts";
 import { anchorOf, type Box, boxOf, boxOfAnchor, geometryOf } from "../grid/geometry.ts";
 import type { Session } from "../session.ts";
 import {
+  type Book,
   type CellPosition,
   layoutOf,
   type Sheet,
@@ -16,31 +17,45 @@ import { refusal } from "../workbook/texts.ts";
 
 const LARGEST_PICTURE = 480;
 
-interface NewVisual extends Omit<Visual, "id" | "sheetId" | "anchor"> {
+export interface NewVisual extends Omit<Visual, "id" | "sheetId" | "anchor"> {
+  /** Of one that the sheet has had, and that comes back. */
+  readonly id?: string;
   readonly size: Pick<Box, "width" | "height">;
 }
 
-/** Puts a drawing with its corner in a cell, and selects it unless the user has gone on meanwhile. */
+/** Puts a drawing with its corner in a place, and selects it unless the user has gone on meanwhile. */
 export async function addVisual(
   session: Session,
-  drawing: NewVisual | Promise<NewVisual>,
-  corner: CellPosition = session.selection.active,
+  drawing: NewVisual | Promise<NewVisual> | ((book: Book, sheet: Sheet) => Promise<NewVisual>),
+  corner: CellPosition | Pick<Box, "left" | "top"> = session.selection.active,
   sheetId = session.sheet.id,
 ): Promise<void> {
-  const id = crypto.randomUUID();
+  let id = "";
   const isStillHere = session.noteHere();
   await session.changeSheet(async (sheet, _, book) => {
-    const { size, ...visual } = await drawing;
+    const { size, ...visual } = await (typeof drawing === "function"
+      ? drawing(book, sheet)
+      : drawing);
+    id = visual.id ?? crypto.randomUUID();
     const geometry = geometryOf(book, sheet);
-    const anchor = anchorOf(geometry, { ...boxOf(geometry, rangeBetween(corner)), ...size });
+    const place = "row" in corner ? boxOf(geometry, rangeBetween(corner)) : corner;
+    const { visuals } = layoutOf(sheet);
+    const before = visuals.find(one => one.id === id);
+    const anchor = {
+      ...anchorOf(geometry, { ...place, ...size }),
+      explicitTo: before?.anchor.explicitTo,
+    };
+    const placed = { ...visual, id, sheetId: sheet.id, anchor };
     return withLayout(sheet, {
-      visuals: [...layoutOf(sheet).visuals, { ...visual, id, sheetId: sheet.id, anchor }],
+      visuals: before ? visuals.with(visuals.indexOf(before), placed) : [...visuals, placed],
     });
   }, sheetId);
   if (session.sheet.id !== sheetId || !isStillHere()) return;
   session.selectVisual(id);
   const { anchor } = selectedVisual(session) ?? {};
-  if (anchor) session.reveal(rangeBetween(corner, { row: anchor.toRow, column: anchor.toColumn }));
+  if (!anchor) return;
+  const from = { row: anchor.fromRow, column: anchor.fromColumn };
+  session.reveal(rangeBetween(from, { row: anchor.toRow, column: anchor.toColumn }));
 }
 
 /** Where the selection is now, whatever the user does while the picture is read. */
@@ -107,9 +122,11 @@ function frameIn(box: Box, before: Box, visual: Visual) {
 }
 
 export async function removeVisual(session: Session): Promise<void> {
-  await changeVisual(session, (visual, sheet) => {
+  const removing = changeVisual(session, (visual, sheet) => {
     requireOwnPlace(visual, sheet);
     return { ...visual, removed: true };
   });
+  // At once: the next key no longer means it.
   session.selectVisual(undefined);
+  await removing;
 }

@@ -6,7 +6,8 @@ import { decimalMarksOf } from "../../../../main/common/typed-numbers.ts";
 import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import { isDay } from "../../../../main/workbook/cells/shown.ts";
 import { rowsCopied, tableIn } from "../../common/copied-table.ts";
-import { addPicture } from "../drawings/edits.ts";
+import { copyDrawing, forgetDrawing, isDrawing, pasteDrawing } from "../drawings/copying.ts";
+import { addPicture, selectedVisual } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
 import { rowTexts } from "../workbook/cell-texts.ts";
 import { boundedPart, isFilteredOut, loadCells, mapShown } from "../workbook/cells.ts";
@@ -78,8 +79,19 @@ export function keepCopied(saved: Book, reopened: Book): void {
 const blockNow = ({ block, sheet, book }: Copied, now: Book) =>
   followedBlock(block, sheet.id, book, now);
 
-/** Cut cells stay until they are pasted. Rows that a filter hides are not copied, and nothing is cut around them. */
+/** Copies what is selected: a drawing, or cells. */
 export function copyTo(
+  clipboard: DataTransfer,
+  session: Session,
+  isCut: boolean,
+): void | Promise<void> {
+  if (!selectedVisual(session)) return copyCells(clipboard, session, isCut);
+  forgetMark();
+  return copyDrawing(clipboard, session, isCut);
+}
+
+/** Cut cells stay until they are pasted. Rows that a filter hides are not copied, and nothing is cut around them. */
+function copyCells(
   clipboard: DataTransfer,
   { book, sheet, selection }: Session,
   isCut: boolean,
@@ -105,6 +117,7 @@ export function copyTo(
     "text/html",
     `<table data-copy="${id}"${carried}>${widths.join("")}${lines}</table>`,
   );
+  forgetDrawing();
   const results = () => block.cells.map(row => row.map(cell => ({ ...cell, formula: undefined })));
   copied = {
     ...{ text, id, book, sheet, range, isCut, isMarked: true },
@@ -121,12 +134,15 @@ export async function pasteFrom(
   session: Session,
   what: "all" | "values" = "all",
 ): Promise<void> {
-  const text = clipboard.getData("text/plain");
+  const [text, html] = [clipboard.getData("text/plain"), clipboard.getData("text/html")];
+  if (isDrawing(html)) return pasteDrawing(session);
+  // The cell that was clicked before is not marked now, and nobody would see what it loses.
+  if (text && selectedVisual(session)) throw refusal("noCellSelected");
   const [file] = clipboard.files;
   const mediaType = (["image/png", "image/jpeg", "image/gif"] as const).find(
     type => type === file?.type,
   );
-  if (text) await pasteText(session, text, what, clipboard.getData("text/html"));
+  if (text) await pasteText(session, text, what, html);
   else if (file && mediaType)
     await addPicture(
       session,

@@ -16,8 +16,9 @@ export function useDraftField(session: Session, field: RefObject<HTMLTextAreaEle
     spellCheck: false,
     onKeyDown: (press: KeyboardEvent<HTMLTextAreaElement>) => pressKey(session, press),
     onChange({ target }: ChangeEvent<HTMLTextAreaElement>) {
+      // With a drawing selected, no letter is meant for the cell that was clicked before.
+      if (session.visualId && !session.draft) return;
       if (!session.draft) session.wanted = rangeBetween(session.selection.active);
-      session.visualId = undefined;
       retype(session, target.value, session.draft?.isFresh ?? true);
     },
   };

@@ -68,8 +68,9 @@ function whileMoving(session: Session, press: Press, ctrl: boolean): boolean {
   const target = targetOf(session, shiftKey ? reach : active, key, ctrl);
   if (target) session.select(shiftKey ? active : target, target);
   else if (!ctrl && (key === "Enter" || key === "Tab")) advance(session, key, shiftKey ? -1 : 1);
+  else if (session.visualId && /^(F2|Backspace)$/.test(key)) return false;
   else if (key === "F2" && !shiftKey) editActiveCell(session);
-  else if (key === "Backspace" && !session.visualId) session.setDraft({ text: "", isFresh: true });
+  else if (key === "Backspace") session.setDraft({ text: "", isFresh: true });
   else if (key === " " && ctrl)
     session.select({ ...active, row: 0 }, { ...reach, row: lastRow }, { reveal: false });
   else if (key === "Escape") {

@@ -10,6 +10,7 @@ import { blockOf, putBlock, typeInto } from "../workbook/writing.ts";
 export function editActiveCell(session: Session): void {
   const { book, sheet, selection } = session;
   session.wanted = rangeBetween(selection.active);
+  session.visualId = undefined;
   session.setDraft({ text: inputAt(book, sheet, selection.active), isFresh: false });
 }
 

@@ -1,11 +1,7 @@
 /** The charts of a sheet: their data as the cells hold it now, new ones, and changes of their look. */
 import { isDateFormat } from "numfmt";
-import type {
-  ChartAddition,
-  ChartMeta,
-  ChartSeriesMeta,
-} from "../../../../main/workbook/records/index.ts";
-import type { SeriesEdit } from "../../../../main/workbook/records/object-edits.ts";
+import type { ChartMeta, ChartSeriesMeta } from "../../../../main/workbook/records/index.ts";
+import { ChartAddition, type SeriesEdit } from "../../../../main/workbook/records/object-edits.ts";
 import { areaOf, isAtHand, valuesOf } from "./areas.ts";
 import { textAt } from "./cell-texts.ts";
 import { usedPart, valueAt } from "./cells.ts";
@@ -117,6 +113,39 @@ export function newChart(
   return { chart, added: { chart: { ...look, chartType, series } } };
 }
 
+/** Another chart of the same cells; nothing where a new one could not be as this is. */
+export function copiedChart(chart: ChartMeta) {
+  const chartType = chartTypeOf(chart);
+  if (chart.chartTypes.join() !== plots[chartType].join()) return undefined;
+  const { title, legend, gridlines, grouping, valueAxis, ...rest } = chart;
+  const { dataLabels, dataLabelPosition, dataLabelFormat, gapWidthPct, holeSizePct } = rest;
+  const titles = chart.axisTitles;
+  const look = {
+    ...{ title, legend, gridlines, grouping, valueAxis, gapWidthPct, holeSizePct },
+    ...{ dataLabels, dataLabelPosition, dataLabelFormat },
+    axisTitles: titles && {
+      category: titles.category ?? undefined,
+      value: titles.value ?? undefined,
+    },
+  };
+  const series = chart.series.map(
+    ({ name, values, categories, valuesRef, categoriesRef, nameRef, color, pointColors }) => ({
+      shown: { name, nameRef, values, categories, valuesRef, categoriesRef, color, pointColors },
+      added: {
+        ...{ name, valuesRef, categoriesRef, color, values: [], categories: [] },
+        pointColors:
+          pointColors && Object.fromEntries(pointColors.map(({ index, color }) => [index, color])),
+      },
+    }),
+  );
+  const added = ChartAddition.safeParse({
+    ...{ ...look, chartType },
+    series: series.map(one => one.added),
+  });
+  const shown = { ...look, ...typeFields(chartType), series: series.map(one => one.shown) };
+  return added.success ? { chart: shown, added: { chart: added.data } } : undefined;
+}
+
 const typeFields = (type: ChartType) => ({
   chartTypes: plots[type],
   barDirection: type === "bar" ? "bar" : "col",
@@ -129,10 +158,11 @@ export function savedChart(
   added: ChartAddition,
   shown: ChartMeta,
 ): ChartAddition {
-  const series = liveSeries(book, sheet, shown).map(one => {
+  const series = liveSeries(book, sheet, shown).map((one, i) => {
     const { name, values, categories, valuesRef, categoriesRef, color } = one;
     const texts = categories.slice(0, MOST_POINTS).map(text => text.slice(0, 255));
     return {
+      pointColors: added.series[i]?.pointColors,
       name,
       valuesRef,
       categoriesRef,

@@ -69,6 +69,10 @@ const reasons = textsOf({
     "hình này thuộc một nhóm, không sửa riêng được.",
     "this drawing belongs to a group, and cannot be changed alone.",
   ],
+  noCellSelected: [
+    "một hình đang được chọn. Hãy bấm vào ô cần dán rồi dán lại.",
+    "a drawing is selected. Click on the cell that you mean, and paste again.",
+  ],
   loading: [
     "bảng tính còn đang được đọc. Hãy thử lại sau giây lát.",
     "the workbook is still being read. Try again in a moment.",
