@@ -38,7 +38,7 @@ import {
 } from "./shell/updater/index.ts";
 import { registerWindowChannels } from "./shell/window-channels.ts";
 import { registerCoworkIpc } from "./work/cowork/index.ts";
-import { registerDriveIpc, releaseAllDriveLocks } from "./work/drive/index.ts";
+import { registerDriveIpc, releaseAllDriveLocks, tellOfLeftUploads } from "./work/drive/index.ts";
 import { registerLearnIpc } from "./work/learn/index.ts";
 import { registerNotesIpc } from "./work/rilla/index.ts";
 
@@ -114,6 +114,7 @@ export async function run(): Promise<void> {
   installPermissionPolicy(isParloWindow);
   if (await handOverToSibling()) return app.quit();
   if (!shell.mainWindow) createMainWindow();
+  void tellOfLeftUploads();
   receiveArguments(app.argv);
   void showMenu();
   outliveFaults();

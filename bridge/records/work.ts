@@ -41,7 +41,10 @@ export type DriveFailure =
   | { ma: 409; nguoiGiuBan: string; banTrenMay: number; banTrongKho: number }
   | { ma: 423; nguoiGiu: string; giuTu: number; hetLuc: number }
   | { ma: 507; nhomId: string | null; canThem: number; conLai: number }
-  /** Every other failure. `viSao` is "mat-mang" without a reply, and "loi-khac" when no right is lacking. */
+  /**
+   * Every other failure. `viSao` is "mat-mang" without a reply, "da-roi-di" when the user has left before it was done, and
+   * "loi-khac" when no right is lacking.
+   */
   | { ma: 403; viSao: string; thongDiep?: string };
 export type DriveResult<T = null> =
   { ok: true; giaTri: T } | { ok: false; loi: DriveFailure; ten?: string };

@@ -58,6 +58,19 @@ export function isCurrentSession(session: AccountSession): boolean {
   return readSession()?.accessToken === session.accessToken;
 }
 
+/**
+ * Remembers who is signed in. The function that it gives tells whether that is so still, be it in another session: what
+ * one user has begun goes on in nobody else's name.
+ */
+export function sameAccount(): () => boolean {
+  const current = () => {
+    const session = readSession();
+    return session && accountOf(session);
+  };
+  const before = current();
+  return () => current() === before;
+}
+
 /** The headers that the gateway, Drive and other services of the maker know an account by. */
 export function authHeaders(session: AccountSession): Record<string, string> {
   return { Authorization: `Bearer ${session.accessToken}`, "X-Korvo-Site": session.siteUrl };

@@ -15,6 +15,7 @@ import {
 } from "../work/drive/index.ts";
 import { appearanceState } from "./appearance/store.ts";
 import { addRecentFile, isAnothersCopy } from "./files/recent-files.ts";
+import { hasUnfinished, mayLeave } from "./leaving.ts";
 import { bringForward, DocTabManager, openPathInTab, pickDocuments } from "./tabs/index.ts";
 import { mainWindowSize } from "./window-size.ts";
 
@@ -73,7 +74,7 @@ export function createMainWindow(): void {
 
   shell.mainWindow = window;
   shell.tabs = tabs;
-  window.closing.on(askDocumentsFirst(window));
+  window.closing.on(askFirst(window));
   window.closed.on(() => {
     delete shell.mainWindow;
     delete shell.tabs;
@@ -122,13 +123,13 @@ function guardSites(page: Page): void {
   });
 }
 
-/** Keeps the window open until each document has agreed to close. */
-function askDocumentsFirst(window: Window): (close: Refusable) => Promise<void> {
+/** Keeps the window open until the user has been asked about all that is unfinished. */
+function askFirst(window: Window): (close: Refusable) => Promise<void> {
   let state: "idle" | "asking" | "agreed" = "idle";
   const isQuitting = followQuits(window);
   return async close => {
     if (state === "agreed") return;
-    if (state === "idle" && !shell.tabs?.hasDocTabs()) return;
+    if (state === "idle" && !hasUnfinished()) return;
     close.refuse();
     if (state === "asking") return;
     state = "asking";
@@ -136,7 +137,7 @@ function askDocumentsFirst(window: Window): (close: Refusable) => Promise<void> 
     // Refusing the window gives the quit up; it goes on from the beginning, and closes the other windows too.
     const quits = isQuitting();
     try {
-      agreed = (await shell.tabs?.confirmCloseAll(quits)) !== false;
+      agreed = await mayLeave(quits);
     } catch (error) {
       console.error("[tavri] hoi truoc khi dong that bai:", error);
     }

@@ -3,11 +3,13 @@ import { Button, Icon, Notice } from "../../ui/index.ts";
 import { tavri } from "../bridge.ts";
 import { CoveringDialog } from "../documents/index.ts";
 import { fillPlaceholder, type MessageKey, useI18n } from "../i18n/index.ts";
-import { type UploadCount, uploadFiles } from "./upload-files.ts";
+import { useAppStore } from "../store/index.ts";
+import { type UploadCount, uploadFiles } from "../upload-files.ts";
 
 /** Brings files from the computer to the user's Drive. */
 export function UploadDialog({ onClose }: { onClose: () => void }) {
   const { t } = useI18n();
+  const store = useAppStore();
   const [busy, setBusy] = useState(false);
   const [result, setResult] = useState<UploadCount>();
   const counted = (key: MessageKey, n: number) => fillPlaceholder(t(key), "{n}", String(n));
@@ -17,10 +19,11 @@ export function UploadDialog({ onClose }: { onClose: () => void }) {
     if (busy || !bridge) return;
     setBusy(true);
     setResult(undefined);
-    const count = await uploadFiles(bridge.drive).catch(() => undefined);
+    const files = (await bridge.drive.chonTep().catch(() => null)) ?? [];
+    const count = await uploadFiles(store, files, null);
     setBusy(false);
-    setResult(count);
-    if (count?.uploaded) {
+    if (files.length) setResult(count);
+    if (count.uploaded) {
       void bridge.toast(t("tmTaiTepLen"), counted("tmTaiLenOk", count.uploaded));
     }
   };

@@ -27,7 +27,7 @@ export function withSession(state: AppState, auth: PublicSession): AppState {
     parked: undefined,
     streaming: false,
   };
-  return { ...withNewThread(stopped), draft: "", attachments: [], leftOut: [] };
+  return { ...withNewThread(stopped), draft: "", attachments: [], leftOut: [], uploads: [] };
 }
 
 /** The state with an empty thread in place of the open one. */

@@ -5,7 +5,7 @@ import type {
   ModelAlias,
   PublicSession,
 } from "../../bridge/records/index.ts";
-import type { Route } from "./state.ts";
+import type { Route, Upload } from "./state.ts";
 
 /** Everything that can happen to the page's state. */
 export type AppAction =
@@ -34,6 +34,10 @@ export type AppAction =
   /** Merged over what is known, app by app. */
   | { type: "appsVisible"; value: Record<string, boolean> }
   | { type: "toggleApp"; id: string }
+  /** Files go to Drive. */
+  | { type: "uploads"; batch: Upload[] }
+  /** One of them has got there, or has not. */
+  | { type: "uploaded"; id: string; state: Upload["state"] }
   | { type: "online"; online: boolean }
   | { type: "unsaved"; value: boolean }
   /** Older messages, oldest first. */

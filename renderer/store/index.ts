@@ -12,5 +12,6 @@ export {
   type RillaTab,
   type Route,
   trayAppIds,
+  type Upload,
 } from "./state.ts";
 export type { AppStore } from "./store.ts";

@@ -170,9 +170,10 @@ test("a conversation shows only to its account", () => {
     { type: "user", content: "Điểm của An", requestId: "r", conversationId: "c_1" },
     { type: "draft", text: "và của Bình" },
     ...["a", "b", "c", "d", "e", "f"].map(id => ({ type: "attach" as const, item: file(id) })),
+    { type: "uploads", batch: [{ id: "u", ten: "Điểm.xlsx", soByte: 1, state: "cho" }] },
     session(""),
   );
-  const his = { messages: [], draft: "", leftOut: [], activeId: undefined };
+  const his = { messages: [], draft: "", leftOut: [], uploads: [], activeId: undefined };
   const hers = { messages: [{ content: "Điểm của An" }] };
   expect(after(refused, session("lan"))).toMatchObject({ ...hers, draft: "và của Bình" });
   expect(after(refused, session("minh"), link)).toMatchObject(his);

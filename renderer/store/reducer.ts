@@ -1,6 +1,6 @@
 import { claimConversations, isForeign, withNewThread, withSession } from "./accounts.ts";
 import type { AppAction } from "./actions.ts";
-import type { AppState, Route } from "./state.ts";
+import type { AppState, Route, Upload } from "./state.ts";
 import { applyStreamEvent } from "./stream.ts";
 import {
   keptThread,
@@ -74,6 +74,17 @@ export function appReducer(state: AppState, action: AppAction): AppState {
     case "toggleApp": {
       const { appsVisible } = state;
       return { ...state, appsVisible: { ...appsVisible, [action.id]: !appsVisible[action.id] } };
+    }
+    case "uploads": {
+      const before = state.uploads.filter(upload => upload.state === "cho");
+      return { ...state, uploads: [...before, ...action.batch] };
+    }
+    case "uploaded": {
+      const ended = ({ id }: Upload) => id === action.id;
+      return {
+        ...state,
+        uploads: state.uploads.map(each => (ended(each) ? { ...each, state: action.state } : each)),
+      };
     }
     case "online":
       return { ...state, online: action.online };

@@ -28,6 +28,14 @@ export interface ParkedThread {
   status?: string;
 }
 
+/** A file that the user has given to her Drive. */
+export interface Upload {
+  id: string;
+  ten: string;
+  soByte: number;
+  state: "cho" | "xong" | "khong-tao-duoc" | "het-dung-luong" | "khong-ghi-duoc";
+}
+
 /** All that the page's components share. */
 export interface AppState {
   /** As the main process last reported it. */
@@ -66,6 +74,8 @@ export interface AppState {
   settingsOpen: boolean;
   windowAppId?: string;
   draft: string;
+  /** The last batch, and what is still on its way of those before. They go up one after the other. */
+  uploads: Upload[];
   online: boolean;
   /** The conversations could not be written, and are only in this window. */
   unsaved: boolean;
@@ -94,6 +104,7 @@ export const initialAppState: AppState = {
   telvoMissing: false,
   settingsOpen: false,
   draft: "",
+  uploads: [],
   online: globalThis.navigator?.onLine ?? true,
   unsaved: false,
   veTrangChu: false,

@@ -6,6 +6,7 @@ import { useI18n } from "../i18n/index.ts";
 import { useAppStore, useAppValue } from "../store/index.ts";
 import "./title-bar.css";
 import { UpdateBadge } from "./update-badge.tsx";
+import { UploadBadge } from "./upload-badge.tsx";
 
 /** The window's upper edge, by which it is dragged. */
 export function TitleBar() {
@@ -17,6 +18,7 @@ export function TitleBar() {
       <span className="title-name">{brandConfig.productName}</span>
       <span className="title-tagline">{t("tagline")}</span>
       <span className="title-space" />
+      <UploadBadge />
       <UpdateBadge />
       <SavedMark />
       <IconButton

@@ -11,7 +11,7 @@ import {
   readSession,
   writeSession,
 } from "../../common/session.ts";
-import { sendWaiting } from "../../work/drive/index.ts";
+import { sendWaiting, tellOfLeftUploads } from "../../work/drive/index.ts";
 import {
   type AccountServerReply,
   accountError,
@@ -60,6 +60,7 @@ async function acceptSession(reply: AccountServerReply, mode: AccountMode): Prom
   }
   writeSession(session);
   void sendWaiting();
+  void tellOfLeftUploads();
   // The page gets its session at once; the key follows when the server gives it.
   mintAccountKey(session).then(minted => {
     if (minted.status === "error") {

@@ -7,7 +7,12 @@ import {
   readSession,
 } from "../../common/session.ts";
 import { shell } from "../../common/shell/state.ts";
-import { isCopyBusy, releaseAllDriveLocks } from "../../work/drive/index.ts";
+import {
+  isCopyBusy,
+  isUploading,
+  mayLeaveUploads,
+  releaseAllDriveLocks,
+} from "../../work/drive/index.ts";
 import { deleteNotesConnection } from "../../work/rilla/connection.ts";
 import { endMeetings, hasMeeting } from "../meeting/windows.ts";
 import { accountFetch } from "./account-fetch.ts";
@@ -23,12 +28,13 @@ let leftOpenBy: string | undefined;
 
 /**
  * Closes the user's documents, forgets the account on this device, then tells the server. Only the user keeps it
- * from happening, by leaving a document open; no failure does.
+ * from happening, by leaving a document open or by waiting for an upload; no failure does.
  */
 export async function signOut(): Promise<PublicSession> {
   if ((shell.tabs?.hasDocTabs() || isCopyBusy()) && !(await leaveDocuments())) {
     return publicSession(readSession());
   }
+  if (isUploading() && !(await mayLeaveUploads())) return publicSession(readSession());
   endMeetings();
   const session = readAccountSession();
   forgetAccount();

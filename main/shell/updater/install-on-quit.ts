@@ -1,9 +1,10 @@
 import { platform } from "../../../platform/current.ts";
 import { shell } from "../../common/shell/state.ts";
+import { hasUnfinished, mayLeave } from "../leaving.ts";
 import { installPendingUpdate, pendingInstallerReady } from "./installer.ts";
 import { siblingInstallNewer } from "./sibling.ts";
 
-/** Runs a waiting installer once when the user quits, after open documents were asked about. */
+/** Runs a waiting installer once when the user quits, after the user was asked about what is unfinished. */
 export function installUpdateOnQuit(): void {
   let state: "running" | "leaving" | "installed" = "running";
 
@@ -12,8 +13,7 @@ export function installUpdateOnQuit(): void {
     if (state === "installed" || siblingInstallNewer() || !pendingInstallerReady()) return;
     quit.refuse();
     state = "leaving";
-    const agreed = !shell.tabs?.hasDocTabs() || (await shell.tabs.confirmCloseAll(true));
-    if (!agreed) {
+    if (hasUnfinished() && !(await mayLeave(true))) {
       state = "running";
       return;
     }

@@ -25,6 +25,8 @@ export interface CachedCopy {
   readonly mtimeMs: number;
   /** Contents that were sent as versions and for which no answer came. */
   readonly unconfirmed: readonly string[];
+  /** Drive has another version, and the user has left it at that until she next saves the file. */
+  readonly isLeft?: boolean | undefined;
 }
 
 const storedCopy = z.object({
@@ -37,6 +39,7 @@ const storedCopy = z.object({
   size: z.number(),
   mtimeMs: z.number(),
   unconfirmed: z.array(z.string()),
+  isLeft: z.boolean().optional(),
 });
 
 const recordName = ".tavri-drive.json";

@@ -12,8 +12,9 @@ import { done, resultOf } from "./results.ts";
 import { ensureDriveSession, NotReadyError, withDrive } from "./session.ts";
 import { driveClientId } from "./sign-in.ts";
 import { noUsage, readDetails, readStatus } from "./status.ts";
-import { downloadFile, pickFiles, uploadFile } from "./transfers.ts";
+import { downloadFile, pickFiles } from "./transfers.ts";
 import { deliveryTried, sendLeftOver, sendWaiting } from "./unsent.ts";
+import { uploadFile } from "./uploads.ts";
 import { saveOpenCopy } from "./versions.ts";
 import { registerWhereabouts } from "./whereabouts.ts";
 
@@ -71,7 +72,7 @@ export function registerDriveIpc(): void {
   );
 
   answer("drive:tai-xuong", (_page, id) => resultOf(() => downloadFile(id)));
-  answer("drive:tai-len", (_page, file) => done(() => uploadFile(file)));
+  answer("drive:tai-len", (page, file) => done(() => uploadFile(page, file)));
   answer("drive:chon-tep", pickFiles);
 
   answer("drive:nhan-khoa", (_page, id) =>

@@ -35,7 +35,6 @@ import {
 } from "./index.ts";
 import { noteSave } from "./last-save.ts";
 import { renewLocks } from "./open-files.ts";
-import { DRIVE_PARTITION } from "./sign-in.ts";
 import { startServices } from "./testing.ts";
 import { sendLeftOver, sendWaiting } from "./unsent.ts";
 
@@ -108,20 +107,6 @@ async function leaveUnsaved(path: string): Promise<RecoveryCopies> {
   return copies;
 }
 
-/** Lets something happen while the site's next reply to a method is on its way. */
-function duringCall(method: string, happen: () => unknown): void {
-  const partition = services.platform.partitions.byName(DRIVE_PARTITION);
-  const { fetch } = partition;
-  partition.fetch = async (address, init) => {
-    const reply = await fetch(address, init);
-    if (address.includes(method)) {
-      partition.fetch = fetch;
-      await happen();
-    }
-    return reply;
-  };
-}
-
 test("new documents have names of their own in one folder on Drive, and a save makes a version", async () => {
   // Made on a computer that takes letters and their marks apart.
   await ask("drive:tao-thu-muc", { ten: "tài liệu".normalize("NFD"), chaId: null });
@@ -146,7 +131,7 @@ test("a version holds what one save wrote, also when the next one writes over th
   const { path, entity } = await newDocument();
   const size = 4 * 1024 ** 2;
   writeFileSync(path, "a".repeat(size));
-  duringCall("upload_chunk", () => writeFileSync(path, "b".repeat(size)));
+  services.duringCall("upload_chunk", () => writeFileSync(path, "b".repeat(size)));
   await saveBackToDrive(path);
   const sent = await contentOf(await services.elsewhere("lan.nguyen"), entity);
   expect([sent.length, new Set(sent)]).toEqual([size, new Set("a")]);
@@ -179,7 +164,7 @@ test("an upload that was accepted is never repeated", async () => {
 
 test("a new file that nobody waits for any more does not stay on Drive", async () => {
   const patience = new AbortController();
-  duringCall("upload_file", () => patience.abort());
+  services.duringCall("upload_file", () => patience.abort());
   const file = { ten: "a.md", bytes: Buffer.from("một"), chaId: null, signal: patience.signal };
   expect(await createDriveBridge().luuBytes(file)).toMatchObject({ ok: false });
   expect([await list(), (await list("thung-rac")).length]).toEqual([[], 1]);
@@ -222,10 +207,23 @@ test.each([
       detail: expect.stringContaining("bản của bạn thành bản 3"),
     },
   ]);
-  await sendWaiting();
+  await (await services.restarted()).sendLeftOver();
   expect(await contentOf(colleague, entity)).toBe(newest);
   expect((await colleague.versions(entity)).versions).toHaveLength(versions);
   expect(readFileSync(path, "utf8")).toBe("của Lan");
+  expect(dialogs.shown).toHaveLength(1);
+});
+
+test("a conflict that the user has left alone is asked about again when she saves the file", async () => {
+  const { path, entity } = await newDocument();
+  await write(await services.elsewhere("lan.nguyen"), entity, "từ máy khác");
+  const { dialogs } = services.platform;
+  for (const text of ["hai", "ba"]) {
+    dialogs.presses.push(1);
+    writeFileSync(path, text);
+    await saveBackToDrive(path);
+  }
+  expect(dialogs.shown).toHaveLength(2);
 });
 
 test("overwriting holds for the version that the user was asked about, and for no later one", async () => {
@@ -409,7 +407,7 @@ test("unsaved work that a crash has left finds the version that it was made in, 
 
 test("a second click puts no old version over what was saved meanwhile", async () => {
   const { path, entity } = await newDocument();
-  duringCall("get_file_content", () => {
+  services.duringCall("get_file_content", () => {
     shell.tabs = { list: () => [{ filePath: path }] } as typeof shell.tabs & object;
     writeFileSync(path, "mới");
   });
@@ -542,9 +540,19 @@ test("an upload does not go on in the name of somebody who signs in meanwhile", 
   const colleague = await colleagueOf(entity);
   await releaseDriveLock(path);
   writeFileSync(path, "của Lan");
-  duringCall("upload_chunk", () => services.signIn("minh.tran"));
+  services.duringCall("upload_chunk", () => services.signIn("minh.tran"));
   await saveBackToDrive(path);
   expect((await colleague.versions(entity)).versions).toHaveLength(1);
+});
+
+test("a start tells nobody of the files that wait for another user", async () => {
+  const { path } = await newDocument();
+  await saveUnsent(path, "của Lan");
+  const damaged = await newDocument("khác.md");
+  writeFileSync(damaged.path, "lạ");
+  await services.signIn("minh.tran");
+  await (await services.restarted()).sendLeftOver();
+  expect([services.platform.system.toasts, services.platform.dialogs.shown]).toEqual([[], []]);
 });
 
 test("another user's edits are not written in this user's name", async () => {

@@ -11,4 +11,5 @@ export {
 export { newestCopyOf } from "./open-into-cache.ts";
 export { shareForCowork } from "./sharing.ts";
 export { saveBackToDrive, sendWaiting } from "./unsent.ts";
+export { isUploading, mayLeaveUploads, tellOfLeftUploads } from "./uploads.ts";
 export { hasReplaced, isCopyBusy } from "./versions.ts";

@@ -27,6 +27,14 @@ const translate = makeTranslator({
     conflictAfter:
       "Ghi đè sẽ giữ CẢ HAI: bản {tu} vẫn nằm trong lịch sử, bản của bạn thành bản {den}.",
     isFolder: "“{name}” là một thư mục. Hãy mở nó ra và tải các tệp bên trong lên.",
+    uploadingTitle: "Còn {n} tệp đang tải lên Drive.",
+    uploadingBody: "Nếu rời đi bây giờ, các tệp này sẽ chưa có trên Drive:\n{names}",
+    uploadOn: "Tiếp tục tải lên",
+    leaveUploads: "Vẫn rời đi",
+    leftUploadsTitle: "Có tệp chưa lên Drive",
+    leftUploadsBody:
+      "Lần trước bạn rời đi khi các tệp này chưa tải xong. Hãy tải chúng lên lại:\n{names}",
+    moreFiles: "… và {n} tệp khác",
     overwrite: "Ghi đè (tạo phiên bản)",
     cancel: "Huỷ",
     understood: "Đã hiểu",
@@ -56,6 +64,14 @@ const translate = makeTranslator({
     conflictAfter:
       "Overwriting keeps BOTH: version {tu} stays in history, yours becomes version {den}.",
     isFolder: "“{name}” is a folder. Open it and upload the files in it.",
+    uploadingTitle: "{n} files are still on their way to Drive.",
+    uploadingBody: "If you leave now, these files will not be on Drive:\n{names}",
+    uploadOn: "Go on uploading",
+    leaveUploads: "Leave all the same",
+    leftUploadsTitle: "Some files are not on Drive",
+    leftUploadsBody:
+      "You left last time before these files were uploaded. Please upload them again:\n{names}",
+    moreFiles: "… and {n} more",
     overwrite: "Overwrite (new version)",
     cancel: "Cancel",
     understood: "Got it",

@@ -1,5 +1,6 @@
 import type { DriveResult } from "../../../bridge/records/work.ts";
 import { isRecord } from "../../common/loose-values.ts";
+import { LeftError } from "./client/errors.ts";
 import { NotReadyError } from "./session.ts";
 
 /** Runs a write and answers what the Drive pane understands: the value, or which of its dialogs to show. */
@@ -56,6 +57,7 @@ function driveErrorResult(error: unknown): DriveResult<never> {
 }
 
 function reasonOf(error: unknown, status: unknown): string {
+  if (error instanceof LeftError) return "da-roi-di";
   const isShutOut = error instanceof NotReadyError && ["ve-loi", "vao-loi"].includes(error.reason);
   if (status === 0 || isShutOut) return "mat-mang";
   return status === 401 || status === 403 ? "khong-du-quyen" : "loi-khac";

@@ -84,16 +84,18 @@ async function requireDrive(owner: string | undefined, force = false): Promise<S
   if (!session.san) throw new NotReadyError(session.thongDiep, session.lyDo);
   const drive = signedInDrive();
   if (!drive) throw new DriveError("Drive chưa sẵn", 403);
-  if (owner !== undefined && drive.session.user !== owner) {
-    throw new DriveError(text("otherUser", { user: owner }), 403);
+  // Somebody else may have signed in while this waited.
+  const { user } = session;
+  if (drive.session.user !== (owner ?? user)) {
+    throw new DriveError(text("otherUser", { user: owner ?? user }), 403);
   }
   return drive;
 }
 
 /**
  * Runs work on the user's Drive. When the site refuses the session (401, 403), signs in again and runs the work
- * once more, so the work must bear being repeated. With an owner it fails while somebody else is signed in: what
- * one user has edited is never written in another's name.
+ * once more, so the work must bear being repeated. It fails when somebody else has signed in meanwhile, and with an
+ * owner whenever that is not the user: what one has begun or edited is never written in another's name.
  */
 export async function withDrive<T>(
   work: (client: DriveClient, user: string) => Promise<T>,
@@ -106,7 +108,7 @@ export async function withDrive<T>(
     const { status } = error as { status?: unknown };
     if (status !== 401 && status !== 403) throw error;
     // Another call may have signed in again meanwhile.
-    const again = await requireDrive(owner, signedInDrive() === drive);
+    const again = await requireDrive(drive.session.user, signedInDrive() === drive);
     return work(again.client, again.session.user);
   }
 }

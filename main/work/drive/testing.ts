@@ -2,6 +2,7 @@
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { vi } from "vitest";
 import { usePlatform } from "../../../platform/current.ts";
 import { memoryPlatform } from "../../../platform/memory/index.ts";
 import { startAccountServer } from "../../../services/account/index.ts";
@@ -83,6 +84,30 @@ export async function startServices() {
             headers: { ...init.headers, "X-Frappe-CSRF-Token": message.csrf_token },
           }),
       });
+    },
+    /** Lets something happen while the site's next reply to a method is on its way. */
+    duringCall(method: string, happen: () => unknown): void {
+      const partition = platform.partitions.byName(DRIVE_PARTITION);
+      const { fetch } = partition;
+      partition.fetch = async (address, init) => {
+        const reply = await fetch(address, init);
+        if (address.includes(method)) {
+          partition.fetch = fetch;
+          await happen();
+        }
+        return reply;
+      };
+    },
+    /** What another start of the application does: it remembers only what lies on the disk. */
+    async restarted() {
+      vi.resetModules();
+      const current = await import("../../../platform/current.ts");
+      current.usePlatform(platform);
+      const [{ sendLeftOver }, { tellOfLeftUploads }] = await Promise.all([
+        import("./unsent.ts"),
+        import("./uploads.ts"),
+      ]);
+      return { sendLeftOver, tellOfLeftUploads };
     },
     cutNetwork: () => drive.close(),
     async mendNetwork(): Promise<void> {

@@ -9,6 +9,7 @@ import {
   hasUnsentChanges,
   noVersion,
   readCopy,
+  writeCopy,
 } from "./cached-copies.ts";
 import { DriveError, isConflict, LockedError } from "./client/errors.ts";
 import { bringOwnCopy, copiesAsideOf, hasCopiesAside } from "./copies-aside.ts";
@@ -27,8 +28,8 @@ type Question = () => Promise<void>;
 
 /** Entities whose copies have changes that the site lacks, and whether the user has been told. */
 const waiting = new Map<string, { told: boolean }>();
-/** Entities in conflict: the user is looking at the question, or has left it for the next save. */
-const inConflict = new Map<string, "asking" | "left">();
+/** Entities in conflict, about which the user is being asked. */
+const inConflict = new Set<string>();
 /** For the next save of a document: the time of the version that its user has agreed to write over. */
 const agreed = new Map<string, string | null>();
 let retrying: Promise<void> | undefined;
@@ -49,7 +50,7 @@ export async function saveBackToDrive(path: string): Promise<void> {
   // The version takes its turn now, ahead of the tab that may close next.
   const question = await inCopyTurn(entity, async () => {
     if (!(await isCopy)) return undefined;
-    if (inConflict.get(entity) === "left") inConflict.delete(entity);
+    await leaveConflict(entity, false);
     const over = agreed.get(entity);
     agreed.delete(entity);
     return deliver(entity, over);
@@ -68,11 +69,18 @@ export function sendWaiting(): Promise<void> {
 async function retry(): Promise<void> {
   await bringBack().catch(() => {});
   for (const entity of waiting.keys()) {
-    if (inConflict.has(entity)) continue;
+    const copy = await readCopy(entity);
+    if (inConflict.has(entity) || copy?.isLeft || (copy && (await isAnothers(copy)))) continue;
     const question = await inCopyTurn(entity, () => deliver(entity));
     // The other files do not wait for the user.
     void question?.();
   }
+}
+
+/** Whether a copy waits for somebody else than who is there now, and who need not know of it. */
+async function isAnothers({ user }: CachedCopy): Promise<boolean> {
+  const session = await ensureDriveSession();
+  return session.san && session.user !== user;
 }
 
 /** Copies that have stepped aside for another user of this computer wait again when their own user is there. */
@@ -102,7 +110,7 @@ async function takeLeftOver(entity: string): Promise<void> {
   const copy = await readCopy(entity);
   if (!copy || !(await hasUnsentChanges(copy).catch(() => true))) return;
   if (await holdsOwnSave(copy).catch(() => true)) waiting.set(entity, { told: false });
-  else await giveUpCopy(copy);
+  else if (!(await isAnothers(copy))) await giveUpCopy(copy);
 }
 
 /**
@@ -139,17 +147,21 @@ async function deliver(entity: string, over?: string | null): Promise<Question |
 
 async function settleConflict(entity: string, error: DriveError): Promise<void> {
   const copy = await readCopy(entity);
-  if (!copy || inConflict.has(entity)) return;
-  inConflict.set(entity, "asking");
-  const seen = await timeOfConflict(entity, error);
+  if (!copy || (await isAnothers(copy)) || inConflict.has(entity)) return;
+  inConflict.add(entity);
+  const seen = await timeOfConflict(copy, error);
   const overwrite = await asksToOverwrite(copy.name, copy.version, error).catch(() => false);
-  if (!overwrite) {
-    inConflict.set(entity, "left");
-    return;
-  }
+  if (!overwrite) await inCopyTurn(entity, () => leaveConflict(entity, true));
   inConflict.delete(entity);
+  if (!overwrite) return;
   const question = await beforeTheEnd(writeOver(copy, seen));
   await question?.();
+}
+
+/** Notes in the copy's turn whether the user leaves a conflict as it is. It holds across starts. */
+async function leaveConflict(entity: string, isLeft: boolean): Promise<void> {
+  const copy = await readCopy(entity);
+  if (copy && Boolean(copy.isLeft) !== isLeft) await writeCopy({ ...copy, isLeft });
 }
 
 async function writeOver(copy: CachedCopy, seen: string | null): Promise<Question | undefined> {
@@ -168,9 +180,12 @@ async function writeOver(copy: CachedCopy, seen: string | null): Promise<Questio
 }
 
 /** The time of the version that the user is asked about: the answer holds for no later one. */
-async function timeOfConflict(entity: string, { payload }: DriveError): Promise<string | null> {
+async function timeOfConflict(
+  { entity, user }: CachedCopy,
+  { payload }: DriveError,
+): Promise<string | null> {
   if (typeof payload.server_modified === "string") return payload.server_modified;
-  const found = await withDrive(client => client.versions(entity)).catch(() => undefined);
+  const found = await withDrive(client => client.versions(entity), user).catch(() => undefined);
   return found ? (found.current.file_modified ?? null) : noVersion;
 }
 

@@ -75,10 +75,13 @@ async function saveAsVersion(
   expectedModified: string | null,
 ): Promise<DriveSaveReply> {
   const uploadUuid = randomUUID();
-  await withDrive(client => client.uploadStaged(uploadUuid, source, basename(path)), user);
+  const owner = await withDrive(async (client, user) => {
+    await client.uploadStaged(uploadUuid, source, basename(path));
+    return user;
+  }, user);
   return withDrive(
     client => client.save({ entity, uploadUuid, expectedModified, clientId: driveClientId() }),
-    user,
+    owner,
   );
 }
 

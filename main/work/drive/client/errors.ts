@@ -56,6 +56,14 @@ export class OfflineError extends DriveError {
   }
 }
 
+/** Whoever has begun this has left before it was done, and hears of it when she is back. */
+export class LeftError extends DriveError {
+  override readonly name = "LeftError";
+  constructor() {
+    super("Người dùng đã rời đi.", 403);
+  }
+}
+
 /** The error that an error reply stands for. */
 export function errorOf(status: number, reply: unknown, fallback: string): DriveError {
   const payload = isRecord(reply) ? reply : {};

@@ -13,21 +13,21 @@ const looks = {
   "khong-ghi-duoc": ["drUpErrWrite", "pane-danger"],
 } as const;
 
-/** How the last batch of uploads is getting on. Closed, it comes back with the next batch. */
+/** How the uploads are getting on. Closed, it comes back with the next batch. */
 export function DriveUploadQueue() {
   const t = useText();
   const { hangDoi } = useDrive();
   const [closedBatch, setClosedBatch] = useState<string>();
-  const batch = hangDoi[0]?.id;
+  const batch = hangDoi.at(-1)?.id;
   if (!batch || batch === closedBatch) return null;
 
   const done = hangDoi.filter(({ state }) => state === "xong").length;
-  const isRunning = hangDoi.some(({ state }) => state === "cho" || state === "dang-tai");
+  const running = hangDoi.find(({ state }) => state === "cho");
   return (
     <section className="drive-queue" aria-label={t("drUploadQueue")}>
       <header className="pane-row">
         <strong role="status" className="pane-grow">
-          {isRunning
+          {running
             ? t("drUploading", { xong: done, tong: hangDoi.length })
             : t("drUploadDone", { n: done })}
         </strong>
@@ -39,7 +39,7 @@ export function DriveUploadQueue() {
           <li key={id} className="pane-row">
             {state === "xong" ? <Icon name="check" size={24} /> : <FileIcon ten={ten} />}
             <span className="pane-grow pane-line">{ten}</span>
-            {state === "dang-tai" ? (
+            {id === running?.id ? (
               <Spinner label={t("loading")} />
             ) : (
               <span className={looks[state][1]}>{t(looks[state][0])}</span>
