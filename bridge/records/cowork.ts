@@ -16,8 +16,8 @@ declare module "../define.ts" {
   interface Requests {
     /** Invites somebody, by address or user name, to a file that is open from Drive. */
     "cowork:moi": (invitation: { duongDan: string; email: string }) => CoworkResult;
-    /** Whether the user was invited to the file at this path. */
-    "cowork:co-moi": (path: string) => { vao: boolean };
+    /** Whether the user was invited to the file at this path; null while nobody can tell. */
+    "cowork:co-moi": (path: string) => { vao: boolean | null };
     "cowork:vao-phong": (path: string) => RoomTicket;
     /** SHA-256 of the file in the asking page's tab; null when it has none. */
     "cowork:ban-luu": () => string | null;

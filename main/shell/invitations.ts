@@ -14,7 +14,7 @@ export function registerInvitationChannels(): void {
   answer("cowork:co-moi", async (_, path) => {
     const entity = typeof path === "string" && path ? driveEntityOfPath(path) : null;
     const invitations = entity ? await readInvitations() : [];
-    return { vao: invitations?.some(invitation => invitation.entity === entity) ?? false };
+    return { vao: invitations?.some(invitation => invitation.entity === entity) ?? null };
   });
   answer("cowork:bo-moi", async (_, id) => {
     if (typeof id !== "string" || !id) return { ok: false };

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useReducer, useRef, useState } from "react"
 import type { DocsOpenResult } from "../../../bridge/records/docs.ts";
 import { CoworkControls, savedInRoom, useCowork } from "../common/cowork/index.ts";
 import { DocumentFrame, startCommand, useSaving } from "../common/index.ts";
+import { useStore } from "../common/store.ts";
 import { documentAgent } from "./agent/index.ts";
 import { commandStateOf, commandsOf, menusOf, toolbarOf } from "./commands/index.ts";
 import { sharedDocument } from "./cowork/shared-document.ts";
@@ -26,7 +27,8 @@ export function Workspace({
   isNew?: true;
   open(result: DocsOpenResult): void;
 }) {
-  const { editor, path, isLoading } = file;
+  const { editor } = file;
+  const { path, isLoading } = useStore(file.state);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const [zoom, setZoom] = useState<Zoom>("fitting");
   const [scale, setScale] = useState(1);
@@ -55,10 +57,11 @@ export function Workspace({
   const commands = commandsOf(stage);
   const commandState = commandStateOf(file);
   const drawn = useRef(commandState);
+  // After every drawing: React does not know when this changes.
   useEffect(() => {
     drawn.current = commandState;
     if (commandStateOf(file) !== commandState) redraw();
-  }, [file, commandState]);
+  });
 
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CoworkRoomServer } from "../../../../main/work/cowork/room/server.ts";
 import { startLine } from "../../../../services/line.ts";
-import { RoomClient, type RoomState } from "./room-client.ts";
+import { RoomClient, type RoomClientOptions, type RoomState } from "./room-client.ts";
 
 let server: CoworkRoomServer;
 const rooms: RoomClient[] = [];
@@ -15,16 +15,14 @@ afterEach(() => {
   return server.stop();
 });
 
+const ticket = () => ({ port: server.port, phong: "p", token: server.tokenChoPhong("p") });
+
 /** A page whose document is a list, to which each step adds a text. */
-function page(doc: unknown[], token?: string, port = () => server.port) {
+function page(doc: unknown[], options: Partial<RoomClientOptions> = {}) {
   const typed: string[] = [];
   const seen = { doc, state: "joining" as RoomState, others: 0, failure: "" };
   const room = new RoomClient({
-    ticket: async () => ({
-      port: port(),
-      phong: "p",
-      token: token ?? server.tokenChoPhong("p"),
-    }),
+    ticket: async () => ticket(),
     hasReplaced: async () => false,
     work: {
       begin({ base, log }) {
@@ -40,6 +38,7 @@ function page(doc: unknown[], token?: string, port = () => server.port) {
     },
     changed: (state, people) => Object.assign(seen, { state, others: people.length }),
     failed: error => Object.assign(seen, { failure: (error as Error).message }),
+    ...options,
   });
   rooms.push(room);
   const type = (...steps: string[]) => {
@@ -74,8 +73,22 @@ test("what is typed while the room is away is sent when it is back", async () =>
   await alone.is({ state: "inside", doc: ["before", "meanwhile"] });
 });
 
+test("whoever was invited tries until the gateway gives the others' room, and goes into no other", async () => {
+  const answers = [Promise.reject(new Error("503")), ticket()];
+  const guest = page(["word"], {
+    isInvited: true,
+    ticket: async () => answers.shift() ?? { ...ticket(), url: `ws://127.0.0.1:${server.port}` },
+  });
+  await guest.is({ state: "inside", failure: "" });
+  expect(answers).toEqual([]);
+  expect(guest.room.isOnThisComputer).toBe(false);
+});
+
 test("a refusal, and a step that no frame holds, end the visit with their reason", async () => {
-  await page([], "wrong").is({ state: "outside", failure: "token sai" });
+  await page([], { ticket: async () => ({ ...ticket(), token: "wrong" }) }).is({
+    state: "outside",
+    failure: "token sai",
+  });
   const heavy = page([]);
   heavy.type("ệ".repeat(6_000_000));
   await heavy.is({ state: "outside", failure: "tooLarge" });
@@ -86,7 +99,7 @@ test("a page whose words get no answer says so, until one comes", async ({ onTes
   onTestFinished(() => line.close());
   vi.useFakeTimers({ toFake: ["setInterval", "Date"] });
   onTestFinished(() => void vi.useRealTimers());
-  const alone = page([], undefined, () => line.port);
+  const alone = page([], { ticket: async () => ({ ...ticket(), port: line.port }) });
   await alone.is({ state: "inside" });
   line.delayMs = 500;
   alone.type("a");

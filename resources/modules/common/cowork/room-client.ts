@@ -25,7 +25,9 @@ import type { SharedWork } from "./shared-work.ts";
 const MAX_STEPS = 1000;
 /** A room cuts the line on a frame over 16 MiB; the message needs a little around its content. */
 export const MAX_CONTENT_BYTES = 16 * 1024 ** 2 - 1024;
-const RETRY_MS = [200, 1000, 3000, 10_000];
+const RETRY_MS = [200, 1000, 3000];
+/** How long to wait before the next attempt. `failures`: of those before the last. */
+export const retryAfter = (failures: number): number => RETRY_MS[failures] ?? 10_000;
 /** A dead line may take minutes to close. */
 const LATE_AFTER_MS = 2 * CALL_EVERY_MS;
 
@@ -33,6 +35,8 @@ const LATE_AFTER_MS = 2 * CALL_EVERY_MS;
 export type RoomState = "outside" | "joining" | "inside" | "away";
 
 export interface RoomClientOptions {
+  /** The others wait: the client tries until it is in their room, and goes into no other. */
+  readonly isInvited?: boolean;
   readonly work: SharedWork;
   /** Asked before every attempt: a room's token ends with its server's run. */
   ticket(): Promise<RoomTicket>;
@@ -115,7 +119,10 @@ export class RoomClient {
     try {
       const ticket = await this.#options.ticket();
       // While the gateway is away the ticket leads to a room on this computer, where nobody else is.
-      if (this.#ticket && ticket.phong !== this.#ticket.phong) throw new RoomFailure("unreachable");
+      const isElsewhere = this.#ticket
+        ? ticket.phong !== this.#ticket.phong
+        : this.#options.isInvited && !ticket.url;
+      if (isElsewhere) throw new RoomFailure("unreachable");
       this.#inTurn(() => this.#open(ticket));
     } catch (error) {
       this.#inTurn(() => this.#retry(error));
@@ -132,9 +139,9 @@ export class RoomClient {
   }
 
   #retry(error: unknown): void {
-    if (this.#state === "joining") throw error;
+    if (this.#state === "joining" && !this.#options.isInvited) throw error;
     this.#become("away");
-    setTimeout(() => this.#connect(), RETRY_MS[this.#failures++] ?? RETRY_MS.at(-1));
+    setTimeout(() => this.#connect(), retryAfter(this.#failures++));
   }
 
   #enter(): void {

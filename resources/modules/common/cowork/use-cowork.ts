@@ -6,7 +6,7 @@ import { errorOf, worded } from "../../../../main/common/failures.ts";
 import type { SavedDocument } from "../frame/saving.ts";
 import { failed, notices } from "../notices.ts";
 import type { Person } from "./presence.ts";
-import { RoomClient, RoomFailure, type RoomState } from "./room-client.ts";
+import { RoomClient, RoomFailure, type RoomState, retryAfter } from "./room-client.ts";
 import type { SharedWork } from "./shared-work.ts";
 import { texts } from "./texts.ts";
 
@@ -34,55 +34,71 @@ export interface Cowork {
   invite(guest: string): Promise<void>;
 }
 
-/** A document's way into its room. Whoever was invited to the file goes in as soon as it is open. */
+/** Whether the user was invited to the file at this path; asked again until somebody knows. */
+async function isInvited(path: string, signal: AbortSignal): Promise<boolean> {
+  for (let failures = 0; !signal.aborted; failures++) {
+    const { vao } = await host.cowork.isInvited(path);
+    if (vao !== null) return vao;
+    await new Promise(resolve => setTimeout(resolve, retryAfter(failures)));
+  }
+  return false;
+}
+
+/** A document's way into its room. Whoever was invited to the file goes in as soon as it is open, or the line is back. */
 export function useCowork(options: CoworkOptions): Cowork {
   const { path } = options;
   const latest = useRef(options);
   latest.current = options;
   const room = useRef<RoomClient>(undefined);
-  const [seen, setSeen] = useState<Pick<Cowork, "state" | "people">>({
+  const [seen, setSeen] = useState<Pick<Cowork, "state" | "people" | "room">>({
     state: "outside",
     people: [],
+    room: undefined,
   });
 
-  const [join] = useState(() => () => {
+  const [enter] = useState(() => (isInvited: boolean) => {
     const { path, work, ticket } = latest.current;
+    // Whoever went in while the gateway was away is alone there.
+    if (isInvited && room.current?.isOnThisComputer) room.current.leave();
     if (!path || room.current) return;
-    setSeen({ state: "joining", people: [] });
-    room.current = new RoomClient({
+    const entered = new RoomClient({
+      isInvited,
       work: work(),
       ticket: ticket ?? (() => host.cowork.ticket(path)),
       hasReplaced: files => host.cowork.hasReplaced(files),
       changed(state, people) {
-        if (state === "outside") room.current = undefined;
-        setSeen({ state, people });
+        room.current = state === "outside" ? undefined : entered;
+        setSeen({ state, people, room: room.current });
       },
       failed(error) {
         const reason = error instanceof RoomFailure ? worded(texts[error.message]) : error;
         notices.problem(failed(texts.ended, reason));
       },
     });
+    room.current = entered;
+    setSeen({ state: "joining", people: [], room: entered });
   });
 
   useEffect(() => {
     if (!path) return;
+    const visit = new AbortController();
+    const { signal } = visit;
     const leave = () => room.current?.leave();
-    void host.cowork.isInvited(path).then(({ vao }) => {
-      if (vao && latest.current.path === path) join();
-    });
-    window.addEventListener("pagehide", leave);
+    void isInvited(path, signal).then(isIt => isIt && !signal.aborted && enter(true));
+    window.addEventListener("pagehide", leave, { signal });
     return () => {
-      window.removeEventListener("pagehide", leave);
+      visit.abort();
       leave();
     };
-  }, [path, join]);
+  }, [path, enter]);
+  const join = () => enter(false);
 
   async function invite(guest: string): Promise<void> {
     const answer = await host.cowork.invite(path ?? "", guest);
     if (!answer.ok) throw errorOf(answer);
     join();
   }
-  return { ...seen, room: room.current, hasFile: path !== null, join, invite };
+  return { ...seen, hasFile: path !== null, join, invite };
 }
 
 /** A document for `useSaving` whose room hears which file holds what everybody sees. */

@@ -1,6 +1,7 @@
 import type { Node } from "prosemirror-model";
 import type { DocsSaveResult, OpenedDocx } from "../../../../bridge/records/docs.ts";
 import { errorOf, notices, type SaveWay, titleOf, worded } from "../../common/index.ts";
+import { Store } from "../../common/store.ts";
 import type { Editor } from "../editing/editor.ts";
 import { bytesOfDocument, prepareSaving } from "../saving/index.ts";
 import { tavri } from "../tavri.ts";
@@ -14,10 +15,10 @@ const LONGEST_TITLE = 60;
 export class DocumentFile {
   readonly id = crypto.randomUUID();
   readonly editor: Editor;
-  path: string | null;
+  /** What components go by: they hear of its changes. */
+  readonly state: Store<{ readonly path: string | null; readonly isLoading: boolean }>;
   /** What a new document was called by whoever made it. */
   title?: string;
-  isLoading = true;
   hasPassword: boolean;
   /** What the file has held, as far as this page knows. */
   readonly states: Node[] = [];
@@ -31,9 +32,17 @@ export class DocumentFile {
 
   constructor(editor: Editor, opened: OpenedDocx | null) {
     this.editor = editor;
-    this.path = opened?.path ?? null;
+    this.state = new Store({ path: opened?.path ?? null, isLoading: true });
     this.hasPassword = opened?.encrypted ?? false;
     this.#wasRecovered = opened?.recovered ?? false;
+  }
+
+  get path(): string | null {
+    return this.state.now.path;
+  }
+
+  get isLoading(): boolean {
+    return this.state.now.isLoading;
   }
 
   /** The whole document has been read. Nothing is saved before: its beginning would take the place of all. */
@@ -41,7 +50,7 @@ export class DocumentFile {
     this.#saved = this.#wasRecovered ? undefined : doc;
     if (this.#saved) this.states.push(doc);
     this.#recovered = doc;
-    this.isLoading = false;
+    this.state.set({ isLoading: false });
     this.editor.complete(doc);
     this.editor.subscribe(() => {
       if (this.editor.doc !== this.#recovered)
@@ -84,7 +93,7 @@ export class DocumentFile {
     const answer = await this.#send(way, await bytesOfDocument(doc, source));
     if (!answer.ok && answer.error) throw errorOf(answer);
     if (!answer.ok) return false;
-    this.path = answer.path;
+    this.state.set({ path: answer.path });
     this.#saved = doc;
     this.states.push(doc);
     this.#isPasswordPending = answer.passwordIntentPending;
