@@ -7,6 +7,7 @@ import { withFilter } from "../workbook/filter.ts";
 import { changeLines, mergeCells } from "../workbook/lines.ts";
 import {
   type Book,
+  type CellValue,
   layoutOf,
   type Rule,
   type Sheet,
@@ -21,6 +22,7 @@ import { formatCells } from "../workbook/styles.ts";
 import { at, openBook, range } from "../workbook/testing.ts";
 import { typeInto } from "../workbook/writing.ts";
 import { copyTo, pasteText } from "./clipboard.ts";
+import { exactly } from "./exact-numbers.ts";
 
 const host = vi.hoisted(() => {
   const tavri = { language: async () => "vi", workbook: {} };
@@ -254,6 +256,29 @@ test("pasted numbers are read as their neighbours are, and meet the rule of thei
   await expect(after(ruled, ["85", "F2"])).rejects.toThrow("không hợp lệ cho ô F2");
 });
 
+test.each([
+  [
+    "as in English",
+    '"\\."',
+    "12,500 32,500 8,750 $1,250.50 8.750 6/1",
+    "12500 32500 8750 $1,250.50 8,75 '6/1",
+  ],
+  [
+    "as in Vietnamese",
+    '"\\,"',
+    "8,750 250,000 12.500 12.500 ₫ 1.2.3",
+    "8,75 250 12500 12500 1.2.3",
+  ],
+])("numbers are read by the signs that their program names, %s", async (_, mark, texts, read) => {
+  const session = new Session(await marks());
+  session.selectRange(range("E2"));
+  const style = `<style><!--table\n\t{mso-displayed-decimal-separator:${mark};}--></style>`;
+  const lines = texts.split(/ (?!₫)/);
+  const cells = lines.map(text => `<tr><td>${text}</td></tr>`);
+  await pasteText(session, lines.join("\n"), "all", `${style}<table>${cells.join("")}</table>`);
+  expect(shows(session, lines.map((_, i) => `E${i + 2}`).join(" "))).toEqual(read.split(" "));
+});
+
 test("the exact numbers that another program writes beside its texts are taken, with their formats", async () => {
   const session = new Session(await marks());
   session.selectRange(range("E2"));
@@ -267,6 +292,30 @@ test("the exact numbers that another program writes beside its texts are taken, 
   ]);
   const shown = ["E3", "F3"].map(ref => textAt(session.book, session.sheet, at(ref)));
   expect(shown).toEqual(["8,1", "05/09/2025"]);
+});
+
+/** What LibreOffice reads beside a copied text: the number, and a format that it has in every workbook. */
+test.each<[CellValue, string, string | undefined, string | undefined]>([
+  [350000, "#,##0", "350000", "0;#,##0"],
+  [350000, '#,##0 "₫"', "350000", "1066;#.##0 ₫;-#.##0 ₫"],
+  [8.0833, "0.0", "8.0833", "0;0.00"],
+  [0.755, "0%", "0.755", "0;0%"],
+  [8.5, "General", "8.5", ""],
+  [45905, "dd/mm/yyyy", "45905", "1066;DD/MM/YYYY"],
+  [45905, "[$-42A]d/m/yyyy;@", "45905", "1066;DD/MM/YYYY"],
+  [45905.3125, "dd/mm/yyyy h:mm", "45905.3125", "2057;DD/MM/YYYY HH:MM"],
+  [0.3125, "h:mm", "0.3125", "1066;HH:MM"],
+  ["0912345678", "General", undefined, "0;@"],
+  ["6/1", "General", undefined, "0;@"],
+  ["Lớp 6", "General", undefined, undefined],
+])("%j as %s tells other spreadsheets its number and its format", (value, format, sdval, sdnum) => {
+  const holder = document.createElement("template");
+  holder.innerHTML = `<td${exactly(value, format)}></td>`;
+  const cell = holder.content.firstElementChild;
+  expect([cell?.getAttribute("sdval"), cell?.getAttribute("sdnum")]).toEqual([
+    sdval ?? null,
+    sdnum === undefined ? null : `1033;${sdnum}`,
+  ]);
 });
 
 test("merged cells and cells of two lines come from a web page as they stand there", async () => {

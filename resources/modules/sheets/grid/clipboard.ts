@@ -3,9 +3,9 @@
 import { base64Of } from "../../../../main/common/base64.ts";
 import { joinDelimited } from "../../../../main/common/delimited.ts";
 import { decimalMarksOf } from "../../../../main/common/typed-numbers.ts";
-import { escapeXmlText } from "../../../../main/common/xml/tags.ts";
 import { isDay } from "../../../../main/workbook/cells/shown.ts";
 import { rowsCopied, tableIn } from "../../common/copied-table.ts";
+import { withUsualSigns } from "../../common/named-signs.ts";
 import { copyDrawing, forgetDrawing, isDrawing, pasteDrawing } from "../drawings/copying.ts";
 import { addPicture, selectedVisual } from "../drawings/edits.ts";
 import type { Session } from "../session.ts";
@@ -39,6 +39,7 @@ import {
   typedCell,
 } from "../workbook/writing.ts";
 import { type Carried, carriedCells, carriedIn } from "./carried-cells.ts";
+import { copiedHtml } from "./copied-html.ts";
 import { columnsOf } from "./geometry.ts";
 
 const MOST_COPIED = 1_000_000;
@@ -104,19 +105,16 @@ function copyCells(
   if (isCut && !isWhole) throw refusal("hiddenRows");
   const texts = rows.map(row => rowTexts(book, sheet, range, row));
   const text = joinDelimited(texts, "\t").slice(0, rows.length === 1 ? -2 : undefined);
-  const cell = (words: string) => `<td>${escapeXmlText(words).replaceAll("\n", "<br>")}</td>`;
-  const lines = texts.map(row => `<tr>${row.map(cell).join("")}</tr>`).join("");
   const columns = columnsOf(book, sheet);
-  const widths = numbers(range.startColumn, range.endColumn).map(
-    column => `<col width="${columns.size(column)}">`,
-  );
   clipboard.setData("text/plain", text || "\n");
   const id = crypto.randomUUID();
-  const carried = carriedCells(book, block.cells, texts);
-  clipboard.setData(
-    "text/html",
-    `<table data-copy="${id}"${carried}>${widths.join("")}${lines}</table>`,
-  );
+  const layout = isWhole ? layoutCopied(sheet, selection.range, range) : undefined;
+  const html = copiedHtml(book, {
+    ...{ cells: block.cells, texts, merges: layout?.merges ?? [] },
+    widths: numbers(range.startColumn, range.endColumn).map(column => columns.size(column)),
+    attributes: ` data-copy="${id}"${carriedCells(book, block.cells, texts)}`,
+  });
+  clipboard.setData("text/html", html);
   forgetDrawing();
   const results = () => block.cells.map(row => row.map(cell => ({ ...cell, formula: undefined })));
   copied = {
@@ -125,7 +123,7 @@ function copyCells(
       ...{ ...block, rows, cells: isWhole ? block.cells : results() },
       pupils: isWhole ? pupilsIn(sheet, range) : undefined,
     },
-    layout: isWhole ? layoutCopied(sheet, selection.range, range) : undefined,
+    layout,
   };
 }
 
@@ -158,7 +156,7 @@ export async function pasteText(
 ): Promise<void> {
   const own = copied && isSameCopy(copied, text, html) ? copied : undefined;
   const table = own ? undefined : tableIn(html);
-  const rows = own?.block.cells ?? rowsCopied(text, table);
+  const rows = own?.block.cells ?? withUsualSigns(rowsCopied(text, table), html);
   const isStillHere = session.noteHere();
   const range = targetOf(
     session,

@@ -1,0 +1,79 @@
+/** Copied cells as other programs take them: a table as it looks, that also tells spreadsheets what the cells hold. */
+import { escapeXmlAttribute, escapeXmlText } from "../../../../main/common/xml/tags.ts";
+import { isDay } from "../../../../main/workbook/cells/shown.ts";
+import { daysTo1904 } from "../../../../main/workbook/worksheet/serial-dates.ts";
+import type { Book, Cell, CellRange, Style } from "../workbook/model.ts";
+import { contains, heightOf, numbers, widthOf } from "../workbook/ranges.ts";
+import { styleOf } from "../workbook/styles.ts";
+import { exactly } from "./exact-numbers.ts";
+
+/** Of more cells, what they look like would take too much room. */
+const MOST_STYLED = 50_000;
+
+/** In points, those that plain HTML has. */
+const fontSizes = [8, 10, 12, 14, 18, 24, 36];
+
+/** By these another region's spreadsheet reads the texts. A second line does not begin another cell there. */
+const reading =
+  '<style>table{mso-displayed-decimal-separator:"\\,";mso-displayed-thousand-separator:"\\."}br{mso-data-placement:same-cell}</style>';
+
+export interface CopiedCells {
+  readonly cells: readonly (readonly Cell[])[];
+  readonly texts: readonly (readonly string[])[];
+  /** Counted from the first copied cell. */
+  readonly merges: readonly CellRange[];
+  /** Of the columns, in pixels. */
+  readonly widths: readonly number[];
+  /** Further attributes of the table, written as HTML. */
+  readonly attributes: string;
+}
+
+export function copiedHtml(book: Book, copied: CopiedCells): string {
+  const { cells, texts, merges, widths, attributes } = copied;
+  const isStyled = cells.length * widths.length <= MOST_STYLED;
+  /** By row: there may be many of both. */
+  const merged = new Map<number, CellRange[]>();
+  for (const merge of merges)
+    for (const row of numbers(merge.startRow, Math.min(merge.endRow, cells.length - 1)))
+      merged.set(row, [...(merged.get(row) ?? []), merge]);
+  const cellAt = (row: number, column: number) => {
+    const cell = cells[row]?.[column] ?? { value: null };
+    const merge = merged.get(row)?.find(range => contains(range, { row, column }));
+    if (merge && (merge.startRow < row || merge.startColumn < column)) return "";
+    const style = styleOf(book, cell);
+    const span = merge ? ` colspan="${widthOf(merge)}" rowspan="${heightOf(merge)}"` : "";
+    const words = escapeXmlText(texts[row]?.[column] ?? "").replaceAll("\n", "<br>");
+    const exact = exactly(valueFrom1900(book, cell, style), style.numberFormat);
+    return `<td${span}${exact}${isStyled ? boxLook(style) : ""}>${isStyled ? inLetters(words, style) : words}</td>`;
+  };
+  const rows = cells.map(
+    (_, row) => `<tr>${widths.map((_, column) => cellAt(row, column)).join("")}</tr>`,
+  );
+  const columns = widths.map(width => `<col width="${width}">`).join("");
+  return `<html xmlns:x="urn:schemas-microsoft-com:office:excel"><head>${reading}</head><body><table${attributes}>${columns}${rows.join("")}</table></body></html>`;
+}
+
+function valueFrom1900({ file }: Book, { value }: Cell, { numberFormat = "" }: Style) {
+  const isLater = file.date1904 && typeof value === "number" && isDay(numberFormat);
+  return isLater ? value + daysTo1904 : value;
+}
+
+// As plain HTML has it: LibreOffice reads no styles of cells.
+function boxLook({ horizontalAlignment = "", fillColor }: Style): string {
+  const align = /^(?:left|center|right)$/.test(horizontalAlignment)
+    ? ` align="${horizontalAlignment}"`
+    : "";
+  return fillColor ? `${align} bgcolor="${escapeXmlAttribute(fillColor)}"` : align;
+}
+
+function inLetters(words: string, style: Style): string {
+  if (!words) return "";
+  const { fontFamily = "Calibri", fontSize = 11, fontColor } = style;
+  const distance = (size: number) => Math.abs(size - fontSize);
+  const nearest = fontSizes.reduce((best, size) => (distance(size) < distance(best) ? size : best));
+  const colour = fontColor ? ` color="${escapeXmlAttribute(fontColor)}"` : "";
+  const tags = [style.bold && "b", style.italic && "i", style.underline && "u"].filter(Boolean);
+  const marked = tags.reduce((inner, tag) => `<${tag}>${inner}</${tag}>`, words);
+  const font = `face="${escapeXmlAttribute(fontFamily)}" size="${fontSizes.indexOf(nearest) + 1}"`;
+  return `<font ${font}${colour} style="font-size:${fontSize}pt">${marked}</font>`;
+}
