@@ -267,8 +267,11 @@ declare module "../define.ts" {
       },
     ) => EditedWithId;
 
-    /** `png`: the slide as the page drew it, in base 64, for a paste as a picture. */
-    "slides:copy-slide": (slideIndex: number, png?: string) => boolean;
+    /**
+     * `png`: the slide as the page drew it, in base 64, for a paste as a picture. `notes`: those of a slide that is cut,
+     * which come back with it. A copy has none.
+     */
+    "slides:copy-slide": (slideIndex: number, png?: string, notes?: string) => boolean;
     "slides:has-slide-clipboard": () => boolean;
     "slides:paste-slide": (
       request: AtWidth & { afterIndex: number; mode?: SlidePasteMode },

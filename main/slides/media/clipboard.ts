@@ -5,6 +5,7 @@
 import type { AtWidth, OnSlide, PastedSlide } from "../../../bridge/records/slides-edits.ts";
 import { platform } from "../../../platform/current.ts";
 import { recordOf } from "../../common/loose-values.ts";
+import type { OpRecord } from "../../deck/ops/index.ts";
 import {
   copyElementPayload,
   type DeckSnapshot,
@@ -14,8 +15,8 @@ import {
 } from "../../deck/writers/index.ts";
 import type { DeckChannels, ViewChannels } from "../channels.ts";
 import { opOn, toEmu } from "../edits/requests.ts";
-import { applyDirectly, checkedOp } from "../session/apply.ts";
-import { restoreSlidesSnapshot } from "../session/history.ts";
+import { applyOp, checkedOp } from "../session/apply.ts";
+import { inOneStep, restoreSlidesSnapshot } from "../session/history.ts";
 import { broadcastDeck } from "../session/notices.ts";
 import { renderAllSlides, renderSessionSlide } from "../session/scenes.ts";
 import { keepWidth, type SlidesSession, selectedElements, slideAt } from "../session/session.ts";
@@ -25,7 +26,7 @@ const markers = { slide: "io.dunmo.slides.slide", internal: "io.dunmo.slides.ele
 /** Each paste of the same elements lands this much further down and right. */
 const pasteStepPx = 16;
 
-let slideClipboard: { bundle: SlideClip; png?: string } | undefined;
+let slideClipboard: { bundle: SlideClip; png?: string; notes?: string } | undefined;
 let elementClipboard: { items: ElementClipboardItem[]; pasteCount: number } | undefined;
 const lastSlidePaste = new WeakMap<
   SlidesView,
@@ -33,10 +34,10 @@ const lastSlidePaste = new WeakMap<
 >();
 
 export const copyChannels = {
-  async "slides:copy-slide"(session, slideIndex, png) {
+  async "slides:copy-slide"(session, slideIndex, png, notes) {
     const bundle = exportSlideClip(session.opened, slideIndex);
     if (!bundle) return false;
-    slideClipboard = { bundle, png };
+    slideClipboard = { bundle, png, notes };
     await mark("slide");
     return true;
   },
@@ -144,16 +145,16 @@ async function pasteSlideFromClipboard(
 ): Promise<PastedSlide> {
   const { session } = view;
   if (!session || !slideClipboard) return null;
-  const { png, bundle } = slideClipboard;
-  const ops = [
-    {
-      op: "pasteSlide",
-      afterIndex,
-      mode,
-      ...(mode === "picture" ? { png, size: bundle.size } : { bundle }),
-    },
-  ];
-  const [record] = applyDirectly(session, { ops })?.records ?? [];
+  const { png, bundle, notes } = slideClipboard;
+  const isPicture = mode === "picture";
+  const content = isPicture ? { png, size: bundle.size } : { bundle };
+  const record = inOneStep(session, () => {
+    const pasted = applyOp(session, { op: "pasteSlide", afterIndex, mode, ...content });
+    // In a transaction of its own: in a room an op names its slide as it stood before.
+    if (pasted && notes && !isPicture)
+      applyOp(session, opOn({ slideIndex: indexIn(pasted) }, "setNotes", { text: notes }));
+    return pasted;
+  });
   if (!record) return null;
   keepWidth(session, fitWidthPx);
   lastSlidePaste.set(view, {
@@ -162,6 +163,11 @@ async function pasteSlideFromClipboard(
     changes: session.changes,
   });
   const sourceId = record.created?.[0];
-  const index = Number(recordOf(record.after).index);
-  return { slides: await renderAllSlides(session), index, ...(sourceId && { sourceId }) };
+  return {
+    slides: await renderAllSlides(session),
+    index: indexIn(record),
+    ...(sourceId && { sourceId }),
+  };
 }
+
+const indexIn = ({ after }: OpRecord) => Number(recordOf(after).index);

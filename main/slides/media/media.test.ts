@@ -220,6 +220,17 @@ test("copied elements paste into another deck, each time further on, until anoth
   }
 });
 
+test("a slide that is cut takes its notes along, as one step, and a copy has none", async () => {
+  const [from, to] = [await host.open(), await host.open()];
+  for (const notes of ["Hỏi cả lớp", undefined]) {
+    await from.ask("copy-slide", 0, undefined, notes);
+    await to.ask("paste-slide", { afterIndex: 0, fitWidthPx });
+    expect(await to.ask("get-notes", 1)).toBe(notes ?? "");
+    await to.ask("undo");
+    expect(to.session().opened.deck.slides).toHaveLength(1);
+  }
+});
+
 test("a pasted slide can be pasted again in another mode only while it is the newest step", async () => {
   const tab = await host.open(deckOf(shape(2)));
   for (let i = 0; i < 50; i++) await tab.ask("set-notes", { ...onFirst, text: String(i) });

@@ -94,7 +94,7 @@ export function clipboardCommands(c: Context, canPaste = true): Command[] {
       label: say("Cắt", "Cut"),
       keys: "Ctrl+X",
       when: isTyping || hasTop || isSlide,
-      run: inText("cut", () => copy(c).then(() => remove(c))),
+      run: inText("cut", () => copy(c, true).then(() => remove(c))),
     },
     {
       label: say("Chép", "Copy"),
@@ -215,17 +215,19 @@ export function editMenu(c: Context): Entry[] {
   ];
 }
 
-/** The selected elements, else the slide. */
-async function copy(c: Context): Promise<void> {
+/** The selected elements, else the slide: one that is cut takes its notes along. */
+async function copy(c: Context, isCut = false): Promise<void> {
   void endDraft();
   // In its turn, so that a paste waits for it.
   const isCopied = await inTurn(async () => {
     const target = targetOf(c);
     if (c.nodes.length) return tavri.clipboard.copyElements(target);
-    const scene = deck.now.slides[target.slideIndex];
+    const { slideIndex } = target;
+    const scene = deck.now.slides[slideIndex];
     return tavri.clipboard.copySlide(
-      target.slideIndex,
+      slideIndex,
       scene && (await withPictures(scene).then(slidePng)),
+      isCut ? await tavri.slides.getNotes(slideIndex) : undefined,
     );
   });
   if (!isCopied) throw worded(say("phần này không chép được.", "this cannot be copied."));

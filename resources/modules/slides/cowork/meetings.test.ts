@@ -266,6 +266,14 @@ class Speaker extends Person {
     const { change, tavri } = this.#page;
     await change(() => tavri.slides.delete(Number(slide) - 1));
   }
+  /** The first slide, behind the last. */
+  async movesByClipboard(): Promise<void> {
+    const { change, tavri, deck } = this.#page;
+    await tavri.clipboard.copySlide(0, undefined, await tavri.slides.getNotes(0));
+    await this.deletes("1");
+    const place = { ...onFirst, afterIndex: deck.now.slides.length - 1 };
+    await change(() => tavri.clipboard.pasteSlide(place));
+  }
 }
 
 /** What becomes of a slide that says "một". Whatever else was written has to be in a deck put aside. */
@@ -376,6 +384,11 @@ const typed: typeof stories = [
     "minh adds c. lan notes a. minh deletes 1.",
     "c",
     "một/hai/ba x y nhớa | c",
+  ],
+  [
+    "a slide with notes is cut and pasted while somebody is away",
+    "lan adds a. minh drops. lan movesByClipboard. minh returns.",
+    "a | một/hai/ba x y nhớ",
   ],
   [
     "a row is deleted in which somebody writes who is away",
