@@ -233,6 +233,15 @@ test("a command acts on what was chosen when it was given, however slow the host
     await keyboard.press("Escape");
     await expect.poll(lines).toEqual(shown);
   }
+
+  await list.nth(1).click();
+  const words = await line("Bài 2").boundingBox();
+  await page.evaluate("hold()");
+  await app.window.mouse.dblclick(words?.x ?? 0, (words?.y ?? 0) + 5);
+  for (const key of "End m Home k Backspace".split(" ")) await keyboard.press(key);
+  await page.evaluate("letGo()");
+  await keyboard.press("Escape");
+  await expect.poll(lines).toEqual(["Bài 2m"]);
 });
 
 test("the user types on while the agent changes something else", async () => {

@@ -70,15 +70,15 @@ export async function startTyping({ at, text = "", after }: Start = {}): Promise
       chosen = meant();
     });
     const isStillHere = after ? keys.areCaught() : chosen.moves === deck.now.moves;
-    if (isStillHere) session = await openSession();
+    // Of two clicks the second says where the caret goes.
+    if (isStillHere) session = await openSession(() => opening === own);
   } finally {
     if (opening === own) opening = undefined;
     const isHere = keys.areCaught();
     const { text, later } = keys.release();
     session?.begin(at, text);
-    if (session && later !== undefined) void endDraft();
     if (!session && !after && text) await typeInPassing(chosen, text);
-    if (later && isHere) await type(later, true);
+    if (later && (session || isHere)) await type(later, true);
   }
 }
 
@@ -95,7 +95,7 @@ async function typeInPassing(given: DeckState, text: string): Promise<void> {
   }, given);
 }
 
-async function openSession(): Promise<TypingSession | undefined> {
+async function openSession(isNewest: () => boolean): Promise<TypingSession | undefined> {
   const [node, ...others] = deck.now.selection.nodes;
   if (others.length) return;
   if (node?.type === "table" && !cellOf(node, deck.now.selection.cell)) {
@@ -104,7 +104,13 @@ async function openSession(): Promise<TypingSession | undefined> {
   const place = textPlaceIn(deck.now);
   const paragraphs = place && (await readText(place));
   const now = textPlaceIn(deck.now);
-  if (!paragraphs || now?.node.sourceId !== place.node.sourceId || now.cell !== place.cell) return;
+  if (
+    !paragraphs ||
+    !isNewest() ||
+    now?.node.sourceId !== place.node.sourceId ||
+    now.cell !== place.cell
+  )
+    return;
   learnFonts(layoutOf(place.node, place.cell));
   const session = new TypingSession(now, paragraphs);
   flushSync(() => typing.set({ session, state: session.view.state }));
