@@ -1,12 +1,13 @@
 /** The host's share of co-work: the way into a deck's room, and the ops that its page takes there. */
 
-import type { AppliedOp } from "../../../bridge/records/slides.ts";
+import type { AppliedOp, TypedIn } from "../../../bridge/records/slides.ts";
 import { roomIdForPath } from "../../common/cowork-log.ts";
 import { failedReply, worded } from "../../common/failures.ts";
 import { isRecord } from "../../common/loose-values.ts";
-import type { SlideElement } from "../../deck/model/index.ts";
+import type { SlideModel } from "../../deck/model/index.ts";
 import type { EditOp } from "../../deck/ops/index.ts";
-import { cNvPrKey, matchesElementRef, slideKey } from "../../deck/writers/index.ts";
+import type { OpenedDeck } from "../../deck/reader/index.ts";
+import { findChildByRef, findElementByRef, sharedKey, slideKey } from "../../deck/writers/index.ts";
 import { gatewayRoom } from "../../work/cowork/gateway.ts";
 import { localCoworkServer } from "../../work/cowork/local-server.ts";
 import { driveEntityOfPath } from "../../work/drive/index.ts";
@@ -62,17 +63,7 @@ const holding = new Set(["target", "start", "end", "items"]);
 /** An op that names slides and elements as on its way to peers. */
 export function withSharedKeys({ opened, masterEdit }: SlidesSession, op: EditOp): EditOp {
   const { slide = op?.slideIndex, part } = op?.target ?? {};
-  const model = part
-    ? masterEdit?.slide
-    : opened.deck.slides.find((one, index) => index === slide || slideKey(one) === slide);
-  const elements = (model?.elements ?? []).flatMap((el): SlideElement[] =>
-    el.type === "group" ? [el, ...el.children] : [el],
-  );
-  const keyOf = (ref: unknown): unknown => {
-    if (Array.isArray(ref)) return ref.map(keyOf);
-    const element = elements.find(one => typeof ref === "string" && matchesElementRef(one, ref));
-    return (element && cNvPrKey(element)) ?? ref;
-  };
+  const keyOf = keysOn(part ? masterEdit?.slide : slideBy(opened, slide));
   const translate = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(translate);
     if (!isRecord(value)) return value;
@@ -83,4 +74,28 @@ export function withSharedKeys({ opened, masterEdit }: SlidesSession, op: EditOp
     return Object.fromEntries(fields);
   };
   return translate(op) as EditOp;
+}
+
+/** The same place by keys that still name it when what was done here has been made again. */
+export function sharedPlace({ opened }: SlidesSession, typedIn: TypedIn): TypedIn {
+  const keyOf = keysOn(slideBy(opened, typedIn.slide));
+  return { ...typedIn, el: keyOf(typedIn.el), group: keyOf(typedIn.group) };
+}
+
+const slideBy = ({ deck }: OpenedDeck, ref: unknown) =>
+  deck.slides.find((one, index) => index === ref || slideKey(one) === ref);
+
+/** Gives what names an element of a slide, or several, as peers know it. */
+function keysOn(slide: SlideModel | undefined): <Ref>(ref: Ref) => Ref {
+  const keyOf = (ref: unknown): unknown => {
+    if (Array.isArray(ref)) return ref.map(keyOf);
+    if (!slide || typeof ref !== "string") return ref;
+    for (const among of [slide, ...slide.elements.filter(one => one.type === "group")]) {
+      const element =
+        "children" in among ? findChildByRef(among, ref) : findElementByRef(among, ref);
+      if (element) return sharedKey(element, among) ?? ref;
+    }
+    return ref;
+  };
+  return keyOf as <Ref>(ref: Ref) => Ref;
 }

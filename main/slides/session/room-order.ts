@@ -17,6 +17,7 @@ import {
 } from "../../deck/writers/index.ts";
 import { sessionEditorViews } from "../views.ts";
 import { asOfNow, foundBy, isThere } from "./as-of-now.ts";
+import { sharedPlace } from "./cowork.ts";
 import { tidyAfter } from "./refit.ts";
 import type { SharedTransaction, SlidesSession } from "./session.ts";
 
@@ -58,7 +59,8 @@ export async function inRoomOrder(
 ): Promise<MadeRoom> {
   const { opened } = session;
   const own = takeDeckSnapshot(opened);
-  const isTyping = typedIn !== undefined && isThere(opened, typedIn);
+  const place = typedIn && sharedPlace(session, typedIn);
+  const isTyping = place !== undefined && isThere(opened, place);
   const waiting = changeBelowOwn(session, change, own);
   const remade = waiting.flatMap(({ made, now }, at) =>
     made.ops.length === now.ops.length && made.ops.every((op, i) => op === now.ops[i])
@@ -67,7 +69,7 @@ export async function inRoomOrder(
   );
   const isLost =
     waiting.some(({ made, now }) => now === nothingDone && saysSomething(made)) ||
-    (isTyping && !isThere(opened, typedIn));
+    (isTyping && !isThere(opened, place));
   return {
     ...(remade.length > 0 && { remade }),
     ...(isLost && { kept: await keepCopy(session, own) }),

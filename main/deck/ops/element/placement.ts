@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { ConnectionEnd, SlideModel } from "../../model/index.ts";
 import {
   elementShapeId,
+  findChildByRef,
   findElementByRef,
   holdsTable,
   lineBetween,
@@ -15,7 +16,6 @@ import type { OpGroup } from "../catalogue.ts";
 import { refuse } from "../engine/contract.ts";
 import {
   childNotLocated,
-  findChildByRef,
   isGroupForm,
   noSuchChild,
   resolveOpElement,

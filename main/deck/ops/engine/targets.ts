@@ -1,9 +1,9 @@
 /** Finds what an op names. Every failure lists what there is, so that its author can correct the op. */
 import type { GroupElement, SlideElement, SlideModel } from "../../model/index.ts";
 import {
-  childElementKey,
   type ElementPlace,
   elementKey,
+  findChildByRef,
   findElementByRef,
   listMastersAndLayouts,
   loadMasterOrLayoutView,
@@ -114,14 +114,6 @@ export function resolveOpGroup(op: EditOp, { index, slide }: SlideTarget): Group
   return (
     groups.find(group => matchesElementRef(group, ref)) ??
     refuse(op, `no group "${ref}" on slide ${index}. Available groups: ${listOf(groups)}.`)
-  );
-}
-
-/** The direct child of a group that a reference names, in any form. */
-export function findChildByRef(group: GroupElement, ref: string): SlideElement | undefined {
-  return (
-    group.children.find(child => matchesElementRef(child, ref)) ??
-    group.children.find(child => childElementKey(group, child) === ref)
   );
 }
 

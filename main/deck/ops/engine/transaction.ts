@@ -4,15 +4,13 @@ import type { SlideModel } from "../../model/index.ts";
 import type { OpenedDeck } from "../../reader/index.ts";
 import { defined } from "../../reader/values.ts";
 import {
-  cNvPrKey,
   commitSlide,
-  elementKey,
   ensureCreationId,
-  findElementByRef,
   keepPackage,
   keepSlide,
   materializeSlide,
   numberingFrom,
+  sharedKey,
   slideKey,
 } from "../../writers/index.ts";
 import { staysOnItsSlide, usageOf } from "../catalogue.ts";
@@ -141,19 +139,15 @@ function applyOneOp(op: EditOp, context: OpContext): OpRecord {
   return defined({ op, ...outcome, ...keys });
 }
 
-/** Creation ids are drawn at random by each application; an element's number is the same for all. */
 function sharedKeyOf(op: EditOp, context: OpContext): string | undefined {
   const place =
     op.target?.el && attempt(() => resolveOpPlace(context, op, { allowPart: true }).place);
-  if (!place) return undefined;
-  const key = cNvPrKey(place.el);
-  const isUnique = key && (place.group || findElementByRef(place.slide, key) === place.el);
-  return (isUnique ? key : elementKey(place.el)) ?? undefined;
+  return (place && sharedKey(place.el, place.group ?? place.slide)) || undefined;
 }
 
-/** What an op touched keeps its key from now on. */
+/** What an op touched keeps its key from now on. In a room that is its number, which everybody has. */
 function stampCreationId(op: EditOp, context: OpContext): void {
-  if (!op.target?.el || isGroupForm(op)) return;
+  if (op.firstNumber || !op.target?.el || isGroupForm(op)) return;
   const target = attempt(() => resolveOpElement(context, op, { allowPart: true }));
   if (target && ensureCreationId(target.el)) target.slide.structureDirty = true;
 }

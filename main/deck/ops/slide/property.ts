@@ -6,6 +6,7 @@ import {
   type AnimationEffect,
   appendComment,
   elementShapeId,
+  findChildByRef,
   findElementByRef,
   readSlideAnimations,
   removeComment,
@@ -19,7 +20,7 @@ import {
 } from "../../writers/index.ts";
 import type { OpGroup } from "../catalogue.ts";
 import { refuse } from "../engine/contract.ts";
-import { findChildByRef, resolveOpSlide } from "../engine/targets.ts";
+import { resolveOpSlide } from "../engine/targets.ts";
 import { checked, filledText, optional, position, whole, within } from "../engine/values.ts";
 import { setBackground } from "./background.ts";
 

@@ -96,6 +96,27 @@ export function findElementByRef(slide: SlideModel, ref: string): SlideElement |
   return slide.elements.find(element => matchesElementRef(element, ref));
 }
 
+/** The direct child of a group that a reference names, in any form. */
+export function findChildByRef(group: GroupElement, ref: string): SlideElement | undefined {
+  return (
+    group.children.find(child => matchesElementRef(child, ref)) ??
+    group.children.find(child => childElementKey(group, child) === ref)
+  );
+}
+
+/**
+ * The key by which every copy of a deck knows an element of a slide, or a child of a group: its number, where no other
+ * one has that. Creation ids are drawn at random, by each application and whenever an op is made again.
+ */
+export function sharedKey(element: SlideElement, among: SlideModel | GroupElement): string | null {
+  const [find, key] =
+    "children" in among
+      ? [(ref: string) => findChildByRef(among, ref), childElementKey(among, element)]
+      : [(ref: string) => findElementByRef(among, ref), elementKey(element)];
+  const number = cNvPrKey(element);
+  return number && find(number) === element ? number : key;
+}
+
 /** A slide's key: "s_12" for the part slide12.xml, wherever the slide stands. */
 export function slideKey({ path }: Pick<SlideModel, "path">): string {
   return `s_${/slide(\d+)\.xml$/.exec(path)?.[1] ?? path.replace(/[^a-z\d]/gi, "_")}`;

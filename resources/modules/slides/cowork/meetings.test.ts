@@ -359,6 +359,16 @@ const typed: typeof stories = [
     "mộtbaa/hai/babc x y nhớ",
   ],
   [
+    "two write in different boxes, and one is away",
+    "lan enters 1. minh enters 2 1. minh drops. minh types a. lan types b 1. minh types c. minh returns. minh types d.",
+    "mộtb/hai/ba xacd y nhớ",
+  ],
+  [
+    "somebody who is away makes a box and writes in it, while another one writes elsewhere",
+    "lan enters 1. minh drops. minh writes c. minh enters 3. minh types d. lan types a 1. minh returns. minh types e.",
+    "mộta/hai/ba cde x y nhớ",
+  ],
+  [
     "both write notes, and one is away for a while",
     "lan notes a. minh notes b. minh drops. lan notes c. minh notes d. minh returns. minh notes e.",
     "một/hai/ba x y nhớabdce",
