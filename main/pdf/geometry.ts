@@ -11,6 +11,13 @@ export function overlapArea(a: PdfRect, b: PdfRect): number {
   return width > 0 && height > 0 ? width * height : 0;
 }
 
+/** What two boxes have in common; undefined when that is nothing. */
+export function common(a: PdfRect, b: PdfRect): PdfRect | undefined {
+  const [x0, y0] = [Math.max(a[0], b[0]), Math.max(a[1], b[1])];
+  const [x1, y1] = [Math.min(a[2], b[2]), Math.min(a[3], b[3])];
+  return x1 > x0 && y1 > y0 ? [x0, y0, x1, y1] : undefined;
+}
+
 /** How much of `a` lies inside `b`. */
 export function insideShare(a: PdfRect, b: PdfRect): number {
   return overlapArea(a, b) / areaOf(a);

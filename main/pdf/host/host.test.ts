@@ -24,6 +24,7 @@ import {
 } from "../../common/pdf/index.ts";
 import { setLanguage } from "../../common/translator.ts";
 import { pdfModule } from "../index.ts";
+import { appearance, appendPageAnnotation } from "../objects/annotations.ts";
 import { annotationsOf, colourAt, holds, pdfOf, protectedPdf, textsOf } from "../testing.ts";
 import { runConvertWorker } from "./convert.ts";
 import { ocrPagePng } from "./ocr.ts";
@@ -342,6 +343,28 @@ test("two pages that share what draws them get another size once, and show no mo
     [255, 255, 255],
     [255, 0, 0],
   ]);
+});
+
+test("what was cut off a page stays out of sight at another size, and so do the stamps there", async () => {
+  await open(
+    await pdfOf([""], ([page]) => {
+      page.drawRectangle({ x: 0, y: 0, width: 400, height: 600, color: rgb(1, 0, 0) });
+      const AP = appearance(page, ["0 0 1 rg 0 0 100 100 re f"], { BBox: [0, 0, 100, 100] });
+      for (const y of [100, 250])
+        appendPageAnnotation(page, { Subtype: "Stamp", Rect: [50, y, 150, y + 100], AP });
+      page.setCropBox(0, 300, 400, 900);
+    }),
+  );
+  await tool("set-page-size", { width: 400, height: 600 });
+  const file = readFileSync(path);
+  expect(await boxesIn(path)).toEqual(["0,150,400,600"]);
+  const colours = [140, 160, 410, 440, 500].map(y => colourAt(file, 100, y));
+  const [white, red, blue] = [
+    [255, 255, 255],
+    [255, 0, 0],
+    [0, 0, 255],
+  ];
+  expect(await Promise.all(colours)).toEqual([white, red, blue, blue, white]);
 });
 
 test("a copied link still leads to the place that it called by a name", async () => {

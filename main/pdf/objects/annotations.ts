@@ -1,13 +1,16 @@
 /** What all new annotations share. */
+import type { PdfRect } from "../../../bridge/records/pdf.ts";
 import {
   entriesAt,
   nameOf,
+  numbersAt,
   PDFHexString,
   type PDFPage,
   type PDFRef,
+  type PDFStream,
 } from "../../common/pdf/index.ts";
 import { toHundredths } from "../../common/values.ts";
-import { normalAngle } from "../geometry.ts";
+import { boundsOf, normalAngle } from "../geometry.ts";
 import { signedFieldText } from "../signed-field.ts";
 
 type Entries = NonNullable<Parameters<PDFPage["doc"]["context"]["stream"]>[1]>;
@@ -28,6 +31,15 @@ export function appearance(page: PDFPage, lines: readonly string[], entries: Ent
   const { context } = page.doc;
   const form = context.stream(lines.join("\n"), { Type: "XObject", Subtype: "Form", ...entries });
   return { N: context.register(form) };
+}
+
+/** Where a drawing lies by its own account. Readers stretch this box over the place that it has on a page. */
+export function drawnBox({ dict }: PDFStream): PdfRect {
+  const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = numbersAt(dict, "Matrix");
+  const [x0, y0, x1, y1] = boundsOf(numbersAt(dict, "BBox"));
+  return boundsOf(
+    [x0, x1].flatMap(x => [y0, y1].flatMap(y => [a * x + c * y + e, b * x + d * y + f])),
+  );
 }
 
 export function appendPageAnnotation(page: PDFPage, entries: Entries, author?: string): PDFRef {

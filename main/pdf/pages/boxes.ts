@@ -18,16 +18,19 @@ import {
   separateContent,
 } from "../../common/pdf/index.ts";
 import { clamp } from "../../common/values.ts";
-import { boundsOf } from "../geometry.ts";
+import { boundsOf, common } from "../geometry.ts";
 import { rotationOf } from "../objects/annotations.ts";
 import { documentOf } from "./arrange.ts";
+import { cutAnnotations } from "./cut-annotations.ts";
 
 export type Box = [x: number, y: number, width: number, height: number];
 
-/** A box may name its corners in any order. Without a crop box, the media box holds. */
+/** A box may name its corners in any order. Of a crop box, only what lies on the sheet shows. */
 export function boxOf({ node }: PDFPage, name: "MediaBox" | "CropBox"): Box {
+  const sheet = boundsOf(numbersAt(node, "MediaBox"));
   const corners = numbersAt(node, name);
-  const [x0, y0, x1, y1] = boundsOf(corners.length === 4 ? corners : numbersAt(node, "MediaBox"));
+  const shown = corners.length === 4 ? common(boundsOf(corners), sheet) : undefined;
+  const [x0, y0, x1, y1] = shown ?? sheet;
   return [x0, y0, x1 - x0, y1 - y0];
 }
 
@@ -74,7 +77,7 @@ export async function splitPagesGrid(source: PDFDocument, count: number): Promis
   return document;
 }
 
-/** Every page shows at this size, with its content scaled to fit and centred. */
+/** Every page shows at this size, with what it showed before scaled to fit and centred, and nothing else. */
 export function resizePdfPages(
   document: PDFDocument,
   shownWidth: number,
@@ -83,10 +86,12 @@ export function resizePdfPages(
   for (const page of pagesOf(document)) {
     const [width, height] =
       rotationOf(page) % 180 ? [shownHeight, shownWidth] : [shownWidth, shownHeight];
-    const [x, y, oldWidth, oldHeight] = boxOf(page, "MediaBox");
+    const shown = boxOf(page, "CropBox");
+    const [x, y, oldWidth, oldHeight] = shown;
     if (oldWidth === width && oldHeight === height) continue;
     const s = Math.min(width / oldWidth, height / oldHeight);
-    scaleContent(page, s, [x, y, oldWidth, oldHeight]);
+    scaleContent(page, s, shown);
+    cutAnnotations(page, [x, y, x + oldWidth, y + oldHeight]);
     page.scaleAnnotations(s, s);
     setSize(page, [
       x * s - (width - oldWidth * s) / 2,

@@ -17,7 +17,7 @@ import {
   pagesOf,
 } from "../../common/pdf/index.ts";
 import { boundsOf, textInsertAxes } from "../geometry.ts";
-import { rotationOf } from "../objects/annotations.ts";
+import { drawnBox, rotationOf } from "../objects/annotations.ts";
 import { documentOf } from "./arrange.ts";
 import { boxOf, nUpGrid } from "./boxes.ts";
 
@@ -45,7 +45,7 @@ export async function mergePagesNUp(
         ? [i % cols, Math.floor(i / cols)]
         : [Math.floor(i / rows), i % rows];
     const form = formOf(page);
-    const [x0, y0, x1, y1] = shownBox(form);
+    const [x0, y0, x1, y1] = drawnBox(form);
     const s = Math.min(cw / (x1 - x0), ch / (y1 - y0)) / 2;
     const [cx, cy] = [(col + 0.5) * cw, height - (row + 0.5) * ch];
     return [form, [cx - (x1 - x0) * s, cy - (y1 - y0) * s, cx + (x1 - x0) * s, cy + (y1 - y0) * s]];
@@ -102,18 +102,10 @@ function lookOf(annotation: PDFObject | undefined): Placed[] {
   return [[form, boundsOf(numbersAt(annotation, "Rect"))]];
 }
 
-function shownBox({ dict }: PDFStream): PdfRect {
-  const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = numbersAt(dict, "Matrix");
-  const [x0, y0, x1, y1] = boundsOf(numbersAt(dict, "BBox"));
-  return boundsOf(
-    [x0, x1].flatMap(x => [y0, y1].flatMap(y => [a * x + c * y + e, b * x + d * y + f])),
-  );
-}
-
 function drawing(forms: readonly Placed[]) {
   const XObject: Record<string, PDFObject> = {};
   const content = forms.flatMap(([form, [left, bottom, right, top]], index) => {
-    const [x0, y0, x1, y1] = shownBox(form);
+    const [x0, y0, x1, y1] = drawnBox(form);
     const [sx, sy] = [(right - left) / (x1 - x0), (top - bottom) / (y1 - y0)];
     const matrix = [sx, 0, 0, sy, left - sx * x0, bottom - sy * y0];
     if (!matrix.every(Number.isFinite)) return [];
