@@ -56,6 +56,33 @@ export function edgeDistance(a: PdfRect, b: PdfRect): number {
 /** Whether two programs mean the same box: they round its edges in their own ways. */
 export const isSameRect = (a: PdfRect, b: PdfRect) => edgeDistance(a, b) < 0.01;
 
+/** The matrix that does what `first` does, and then what `then` does. */
+export function after(then: Matrix, first: Matrix): Matrix {
+  const [a, b, c, d, x, y] = first;
+  const [p, q, r, s, u, v] = then;
+  return [
+    a * p + b * r,
+    a * q + b * s,
+    c * p + d * r,
+    c * q + d * s,
+    x * p + y * r + u,
+    x * q + y * s + v,
+  ];
+}
+
+/** The way back. */
+export function inverse([a, b, c, d, x, y]: Matrix): Matrix {
+  const size = a * d - b * c;
+  const [p, q, r, s] = [d / size, -b / size, -c / size, a / size];
+  return [p, q, r, s, -(x * p + y * r), -(x * q + y * s)];
+}
+
+/** The smallest box around what a matrix makes of one. */
+export function boxThrough([a, b, c, d, x, y]: Matrix, [x0, y0, x1, y1]: PdfRect): PdfRect {
+  const corner = (px: number, py: number) => [a * px + c * py + x, b * px + d * py + y];
+  return boundsOf([x0, x1].flatMap(px => [y0, y1].flatMap(py => corner(px, py))));
+}
+
 /** An angle in degrees, from 0 to below 360. */
 export function normalAngle(degrees: number): number {
   return ((degrees % 360) + 360) % 360;

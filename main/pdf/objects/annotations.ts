@@ -10,7 +10,7 @@ import {
   type PDFStream,
 } from "../../common/pdf/index.ts";
 import { toHundredths } from "../../common/values.ts";
-import { boundsOf, normalAngle } from "../geometry.ts";
+import { boundsOf, boxThrough, type Matrix, normalAngle } from "../geometry.ts";
 import { signedFieldText } from "../signed-field.ts";
 
 type Entries = NonNullable<Parameters<PDFPage["doc"]["context"]["stream"]>[1]>;
@@ -33,13 +33,15 @@ export function appearance(page: PDFPage, lines: readonly string[], entries: Ent
   return { N: context.register(form) };
 }
 
+/** From a drawing's own space into that of its box. */
+export function matrixOf({ dict }: PDFStream): Matrix {
+  const matrix = numbersAt(dict, "Matrix");
+  return matrix.length === 6 ? (matrix as Matrix) : [1, 0, 0, 1, 0, 0];
+}
+
 /** Where a drawing lies by its own account. Readers stretch this box over the place that it has on a page. */
-export function drawnBox({ dict }: PDFStream): PdfRect {
-  const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = numbersAt(dict, "Matrix");
-  const [x0, y0, x1, y1] = boundsOf(numbersAt(dict, "BBox"));
-  return boundsOf(
-    [x0, x1].flatMap(x => [y0, y1].flatMap(y => [a * x + c * y + e, b * x + d * y + f])),
-  );
+export function drawnBox(drawing: PDFStream): PdfRect {
+  return boxThrough(matrixOf(drawing), boundsOf(numbersAt(drawing.dict, "BBox")));
 }
 
 export function appendPageAnnotation(page: PDFPage, entries: Entries, author?: string): PDFRef {

@@ -11,8 +11,10 @@ import {
 } from "../../common/pdf/index.ts";
 import { boundsOf, isSameRect } from "../geometry.ts";
 import type { ButtonField } from "./fields.ts";
+import { borderOf } from "./frames.ts";
 
 const off = nameOf("Off");
+const borderStyle = nameOf("BS");
 
 /**
  * Turns the button on that was pressed, and the others off. Check boxes of one value go together, radio buttons only
@@ -49,7 +51,7 @@ function pressedOf(
   const exported = field.acroField.getExportValues()?.map(one => one.decodeText()) ?? [];
   return (
     widgets.find(stands) ??
-    widgets[exported.indexOf(value)] ??
+    widgets[exported.lastIndexOf(value)] ??
     widgets.find(widget => widget.getOnValue()?.decodeText() === value) ??
     (field instanceof PDFCheckBox ? widgets[0] : undefined)
   );
@@ -68,11 +70,27 @@ export function drawButton(field: ButtonField): boolean {
     looks.set(on ?? nameOf(`${index}`), context.obj({}));
     widget.dict.set(nameOf("AP"), context.obj({ N: looks }));
   }
-  const isDrawn = attempt(() => field.defaultUpdateAppearances() ?? true) ?? false;
-  if (isDrawn) return true;
+  if (attempt(() => drawAll(field))) return true;
   for (const [dict, look] of before) {
     if (look) dict.set(nameOf("AP"), look);
     else dict.delete(nameOf("AP"));
   }
   return false;
+}
+
+/** The library knows a border's width only where a field has a style for it. */
+function drawAll(field: ButtonField): true {
+  const dicts = field.acroField.getWidgets().map(({ dict }) => dict);
+  const styles = dicts.map(dict => dict.get(borderStyle));
+  for (const dict of dicts) dict.set(borderStyle, dict.context.obj({ W: borderOf(dict).width }));
+  try {
+    field.defaultUpdateAppearances();
+    return true;
+  } finally {
+    for (const [index, dict] of dicts.entries()) {
+      const style = styles[index];
+      if (style) dict.set(borderStyle, style);
+      else dict.delete(borderStyle);
+    }
+  }
 }

@@ -5,6 +5,7 @@ import {
   dictAt,
   entriesAt,
   fieldsOn,
+  numbersAt,
   PDFAcroCheckBox,
   PDFAcroComboBox,
   PDFAcroListBox,
@@ -19,6 +20,7 @@ import {
   PDFRadioGroup,
   PDFRef,
   PDFTextField,
+  type PDFWidgetAnnotation,
   pagesOf,
   textAt,
 } from "../../common/pdf/index.ts";
@@ -30,6 +32,11 @@ export type FormField = WrittenField | ButtonField;
 
 export function isButton(field: FormField): field is ButtonField {
   return field instanceof PDFCheckBox || field instanceof PDFRadioGroup;
+}
+
+/** The boxes in which a page shows the field. Some fields have none. */
+export function boxesOf({ acroField }: FormField): PDFWidgetAnnotation[] {
+  return acroField.getWidgets().filter(({ dict }) => numbersAt(dict, "Rect").length === 4);
 }
 
 /** Readers also show the fields that the form has forgotten to list. */

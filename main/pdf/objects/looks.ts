@@ -1,10 +1,10 @@
 /** What was typed into fields and comments, drawn once for all readers: many draw nothing themselves. */
+import { attempt } from "../../common/attempt.ts";
 import { Failure } from "../../common/failures.ts";
 import {
   dictAt,
   entriesAt,
   nameOf,
-  PDFAcroText,
   PDFBool,
   PDFDict,
   type PDFDocument,
@@ -13,14 +13,15 @@ import {
   PDFName,
   type PDFObject,
   PDFStream,
-  PDFString,
-  PDFTextField,
   pagesOf,
   StandardFonts,
   textAt,
 } from "../../common/pdf/index.ts";
 import { drawButton } from "./buttons.ts";
+import { lookWith } from "./field-look.ts";
+import { contentOf, plain, shownIn, styleOf } from "./field-words.ts";
 import {
+  boxesOf,
   type ChoiceField,
   type FormField,
   formFields,
@@ -29,9 +30,8 @@ import {
 } from "./fields.ts";
 
 const needAppearances = nameOf("NeedAppearances");
-const multiline = 4096;
-/** In points, where the file leaves the size to its readers. */
-const LARGEST_LINES = 12;
+/** In points, where the file does not say it. */
+const sizeOfComments = 10;
 
 /**
  * Draws the changed fields, and those that the file leaves to its readers. Gives those that cannot be drawn here; a
@@ -47,7 +47,7 @@ export async function drawFields(
   const waiting = [...fields.values()].flat().filter(field => {
     const isStale = changed.has(field) || isLeftToReaders;
     if (isStale && !isButton(field)) return true;
-    return (isStale || holdsValue(field)) && field.acroField.getWidgets().some(lacksLook);
+    return (isStale || holdsValue(field)) && boxesOf(field).some(lacksLook);
   });
   const written = waiting.filter(field => !isButton(field));
   const fontFor = await fontsFor(document, written.map(shownIn));
@@ -55,13 +55,12 @@ export async function drawFields(
   for (const field of waiting) {
     const isDrawn = isButton(field)
       ? drawButton(field)
-      : drawText(field, await fontFor(shownIn(field)));
+      : drawText(field, await fontFor(shownIn(field)), form, isLeftToReaders);
     if (!isDrawn) undrawn.push(field);
   }
 
   const outdated = undrawn.filter(field => changed.has(field));
-  for (const { dict } of outdated.flatMap(field => field.acroField.getWidgets()))
-    dict.delete(nameOf("AP"));
+  for (const { dict } of outdated.flatMap(field => boxesOf(field))) dict.delete(nameOf("AP"));
   // A reader that is asked to draw the fields does so with the form's own font, which may lack their letters.
   if (outdated.length || (isLeftToReaders && undrawn.length))
     form?.set(needAppearances, PDFBool.True);
@@ -77,7 +76,7 @@ export async function drawAllLooks(document: PDFDocument): Promise<void> {
   const undrawn = await drawFields(document);
   await drawComments(document);
   const isLost = (field: FormField) =>
-    !isButton(field) && shownIn(field) && field.acroField.getWidgets().some(lacksLook);
+    !isButton(field) && shownIn(field) && boxesOf(field).some(lacksLook);
   if (undrawn.some(isLost))
     throw new Failure("NO_FONT", "pdf: no font can draw what a field of the form holds");
   dictAt(document.catalog, "AcroForm")?.delete(needAppearances);
@@ -95,25 +94,18 @@ export async function drawComments(document: PDFDocument): Promise<void> {
     .filter(
       one => one.lookup(nameOf("Subtype")) === nameOf("FreeText") && lacksLook({ dict: one }),
     );
-  const textOf = (comment: PDFDict) => textAt(comment, "Contents");
+  const textOf = (comment: PDFDict) => plain(textAt(comment, "Contents"));
   const fontFor = await fontsFor(document, comments.map(textOf));
   for (const comment of comments) {
+    const text = textOf(comment);
+    const font = await fontFor(text);
+    const { size, ...style } = styleOf(comment);
     const entry = (key: string) => comment.get(nameOf(key));
     // It looks like a field of several lines.
-    const field = context.obj({
-      FT: "Tx",
-      Ff: multiline,
-      V: PDFHexString.fromText(textOf(comment)),
-      Rect: entry("Rect"),
-      Q: entry("Q"),
-      DA: entry("DA") ?? PDFString.of("/Helv 10 Tf 0 g"),
-      MK: { BG: entry("C"), R: entry("Rotate") },
-    });
-    const ref = context.register(field);
-    const text = PDFTextField.of(PDFAcroText.fromDict(field, ref), ref, document);
-    const look = drawText(text, await fontFor(textOf(comment))) && field.get(nameOf("AP"));
-    if (look) comment.set(nameOf("AP"), look);
-    context.delete(ref);
+    const field = context.obj({ Rect: entry("Rect"), MK: { BG: entry("C"), R: entry("Rotate") } });
+    const words = { ...style, text, set: "lines" as const, size: size || sizeOfComments };
+    const N = font && attempt(() => lookWith(field, { ...words, font }, false));
+    if (N) comment.set(nameOf("AP"), context.obj({ N }));
   }
 }
 
@@ -134,15 +126,6 @@ function setOrDelete(dict: PDFDict, key: PDFName, value: PDFObject | undefined):
   else dict.delete(key);
 }
 
-/** What stands in a field: of a password nothing but its length. */
-function shownIn(field: WrittenField): string {
-  if ("getText" in field) {
-    const text = field.acroField.getValue()?.decodeText() ?? "";
-    return field.isPassword() ? "*".repeat(text.length) : text;
-  }
-  return [...field.getOptions(), ...field.getSelected()].join("");
-}
-
 /** One font for all texts, or, when none has all their letters, one for each. */
 async function fontsFor(document: PDFDocument, texts: readonly string[]) {
   const shared = texts.length
@@ -158,47 +141,22 @@ async function fontFor(document: PDFDocument, text: string): Promise<PDFFont> {
   return embedFontFor(document, `${text} `, { newFont: "arial" });
 }
 
-const textSize = /[\d.]+(?=\s+Tf)/;
-const sizeOf = (dict: PDFDict) => Number(textSize.exec(textAt(dict, "DA"))?.[0] ?? 0);
-
-/** Whether any size was larger than that of a text for reading. */
-function limitSize(dicts: readonly PDFDict[]): boolean {
-  const large = dicts.filter(dict => sizeOf(dict) > LARGEST_LINES);
-  for (const dict of large)
-    dict.set(nameOf("DA"), PDFString.of(textAt(dict, "DA").replace(textSize, `${LARGEST_LINES}`)));
-  return large.length > 0;
-}
-
 /** When it fails, the field looks as it did. */
-function drawText(field: WrittenField, font: PDFFont | undefined): boolean {
+function drawText(
+  field: WrittenField,
+  font: PDFFont | undefined,
+  form: PDFDict | undefined,
+  isLeftToReaders: boolean,
+): boolean {
   if (!font) return false;
-  const dicts = [field.acroField, ...field.acroField.getWidgets()].map(({ dict }) => dict);
-  const stateOf = (keys: string[]) =>
-    dicts.flatMap(dict => keys.map(nameOf).map(key => ({ dict, key, value: dict.get(key) })));
-  const restore = (state: ReturnType<typeof stateOf>) => {
-    for (const { dict, key, value } of state) setOrDelete(dict, key, value);
-  };
-  // The next reader must type with the form's own font; a choice is drawn by its label but stored by its value, and a
-  // password is not drawn at all.
-  const [kept, looks] = [stateOf(["DA", "V", "I"]), stateOf(["AP"])];
-  try {
-    if (!("getText" in field)) select(field, labelsOfChoices(field));
-    else if (field.isPassword())
-      field.acroField.dict.set(nameOf("V"), PDFHexString.fromText(shownIn(field)));
-    // Old appearances may be shared with other fields.
-    for (const dict of dicts) dict.delete(nameOf("AP"));
-    const isSized = dicts.some(sizeOf);
-    field.defaultUpdateAppearances(font);
-    // A few words among several lines would fill their box.
-    if (!isSized && "isMultiline" in field && field.isMultiline() && limitSize(dicts))
-      field.defaultUpdateAppearances(font);
-    return true;
-  } catch {
-    restore(looks);
-    return false;
-  } finally {
-    restore(kept);
-  }
+  const looks = attempt(() =>
+    boxesOf(field).map(({ dict }) => {
+      const words = { ...contentOf(field), ...styleOf(dict, form), font };
+      return [dict, lookWith(dict, words, isLeftToReaders)] as const;
+    }),
+  );
+  for (const [dict, N] of looks ?? []) dict.set(nameOf("AP"), dict.context.obj({ N }));
+  return looks !== undefined;
 }
 
 /** Makes these a field's choices. */
@@ -206,12 +164,4 @@ export function select({ acroField: { dict } }: ChoiceField, values: readonly st
   dict.delete(nameOf("I"));
   const [first, ...others] = values.map(value => PDFHexString.fromText(value));
   setOrDelete(dict, nameOf("V"), others.length ? dict.context.obj([first, ...others]) : first);
-}
-
-function labelsOfChoices(field: ChoiceField): string[] {
-  const options = field.acroField.getOptions();
-  return field.getSelected().map(chosen => {
-    const option = options.find(({ value }) => value.decodeText() === chosen);
-    return option?.display?.decodeText() ?? chosen;
-  });
 }

@@ -11,8 +11,8 @@ import {
   type PDFPage,
   PDFStream,
 } from "../../common/pdf/index.ts";
-import { boundsOf, common, isSameRect } from "../geometry.ts";
-import { drawnBox } from "../objects/annotations.ts";
+import { boundsOf, boxThrough, common, inverse, isSameRect } from "../geometry.ts";
+import { drawnBox, matrixOf } from "../objects/annotations.ts";
 
 const hidden = 2;
 const popup = nameOf("Popup");
@@ -59,15 +59,9 @@ function cut(annotation: PDFDict, place: PdfRect, left: PdfRect): void {
 function cutLook(look: PDFStream, place: PdfRect, left: PdfRect): PDFStream {
   const [x0, y0, x1, y1] = drawnBox(look);
   const [across, up] = [(x1 - x0) / (place[2] - place[0]), (y1 - y0) / (place[3] - place[1])];
-  const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = numbersAt(look.dict, "Matrix");
-  const size = a * d - b * c;
-  const corners = [left[0], left[2]].flatMap(px =>
-    [left[1], left[3]].flatMap(py => {
-      const [x, y] = [x0 + (px - place[0]) * across - e, y0 + (py - place[1]) * up - f];
-      return [(d * x - c * y) / size, (a * y - b * x) / size];
-    }),
-  );
+  const [dx, dy] = [x0 - place[0] * across, y0 - place[1] * up];
+  const seen = boxThrough([across, 0, 0, up, dx, dy], left);
   const copy = look.clone();
-  copy.dict.set(nameOf("BBox"), copy.dict.context.obj(boundsOf(corners)));
+  copy.dict.set(nameOf("BBox"), copy.dict.context.obj(boxThrough(inverse(matrixOf(look)), seen)));
   return copy;
 }
